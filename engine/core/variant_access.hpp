@@ -1,0 +1,58 @@
+// Direct ways to what a Variant holds, for the engine's own code.
+#pragma once
+
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/callable_custom.hpp>
+
+namespace engine {
+
+using namespace godot;
+
+/// A packed array inside a Variant: copies of the Variant share it, as scripts expect.
+template <typename T>
+struct PackedHolder {
+	std::atomic<int> handles = 1;
+	T list;
+};
+
+struct VariantAccess {
+	static Variant::Type &type(Variant &p_value) { return p_value.type; }
+	static Variant::Data &data(Variant &p_value) { return p_value.data; }
+	static const Variant::Data &data(const Variant &p_value) { return p_value.data; }
+
+	static constexpr bool on_heap(Variant::Type p_type) {
+		return p_type == Variant::TRANSFORM2D || p_type == Variant::AABB || p_type == Variant::BASIS ||
+				p_type == Variant::TRANSFORM3D || p_type == Variant::PROJECTION;
+	}
+	static constexpr bool packed(Variant::Type p_type) { return p_type >= Variant::PACKED_BYTE_ARRAY; }
+
+	/// The value itself. The Variant must hold exactly this type.
+	template <typename T>
+	static T &get(Variant &p_value) {
+		constexpr Variant::Type type = GetTypeInfo<T>::VARIANT_TYPE;
+		if constexpr (packed(type)) {
+			return static_cast<PackedHolder<T> *>(p_value.data.pointer)->list;
+		} else if constexpr (on_heap(type)) {
+			return *static_cast<T *>(p_value.data.pointer);
+		} else {
+			return *reinterpret_cast<T *>(p_value.data.bytes);
+		}
+	}
+	template <typename T>
+	static const T &get(const Variant &p_value) {
+		return get<T>(const_cast<Variant &>(p_value));
+	}
+
+	static uint64_t object_id(const Variant &p_value) { return p_value.data.object.id; }
+
+	template <typename T>
+	static const void *identity(const T &p_handle) {
+		return *reinterpret_cast<void *const *>(&p_handle);
+	}
+	static CallableCustom *custom(const Callable &p_callable) {
+		return p_callable.method.is_empty() ? p_callable.custom : nullptr;
+	}
+};
+
+
+} // namespace engine

@@ -1,0 +1,4 @@
+// Every value type at once.
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
