@@ -177,6 +177,7 @@ public:
 	static String num_int64(int64_t p_number, int64_t p_base = 10, bool p_capitalize_hex = false);
 	static String num_uint64(int64_t p_number, int64_t p_base = 10, bool p_capitalize_hex = false);
 	static String num_real(double p_num, bool p_trailing = true);
+	static String num_real(float p_num, bool p_trailing = true);
 	static String chr(int64_t p_char);
 	static String humanize_size(int64_t p_size);
 
