@@ -50,8 +50,6 @@ public:
 	NodePath get_as_property_path() const;
 	bool is_empty() const { return !path; }
 
-	bool operator==(const Variant &p_other) const;
-	bool operator!=(const Variant &p_other) const;
 	bool operator==(const NodePath &p_other) const;
 	bool operator!=(const NodePath &p_other) const { return !(*this == p_other); }
 };

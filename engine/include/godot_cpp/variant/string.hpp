@@ -203,8 +203,6 @@ public:
 	String &operator=(const char16_t *p_str) { return *this = String(p_str); }
 	String &operator=(const char32_t *p_str) { return *this = String(p_str); }
 
-	bool operator==(const Variant &p_other) const;
-	bool operator!=(const Variant &p_other) const;
 	bool operator==(const String &p_other) const;
 	bool operator!=(const String &p_other) const { return !(*this == p_other); }
 	bool operator==(const StringName &p_other) const;

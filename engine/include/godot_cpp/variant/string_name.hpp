@@ -158,8 +158,6 @@ public:
 	PackedByteArray hex_decode() const;
 	int64_t hash() const { return entry ? entry->hash : 5381; }
 
-	bool operator==(const Variant &p_other) const;
-	bool operator!=(const Variant &p_other) const;
 	bool operator==(const String &p_other) const { return text() == p_other; }
 	bool operator!=(const String &p_other) const { return !(*this == p_other); }
 	bool operator==(const char *p_other) const { return text() == p_other; }
