@@ -1,0 +1,31 @@
+// The base of the module's own callables: what a signal, a tween or a timer calls back.
+//
+// Such a callable can outlive everything it is about, so it holds instance ids and looks them up when it is called.
+// It is equal only to itself, and it takes any number of arguments.
+#pragma once
+
+#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/core/object_id.hpp>
+#include <godot_cpp/variant/callable_custom.hpp>
+
+class SCCallable : public godot::CallableCustom {
+	uint64_t owner;
+	const char *text;
+
+protected:
+	/// p_owner: the object that the callable belongs to; p_text: how it names itself in the debugger.
+	SCCallable(const godot::Object *p_owner, const char *p_text);
+
+	/// What it does. Called only while its owner is alive.
+	virtual void run(godot::Object *owner, const godot::Variant **arguments, int argument_count) const = 0;
+
+public:
+	uint32_t hash() const override;
+	godot::String get_as_text() const override;
+	CompareEqualFunc get_compare_equal_func() const override;
+	CompareLessFunc get_compare_less_func() const override;
+	bool is_valid() const override;
+	godot::ObjectID get_object() const override;
+	void call(const godot::Variant **p_arguments, int p_argcount, godot::Variant &r_return_value,
+			GDExtensionCallError &r_call_error) const override;
+};

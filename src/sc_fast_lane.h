@@ -1,0 +1,102 @@
+// One node that does simple, long-lived work for many machines in one batch: distance questions, straight chases and
+// wandering about. An action that only needs this hands its work over and rests.
+//
+// Each piece of work is a job, a fixed record in one flat table; its id is its place there. Bodies, targets and
+// machines are held by instance id. Sending an event can add and remove jobs and move the table, so a job's state is
+// written before its event is sent and nothing of it is read afterwards.
+#pragma once
+
+#include "sc_names.h"
+
+#include <godot_cpp/classes/node.hpp>
+
+#include <unordered_map>
+#include <vector>
+
+class SCFastLane : public godot::Node {
+	GDCLASS(SCFastLane, godot::Node)
+
+public:
+	int64_t add_distance_check(bool p_physics, godot::Object *p_machine, godot::Node *p_body,
+			const godot::StringName &p_group, godot::Node *p_to_node, float p_distance, bool p_ignore_height,
+			const godot::StringName &p_true_event, const godot::StringName &p_false_event, int p_last);
+	int64_t add_chase(bool p_physics, godot::Object *p_machine, godot::Node *p_body,
+			const godot::StringName &p_target_variable, float p_speed, float p_stop_within,
+			const godot::StringName &p_reached_event, bool p_there);
+	int64_t add_wander(bool p_physics, godot::Object *p_machine, godot::Node *p_body, const godot::Variant &p_home,
+			float p_radius, float p_speed, float p_arrive_within, float p_pause_for, float p_extra_pause,
+			float p_waited, float p_pause, const godot::Variant &p_place);
+	void remove(int64_t p_job);
+	int64_t job_count() const { return live_jobs; }
+
+	void _process(double p_delta) override;
+	void _physics_process(double p_delta) override;
+
+protected:
+	static void _bind_methods();
+
+private:
+	enum class Work : uint8_t { DISTANCE_CHECK, CHASE, WANDER };
+
+	/// An ENDED job is one that the lane ended by itself while its machine lives on. The machine will still call
+	/// remove, which must not hit a newer job, so its slot isn't free yet.
+	enum class Slot : uint8_t { FREE, LIVE, ENDED };
+
+	struct Job {
+		Work work = Work::DISTANCE_CHECK;
+		Slot slot = Slot::FREE;
+		bool physics = false;
+		bool body_is_2d = true;
+		uint64_t added_in_pass = 0;
+		uint64_t machine = 0;
+		uint64_t body = 0;
+		/// A chase or wander gets there, or a distance counts as within.
+		float reach = 0;
+
+		// Distance check
+		godot::StringName group;
+		uint64_t to_node = 0;
+		bool has_to_node = false;
+		bool ignore_height = false;
+		godot::StringName true_event;
+		godot::StringName false_event;
+		/// The last answer reported: 1 within, 0 outside, -1 none yet.
+		int last = -1;
+
+		// Chase
+		godot::StringName target_variable;
+		godot::StringName reached_event;
+		bool there = false;
+
+		// Chase and wander
+		float speed = 0;
+
+		// Wander
+		godot::Vector3 home;
+		godot::Vector3 place;
+		bool moving = false;
+		float waited = 0;
+		float pause = 0;
+		float pause_for = 0;
+		float extra_pause = 0;
+		float radius = 0;
+	};
+
+	struct Member {
+		uint64_t id;
+		bool is_2d;
+		godot::Vector3 position;
+	};
+	struct Group {
+		uint64_t gathered_in = 0;
+		std::vector<Member> members;
+	};
+
+	std::vector<Job> jobs;
+	std::vector<uint32_t> free_slots;
+	uint32_t live_jobs = 0;
+	uint32_t physics_jobs = 0;
+	uint64_t idle_passes = 0;
+	uint64_t physics_passes = 0;
+	std::unordered_map<godot::StringName, Group, SCNameHash> groups;
+};

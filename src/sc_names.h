@@ -1,0 +1,16 @@
+// Interned names for the hot roads: SC_NAME("seconds") makes its name once and costs one load from then on.
+// The names are never freed: the engine outlives the library's statics only at the very end, when it takes them back.
+#pragma once
+
+#include <godot_cpp/variant/string_name.hpp>
+
+#define SC_NAME(m_text)                                                                                                \
+	([]() -> const ::godot::StringName & {                                                                             \
+		static const ::godot::StringName *const name = new ::godot::StringName(m_text);                                \
+		return *name;                                                                                                  \
+	}())
+
+/// For the standard library's hash tables.
+struct SCNameHash {
+	size_t operator()(const godot::StringName &p_name) const { return (size_t)p_name.hash(); }
+};

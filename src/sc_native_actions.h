@@ -1,0 +1,123 @@
+// The compiled implementations of the kinds, and the registry that finds them.
+//
+// Each kind of action has one stateless SCNativeAction, each kind of condition one check function; scripts can call a
+// few compiled helpers by name. A source file hands its own to the registry with one block:
+//
+//     SC_NATIVES(step_up) {
+//         add_native_action<StepUp>("step_up");
+//         add_native_condition("SCInWaterCondition", &check_in_water);
+//         add_native_helper("set_gravity_apply", &set_gravity_apply);
+//     }
+//
+// Which script and class belong to a kind id stands in kinds.inc and nowhere else. The registry fills itself at the
+// first question.
+#pragma once
+
+#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <memory>
+#include <type_traits>
+
+class SCMachineBase;
+
+/// What one kind of action does. Keeps nothing about a run: that lives in the machine's memory for the action.
+struct SCNativeAction {
+	virtual ~SCNativeAction() = default;
+
+	virtual void enter(SCMachineBase *machine, godot::Object *action, int index) = 0;
+	virtual void update(SCMachineBase *machine, godot::Object *action, int index, double delta) {}
+	virtual void exit(SCMachineBase *machine, godot::Object *action, int index) {}
+	/// The follow-up that enter scheduled; phase is what the scheduler passed on.
+	virtual void run_later(SCMachineBase *machine, godot::Object *action, int index, int phase) {}
+
+	// Set by the registry: what isn't overridden is never called.
+	bool has_update = false;
+	bool has_exit = false;
+	bool has_run_later = false;
+};
+
+/// The most common shape: act on entering and finish, or act again at every update when the action runs every frame.
+struct SCRepeatingAction : SCNativeAction {
+	/// delta is 0 on entering.
+	virtual void act(SCMachineBase *machine, godot::Object *action, int index, double delta) = 0;
+
+	void enter(SCMachineBase *machine, godot::Object *action, int index) override;
+	void update(SCMachineBase *machine, godot::Object *action, int index, double delta) override;
+};
+
+/// The raw answer of a condition; the machine turns it round where the designer asked for that.
+using SCNativeCheck = bool (*)(SCMachineBase *machine, godot::Object *condition);
+using SCNativeHelper = godot::Variant (*)(const godot::Array &arguments);
+
+// ---- Questions ----
+
+/// The implementation with this kind id, or null.
+SCNativeAction *find_native_action(const godot::StringName &p_kind_id);
+/// The implementation that runs this action, by its script or its class; null for one that runs its own script.
+SCNativeAction *native_action_for(godot::Object *p_action);
+/// The check of the condition's own script or class, or null.
+SCNativeCheck native_check_for(godot::Object *p_condition);
+/// The same, also through base scripts and parent classes.
+SCNativeCheck inherited_native_check_for(godot::Object *p_condition);
+/// Calls a compiled helper; an unknown name is reported and gives nil.
+godot::Variant sc_native_helper(const godot::StringName &p_name, const godot::Array &p_arguments);
+
+/// The add-on's script that shows each warning once; null while it can't be loaded.
+godot::Script *warnings_script();
+/// Shows a whole sentence once for this action of this machine.
+void warn_once(godot::Object *p_machine, int p_index, const godot::String &p_message);
+/// Shows it once for this key of this machine.
+void warn_once_for(godot::Object *p_machine, const godot::String &p_key, const godot::String &p_message);
+
+// ---- Life of the module ----
+
+/// Registers the kinds' classes that exist, in their fixed order, then the settings that may hold any type.
+void register_kind_classes();
+void register_variant_settings();
+/// Frees the registry at shutdown. A later question would build it anew.
+void forget_native_registry();
+
+// ---- Filling the registry ----
+
+/// Says that a kind's class exists: SC_KIND_CLASS(SCStepUpAction); stands once in the source file of its category.
+struct SCKindClass {
+	const char *name;
+	void (*register_class)();
+	SCKindClass *next;
+	SCKindClass(const char *p_name, void (*p_register_class)());
+};
+
+#define SC_KIND_CLASS(m_class)                                                                                         \
+	static const SCKindClass m_class##_kind(#m_class, [] { ::godot::ClassDB::register_class<m_class>(); })
+
+/// One source file's share of the registry; see SC_NATIVES.
+struct SCNativeSource {
+	void (*add)();
+	SCNativeSource *next;
+	explicit SCNativeSource(void (*p_add)());
+};
+
+#define SC_NATIVES(m_name)                                                                                             \
+	static void add_##m_name##_natives();                                                                              \
+	static const SCNativeSource m_name##_natives(&add_##m_name##_natives);                                             \
+	static void add_##m_name##_natives()
+
+/// Takes the implementation over. Use add_native_action, which also finds out what it overrides.
+void register_native_action(const char *p_kind_id, std::unique_ptr<SCNativeAction> p_implementation);
+
+template <typename T, typename... Args>
+void add_native_action(const char *p_kind_id, Args &&...p_args) {
+	auto made = std::make_unique<T>(std::forward<Args>(p_args)...);
+	made->has_update = !std::is_same_v<decltype(&T::update), decltype(&SCNativeAction::update)>;
+	made->has_exit = !std::is_same_v<decltype(&T::exit), decltype(&SCNativeAction::exit)>;
+	made->has_run_later = !std::is_same_v<decltype(&T::run_later), decltype(&SCNativeAction::run_later)>;
+	register_native_action(p_kind_id, std::move(made));
+}
+
+/// p_class: the condition's kind class.
+void add_native_condition(const char *p_class, SCNativeCheck p_check);
+void add_native_helper(const char *p_name, SCNativeHelper p_helper);

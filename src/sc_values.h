@@ -1,0 +1,44 @@
+// How every compiled action and condition reads values: what counts as a number, as true, as equal, and how a number
+// is shown in a message. Designers see these rules, so there is one of each.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+class SCMachineBase;
+
+/// Numbers and bools as they are, texts read as numbers, vectors by their length, anything else 0.
+double as_number(const godot::Variant &p_value);
+
+/// The number as a designer reads it: two decimals, or up to five for a small one, and no trailing zeros.
+godot::String format_number(double p_number);
+
+/// The safe way from a float to a whole number: cut towards zero, kept in range, 0 for not-a-number.
+int64_t whole_number(double p_number);
+/// The same, rounded to the nearest, halves away from zero.
+int64_t nearest_whole(double p_number);
+
+/// Numbers compare as numbers, texts as texts, objects by identity; a freed object equals nothing at all (nil).
+bool values_equal(const godot::Variant &p_a, const godot::Variant &p_b);
+/// The same, for the caller's own copies: a freed object in them becomes nil.
+bool values_equal_in_place(godot::Variant &r_a, godot::Variant &r_b);
+
+/// Nil and freed objects are false, live objects true, anything else as the engine has it.
+bool is_truthy(const godot::Variant &p_value);
+
+/// The number that the variable holds; a variable that the machine lacks warns once and gives the fallback.
+double number_from_variable(SCMachineBase *p_machine, double p_fallback, const godot::StringName &p_variable);
+/// The value typed in beside a setting, or the variable's number when one is named.
+double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const godot::StringName &p_variable);
+godot::Variant value_or_variable(
+		SCMachineBase *p_machine, const godot::Variant &p_typed_in, const godot::StringName &p_variable);
+
+/// What to store when an action worked out a number: a variable that holds whole numbers gets it rounded, and a
+/// designer is told once when that lost a fraction.
+godot::Variant number_for_variable(SCMachineBase *p_machine, const godot::StringName &p_variable, double p_number);
+
+/// The node that a setting points at; an empty path means the machine's target. Null unless it is a live node.
+godot::Node *node_for_path(godot::Object *p_machine, const godot::NodePath &p_path);
+
+/// Whether the action's run mode is "every frame", for kinds and for scripts that declare the same setting.
+bool runs_every_frame(godot::Object *p_action);
