@@ -43,7 +43,8 @@ static String words_apart(const String &p_name) {
 String String::capitalize() const {
 	std::u32string made;
 	bool start = true;
-	for (char32_t c : view(words_apart(*this).replace_char('_', ' ').strip_edges())) {
+	const String words = words_apart(*this).replace_char('_', ' ').strip_edges();
+	for (const char32_t c : view(words)) {
 		if (c != ' ') {
 			made += start ? engine::to_upper(c) : c;
 		} else if (!start) {
@@ -274,7 +275,8 @@ String String::xml_unescape() const {
 String String::uri_encode() const {
 	static constexpr char HEX[] = "0123456789ABCDEF";
 	std::string made;
-	for (const char byte : std::string_view(utf8().get_data())) {
+	const CharString bytes = utf8();
+	for (const char byte : std::string_view(bytes.get_data())) {
 		const char32_t c = (uint8_t)byte;
 		if (engine::is_ascii_letter(c) || is_digit(c) || c == '-' || c == '_' || c == '~' || c == '.') {
 			made += byte;

@@ -130,7 +130,7 @@ String String::humanize_size(int64_t p_size) {
 	}
 	const uint64_t whole = size / unit_size;
 	const int decimals = whole < 100 ? 2 : whole < 1024 ? 1 : 0;
-	return num((double)size / (double)unit_size, decimals).pad_decimals(decimals) + UNITS[unit];
+	return num((double)size / (double)unit_size).pad_decimals(decimals) + UNITS[unit];
 }
 
 namespace godot {
