@@ -596,9 +596,7 @@ struct RegexCompiler {
 		return add(Regex::Instruction{.step = Regex::SPLIT, .greed = p_lazy ? Regex::LAZY : Regex::GREEDY});
 	}
 
-	static bool one_character(const Node &p_node) {
-		return p_node.kind == Node::SET || p_node.kind == Node::CHARACTER;
-	}
+	static bool one_character(const Node &p_node) { return p_node.kind == Node::SET || p_node.kind == Node::CHARACTER; }
 
 	void write_repeat(const Node &p_node) {
 		const Node &part = *p_node.children[0];
