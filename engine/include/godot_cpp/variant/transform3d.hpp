@@ -95,8 +95,6 @@ struct [[nodiscard]] Transform3D {
 	Transform3D operator/(real_t p_val) const { return Transform3D(basis / p_val, origin / p_val); }
 
 	Transform3D interpolate_with(const Transform3D &p_transform, real_t p_c) const;
-	/// `affine_inverse` of this, times the other.
-	Transform3D inverse_xform(const Transform3D &p_t) const;
 
 	void set(real_t p_xx, real_t p_xy, real_t p_xz, real_t p_yx, real_t p_yy, real_t p_yz, real_t p_zx, real_t p_zy,
 			real_t p_zz, real_t p_tx, real_t p_ty, real_t p_tz) {
