@@ -1,0 +1,1909 @@
+// Nodes: names, children, owners, groups, the way into and out of a tree, and when a node is called.
+//
+// Entering runs from the top down, leaving and becoming ready from the bottom up. Every one of these steps runs user
+// code, which may free the node, its children or its parent: after each step the node is asked for again by its id.
+#include "core/tree_data.hpp"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/core/gdvirtual.gen.inc>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include "core/engine_class.hpp"
+
+#include <algorithm>
+
+ENGINE_CLASS(Node)
+
+namespace {
+
+using namespace godot;
+using engine::ChildWalk;
+using engine::Frame;
+using engine::InputStage;
+using engine::NodeData;
+using engine::tell;
+using engine::TreeAccess;
+using engine::Watched;
+
+/// From this many children on they are also found by a table of names.
+constexpr size_t MANY_CHILDREN = 24;
+
+struct Names {
+	StringName up = "..";
+	StringName here = ".";
+	StringName ready = "ready";
+	StringName renamed = "renamed";
+	StringName tree_entered = "tree_entered";
+	StringName tree_exiting = "tree_exiting";
+	StringName tree_exited = "tree_exited";
+	StringName child_entered_tree = "child_entered_tree";
+	StringName child_exiting_tree = "child_exiting_tree";
+	StringName child_order_changed = "child_order_changed";
+	StringName replacing_by = "replacing_by";
+	StringName node_added = "node_added";
+	StringName node_removed = "node_removed";
+	StringName node_renamed = "node_renamed";
+	StringName tree_changed = "tree_changed";
+	StringName script = "script";
+};
+
+const Names &names() {
+	static const Names all;
+	return all;
+}
+
+// Virtuals: a script's method is called in place of the C++ one.
+
+/// The virtuals whose presence switches a kind of processing on, in the order of the bits below.
+const StringName *switching_virtuals() {
+	static const StringName methods[] = {"_process", "_physics_process", "_input", "_shortcut_input",
+			"_unhandled_input", "_unhandled_key_input"};
+	return methods;
+}
+constexpr int SWITCHING_VIRTUALS = 6;
+
+/// Which of them each C++ class overrides itself, by class name.
+std::unordered_map<StringName, uint32_t, engine::NodeNameHash> &own_overrides() {
+	static std::unordered_map<StringName, uint32_t, engine::NodeNameHash> classes;
+	return classes;
+}
+
+uint32_t overrides_of_class(StringName p_class) {
+	uint32_t found = 0;
+	while (!p_class.is_empty()) {
+		const auto own = own_overrides().find(p_class);
+		found |= own == own_overrides().end() ? 0 : own->second;
+		p_class = ClassDB::get_parent_class(p_class);
+	}
+	return found;
+}
+
+template <typename... P>
+bool run_in_script(const Node *p_node, const StringName &p_method, const P &...p_args) {
+	const Variant values[sizeof...(P) + 1] = {Variant(p_args)..., Variant()};
+	Variant result;
+	return godot::internal::call_script_method(p_node, p_method, values, (int)sizeof...(P), result);
+}
+
+// Children.
+
+void number_children(NodeData &p_parent) {
+	for (size_t i = 0; i < p_parent.children.size(); i++) {
+		TreeAccess::of(p_parent.children[i]).index = (int)i;
+	}
+	p_parent.indices_valid = true;
+}
+
+int index_of(const Node *p_child) {
+	const NodeData &child = TreeAccess::of(p_child);
+	if (!child.parent) {
+		return -1;
+	}
+	NodeData &parent = TreeAccess::of(child.parent);
+	if (!parent.indices_valid) {
+		number_children(parent);
+	}
+	return child.index;
+}
+
+Node *child_named(const Node *p_parent, const StringName &p_name) {
+	const NodeData &parent = TreeAccess::of(p_parent);
+	if (!parent.children_by_name.empty()) {
+		const auto found = parent.children_by_name.find(p_name);
+		return found == parent.children_by_name.end() ? nullptr : found->second;
+	}
+	for (Node *child : parent.children) {
+		if (TreeAccess::of(child).name == p_name) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+void list_child(NodeData &p_parent, Node *p_child) {
+	if (!p_parent.children_by_name.empty()) {
+		p_parent.children_by_name[TreeAccess::of(p_child).name] = p_child;
+		return;
+	}
+	if (p_parent.children.size() >= MANY_CHILDREN) {
+		for (Node *child : p_parent.children) {
+			p_parent.children_by_name[TreeAccess::of(child).name] = child;
+		}
+	}
+}
+
+void unlist_child(NodeData &p_parent, Node *p_child) {
+	const auto found = p_parent.children_by_name.find(TreeAccess::of(p_child).name);
+	if (found != p_parent.children_by_name.end() && found->second == p_child) {
+		p_parent.children_by_name.erase(found);
+	}
+}
+
+bool name_taken(const Node *p_parent, const Node *p_child, const StringName &p_name) {
+	const Node *other = child_named(p_parent, p_name);
+	return other && other != p_child;
+}
+
+/// "Door", "Door2", "Door3"...
+StringName readable_name(const Node *p_parent, const Node *p_child, const StringName &p_wanted) {
+	const StringName wanted = p_wanted.is_empty() ? StringName(p_child->get_class()) : p_wanted;
+	if (!name_taken(p_parent, p_child, wanted)) {
+		return wanted;
+	}
+	const String text = wanted;
+	int64_t digits = 0;
+	while (digits < text.length() && digits < 18 && text[text.length() - 1 - digits] >= '0' &&
+			text[text.length() - 1 - digits] <= '9') {
+		digits++;
+	}
+	const String stem = text.left(text.length() - digits);
+	int64_t number = digits ? text.right(digits).to_int() + 1 : 2;
+	StringName attempt;
+	do {
+		attempt = stem + String::num_int64(number).pad_zeros(digits);
+		number++;
+	} while (name_taken(p_parent, p_child, attempt));
+	return attempt;
+}
+
+/// "@Node@7": quick, and kept for names that nobody asked for.
+StringName quick_name(const Node *p_child) {
+	static int64_t counter = 1;
+	counter++;
+	return "@" + p_child->get_class() + "@" + String::num_int64(counter);
+}
+
+void give_name_among_siblings(Node *p_parent, Node *p_child, bool p_readable) {
+	NodeData &child = TreeAccess::of(p_child);
+	if (p_readable) {
+		child.name = readable_name(p_parent, p_child, child.name);
+	} else if (child.name.is_empty() || name_taken(p_parent, p_child, child.name)) {
+		child.name = quick_name(p_child);
+	}
+}
+
+void tell_child_order_changed(Node *p_parent) {
+	if (tell(p_parent, Node::NOTIFICATION_CHILD_ORDER_CHANGED)) {
+		p_parent->emit_signal(names().child_order_changed);
+	}
+}
+
+// Processing.
+
+void list_if_needed(Node *p_node, int p_frame) {
+	NodeData &node = TreeAccess::of(p_node);
+	if (!node.tree) {
+		return;
+	}
+	engine::ProcessList &list = TreeAccess::of(node.tree).processing[p_frame];
+	const bool runs = node.processes[p_frame] || node.processes_internally[p_frame];
+	if (!runs) {
+		list.has_stale |= node.slot[p_frame] >= 0;
+	} else if (node.slot[p_frame] < 0) {
+		node.slot[p_frame] = (int)list.nodes.size();
+		list.nodes.push_back(p_node);
+	}
+}
+
+void unlist(Node *p_node, int p_frame) {
+	NodeData &node = TreeAccess::of(p_node);
+	if (node.slot[p_frame] < 0) {
+		return;
+	}
+	engine::ProcessList &list = TreeAccess::of(node.tree).processing[p_frame];
+	list.nodes[node.slot[p_frame]] = nullptr;
+	list.has_stale = true;
+	node.slot[p_frame] = -1;
+}
+
+/// What the tree keeps for the nodes inside it: groups, takers of input, nodes to run.
+void join_lists(Node *p_node) {
+	NodeData &node = TreeAccess::of(p_node);
+	engine::TreeData &tree = TreeAccess::of(node.tree);
+	tree.node_count++;
+	for (const NodeData::Membership &membership : node.groups) {
+		tree.groups[membership.name].add(p_node);
+	}
+	for (int stage = 0; stage < (int)InputStage::COUNT; stage++) {
+		if (node.takes_input[stage]) {
+			tree.input_nodes[stage].add(p_node);
+		}
+	}
+	list_if_needed(p_node, (int)Frame::IDLE);
+	list_if_needed(p_node, (int)Frame::PHYSICS);
+}
+
+void leave_lists(Node *p_node) {
+	NodeData &node = TreeAccess::of(p_node);
+	engine::TreeData &tree = TreeAccess::of(node.tree);
+	tree.node_count--;
+	for (const NodeData::Membership &membership : node.groups) {
+		tree.groups[membership.name].remove(p_node);
+	}
+	for (int stage = 0; stage < (int)InputStage::COUNT; stage++) {
+		if (node.takes_input[stage]) {
+			tree.input_nodes[stage].remove(p_node);
+		}
+	}
+	unlist(p_node, (int)Frame::IDLE);
+	unlist(p_node, (int)Frame::PHYSICS);
+}
+
+// Into the tree and out of it.
+
+bool still_in(const Watched &p_node, const NodeData *p_data, const SceneTree *p_tree) {
+	return p_node.still_here() && p_data->tree == p_tree;
+}
+
+void enter_tree(Node *p_node) {
+	const Watched self(p_node);
+	NodeData *node = &TreeAccess::of(p_node);
+	SceneTree *tree = node->parent ? TreeAccess::of(node->parent).tree : node->tree;
+	node->tree = tree;
+	node->depth = node->parent ? TreeAccess::of(node->parent).depth + 1 : 1;
+	node->viewport = Object::cast_to<Viewport>(p_node);
+	if (!node->viewport && node->parent) {
+		node->viewport = TreeAccess::of(node->parent).viewport;
+	}
+	node->mode_owner = node->process_mode == Node::PROCESS_MODE_INHERIT && node->parent
+			? TreeAccess::of(node->parent).mode_owner
+			: p_node;
+	join_lists(p_node);
+
+	if (!tell(p_node, Node::NOTIFICATION_ENTER_TREE) || node->tree != tree) {
+		return;
+	}
+	if (!run_in_script(p_node, "_enter_tree") && still_in(self, node, tree)) {
+		p_node->_enter_tree();
+	}
+	if (!still_in(self, node, tree)) {
+		return;
+	}
+	p_node->emit_signal(names().tree_entered);
+	if (!still_in(self, node, tree)) {
+		return;
+	}
+	tree->emit_signal(names().node_added, p_node);
+	if (!still_in(self, node, tree)) {
+		return;
+	}
+	if (node->parent) {
+		node->parent->emit_signal(names().child_entered_tree, p_node);
+		if (!still_in(self, node, tree)) {
+			return;
+		}
+	}
+
+	node->blocked++;
+	ChildWalk walk(p_node);
+	while (Node *child = walk.next()) {
+		if (!child->is_inside_tree()) {
+			enter_tree(child);
+		}
+	}
+	if (self.still_here()) {
+		node->blocked--;
+	}
+}
+
+void become_ready(Node *p_node) {
+	const Watched self(p_node);
+	NodeData *node = &TreeAccess::of(p_node);
+	SceneTree *tree = node->tree;
+	node->ready_notified = true;
+	node->blocked++;
+	{
+		ChildWalk walk(p_node);
+		while (Node *child = walk.next()) {
+			if (child->is_inside_tree()) {
+				become_ready(child);
+			}
+		}
+	}
+	if (!self.still_here()) {
+		return;
+	}
+	node->blocked--;
+	if (!tell(p_node, Node::NOTIFICATION_POST_ENTER_TREE) || !node->ready_first || node->tree != tree) {
+		return;
+	}
+	node->ready_first = false;
+	if (tell(p_node, Node::NOTIFICATION_READY)) {
+		p_node->emit_signal(names().ready);
+	}
+}
+
+void leave_tree(Node *p_node) {
+	const Watched self(p_node);
+	NodeData *node = &TreeAccess::of(p_node);
+	SceneTree *tree = node->tree;
+	node->blocked++;
+	{
+		ChildWalk walk(p_node, true);
+		while (Node *child = walk.next()) {
+			if (child->is_inside_tree()) {
+				leave_tree(child);
+			}
+		}
+	}
+	if (!self.still_here()) {
+		return;
+	}
+	node->blocked--;
+
+	if (!run_in_script(p_node, "_exit_tree") && self.still_here()) {
+		p_node->_exit_tree();
+	}
+	if (!self.still_here()) {
+		return;
+	}
+	p_node->emit_signal(names().tree_exiting);
+	if (!self.still_here() || !tell(p_node, Node::NOTIFICATION_EXIT_TREE, true)) {
+		return;
+	}
+	tree->emit_signal(names().node_removed, p_node);
+	if (!self.still_here()) {
+		return;
+	}
+	if (node->parent) {
+		node->parent->emit_signal(names().child_exiting_tree, p_node);
+		if (!self.still_here()) {
+			return;
+		}
+	}
+
+	leave_lists(p_node);
+	engine::TreeData &tree_data = TreeAccess::of(tree);
+	for (Node **kept : {&tree_data.current_scene, &tree_data.edited_scene_root}) {
+		if (*kept == p_node) {
+			*kept = nullptr;
+		}
+	}
+	node->ready_notified = false;
+	node->tree = nullptr;
+	node->viewport = nullptr;
+	node->mode_owner = nullptr;
+	node->depth = -1;
+}
+
+void order_may_have_changed(SceneTree *p_tree) {
+	engine::TreeData &tree = TreeAccess::of(p_tree);
+	tree.processing[0].order_changed = tree.processing[1].order_changed = true;
+	for (engine::Group &group : tree.input_nodes) {
+		group.sorted = false;
+	}
+}
+
+void groups_may_be_unsorted(Node *p_node) {
+	NodeData &node = TreeAccess::of(p_node);
+	for (const NodeData::Membership &membership : node.groups) {
+		TreeAccess::of(node.tree).groups[membership.name].sorted = false;
+	}
+	for (Node *child : node.children) {
+		groups_may_be_unsorted(child);
+	}
+}
+
+void pass_on_mode_owner(Node *p_node, Node *p_owner, int p_pause_change, int p_enabled_change) {
+	NodeData *node = &TreeAccess::of(p_node);
+	node->mode_owner = p_owner;
+	if (p_pause_change && !tell(p_node, p_pause_change)) {
+		return;
+	}
+	if (p_enabled_change && !tell(p_node, p_enabled_change)) {
+		return;
+	}
+	ChildWalk walk(p_node);
+	while (Node *child = walk.next()) {
+		if (TreeAccess::of(child).process_mode == Node::PROCESS_MODE_INHERIT) {
+			pass_on_mode_owner(child, p_owner, p_pause_change, p_enabled_change);
+		}
+	}
+}
+
+Node::ProcessMode effective_mode(const Node *p_node) {
+	const NodeData &node = TreeAccess::of(p_node);
+	if (node.process_mode != Node::PROCESS_MODE_INHERIT) {
+		return node.process_mode;
+	}
+	return node.mode_owner ? TreeAccess::of(node.mode_owner).process_mode : Node::PROCESS_MODE_PAUSABLE;
+}
+
+String described(const Node *p_node) {
+	if (p_node->is_inside_tree()) {
+		return p_node->get_path();
+	}
+	return p_node->get_name().is_empty() ? p_node->get_class() : String(p_node->get_name());
+}
+
+bool is_of_type(const Node *p_node, const String &p_type) {
+	if (p_type.is_empty() || p_node->is_class(p_type)) {
+		return true;
+	}
+	Variant script = p_node->get_script();
+	while (Object *object = script.get_validated_object()) {
+		if (object->call("get_global_name") == Variant(StringName(p_type)) || object->call("get_path") == Variant(p_type)) {
+			return true;
+		}
+		script = object->call("get_base_script");
+	}
+	return false;
+}
+
+/// Calls the function for each match in the engine's order until it says that it has enough.
+template <typename F>
+bool search(const Node *p_node, const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned, F &&p_found) {
+	for (Node *child : TreeAccess::of(p_node).children) {
+		if (p_owned && !child->get_owner()) {
+			continue;
+		}
+		const bool named = p_pattern.is_empty() || p_pattern == "*" || child->get_name().match(p_pattern);
+		if (named && is_of_type(child, p_type) && p_found(child)) {
+			return true;
+		}
+		if (p_recursive && search(child, p_pattern, p_type, true, p_owned, p_found)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+} // namespace
+
+namespace engine {
+
+bool tell(Node *p_node, int p_what, bool p_reversed) {
+	const Watched node(p_node);
+	p_node->notification(p_what, p_reversed);
+	return node.still_here();
+}
+
+// Walks nest, and each keeps the ids of its children on one common stack.
+
+static std::vector<uint64_t> &walked_ids() {
+	static std::vector<uint64_t> ids;
+	return ids;
+}
+
+ChildWalk::ChildWalk(const Node *p_parent, bool p_backwards) :
+		parent(p_parent->get_instance_id()), first(walked_ids().size()), backwards(p_backwards) {
+	const std::vector<Node *> &children = TreeAccess::of(p_parent).children;
+	left = count = children.size();
+	for (const Node *child : children) {
+		walked_ids().push_back(child->get_instance_id());
+	}
+}
+
+ChildWalk::~ChildWalk() {
+	walked_ids().resize(first);
+}
+
+Node *ChildWalk::next() {
+	while (left) {
+		const size_t place = backwards ? left - 1 : count - left;
+		left--;
+		Node *child = static_cast<Node *>(ObjectDB::get_instance(walked_ids()[first + place]));
+		const Node *above = child ? TreeAccess::of(child).parent : nullptr;
+		if (above && above->get_instance_id() == parent) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+void Group::add(Node *p_node) {
+	nodes.push_back(p_node);
+	sorted = nodes.size() == 1;
+}
+
+void Group::remove(Node *p_node) {
+	const auto found = std::find(nodes.begin(), nodes.end(), p_node);
+	if (found != nodes.end()) {
+		nodes.erase(found);
+	}
+}
+
+const std::vector<Node *> &Group::in_tree_order() {
+	if (!sorted) {
+		std::sort(nodes.begin(), nodes.end(), [](const Node *a, const Node *b) { return b->is_greater_than(const_cast<Node *>(a)); });
+		sorted = true;
+	}
+	return nodes;
+}
+
+std::vector<uint64_t> Group::ids_in_tree_order() {
+	std::vector<uint64_t> ids;
+	ids.reserve(nodes.size());
+	for (const Node *node : in_tree_order()) {
+		ids.push_back(node->get_instance_id());
+	}
+	return ids;
+}
+
+void TreeAccess::set_tree(Node *p_node, SceneTree *p_tree) {
+	NodeData *node = &of(p_node);
+	const Watched self(p_node);
+	SceneTree *before = node->tree;
+	if (before) {
+		leave_tree(p_node);
+		if (!self.still_here()) {
+			return;
+		}
+	}
+	node->tree = p_tree;
+	if (p_tree) {
+		enter_tree(p_node);
+		if (still_in(self, node, p_tree) && (!node->parent || of(node->parent).ready_notified)) {
+			become_ready(p_node);
+		}
+	}
+	if (before) {
+		before->emit_signal(names().tree_changed);
+	}
+	if (p_tree) {
+		p_tree->emit_signal(names().tree_changed);
+	}
+}
+
+void TreeAccess::after_exit_tree(Node *p_node) {
+	NodeData *node = &of(p_node);
+	const Watched self(p_node);
+	if (node->owner && !node->owner->is_ancestor_of(p_node)) {
+		clean_up_owner(p_node);
+	}
+	{
+		ChildWalk walk(p_node, true);
+		while (Node *child = walk.next()) {
+			after_exit_tree(child);
+		}
+	}
+	if (self.still_here()) {
+		p_node->emit_signal(names().tree_exited);
+	}
+}
+
+bool TreeAccess::enabled(const Node *p_node) {
+	return effective_mode(p_node) != Node::PROCESS_MODE_DISABLED;
+}
+
+bool TreeAccess::can_process(const Node *p_node, bool p_paused) {
+	const Node::ProcessMode mode = effective_mode(p_node);
+	if (mode == Node::PROCESS_MODE_DISABLED || mode == Node::PROCESS_MODE_ALWAYS) {
+		return mode == Node::PROCESS_MODE_ALWAYS;
+	}
+	return mode == (p_paused ? Node::PROCESS_MODE_WHEN_PAUSED : Node::PROCESS_MODE_PAUSABLE);
+}
+
+void TreeAccess::propagate_pause(Node *p_node, bool p_paused) {
+	const bool before = can_process(p_node, !p_paused);
+	const bool now = can_process(p_node, p_paused);
+	if (before != now && !tell(p_node, now ? Node::NOTIFICATION_UNPAUSED : Node::NOTIFICATION_PAUSED)) {
+		return;
+	}
+	ChildWalk walk(p_node);
+	while (Node *child = walk.next()) {
+		propagate_pause(child, p_paused);
+	}
+}
+
+void TreeAccess::set_processing(Node *p_node, Frame p_frame, bool p_internal, bool p_on) {
+	bool &on = (p_internal ? of(p_node).processes_internally : of(p_node).processes)[(int)p_frame];
+	if (on == p_on) {
+		return;
+	}
+	on = p_on;
+	list_if_needed(p_node, (int)p_frame);
+}
+
+void TreeAccess::set_priority(Node *p_node, Frame p_frame, int p_priority) {
+	NodeData &node = of(p_node);
+	if (node.priority[(int)p_frame] == p_priority) {
+		return;
+	}
+	node.priority[(int)p_frame] = p_priority;
+	if (node.slot[(int)p_frame] >= 0) {
+		of(node.tree).processing[(int)p_frame].order_changed = true;
+	}
+}
+
+void TreeAccess::set_takes_input(Node *p_node, InputStage p_stage, bool p_on) {
+	NodeData &node = of(p_node);
+	if (node.takes_input[(int)p_stage] == p_on) {
+		return;
+	}
+	node.takes_input[(int)p_stage] = p_on;
+	if (!node.tree) {
+		return;
+	}
+	Group &takers = of(node.tree).input_nodes[(int)p_stage];
+	p_on ? takers.add(p_node) : takers.remove(p_node);
+}
+
+void TreeAccess::clean_up_owner(Node *p_node) {
+	NodeData &node = of(p_node);
+	if (node.unique_name_in_owner) {
+		release_unique_name(p_node);
+	}
+	std::vector<Node *> &owned = of(node.owner).owned;
+	owned.erase(std::find(owned.begin(), owned.end(), p_node));
+	node.owner = nullptr;
+}
+
+void TreeAccess::take_owner(Node *p_node, Node *p_owner) {
+	of(p_node).owner = p_owner;
+	of(p_owner).owned.push_back(p_node);
+	if (of(p_node).unique_name_in_owner) {
+		take_unique_name(p_node);
+	}
+}
+
+void TreeAccess::take_unique_name(Node *p_node) {
+	NodeData &node = of(p_node);
+	const StringName key = "%" + node.name;
+	Node *&taken = of(node.owner).unique_names[key];
+	if (taken && taken != p_node) {
+		WARN_PRINT(vformat("Setting node name '%s' to be unique within scene for '%s', but it's already claimed by "
+						   "'%s'.\n'%s' is no longer set as having a unique name.",
+				node.name, described(p_node), described(taken), described(p_node)));
+		node.unique_name_in_owner = false;
+		return;
+	}
+	taken = p_node;
+}
+
+void TreeAccess::release_unique_name(Node *p_node) {
+	NodeData &node = of(p_node);
+	auto &unique = of(node.owner).unique_names;
+	const auto found = unique.find("%" + node.name);
+	if (found != unique.end() && found->second == p_node) {
+		unique.erase(found);
+	}
+}
+
+void TreeAccess::detach(Node *p_parent, Node *p_child) {
+	const Watched parent_there(p_parent);
+	const Watched child_there(p_child);
+	NodeData *parent = &of(p_parent);
+	NodeData *child = &of(p_child);
+	const bool was_inside = child->tree;
+
+	parent->blocked++;
+	if (was_inside) {
+		set_tree(p_child, nullptr);
+	}
+	if (child_there.still_here()) {
+		tell(p_child, Node::NOTIFICATION_UNPARENTED);
+	}
+	if (!parent_there.still_here()) {
+		return;
+	}
+	parent->blocked--;
+	if (!child_there.still_here() || child->parent != p_parent) {
+		return;
+	}
+
+	auto place = parent->indices_valid ? parent->children.begin() + child->index
+									   : std::find(parent->children.begin(), parent->children.end(), p_child);
+	parent->indices_valid &= place + 1 == parent->children.end();
+	parent->children.erase(place);
+	unlist_child(*parent, p_child);
+	parent->front_count -= child->internal_mode == Node::INTERNAL_MODE_FRONT;
+	parent->back_count -= child->internal_mode == Node::INTERNAL_MODE_BACK;
+	child->parent = nullptr;
+	child->index = -1;
+	child->internal_mode = Node::INTERNAL_MODE_DISABLED;
+
+	tell_child_order_changed(p_parent);
+	if (was_inside && child_there.still_here()) {
+		after_exit_tree(p_child);
+	}
+}
+
+bool TreeAccess::runs_before(const Node *p_a, const Node *p_b, Frame p_frame) {
+	const int a = of(p_a).priority[(int)p_frame];
+	const int b = of(p_b).priority[(int)p_frame];
+	return a == b ? p_b->is_greater_than(const_cast<Node *>(p_a)) : a < b;
+}
+
+} // namespace engine
+
+namespace godot {
+
+Node::Node() : data(new engine::NodeData) {}
+
+Node::~Node() {
+	delete data;
+}
+
+void Node::note_override(const StringName &p_class, const char *p_method) {
+	const StringName *methods = switching_virtuals();
+	const auto found = std::find(methods, methods + SWITCHING_VIRTUALS, StringName(p_method));
+	own_overrides()[p_class] |= 1u << (found - methods);
+}
+
+void Node::_process(double p_delta) {}
+void Node::_physics_process(double p_delta) {}
+void Node::_enter_tree() {}
+void Node::_exit_tree() {}
+void Node::_ready() {}
+PackedStringArray Node::_get_configuration_warnings() const {
+	return PackedStringArray();
+}
+void Node::_input(const Ref<InputEvent> &p_event) {}
+void Node::_shortcut_input(const Ref<InputEvent> &p_event) {}
+void Node::_unhandled_input(const Ref<InputEvent> &p_event) {}
+void Node::_unhandled_key_input(const Ref<InputEvent> &p_event) {}
+
+void Node::_notification(int p_what) {
+	switch (p_what) {
+		case NOTIFICATION_PROCESS: {
+			const double delta = get_process_delta_time();
+			if (!run_in_script(this, switching_virtuals()[0], delta)) {
+				_process(delta);
+			}
+		} break;
+		case NOTIFICATION_PHYSICS_PROCESS: {
+			const double delta = get_physics_process_delta_time();
+			if (!run_in_script(this, switching_virtuals()[1], delta)) {
+				_physics_process(delta);
+			}
+		} break;
+		case NOTIFICATION_READY: {
+			const uint32_t overridden = overrides_of_class(get_class());
+			for (int i = 0; i < SWITCHING_VIRTUALS; i++) {
+				const StringName &method = switching_virtuals()[i];
+				if (!(overridden >> i & 1) && !godot::internal::has_script_method(this, method)) {
+					continue;
+				}
+				if (i < (int)Frame::COUNT) {
+					TreeAccess::set_processing(this, Frame(i), false, true);
+				} else {
+					TreeAccess::set_takes_input(this, InputStage(i - (int)Frame::COUNT), true);
+				}
+			}
+			if (!run_in_script(this, "_ready")) {
+				_ready();
+			}
+		} break;
+		case NOTIFICATION_PREDELETE: {
+			if (data->owner) {
+				TreeAccess::clean_up_owner(this);
+			}
+			while (!data->owned.empty()) {
+				TreeAccess::clean_up_owner(data->owned.back());
+			}
+			if (data->parent) {
+				TreeAccess::detach(data->parent, this);
+			} else if (data->tree) {
+				TreeAccess::set_tree(this, nullptr);
+			}
+			while (!data->children.empty()) {
+				memdelete(data->children.back());
+			}
+		} break;
+		default:
+			break;
+	}
+}
+
+// Names and children.
+
+void Node::set_name(const StringName &p_name) {
+	ERR_FAIL_COND(p_name.is_empty());
+	const StringName name = p_name.validate_node_name();
+	if (name == data->name) {
+		return;
+	}
+	const bool unique = data->unique_name_in_owner && data->owner;
+	if (unique) {
+		TreeAccess::release_unique_name(this);
+	}
+	if (data->parent) {
+		NodeData &parent = TreeAccess::of(data->parent);
+		unlist_child(parent, this);
+		data->name = name;
+		give_name_among_siblings(data->parent, this, true);
+		list_child(parent, this);
+	} else {
+		data->name = name;
+	}
+	if (unique) {
+		TreeAccess::take_unique_name(this);
+	}
+	const Watched self(this);
+	propagate_notification(NOTIFICATION_PATH_RENAMED);
+	if (!self.still_here() || !data->tree) {
+		return;
+	}
+	SceneTree *tree = data->tree;
+	emit_signal(names().renamed);
+	if (self.still_here()) {
+		tree->emit_signal(names().node_renamed, this);
+	}
+	tree->emit_signal(names().tree_changed);
+}
+
+StringName Node::get_name() const {
+	return data->name;
+}
+
+void Node::add_sibling(Node *p_sibling, bool p_force_readable_name) {
+	ERR_FAIL_NULL(p_sibling);
+	ERR_FAIL_COND_MSG(p_sibling == this, "Can't add sibling '" + String(p_sibling->get_name()) + "' to itself.");
+	ERR_FAIL_NULL(data->parent);
+	data->parent->add_child(p_sibling, p_force_readable_name, data->internal_mode);
+	if (p_sibling->data->parent == data->parent) {
+		data->parent->move_child(p_sibling, get_index(false) + 1);
+	}
+}
+
+void Node::add_child(Node *p_node, bool p_force_readable_name, Node::InternalMode p_internal) {
+	ERR_FAIL_NULL(p_node);
+	NodeData &child = *p_node->data;
+	ERR_FAIL_COND_MSG(p_node == this, vformat("Can't add child '%s' to itself.", child.name));
+	ERR_FAIL_COND_MSG(child.parent, vformat("Can't add child '%s' to '%s', already has a parent '%s'.", child.name,
+											data->name, child.parent->get_name()));
+	ERR_FAIL_COND_MSG(p_node->is_ancestor_of(this),
+			vformat("Can't add child '%s' to '%s' as it would result in a cyclic dependency since '%s' is already a "
+					"parent of '%s'.",
+					child.name, data->name, child.name, data->name));
+	ERR_FAIL_COND_MSG(data->blocked > 0,
+			"Parent node is busy setting up children, `add_child()` failed. Consider using "
+			"`add_child.call_deferred(child)` instead.");
+
+	give_name_among_siblings(this, p_node, p_force_readable_name);
+	const bool at_end = p_internal == INTERNAL_MODE_BACK || (p_internal == INTERNAL_MODE_DISABLED && !data->back_count);
+	const int place = at_end ? (int)data->children.size()
+			: p_internal == INTERNAL_MODE_FRONT ? data->front_count
+												: (int)data->children.size() - data->back_count;
+	data->children.insert(data->children.begin() + place, p_node);
+	data->front_count += p_internal == INTERNAL_MODE_FRONT;
+	data->back_count += p_internal == INTERNAL_MODE_BACK;
+	data->indices_valid &= at_end;
+	child.index = place;
+	child.parent = this;
+	child.internal_mode = p_internal;
+	list_child(*data, p_node);
+
+	const Watched self(this);
+	if (!tell(p_node, NOTIFICATION_PARENTED) || !self.still_here()) {
+		return;
+	}
+	if (data->tree && child.parent == this) {
+		TreeAccess::set_tree(p_node, data->tree);
+	}
+	if (self.still_here()) {
+		tell_child_order_changed(this);
+	}
+}
+
+void Node::remove_child(Node *p_node) {
+	ERR_FAIL_NULL(p_node);
+	ERR_FAIL_COND_MSG(data->blocked > 0,
+			"Parent node is busy adding/removing children, `remove_child()` can't be called at this time. Consider "
+			"using `remove_child.call_deferred(child)` instead.");
+	ERR_FAIL_COND(p_node->data->parent != this);
+	TreeAccess::detach(this, p_node);
+}
+
+void Node::reparent(Node *p_new_parent, bool p_keep_global_transform) {
+	ERR_FAIL_NULL(p_new_parent);
+	ERR_FAIL_NULL_MSG(data->parent, "Node needs a parent to be reparented.");
+	ERR_FAIL_COND_MSG(p_new_parent == this, vformat("Can't reparent '%s' to itself.", data->name));
+	if (p_new_parent == data->parent) {
+		return;
+	}
+	// The place in the world is taken before the move and given back after it.
+	Node3D *in_3d = p_keep_global_transform ? cast_to<Node3D>(this) : nullptr;
+	Node2D *in_2d = p_keep_global_transform ? cast_to<Node2D>(this) : nullptr;
+	Control *control = p_keep_global_transform ? cast_to<Control>(this) : nullptr;
+	const Transform3D place_3d = in_3d && in_3d->is_inside_tree() ? in_3d->get_global_transform() : Transform3D();
+	const Transform2D place_2d = in_2d ? in_2d->get_global_transform() : Transform2D();
+	const Vector2 place = control ? control->get_global_position() : Vector2();
+	const bool was_inside = is_inside_tree();
+
+	// Nodes below keep their owner when it is above the new place too.
+	Node *owner = data->owner;
+	std::vector<uint64_t> owned_with_this;
+	if (owner && (owner == p_new_parent || owner->is_ancestor_of(p_new_parent))) {
+		for (const Node *node : TreeAccess::of(owner).owned) {
+			if (node == this || is_ancestor_of(const_cast<Node *>(node))) {
+				owned_with_this.push_back(node->get_instance_id());
+			}
+		}
+	}
+
+	const Watched self(this);
+	data->parent->remove_child(this);
+	if (!self.still_here() || data->parent) {
+		return;
+	}
+	p_new_parent->add_child(this);
+	if (!self.still_here()) {
+		return;
+	}
+	for (const uint64_t id : owned_with_this) {
+		if (Node *node = static_cast<Node *>(ObjectDB::get_instance(id)); node && owner->is_ancestor_of(node)) {
+			node->set_owner(owner);
+		}
+	}
+	if (in_3d && was_inside) {
+		in_3d->set_global_transform(place_3d);
+	} else if (in_2d) {
+		in_2d->set_global_transform(place_2d);
+	} else if (control) {
+		control->set_global_position(place);
+	}
+}
+
+void Node::move_child(Node *p_child_node, int32_t p_to_index) {
+	ERR_FAIL_NULL(p_child_node);
+	NodeData &child = *p_child_node->data;
+	ERR_FAIL_COND_MSG(child.parent != this, "Child is not a child of this node.");
+	ERR_FAIL_COND_MSG(data->blocked > 0,
+			"Parent node is busy setting up children, `move_child()` failed. Consider using "
+			"`move_child.call_deferred(child, index)` instead.");
+	const int total = (int)data->children.size();
+	const int first = child.internal_mode == INTERNAL_MODE_FRONT ? 0
+			: child.internal_mode == INTERNAL_MODE_BACK			 ? total - data->back_count
+																 : data->front_count;
+	const int count = child.internal_mode == INTERNAL_MODE_FRONT ? data->front_count
+			: child.internal_mode == INTERNAL_MODE_BACK			 ? data->back_count
+																 : total - data->front_count - data->back_count;
+	const int wanted = p_to_index < 0 ? p_to_index + count : p_to_index;
+	// One past the end is allowed, since a child that moves up leaves a gap.
+	ERR_FAIL_INDEX_MSG(wanted, count + 1, vformat("Invalid new child index: %d.", p_to_index));
+	const int from = index_of(p_child_node);
+	const int to = first + std::min(wanted, count - 1);
+	if (from == to) {
+		return;
+	}
+	data->children.erase(data->children.begin() + from);
+	data->children.insert(data->children.begin() + to, p_child_node);
+	data->indices_valid = false;
+	if (data->tree) {
+		order_may_have_changed(data->tree);
+		for (int i = std::min(from, to); i <= std::max(from, to); i++) {
+			groups_may_be_unsorted(data->children[i]);
+		}
+	}
+	const Watched self(this);
+	if (SceneTree *tree = data->tree) {
+		tree->emit_signal(names().tree_changed);
+	}
+	if (!self.still_here()) {
+		return;
+	}
+	tell(p_child_node, NOTIFICATION_MOVED_IN_PARENT);
+	if (self.still_here()) {
+		tell_child_order_changed(this);
+	}
+}
+
+int32_t Node::get_child_count(bool p_include_internal) const {
+	const int total = (int)data->children.size();
+	return p_include_internal ? total : total - data->front_count - data->back_count;
+}
+
+TypedArray<Node> Node::get_children(bool p_include_internal) const {
+	TypedArray<Node> found;
+	const int first = p_include_internal ? 0 : data->front_count;
+	const int count = get_child_count(p_include_internal);
+	found.resize(count);
+	for (int i = 0; i < count; i++) {
+		found[i] = data->children[first + i];
+	}
+	return found;
+}
+
+Node *Node::get_child(int32_t p_idx, bool p_include_internal) const {
+	const int count = get_child_count(p_include_internal);
+	const int index = p_idx < 0 ? p_idx + count : p_idx;
+	ERR_FAIL_INDEX_V(index, count, nullptr);
+	return data->children[(p_include_internal ? 0 : data->front_count) + index];
+}
+
+int32_t Node::get_index(bool p_include_internal) const {
+	ERR_FAIL_COND_V_MSG(!p_include_internal && data->internal_mode != INTERNAL_MODE_DISABLED, -1,
+			"Node is internal. Can't get index with 'include_internal' being false.");
+	const int index = index_of(this);
+	return index < 0 || p_include_internal ? index : index - data->parent->data->front_count;
+}
+
+Node *Node::get_parent() const {
+	return data->parent;
+}
+
+// Finding nodes.
+
+Node *Node::get_node_or_null(const NodePath &p_path) const {
+	if (p_path.is_empty()) {
+		return nullptr;
+	}
+	ERR_FAIL_COND_V_MSG(!data->tree && p_path.is_absolute(), nullptr,
+			"Can't use get_node() with absolute paths from outside the active scene tree.");
+	const int64_t count = p_path.get_name_count();
+	const Node *current = this;
+	int64_t step = 0;
+	if (p_path.is_absolute()) {
+		while (current->data->parent) {
+			current = current->data->parent;
+		}
+		if (count == 0 || p_path.get_name(0) != current->data->name) {
+			return nullptr;
+		}
+		step = 1;
+	}
+	for (; step < count && current; step++) {
+		const StringName name = p_path.get_name(step);
+		if (name == names().here) {
+			continue;
+		}
+		if (name == names().up) {
+			current = current->data->parent;
+		} else if (const Node *child = child_named(current, name)) {
+			current = child;
+		} else if (!name.begins_with("%")) {
+			return nullptr;
+		} else {
+			const auto &own = current->data->unique_names;
+			auto found = own.find(name);
+			if (found != own.end()) {
+				current = found->second;
+				continue;
+			}
+			if (!current->data->owner) {
+				return nullptr;
+			}
+			const auto &beside = current->data->owner->data->unique_names;
+			found = beside.find(name);
+			current = found == beside.end() ? nullptr : found->second;
+		}
+	}
+	return const_cast<Node *>(current);
+}
+
+Node *Node::get_node_internal(const NodePath &p_path) const {
+	Node *node = get_node_or_null(p_path);
+	ERR_FAIL_COND_V_MSG(!node, nullptr,
+			p_path.is_absolute() ? vformat("Node not found: \"%s\" (absolute path attempted from \"%s\").", p_path,
+										   described(this))
+								 : vformat("Node not found: \"%s\" (relative to \"%s\").", p_path, described(this)));
+	return node;
+}
+
+bool Node::has_node(const NodePath &p_path) const {
+	return get_node_or_null(p_path) != nullptr;
+}
+
+Node *Node::find_child(const String &p_pattern, bool p_recursive, bool p_owned) const {
+	ERR_FAIL_COND_V(p_pattern.is_empty(), nullptr);
+	Node *first = nullptr;
+	search(this, p_pattern, String(), p_recursive, p_owned, [&](Node *p_found) {
+		first = p_found;
+		return true;
+	});
+	return first;
+}
+
+TypedArray<Node> Node::find_children(
+		const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned) const {
+	TypedArray<Node> all;
+	ERR_FAIL_COND_V(p_pattern.is_empty() && p_type.is_empty(), all);
+	search(this, p_pattern, p_type, p_recursive, p_owned, [&](Node *p_found) {
+		all.push_back(p_found);
+		return false;
+	});
+	return all;
+}
+
+Node *Node::find_parent(const String &p_pattern) const {
+	Node *above = data->parent;
+	while (above && !above->get_name().match(p_pattern)) {
+		above = above->data->parent;
+	}
+	return above;
+}
+
+bool Node::is_ancestor_of(Node *p_node) const {
+	ERR_FAIL_NULL_V(p_node, false);
+	const Node *above = p_node->data->parent;
+	while (above && above != this) {
+		above = above->data->parent;
+	}
+	return above != nullptr;
+}
+
+/// Whether this node comes later in the tree. Both climb to one depth, then to a common parent.
+bool Node::is_greater_than(Node *p_node) const {
+	ERR_FAIL_NULL_V(p_node, false);
+	const Node *a = this;
+	const Node *b = p_node;
+	ERR_FAIL_COND_V(a->data->depth < 0 || b->data->depth < 0, false);
+	while (a->data->depth > b->data->depth) {
+		a = a->data->parent;
+	}
+	while (b->data->depth > a->data->depth) {
+		b = b->data->parent;
+	}
+	if (a == b) {
+		return data->depth > p_node->data->depth;
+	}
+	while (a->data->parent != b->data->parent) {
+		a = a->data->parent;
+		b = b->data->parent;
+	}
+	return index_of(a) > index_of(b);
+}
+
+NodePath Node::get_path() const {
+	ERR_FAIL_COND_V_MSG(!is_inside_tree(), NodePath(), "Cannot get path of node as it is not in a scene tree.");
+	String path;
+	for (const Node *node = this; node; node = node->data->parent) {
+		path = "/" + node->data->name + path;
+	}
+	return path;
+}
+
+NodePath Node::get_path_to(Node *p_node, bool p_use_unique_path) const {
+	ERR_FAIL_NULL_V(p_node, NodePath());
+	if (p_node == this) {
+		return NodePath(".");
+	}
+	std::vector<const Node *> above;
+	for (const Node *node = this; node; node = node->data->parent) {
+		above.push_back(node);
+	}
+	String down;
+	const Node *common = p_node;
+	auto met = above.end();
+	while (common && (met = std::find(above.begin(), above.end(), common)) == above.end()) {
+		const bool unique = common->data->unique_name_in_owner && common->data->owner &&
+				(common->data->owner == this || common->data->owner == data->owner);
+		if (p_use_unique_path && unique) {
+			return NodePath("%" + common->data->name + down);
+		}
+		down = "/" + common->data->name + down;
+		common = common->data->parent;
+	}
+	ERR_FAIL_NULL_V(common, NodePath());
+	const int64_t steps_up = met - above.begin();
+	const String path = steps_up ? String("..") + String("/..").repeat(steps_up - 1) + down : down.substr(1);
+	return NodePath(path);
+}
+
+// Where a node is.
+
+bool Node::is_inside_tree() const {
+	return data->tree != nullptr;
+}
+
+SceneTree *Node::get_tree() const {
+	return data->tree;
+}
+
+Viewport *Node::get_viewport() const {
+	return data->viewport;
+}
+
+Window *Node::get_window() const {
+	for (const Node *node = this; node; node = node->data->parent) {
+		if (const Window *window = cast_to<Window>(node)) {
+			return const_cast<Window *>(window);
+		}
+	}
+	return nullptr;
+}
+
+bool Node::is_part_of_edited_scene() const {
+	if (!data->tree || !Engine::get_singleton()->is_editor_hint()) {
+		return false;
+	}
+	const Node *scene = data->tree->get_edited_scene_root();
+	return scene && (scene == this || scene->is_ancestor_of(const_cast<Node *>(this)));
+}
+
+bool Node::is_node_ready() const {
+	return !data->ready_first;
+}
+
+void Node::request_ready() {
+	data->ready_first = true;
+}
+
+void Node::queue_free() {
+	SceneTree *tree = data->tree ? data->tree : TreeAccess::current_tree();
+	ERR_FAIL_NULL_MSG(tree, "Can't queue free a node when no SceneTree is available.");
+	tree->queue_delete(this);
+}
+
+// Groups and owners.
+
+void Node::add_to_group(const StringName &p_group, bool p_persistent) {
+	ERR_FAIL_COND(p_group.is_empty());
+	if (is_in_group(p_group)) {
+		return;
+	}
+	data->groups.push_back({p_group, p_persistent});
+	if (data->tree) {
+		TreeAccess::of(data->tree).groups[p_group].add(this);
+	}
+}
+
+void Node::remove_from_group(const StringName &p_group) {
+	const auto found = std::find_if(data->groups.begin(), data->groups.end(),
+			[&](const NodeData::Membership &p_membership) { return p_membership.name == p_group; });
+	ERR_FAIL_COND(found == data->groups.end());
+	data->groups.erase(found);
+	if (data->tree) {
+		TreeAccess::of(data->tree).groups[p_group].remove(this);
+	}
+}
+
+bool Node::is_in_group(const StringName &p_group) const {
+	return std::any_of(data->groups.begin(), data->groups.end(),
+			[&](const NodeData::Membership &p_membership) { return p_membership.name == p_group; });
+}
+
+TypedArray<StringName> Node::get_groups() const {
+	TypedArray<StringName> found;
+	for (const NodeData::Membership &membership : data->groups) {
+		found.push_back(membership.name);
+	}
+	return found;
+}
+
+void Node::set_owner(Node *p_owner) {
+	if (data->owner) {
+		TreeAccess::clean_up_owner(this);
+	}
+	ERR_FAIL_COND(p_owner == this);
+	if (!p_owner) {
+		return;
+	}
+	ERR_FAIL_COND_MSG(!p_owner->is_ancestor_of(this), "Invalid owner. Owner must be an ancestor in the tree.");
+	TreeAccess::take_owner(this, p_owner);
+}
+
+Node *Node::get_owner() const {
+	return data->owner;
+}
+
+void Node::set_unique_name_in_owner(bool p_enable) {
+	if (data->unique_name_in_owner == p_enable) {
+		return;
+	}
+	if (data->unique_name_in_owner && data->owner) {
+		TreeAccess::release_unique_name(this);
+	}
+	data->unique_name_in_owner = p_enable;
+	if (p_enable && data->owner) {
+		TreeAccess::take_unique_name(this);
+	}
+}
+
+bool Node::is_unique_name_in_owner() const {
+	return data->unique_name_in_owner;
+}
+
+// Processing.
+
+void Node::set_process(bool p_enable) {
+	TreeAccess::set_processing(this, Frame::IDLE, false, p_enable);
+}
+bool Node::is_processing() const {
+	return data->processes[(int)Frame::IDLE];
+}
+void Node::set_physics_process(bool p_enable) {
+	TreeAccess::set_processing(this, Frame::PHYSICS, false, p_enable);
+}
+bool Node::is_physics_processing() const {
+	return data->processes[(int)Frame::PHYSICS];
+}
+void Node::set_process_internal(bool p_enable) {
+	TreeAccess::set_processing(this, Frame::IDLE, true, p_enable);
+}
+bool Node::is_processing_internal() const {
+	return data->processes_internally[(int)Frame::IDLE];
+}
+void Node::set_physics_process_internal(bool p_enable) {
+	TreeAccess::set_processing(this, Frame::PHYSICS, true, p_enable);
+}
+bool Node::is_physics_processing_internal() const {
+	return data->processes_internally[(int)Frame::PHYSICS];
+}
+double Node::get_process_delta_time() const {
+	return data->tree ? TreeAccess::of(data->tree).delta[(int)Frame::IDLE] : 0.0;
+}
+double Node::get_physics_process_delta_time() const {
+	return data->tree ? TreeAccess::of(data->tree).delta[(int)Frame::PHYSICS] : 0.0;
+}
+void Node::set_process_priority(int32_t p_priority) {
+	TreeAccess::set_priority(this, Frame::IDLE, p_priority);
+}
+int32_t Node::get_process_priority() const {
+	return data->priority[(int)Frame::IDLE];
+}
+void Node::set_physics_process_priority(int32_t p_priority) {
+	TreeAccess::set_priority(this, Frame::PHYSICS, p_priority);
+}
+int32_t Node::get_physics_process_priority() const {
+	return data->priority[(int)Frame::PHYSICS];
+}
+
+void Node::set_process_input(bool p_enable) {
+	TreeAccess::set_takes_input(this, InputStage::INPUT, p_enable);
+}
+bool Node::is_processing_input() const {
+	return data->takes_input[(int)InputStage::INPUT];
+}
+void Node::set_process_shortcut_input(bool p_enable) {
+	TreeAccess::set_takes_input(this, InputStage::SHORTCUT, p_enable);
+}
+bool Node::is_processing_shortcut_input() const {
+	return data->takes_input[(int)InputStage::SHORTCUT];
+}
+void Node::set_process_unhandled_input(bool p_enable) {
+	TreeAccess::set_takes_input(this, InputStage::UNHANDLED, p_enable);
+}
+bool Node::is_processing_unhandled_input() const {
+	return data->takes_input[(int)InputStage::UNHANDLED];
+}
+void Node::set_process_unhandled_key_input(bool p_enable) {
+	TreeAccess::set_takes_input(this, InputStage::UNHANDLED_KEY, p_enable);
+}
+bool Node::is_processing_unhandled_key_input() const {
+	return data->takes_input[(int)InputStage::UNHANDLED_KEY];
+}
+
+void Node::set_process_mode(Node::ProcessMode p_mode) {
+	if (data->process_mode == p_mode) {
+		return;
+	}
+	if (!data->tree) {
+		data->process_mode = p_mode;
+		return;
+	}
+	ERR_FAIL_COND_MSG(p_mode == PROCESS_MODE_INHERIT && !data->parent,
+			"The root node can't be set to Inherit process mode.");
+	const bool could_process = can_process();
+	const bool was_enabled = TreeAccess::enabled(this);
+	Node *mode_owner = p_mode == PROCESS_MODE_INHERIT ? data->parent->data->mode_owner : this;
+	data->process_mode = p_mode;
+	data->mode_owner = mode_owner;
+	const bool processes_now = can_process();
+	const bool enabled_now = TreeAccess::enabled(this);
+	const int pause_change = could_process == processes_now ? 0
+			: processes_now									? NOTIFICATION_UNPAUSED
+															: NOTIFICATION_PAUSED;
+	const int enabled_change = was_enabled == enabled_now ? 0 : enabled_now ? NOTIFICATION_ENABLED : NOTIFICATION_DISABLED;
+	SceneTree *tree = data->tree;
+	pass_on_mode_owner(this, mode_owner, pause_change, enabled_change);
+	tree->emit_signal("tree_process_mode_changed");
+}
+
+Node::ProcessMode Node::get_process_mode() const {
+	return data->process_mode;
+}
+
+bool Node::can_process() const {
+	ERR_FAIL_COND_V(!is_inside_tree(), false);
+	return TreeAccess::can_process(this, data->tree->is_paused());
+}
+
+void Node::set_physics_interpolation_mode(Node::PhysicsInterpolationMode p_mode) {
+	data->interpolation_mode = p_mode;
+}
+Node::PhysicsInterpolationMode Node::get_physics_interpolation_mode() const {
+	return data->interpolation_mode;
+}
+bool Node::is_physics_interpolated() const {
+	const Node *node = this;
+	while (node->data->interpolation_mode == PHYSICS_INTERPOLATION_MODE_INHERIT && node->data->parent) {
+		node = node->data->parent;
+	}
+	return node->data->interpolation_mode != PHYSICS_INTERPOLATION_MODE_OFF;
+}
+bool Node::is_physics_interpolated_and_enabled() const {
+	const SceneTree *tree = TreeAccess::current_tree();
+	return tree && tree->is_physics_interpolation_enabled() && is_physics_interpolated();
+}
+void Node::reset_physics_interpolation() {
+	if (data->tree && data->tree->is_physics_interpolation_enabled()) {
+		propagate_notification(NOTIFICATION_RESET_PHYSICS_INTERPOLATION);
+	}
+}
+
+// Walks over a node and all below it.
+
+void Node::propagate_notification(int32_t p_what) {
+	const Watched self(this);
+	data->blocked++;
+	if (!tell(this, p_what)) {
+		return;
+	}
+	{
+		ChildWalk walk(this);
+		while (Node *child = walk.next()) {
+			child->propagate_notification(p_what);
+		}
+	}
+	if (self.still_here()) {
+		data->blocked--;
+	}
+}
+
+void Node::propagate_call(const StringName &p_method, const Array &p_args, bool p_parent_first) {
+	const Watched self(this);
+	data->blocked++;
+	if (p_parent_first && has_method(p_method)) {
+		callv(p_method, p_args);
+	}
+	if (self.still_here()) {
+		ChildWalk walk(this);
+		while (Node *child = walk.next()) {
+			child->propagate_call(p_method, p_args, p_parent_first);
+		}
+	}
+	if (self.still_here() && !p_parent_first && has_method(p_method)) {
+		callv(p_method, p_args);
+	}
+	if (self.still_here()) {
+		data->blocked--;
+	}
+}
+
+void Node::print_tree() {
+	UtilityFunctions::print(get_tree_string());
+}
+
+void Node::print_tree_pretty() {
+	UtilityFunctions::print(get_tree_string_pretty());
+}
+
+static String tree_lines(const Node *p_top, Node *p_node) {
+	String lines = String(p_top->get_path_to(p_node)) + "\n";
+	for (Node *child : TreeAccess::of(p_node).children) {
+		lines += tree_lines(p_top, child);
+	}
+	return lines;
+}
+
+String Node::get_tree_string() {
+	return tree_lines(this, this);
+}
+
+static String pretty_tree_lines(const Node *p_node, const String &p_indent, bool p_last) {
+	String lines = p_indent + String::utf8(p_last ? " ┖╴" : " ┠╴") + p_node->get_name() + "\n";
+	const std::vector<Node *> &children = TreeAccess::of(p_node).children;
+	for (const Node *child : children) {
+		lines += pretty_tree_lines(child, p_indent + String::utf8(p_last ? "   " : " ┃ "), child == children.back());
+	}
+	return lines;
+}
+
+String Node::get_tree_string_pretty() {
+	return pretty_tree_lines(this, String(), true);
+}
+
+// Copies.
+
+/// The node in the copy that stands where a node below the original stands.
+static Node *counterpart(const Node *p_original, const Node *p_copy, Node *p_node) {
+	if (p_node == p_original) {
+		return const_cast<Node *>(p_copy);
+	}
+	return p_original->is_ancestor_of(p_node) ? p_copy->get_node_or_null(p_original->get_path_to(p_node)) : nullptr;
+}
+
+static void copy_properties(const Node *p_original, const Node *p_top, Node *p_copy, const Node *p_copy_top, int p_flags) {
+	if (p_flags & Node::DUPLICATE_SCRIPTS) {
+		p_copy->set_script(p_original->get_script());
+	}
+	const TypedArray<Dictionary> properties = p_original->get_property_list();
+	for (const Variant &entry : properties) {
+		const Dictionary property = entry;
+		const int64_t usage = property["usage"];
+		const StringName name = property["name"];
+		if (!(usage & PROPERTY_USAGE_STORAGE) || name == names().script) {
+			continue;
+		}
+		Variant value = p_original->get(name);
+		if (value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY) {
+			value = value.duplicate(true);
+		} else if (Object *object = value.get_validated_object()) {
+			Node *node = Object::cast_to<Node>(object);
+			Node *twin = node ? counterpart(p_top, p_copy_top, node) : nullptr;
+			if (twin) {
+				value = twin;
+			} else if (usage & PROPERTY_USAGE_ALWAYS_DUPLICATE && object->has_method("duplicate")) {
+				value = object->call("duplicate");
+			}
+		}
+		p_copy->set(name, value);
+	}
+}
+
+static Node *copy_without_properties(const Node *p_node, int p_flags) {
+	Node *copy = Object::cast_to<Node>(ClassDB::instantiate(p_node->get_class()).get_validated_object());
+	ERR_FAIL_NULL_V(copy, nullptr);
+	if (!p_node->get_name().is_empty()) {
+		copy->set_name(p_node->get_name());
+	}
+	copy->set_scene_file_path(p_node->get_scene_file_path());
+	if (p_flags & Node::DUPLICATE_GROUPS) {
+		for (const NodeData::Membership &membership : TreeAccess::of(p_node).groups) {
+			copy->add_to_group(membership.name, membership.persistent);
+		}
+	}
+	for (int i = 0; i < p_node->get_child_count(); i++) {
+		if (Node *child = copy_without_properties(p_node->get_child(i), p_flags)) {
+			copy->add_child(child);
+		}
+	}
+	return copy;
+}
+
+static void finish_copy(const Node *p_original, const Node *p_top, Node *p_copy, Node *p_copy_top, int p_flags) {
+	if (Node *owner = p_original->get_owner(); owner && p_copy != p_copy_top) {
+		if (Node *twin = counterpart(p_top, p_copy_top, owner)) {
+			p_copy->set_owner(twin);
+		}
+	}
+	copy_properties(p_original, p_top, p_copy, p_copy_top, p_flags);
+	const int count = std::min(p_original->get_child_count(), p_copy->get_child_count());
+	for (int i = 0; i < count; i++) {
+		finish_copy(p_original->get_child(i), p_top, p_copy->get_child(i), p_copy_top, p_flags);
+	}
+}
+
+/// Only connections made in a scene file are copied; those to nodes of the copy lead there.
+static void copy_connections(const Node *p_original, const Node *p_top, Node *p_copy, Node *p_copy_top) {
+	const TypedArray<Dictionary> signals = p_original->get_signal_list();
+	for (const Variant &entry : signals) {
+		const StringName signal = Dictionary(entry)["name"];
+		if (!p_original->has_connections(signal)) {
+			continue;
+		}
+		const TypedArray<Dictionary> connections = p_original->get_signal_connection_list(signal);
+		for (const Variant &made : connections) {
+			const Dictionary connection = made;
+			const Callable callable = connection["callable"];
+			const int64_t flags = connection["flags"];
+			Node *target = Object::cast_to<Node>(callable.get_object());
+			if (!(flags & Object::CONNECT_PERSIST) || !target) {
+				continue;
+			}
+			Node *twin = counterpart(p_top, p_copy_top, target);
+			Callable copied(twin ? twin : target, callable.get_method());
+			if (callable.get_bound_arguments_count() > 0) {
+				copied = copied.bindv(callable.get_bound_arguments());
+			}
+			if (!p_copy->is_connected(signal, copied)) {
+				p_copy->connect(signal, copied, (uint32_t)flags);
+			}
+		}
+	}
+	const int count = std::min(p_original->get_child_count(), p_copy->get_child_count());
+	for (int i = 0; i < count; i++) {
+		copy_connections(p_original->get_child(i), p_top, p_copy->get_child(i), p_copy_top);
+	}
+}
+
+Node *Node::duplicate(int32_t p_flags) const {
+	Node *copy = copy_without_properties(this, p_flags);
+	if (!copy) {
+		return nullptr;
+	}
+	finish_copy(this, this, copy, copy, p_flags);
+	if (p_flags & DUPLICATE_SIGNALS) {
+		copy_connections(this, this, copy, copy);
+	}
+	return copy;
+}
+
+void Node::replace_by(Node *p_node, bool p_keep_groups) {
+	ERR_FAIL_NULL(p_node);
+	ERR_FAIL_COND(p_node->data->parent);
+	emit_signal(names().replacing_by, p_node);
+	if (p_keep_groups) {
+		for (const NodeData::Membership &membership : data->groups) {
+			p_node->add_to_group(membership.name, membership.persistent);
+		}
+	}
+	Node *owner = data->owner;
+	const StringName name = data->name;
+	if (Node *parent = data->parent) {
+		const int index = get_index();
+		parent->remove_child(this);
+		p_node->set_name(name);
+		parent->add_child(p_node);
+		parent->move_child(p_node, index);
+		if (owner && owner != p_node) {
+			p_node->set_owner(owner);
+		}
+	}
+	while (get_child_count()) {
+		Node *child = get_child(0);
+		Node *child_owner = child->data->owner;
+		remove_child(child);
+		p_node->add_child(child);
+		if (child_owner) {
+			child->set_owner(child_owner == this ? p_node : child_owner);
+		}
+	}
+	p_node->set_scene_file_path(get_scene_file_path());
+}
+
+// Plain values.
+
+void Node::set_scene_file_path(const String &p_scene_file_path) {
+	data->scene_file_path = p_scene_file_path;
+}
+String Node::get_scene_file_path() const {
+	return data->scene_file_path;
+}
+void Node::set_editor_description(const String &p_editor_description) {
+	data->editor_description = p_editor_description;
+}
+String Node::get_editor_description() const {
+	return data->editor_description;
+}
+void Node::set_auto_translate_mode(Node::AutoTranslateMode p_mode) {
+	data->translate_mode = p_mode;
+}
+Node::AutoTranslateMode Node::get_auto_translate_mode() const {
+	return data->translate_mode;
+}
+bool Node::can_auto_translate() const {
+	const Node *node = this;
+	while (node->data->translate_mode == AUTO_TRANSLATE_MODE_INHERIT && node->data->parent) {
+		node = node->data->parent;
+	}
+	return node->data->translate_mode != AUTO_TRANSLATE_MODE_DISABLED;
+}
+String Node::atr(const String &p_message, const StringName &p_context) const {
+	return can_auto_translate() ? tr(p_message, p_context) : p_message;
+}
+void Node::update_configuration_warnings() {
+	if (data->tree) {
+		data->tree->emit_signal("node_configuration_warning_changed", this);
+	}
+}
+
+Ref<Tween> Node::create_tween() {
+	SceneTree *tree = data->tree ? data->tree : TreeAccess::current_tree();
+	ERR_FAIL_NULL_V_MSG(tree, Ref<Tween>(), "No available SceneTree to create the Tween.");
+	Ref<Tween> tween = tree->create_tween();
+	tween->bind_node(this);
+	return tween;
+}
+
+void Node::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("add_sibling", "sibling", "force_readable_name"), &Node::add_sibling, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("set_name", "name"), &Node::set_name);
+	ClassDB::bind_method(D_METHOD("get_name"), &Node::get_name);
+	ClassDB::bind_method(D_METHOD("add_child", "node", "force_readable_name", "internal"), &Node::add_child, DEFVAL(false), DEFVAL(INTERNAL_MODE_DISABLED));
+	ClassDB::bind_method(D_METHOD("remove_child", "node"), &Node::remove_child);
+	ClassDB::bind_method(D_METHOD("reparent", "new_parent", "keep_global_transform"), &Node::reparent, DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("get_child_count", "include_internal"), &Node::get_child_count, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_children", "include_internal"), &Node::get_children, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_child", "idx", "include_internal"), &Node::get_child, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("has_node", "path"), &Node::has_node);
+	ClassDB::bind_method(D_METHOD("get_node_or_null", "path"), &Node::get_node_or_null);
+	ClassDB::bind_method(D_METHOD("get_parent"), &Node::get_parent);
+	ClassDB::bind_method(D_METHOD("find_child", "pattern", "recursive", "owned"), &Node::find_child, DEFVAL(true), DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("find_children", "pattern", "type", "recursive", "owned"), &Node::find_children, DEFVAL(String()), DEFVAL(true), DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("find_parent", "pattern"), &Node::find_parent);
+	ClassDB::bind_method(D_METHOD("is_inside_tree"), &Node::is_inside_tree);
+	ClassDB::bind_method(D_METHOD("is_part_of_edited_scene"), &Node::is_part_of_edited_scene);
+	ClassDB::bind_method(D_METHOD("is_ancestor_of", "node"), &Node::is_ancestor_of);
+	ClassDB::bind_method(D_METHOD("is_greater_than", "node"), &Node::is_greater_than);
+	ClassDB::bind_method(D_METHOD("get_path"), &Node::get_path);
+	ClassDB::bind_method(D_METHOD("get_path_to", "node", "use_unique_path"), &Node::get_path_to, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("add_to_group", "group", "persistent"), &Node::add_to_group, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("remove_from_group", "group"), &Node::remove_from_group);
+	ClassDB::bind_method(D_METHOD("is_in_group", "group"), &Node::is_in_group);
+	ClassDB::bind_method(D_METHOD("move_child", "child_node", "to_index"), &Node::move_child);
+	ClassDB::bind_method(D_METHOD("get_groups"), &Node::get_groups);
+	ClassDB::bind_method(D_METHOD("set_owner", "owner"), &Node::set_owner);
+	ClassDB::bind_method(D_METHOD("get_owner"), &Node::get_owner);
+	ClassDB::bind_method(D_METHOD("get_index", "include_internal"), &Node::get_index, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("print_tree"), &Node::print_tree);
+	ClassDB::bind_method(D_METHOD("print_tree_pretty"), &Node::print_tree_pretty);
+	ClassDB::bind_method(D_METHOD("get_tree_string"), &Node::get_tree_string);
+	ClassDB::bind_method(D_METHOD("get_tree_string_pretty"), &Node::get_tree_string_pretty);
+	ClassDB::bind_method(D_METHOD("set_scene_file_path", "scene_file_path"), &Node::set_scene_file_path);
+	ClassDB::bind_method(D_METHOD("get_scene_file_path"), &Node::get_scene_file_path);
+	ClassDB::bind_method(D_METHOD("propagate_notification", "what"), &Node::propagate_notification);
+	ClassDB::bind_method(D_METHOD("propagate_call", "method", "args", "parent_first"), &Node::propagate_call, DEFVAL(Array()), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("set_physics_process", "enable"), &Node::set_physics_process);
+	ClassDB::bind_method(D_METHOD("get_physics_process_delta_time"), &Node::get_physics_process_delta_time);
+	ClassDB::bind_method(D_METHOD("is_physics_processing"), &Node::is_physics_processing);
+	ClassDB::bind_method(D_METHOD("get_process_delta_time"), &Node::get_process_delta_time);
+	ClassDB::bind_method(D_METHOD("set_process", "enable"), &Node::set_process);
+	ClassDB::bind_method(D_METHOD("set_process_priority", "priority"), &Node::set_process_priority);
+	ClassDB::bind_method(D_METHOD("get_process_priority"), &Node::get_process_priority);
+	ClassDB::bind_method(D_METHOD("set_physics_process_priority", "priority"), &Node::set_physics_process_priority);
+	ClassDB::bind_method(D_METHOD("get_physics_process_priority"), &Node::get_physics_process_priority);
+	ClassDB::bind_method(D_METHOD("is_processing"), &Node::is_processing);
+	ClassDB::bind_method(D_METHOD("set_process_input", "enable"), &Node::set_process_input);
+	ClassDB::bind_method(D_METHOD("is_processing_input"), &Node::is_processing_input);
+	ClassDB::bind_method(D_METHOD("set_process_shortcut_input", "enable"), &Node::set_process_shortcut_input);
+	ClassDB::bind_method(D_METHOD("is_processing_shortcut_input"), &Node::is_processing_shortcut_input);
+	ClassDB::bind_method(D_METHOD("set_process_unhandled_input", "enable"), &Node::set_process_unhandled_input);
+	ClassDB::bind_method(D_METHOD("is_processing_unhandled_input"), &Node::is_processing_unhandled_input);
+	ClassDB::bind_method(D_METHOD("set_process_unhandled_key_input", "enable"), &Node::set_process_unhandled_key_input);
+	ClassDB::bind_method(D_METHOD("is_processing_unhandled_key_input"), &Node::is_processing_unhandled_key_input);
+	ClassDB::bind_method(D_METHOD("set_process_mode", "mode"), &Node::set_process_mode);
+	ClassDB::bind_method(D_METHOD("get_process_mode"), &Node::get_process_mode);
+	ClassDB::bind_method(D_METHOD("can_process"), &Node::can_process);
+	ClassDB::bind_method(D_METHOD("set_process_internal", "enable"), &Node::set_process_internal);
+	ClassDB::bind_method(D_METHOD("is_processing_internal"), &Node::is_processing_internal);
+	ClassDB::bind_method(D_METHOD("set_physics_process_internal", "enable"), &Node::set_physics_process_internal);
+	ClassDB::bind_method(D_METHOD("is_physics_processing_internal"), &Node::is_physics_processing_internal);
+	ClassDB::bind_method(D_METHOD("set_physics_interpolation_mode", "mode"), &Node::set_physics_interpolation_mode);
+	ClassDB::bind_method(D_METHOD("get_physics_interpolation_mode"), &Node::get_physics_interpolation_mode);
+	ClassDB::bind_method(D_METHOD("is_physics_interpolated"), &Node::is_physics_interpolated);
+	ClassDB::bind_method(D_METHOD("is_physics_interpolated_and_enabled"), &Node::is_physics_interpolated_and_enabled);
+	ClassDB::bind_method(D_METHOD("reset_physics_interpolation"), &Node::reset_physics_interpolation);
+	ClassDB::bind_method(D_METHOD("set_auto_translate_mode", "mode"), &Node::set_auto_translate_mode);
+	ClassDB::bind_method(D_METHOD("get_auto_translate_mode"), &Node::get_auto_translate_mode);
+	ClassDB::bind_method(D_METHOD("can_auto_translate"), &Node::can_auto_translate);
+	ClassDB::bind_method(D_METHOD("get_window"), &Node::get_window);
+	ClassDB::bind_method(D_METHOD("get_tree"), &Node::get_tree);
+	ClassDB::bind_method(D_METHOD("create_tween"), &Node::create_tween);
+	ClassDB::bind_method(D_METHOD("duplicate", "flags"), &Node::duplicate, DEFVAL(15));
+	ClassDB::bind_method(D_METHOD("replace_by", "node", "keep_groups"), &Node::replace_by, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_viewport"), &Node::get_viewport);
+	ClassDB::bind_method(D_METHOD("queue_free"), &Node::queue_free);
+	ClassDB::bind_method(D_METHOD("request_ready"), &Node::request_ready);
+	ClassDB::bind_method(D_METHOD("is_node_ready"), &Node::is_node_ready);
+	ClassDB::bind_method(D_METHOD("set_editor_description", "editor_description"), &Node::set_editor_description);
+	ClassDB::bind_method(D_METHOD("get_editor_description"), &Node::get_editor_description);
+	ClassDB::bind_method(D_METHOD("set_unique_name_in_owner", "enable"), &Node::set_unique_name_in_owner);
+	ClassDB::bind_method(D_METHOD("is_unique_name_in_owner"), &Node::is_unique_name_in_owner);
+	ClassDB::bind_method(D_METHOD("atr", "message", "context"), &Node::atr, DEFVAL(StringName()));
+	ClassDB::bind_method(D_METHOD("update_configuration_warnings"), &Node::update_configuration_warnings);
+	ClassDB::bind_method(D_METHOD("get_node", "path"), &Node::get_node_internal);
+
+	ADD_PROPERTY(PropertyInfo(Variant::STRING_NAME, "name", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_name",
+			"get_name");
+	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "unique_name_in_owner", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NO_EDITOR),
+			"set_unique_name_in_owner", "is_unique_name_in_owner");
+	ADD_PROPERTY(PropertyInfo(Variant::STRING, "scene_file_path", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE),
+			"set_scene_file_path", "get_scene_file_path");
+	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "owner", PROPERTY_HINT_RESOURCE_TYPE, "Node", PROPERTY_USAGE_NONE),
+			"set_owner", "get_owner");
+	ADD_GROUP("Process", "process_");
+	ADD_PROPERTY(PropertyInfo(Variant::INT, "process_mode", PROPERTY_HINT_ENUM,
+						 "Inherit,Pausable,When Paused,Always,Disabled"),
+			"set_process_mode", "get_process_mode");
+	ADD_PROPERTY(PropertyInfo(Variant::INT, "process_priority"), "set_process_priority", "get_process_priority");
+	ADD_PROPERTY(PropertyInfo(Variant::INT, "process_physics_priority"), "set_physics_process_priority",
+			"get_physics_process_priority");
+	ADD_GROUP("Physics Interpolation", "physics_interpolation_");
+	ADD_PROPERTY(PropertyInfo(Variant::INT, "physics_interpolation_mode", PROPERTY_HINT_ENUM, "Inherit,On,Off"),
+			"set_physics_interpolation_mode", "get_physics_interpolation_mode");
+	ADD_GROUP("Auto Translate", "auto_translate_");
+	ADD_PROPERTY(PropertyInfo(Variant::INT, "auto_translate_mode", PROPERTY_HINT_ENUM, "Inherit,Always,Disabled"),
+			"set_auto_translate_mode", "get_auto_translate_mode");
+	ADD_GROUP("Editor Description", "editor_");
+	ADD_PROPERTY(PropertyInfo(Variant::STRING, "editor_description", PROPERTY_HINT_MULTILINE_TEXT),
+			"set_editor_description", "get_editor_description");
+
+	const PropertyInfo node(Variant::OBJECT, "node", PROPERTY_HINT_RESOURCE_TYPE, "Node");
+	ADD_SIGNAL(MethodInfo("ready"));
+	ADD_SIGNAL(MethodInfo("renamed"));
+	ADD_SIGNAL(MethodInfo("tree_entered"));
+	ADD_SIGNAL(MethodInfo("tree_exiting"));
+	ADD_SIGNAL(MethodInfo("tree_exited"));
+	ADD_SIGNAL(MethodInfo("child_entered_tree", node));
+	ADD_SIGNAL(MethodInfo("child_exiting_tree", node));
+	ADD_SIGNAL(MethodInfo("child_order_changed"));
+	ADD_SIGNAL(MethodInfo("replacing_by", node));
+	ADD_SIGNAL(MethodInfo("editor_description_changed", node));
+	ADD_SIGNAL(MethodInfo("editor_state_changed"));
+
+	BIND_CONSTANT(NOTIFICATION_ENTER_TREE);
+	BIND_CONSTANT(NOTIFICATION_EXIT_TREE);
+	BIND_CONSTANT(NOTIFICATION_MOVED_IN_PARENT);
+	BIND_CONSTANT(NOTIFICATION_READY);
+	BIND_CONSTANT(NOTIFICATION_PAUSED);
+	BIND_CONSTANT(NOTIFICATION_UNPAUSED);
+	BIND_CONSTANT(NOTIFICATION_PHYSICS_PROCESS);
+	BIND_CONSTANT(NOTIFICATION_PROCESS);
+	BIND_CONSTANT(NOTIFICATION_PARENTED);
+	BIND_CONSTANT(NOTIFICATION_UNPARENTED);
+	BIND_CONSTANT(NOTIFICATION_SCENE_INSTANTIATED);
+	BIND_CONSTANT(NOTIFICATION_DRAG_BEGIN);
+	BIND_CONSTANT(NOTIFICATION_DRAG_END);
+	BIND_CONSTANT(NOTIFICATION_PATH_RENAMED);
+	BIND_CONSTANT(NOTIFICATION_CHILD_ORDER_CHANGED);
+	BIND_CONSTANT(NOTIFICATION_INTERNAL_PROCESS);
+	BIND_CONSTANT(NOTIFICATION_INTERNAL_PHYSICS_PROCESS);
+	BIND_CONSTANT(NOTIFICATION_POST_ENTER_TREE);
+	BIND_CONSTANT(NOTIFICATION_DISABLED);
+	BIND_CONSTANT(NOTIFICATION_ENABLED);
+	BIND_CONSTANT(NOTIFICATION_RESET_PHYSICS_INTERPOLATION);
+	BIND_CONSTANT(NOTIFICATION_EDITOR_PRE_SAVE);
+	BIND_CONSTANT(NOTIFICATION_EDITOR_POST_SAVE);
+	BIND_CONSTANT(NOTIFICATION_WM_MOUSE_ENTER);
+	BIND_CONSTANT(NOTIFICATION_WM_MOUSE_EXIT);
+	BIND_CONSTANT(NOTIFICATION_WM_WINDOW_FOCUS_IN);
+	BIND_CONSTANT(NOTIFICATION_WM_WINDOW_FOCUS_OUT);
+	BIND_CONSTANT(NOTIFICATION_WM_CLOSE_REQUEST);
+	BIND_CONSTANT(NOTIFICATION_WM_GO_BACK_REQUEST);
+	BIND_CONSTANT(NOTIFICATION_WM_SIZE_CHANGED);
+	BIND_CONSTANT(NOTIFICATION_WM_DPI_CHANGE);
+	BIND_CONSTANT(NOTIFICATION_VP_MOUSE_ENTER);
+	BIND_CONSTANT(NOTIFICATION_VP_MOUSE_EXIT);
+	BIND_CONSTANT(NOTIFICATION_OS_MEMORY_WARNING);
+	BIND_CONSTANT(NOTIFICATION_TRANSLATION_CHANGED);
+	BIND_CONSTANT(NOTIFICATION_WM_ABOUT);
+	BIND_CONSTANT(NOTIFICATION_CRASH);
+	BIND_CONSTANT(NOTIFICATION_OS_IME_UPDATE);
+	BIND_CONSTANT(NOTIFICATION_APPLICATION_RESUMED);
+	BIND_CONSTANT(NOTIFICATION_APPLICATION_PAUSED);
+	BIND_CONSTANT(NOTIFICATION_APPLICATION_FOCUS_IN);
+	BIND_CONSTANT(NOTIFICATION_APPLICATION_FOCUS_OUT);
+	BIND_CONSTANT(NOTIFICATION_TEXT_SERVER_CHANGED);
+	BIND_ENUM_CONSTANT(PROCESS_MODE_INHERIT);
+	BIND_ENUM_CONSTANT(PROCESS_MODE_PAUSABLE);
+	BIND_ENUM_CONSTANT(PROCESS_MODE_WHEN_PAUSED);
+	BIND_ENUM_CONSTANT(PROCESS_MODE_ALWAYS);
+	BIND_ENUM_CONSTANT(PROCESS_MODE_DISABLED);
+	BIND_ENUM_CONSTANT(PHYSICS_INTERPOLATION_MODE_INHERIT);
+	BIND_ENUM_CONSTANT(PHYSICS_INTERPOLATION_MODE_ON);
+	BIND_ENUM_CONSTANT(PHYSICS_INTERPOLATION_MODE_OFF);
+	BIND_ENUM_CONSTANT(DUPLICATE_SIGNALS);
+	BIND_ENUM_CONSTANT(DUPLICATE_GROUPS);
+	BIND_ENUM_CONSTANT(DUPLICATE_SCRIPTS);
+	BIND_ENUM_CONSTANT(DUPLICATE_USE_INSTANTIATION);
+	BIND_ENUM_CONSTANT(INTERNAL_MODE_DISABLED);
+	BIND_ENUM_CONSTANT(INTERNAL_MODE_FRONT);
+	BIND_ENUM_CONSTANT(INTERNAL_MODE_BACK);
+	BIND_ENUM_CONSTANT(AUTO_TRANSLATE_MODE_INHERIT);
+	BIND_ENUM_CONSTANT(AUTO_TRANSLATE_MODE_ALWAYS);
+	BIND_ENUM_CONSTANT(AUTO_TRANSLATE_MODE_DISABLED);
+
+	ClassDB::add_virtual_method("Node", MethodInfo("_process", PropertyInfo(Variant::FLOAT, "delta")));
+	ClassDB::add_virtual_method("Node", MethodInfo("_physics_process", PropertyInfo(Variant::FLOAT, "delta")));
+	ClassDB::add_virtual_method("Node", MethodInfo("_enter_tree"));
+	ClassDB::add_virtual_method("Node", MethodInfo("_exit_tree"));
+	ClassDB::add_virtual_method("Node", MethodInfo("_ready"));
+	ClassDB::add_virtual_method(
+			"Node", MethodInfo(PropertyInfo(Variant::PACKED_STRING_ARRAY, ""), "_get_configuration_warnings"));
+	const PropertyInfo event(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent");
+	for (const char *method : {"_input", "_shortcut_input", "_unhandled_input", "_unhandled_key_input"}) {
+		ClassDB::add_virtual_method("Node", MethodInfo(method, event));
+	}
+}
+
+} // namespace godot
