@@ -189,6 +189,10 @@ void TreeAccess::run_tweens(SceneTree *p_tree, Frame p_frame, double p_delta) {
 	const size_t count = tree.tweens.size();
 	bool any_ended = false;
 	for (size_t i = 0; i < count; i++) {
+		if (tree.tweens[i].is_null()) {
+			any_ended = true;
+			continue;
+		}
 		if (tree.tweens[i]->process_mode != mode || !tree.tweens[i]->can_process(tree.paused)) {
 			continue;
 		}
@@ -208,8 +212,11 @@ void TreeAccess::take_from_tree(Tween *p_tween) {
 	if (!current_tree()) {
 		return;
 	}
-	std::vector<Ref<Tween>> &tweens = of(current_tree()).tweens;
-	std::erase_if(tweens, [&](const Ref<Tween> &p_listed) { return p_listed.ptr() == p_tween; });
+	for (Ref<Tween> &listed : of(current_tree()).tweens) {
+		if (listed.ptr() == p_tween) {
+			listed.unref();
+		}
+	}
 }
 
 void TreeAccess::note_moved(Node *p_node) {

@@ -28,7 +28,29 @@ public:
 	Ref<InputEvent> xformed_by(const Transform2D &p_xform, const Vector2 &p_local_ofs = Vector2()) const;
 
 protected:
+	friend class InputMap;
+
+	/// What an event means for an action that it is bound to.
+	struct Answer {
+		bool pressed = false;
+		double strength = 0.0;
+		double raw_strength = 0.0;
+	};
+
 	static void _bind_methods();
+	virtual bool pressed_now() const { return false; }
+	virtual bool repeated() const { return false; }
+	virtual bool was_canceled() const { return false; }
+	/// Whether events of this class can stand in the input map.
+	virtual bool for_actions() const { return false; }
+	/// Whether this binding of an action answers to the event.
+	virtual bool answers(const InputEvent *p_event, bool p_exact, double p_dead_zone, Answer &r_answer) const {
+		return false;
+	}
+	virtual Ref<InputEvent> moved_by(const Transform2D &p_xform, const Vector2 &p_offset) const;
+	/// Adds a later event of the same kind to this one, so that one is sent in place of two.
+	virtual bool take_in(const InputEvent *p_later) { return false; }
+	virtual String text() const { return String(); }
 };
 
 } // namespace godot
