@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
 
@@ -16,9 +17,7 @@ ENGINE_ABSTRACT_CLASS(CanvasItem)
 
 namespace engine {
 
-Array CanvasAccess::drawn_by(const CanvasItem *p_item) {
-	return p_item->drawn;
-}
+Array CanvasAccess::drawn_by(const CanvasItem *p_item) { return p_item->drawn; }
 
 void CanvasAccess::parent_visibility_changed(Node *p_parent, bool p_visible) {
 	ChildWalk walk(p_parent);
@@ -123,24 +122,14 @@ void CanvasItem::tell_visibility_changed(bool p_visible) {
 	}
 }
 
-bool CanvasItem::is_visible() const {
-	return visible;
-}
-bool CanvasItem::is_visible_in_tree() const {
-	return visible && parent_visible;
-}
-void CanvasItem::show() {
-	set_visible(true);
-}
-void CanvasItem::hide() {
-	set_visible(false);
-}
+bool CanvasItem::is_visible() const { return visible; }
+bool CanvasItem::is_visible_in_tree() const { return visible && parent_visible; }
+void CanvasItem::show() { set_visible(true); }
+void CanvasItem::hide() { set_visible(false); }
 
 // Places.
 
-CanvasItem *CanvasItem::parent_item() const {
-	return top_level ? nullptr : cast_to<CanvasItem>(get_parent());
-}
+CanvasItem *CanvasItem::parent_item() const { return top_level ? nullptr : cast_to<CanvasItem>(get_parent()); }
 
 void CanvasItem::moved() {
 	world_place_changed(this);
@@ -164,9 +153,7 @@ void CanvasItem::world_place_changed(const CanvasItem *p_source) {
 	}
 }
 
-Transform2D CanvasItem::get_transform() const {
-	return local_transform();
-}
+Transform2D CanvasItem::get_transform() const { return local_transform(); }
 Transform2D CanvasItem::get_global_transform() const {
 	// Outside the tree nobody says when a parent moves.
 	if (global_stale || !is_inside_tree()) {
@@ -183,12 +170,8 @@ Transform2D CanvasItem::get_canvas_transform() const {
 Transform2D CanvasItem::get_global_transform_with_canvas() const {
 	return is_inside_tree() ? get_canvas_transform() * get_global_transform() : get_global_transform();
 }
-Transform2D CanvasItem::get_viewport_transform() const {
-	return get_canvas_transform();
-}
-Transform2D CanvasItem::get_screen_transform() const {
-	return get_global_transform_with_canvas();
-}
+Transform2D CanvasItem::get_viewport_transform() const { return get_canvas_transform(); }
+Transform2D CanvasItem::get_screen_transform() const { return get_global_transform_with_canvas(); }
 Rect2 CanvasItem::get_viewport_rect() const {
 	ERR_FAIL_COND_V(!is_inside_tree(), Rect2());
 	return get_viewport()->get_visible_rect();
@@ -203,18 +186,14 @@ Vector2 CanvasItem::get_local_mouse_position() const {
 Vector2 CanvasItem::make_canvas_position_local(const Vector2 &p_viewport_point) const {
 	return get_global_transform_with_canvas().affine_inverse().xform(p_viewport_point);
 }
-CanvasLayer *CanvasItem::get_canvas_layer_node() const {
-	return layer;
-}
+CanvasLayer *CanvasItem::get_canvas_layer_node() const { return layer; }
 void CanvasItem::set_as_top_level(bool p_enable) {
 	if (top_level != p_enable) {
 		top_level = p_enable;
 		moved();
 	}
 }
-bool CanvasItem::is_set_as_top_level() const {
-	return top_level;
-}
+bool CanvasItem::is_set_as_top_level() const { return top_level; }
 void CanvasItem::force_update_transform() {
 	ERR_FAIL_COND(!is_inside_tree());
 	engine::NodeData &node = engine::TreeAccess::of(this);
@@ -271,8 +250,8 @@ void CanvasItem::draw_polyline(
 }
 void CanvasItem::draw_arc(const Vector2 &p_center, double p_radius, double p_start_angle, double p_end_angle,
 		int32_t p_point_count, const Color &p_color, double p_width, bool p_antialiased) {
-	drawn.push_back(Array::make(
-			"draw_arc", p_center, p_radius, p_start_angle, p_end_angle, p_point_count, p_color, p_width));
+	drawn.push_back(
+			Array::make("draw_arc", p_center, p_radius, p_start_angle, p_end_angle, p_point_count, p_color, p_width));
 }
 void CanvasItem::draw_multiline(
 		const PackedVector2Array &p_points, const Color &p_color, double p_width, bool p_antialiased) {
@@ -296,85 +275,35 @@ void CanvasItem::draw_set_transform(const Vector2 &p_position, double p_rotation
 
 // Plain values.
 
-void CanvasItem::set_light_mask(int32_t p_light_mask) {
-	light_mask = p_light_mask;
-}
-int32_t CanvasItem::get_light_mask() const {
-	return light_mask;
-}
-void CanvasItem::set_modulate(const Color &p_modulate) {
-	modulate = p_modulate;
-}
-Color CanvasItem::get_modulate() const {
-	return modulate;
-}
-void CanvasItem::set_self_modulate(const Color &p_self_modulate) {
-	self_modulate = p_self_modulate;
-}
-Color CanvasItem::get_self_modulate() const {
-	return self_modulate;
-}
+void CanvasItem::set_light_mask(int32_t p_light_mask) { light_mask = p_light_mask; }
+int32_t CanvasItem::get_light_mask() const { return light_mask; }
+void CanvasItem::set_modulate(const Color &p_modulate) { modulate = p_modulate; }
+Color CanvasItem::get_modulate() const { return modulate; }
+void CanvasItem::set_self_modulate(const Color &p_self_modulate) { self_modulate = p_self_modulate; }
+Color CanvasItem::get_self_modulate() const { return self_modulate; }
 void CanvasItem::set_z_index(int32_t p_z_index) {
 	ERR_FAIL_COND(p_z_index < -4096 || p_z_index > 4096);
 	z_index = p_z_index;
 }
-int32_t CanvasItem::get_z_index() const {
-	return z_index;
-}
-void CanvasItem::set_z_as_relative(bool p_enable) {
-	z_relative = p_enable;
-}
-bool CanvasItem::is_z_relative() const {
-	return z_relative;
-}
-void CanvasItem::set_y_sort_enabled(bool p_enabled) {
-	y_sort = p_enabled;
-}
-bool CanvasItem::is_y_sort_enabled() const {
-	return y_sort;
-}
-void CanvasItem::set_draw_behind_parent(bool p_enable) {
-	behind_parent = p_enable;
-}
-bool CanvasItem::is_draw_behind_parent_enabled() const {
-	return behind_parent;
-}
-void CanvasItem::set_use_parent_material(bool p_enable) {
-	use_parent_material = p_enable;
-}
-bool CanvasItem::get_use_parent_material() const {
-	return use_parent_material;
-}
-void CanvasItem::set_notify_local_transform(bool p_enable) {
-	notify_local_transform = p_enable;
-}
-bool CanvasItem::is_local_transform_notification_enabled() const {
-	return notify_local_transform;
-}
-void CanvasItem::set_notify_transform(bool p_enable) {
-	notify_transform = p_enable;
-}
-bool CanvasItem::is_transform_notification_enabled() const {
-	return notify_transform;
-}
-void CanvasItem::set_visibility_layer(uint32_t p_layer) {
-	visibility_layer = p_layer;
-}
-uint32_t CanvasItem::get_visibility_layer() const {
-	return visibility_layer;
-}
-void CanvasItem::set_texture_filter(CanvasItem::TextureFilter p_mode) {
-	texture_filter = p_mode;
-}
-CanvasItem::TextureFilter CanvasItem::get_texture_filter() const {
-	return texture_filter;
-}
-void CanvasItem::set_texture_repeat(CanvasItem::TextureRepeat p_mode) {
-	texture_repeat = p_mode;
-}
-CanvasItem::TextureRepeat CanvasItem::get_texture_repeat() const {
-	return texture_repeat;
-}
+int32_t CanvasItem::get_z_index() const { return z_index; }
+void CanvasItem::set_z_as_relative(bool p_enable) { z_relative = p_enable; }
+bool CanvasItem::is_z_relative() const { return z_relative; }
+void CanvasItem::set_y_sort_enabled(bool p_enabled) { y_sort = p_enabled; }
+bool CanvasItem::is_y_sort_enabled() const { return y_sort; }
+void CanvasItem::set_draw_behind_parent(bool p_enable) { behind_parent = p_enable; }
+bool CanvasItem::is_draw_behind_parent_enabled() const { return behind_parent; }
+void CanvasItem::set_use_parent_material(bool p_enable) { use_parent_material = p_enable; }
+bool CanvasItem::get_use_parent_material() const { return use_parent_material; }
+void CanvasItem::set_notify_local_transform(bool p_enable) { notify_local_transform = p_enable; }
+bool CanvasItem::is_local_transform_notification_enabled() const { return notify_local_transform; }
+void CanvasItem::set_notify_transform(bool p_enable) { notify_transform = p_enable; }
+bool CanvasItem::is_transform_notification_enabled() const { return notify_transform; }
+void CanvasItem::set_visibility_layer(uint32_t p_layer) { visibility_layer = p_layer; }
+uint32_t CanvasItem::get_visibility_layer() const { return visibility_layer; }
+void CanvasItem::set_texture_filter(CanvasItem::TextureFilter p_mode) { texture_filter = p_mode; }
+CanvasItem::TextureFilter CanvasItem::get_texture_filter() const { return texture_filter; }
+void CanvasItem::set_texture_repeat(CanvasItem::TextureRepeat p_mode) { texture_repeat = p_mode; }
+CanvasItem::TextureRepeat CanvasItem::get_texture_repeat() const { return texture_repeat; }
 
 void CanvasItem::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_visible", "visible"), &CanvasItem::set_visible);
@@ -400,14 +329,22 @@ void CanvasItem::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_y_sort_enabled"), &CanvasItem::is_y_sort_enabled);
 	ClassDB::bind_method(D_METHOD("set_draw_behind_parent", "enable"), &CanvasItem::set_draw_behind_parent);
 	ClassDB::bind_method(D_METHOD("is_draw_behind_parent_enabled"), &CanvasItem::is_draw_behind_parent_enabled);
-	ClassDB::bind_method(D_METHOD("draw_line", "from", "to", "color", "width", "antialiased"), &CanvasItem::draw_line, DEFVAL(-1.0), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("draw_polyline", "points", "color", "width", "antialiased"), &CanvasItem::draw_polyline, DEFVAL(-1.0), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("draw_arc", "center", "radius", "start_angle", "end_angle", "point_count", "color", "width", "antialiased"), &CanvasItem::draw_arc, DEFVAL(-1.0), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("draw_multiline", "points", "color", "width", "antialiased"), &CanvasItem::draw_multiline, DEFVAL(-1.0), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("draw_rect", "rect", "color", "filled", "width", "antialiased"), &CanvasItem::draw_rect, DEFVAL(true), DEFVAL(-1.0), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("draw_circle", "position", "radius", "color", "filled", "width", "antialiased"), &CanvasItem::draw_circle, DEFVAL(true), DEFVAL(-1.0), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("draw_line", "from", "to", "color", "width", "antialiased"), &CanvasItem::draw_line,
+			DEFVAL(-1.0), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("draw_polyline", "points", "color", "width", "antialiased"),
+			&CanvasItem::draw_polyline, DEFVAL(-1.0), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("draw_arc", "center", "radius", "start_angle", "end_angle", "point_count", "color",
+								 "width", "antialiased"),
+			&CanvasItem::draw_arc, DEFVAL(-1.0), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("draw_multiline", "points", "color", "width", "antialiased"),
+			&CanvasItem::draw_multiline, DEFVAL(-1.0), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("draw_rect", "rect", "color", "filled", "width", "antialiased"),
+			&CanvasItem::draw_rect, DEFVAL(true), DEFVAL(-1.0), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("draw_circle", "position", "radius", "color", "filled", "width", "antialiased"),
+			&CanvasItem::draw_circle, DEFVAL(true), DEFVAL(-1.0), DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("draw_colored_polygon", "points", "color"), &CanvasItem::draw_colored_polygon);
-	ClassDB::bind_method(D_METHOD("draw_set_transform", "position", "rotation", "scale"), &CanvasItem::draw_set_transform, DEFVAL(0.0), DEFVAL(Vector2(1, 1)));
+	ClassDB::bind_method(D_METHOD("draw_set_transform", "position", "rotation", "scale"),
+			&CanvasItem::draw_set_transform, DEFVAL(0.0), DEFVAL(Vector2(1, 1)));
 	ClassDB::bind_method(D_METHOD("get_transform"), &CanvasItem::get_transform);
 	ClassDB::bind_method(D_METHOD("get_global_transform"), &CanvasItem::get_global_transform);
 	ClassDB::bind_method(D_METHOD("get_global_transform_with_canvas"), &CanvasItem::get_global_transform_with_canvas);
@@ -421,11 +358,13 @@ void CanvasItem::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_use_parent_material", "enable"), &CanvasItem::set_use_parent_material);
 	ClassDB::bind_method(D_METHOD("get_use_parent_material"), &CanvasItem::get_use_parent_material);
 	ClassDB::bind_method(D_METHOD("set_notify_local_transform", "enable"), &CanvasItem::set_notify_local_transform);
-	ClassDB::bind_method(D_METHOD("is_local_transform_notification_enabled"), &CanvasItem::is_local_transform_notification_enabled);
+	ClassDB::bind_method(
+			D_METHOD("is_local_transform_notification_enabled"), &CanvasItem::is_local_transform_notification_enabled);
 	ClassDB::bind_method(D_METHOD("set_notify_transform", "enable"), &CanvasItem::set_notify_transform);
 	ClassDB::bind_method(D_METHOD("is_transform_notification_enabled"), &CanvasItem::is_transform_notification_enabled);
 	ClassDB::bind_method(D_METHOD("force_update_transform"), &CanvasItem::force_update_transform);
-	ClassDB::bind_method(D_METHOD("make_canvas_position_local", "viewport_point"), &CanvasItem::make_canvas_position_local);
+	ClassDB::bind_method(
+			D_METHOD("make_canvas_position_local", "viewport_point"), &CanvasItem::make_canvas_position_local);
 	ClassDB::bind_method(D_METHOD("set_visibility_layer", "layer"), &CanvasItem::set_visibility_layer);
 	ClassDB::bind_method(D_METHOD("get_visibility_layer"), &CanvasItem::get_visibility_layer);
 	ClassDB::bind_method(D_METHOD("set_texture_filter", "mode"), &CanvasItem::set_texture_filter);
@@ -446,8 +385,8 @@ void CanvasItem::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "visibility_layer", PROPERTY_HINT_LAYERS_2D_RENDER), "set_visibility_layer",
 			"get_visibility_layer");
 	ADD_GROUP("Ordering", "");
-	ADD_PROPERTY(PropertyInfo(Variant::INT, "z_index", PROPERTY_HINT_RANGE, "-4096,4096,1"), "set_z_index",
-			"get_z_index");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::INT, "z_index", PROPERTY_HINT_RANGE, "-4096,4096,1"), "set_z_index", "get_z_index");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "z_as_relative"), "set_z_as_relative", "is_z_relative");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "y_sort_enabled"), "set_y_sort_enabled", "is_y_sort_enabled");
 	ADD_GROUP("Texture", "texture_");
@@ -458,8 +397,8 @@ void CanvasItem::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "texture_repeat", PROPERTY_HINT_ENUM, "Inherit,Disabled,Enabled,Mirror"),
 			"set_texture_repeat", "get_texture_repeat");
 	ADD_GROUP("Material", "");
-	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "use_parent_material"), "set_use_parent_material",
-			"get_use_parent_material");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::BOOL, "use_parent_material"), "set_use_parent_material", "get_use_parent_material");
 
 	ADD_SIGNAL(MethodInfo("draw"));
 	ADD_SIGNAL(MethodInfo("visibility_changed"));

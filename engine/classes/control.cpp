@@ -41,12 +41,8 @@ static const double PRESET_ANCHORS[][4] = {
 		{0, 0, 1, 1},
 };
 
-bool Control::_has_point(const Vector2 &p_point) const {
-	return Rect2(Vector2(), size).has_point(p_point);
-}
-Vector2 Control::_get_minimum_size() const {
-	return Vector2();
-}
+bool Control::_has_point(const Vector2 &p_point) const { return Rect2(Vector2(), size).has_point(p_point); }
+Vector2 Control::_get_minimum_size() const { return Vector2(); }
 void Control::_gui_input(const Ref<InputEvent> &p_event) {}
 
 void Control::_notification(int p_what) {
@@ -84,7 +80,7 @@ Vector2 Control::get_minimum_size() const {
 	static const StringName method("_get_minimum_size");
 	Variant answer;
 	return godot::internal::call_script_method(this, method, nullptr, 0, answer) ? Vector2(answer)
-																				   : _get_minimum_size();
+																				 : _get_minimum_size();
 }
 
 Vector2 Control::get_combined_minimum_size() const {
@@ -155,7 +151,8 @@ void Control::set_anchor(Side p_side, double p_anchor, bool p_keep_offset, bool 
 	anchors[p_side] = p_anchor;
 	const bool crossed = p_side < 2 ? p_anchor > anchors[opposite] : p_anchor < anchors[opposite];
 	if (crossed) {
-		anchors[p_push_opposite_anchor ? opposite : (int)p_side] = p_push_opposite_anchor ? p_anchor : anchors[opposite];
+		anchors[p_push_opposite_anchor ? opposite : (int)p_side] =
+				p_push_opposite_anchor ? p_anchor : anchors[opposite];
 	}
 	if (!p_keep_offset) {
 		keep_rect(kept_position, kept_size);
@@ -201,17 +198,13 @@ void Control::set_begin(const Vector2 &p_position) {
 	offsets[SIDE_TOP] = p_position.y;
 	lay_out();
 }
-Vector2 Control::get_begin() const {
-	return Vector2(offsets[SIDE_LEFT], offsets[SIDE_TOP]);
-}
+Vector2 Control::get_begin() const { return Vector2(offsets[SIDE_LEFT], offsets[SIDE_TOP]); }
 void Control::set_end(const Vector2 &p_position) {
 	offsets[SIDE_RIGHT] = p_position.x;
 	offsets[SIDE_BOTTOM] = p_position.y;
 	lay_out();
 }
-Vector2 Control::get_end() const {
-	return Vector2(offsets[SIDE_RIGHT], offsets[SIDE_BOTTOM]);
-}
+Vector2 Control::get_end() const { return Vector2(offsets[SIDE_RIGHT], offsets[SIDE_BOTTOM]); }
 
 /// With kept offsets the anchors move in place of them.
 static void anchors_for(double *r_anchors, const double *p_offsets, const Vector2 &p_area, const Rect2 &p_rect) {
@@ -231,9 +224,7 @@ void Control::set_position(const Vector2 &p_position, bool p_keep_offsets) {
 	}
 	lay_out();
 }
-Vector2 Control::get_position() const {
-	return position;
-}
+Vector2 Control::get_position() const { return position; }
 void Control::set_size(const Vector2 &p_size, bool p_keep_offsets) {
 	const Vector2 least = get_combined_minimum_size();
 	const Vector2 wanted(std::max(p_size.x, least.x), std::max(p_size.y, least.y));
@@ -244,19 +235,13 @@ void Control::set_size(const Vector2 &p_size, bool p_keep_offsets) {
 	}
 	lay_out();
 }
-Vector2 Control::get_size() const {
-	return size;
-}
-void Control::reset_size() {
-	set_size(Vector2());
-}
+Vector2 Control::get_size() const { return size; }
+void Control::reset_size() { set_size(Vector2()); }
 void Control::set_custom_minimum_size(const Vector2 &p_size) {
 	custom_minimum_size = p_size;
 	update_minimum_size();
 }
-Vector2 Control::get_custom_minimum_size() const {
-	return custom_minimum_size;
-}
+Vector2 Control::get_custom_minimum_size() const { return custom_minimum_size; }
 void Control::update_minimum_size() {
 	const Watched self(this);
 	lay_out();
@@ -268,16 +253,12 @@ void Control::set_h_grow_direction(Control::GrowDirection p_direction) {
 	grow[0] = p_direction;
 	lay_out();
 }
-Control::GrowDirection Control::get_h_grow_direction() const {
-	return grow[0];
-}
+Control::GrowDirection Control::get_h_grow_direction() const { return grow[0]; }
 void Control::set_v_grow_direction(Control::GrowDirection p_direction) {
 	grow[1] = p_direction;
 	lay_out();
 }
-Control::GrowDirection Control::get_v_grow_direction() const {
-	return grow[1];
-}
+Control::GrowDirection Control::get_v_grow_direction() const { return grow[1]; }
 
 // Places.
 
@@ -294,15 +275,9 @@ void Control::set_global_position(const Vector2 &p_position, bool p_keep_offsets
 	// The corner that is asked for is the one after turning and scaling about the pivot.
 	set_position(in_parent - (local_transform().get_origin() - position), p_keep_offsets);
 }
-Vector2 Control::get_global_position() const {
-	return get_global_transform().get_origin();
-}
-Vector2 Control::get_screen_position() const {
-	return get_global_transform_with_canvas().get_origin();
-}
-Rect2 Control::get_rect() const {
-	return Rect2(local_transform().get_origin(), size * scale);
-}
+Vector2 Control::get_global_position() const { return get_global_transform().get_origin(); }
+Vector2 Control::get_screen_position() const { return get_global_transform_with_canvas().get_origin(); }
+Rect2 Control::get_rect() const { return Rect2(local_transform().get_origin(), size * scale); }
 Rect2 Control::get_global_rect() const {
 	const Transform2D place = get_global_transform();
 	return Rect2(place.get_origin(), place.get_scale() * size);
@@ -311,39 +286,25 @@ void Control::set_rotation(double p_radians) {
 	rotation = p_radians;
 	moved();
 }
-double Control::get_rotation() const {
-	return rotation;
-}
-void Control::set_rotation_degrees(double p_degrees) {
-	set_rotation(Math::deg_to_rad(p_degrees));
-}
-double Control::get_rotation_degrees() const {
-	return Math::rad_to_deg(rotation);
-}
+double Control::get_rotation() const { return rotation; }
+void Control::set_rotation_degrees(double p_degrees) { set_rotation(Math::deg_to_rad(p_degrees)); }
+double Control::get_rotation_degrees() const { return Math::rad_to_deg(rotation); }
 void Control::set_scale(const Vector2 &p_scale) {
 	scale = Vector2(p_scale.x == 0 ? (real_t)CMP_EPSILON : p_scale.x, p_scale.y == 0 ? (real_t)CMP_EPSILON : p_scale.y);
 	moved();
 }
-Vector2 Control::get_scale() const {
-	return scale;
-}
+Vector2 Control::get_scale() const { return scale; }
 void Control::set_pivot_offset(const Vector2 &p_pivot_offset) {
 	pivot_offset = p_pivot_offset;
 	moved();
 }
-Vector2 Control::get_pivot_offset() const {
-	return pivot_offset;
-}
+Vector2 Control::get_pivot_offset() const { return pivot_offset; }
 void Control::set_pivot_offset_ratio(const Vector2 &p_ratio) {
 	pivot_offset_ratio = p_ratio;
 	moved();
 }
-Vector2 Control::get_pivot_offset_ratio() const {
-	return pivot_offset_ratio;
-}
-Vector2 Control::get_combined_pivot_offset() const {
-	return pivot_offset + pivot_offset_ratio * size;
-}
+Vector2 Control::get_pivot_offset_ratio() const { return pivot_offset_ratio; }
+Vector2 Control::get_combined_pivot_offset() const { return pivot_offset + pivot_offset_ratio * size; }
 Control *Control::get_parent_control() const {
 	return is_set_as_top_level() ? nullptr : cast_to<Control>(get_parent());
 }
@@ -356,9 +317,7 @@ void Control::set_focus_mode(Control::FocusMode p_mode) {
 		release_focus();
 	}
 }
-Control::FocusMode Control::get_focus_mode() const {
-	return focus_mode;
-}
+Control::FocusMode Control::get_focus_mode() const { return focus_mode; }
 Control::FocusMode Control::get_focus_mode_with_override() const {
 	const Control *control = this;
 	while (control && control->focus_behavior == FOCUS_BEHAVIOR_INHERITED) {
@@ -373,9 +332,7 @@ void Control::set_focus_behavior_recursive(Control::FocusBehaviorRecursive p_foc
 		focused->release_focus();
 	}
 }
-Control::FocusBehaviorRecursive Control::get_focus_behavior_recursive() const {
-	return focus_behavior;
-}
+Control::FocusBehaviorRecursive Control::get_focus_behavior_recursive() const { return focus_behavior; }
 bool Control::has_focus(bool p_ignore_hidden_focus) const {
 	return is_inside_tree() && get_viewport()->gui_get_focus_owner() == this;
 }
@@ -397,9 +354,7 @@ void Control::set_mouse_filter(Control::MouseFilter p_filter) {
 	ERR_FAIL_INDEX((int)p_filter, 3);
 	mouse_filter = p_filter;
 }
-Control::MouseFilter Control::get_mouse_filter() const {
-	return mouse_filter;
-}
+Control::MouseFilter Control::get_mouse_filter() const { return mouse_filter; }
 Control::MouseFilter Control::get_mouse_filter_with_override() const {
 	const Control *control = this;
 	while (control && control->mouse_behavior == MOUSE_BEHAVIOR_INHERITED) {
@@ -410,9 +365,7 @@ Control::MouseFilter Control::get_mouse_filter_with_override() const {
 void Control::set_mouse_behavior_recursive(Control::MouseBehaviorRecursive p_mouse_behavior_recursive) {
 	mouse_behavior = p_mouse_behavior_recursive;
 }
-Control::MouseBehaviorRecursive Control::get_mouse_behavior_recursive() const {
-	return mouse_behavior;
-}
+Control::MouseBehaviorRecursive Control::get_mouse_behavior_recursive() const { return mouse_behavior; }
 void Control::accept_event() {
 	if (is_inside_tree()) {
 		get_viewport()->set_input_as_handled();
@@ -454,12 +407,8 @@ void Control::add_theme_constant_override(const StringName &p_name, int32_t p_co
 void Control::remove_theme_font_size_override(const StringName &p_name) {
 	set_override("font_sizes", p_name, Variant());
 }
-void Control::remove_theme_color_override(const StringName &p_name) {
-	set_override("colors", p_name, Variant());
-}
-void Control::remove_theme_constant_override(const StringName &p_name) {
-	set_override("constants", p_name, Variant());
-}
+void Control::remove_theme_color_override(const StringName &p_name) { set_override("colors", p_name, Variant()); }
+void Control::remove_theme_constant_override(const StringName &p_name) { set_override("constants", p_name, Variant()); }
 bool Control::has_theme_font_size_override(const StringName &p_name) const {
 	return theme_overrides.has("font_sizes/" + p_name);
 }
@@ -502,43 +451,32 @@ void Control::set_h_size_flags(BitField<Control::SizeFlags> p_flags) {
 	size_flags[0] = p_flags;
 	emit_signal("size_flags_changed");
 }
-BitField<Control::SizeFlags> Control::get_h_size_flags() const {
-	return size_flags[0];
-}
+BitField<Control::SizeFlags> Control::get_h_size_flags() const { return size_flags[0]; }
 void Control::set_v_size_flags(BitField<Control::SizeFlags> p_flags) {
 	size_flags[1] = p_flags;
 	emit_signal("size_flags_changed");
 }
-BitField<Control::SizeFlags> Control::get_v_size_flags() const {
-	return size_flags[1];
-}
+BitField<Control::SizeFlags> Control::get_v_size_flags() const { return size_flags[1]; }
 void Control::set_stretch_ratio(double p_ratio) {
 	stretch_ratio = p_ratio;
 	emit_signal("size_flags_changed");
 }
-double Control::get_stretch_ratio() const {
-	return stretch_ratio;
-}
-void Control::set_tooltip_text(const String &p_hint) {
-	tooltip_text = p_hint;
-}
-String Control::get_tooltip_text() const {
-	return tooltip_text;
-}
-void Control::set_clip_contents(bool p_enable) {
-	clip_contents = p_enable;
-}
-bool Control::is_clipping_contents() {
-	return clip_contents;
-}
+double Control::get_stretch_ratio() const { return stretch_ratio; }
+void Control::set_tooltip_text(const String &p_hint) { tooltip_text = p_hint; }
+String Control::get_tooltip_text() const { return tooltip_text; }
+void Control::set_clip_contents(bool p_enable) { clip_contents = p_enable; }
+bool Control::is_clipping_contents() { return clip_contents; }
 
 void Control::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("accept_event"), &Control::accept_event);
 	ClassDB::bind_method(D_METHOD("get_minimum_size"), &Control::get_minimum_size);
 	ClassDB::bind_method(D_METHOD("get_combined_minimum_size"), &Control::get_combined_minimum_size);
-	ClassDB::bind_method(D_METHOD("set_anchors_preset", "preset", "keep_offsets"), &Control::set_anchors_preset, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("set_anchors_and_offsets_preset", "preset"), &Control::set_anchors_and_offsets_preset);
-	ClassDB::bind_method(D_METHOD("set_anchor", "side", "anchor", "keep_offset", "push_opposite_anchor"), &Control::set_anchor, DEFVAL(false), DEFVAL(true));
+	ClassDB::bind_method(
+			D_METHOD("set_anchors_preset", "preset", "keep_offsets"), &Control::set_anchors_preset, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("set_anchors_and_offsets_preset", "preset"), &Control::set_anchors_and_offsets_preset);
+	ClassDB::bind_method(D_METHOD("set_anchor", "side", "anchor", "keep_offset", "push_opposite_anchor"),
+			&Control::set_anchor, DEFVAL(false), DEFVAL(true));
 	ClassDB::bind_method(D_METHOD("get_anchor", "side"), &Control::get_anchor);
 	ClassDB::bind_method(D_METHOD("set_offset", "side", "offset"), &Control::set_offset);
 	ClassDB::bind_method(D_METHOD("get_offset", "offset"), &Control::get_offset);
@@ -553,7 +491,8 @@ void Control::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("reset_size"), &Control::reset_size);
 	ClassDB::bind_method(D_METHOD("set_custom_minimum_size", "size"), &Control::set_custom_minimum_size);
 	ClassDB::bind_method(D_METHOD("get_custom_minimum_size"), &Control::get_custom_minimum_size);
-	ClassDB::bind_method(D_METHOD("set_global_position", "position", "keep_offsets"), &Control::set_global_position, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("set_global_position", "position", "keep_offsets"), &Control::set_global_position, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("get_global_position"), &Control::get_global_position);
 	ClassDB::bind_method(D_METHOD("get_screen_position"), &Control::get_screen_position);
 	ClassDB::bind_method(D_METHOD("set_rotation", "radians"), &Control::set_rotation);
@@ -573,7 +512,8 @@ void Control::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_focus_mode", "mode"), &Control::set_focus_mode);
 	ClassDB::bind_method(D_METHOD("get_focus_mode"), &Control::get_focus_mode);
 	ClassDB::bind_method(D_METHOD("get_focus_mode_with_override"), &Control::get_focus_mode_with_override);
-	ClassDB::bind_method(D_METHOD("set_focus_behavior_recursive", "focus_behavior_recursive"), &Control::set_focus_behavior_recursive);
+	ClassDB::bind_method(D_METHOD("set_focus_behavior_recursive", "focus_behavior_recursive"),
+			&Control::set_focus_behavior_recursive);
 	ClassDB::bind_method(D_METHOD("get_focus_behavior_recursive"), &Control::get_focus_behavior_recursive);
 	ClassDB::bind_method(D_METHOD("has_focus", "ignore_hidden_focus"), &Control::has_focus, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("grab_focus", "hide_focus"), &Control::grab_focus, DEFVAL(false));
@@ -584,10 +524,13 @@ void Control::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_v_size_flags"), &Control::get_v_size_flags);
 	ClassDB::bind_method(D_METHOD("set_stretch_ratio", "ratio"), &Control::set_stretch_ratio);
 	ClassDB::bind_method(D_METHOD("get_stretch_ratio"), &Control::get_stretch_ratio);
-	ClassDB::bind_method(D_METHOD("add_theme_font_size_override", "name", "font_size"), &Control::add_theme_font_size_override);
+	ClassDB::bind_method(
+			D_METHOD("add_theme_font_size_override", "name", "font_size"), &Control::add_theme_font_size_override);
 	ClassDB::bind_method(D_METHOD("add_theme_color_override", "name", "color"), &Control::add_theme_color_override);
-	ClassDB::bind_method(D_METHOD("add_theme_constant_override", "name", "constant"), &Control::add_theme_constant_override);
-	ClassDB::bind_method(D_METHOD("remove_theme_font_size_override", "name"), &Control::remove_theme_font_size_override);
+	ClassDB::bind_method(
+			D_METHOD("add_theme_constant_override", "name", "constant"), &Control::add_theme_constant_override);
+	ClassDB::bind_method(
+			D_METHOD("remove_theme_font_size_override", "name"), &Control::remove_theme_font_size_override);
 	ClassDB::bind_method(D_METHOD("remove_theme_color_override", "name"), &Control::remove_theme_color_override);
 	ClassDB::bind_method(D_METHOD("remove_theme_constant_override", "name"), &Control::remove_theme_constant_override);
 	ClassDB::bind_method(D_METHOD("has_theme_font_size_override", "name"), &Control::has_theme_font_size_override);
@@ -603,17 +546,19 @@ void Control::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_mouse_filter", "filter"), &Control::set_mouse_filter);
 	ClassDB::bind_method(D_METHOD("get_mouse_filter"), &Control::get_mouse_filter);
 	ClassDB::bind_method(D_METHOD("get_mouse_filter_with_override"), &Control::get_mouse_filter_with_override);
-	ClassDB::bind_method(D_METHOD("set_mouse_behavior_recursive", "mouse_behavior_recursive"), &Control::set_mouse_behavior_recursive);
+	ClassDB::bind_method(D_METHOD("set_mouse_behavior_recursive", "mouse_behavior_recursive"),
+			&Control::set_mouse_behavior_recursive);
 	ClassDB::bind_method(D_METHOD("get_mouse_behavior_recursive"), &Control::get_mouse_behavior_recursive);
 	ClassDB::bind_method(D_METHOD("set_clip_contents", "enable"), &Control::set_clip_contents);
 	ClassDB::bind_method(D_METHOD("is_clipping_contents"), &Control::is_clipping_contents);
 	ClassDB::bind_method(D_METHOD("warp_mouse", "position"), &Control::warp_mouse);
 	ClassDB::bind_method(D_METHOD("update_minimum_size"), &Control::update_minimum_size);
-	ClassDB::add_virtual_method("Control", MethodInfo(PropertyInfo(Variant::BOOL, ""), "_has_point",
-												   PropertyInfo(Variant::VECTOR2, "point")));
+	ClassDB::add_virtual_method("Control",
+			MethodInfo(PropertyInfo(Variant::BOOL, ""), "_has_point", PropertyInfo(Variant::VECTOR2, "point")));
 	ClassDB::add_virtual_method("Control", MethodInfo(PropertyInfo(Variant::VECTOR2, ""), "_get_minimum_size"));
 	ClassDB::add_virtual_method("Control",
-			MethodInfo("_gui_input", PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent")));
+			MethodInfo(
+					"_gui_input", PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent")));
 
 	constexpr uint32_t NOT_STORED = PROPERTY_USAGE_NONE;
 	ADD_GROUP("Layout", "");
@@ -646,8 +591,8 @@ void Control::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "scale", PROPERTY_HINT_LINK), "set_scale", "get_scale");
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "pivot_offset", PROPERTY_HINT_NONE, "suffix:px"), "set_pivot_offset",
 			"get_pivot_offset");
-	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "pivot_offset_ratio"), "set_pivot_offset_ratio",
-			"get_pivot_offset_ratio");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::VECTOR2, "pivot_offset_ratio"), "set_pivot_offset_ratio", "get_pivot_offset_ratio");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "size_flags_horizontal", PROPERTY_HINT_FLAGS,
 						 "Fill:1,Expand:2,Shrink Center:4,Shrink End:8"),
 			"set_h_size_flags", "get_h_size_flags");
@@ -672,7 +617,8 @@ void Control::_bind_methods() {
 			PropertyInfo(Variant::INT, "mouse_behavior_recursive", PROPERTY_HINT_ENUM, "Inherited,Disabled,Enabled"),
 			"set_mouse_behavior_recursive", "get_mouse_behavior_recursive");
 
-	ADD_SIGNAL(MethodInfo("gui_input", PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent")));
+	ADD_SIGNAL(
+			MethodInfo("gui_input", PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent")));
 	for (const char *name : {"resized", "mouse_entered", "mouse_exited", "focus_entered", "focus_exited",
 				 "size_flags_changed", "minimum_size_changed", "theme_changed"}) {
 		ADD_SIGNAL(MethodInfo(name));

@@ -26,13 +26,9 @@ Debugger &debugger() {
 
 } // namespace
 
-void set_debugger_active(bool p_active) {
-	debugger().active = p_active;
-}
+void set_debugger_active(bool p_active) { debugger().active = p_active; }
 
-std::vector<DebuggerMessage> &debugger_messages() {
-	return debugger().sent;
-}
+std::vector<DebuggerMessage> &debugger_messages() { return debugger().sent; }
 
 bool send_to_game(const String &p_message, const Array &p_data) {
 	const auto capture = debugger().captures.find(p_message.get_slice(":", 0));
@@ -49,9 +45,7 @@ namespace godot {
 
 using engine::debugger;
 
-bool EngineDebugger::is_active() {
-	return debugger().active;
-}
+bool EngineDebugger::is_active() { return debugger().active; }
 
 void EngineDebugger::register_message_capture(const StringName &p_name, const Callable &p_callable) {
 	ERR_FAIL_COND_MSG(has_capture(p_name), "Capture already registered: " + String(p_name));
@@ -63,9 +57,7 @@ void EngineDebugger::unregister_message_capture(const StringName &p_name) {
 	debugger().captures.erase(p_name);
 }
 
-bool EngineDebugger::has_capture(const StringName &p_name) {
-	return debugger().captures.count(p_name) > 0;
-}
+bool EngineDebugger::has_capture(const StringName &p_name) { return debugger().captures.count(p_name) > 0; }
 
 void EngineDebugger::send_message(const String &p_message, const Array &p_data) {
 	ERR_FAIL_COND_MSG(!is_active(), "Can't send message. No active debugger");
@@ -74,7 +66,8 @@ void EngineDebugger::send_message(const String &p_message, const Array &p_data) 
 
 void EngineDebugger::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_active"), &EngineDebugger::is_active);
-	ClassDB::bind_method(D_METHOD("register_message_capture", "name", "callable"), &EngineDebugger::register_message_capture);
+	ClassDB::bind_method(
+			D_METHOD("register_message_capture", "name", "callable"), &EngineDebugger::register_message_capture);
 	ClassDB::bind_method(D_METHOD("unregister_message_capture", "name"), &EngineDebugger::unregister_message_capture);
 	ClassDB::bind_method(D_METHOD("has_capture", "name"), &EngineDebugger::has_capture);
 	ClassDB::bind_method(D_METHOD("send_message", "message", "data"), &EngineDebugger::send_message);

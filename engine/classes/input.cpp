@@ -131,9 +131,7 @@ void set_joypad_connected(int p_device, bool p_connected) {
 	Input::get_singleton()->emit_signal("joy_connection_changed", p_device, p_connected);
 }
 
-std::vector<Vibration> &handheld_vibrations() {
-	return input().handheld_vibrations;
-}
+std::vector<Vibration> &handheld_vibrations() { return input().handheld_vibrations; }
 
 void reset_input() {
 	input() = InputState();
@@ -219,12 +217,8 @@ void Input::take_event(const Ref<InputEvent> &p_event) {
 	}
 }
 
-void Input::set_use_accumulated_input(bool p_enable) {
-	input().accumulates = p_enable;
-}
-bool Input::is_using_accumulated_input() {
-	return input().accumulates;
-}
+void Input::set_use_accumulated_input(bool p_enable) { input().accumulates = p_enable; }
+bool Input::is_using_accumulated_input() { return input().accumulates; }
 
 // Actions.
 
@@ -286,8 +280,9 @@ Vector2 Input::get_vector(const StringName &p_negative_x, const StringName &p_po
 	double dead_zone = p_deadzone;
 	if (dead_zone < 0.0) {
 		InputMap *map = InputMap::get_singleton();
-		dead_zone = 0.25 * (map->action_get_deadzone(p_positive_x) + map->action_get_deadzone(p_negative_x) +
-								   map->action_get_deadzone(p_positive_y) + map->action_get_deadzone(p_negative_y));
+		dead_zone = 0.25 *
+				(map->action_get_deadzone(p_positive_x) + map->action_get_deadzone(p_negative_x) +
+						map->action_get_deadzone(p_positive_y) + map->action_get_deadzone(p_negative_y));
 	}
 	const double length = raw.length();
 	if (length <= dead_zone) {
@@ -305,47 +300,31 @@ bool Input::is_anything_pressed() const {
 			std::any_of(input().joypads.begin(), input().joypads.end(), pad_held) ||
 			std::any_of(input().actions.begin(), input().actions.end(), action_held);
 }
-bool Input::is_key_pressed(Key p_keycode) const {
-	return input().keys.count(p_keycode) > 0;
-}
-bool Input::is_physical_key_pressed(Key p_keycode) const {
-	return input().physical_keys.count(p_keycode) > 0;
-}
+bool Input::is_key_pressed(Key p_keycode) const { return input().keys.count(p_keycode) > 0; }
+bool Input::is_physical_key_pressed(Key p_keycode) const { return input().physical_keys.count(p_keycode) > 0; }
 bool Input::is_mouse_button_pressed(MouseButton p_button) const {
 	return p_button > 0 && (input().mouse_buttons >> (p_button - 1) & 1);
 }
-BitField<MouseButtonMask> Input::get_mouse_button_mask() const {
-	return input().mouse_buttons;
-}
-Vector2 Input::get_last_mouse_velocity() {
-	return input().mouse_velocity;
-}
+BitField<MouseButtonMask> Input::get_mouse_button_mask() const { return input().mouse_buttons; }
+Vector2 Input::get_last_mouse_velocity() { return input().mouse_velocity; }
 void Input::set_mouse_mode(Input::MouseMode p_mode) {
 	ERR_FAIL_INDEX((int)p_mode, (int)MOUSE_MODE_MAX);
 	input().mouse_mode = p_mode;
 }
-Input::MouseMode Input::get_mouse_mode() const {
-	return input().mouse_mode;
-}
+Input::MouseMode Input::get_mouse_mode() const { return input().mouse_mode; }
 void Input::warp_mouse(const Vector2 &p_position) {
 	if (SceneTree *tree = cast_to<SceneTree>(state().main_loop)) {
 		tree->get_root()->warp_mouse(p_position);
 	}
 }
-void Input::set_default_cursor_shape(Input::CursorShape p_shape) {
-	input().cursor = p_shape;
-}
-Input::CursorShape Input::get_current_cursor_shape() const {
-	return input().cursor;
-}
+void Input::set_default_cursor_shape(Input::CursorShape p_shape) { input().cursor = p_shape; }
+Input::CursorShape Input::get_current_cursor_shape() const { return input().cursor; }
 void Input::set_custom_mouse_cursor(
 		const Ref<Resource> &p_image, Input::CursorShape p_shape, const Vector2 &p_hotspot) {
 	engine::display().cursors[p_shape] = p_image;
 }
 
-bool Input::is_joy_known(int32_t p_device) {
-	return input().joypads.count(p_device) > 0;
-}
+bool Input::is_joy_known(int32_t p_device) { return input().joypads.count(p_device) > 0; }
 bool Input::is_joy_button_pressed(int32_t p_device, JoyButton p_button) const {
 	const auto pad = input().joypads.find(p_device);
 	return pad != input().joypads.end() && pad->second.buttons.count(p_button);
@@ -395,30 +374,14 @@ void Input::vibrate_handheld(int32_t p_duration_ms, double p_amplitude) {
 	input().handheld_vibrations.push_back({p_amplitude, p_amplitude, p_duration_ms / 1000.0});
 }
 
-Vector3 Input::get_gravity() const {
-	return input().gravity;
-}
-Vector3 Input::get_accelerometer() const {
-	return input().accelerometer;
-}
-Vector3 Input::get_magnetometer() const {
-	return input().magnetometer;
-}
-Vector3 Input::get_gyroscope() const {
-	return input().gyroscope;
-}
-void Input::set_gravity(const Vector3 &p_value) {
-	input().gravity = p_value;
-}
-void Input::set_accelerometer(const Vector3 &p_value) {
-	input().accelerometer = p_value;
-}
-void Input::set_magnetometer(const Vector3 &p_value) {
-	input().magnetometer = p_value;
-}
-void Input::set_gyroscope(const Vector3 &p_value) {
-	input().gyroscope = p_value;
-}
+Vector3 Input::get_gravity() const { return input().gravity; }
+Vector3 Input::get_accelerometer() const { return input().accelerometer; }
+Vector3 Input::get_magnetometer() const { return input().magnetometer; }
+Vector3 Input::get_gyroscope() const { return input().gyroscope; }
+void Input::set_gravity(const Vector3 &p_value) { input().gravity = p_value; }
+void Input::set_accelerometer(const Vector3 &p_value) { input().accelerometer = p_value; }
+void Input::set_magnetometer(const Vector3 &p_value) { input().magnetometer = p_value; }
+void Input::set_gyroscope(const Vector3 &p_value) { input().gyroscope = p_value; }
 
 void Input::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_anything_pressed"), &Input::is_anything_pressed);
@@ -426,22 +389,30 @@ void Input::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_physical_key_pressed", "keycode"), &Input::is_physical_key_pressed);
 	ClassDB::bind_method(D_METHOD("is_mouse_button_pressed", "button"), &Input::is_mouse_button_pressed);
 	ClassDB::bind_method(D_METHOD("is_joy_button_pressed", "device", "button"), &Input::is_joy_button_pressed);
-	ClassDB::bind_method(D_METHOD("is_action_pressed", "action", "exact_match"), &Input::is_action_pressed, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("is_action_just_pressed", "action", "exact_match"), &Input::is_action_just_pressed, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("is_action_just_released", "action", "exact_match"), &Input::is_action_just_released, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_action_strength", "action", "exact_match"), &Input::get_action_strength, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_action_raw_strength", "action", "exact_match"), &Input::get_action_raw_strength, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("is_action_pressed", "action", "exact_match"), &Input::is_action_pressed, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("is_action_just_pressed", "action", "exact_match"), &Input::is_action_just_pressed, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("is_action_just_released", "action", "exact_match"), &Input::is_action_just_released,
+			DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_action_strength", "action", "exact_match"), &Input::get_action_strength, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_action_raw_strength", "action", "exact_match"), &Input::get_action_raw_strength,
+			DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("get_axis", "negative_action", "positive_action"), &Input::get_axis);
-	ClassDB::bind_method(D_METHOD("get_vector", "negative_x", "positive_x", "negative_y", "positive_y", "deadzone"), &Input::get_vector, DEFVAL(-1.0));
+	ClassDB::bind_method(D_METHOD("get_vector", "negative_x", "positive_x", "negative_y", "positive_y", "deadzone"),
+			&Input::get_vector, DEFVAL(-1.0));
 	ClassDB::bind_method(D_METHOD("is_joy_known", "device"), &Input::is_joy_known);
 	ClassDB::bind_method(D_METHOD("get_joy_axis", "device", "axis"), &Input::get_joy_axis);
 	ClassDB::bind_method(D_METHOD("get_joy_name", "device"), &Input::get_joy_name);
 	ClassDB::bind_method(D_METHOD("get_connected_joypads"), &Input::get_connected_joypads);
 	ClassDB::bind_method(D_METHOD("get_joy_vibration_strength", "device"), &Input::get_joy_vibration_strength);
 	ClassDB::bind_method(D_METHOD("get_joy_vibration_duration", "device"), &Input::get_joy_vibration_duration);
-	ClassDB::bind_method(D_METHOD("start_joy_vibration", "device", "weak_magnitude", "strong_magnitude", "duration"), &Input::start_joy_vibration, DEFVAL(0));
+	ClassDB::bind_method(D_METHOD("start_joy_vibration", "device", "weak_magnitude", "strong_magnitude", "duration"),
+			&Input::start_joy_vibration, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("stop_joy_vibration", "device"), &Input::stop_joy_vibration);
-	ClassDB::bind_method(D_METHOD("vibrate_handheld", "duration_ms", "amplitude"), &Input::vibrate_handheld, DEFVAL(500), DEFVAL(-1.0));
+	ClassDB::bind_method(D_METHOD("vibrate_handheld", "duration_ms", "amplitude"), &Input::vibrate_handheld,
+			DEFVAL(500), DEFVAL(-1.0));
 	ClassDB::bind_method(D_METHOD("get_gravity"), &Input::get_gravity);
 	ClassDB::bind_method(D_METHOD("get_accelerometer"), &Input::get_accelerometer);
 	ClassDB::bind_method(D_METHOD("get_magnetometer"), &Input::get_magnetometer);
@@ -457,9 +428,11 @@ void Input::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("warp_mouse", "position"), &Input::warp_mouse);
 	ClassDB::bind_method(D_METHOD("action_press", "action", "strength"), &Input::action_press, DEFVAL(1.0));
 	ClassDB::bind_method(D_METHOD("action_release", "action"), &Input::action_release);
-	ClassDB::bind_method(D_METHOD("set_default_cursor_shape", "shape"), &Input::set_default_cursor_shape, DEFVAL(CURSOR_ARROW));
+	ClassDB::bind_method(
+			D_METHOD("set_default_cursor_shape", "shape"), &Input::set_default_cursor_shape, DEFVAL(CURSOR_ARROW));
 	ClassDB::bind_method(D_METHOD("get_current_cursor_shape"), &Input::get_current_cursor_shape);
-	ClassDB::bind_method(D_METHOD("set_custom_mouse_cursor", "image", "shape", "hotspot"), &Input::set_custom_mouse_cursor, DEFVAL(CURSOR_ARROW), DEFVAL(Vector2(0, 0)));
+	ClassDB::bind_method(D_METHOD("set_custom_mouse_cursor", "image", "shape", "hotspot"),
+			&Input::set_custom_mouse_cursor, DEFVAL(CURSOR_ARROW), DEFVAL(Vector2(0, 0)));
 	ClassDB::bind_method(D_METHOD("parse_input_event", "event"), &Input::parse_input_event);
 	ClassDB::bind_method(D_METHOD("set_use_accumulated_input", "enable"), &Input::set_use_accumulated_input);
 	ClassDB::bind_method(D_METHOD("is_using_accumulated_input"), &Input::is_using_accumulated_input);
@@ -470,8 +443,8 @@ void Input::_bind_methods() {
 			"set_mouse_mode", "get_mouse_mode");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "use_accumulated_input"), "set_use_accumulated_input",
 			"is_using_accumulated_input");
-	ADD_SIGNAL(MethodInfo("joy_connection_changed", PropertyInfo(Variant::INT, "device"),
-			PropertyInfo(Variant::BOOL, "connected")));
+	ADD_SIGNAL(MethodInfo(
+			"joy_connection_changed", PropertyInfo(Variant::INT, "device"), PropertyInfo(Variant::BOOL, "connected")));
 
 	BIND_ENUM_CONSTANT(MOUSE_MODE_VISIBLE);
 	BIND_ENUM_CONSTANT(MOUSE_MODE_HIDDEN);

@@ -38,30 +38,14 @@ namespace godot {
 
 // InputEvent
 
-void InputEvent::set_device(int32_t p_device) {
-	device = p_device;
-}
-int32_t InputEvent::get_device() const {
-	return device;
-}
-bool InputEvent::is_pressed() const {
-	return pressed_now() && !was_canceled();
-}
-bool InputEvent::is_released() const {
-	return !pressed_now() && !was_canceled();
-}
-bool InputEvent::is_canceled() const {
-	return was_canceled();
-}
-bool InputEvent::is_echo() const {
-	return repeated();
-}
-bool InputEvent::is_action_type() const {
-	return for_actions();
-}
-String InputEvent::as_text() const {
-	return text();
-}
+void InputEvent::set_device(int32_t p_device) { device = p_device; }
+int32_t InputEvent::get_device() const { return device; }
+bool InputEvent::is_pressed() const { return pressed_now() && !was_canceled(); }
+bool InputEvent::is_released() const { return !pressed_now() && !was_canceled(); }
+bool InputEvent::is_canceled() const { return was_canceled(); }
+bool InputEvent::is_echo() const { return repeated(); }
+bool InputEvent::is_action_type() const { return for_actions(); }
+String InputEvent::as_text() const { return text(); }
 bool InputEvent::is_match(const Ref<InputEvent> &p_event, bool p_exact_match) const {
 	ERR_FAIL_COND_V(p_event.is_null(), false);
 	Answer answer;
@@ -99,9 +83,12 @@ void InputEvent::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_device", "device"), &InputEvent::set_device);
 	ClassDB::bind_method(D_METHOD("get_device"), &InputEvent::get_device);
 	ClassDB::bind_method(D_METHOD("is_action", "action", "exact_match"), &InputEvent::is_action, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("is_action_pressed", "action", "allow_echo", "exact_match"), &InputEvent::is_action_pressed, DEFVAL(false), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("is_action_released", "action", "exact_match"), &InputEvent::is_action_released, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_action_strength", "action", "exact_match"), &InputEvent::get_action_strength, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("is_action_pressed", "action", "allow_echo", "exact_match"),
+			&InputEvent::is_action_pressed, DEFVAL(false), DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("is_action_released", "action", "exact_match"), &InputEvent::is_action_released, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_action_strength", "action", "exact_match"), &InputEvent::get_action_strength, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("is_canceled"), &InputEvent::is_canceled);
 	ClassDB::bind_method(D_METHOD("is_pressed"), &InputEvent::is_pressed);
 	ClassDB::bind_method(D_METHOD("is_released"), &InputEvent::is_released);
@@ -116,12 +103,10 @@ void InputEvent::_bind_methods() {
 
 // How events answer.
 
-bool InputEventWithModifiers::is_command_or_control_pressed() const {
-	return ctrl_pressed;
-}
+bool InputEventWithModifiers::is_command_or_control_pressed() const { return ctrl_pressed; }
 BitField<KeyModifierMask> InputEventWithModifiers::get_modifiers_mask() const {
-	return (shift_pressed ? KEY_MASK_SHIFT : 0) | (alt_pressed ? KEY_MASK_ALT : 0) | (ctrl_pressed ? KEY_MASK_CTRL : 0) |
-			(meta_pressed ? KEY_MASK_META : 0);
+	return (shift_pressed ? KEY_MASK_SHIFT : 0) | (alt_pressed ? KEY_MASK_ALT : 0) |
+			(ctrl_pressed ? KEY_MASK_CTRL : 0) | (meta_pressed ? KEY_MASK_META : 0);
 }
 bool InputEventWithModifiers::modifiers_match(const InputEventWithModifiers *p_event, bool p_exact) const {
 	const int64_t asked = get_modifiers_mask();
@@ -148,9 +133,7 @@ bool InputEventKey::answers(const InputEvent *p_event, bool p_exact, double p_de
 	r_answer.strength = r_answer.raw_strength = key->pressed ? 1.0 : 0.0;
 	return true;
 }
-Key InputEventKey::get_keycode_with_modifiers() const {
-	return Key((int64_t)keycode | (int64_t)get_modifiers_mask());
-}
+Key InputEventKey::get_keycode_with_modifiers() const { return Key((int64_t)keycode | (int64_t)get_modifiers_mask()); }
 String InputEventKey::as_text_keycode() const {
 	String words;
 	for (const auto &[held, word] : {std::pair<bool, const char *>(is_ctrl_pressed(), "Ctrl+"),
@@ -188,9 +171,7 @@ bool InputEventJoypadButton::answers(
 	return true;
 }
 
-bool InputEventJoypadMotion::pressed_now() const {
-	return std::abs(axis_value) >= 0.5;
-}
+bool InputEventJoypadMotion::pressed_now() const { return std::abs(axis_value) >= 0.5; }
 /// The binding's value only tells the direction; a stick in its middle lets go of both.
 bool InputEventJoypadMotion::answers(
 		const InputEvent *p_event, bool p_exact, double p_dead_zone, Answer &r_answer) const {
@@ -272,12 +253,8 @@ bool InputEventMouseMotion::take_in(const InputEvent *p_later) {
 
 // InputEventFromWindow
 
-void InputEventFromWindow::set_window_id(int64_t p_window_id) {
-	window_id = p_window_id;
-}
-int64_t InputEventFromWindow::get_window_id() const {
-	return window_id;
-}
+void InputEventFromWindow::set_window_id(int64_t p_window_id) { window_id = p_window_id; }
+int64_t InputEventFromWindow::get_window_id() const { return window_id; }
 
 void InputEventFromWindow::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_window_id", "window_id"), &InputEventFromWindow::set_window_id);
@@ -287,30 +264,14 @@ void InputEventFromWindow::_bind_methods() {
 
 // InputEventWithModifiers
 
-void InputEventWithModifiers::set_alt_pressed(bool p_alt_pressed) {
-	alt_pressed = p_alt_pressed;
-}
-bool InputEventWithModifiers::is_alt_pressed() const {
-	return alt_pressed;
-}
-void InputEventWithModifiers::set_shift_pressed(bool p_shift_pressed) {
-	shift_pressed = p_shift_pressed;
-}
-bool InputEventWithModifiers::is_shift_pressed() const {
-	return shift_pressed;
-}
-void InputEventWithModifiers::set_ctrl_pressed(bool p_ctrl_pressed) {
-	ctrl_pressed = p_ctrl_pressed;
-}
-bool InputEventWithModifiers::is_ctrl_pressed() const {
-	return ctrl_pressed;
-}
-void InputEventWithModifiers::set_meta_pressed(bool p_meta_pressed) {
-	meta_pressed = p_meta_pressed;
-}
-bool InputEventWithModifiers::is_meta_pressed() const {
-	return meta_pressed;
-}
+void InputEventWithModifiers::set_alt_pressed(bool p_alt_pressed) { alt_pressed = p_alt_pressed; }
+bool InputEventWithModifiers::is_alt_pressed() const { return alt_pressed; }
+void InputEventWithModifiers::set_shift_pressed(bool p_shift_pressed) { shift_pressed = p_shift_pressed; }
+bool InputEventWithModifiers::is_shift_pressed() const { return shift_pressed; }
+void InputEventWithModifiers::set_ctrl_pressed(bool p_ctrl_pressed) { ctrl_pressed = p_ctrl_pressed; }
+bool InputEventWithModifiers::is_ctrl_pressed() const { return ctrl_pressed; }
+void InputEventWithModifiers::set_meta_pressed(bool p_meta_pressed) { meta_pressed = p_meta_pressed; }
+bool InputEventWithModifiers::is_meta_pressed() const { return meta_pressed; }
 
 void InputEventWithModifiers::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_alt_pressed", "alt_pressed"), &InputEventWithModifiers::set_alt_pressed);
@@ -321,7 +282,8 @@ void InputEventWithModifiers::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_ctrl_pressed"), &InputEventWithModifiers::is_ctrl_pressed);
 	ClassDB::bind_method(D_METHOD("set_meta_pressed", "meta_pressed"), &InputEventWithModifiers::set_meta_pressed);
 	ClassDB::bind_method(D_METHOD("is_meta_pressed"), &InputEventWithModifiers::is_meta_pressed);
-	ClassDB::bind_method(D_METHOD("is_command_or_control_pressed"), &InputEventWithModifiers::is_command_or_control_pressed);
+	ClassDB::bind_method(
+			D_METHOD("is_command_or_control_pressed"), &InputEventWithModifiers::is_command_or_control_pressed);
 	ClassDB::bind_method(D_METHOD("get_modifiers_mask"), &InputEventWithModifiers::get_modifiers_mask);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "alt_pressed"), "set_alt_pressed", "is_alt_pressed");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "shift_pressed"), "set_shift_pressed", "is_shift_pressed");
@@ -331,42 +293,18 @@ void InputEventWithModifiers::_bind_methods() {
 
 // InputEventKey
 
-void InputEventKey::set_pressed(bool p_pressed) {
-	pressed = p_pressed;
-}
-void InputEventKey::set_keycode(Key p_keycode) {
-	keycode = p_keycode;
-}
-Key InputEventKey::get_keycode() const {
-	return keycode;
-}
-void InputEventKey::set_physical_keycode(Key p_physical_keycode) {
-	physical_keycode = p_physical_keycode;
-}
-Key InputEventKey::get_physical_keycode() const {
-	return physical_keycode;
-}
-void InputEventKey::set_key_label(Key p_key_label) {
-	key_label = p_key_label;
-}
-Key InputEventKey::get_key_label() const {
-	return key_label;
-}
-void InputEventKey::set_unicode(int64_t p_unicode) {
-	unicode = p_unicode;
-}
-int64_t InputEventKey::get_unicode() const {
-	return unicode;
-}
-void InputEventKey::set_location(KeyLocation p_location) {
-	location = p_location;
-}
-KeyLocation InputEventKey::get_location() const {
-	return location;
-}
-void InputEventKey::set_echo(bool p_echo) {
-	echo = p_echo;
-}
+void InputEventKey::set_pressed(bool p_pressed) { pressed = p_pressed; }
+void InputEventKey::set_keycode(Key p_keycode) { keycode = p_keycode; }
+Key InputEventKey::get_keycode() const { return keycode; }
+void InputEventKey::set_physical_keycode(Key p_physical_keycode) { physical_keycode = p_physical_keycode; }
+Key InputEventKey::get_physical_keycode() const { return physical_keycode; }
+void InputEventKey::set_key_label(Key p_key_label) { key_label = p_key_label; }
+Key InputEventKey::get_key_label() const { return key_label; }
+void InputEventKey::set_unicode(int64_t p_unicode) { unicode = p_unicode; }
+int64_t InputEventKey::get_unicode() const { return unicode; }
+void InputEventKey::set_location(KeyLocation p_location) { location = p_location; }
+KeyLocation InputEventKey::get_location() const { return location; }
+void InputEventKey::set_echo(bool p_echo) { echo = p_echo; }
 
 void InputEventKey::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_pressed", "pressed"), &InputEventKey::set_pressed);
@@ -394,24 +332,12 @@ void InputEventKey::_bind_methods() {
 
 // InputEventMouse
 
-void InputEventMouse::set_button_mask(BitField<MouseButtonMask> p_button_mask) {
-	button_mask = p_button_mask;
-}
-BitField<MouseButtonMask> InputEventMouse::get_button_mask() const {
-	return button_mask;
-}
-void InputEventMouse::set_position(const Vector2 &p_position) {
-	position = p_position;
-}
-Vector2 InputEventMouse::get_position() const {
-	return position;
-}
-void InputEventMouse::set_global_position(const Vector2 &p_global_position) {
-	global_position = p_global_position;
-}
-Vector2 InputEventMouse::get_global_position() const {
-	return global_position;
-}
+void InputEventMouse::set_button_mask(BitField<MouseButtonMask> p_button_mask) { button_mask = p_button_mask; }
+BitField<MouseButtonMask> InputEventMouse::get_button_mask() const { return button_mask; }
+void InputEventMouse::set_position(const Vector2 &p_position) { position = p_position; }
+Vector2 InputEventMouse::get_position() const { return position; }
+void InputEventMouse::set_global_position(const Vector2 &p_global_position) { global_position = p_global_position; }
+Vector2 InputEventMouse::get_global_position() const { return global_position; }
 
 void InputEventMouse::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_button_mask", "button_mask"), &InputEventMouse::set_button_mask);
@@ -427,30 +353,14 @@ void InputEventMouse::_bind_methods() {
 
 // InputEventMouseButton
 
-void InputEventMouseButton::set_factor(double p_factor) {
-	factor = p_factor;
-}
-double InputEventMouseButton::get_factor() const {
-	return factor;
-}
-void InputEventMouseButton::set_button_index(MouseButton p_button_index) {
-	button_index = p_button_index;
-}
-MouseButton InputEventMouseButton::get_button_index() const {
-	return button_index;
-}
-void InputEventMouseButton::set_pressed(bool p_pressed) {
-	pressed = p_pressed;
-}
-void InputEventMouseButton::set_canceled(bool p_canceled) {
-	canceled = p_canceled;
-}
-void InputEventMouseButton::set_double_click(bool p_double_click) {
-	double_click = p_double_click;
-}
-bool InputEventMouseButton::is_double_click() const {
-	return double_click;
-}
+void InputEventMouseButton::set_factor(double p_factor) { factor = p_factor; }
+double InputEventMouseButton::get_factor() const { return factor; }
+void InputEventMouseButton::set_button_index(MouseButton p_button_index) { button_index = p_button_index; }
+MouseButton InputEventMouseButton::get_button_index() const { return button_index; }
+void InputEventMouseButton::set_pressed(bool p_pressed) { pressed = p_pressed; }
+void InputEventMouseButton::set_canceled(bool p_canceled) { canceled = p_canceled; }
+void InputEventMouseButton::set_double_click(bool p_double_click) { double_click = p_double_click; }
+bool InputEventMouseButton::is_double_click() const { return double_click; }
 
 void InputEventMouseButton::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_factor", "factor"), &InputEventMouseButton::set_factor);
@@ -470,48 +380,24 @@ void InputEventMouseButton::_bind_methods() {
 
 // InputEventMouseMotion
 
-void InputEventMouseMotion::set_tilt(const Vector2 &p_tilt) {
-	tilt = p_tilt;
-}
-Vector2 InputEventMouseMotion::get_tilt() const {
-	return tilt;
-}
-void InputEventMouseMotion::set_pressure(double p_pressure) {
-	pressure = p_pressure;
-}
-double InputEventMouseMotion::get_pressure() const {
-	return pressure;
-}
-void InputEventMouseMotion::set_pen_inverted(bool p_pen_inverted) {
-	pen_inverted = p_pen_inverted;
-}
-bool InputEventMouseMotion::get_pen_inverted() const {
-	return pen_inverted;
-}
-void InputEventMouseMotion::set_relative(const Vector2 &p_relative) {
-	relative = p_relative;
-}
-Vector2 InputEventMouseMotion::get_relative() const {
-	return relative;
-}
+void InputEventMouseMotion::set_tilt(const Vector2 &p_tilt) { tilt = p_tilt; }
+Vector2 InputEventMouseMotion::get_tilt() const { return tilt; }
+void InputEventMouseMotion::set_pressure(double p_pressure) { pressure = p_pressure; }
+double InputEventMouseMotion::get_pressure() const { return pressure; }
+void InputEventMouseMotion::set_pen_inverted(bool p_pen_inverted) { pen_inverted = p_pen_inverted; }
+bool InputEventMouseMotion::get_pen_inverted() const { return pen_inverted; }
+void InputEventMouseMotion::set_relative(const Vector2 &p_relative) { relative = p_relative; }
+Vector2 InputEventMouseMotion::get_relative() const { return relative; }
 void InputEventMouseMotion::set_screen_relative(const Vector2 &p_screen_relative) {
 	screen_relative = p_screen_relative;
 }
-Vector2 InputEventMouseMotion::get_screen_relative() const {
-	return screen_relative;
-}
-void InputEventMouseMotion::set_velocity(const Vector2 &p_velocity) {
-	velocity = p_velocity;
-}
-Vector2 InputEventMouseMotion::get_velocity() const {
-	return velocity;
-}
+Vector2 InputEventMouseMotion::get_screen_relative() const { return screen_relative; }
+void InputEventMouseMotion::set_velocity(const Vector2 &p_velocity) { velocity = p_velocity; }
+Vector2 InputEventMouseMotion::get_velocity() const { return velocity; }
 void InputEventMouseMotion::set_screen_velocity(const Vector2 &p_screen_velocity) {
 	screen_velocity = p_screen_velocity;
 }
-Vector2 InputEventMouseMotion::get_screen_velocity() const {
-	return screen_velocity;
-}
+Vector2 InputEventMouseMotion::get_screen_velocity() const { return screen_velocity; }
 
 void InputEventMouseMotion::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_tilt", "tilt"), &InputEventMouseMotion::set_tilt);
@@ -522,11 +408,13 @@ void InputEventMouseMotion::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_pen_inverted"), &InputEventMouseMotion::get_pen_inverted);
 	ClassDB::bind_method(D_METHOD("set_relative", "relative"), &InputEventMouseMotion::set_relative);
 	ClassDB::bind_method(D_METHOD("get_relative"), &InputEventMouseMotion::get_relative);
-	ClassDB::bind_method(D_METHOD("set_screen_relative", "screen_relative"), &InputEventMouseMotion::set_screen_relative);
+	ClassDB::bind_method(
+			D_METHOD("set_screen_relative", "screen_relative"), &InputEventMouseMotion::set_screen_relative);
 	ClassDB::bind_method(D_METHOD("get_screen_relative"), &InputEventMouseMotion::get_screen_relative);
 	ClassDB::bind_method(D_METHOD("set_velocity", "velocity"), &InputEventMouseMotion::set_velocity);
 	ClassDB::bind_method(D_METHOD("get_velocity"), &InputEventMouseMotion::get_velocity);
-	ClassDB::bind_method(D_METHOD("set_screen_velocity", "screen_velocity"), &InputEventMouseMotion::set_screen_velocity);
+	ClassDB::bind_method(
+			D_METHOD("set_screen_velocity", "screen_velocity"), &InputEventMouseMotion::set_screen_velocity);
 	ClassDB::bind_method(D_METHOD("get_screen_velocity"), &InputEventMouseMotion::get_screen_velocity);
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "tilt"), "set_tilt", "get_tilt");
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "pressure"), "set_pressure", "get_pressure");
@@ -539,21 +427,11 @@ void InputEventMouseMotion::_bind_methods() {
 
 // InputEventJoypadButton
 
-void InputEventJoypadButton::set_button_index(JoyButton p_button_index) {
-	button_index = p_button_index;
-}
-JoyButton InputEventJoypadButton::get_button_index() const {
-	return button_index;
-}
-void InputEventJoypadButton::set_pressure(double p_pressure) {
-	pressure = p_pressure;
-}
-double InputEventJoypadButton::get_pressure() const {
-	return pressure;
-}
-void InputEventJoypadButton::set_pressed(bool p_pressed) {
-	pressed = p_pressed;
-}
+void InputEventJoypadButton::set_button_index(JoyButton p_button_index) { button_index = p_button_index; }
+JoyButton InputEventJoypadButton::get_button_index() const { return button_index; }
+void InputEventJoypadButton::set_pressure(double p_pressure) { pressure = p_pressure; }
+double InputEventJoypadButton::get_pressure() const { return pressure; }
+void InputEventJoypadButton::set_pressed(bool p_pressed) { pressed = p_pressed; }
 
 void InputEventJoypadButton::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_button_index", "button_index"), &InputEventJoypadButton::set_button_index);
@@ -568,18 +446,10 @@ void InputEventJoypadButton::_bind_methods() {
 
 // InputEventJoypadMotion
 
-void InputEventJoypadMotion::set_axis(JoyAxis p_axis) {
-	axis = p_axis;
-}
-JoyAxis InputEventJoypadMotion::get_axis() const {
-	return axis;
-}
-void InputEventJoypadMotion::set_axis_value(double p_axis_value) {
-	axis_value = p_axis_value;
-}
-double InputEventJoypadMotion::get_axis_value() const {
-	return axis_value;
-}
+void InputEventJoypadMotion::set_axis(JoyAxis p_axis) { axis = p_axis; }
+JoyAxis InputEventJoypadMotion::get_axis() const { return axis; }
+void InputEventJoypadMotion::set_axis_value(double p_axis_value) { axis_value = p_axis_value; }
+double InputEventJoypadMotion::get_axis_value() const { return axis_value; }
 
 void InputEventJoypadMotion::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_axis", "axis"), &InputEventJoypadMotion::set_axis);
@@ -592,30 +462,14 @@ void InputEventJoypadMotion::_bind_methods() {
 
 // InputEventScreenTouch
 
-void InputEventScreenTouch::set_index(int32_t p_index) {
-	index = p_index;
-}
-int32_t InputEventScreenTouch::get_index() const {
-	return index;
-}
-void InputEventScreenTouch::set_position(const Vector2 &p_position) {
-	position = p_position;
-}
-Vector2 InputEventScreenTouch::get_position() const {
-	return position;
-}
-void InputEventScreenTouch::set_pressed(bool p_pressed) {
-	pressed = p_pressed;
-}
-void InputEventScreenTouch::set_canceled(bool p_canceled) {
-	canceled = p_canceled;
-}
-void InputEventScreenTouch::set_double_tap(bool p_double_tap) {
-	double_tap = p_double_tap;
-}
-bool InputEventScreenTouch::is_double_tap() const {
-	return double_tap;
-}
+void InputEventScreenTouch::set_index(int32_t p_index) { index = p_index; }
+int32_t InputEventScreenTouch::get_index() const { return index; }
+void InputEventScreenTouch::set_position(const Vector2 &p_position) { position = p_position; }
+Vector2 InputEventScreenTouch::get_position() const { return position; }
+void InputEventScreenTouch::set_pressed(bool p_pressed) { pressed = p_pressed; }
+void InputEventScreenTouch::set_canceled(bool p_canceled) { canceled = p_canceled; }
+void InputEventScreenTouch::set_double_tap(bool p_double_tap) { double_tap = p_double_tap; }
+bool InputEventScreenTouch::is_double_tap() const { return double_tap; }
 
 void InputEventScreenTouch::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_index", "index"), &InputEventScreenTouch::set_index);
@@ -635,48 +489,22 @@ void InputEventScreenTouch::_bind_methods() {
 
 // InputEventScreenDrag
 
-void InputEventScreenDrag::set_index(int32_t p_index) {
-	index = p_index;
-}
-int32_t InputEventScreenDrag::get_index() const {
-	return index;
-}
-void InputEventScreenDrag::set_tilt(const Vector2 &p_tilt) {
-	tilt = p_tilt;
-}
-Vector2 InputEventScreenDrag::get_tilt() const {
-	return tilt;
-}
-void InputEventScreenDrag::set_pressure(double p_pressure) {
-	pressure = p_pressure;
-}
-double InputEventScreenDrag::get_pressure() const {
-	return pressure;
-}
-void InputEventScreenDrag::set_position(const Vector2 &p_position) {
-	position = p_position;
-}
-Vector2 InputEventScreenDrag::get_position() const {
-	return position;
-}
-void InputEventScreenDrag::set_relative(const Vector2 &p_relative) {
-	relative = p_relative;
-}
-Vector2 InputEventScreenDrag::get_relative() const {
-	return relative;
-}
+void InputEventScreenDrag::set_index(int32_t p_index) { index = p_index; }
+int32_t InputEventScreenDrag::get_index() const { return index; }
+void InputEventScreenDrag::set_tilt(const Vector2 &p_tilt) { tilt = p_tilt; }
+Vector2 InputEventScreenDrag::get_tilt() const { return tilt; }
+void InputEventScreenDrag::set_pressure(double p_pressure) { pressure = p_pressure; }
+double InputEventScreenDrag::get_pressure() const { return pressure; }
+void InputEventScreenDrag::set_position(const Vector2 &p_position) { position = p_position; }
+Vector2 InputEventScreenDrag::get_position() const { return position; }
+void InputEventScreenDrag::set_relative(const Vector2 &p_relative) { relative = p_relative; }
+Vector2 InputEventScreenDrag::get_relative() const { return relative; }
 void InputEventScreenDrag::set_screen_relative(const Vector2 &p_screen_relative) {
 	screen_relative = p_screen_relative;
 }
-Vector2 InputEventScreenDrag::get_screen_relative() const {
-	return screen_relative;
-}
-void InputEventScreenDrag::set_velocity(const Vector2 &p_velocity) {
-	velocity = p_velocity;
-}
-Vector2 InputEventScreenDrag::get_velocity() const {
-	return velocity;
-}
+Vector2 InputEventScreenDrag::get_screen_relative() const { return screen_relative; }
+void InputEventScreenDrag::set_velocity(const Vector2 &p_velocity) { velocity = p_velocity; }
+Vector2 InputEventScreenDrag::get_velocity() const { return velocity; }
 
 void InputEventScreenDrag::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_index", "index"), &InputEventScreenDrag::set_index);
@@ -689,7 +517,8 @@ void InputEventScreenDrag::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_position"), &InputEventScreenDrag::get_position);
 	ClassDB::bind_method(D_METHOD("set_relative", "relative"), &InputEventScreenDrag::set_relative);
 	ClassDB::bind_method(D_METHOD("get_relative"), &InputEventScreenDrag::get_relative);
-	ClassDB::bind_method(D_METHOD("set_screen_relative", "screen_relative"), &InputEventScreenDrag::set_screen_relative);
+	ClassDB::bind_method(
+			D_METHOD("set_screen_relative", "screen_relative"), &InputEventScreenDrag::set_screen_relative);
 	ClassDB::bind_method(D_METHOD("get_screen_relative"), &InputEventScreenDrag::get_screen_relative);
 	ClassDB::bind_method(D_METHOD("set_velocity", "velocity"), &InputEventScreenDrag::set_velocity);
 	ClassDB::bind_method(D_METHOD("get_velocity"), &InputEventScreenDrag::get_velocity);
@@ -704,27 +533,13 @@ void InputEventScreenDrag::_bind_methods() {
 
 // InputEventAction
 
-void InputEventAction::set_action(const StringName &p_action) {
-	action = p_action;
-}
-StringName InputEventAction::get_action() const {
-	return action;
-}
-void InputEventAction::set_pressed(bool p_pressed) {
-	pressed = p_pressed;
-}
-void InputEventAction::set_strength(double p_strength) {
-	strength = p_strength;
-}
-double InputEventAction::get_strength() const {
-	return strength;
-}
-void InputEventAction::set_event_index(int32_t p_event_index) {
-	event_index = p_event_index;
-}
-int32_t InputEventAction::get_event_index() const {
-	return event_index;
-}
+void InputEventAction::set_action(const StringName &p_action) { action = p_action; }
+StringName InputEventAction::get_action() const { return action; }
+void InputEventAction::set_pressed(bool p_pressed) { pressed = p_pressed; }
+void InputEventAction::set_strength(double p_strength) { strength = p_strength; }
+double InputEventAction::get_strength() const { return strength; }
+void InputEventAction::set_event_index(int32_t p_event_index) { event_index = p_event_index; }
+int32_t InputEventAction::get_event_index() const { return event_index; }
 
 void InputEventAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_action", "action"), &InputEventAction::set_action);

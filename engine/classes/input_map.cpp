@@ -84,9 +84,7 @@ int InputMap::find_binding(
 	return find_binding(p_event, *action, p_exact, r_answer);
 }
 
-bool InputMap::has_action(const StringName &p_action) const {
-	return find(p_action);
-}
+bool InputMap::has_action(const StringName &p_action) const { return find(p_action); }
 
 TypedArray<StringName> InputMap::get_actions() {
 	TypedArray<StringName> names;
@@ -218,7 +216,8 @@ void InputMap::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("action_erase_event", "action", "event"), &InputMap::action_erase_event);
 	ClassDB::bind_method(D_METHOD("action_erase_events", "action"), &InputMap::action_erase_events);
 	ClassDB::bind_method(D_METHOD("action_get_events", "action"), &InputMap::action_get_events);
-	ClassDB::bind_method(D_METHOD("event_is_action", "event", "action", "exact_match"), &InputMap::event_is_action, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("event_is_action", "event", "action", "exact_match"), &InputMap::event_is_action, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("load_from_project_settings"), &InputMap::load_from_project_settings);
 	ADD_SIGNAL(MethodInfo("project_settings_loaded"));
 }

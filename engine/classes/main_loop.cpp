@@ -8,12 +8,8 @@ ENGINE_CLASS(MainLoop)
 namespace godot {
 
 void MainLoop::_initialize() {}
-bool MainLoop::_physics_process(double p_delta) {
-	return false;
-}
-bool MainLoop::_process(double p_delta) {
-	return false;
-}
+bool MainLoop::_physics_process(double p_delta) { return false; }
+bool MainLoop::_process(double p_delta) { return false; }
 void MainLoop::_finalize() {}
 
 void MainLoop::_bind_methods() {

@@ -62,8 +62,8 @@ const Names &names() {
 
 /// The virtuals whose presence switches a kind of processing on, in the order of the bits below.
 const StringName *switching_virtuals() {
-	static const StringName methods[] = {"_process", "_physics_process", "_input", "_shortcut_input",
-			"_unhandled_input", "_unhandled_key_input"};
+	static const StringName methods[] = {
+			"_process", "_physics_process", "_input", "_shortcut_input", "_unhandled_input", "_unhandled_key_input"};
 	return methods;
 }
 constexpr int SWITCHING_VIRTUALS = 6;
@@ -448,7 +448,8 @@ bool is_of_type(const Node *p_node, const String &p_type) {
 	}
 	Variant script = p_node->get_script();
 	while (Object *object = script.get_validated_object()) {
-		if (object->call("get_global_name") == Variant(StringName(p_type)) || object->call("get_path") == Variant(p_type)) {
+		if (object->call("get_global_name") == Variant(StringName(p_type)) ||
+				object->call("get_path") == Variant(p_type)) {
 			return true;
 		}
 		script = object->call("get_base_script");
@@ -458,7 +459,8 @@ bool is_of_type(const Node *p_node, const String &p_type) {
 
 /// Calls the function for each match in the engine's order until it says that it has enough.
 template <typename F>
-bool search(const Node *p_node, const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned, F &&p_found) {
+bool search(const Node *p_node, const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned,
+		F &&p_found) {
 	for (Node *child : TreeAccess::of(p_node).children) {
 		if (p_owned && !child->get_owner()) {
 			continue;
@@ -500,9 +502,7 @@ ChildWalk::ChildWalk(const Node *p_parent, bool p_backwards) :
 	}
 }
 
-ChildWalk::~ChildWalk() {
-	walked_ids().resize(first);
-}
+ChildWalk::~ChildWalk() { walked_ids().resize(first); }
 
 Node *ChildWalk::next() {
 	while (left) {
@@ -531,7 +531,8 @@ void Group::remove(Node *p_node) {
 
 const std::vector<Node *> &Group::in_tree_order() {
 	if (!sorted) {
-		std::sort(nodes.begin(), nodes.end(), [](const Node *a, const Node *b) { return b->is_greater_than(const_cast<Node *>(a)); });
+		std::sort(nodes.begin(), nodes.end(),
+				[](const Node *a, const Node *b) { return b->is_greater_than(const_cast<Node *>(a)); });
 		sorted = true;
 	}
 	return nodes;
@@ -588,9 +589,7 @@ void TreeAccess::after_exit_tree(Node *p_node) {
 	}
 }
 
-bool TreeAccess::enabled(const Node *p_node) {
-	return effective_mode(p_node) != Node::PROCESS_MODE_DISABLED;
-}
+bool TreeAccess::enabled(const Node *p_node) { return effective_mode(p_node) != Node::PROCESS_MODE_DISABLED; }
 
 bool TreeAccess::can_process(const Node *p_node, bool p_paused) {
 	const Node::ProcessMode mode = effective_mode(p_node);
@@ -737,9 +736,7 @@ namespace godot {
 
 Node::Node() : data(new engine::NodeData) {}
 
-Node::~Node() {
-	delete data;
-}
+Node::~Node() { delete data; }
 
 void Node::note_override(const StringName &p_class, const char *p_method) {
 	const StringName *methods = switching_virtuals();
@@ -752,9 +749,7 @@ void Node::_physics_process(double p_delta) {}
 void Node::_enter_tree() {}
 void Node::_exit_tree() {}
 void Node::_ready() {}
-PackedStringArray Node::_get_configuration_warnings() const {
-	return PackedStringArray();
-}
+PackedStringArray Node::_get_configuration_warnings() const { return PackedStringArray(); }
 void Node::_input(const Ref<InputEvent> &p_event) {}
 void Node::_shortcut_input(const Ref<InputEvent> &p_event) {}
 void Node::_unhandled_input(const Ref<InputEvent> &p_event) {}
@@ -849,9 +844,7 @@ void Node::set_name(const StringName &p_name) {
 	tree->emit_signal(names().tree_changed);
 }
 
-StringName Node::get_name() const {
-	return data->name;
-}
+StringName Node::get_name() const { return data->name; }
 
 void Node::add_sibling(Node *p_sibling, bool p_force_readable_name) {
 	ERR_FAIL_NULL(p_sibling);
@@ -867,8 +860,9 @@ void Node::add_child(Node *p_node, bool p_force_readable_name, Node::InternalMod
 	ERR_FAIL_NULL(p_node);
 	NodeData &child = *p_node->data;
 	ERR_FAIL_COND_MSG(p_node == this, vformat("Can't add child '%s' to itself.", child.name));
-	ERR_FAIL_COND_MSG(child.parent, vformat("Can't add child '%s' to '%s', already has a parent '%s'.", child.name,
-											data->name, child.parent->get_name()));
+	ERR_FAIL_COND_MSG(child.parent,
+			vformat("Can't add child '%s' to '%s', already has a parent '%s'.", child.name, data->name,
+					child.parent->get_name()));
 	ERR_FAIL_COND_MSG(p_node->is_ancestor_of(this),
 			vformat("Can't add child '%s' to '%s' as it would result in a cyclic dependency since '%s' is already a "
 					"parent of '%s'.",
@@ -879,7 +873,7 @@ void Node::add_child(Node *p_node, bool p_force_readable_name, Node::InternalMod
 
 	give_name_among_siblings(this, p_node, p_force_readable_name);
 	const bool at_end = p_internal == INTERNAL_MODE_BACK || (p_internal == INTERNAL_MODE_DISABLED && !data->back_count);
-	const int place = at_end ? (int)data->children.size()
+	const int place = at_end					? (int)data->children.size()
 			: p_internal == INTERNAL_MODE_FRONT ? data->front_count
 												: (int)data->children.size() - data->back_count;
 	data->children.insert(data->children.begin() + place, p_node);
@@ -1036,9 +1030,7 @@ int32_t Node::get_index(bool p_include_internal) const {
 	return index < 0 || p_include_internal ? index : index - data->parent->data->front_count;
 }
 
-Node *Node::get_parent() const {
-	return data->parent;
-}
+Node *Node::get_parent() const { return data->parent; }
 
 // Finding nodes.
 
@@ -1092,15 +1084,13 @@ Node *Node::get_node_or_null(const NodePath &p_path) const {
 Node *Node::get_node_internal(const NodePath &p_path) const {
 	Node *node = get_node_or_null(p_path);
 	ERR_FAIL_COND_V_MSG(!node, nullptr,
-			p_path.is_absolute() ? vformat("Node not found: \"%s\" (absolute path attempted from \"%s\").", p_path,
-										   described(this))
-								 : vformat("Node not found: \"%s\" (relative to \"%s\").", p_path, described(this)));
+			p_path.is_absolute()
+					? vformat("Node not found: \"%s\" (absolute path attempted from \"%s\").", p_path, described(this))
+					: vformat("Node not found: \"%s\" (relative to \"%s\").", p_path, described(this)));
 	return node;
 }
 
-bool Node::has_node(const NodePath &p_path) const {
-	return get_node_or_null(p_path) != nullptr;
-}
+bool Node::has_node(const NodePath &p_path) const { return get_node_or_null(p_path) != nullptr; }
 
 Node *Node::find_child(const String &p_pattern, bool p_recursive, bool p_owned) const {
 	ERR_FAIL_COND_V(p_pattern.is_empty(), nullptr);
@@ -1200,17 +1190,11 @@ NodePath Node::get_path_to(Node *p_node, bool p_use_unique_path) const {
 
 // Where a node is.
 
-bool Node::is_inside_tree() const {
-	return data->tree != nullptr;
-}
+bool Node::is_inside_tree() const { return data->tree != nullptr; }
 
-SceneTree *Node::get_tree() const {
-	return data->tree;
-}
+SceneTree *Node::get_tree() const { return data->tree; }
 
-Viewport *Node::get_viewport() const {
-	return data->viewport;
-}
+Viewport *Node::get_viewport() const { return data->viewport; }
 
 Window *Node::get_window() const {
 	for (const Node *node = this; node; node = node->data->parent) {
@@ -1229,13 +1213,9 @@ bool Node::is_part_of_edited_scene() const {
 	return scene && (scene == this || scene->is_ancestor_of(const_cast<Node *>(this)));
 }
 
-bool Node::is_node_ready() const {
-	return !data->ready_first;
-}
+bool Node::is_node_ready() const { return !data->ready_first; }
 
-void Node::request_ready() {
-	data->ready_first = true;
-}
+void Node::request_ready() { data->ready_first = true; }
 
 void Node::queue_free() {
 	SceneTree *tree = data->tree ? data->tree : TreeAccess::current_tree();
@@ -1291,9 +1271,7 @@ void Node::set_owner(Node *p_owner) {
 	TreeAccess::take_owner(this, p_owner);
 }
 
-Node *Node::get_owner() const {
-	return data->owner;
-}
+Node *Node::get_owner() const { return data->owner; }
 
 void Node::set_unique_name_in_owner(bool p_enable) {
 	if (data->unique_name_in_owner == p_enable) {
@@ -1308,79 +1286,47 @@ void Node::set_unique_name_in_owner(bool p_enable) {
 	}
 }
 
-bool Node::is_unique_name_in_owner() const {
-	return data->unique_name_in_owner;
-}
+bool Node::is_unique_name_in_owner() const { return data->unique_name_in_owner; }
 
 // Processing.
 
-void Node::set_process(bool p_enable) {
-	TreeAccess::set_processing(this, Frame::IDLE, false, p_enable);
-}
-bool Node::is_processing() const {
-	return data->processes[(int)Frame::IDLE];
-}
-void Node::set_physics_process(bool p_enable) {
-	TreeAccess::set_processing(this, Frame::PHYSICS, false, p_enable);
-}
-bool Node::is_physics_processing() const {
-	return data->processes[(int)Frame::PHYSICS];
-}
-void Node::set_process_internal(bool p_enable) {
-	TreeAccess::set_processing(this, Frame::IDLE, true, p_enable);
-}
-bool Node::is_processing_internal() const {
-	return data->processes_internally[(int)Frame::IDLE];
-}
+void Node::set_process(bool p_enable) { TreeAccess::set_processing(this, Frame::IDLE, false, p_enable); }
+bool Node::is_processing() const { return data->processes[(int)Frame::IDLE]; }
+void Node::set_physics_process(bool p_enable) { TreeAccess::set_processing(this, Frame::PHYSICS, false, p_enable); }
+bool Node::is_physics_processing() const { return data->processes[(int)Frame::PHYSICS]; }
+void Node::set_process_internal(bool p_enable) { TreeAccess::set_processing(this, Frame::IDLE, true, p_enable); }
+bool Node::is_processing_internal() const { return data->processes_internally[(int)Frame::IDLE]; }
 void Node::set_physics_process_internal(bool p_enable) {
 	TreeAccess::set_processing(this, Frame::PHYSICS, true, p_enable);
 }
-bool Node::is_physics_processing_internal() const {
-	return data->processes_internally[(int)Frame::PHYSICS];
-}
+bool Node::is_physics_processing_internal() const { return data->processes_internally[(int)Frame::PHYSICS]; }
 double Node::get_process_delta_time() const {
 	return data->tree ? TreeAccess::of(data->tree).delta[(int)Frame::IDLE] : 0.0;
 }
 double Node::get_physics_process_delta_time() const {
 	return data->tree ? TreeAccess::of(data->tree).delta[(int)Frame::PHYSICS] : 0.0;
 }
-void Node::set_process_priority(int32_t p_priority) {
-	TreeAccess::set_priority(this, Frame::IDLE, p_priority);
-}
-int32_t Node::get_process_priority() const {
-	return data->priority[(int)Frame::IDLE];
-}
+void Node::set_process_priority(int32_t p_priority) { TreeAccess::set_priority(this, Frame::IDLE, p_priority); }
+int32_t Node::get_process_priority() const { return data->priority[(int)Frame::IDLE]; }
 void Node::set_physics_process_priority(int32_t p_priority) {
 	TreeAccess::set_priority(this, Frame::PHYSICS, p_priority);
 }
-int32_t Node::get_physics_process_priority() const {
-	return data->priority[(int)Frame::PHYSICS];
-}
+int32_t Node::get_physics_process_priority() const { return data->priority[(int)Frame::PHYSICS]; }
 
-void Node::set_process_input(bool p_enable) {
-	TreeAccess::set_takes_input(this, InputStage::INPUT, p_enable);
-}
-bool Node::is_processing_input() const {
-	return data->takes_input[(int)InputStage::INPUT];
-}
+void Node::set_process_input(bool p_enable) { TreeAccess::set_takes_input(this, InputStage::INPUT, p_enable); }
+bool Node::is_processing_input() const { return data->takes_input[(int)InputStage::INPUT]; }
 void Node::set_process_shortcut_input(bool p_enable) {
 	TreeAccess::set_takes_input(this, InputStage::SHORTCUT, p_enable);
 }
-bool Node::is_processing_shortcut_input() const {
-	return data->takes_input[(int)InputStage::SHORTCUT];
-}
+bool Node::is_processing_shortcut_input() const { return data->takes_input[(int)InputStage::SHORTCUT]; }
 void Node::set_process_unhandled_input(bool p_enable) {
 	TreeAccess::set_takes_input(this, InputStage::UNHANDLED, p_enable);
 }
-bool Node::is_processing_unhandled_input() const {
-	return data->takes_input[(int)InputStage::UNHANDLED];
-}
+bool Node::is_processing_unhandled_input() const { return data->takes_input[(int)InputStage::UNHANDLED]; }
 void Node::set_process_unhandled_key_input(bool p_enable) {
 	TreeAccess::set_takes_input(this, InputStage::UNHANDLED_KEY, p_enable);
 }
-bool Node::is_processing_unhandled_key_input() const {
-	return data->takes_input[(int)InputStage::UNHANDLED_KEY];
-}
+bool Node::is_processing_unhandled_key_input() const { return data->takes_input[(int)InputStage::UNHANDLED_KEY]; }
 
 void Node::set_process_mode(Node::ProcessMode p_mode) {
 	if (data->process_mode == p_mode) {
@@ -1390,8 +1336,8 @@ void Node::set_process_mode(Node::ProcessMode p_mode) {
 		data->process_mode = p_mode;
 		return;
 	}
-	ERR_FAIL_COND_MSG(p_mode == PROCESS_MODE_INHERIT && !data->parent,
-			"The root node can't be set to Inherit process mode.");
+	ERR_FAIL_COND_MSG(
+			p_mode == PROCESS_MODE_INHERIT && !data->parent, "The root node can't be set to Inherit process mode.");
 	const bool could_process = can_process();
 	const bool was_enabled = TreeAccess::enabled(this);
 	Node *mode_owner = p_mode == PROCESS_MODE_INHERIT ? data->parent->data->mode_owner : this;
@@ -1402,27 +1348,23 @@ void Node::set_process_mode(Node::ProcessMode p_mode) {
 	const int pause_change = could_process == processes_now ? 0
 			: processes_now									? NOTIFICATION_UNPAUSED
 															: NOTIFICATION_PAUSED;
-	const int enabled_change = was_enabled == enabled_now ? 0 : enabled_now ? NOTIFICATION_ENABLED : NOTIFICATION_DISABLED;
+	const int enabled_change = was_enabled == enabled_now ? 0
+			: enabled_now								  ? NOTIFICATION_ENABLED
+														  : NOTIFICATION_DISABLED;
 	SceneTree *tree = data->tree;
 	pass_on_mode_owner(this, mode_owner, pause_change, enabled_change);
 	tree->emit_signal("tree_process_mode_changed");
 }
 
-Node::ProcessMode Node::get_process_mode() const {
-	return data->process_mode;
-}
+Node::ProcessMode Node::get_process_mode() const { return data->process_mode; }
 
 bool Node::can_process() const {
 	ERR_FAIL_COND_V(!is_inside_tree(), false);
 	return TreeAccess::can_process(this, data->tree->is_paused());
 }
 
-void Node::set_physics_interpolation_mode(Node::PhysicsInterpolationMode p_mode) {
-	data->interpolation_mode = p_mode;
-}
-Node::PhysicsInterpolationMode Node::get_physics_interpolation_mode() const {
-	return data->interpolation_mode;
-}
+void Node::set_physics_interpolation_mode(Node::PhysicsInterpolationMode p_mode) { data->interpolation_mode = p_mode; }
+Node::PhysicsInterpolationMode Node::get_physics_interpolation_mode() const { return data->interpolation_mode; }
 bool Node::is_physics_interpolated() const {
 	const Node *node = this;
 	while (node->data->interpolation_mode == PHYSICS_INTERPOLATION_MODE_INHERIT && node->data->parent) {
@@ -1479,13 +1421,9 @@ void Node::propagate_call(const StringName &p_method, const Array &p_args, bool 
 	}
 }
 
-void Node::print_tree() {
-	UtilityFunctions::print(get_tree_string());
-}
+void Node::print_tree() { UtilityFunctions::print(get_tree_string()); }
 
-void Node::print_tree_pretty() {
-	UtilityFunctions::print(get_tree_string_pretty());
-}
+void Node::print_tree_pretty() { UtilityFunctions::print(get_tree_string_pretty()); }
 
 static String tree_lines(const Node *p_top, Node *p_node) {
 	String lines = String(p_top->get_path_to(p_node)) + "\n";
@@ -1495,9 +1433,7 @@ static String tree_lines(const Node *p_top, Node *p_node) {
 	return lines;
 }
 
-String Node::get_tree_string() {
-	return tree_lines(this, this);
-}
+String Node::get_tree_string() { return tree_lines(this, this); }
 
 static String pretty_tree_lines(const Node *p_node, const String &p_indent, bool p_last) {
 	String lines = p_indent + String::utf8(p_last ? " ┖╴" : " ┠╴") + p_node->get_name() + "\n";
@@ -1508,9 +1444,7 @@ static String pretty_tree_lines(const Node *p_node, const String &p_indent, bool
 	return lines;
 }
 
-String Node::get_tree_string_pretty() {
-	return pretty_tree_lines(this, String(), true);
-}
+String Node::get_tree_string_pretty() { return pretty_tree_lines(this, String(), true); }
 
 // Copies.
 
@@ -1522,7 +1456,8 @@ static Node *counterpart(const Node *p_original, const Node *p_copy, Node *p_nod
 	return p_original->is_ancestor_of(p_node) ? p_copy->get_node_or_null(p_original->get_path_to(p_node)) : nullptr;
 }
 
-static void copy_properties(const Node *p_original, const Node *p_top, Node *p_copy, const Node *p_copy_top, int p_flags) {
+static void copy_properties(
+		const Node *p_original, const Node *p_top, Node *p_copy, const Node *p_copy_top, int p_flags) {
 	if (p_flags & Node::DUPLICATE_SCRIPTS) {
 		p_copy->set_script(p_original->get_script());
 	}
@@ -1663,24 +1598,14 @@ void Node::replace_by(Node *p_node, bool p_keep_groups) {
 
 // Plain values.
 
-void Node::set_scene_file_path(const String &p_scene_file_path) {
-	data->scene_file_path = p_scene_file_path;
-}
-String Node::get_scene_file_path() const {
-	return data->scene_file_path;
-}
+void Node::set_scene_file_path(const String &p_scene_file_path) { data->scene_file_path = p_scene_file_path; }
+String Node::get_scene_file_path() const { return data->scene_file_path; }
 void Node::set_editor_description(const String &p_editor_description) {
 	data->editor_description = p_editor_description;
 }
-String Node::get_editor_description() const {
-	return data->editor_description;
-}
-void Node::set_auto_translate_mode(Node::AutoTranslateMode p_mode) {
-	data->translate_mode = p_mode;
-}
-Node::AutoTranslateMode Node::get_auto_translate_mode() const {
-	return data->translate_mode;
-}
+String Node::get_editor_description() const { return data->editor_description; }
+void Node::set_auto_translate_mode(Node::AutoTranslateMode p_mode) { data->translate_mode = p_mode; }
+Node::AutoTranslateMode Node::get_auto_translate_mode() const { return data->translate_mode; }
 bool Node::can_auto_translate() const {
 	const Node *node = this;
 	while (node->data->translate_mode == AUTO_TRANSLATE_MODE_INHERIT && node->data->parent) {
@@ -1709,7 +1634,8 @@ void Node::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("add_sibling", "sibling", "force_readable_name"), &Node::add_sibling, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("set_name", "name"), &Node::set_name);
 	ClassDB::bind_method(D_METHOD("get_name"), &Node::get_name);
-	ClassDB::bind_method(D_METHOD("add_child", "node", "force_readable_name", "internal"), &Node::add_child, DEFVAL(false), DEFVAL(INTERNAL_MODE_DISABLED));
+	ClassDB::bind_method(D_METHOD("add_child", "node", "force_readable_name", "internal"), &Node::add_child,
+			DEFVAL(false), DEFVAL(INTERNAL_MODE_DISABLED));
 	ClassDB::bind_method(D_METHOD("remove_child", "node"), &Node::remove_child);
 	ClassDB::bind_method(D_METHOD("reparent", "new_parent", "keep_global_transform"), &Node::reparent, DEFVAL(true));
 	ClassDB::bind_method(D_METHOD("get_child_count", "include_internal"), &Node::get_child_count, DEFVAL(false));
@@ -1718,8 +1644,10 @@ void Node::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("has_node", "path"), &Node::has_node);
 	ClassDB::bind_method(D_METHOD("get_node_or_null", "path"), &Node::get_node_or_null);
 	ClassDB::bind_method(D_METHOD("get_parent"), &Node::get_parent);
-	ClassDB::bind_method(D_METHOD("find_child", "pattern", "recursive", "owned"), &Node::find_child, DEFVAL(true), DEFVAL(true));
-	ClassDB::bind_method(D_METHOD("find_children", "pattern", "type", "recursive", "owned"), &Node::find_children, DEFVAL(String()), DEFVAL(true), DEFVAL(true));
+	ClassDB::bind_method(
+			D_METHOD("find_child", "pattern", "recursive", "owned"), &Node::find_child, DEFVAL(true), DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("find_children", "pattern", "type", "recursive", "owned"), &Node::find_children,
+			DEFVAL(String()), DEFVAL(true), DEFVAL(true));
 	ClassDB::bind_method(D_METHOD("find_parent", "pattern"), &Node::find_parent);
 	ClassDB::bind_method(D_METHOD("is_inside_tree"), &Node::is_inside_tree);
 	ClassDB::bind_method(D_METHOD("is_part_of_edited_scene"), &Node::is_part_of_edited_scene);
@@ -1742,7 +1670,8 @@ void Node::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_scene_file_path", "scene_file_path"), &Node::set_scene_file_path);
 	ClassDB::bind_method(D_METHOD("get_scene_file_path"), &Node::get_scene_file_path);
 	ClassDB::bind_method(D_METHOD("propagate_notification", "what"), &Node::propagate_notification);
-	ClassDB::bind_method(D_METHOD("propagate_call", "method", "args", "parent_first"), &Node::propagate_call, DEFVAL(Array()), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("propagate_call", "method", "args", "parent_first"), &Node::propagate_call,
+			DEFVAL(Array()), DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("set_physics_process", "enable"), &Node::set_physics_process);
 	ClassDB::bind_method(D_METHOD("get_physics_process_delta_time"), &Node::get_physics_process_delta_time);
 	ClassDB::bind_method(D_METHOD("is_physics_processing"), &Node::is_physics_processing);

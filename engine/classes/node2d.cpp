@@ -32,9 +32,7 @@ void Node2D::set_position(const Vector2 &p_position) {
 	transform.set_origin(p_position);
 	moved();
 }
-Vector2 Node2D::get_position() const {
-	return transform.get_origin();
-}
+Vector2 Node2D::get_position() const { return transform.get_origin(); }
 void Node2D::set_rotation(double p_radians) {
 	update_parts();
 	rotation = p_radians;
@@ -44,12 +42,8 @@ double Node2D::get_rotation() const {
 	update_parts();
 	return rotation;
 }
-void Node2D::set_rotation_degrees(double p_degrees) {
-	set_rotation(Math::deg_to_rad(p_degrees));
-}
-double Node2D::get_rotation_degrees() const {
-	return Math::rad_to_deg(get_rotation());
-}
+void Node2D::set_rotation_degrees(double p_degrees) { set_rotation(Math::deg_to_rad(p_degrees)); }
+double Node2D::get_rotation_degrees() const { return Math::rad_to_deg(get_rotation()); }
 void Node2D::set_skew(double p_radians) {
 	update_parts();
 	skew = p_radians;
@@ -79,15 +73,9 @@ void Node2D::set_transform(const Transform2D &p_xform) {
 
 // Moving and turning.
 
-void Node2D::rotate(double p_radians) {
-	set_rotation(get_rotation() + p_radians);
-}
-void Node2D::translate(const Vector2 &p_offset) {
-	set_position(get_position() + p_offset);
-}
-void Node2D::global_translate(const Vector2 &p_offset) {
-	set_global_position(get_global_position() + p_offset);
-}
+void Node2D::rotate(double p_radians) { set_rotation(get_rotation() + p_radians); }
+void Node2D::translate(const Vector2 &p_offset) { set_position(get_position() + p_offset); }
+void Node2D::global_translate(const Vector2 &p_offset) { set_global_position(get_global_position() + p_offset); }
 void Node2D::move_local_x(double p_delta, bool p_scaled) {
 	const Vector2 axis = p_scaled ? transform[0] : transform[0].normalized();
 	set_position(get_position() + axis * p_delta);
@@ -96,15 +84,9 @@ void Node2D::move_local_y(double p_delta, bool p_scaled) {
 	const Vector2 axis = p_scaled ? transform[1] : transform[1].normalized();
 	set_position(get_position() + axis * p_delta);
 }
-void Node2D::apply_scale(const Vector2 &p_ratio) {
-	set_scale(get_scale() * p_ratio);
-}
-void Node2D::look_at(const Vector2 &p_point) {
-	rotate(get_angle_to(p_point));
-}
-double Node2D::get_angle_to(const Vector2 &p_point) const {
-	return (to_local(p_point) * get_scale()).angle();
-}
+void Node2D::apply_scale(const Vector2 &p_ratio) { set_scale(get_scale() * p_ratio); }
+void Node2D::look_at(const Vector2 &p_point) { rotate(get_angle_to(p_point)); }
+double Node2D::get_angle_to(const Vector2 &p_point) const { return (to_local(p_point) * get_scale()).angle(); }
 
 // In the world.
 
@@ -116,9 +98,7 @@ void Node2D::set_global_position(const Vector2 &p_position) {
 	const CanvasItem *above = is_set_as_top_level() ? nullptr : cast_to<CanvasItem>(get_parent());
 	set_position(above ? above->get_global_transform().affine_inverse().xform(p_position) : p_position);
 }
-Vector2 Node2D::get_global_position() const {
-	return get_global_transform().get_origin();
-}
+Vector2 Node2D::get_global_position() const { return get_global_transform().get_origin(); }
 void Node2D::set_global_rotation(double p_radians) {
 	const CanvasItem *above = is_set_as_top_level() ? nullptr : cast_to<CanvasItem>(get_parent());
 	if (!above) {
@@ -130,37 +110,25 @@ void Node2D::set_global_rotation(double p_radians) {
 	place.set_rotation_scale_and_skew(p_radians, place.get_scale(), place.get_skew());
 	set_rotation((frame.affine_inverse() * place).get_rotation());
 }
-double Node2D::get_global_rotation() const {
-	return get_global_transform().get_rotation();
-}
-void Node2D::set_global_rotation_degrees(double p_degrees) {
-	set_global_rotation(Math::deg_to_rad(p_degrees));
-}
-double Node2D::get_global_rotation_degrees() const {
-	return Math::rad_to_deg(get_global_rotation());
-}
+double Node2D::get_global_rotation() const { return get_global_transform().get_rotation(); }
+void Node2D::set_global_rotation_degrees(double p_degrees) { set_global_rotation(Math::deg_to_rad(p_degrees)); }
+double Node2D::get_global_rotation_degrees() const { return Math::rad_to_deg(get_global_rotation()); }
 void Node2D::set_global_skew(double p_radians) {
 	Transform2D place = get_global_transform();
 	place.set_rotation_scale_and_skew(place.get_rotation(), place.get_scale(), p_radians);
 	set_global_transform(place);
 }
-double Node2D::get_global_skew() const {
-	return get_global_transform().get_skew();
-}
+double Node2D::get_global_skew() const { return get_global_transform().get_skew(); }
 void Node2D::set_global_scale(const Vector2 &p_scale) {
 	Transform2D place = get_global_transform();
 	place.set_rotation_scale_and_skew(place.get_rotation(), p_scale, place.get_skew());
 	set_global_transform(place);
 }
-Vector2 Node2D::get_global_scale() const {
-	return get_global_transform().get_scale();
-}
+Vector2 Node2D::get_global_scale() const { return get_global_transform().get_scale(); }
 Vector2 Node2D::to_local(const Vector2 &p_global_point) const {
 	return get_global_transform().affine_inverse().xform(p_global_point);
 }
-Vector2 Node2D::to_global(const Vector2 &p_local_point) const {
-	return get_global_transform().xform(p_local_point);
-}
+Vector2 Node2D::to_global(const Vector2 &p_local_point) const { return get_global_transform().xform(p_local_point); }
 Transform2D Node2D::get_relative_transform_to_parent(Node *p_parent) const {
 	if (p_parent == this) {
 		return Transform2D();
@@ -203,7 +171,8 @@ void Node2D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_angle_to", "point"), &Node2D::get_angle_to);
 	ClassDB::bind_method(D_METHOD("to_local", "global_point"), &Node2D::to_local);
 	ClassDB::bind_method(D_METHOD("to_global", "local_point"), &Node2D::to_global);
-	ClassDB::bind_method(D_METHOD("get_relative_transform_to_parent", "parent"), &Node2D::get_relative_transform_to_parent);
+	ClassDB::bind_method(
+			D_METHOD("get_relative_transform_to_parent", "parent"), &Node2D::get_relative_transform_to_parent);
 
 	constexpr uint32_t NOT_STORED = PROPERTY_USAGE_NONE;
 	ADD_GROUP("Transform", "");
@@ -216,8 +185,7 @@ void Node2D::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "rotation_degrees", PROPERTY_HINT_NONE, "", NOT_STORED),
 			"set_rotation_degrees", "get_rotation_degrees");
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "scale", PROPERTY_HINT_LINK), "set_scale", "get_scale");
-	ADD_PROPERTY(
-			PropertyInfo(Variant::FLOAT, "skew", PROPERTY_HINT_RANGE, "-89.9,89.9,0.1,radians_as_degrees"),
+	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "skew", PROPERTY_HINT_RANGE, "-89.9,89.9,0.1,radians_as_degrees"),
 			"set_skew", "get_skew");
 	ADD_PROPERTY(PropertyInfo(Variant::TRANSFORM2D, "transform", PROPERTY_HINT_NONE, "", NOT_STORED), "set_transform",
 			"get_transform");
@@ -227,8 +195,8 @@ void Node2D::_bind_methods() {
 			"set_global_rotation", "get_global_rotation");
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "global_rotation_degrees", PROPERTY_HINT_NONE, "", NOT_STORED),
 			"set_global_rotation_degrees", "get_global_rotation_degrees");
-	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "global_scale", PROPERTY_HINT_NONE, "", NOT_STORED),
-			"set_global_scale", "get_global_scale");
+	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "global_scale", PROPERTY_HINT_NONE, "", NOT_STORED), "set_global_scale",
+			"get_global_scale");
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "global_skew", PROPERTY_HINT_NONE, "", NOT_STORED), "set_global_skew",
 			"get_global_skew");
 	ADD_PROPERTY(PropertyInfo(Variant::TRANSFORM2D, "global_transform", PROPERTY_HINT_NONE, "", NOT_STORED),

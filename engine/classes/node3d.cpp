@@ -100,9 +100,7 @@ void Node3D::set_position(const Vector3 &p_position) {
 	local.origin = p_position;
 	moved();
 }
-Vector3 Node3D::get_position() const {
-	return local.origin;
-}
+Vector3 Node3D::get_position() const { return local.origin; }
 void Node3D::set_rotation(const Vector3 &p_euler_radians) {
 	update_angles();
 	euler = p_euler_radians;
@@ -113,12 +111,8 @@ Vector3 Node3D::get_rotation() const {
 	update_angles();
 	return euler;
 }
-void Node3D::set_rotation_degrees(const Vector3 &p_euler_degrees) {
-	set_rotation(in_radians(p_euler_degrees));
-}
-Vector3 Node3D::get_rotation_degrees() const {
-	return in_degrees(get_rotation());
-}
+void Node3D::set_rotation_degrees(const Vector3 &p_euler_degrees) { set_rotation(in_radians(p_euler_degrees)); }
+Vector3 Node3D::get_rotation_degrees() const { return in_degrees(get_rotation()); }
 void Node3D::set_rotation_order(EulerOrder p_order) {
 	if (rotation_order == p_order) {
 		return;
@@ -129,16 +123,12 @@ void Node3D::set_rotation_order(EulerOrder p_order) {
 	euler = local.basis.get_euler_normalized(p_order);
 	notify_property_list_changed();
 }
-EulerOrder Node3D::get_rotation_order() const {
-	return rotation_order;
-}
+EulerOrder Node3D::get_rotation_order() const { return rotation_order; }
 void Node3D::set_rotation_edit_mode(Node3D::RotationEditMode p_edit_mode) {
 	rotation_edit_mode = p_edit_mode;
 	notify_property_list_changed();
 }
-Node3D::RotationEditMode Node3D::get_rotation_edit_mode() const {
-	return rotation_edit_mode;
-}
+Node3D::RotationEditMode Node3D::get_rotation_edit_mode() const { return rotation_edit_mode; }
 void Node3D::set_scale(const Vector3 &p_scale) {
 	update_angles();
 	factors = p_scale;
@@ -153,15 +143,9 @@ void Node3D::set_quaternion(const Quaternion &p_quaternion) {
 	update_angles();
 	set_basis(Basis(p_quaternion, factors));
 }
-Quaternion Node3D::get_quaternion() const {
-	return get_transform().basis.get_rotation_quaternion();
-}
-void Node3D::set_basis(const Basis &p_basis) {
-	set_transform(Transform3D(p_basis, local.origin));
-}
-Basis Node3D::get_basis() const {
-	return get_transform().basis;
-}
+Quaternion Node3D::get_quaternion() const { return get_transform().basis.get_rotation_quaternion(); }
+void Node3D::set_basis(const Basis &p_basis) { set_transform(Transform3D(p_basis, local.origin)); }
+Basis Node3D::get_basis() const { return get_transform().basis; }
 
 // In the world.
 
@@ -183,43 +167,31 @@ Transform3D Node3D::get_global_transform() const {
 	global_stale = false;
 	return global;
 }
-Transform3D Node3D::get_global_transform_interpolated() {
-	return get_global_transform();
-}
+Transform3D Node3D::get_global_transform_interpolated() { return get_global_transform(); }
 void Node3D::set_global_position(const Vector3 &p_position) {
 	Transform3D place = get_global_transform();
 	place.origin = p_position;
 	set_global_transform(place);
 }
-Vector3 Node3D::get_global_position() const {
-	return get_global_transform().origin;
-}
+Vector3 Node3D::get_global_position() const { return get_global_transform().origin; }
 void Node3D::set_global_basis(const Basis &p_basis) {
 	Transform3D place = get_global_transform();
 	place.basis = p_basis;
 	set_global_transform(place);
 }
-Basis Node3D::get_global_basis() const {
-	return get_global_transform().basis;
-}
+Basis Node3D::get_global_basis() const { return get_global_transform().basis; }
 void Node3D::set_global_rotation(const Vector3 &p_euler_radians) {
 	Transform3D place = get_global_transform();
 	const Vector3 kept = place.basis.get_scale();
 	place.basis = Basis::from_euler(p_euler_radians) * Basis::from_scale(kept);
 	set_global_transform(place);
 }
-Vector3 Node3D::get_global_rotation() const {
-	return get_global_transform().basis.get_euler_normalized();
-}
+Vector3 Node3D::get_global_rotation() const { return get_global_transform().basis.get_euler_normalized(); }
 void Node3D::set_global_rotation_degrees(const Vector3 &p_euler_degrees) {
 	set_global_rotation(in_radians(p_euler_degrees));
 }
-Vector3 Node3D::get_global_rotation_degrees() const {
-	return in_degrees(get_global_rotation());
-}
-Node3D *Node3D::get_parent_node_3d() const {
-	return top_level ? nullptr : cast_to<Node3D>(get_parent());
-}
+Vector3 Node3D::get_global_rotation_degrees() const { return in_degrees(get_global_rotation()); }
+Node3D *Node3D::get_parent_node_3d() const { return top_level ? nullptr : cast_to<Node3D>(get_parent()); }
 void Node3D::set_as_top_level(bool p_enable) {
 	if (top_level == p_enable) {
 		return;
@@ -232,16 +204,12 @@ void Node3D::set_as_top_level(bool p_enable) {
 	top_level = p_enable;
 	set_global_transform(place);
 }
-bool Node3D::is_set_as_top_level() const {
-	return top_level;
-}
+bool Node3D::is_set_as_top_level() const { return top_level; }
 void Node3D::set_disable_scale(bool p_disable) {
 	disable_scale = p_disable;
 	global_stale = true;
 }
-bool Node3D::is_scale_disabled() const {
-	return disable_scale;
-}
+bool Node3D::is_scale_disabled() const { return disable_scale; }
 
 // Moving and turning.
 
@@ -278,24 +246,12 @@ void Node3D::scale_object_local(const Vector3 &p_scale) {
 void Node3D::translate_object_local(const Vector3 &p_offset) {
 	set_transform(get_transform().translated_local(p_offset));
 }
-void Node3D::rotate_x(double p_angle) {
-	rotate(Vector3(1, 0, 0), p_angle);
-}
-void Node3D::rotate_y(double p_angle) {
-	rotate(Vector3(0, 1, 0), p_angle);
-}
-void Node3D::rotate_z(double p_angle) {
-	rotate(Vector3(0, 0, 1), p_angle);
-}
-void Node3D::translate(const Vector3 &p_offset) {
-	translate_object_local(p_offset);
-}
-void Node3D::orthonormalize() {
-	set_transform(get_transform().orthonormalized());
-}
-void Node3D::set_identity() {
-	set_transform(Transform3D());
-}
+void Node3D::rotate_x(double p_angle) { rotate(Vector3(1, 0, 0), p_angle); }
+void Node3D::rotate_y(double p_angle) { rotate(Vector3(0, 1, 0), p_angle); }
+void Node3D::rotate_z(double p_angle) { rotate(Vector3(0, 0, 1), p_angle); }
+void Node3D::translate(const Vector3 &p_offset) { translate_object_local(p_offset); }
+void Node3D::orthonormalize() { set_transform(get_transform().orthonormalized()); }
+void Node3D::set_identity() { set_transform(Transform3D()); }
 void Node3D::look_at(const Vector3 &p_target, const Vector3 &p_up, bool p_use_model_front) {
 	ERR_FAIL_COND_MSG(!is_inside_tree(), "Node not inside tree. Use look_at_from_position() instead.");
 	look_at_from_position(get_global_position(), p_target, p_up, p_use_model_front);
@@ -318,9 +274,7 @@ void Node3D::look_at_from_position(
 Vector3 Node3D::to_local(const Vector3 &p_global_point) const {
 	return get_global_transform().affine_inverse().xform(p_global_point);
 }
-Vector3 Node3D::to_global(const Vector3 &p_local_point) const {
-	return get_global_transform().xform(p_local_point);
-}
+Vector3 Node3D::to_global(const Vector3 &p_local_point) const { return get_global_transform().xform(p_local_point); }
 
 // Visibility and notifications.
 
@@ -351,9 +305,7 @@ void Node3D::tell_visibility_changed() {
 		}
 	}
 }
-bool Node3D::is_visible() const {
-	return visible;
-}
+bool Node3D::is_visible() const { return visible; }
 bool Node3D::is_visible_in_tree() const {
 	const Node3D *node = this;
 	while (node && node->visible) {
@@ -361,27 +313,13 @@ bool Node3D::is_visible_in_tree() const {
 	}
 	return !node;
 }
-void Node3D::show() {
-	set_visible(true);
-}
-void Node3D::hide() {
-	set_visible(false);
-}
-void Node3D::set_notify_local_transform(bool p_enable) {
-	notify_local_transform = p_enable;
-}
-bool Node3D::is_local_transform_notification_enabled() const {
-	return notify_local_transform;
-}
-void Node3D::set_notify_transform(bool p_enable) {
-	notify_transform = p_enable;
-}
-bool Node3D::is_transform_notification_enabled() const {
-	return notify_transform;
-}
-void Node3D::set_ignore_transform_notification(bool p_enabled) {
-	ignore_notification = p_enabled;
-}
+void Node3D::show() { set_visible(true); }
+void Node3D::hide() { set_visible(false); }
+void Node3D::set_notify_local_transform(bool p_enable) { notify_local_transform = p_enable; }
+bool Node3D::is_local_transform_notification_enabled() const { return notify_local_transform; }
+void Node3D::set_notify_transform(bool p_enable) { notify_transform = p_enable; }
+bool Node3D::is_transform_notification_enabled() const { return notify_transform; }
+void Node3D::set_ignore_transform_notification(bool p_enabled) { ignore_notification = p_enabled; }
 void Node3D::force_update_transform() {
 	ERR_FAIL_COND(!is_inside_tree());
 	engine::NodeData &node = engine::TreeAccess::of(this);
@@ -419,10 +357,12 @@ void Node3D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_global_basis"), &Node3D::get_global_basis);
 	ClassDB::bind_method(D_METHOD("set_global_rotation", "euler_radians"), &Node3D::set_global_rotation);
 	ClassDB::bind_method(D_METHOD("get_global_rotation"), &Node3D::get_global_rotation);
-	ClassDB::bind_method(D_METHOD("set_global_rotation_degrees", "euler_degrees"), &Node3D::set_global_rotation_degrees);
+	ClassDB::bind_method(
+			D_METHOD("set_global_rotation_degrees", "euler_degrees"), &Node3D::set_global_rotation_degrees);
 	ClassDB::bind_method(D_METHOD("get_global_rotation_degrees"), &Node3D::get_global_rotation_degrees);
 	ClassDB::bind_method(D_METHOD("get_parent_node_3d"), &Node3D::get_parent_node_3d);
-	ClassDB::bind_method(D_METHOD("set_ignore_transform_notification", "enabled"), &Node3D::set_ignore_transform_notification);
+	ClassDB::bind_method(
+			D_METHOD("set_ignore_transform_notification", "enabled"), &Node3D::set_ignore_transform_notification);
 	ClassDB::bind_method(D_METHOD("set_as_top_level", "enable"), &Node3D::set_as_top_level);
 	ClassDB::bind_method(D_METHOD("is_set_as_top_level"), &Node3D::is_set_as_top_level);
 	ClassDB::bind_method(D_METHOD("set_disable_scale", "disable"), &Node3D::set_disable_scale);
@@ -434,7 +374,8 @@ void Node3D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("show"), &Node3D::show);
 	ClassDB::bind_method(D_METHOD("hide"), &Node3D::hide);
 	ClassDB::bind_method(D_METHOD("set_notify_local_transform", "enable"), &Node3D::set_notify_local_transform);
-	ClassDB::bind_method(D_METHOD("is_local_transform_notification_enabled"), &Node3D::is_local_transform_notification_enabled);
+	ClassDB::bind_method(
+			D_METHOD("is_local_transform_notification_enabled"), &Node3D::is_local_transform_notification_enabled);
 	ClassDB::bind_method(D_METHOD("set_notify_transform", "enable"), &Node3D::set_notify_transform);
 	ClassDB::bind_method(D_METHOD("is_transform_notification_enabled"), &Node3D::is_transform_notification_enabled);
 	ClassDB::bind_method(D_METHOD("rotate", "axis", "angle"), &Node3D::rotate);
@@ -450,15 +391,18 @@ void Node3D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("translate", "offset"), &Node3D::translate);
 	ClassDB::bind_method(D_METHOD("orthonormalize"), &Node3D::orthonormalize);
 	ClassDB::bind_method(D_METHOD("set_identity"), &Node3D::set_identity);
-	ClassDB::bind_method(D_METHOD("look_at", "target", "up", "use_model_front"), &Node3D::look_at, DEFVAL(Vector3(0, 1, 0)), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("look_at_from_position", "position", "target", "up", "use_model_front"), &Node3D::look_at_from_position, DEFVAL(Vector3(0, 1, 0)), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("look_at", "target", "up", "use_model_front"), &Node3D::look_at,
+			DEFVAL(Vector3(0, 1, 0)), DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("look_at_from_position", "position", "target", "up", "use_model_front"),
+			&Node3D::look_at_from_position, DEFVAL(Vector3(0, 1, 0)), DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("to_local", "global_point"), &Node3D::to_local);
 	ClassDB::bind_method(D_METHOD("to_global", "local_point"), &Node3D::to_global);
 
 	constexpr uint32_t NOT_STORED = PROPERTY_USAGE_NONE;
 	const String radians = "-360,360,0.1,or_less,or_greater,radians_as_degrees";
 	ADD_GROUP("Transform", "");
-	ADD_PROPERTY(PropertyInfo(Variant::TRANSFORM3D, "transform", PROPERTY_HINT_NONE, "suffix:m", PROPERTY_USAGE_NO_EDITOR),
+	ADD_PROPERTY(
+			PropertyInfo(Variant::TRANSFORM3D, "transform", PROPERTY_HINT_NONE, "suffix:m", PROPERTY_USAGE_NO_EDITOR),
 			"set_transform", "get_transform");
 	ADD_PROPERTY(PropertyInfo(Variant::TRANSFORM3D, "global_transform", PROPERTY_HINT_NONE, "suffix:m", NOT_STORED),
 			"set_global_transform", "get_global_transform");

@@ -23,13 +23,9 @@ static SceneTree *&latest_tree() {
 	return tree;
 }
 
-SceneTree *TreeAccess::current_tree() {
-	return latest_tree();
-}
+SceneTree *TreeAccess::current_tree() { return latest_tree(); }
 
-void TreeAccess::initialize(SceneTree *p_tree) {
-	set_tree(of(p_tree).root, p_tree);
-}
+void TreeAccess::initialize(SceneTree *p_tree) { set_tree(of(p_tree).root, p_tree); }
 
 void TreeAccess::finalize(SceneTree *p_tree) {
 	TreeData &tree = of(p_tree);
@@ -303,17 +299,11 @@ SceneTree::~SceneTree() {
 	delete data;
 }
 
-Window *SceneTree::get_root() const {
-	return data->root;
-}
+Window *SceneTree::get_root() const { return data->root; }
 
-int32_t SceneTree::get_node_count() const {
-	return data->node_count;
-}
+int32_t SceneTree::get_node_count() const { return data->node_count; }
 
-int64_t SceneTree::get_frame() const {
-	return data->frame;
-}
+int64_t SceneTree::get_frame() const { return data->frame; }
 
 void SceneTree::quit(int32_t p_exit_code) {
 	data->exit_code = p_exit_code;
@@ -330,9 +320,7 @@ void SceneTree::set_pause(bool p_enable) {
 	}
 }
 
-bool SceneTree::is_paused() const {
-	return data->paused;
-}
+bool SceneTree::is_paused() const { return data->paused; }
 
 Ref<SceneTreeTimer> SceneTree::create_timer(
 		double p_time_sec, bool p_process_always, bool p_process_in_physics, bool p_ignore_time_scale) {
@@ -372,9 +360,7 @@ void SceneTree::queue_delete(Object *p_obj) {
 
 // Groups.
 
-bool SceneTree::has_group(const StringName &p_name) const {
-	return data->groups.count(p_name) > 0;
-}
+bool SceneTree::has_group(const StringName &p_name) const { return data->groups.count(p_name) > 0; }
 
 TypedArray<Node> SceneTree::get_nodes_in_group(const StringName &p_group) {
 	TypedArray<Node> members;
@@ -482,9 +468,7 @@ void SceneTree::set_current_scene(Node *p_child_node) {
 	data->current_scene = p_child_node;
 }
 
-Node *SceneTree::get_current_scene() const {
-	return data->current_scene;
-}
+Node *SceneTree::get_current_scene() const { return data->current_scene; }
 
 Error SceneTree::change_scene_to_file(const String &p_path) {
 	Object *loader = Engine::get_singleton()->get_singleton("ResourceLoader");
@@ -500,7 +484,8 @@ Error SceneTree::change_scene_to_file(const String &p_path) {
 Error SceneTree::change_scene_to_node(Node *p_node) {
 	ERR_FAIL_NULL_V_MSG(p_node, ERR_INVALID_PARAMETER,
 			"Can't change to a null node. Use unload_current_scene() if you wish to unload it.");
-	ERR_FAIL_COND_V_MSG(p_node->is_inside_tree(), ERR_UNCONFIGURED, "The new scene node can't already be inside scene tree.");
+	ERR_FAIL_COND_V_MSG(
+			p_node->is_inside_tree(), ERR_UNCONFIGURED, "The new scene node can't already be inside scene tree.");
 	if (Object *given_up = ObjectDB::get_instance(data->coming_scene)) {
 		memdelete(given_up);
 	}
@@ -523,39 +508,19 @@ void SceneTree::unload_current_scene() {
 	}
 }
 
-void SceneTree::set_edited_scene_root(Node *p_scene) {
-	data->edited_scene_root = p_scene;
-}
-Node *SceneTree::get_edited_scene_root() const {
-	return data->edited_scene_root;
-}
+void SceneTree::set_edited_scene_root(Node *p_scene) { data->edited_scene_root = p_scene; }
+Node *SceneTree::get_edited_scene_root() const { return data->edited_scene_root; }
 
 // Plain values.
 
-bool SceneTree::is_auto_accept_quit() const {
-	return data->auto_accept_quit;
-}
-void SceneTree::set_auto_accept_quit(bool p_enabled) {
-	data->auto_accept_quit = p_enabled;
-}
-void SceneTree::set_debug_collisions_hint(bool p_enable) {
-	data->debug_collisions = p_enable;
-}
-bool SceneTree::is_debugging_collisions_hint() const {
-	return data->debug_collisions;
-}
-void SceneTree::set_debug_navigation_hint(bool p_enable) {
-	data->debug_navigation = p_enable;
-}
-bool SceneTree::is_debugging_navigation_hint() const {
-	return data->debug_navigation;
-}
-void SceneTree::set_physics_interpolation_enabled(bool p_enabled) {
-	data->physics_interpolation = p_enabled;
-}
-bool SceneTree::is_physics_interpolation_enabled() const {
-	return data->physics_interpolation;
-}
+bool SceneTree::is_auto_accept_quit() const { return data->auto_accept_quit; }
+void SceneTree::set_auto_accept_quit(bool p_enabled) { data->auto_accept_quit = p_enabled; }
+void SceneTree::set_debug_collisions_hint(bool p_enable) { data->debug_collisions = p_enable; }
+bool SceneTree::is_debugging_collisions_hint() const { return data->debug_collisions; }
+void SceneTree::set_debug_navigation_hint(bool p_enable) { data->debug_navigation = p_enable; }
+bool SceneTree::is_debugging_navigation_hint() const { return data->debug_navigation; }
+void SceneTree::set_physics_interpolation_enabled(bool p_enabled) { data->physics_interpolation = p_enabled; }
+bool SceneTree::is_physics_interpolation_enabled() const { return data->physics_interpolation; }
 
 Variant SceneTree::bound_call_group(const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error) {
 	std::vector<Variant> values;
@@ -589,17 +554,22 @@ void SceneTree::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_edited_scene_root"), &SceneTree::get_edited_scene_root);
 	ClassDB::bind_method(D_METHOD("set_pause", "enable"), &SceneTree::set_pause);
 	ClassDB::bind_method(D_METHOD("is_paused"), &SceneTree::is_paused);
-	ClassDB::bind_method(D_METHOD("create_timer", "time_sec", "process_always", "process_in_physics", "ignore_time_scale"), &SceneTree::create_timer, DEFVAL(true), DEFVAL(false), DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("create_timer", "time_sec", "process_always", "process_in_physics", "ignore_time_scale"),
+			&SceneTree::create_timer, DEFVAL(true), DEFVAL(false), DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("create_tween"), &SceneTree::create_tween);
 	ClassDB::bind_method(D_METHOD("get_processed_tweens"), &SceneTree::get_processed_tweens);
 	ClassDB::bind_method(D_METHOD("get_node_count"), &SceneTree::get_node_count);
 	ClassDB::bind_method(D_METHOD("get_frame"), &SceneTree::get_frame);
 	ClassDB::bind_method(D_METHOD("quit", "exit_code"), &SceneTree::quit, DEFVAL(0));
-	ClassDB::bind_method(D_METHOD("set_physics_interpolation_enabled", "enabled"), &SceneTree::set_physics_interpolation_enabled);
+	ClassDB::bind_method(
+			D_METHOD("set_physics_interpolation_enabled", "enabled"), &SceneTree::set_physics_interpolation_enabled);
 	ClassDB::bind_method(D_METHOD("is_physics_interpolation_enabled"), &SceneTree::is_physics_interpolation_enabled);
 	ClassDB::bind_method(D_METHOD("queue_delete", "obj"), &SceneTree::queue_delete);
-	ClassDB::bind_method(D_METHOD("notify_group_flags", "call_flags", "group", "notification"), &SceneTree::notify_group_flags);
-	ClassDB::bind_method(D_METHOD("set_group_flags", "call_flags", "group", "property", "value"), &SceneTree::set_group_flags);
+	ClassDB::bind_method(
+			D_METHOD("notify_group_flags", "call_flags", "group", "notification"), &SceneTree::notify_group_flags);
+	ClassDB::bind_method(
+			D_METHOD("set_group_flags", "call_flags", "group", "property", "value"), &SceneTree::set_group_flags);
 	ClassDB::bind_method(D_METHOD("notify_group", "group", "notification"), &SceneTree::notify_group);
 	ClassDB::bind_method(D_METHOD("set_group", "group", "property", "value"), &SceneTree::set_group);
 	ClassDB::bind_method(D_METHOD("get_nodes_in_group", "group"), &SceneTree::get_nodes_in_group);

@@ -9,13 +9,9 @@ ENGINE_CLASS(SceneTreeTimer)
 
 namespace godot {
 
-void SceneTreeTimer::set_time_left(double p_time) {
-	time_left = p_time;
-}
+void SceneTreeTimer::set_time_left(double p_time) { time_left = p_time; }
 
-double SceneTreeTimer::get_time_left() const {
-	return std::max(time_left, 0.0);
-}
+double SceneTreeTimer::get_time_left() const { return std::max(time_left, 0.0); }
 
 void SceneTreeTimer::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_time_left", "time"), &SceneTreeTimer::set_time_left);

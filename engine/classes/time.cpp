@@ -48,19 +48,13 @@ static String text_of(const std::tm &p_parts, const char *p_format) {
 	return text;
 }
 
-static const char *date_and_time(bool p_use_space) {
-	return p_use_space ? "%Y-%m-%d %H:%M:%S" : "%Y-%m-%dT%H:%M:%S";
-}
+static const char *date_and_time(bool p_use_space) { return p_use_space ? "%Y-%m-%d %H:%M:%S" : "%Y-%m-%dT%H:%M:%S"; }
 
 Dictionary Time::get_datetime_dict_from_unix_time(int64_t p_unix_time_val) const {
 	return date_of(utc(p_unix_time_val)).merged(time_of(utc(p_unix_time_val)));
 }
-Dictionary Time::get_date_dict_from_unix_time(int64_t p_unix_time_val) const {
-	return date_of(utc(p_unix_time_val));
-}
-Dictionary Time::get_time_dict_from_unix_time(int64_t p_unix_time_val) const {
-	return time_of(utc(p_unix_time_val));
-}
+Dictionary Time::get_date_dict_from_unix_time(int64_t p_unix_time_val) const { return date_of(utc(p_unix_time_val)); }
+Dictionary Time::get_time_dict_from_unix_time(int64_t p_unix_time_val) const { return time_of(utc(p_unix_time_val)); }
 String Time::get_datetime_string_from_unix_time(int64_t p_unix_time_val, bool p_use_space) const {
 	return text_of(utc(p_unix_time_val), date_and_time(p_use_space));
 }
@@ -76,21 +70,13 @@ Dictionary Time::get_datetime_dict_from_system(bool p_utc) const {
 	both["dst"] = parts.tm_isdst > 0;
 	return both;
 }
-Dictionary Time::get_date_dict_from_system(bool p_utc) const {
-	return date_of(now(p_utc));
-}
-Dictionary Time::get_time_dict_from_system(bool p_utc) const {
-	return time_of(now(p_utc));
-}
+Dictionary Time::get_date_dict_from_system(bool p_utc) const { return date_of(now(p_utc)); }
+Dictionary Time::get_time_dict_from_system(bool p_utc) const { return time_of(now(p_utc)); }
 String Time::get_datetime_string_from_system(bool p_utc, bool p_use_space) const {
 	return text_of(now(p_utc), date_and_time(p_use_space));
 }
-String Time::get_date_string_from_system(bool p_utc) const {
-	return text_of(now(p_utc), "%Y-%m-%d");
-}
-String Time::get_time_string_from_system(bool p_utc) const {
-	return text_of(now(p_utc), "%H:%M:%S");
-}
+String Time::get_date_string_from_system(bool p_utc) const { return text_of(now(p_utc), "%Y-%m-%d"); }
+String Time::get_time_string_from_system(bool p_utc) const { return text_of(now(p_utc), "%H:%M:%S"); }
 Dictionary Time::get_time_zone_from_system() const {
 	const std::tm parts = now(false);
 	Dictionary zone;
@@ -102,26 +88,32 @@ double Time::get_unix_time_from_system() const {
 	const auto since = std::chrono::system_clock::now().time_since_epoch();
 	return std::chrono::duration<double>(since).count();
 }
-uint64_t Time::get_ticks_msec() const {
-	return engine::clock_usec() / 1000;
-}
-uint64_t Time::get_ticks_usec() const {
-	return engine::clock_usec();
-}
+uint64_t Time::get_ticks_msec() const { return engine::clock_usec() / 1000; }
+uint64_t Time::get_ticks_usec() const { return engine::clock_usec(); }
 
 void Time::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("get_datetime_dict_from_unix_time", "unix_time_val"), &Time::get_datetime_dict_from_unix_time);
-	ClassDB::bind_method(D_METHOD("get_date_dict_from_unix_time", "unix_time_val"), &Time::get_date_dict_from_unix_time);
-	ClassDB::bind_method(D_METHOD("get_time_dict_from_unix_time", "unix_time_val"), &Time::get_time_dict_from_unix_time);
-	ClassDB::bind_method(D_METHOD("get_datetime_string_from_unix_time", "unix_time_val", "use_space"), &Time::get_datetime_string_from_unix_time, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_date_string_from_unix_time", "unix_time_val"), &Time::get_date_string_from_unix_time);
-	ClassDB::bind_method(D_METHOD("get_time_string_from_unix_time", "unix_time_val"), &Time::get_time_string_from_unix_time);
-	ClassDB::bind_method(D_METHOD("get_datetime_dict_from_system", "utc"), &Time::get_datetime_dict_from_system, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_datetime_dict_from_unix_time", "unix_time_val"), &Time::get_datetime_dict_from_unix_time);
+	ClassDB::bind_method(
+			D_METHOD("get_date_dict_from_unix_time", "unix_time_val"), &Time::get_date_dict_from_unix_time);
+	ClassDB::bind_method(
+			D_METHOD("get_time_dict_from_unix_time", "unix_time_val"), &Time::get_time_dict_from_unix_time);
+	ClassDB::bind_method(D_METHOD("get_datetime_string_from_unix_time", "unix_time_val", "use_space"),
+			&Time::get_datetime_string_from_unix_time, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_date_string_from_unix_time", "unix_time_val"), &Time::get_date_string_from_unix_time);
+	ClassDB::bind_method(
+			D_METHOD("get_time_string_from_unix_time", "unix_time_val"), &Time::get_time_string_from_unix_time);
+	ClassDB::bind_method(
+			D_METHOD("get_datetime_dict_from_system", "utc"), &Time::get_datetime_dict_from_system, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("get_date_dict_from_system", "utc"), &Time::get_date_dict_from_system, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("get_time_dict_from_system", "utc"), &Time::get_time_dict_from_system, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_datetime_string_from_system", "utc", "use_space"), &Time::get_datetime_string_from_system, DEFVAL(false), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_date_string_from_system", "utc"), &Time::get_date_string_from_system, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_time_string_from_system", "utc"), &Time::get_time_string_from_system, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_datetime_string_from_system", "utc", "use_space"),
+			&Time::get_datetime_string_from_system, DEFVAL(false), DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_date_string_from_system", "utc"), &Time::get_date_string_from_system, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_time_string_from_system", "utc"), &Time::get_time_string_from_system, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("get_time_zone_from_system"), &Time::get_time_zone_from_system);
 	ClassDB::bind_method(D_METHOD("get_unix_time_from_system"), &Time::get_unix_time_from_system);
 	ClassDB::bind_method(D_METHOD("get_ticks_msec"), &Time::get_ticks_msec);

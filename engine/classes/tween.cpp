@@ -220,8 +220,8 @@ bool Tween::run_steps(double p_delta) {
 		current_step = 0;
 		start_tweeners();
 		if (loops <= 0 && left == whole) {
-			ERR_FAIL_COND_V_MSG(looped_without_time, false,
-					"Infinite loop detected. Check set_loops() description for more info.");
+			ERR_FAIL_COND_V_MSG(
+					looped_without_time, false, "Infinite loop detected. Check set_loops() description for more info.");
 			looped_without_time = true;
 		}
 	}
@@ -250,9 +250,7 @@ void Tween::stop() {
 	dead = false;
 }
 
-void Tween::pause() {
-	running = false;
-}
+void Tween::pause() { running = false; }
 
 void Tween::play() {
 	ERR_FAIL_COND_MSG(!valid, "Tween invalid. Either finished or created outside scene tree.");
@@ -266,21 +264,13 @@ void Tween::kill() {
 	dead = true;
 }
 
-bool Tween::is_running() {
-	return running;
-}
+bool Tween::is_running() { return running; }
 
-bool Tween::is_valid() {
-	return valid;
-}
+bool Tween::is_valid() { return valid; }
 
-double Tween::get_total_elapsed_time() const {
-	return total_time;
-}
+double Tween::get_total_elapsed_time() const { return total_time; }
 
-int32_t Tween::get_loops_left() const {
-	return loops <= 0 ? -1 : loops - loops_done;
-}
+int32_t Tween::get_loops_left() const { return loops <= 0 ? -1 : loops - loops_done; }
 
 // Settings.
 
@@ -342,7 +332,8 @@ Variant Tween::interpolate_value(const Variant &p_initial_value, const Variant &
 }
 
 void Tween::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("tween_property", "object", "property", "final_val", "duration"), &Tween::tween_property);
+	ClassDB::bind_method(
+			D_METHOD("tween_property", "object", "property", "final_val", "duration"), &Tween::tween_property);
 	ClassDB::bind_method(D_METHOD("tween_interval", "time"), &Tween::tween_interval);
 	ClassDB::bind_method(D_METHOD("tween_callback", "callback"), &Tween::tween_callback);
 	ClassDB::bind_method(D_METHOD("tween_method", "method", "from", "to", "duration"), &Tween::tween_method);
@@ -367,7 +358,10 @@ void Tween::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_ease", "ease"), &Tween::set_ease);
 	ClassDB::bind_method(D_METHOD("parallel"), &Tween::parallel);
 	ClassDB::bind_method(D_METHOD("chain"), &Tween::chain);
-	ClassDB::bind_static_method("Tween", D_METHOD("interpolate_value", "initial_value", "delta_value", "elapsed_time", "duration", "trans_type", "ease_type"), &Tween::interpolate_value);
+	ClassDB::bind_static_method("Tween",
+			D_METHOD("interpolate_value", "initial_value", "delta_value", "elapsed_time", "duration", "trans_type",
+					"ease_type"),
+			&Tween::interpolate_value);
 
 	ADD_SIGNAL(MethodInfo("step_finished", PropertyInfo(Variant::INT, "idx")));
 	ADD_SIGNAL(MethodInfo("loop_finished", PropertyInfo(Variant::INT, "loop_count")));

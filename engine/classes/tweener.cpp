@@ -32,9 +32,7 @@ void Tweener::finish() {
 	emit_signal(signal);
 }
 
-void Tweener::_bind_methods() {
-	ADD_SIGNAL(MethodInfo("finished"));
-}
+void Tweener::_bind_methods() { ADD_SIGNAL(MethodInfo("finished")); }
 
 bool IntervalTweener::step(double &r_delta) {
 	if (finished) {

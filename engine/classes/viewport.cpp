@@ -28,9 +28,7 @@ namespace engine {
 
 namespace {
 
-Control *control_with(uint64_t p_id) {
-	return static_cast<Control *>(ObjectDB::get_instance(p_id));
-}
+Control *control_with(uint64_t p_id) { return static_cast<Control *>(ObjectDB::get_instance(p_id)); }
 
 /// The topmost control at a place among an item and what is below it; later children lie on top.
 Control *control_at(CanvasItem *p_item, const Vector2 &p_place) {
@@ -73,8 +71,8 @@ void collect_canvas_roots(Node *p_node, int p_layer, std::vector<CanvasRoot> &r_
 Control *control_under(Viewport *p_viewport, const Vector2 &p_place) {
 	std::vector<CanvasRoot> roots;
 	collect_canvas_roots(p_viewport, 0, roots);
-	std::stable_sort(roots.begin(), roots.end(),
-			[](const CanvasRoot &a, const CanvasRoot &b) { return a.layer < b.layer; });
+	std::stable_sort(
+			roots.begin(), roots.end(), [](const CanvasRoot &a, const CanvasRoot &b) { return a.layer < b.layer; });
 	for (auto root = roots.rbegin(); root != roots.rend(); ++root) {
 		if (Control *found = control_at(root->item, p_place)) {
 			return found;
@@ -132,7 +130,8 @@ bool call_controls(Viewport *p_viewport, Control *p_first, Ref<InputEvent> p_eve
 	CanvasItem *item = p_first;
 	while (item) {
 		Control *control = Object::cast_to<Control>(item);
-		const Control::MouseFilter filter = control ? control->get_mouse_filter_with_override() : Control::MOUSE_FILTER_PASS;
+		const Control::MouseFilter filter =
+				control ? control->get_mouse_filter_with_override() : Control::MOUSE_FILTER_PASS;
 		if (control && (filter != Control::MOUSE_FILTER_IGNORE || !pointer)) {
 			const Watched there(control);
 			control->emit_signal(gui_input, p_event);
@@ -141,8 +140,7 @@ bool call_controls(Viewport *p_viewport, Control *p_first, Ref<InputEvent> p_eve
 			}
 			const Variant argument = p_event;
 			Variant nothing;
-			if (!godot::internal::call_script_method(control, own_input, &argument, 1, nothing) &&
-					there.still_here()) {
+			if (!godot::internal::call_script_method(control, own_input, &argument, 1, nothing) && there.still_here()) {
 				control->_gui_input(p_event);
 			}
 			if (!there.still_here() || !control->is_inside_tree() || gui.handled) {
@@ -214,7 +212,8 @@ bool send_mouse_motion(Viewport *p_viewport, const Ref<InputEventMouseMotion> &p
 }
 
 template <typename F>
-void call_takers(Viewport *p_viewport, InputStage p_stage, const char *p_method, const Ref<InputEvent> &p_event, F p_own) {
+void call_takers(
+		Viewport *p_viewport, InputStage p_stage, const char *p_method, const Ref<InputEvent> &p_event, F p_own) {
 	SceneTree *tree = p_viewport->get_tree();
 	if (!tree || ViewAccess::gui(p_viewport).handled) {
 		return;
@@ -229,8 +228,7 @@ void call_takers(Viewport *p_viewport, InputStage p_stage, const char *p_method,
 			continue;
 		}
 		Variant nothing;
-		if (!godot::internal::call_script_method(node, method, &argument, 1, nothing) &&
-				ObjectDB::get_instance(*id)) {
+		if (!godot::internal::call_script_method(node, method, &argument, 1, nothing) && ObjectDB::get_instance(*id)) {
 			(node->*p_own)(p_event);
 		}
 		if (!viewport.still_here() || ViewAccess::gui(p_viewport).handled) {
@@ -305,9 +303,7 @@ using engine::ViewAccess;
 
 Viewport::Viewport() : gui(new engine::GuiState) {}
 
-Viewport::~Viewport() {
-	delete gui;
-}
+Viewport::~Viewport() { delete gui; }
 
 void Viewport::_notification(int p_what) {}
 
@@ -319,7 +315,8 @@ void Viewport::push_input(const Ref<InputEvent> &p_event, bool p_in_local_coords
 	}
 	const engine::Watched self(this);
 	gui->handled = false;
-	const Ref<InputEvent> event = p_in_local_coords ? p_event : p_event->xformed_by(get_final_transform().affine_inverse());
+	const Ref<InputEvent> event =
+			p_in_local_coords ? p_event : p_event->xformed_by(get_final_transform().affine_inverse());
 	if (const Ref<InputEventMouse> mouse = event; mouse.is_valid()) {
 		gui->mouse_position = mouse->get_position();
 	}
@@ -334,7 +331,8 @@ void Viewport::push_input(const Ref<InputEvent> &p_event, bool p_in_local_coords
 		engine::call_takers(this, InputStage::SHORTCUT, "_shortcut_input", event, &Node::_shortcut_input);
 	}
 	if (self.still_here() && key) {
-		engine::call_takers(this, InputStage::UNHANDLED_KEY, "_unhandled_key_input", event, &Node::_unhandled_key_input);
+		engine::call_takers(
+				this, InputStage::UNHANDLED_KEY, "_unhandled_key_input", event, &Node::_unhandled_key_input);
 	}
 	if (self.still_here()) {
 		engine::call_takers(this, InputStage::UNHANDLED, "_unhandled_input", event, &Node::_unhandled_input);
@@ -351,27 +349,15 @@ void Viewport::push_text_input(const String &p_text) {
 	}
 }
 
-void Viewport::set_input_as_handled() {
-	gui->handled = true;
-}
-bool Viewport::is_input_handled() const {
-	return gui->handled;
-}
+void Viewport::set_input_as_handled() { gui->handled = true; }
+bool Viewport::is_input_handled() const { return gui->handled; }
 
 // Pointer and focus.
 
-Vector2 Viewport::get_mouse_position() const {
-	return gui->mouse_position;
-}
-void Viewport::warp_mouse(const Vector2 &p_position) {
-	gui->mouse_position = p_position;
-}
-Control *Viewport::gui_get_focus_owner() const {
-	return engine::control_with(gui->focus_owner);
-}
-void Viewport::gui_release_focus() {
-	ViewAccess::set_focus_owner(this, nullptr);
-}
+Vector2 Viewport::get_mouse_position() const { return gui->mouse_position; }
+void Viewport::warp_mouse(const Vector2 &p_position) { gui->mouse_position = p_position; }
+Control *Viewport::gui_get_focus_owner() const { return engine::control_with(gui->focus_owner); }
+void Viewport::gui_release_focus() { ViewAccess::set_focus_owner(this, nullptr); }
 Control *Viewport::gui_get_hovered_control() const {
 	return gui->hovered.empty() ? nullptr : engine::control_with(gui->hovered.front());
 }
@@ -393,54 +379,24 @@ void Viewport::view_resized() {
 		}
 	}
 }
-Rect2 Viewport::get_visible_rect() const {
-	return Rect2(Vector2(), view_size());
-}
-void Viewport::set_canvas_transform(const Transform2D &p_xform) {
-	canvas_transform = p_xform;
-}
-Transform2D Viewport::get_canvas_transform() const {
-	return canvas_transform;
-}
-void Viewport::set_global_canvas_transform(const Transform2D &p_xform) {
-	global_canvas_transform = p_xform;
-}
-Transform2D Viewport::get_global_canvas_transform() const {
-	return global_canvas_transform;
-}
-Transform2D Viewport::get_final_transform() const {
-	return global_canvas_transform;
-}
-Transform2D Viewport::get_screen_transform() const {
-	return get_final_transform();
-}
+Rect2 Viewport::get_visible_rect() const { return Rect2(Vector2(), view_size()); }
+void Viewport::set_canvas_transform(const Transform2D &p_xform) { canvas_transform = p_xform; }
+Transform2D Viewport::get_canvas_transform() const { return canvas_transform; }
+void Viewport::set_global_canvas_transform(const Transform2D &p_xform) { global_canvas_transform = p_xform; }
+Transform2D Viewport::get_global_canvas_transform() const { return global_canvas_transform; }
+Transform2D Viewport::get_final_transform() const { return global_canvas_transform; }
+Transform2D Viewport::get_screen_transform() const { return get_final_transform(); }
 
 // Plain values.
 
-void Viewport::set_disable_input(bool p_disable) {
-	disable_input = p_disable;
-}
-bool Viewport::is_input_disabled() const {
-	return disable_input;
-}
-void Viewport::set_handle_input_locally(bool p_enable) {
-	handle_input_locally = p_enable;
-}
-bool Viewport::is_handling_input_locally() const {
-	return handle_input_locally;
-}
-void Viewport::set_physics_object_picking(bool p_enable) {
-	physics_object_picking = p_enable;
-}
-bool Viewport::get_physics_object_picking() {
-	return physics_object_picking;
-}
-void Viewport::set_scaling_3d_scale(double p_scale) {
-	scaling_3d_scale = std::clamp(p_scale, 0.1, 2.0);
-}
-double Viewport::get_scaling_3d_scale() const {
-	return scaling_3d_scale;
-}
+void Viewport::set_disable_input(bool p_disable) { disable_input = p_disable; }
+bool Viewport::is_input_disabled() const { return disable_input; }
+void Viewport::set_handle_input_locally(bool p_enable) { handle_input_locally = p_enable; }
+bool Viewport::is_handling_input_locally() const { return handle_input_locally; }
+void Viewport::set_physics_object_picking(bool p_enable) { physics_object_picking = p_enable; }
+bool Viewport::get_physics_object_picking() { return physics_object_picking; }
+void Viewport::set_scaling_3d_scale(double p_scale) { scaling_3d_scale = std::clamp(p_scale, 0.1, 2.0); }
+double Viewport::get_scaling_3d_scale() const { return scaling_3d_scale; }
 
 void Viewport::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_canvas_transform", "xform"), &Viewport::set_canvas_transform);

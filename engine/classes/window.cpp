@@ -48,7 +48,8 @@ void set_game_focus(bool p_focused) {
 namespace godot {
 
 Vector2 Window::view_size() const {
-	const Vector2 pixels = content_scale_size.x > 0 && content_scale_size.y > 0 ? Vector2(content_scale_size) : Vector2(size);
+	const Vector2 pixels =
+			content_scale_size.x > 0 && content_scale_size.y > 0 ? Vector2(content_scale_size) : Vector2(size);
 	return pixels / content_scale_factor;
 }
 
@@ -62,28 +63,14 @@ void Window::set_size(const Vector2i &p_size) {
 	size = allowed;
 	view_resized();
 }
-Vector2i Window::get_size() const {
-	return size;
-}
-void Window::reset_size() {
-	set_size(Vector2i());
-}
-void Window::set_position(const Vector2i &p_position) {
-	position = p_position;
-}
-Vector2i Window::get_position() const {
-	return position;
-}
-void Window::move_to_center() {
-	position = (engine::display().screen_size - size) / 2;
-}
+Vector2i Window::get_size() const { return size; }
+void Window::reset_size() { set_size(Vector2i()); }
+void Window::set_position(const Vector2i &p_position) { position = p_position; }
+Vector2i Window::get_position() const { return position; }
+void Window::move_to_center() { position = (engine::display().screen_size - size) / 2; }
 
-void Window::set_mode(Window::Mode p_mode) {
-	mode = p_mode;
-}
-Window::Mode Window::get_mode() const {
-	return mode;
-}
+void Window::set_mode(Window::Mode p_mode) { mode = p_mode; }
+Window::Mode Window::get_mode() const { return mode; }
 void Window::set_flag(Window::Flags p_flag, bool p_enabled) {
 	ERR_FAIL_INDEX((int)p_flag, (int)FLAG_MAX);
 	flags = p_enabled ? flags | 1u << p_flag : flags & ~(1u << p_flag);
@@ -111,21 +98,11 @@ void Window::set_visible(bool p_visible) {
 		engine::CanvasAccess::parent_visibility_changed(this, p_visible);
 	}
 }
-bool Window::is_visible() const {
-	return visible;
-}
-void Window::show() {
-	set_visible(true);
-}
-void Window::hide() {
-	set_visible(false);
-}
-bool Window::has_focus() const {
-	return focused;
-}
-void Window::grab_focus() {
-	engine::ViewAccess::set_window_focus(this, true);
-}
+bool Window::is_visible() const { return visible; }
+void Window::show() { set_visible(true); }
+void Window::hide() { set_visible(false); }
+bool Window::has_focus() const { return focused; }
+void Window::grab_focus() { engine::ViewAccess::set_window_focus(this, true); }
 
 void Window::popup(const Rect2i &p_rect) {
 	emit_signal("about_to_popup");
@@ -146,47 +123,31 @@ void Window::popup_centered_ratio(double p_ratio) {
 
 // Plain values.
 
-void Window::set_title(const String &p_title) {
-	title = p_title;
-}
-String Window::get_title() const {
-	return title;
-}
+void Window::set_title(const String &p_title) { title = p_title; }
+String Window::get_title() const { return title; }
 void Window::set_max_size(const Vector2i &p_max_size) {
 	max_size = p_max_size;
 	set_size(size);
 }
-Vector2i Window::get_max_size() const {
-	return max_size;
-}
+Vector2i Window::get_max_size() const { return max_size; }
 void Window::set_min_size(const Vector2i &p_min_size) {
 	min_size = p_min_size;
 	set_size(size);
 }
-Vector2i Window::get_min_size() const {
-	return min_size;
-}
+Vector2i Window::get_min_size() const { return min_size; }
 void Window::set_content_scale_size(const Vector2i &p_size) {
 	content_scale_size = p_size;
 	view_resized();
 }
-Vector2i Window::get_content_scale_size() const {
-	return content_scale_size;
-}
-void Window::set_content_scale_mode(Window::ContentScaleMode p_mode) {
-	content_scale_mode = p_mode;
-}
-Window::ContentScaleMode Window::get_content_scale_mode() const {
-	return content_scale_mode;
-}
+Vector2i Window::get_content_scale_size() const { return content_scale_size; }
+void Window::set_content_scale_mode(Window::ContentScaleMode p_mode) { content_scale_mode = p_mode; }
+Window::ContentScaleMode Window::get_content_scale_mode() const { return content_scale_mode; }
 void Window::set_content_scale_factor(double p_factor) {
 	ERR_FAIL_COND(p_factor <= 0.0);
 	content_scale_factor = p_factor;
 	view_resized();
 }
-double Window::get_content_scale_factor() const {
-	return content_scale_factor;
-}
+double Window::get_content_scale_factor() const { return content_scale_factor; }
 
 void Window::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_title", "title"), &Window::set_title);
@@ -242,8 +203,8 @@ void Window::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2I, "max_size", PROPERTY_HINT_NONE, "suffix:px"), "set_max_size",
 			"get_max_size");
 	ADD_GROUP("Content Scale", "content_scale_");
-	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2I, "content_scale_size"), "set_content_scale_size",
-			"get_content_scale_size");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::VECTOR2I, "content_scale_size"), "set_content_scale_size", "get_content_scale_size");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "content_scale_mode", PROPERTY_HINT_ENUM, "Disabled,Canvas Items,Viewport"),
 			"set_content_scale_mode", "get_content_scale_mode");
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "content_scale_factor", PROPERTY_HINT_RANGE, "0.5,8.0,0.01"),

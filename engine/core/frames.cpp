@@ -65,9 +65,7 @@ bool run_loop_frame(Frame p_frame, double p_delta) {
 	return TreeAccess::of(tree).quitting;
 }
 
-double physics_step() {
-	return 1.0 / state().physics_ticks_per_second;
-}
+double physics_step() { return 1.0 / state().physics_ticks_per_second; }
 
 bool physics_frame() {
 	const double delta = physics_step() * state().time_scale;
@@ -160,9 +158,7 @@ int exit_code() {
 	return tree ? TreeAccess::of(tree).exit_code : 0;
 }
 
-void add_to_frames(Moment p_moment, void (*p_call)(double p_delta)) {
-	calls_at(p_moment).push_back(p_call);
-}
+void add_to_frames(Moment p_moment, void (*p_call)(double p_delta)) { calls_at(p_moment).push_back(p_call); }
 
 uint64_t clock_usec() {
 	if (!the_clock().real) {
@@ -173,12 +169,8 @@ uint64_t clock_usec() {
 	return std::chrono::duration_cast<std::chrono::microseconds>(since).count();
 }
 
-void set_clock_usec(uint64_t p_usec) {
-	the_clock().simulated_usec = (double)p_usec;
-}
+void set_clock_usec(uint64_t p_usec) { the_clock().simulated_usec = (double)p_usec; }
 
-void use_real_clock(bool p_real) {
-	the_clock().real = p_real;
-}
+void use_real_clock(bool p_real) { the_clock().real = p_real; }
 
 } // namespace engine

@@ -80,8 +80,7 @@ public:
 	void draw_circle(const Vector2 &p_position, double p_radius, const Color &p_color, bool p_filled = true,
 			double p_width = -1.0, bool p_antialiased = false);
 	void draw_colored_polygon(const PackedVector2Array &p_points, const Color &p_color);
-	void draw_set_transform(
-			const Vector2 &p_position, double p_rotation = 0.0, const Vector2 &p_scale = Vector2(1, 1));
+	void draw_set_transform(const Vector2 &p_position, double p_rotation = 0.0, const Vector2 &p_scale = Vector2(1, 1));
 	Transform2D get_transform() const;
 	Transform2D get_global_transform() const;
 	Transform2D get_global_transform_with_canvas() const;

@@ -28,6 +28,7 @@ public:
 	Ref<InputEvent> xformed_by(const Transform2D &p_xform, const Vector2 &p_local_ofs = Vector2()) const;
 
 protected:
+	friend class Input;
 	friend class InputMap;
 
 	/// What an event means for an action that it is bound to.

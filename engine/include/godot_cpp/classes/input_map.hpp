@@ -23,7 +23,8 @@ class InputMap : public Object {
 	const Action *find(const StringName &p_action) const;
 	Action *find_or_complain(const StringName &p_action);
 	/// The place of the event among the action's bindings, or -1; fills in what it means for the action.
-	int find_binding(const InputEvent *p_event, const Action &p_action, bool p_exact, InputEvent::Answer &r_answer) const;
+	int find_binding(
+			const InputEvent *p_event, const Action &p_action, bool p_exact, InputEvent::Answer &r_answer) const;
 	int find_binding(
 			const InputEvent *p_event, const StringName &p_action, bool p_exact, InputEvent::Answer &r_answer) const;
 
@@ -41,8 +42,7 @@ public:
 	void action_erase_event(const StringName &p_action, const Ref<InputEvent> &p_event);
 	void action_erase_events(const StringName &p_action);
 	TypedArray<InputEvent> action_get_events(const StringName &p_action);
-	bool event_is_action(
-			const Ref<InputEvent> &p_event, const StringName &p_action, bool p_exact_match = false) const;
+	bool event_is_action(const Ref<InputEvent> &p_event, const StringName &p_action, bool p_exact_match = false) const;
 	void load_from_project_settings();
 
 protected:

@@ -99,8 +99,8 @@ public:
 	void add_sibling(Node *p_sibling, bool p_force_readable_name = false);
 	void set_name(const StringName &p_name);
 	StringName get_name() const;
-	void add_child(Node *p_node, bool p_force_readable_name = false,
-			Node::InternalMode p_internal = INTERNAL_MODE_DISABLED);
+	void add_child(
+			Node *p_node, bool p_force_readable_name = false, Node::InternalMode p_internal = INTERNAL_MODE_DISABLED);
 	void remove_child(Node *p_node);
 	void reparent(Node *p_new_parent, bool p_keep_global_transform = true);
 	int32_t get_child_count(bool p_include_internal = false) const;
@@ -212,8 +212,7 @@ protected:
 		note_virtual<T, decltype(&B::_input), decltype(&T::_input)>("_input");
 		note_virtual<T, decltype(&B::_shortcut_input), decltype(&T::_shortcut_input)>("_shortcut_input");
 		note_virtual<T, decltype(&B::_unhandled_input), decltype(&T::_unhandled_input)>("_unhandled_input");
-		note_virtual<T, decltype(&B::_unhandled_key_input), decltype(&T::_unhandled_key_input)>(
-				"_unhandled_key_input");
+		note_virtual<T, decltype(&B::_unhandled_key_input), decltype(&T::_unhandled_key_input)>("_unhandled_key_input");
 	}
 
 private:

@@ -52,8 +52,8 @@ public:
 	bool is_physics_interpolation_enabled() const;
 	void queue_delete(Object *p_obj);
 	template <typename... Args>
-	void call_group_flags(int64_t p_flags, const StringName &p_group, const StringName &p_method,
-			const Args &...p_args) {
+	void call_group_flags(
+			int64_t p_flags, const StringName &p_group, const StringName &p_method, const Args &...p_args) {
 		const Variant values[sizeof...(p_args) + 1] = {Variant(p_args)..., Variant()};
 		call_group_with(p_flags, p_group, p_method, values, (int)sizeof...(p_args));
 	}

@@ -13,6 +13,7 @@ class SceneTreeTimer : public RefCounted {
 	GDCLASS(SceneTreeTimer, RefCounted)
 
 	friend struct engine::TreeAccess;
+	friend class SceneTree;
 	double time_left = 0.0;
 	bool process_always = true;
 	bool process_in_physics = false;

@@ -91,6 +91,7 @@ protected:
 
 private:
 	friend struct engine::TreeAccess;
+	friend class SceneTree;
 	friend class SubtweenTweener;
 
 	/// Each step holds the tweeners that run side by side.
