@@ -92,7 +92,7 @@ double ease(double p_x, double p_c) {
 	return 0;
 }
 
-/// The decimals that a step such as 0.25 needs; 0 for what is finer than nine decimals.
+/// Where a step's first digit behind the point stands: 2 for 0.01. 0 for whole steps and for very fine ones.
 int step_decimals(double p_step) {
 	static constexpr double STEPS[] = {0.9999, 0.09999, 0.009999, 0.0009999, 0.00009999, 0.000009999, 0.0000009999,
 			0.00000009999, 0.000000009999, 0.0000000009999};
