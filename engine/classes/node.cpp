@@ -37,6 +37,9 @@ constexpr size_t MANY_CHILDREN = 24;
 struct Names {
 	StringName up = "..";
 	StringName here = ".";
+	StringName own_enter_tree = "_enter_tree";
+	StringName own_exit_tree = "_exit_tree";
+	StringName own_ready = "_ready";
 	StringName ready = "ready";
 	StringName renamed = "renamed";
 	StringName tree_entered = "tree_entered";
@@ -74,14 +77,17 @@ std::unordered_map<StringName, uint32_t, engine::NodeNameHash> &own_overrides() 
 	return classes;
 }
 
-uint32_t overrides_of_class(StringName p_class) {
-	uint32_t found = 0;
-	while (!p_class.is_empty()) {
-		const auto own = own_overrides().find(p_class);
-		found |= own == own_overrides().end() ? 0 : own->second;
-		p_class = ClassDB::get_parent_class(p_class);
+/// Those of a class and all that it derives from, worked out once for each class.
+uint32_t overrides_of(const engine::ClassInfo *p_class, const Node *p_node) {
+	static std::unordered_map<const engine::ClassInfo *, uint32_t> known;
+	const auto [entry, is_new] = known.try_emplace(p_class, 0);
+	if (is_new) {
+		for (StringName name = p_node->get_class(); !name.is_empty(); name = ClassDB::get_parent_class(name)) {
+			const auto own = own_overrides().find(name);
+			entry->second |= own == own_overrides().end() ? 0 : own->second;
+		}
 	}
-	return found;
+	return entry->second;
 }
 
 template <typename... P>
@@ -279,7 +285,7 @@ void enter_tree(Node *p_node) {
 	if (!tell(p_node, Node::NOTIFICATION_ENTER_TREE) || node->tree != tree) {
 		return;
 	}
-	if (!run_in_script(p_node, "_enter_tree") && still_in(self, node, tree)) {
+	if (!run_in_script(p_node, names().own_enter_tree) && still_in(self, node, tree)) {
 		p_node->_enter_tree();
 	}
 	if (!still_in(self, node, tree)) {
@@ -357,7 +363,7 @@ void leave_tree(Node *p_node) {
 	}
 	node->blocked--;
 
-	if (!run_in_script(p_node, "_exit_tree") && self.still_here()) {
+	if (!run_in_script(p_node, names().own_exit_tree) && self.still_here()) {
 		p_node->_exit_tree();
 	}
 	if (!self.still_here()) {
@@ -770,7 +776,7 @@ void Node::_notification(int p_what) {
 			}
 		} break;
 		case NOTIFICATION_READY: {
-			const uint32_t overridden = overrides_of_class(get_class());
+			const uint32_t overridden = overrides_of(_classv(), this);
 			for (int i = 0; i < SWITCHING_VIRTUALS; i++) {
 				const StringName &method = switching_virtuals()[i];
 				if (!(overridden >> i & 1) && !godot::internal::has_script_method(this, method)) {
@@ -782,7 +788,7 @@ void Node::_notification(int p_what) {
 					TreeAccess::set_takes_input(this, InputStage(i - (int)Frame::COUNT), true);
 				}
 			}
-			if (!run_in_script(this, "_ready")) {
+			if (!run_in_script(this, names().own_ready)) {
 				_ready();
 			}
 		} break;
@@ -799,7 +805,14 @@ void Node::_notification(int p_what) {
 				TreeAccess::set_tree(this, nullptr);
 			}
 			while (!data->children.empty()) {
-				memdelete(data->children.back());
+				Node *child = data->children.back();
+				memdelete(child);
+				if (!data->children.empty() && data->children.back() == child) {
+					// It is being freed already, and its way out of the tree led here.
+					unlist_child(*data, child);
+					child->data->parent = nullptr;
+					data->children.pop_back();
+				}
 			}
 		} break;
 		default:

@@ -5,6 +5,7 @@
 #include "core/project.hpp"
 #include "core/testing.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/core/error_macros.hpp>
@@ -82,9 +83,7 @@ bool is_whole(const std::string &p_text) {
 bool load_project(const String &p_folder) {
 	platform().project_folder = p_folder.trim_suffix("/");
 	std::ifstream file((platform().project_folder + "/project.godot").utf8().get_data());
-	if (!file) {
-		return false;
-	}
+	const bool found = file.is_open();
 	std::string section, line;
 	while (std::getline(file, line)) {
 		if (line.empty() || line[0] == ';') {
@@ -105,8 +104,9 @@ bool load_project(const String &p_folder) {
 		}
 		settings().values[String::utf8(name.c_str())] = UtilityFunctions::str_to_var(String::utf8(text.c_str()));
 	}
+	Engine::get_singleton()->set_physics_ticks_per_second(settings().values["physics/common/physics_ticks_per_second"]);
 	InputMap::get_singleton()->load_from_project_settings();
-	return true;
+	return found;
 }
 
 void set_global_classes(const TypedArray<Dictionary> &p_classes) { settings().global_classes = p_classes; }

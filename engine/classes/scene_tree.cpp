@@ -9,6 +9,7 @@
 #include "core/tree_data.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
@@ -289,6 +290,11 @@ SceneTree::SceneTree() : data(new engine::TreeData) {
 	data->root = memnew(Window);
 	data->root->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
 	data->root->set_name("root");
+	const ProjectSettings *settings = ProjectSettings::get_singleton();
+	data->root->set_title(settings->get_setting("application/config/name"));
+	data->root->set_size(Vector2i(settings->get_setting("display/window/size/viewport_width"),
+			settings->get_setting("display/window/size/viewport_height")));
+	data->physics_interpolation = settings->get_setting("physics/common/physics_interpolation");
 }
 
 SceneTree::~SceneTree() {
