@@ -8,7 +8,7 @@ using namespace godot;
 
 // Quaternion.
 
-Quaternion::Quaternion(const Vector3 &p_axis, real_t p_angle) {
+Quaternion::Quaternion(const Vector3 &p_axis, real_t p_angle) : Quaternion() {
 	ERR_FAIL_COND_MSG(!p_axis.is_normalized(), "The axis Vector3 " + (String)p_axis + " must be normalized.");
 	const Vector3 part = p_axis * (Math::sin(p_angle * 0.5f) / p_axis.length());
 	*this = Quaternion(part.x, part.y, part.z, Math::cos(p_angle * 0.5f));

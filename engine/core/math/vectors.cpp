@@ -105,7 +105,7 @@ static typename V::Axis largest(const V &p_vector) {
 		return each([](real_t v, real_t mod) { return Math::fposmod(v, mod); }, *this, p_modv);                        \
 	}                                                                                                                  \
 	m_vector m_vector::snapped(const m_vector &p_step) const {                                                         \
-		return each([](real_t v, real_t step) { return Math::snapped(v, step); }, *this, p_step);                      \
+		return each([](real_t v, real_t step) { return (real_t)Math::snapped(v, step); }, *this, p_step);              \
 	}                                                                                                                  \
 	m_vector m_vector::clamp(const m_vector &p_min, const m_vector &p_max) const {                                     \
 		return each([](real_t v, real_t low, real_t high) { return CLAMP(v, low, high); }, *this, p_min, p_max);       \

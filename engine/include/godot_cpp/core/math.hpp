@@ -153,9 +153,6 @@ constexpr T sign(const T p_value) {
 		return log(p_linear) * (m_number)8.6858896380650365530225783783321;                                            \
 	}                                                                                                                  \
 	inline m_number db_to_linear(m_number p_db) { return exp(p_db * (m_number)0.11512925464970228420089957273422); }   \
-	inline m_number snapped(m_number p_value, m_number p_step) {                                                       \
-		return p_step == 0 ? p_value : floor(p_value / p_step + (m_number)0.5) * p_step;                               \
-	}                                                                                                                  \
 	/* The upper end counts as the lower one, and so does what is about equal to it. */                                \
 	inline m_number wrapf(m_number p_value, m_number p_min, m_number p_max) {                                          \
 		const m_number range = p_max - p_min;                                                                          \
@@ -193,6 +190,10 @@ constexpr int64_t posmod(int64_t p_x, int64_t p_y) {
 constexpr int64_t wrapi(int64_t p_value, int64_t p_min, int64_t p_max) {
 	const int64_t range = p_max - p_min;
 	return range == 0 ? p_min : p_min + ((((p_value - p_min) % range) + range) % range);
+}
+/// Always in double precision, so that a vector's components meet their steps as closely as they can.
+inline double snapped(double p_value, double p_step) {
+	return p_step == 0 ? p_value : floor(p_value / p_step + 0.5) * p_step;
 }
 inline int fast_ftoi(float p_value) { return (int)std::rint(p_value); }
 
