@@ -26,7 +26,14 @@ bool CharacterSet::lists(char32_t p_character) const {
 	return std::any_of(parts.begin(), parts.end(), [&](const CharacterSet &part) { return part.has(p_character); });
 }
 
-bool CharacterSet::has(char32_t p_character) const {
+void CharacterSet::prepare() {
+	for (char32_t c = 0; c < 128; c++) {
+		ascii[c] = looks_up(c);
+	}
+	ready = true;
+}
+
+bool CharacterSet::looks_up(char32_t p_character) const {
 	const bool found =
 			lists(p_character) || (any_case && (lists(to_lower(p_character)) || lists(to_upper(p_character))));
 	return found != negated;
@@ -580,6 +587,7 @@ struct RegexCompiler {
 	}
 	uint32_t add_set(const CharacterSet &p_set) {
 		regex.sets.push_back(p_set);
+		regex.sets.back().prepare();
 		return (uint32_t)regex.sets.size() - 1;
 	}
 

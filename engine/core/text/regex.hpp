@@ -3,6 +3,7 @@
 
 #include "core/text/text_access.hpp"
 
+#include <bitset>
 #include <utility>
 #include <vector>
 
@@ -15,9 +16,17 @@ struct CharacterSet {
 	bool negated = false;
 	bool any_case = false;
 
-	bool has(char32_t p_character) const;
+	bool has(char32_t p_character) const {
+		return p_character < 128 && ready ? ascii[p_character] : looks_up(p_character);
+	}
+	/// Works out the answers for ASCII once, when the set is complete.
+	void prepare();
 
 private:
+	std::bitset<128> ascii;
+	bool ready = false;
+
+	bool looks_up(char32_t p_character) const;
 	bool lists(char32_t p_character) const;
 };
 
