@@ -187,8 +187,21 @@ TEST(JsonTest, WritesInTheLayoutOfTheEngine) {
 	EXPECT_EQ(plain(engine::to_json(table)), "{\"a\":\"x\\n\",\"b\":[1,2.5,[]],\"c\":{}}");
 	EXPECT_EQ(plain(engine::to_json(table, "\t", false)),
 			"{\n\t\"b\": [\n\t\t1,\n\t\t2.5,\n\t\t[]\n\t],\n\t\"a\": \"x\\n\",\n\t\"c\": {}\n}");
-	EXPECT_EQ(plain(engine::to_json(0.12345678901234568)), "0.123456789012346");
-	EXPECT_EQ(plain(engine::to_json(0.12345678901234568, "", true, true)), "0.12345678901234568");
+	static const struct {
+		double number;
+		const char *short_form, *full;
+	} NUMBERS[] = {
+			{0, "0.0", "0.0"},
+			{-1000.1234567890123, "-1000.12345678901", "-1000.12345678901227"},
+			{1.0 / 3, "0.333333333333333", "0.333333333333333315"},
+			{9007199254740992, "9007199254740992.0", "9007199254740992.0"},
+			{1.0, "1.0", "1.0"},
+			{INFINITY, "1e99999", "1e99999"},
+	};
+	for (const auto &one : NUMBERS) {
+		EXPECT_EQ(plain(engine::to_json(one.number)), one.short_form);
+		EXPECT_EQ(plain(engine::to_json(one.number, "", true, true)), one.full);
+	}
 	EXPECT_EQ(plain(engine::to_json(Vector2(1, 2))), "\"(1.0, 2.0)\"");
 }
 

@@ -45,12 +45,12 @@ struct JsonWriter {
 			made += "null";
 		} else if (std::isinf(p_number)) {
 			made += p_number < 0 ? "-1e99999" : "1e99999";
-		} else if (p_number == 0) {
-			made += "0.0";
 		} else {
 			const int digits = full_precision ? 17 : 14;
-			const int before_point = (int)std::floor(std::log10(std::abs(p_number)));
-			made += String::num(p_number, std::max(1, digits - before_point));
+			const int before_point = p_number == 0 ? 0 : (int)std::floor(std::log10(std::abs(p_number)));
+			const String number = String::num(std::abs(p_number), std::max(1, digits - before_point));
+			made += p_number < 0 ? "-" : "";
+			made += number.contains(".") ? number : number + ".0";
 		}
 	}
 
