@@ -4,6 +4,9 @@
 #include "core/engine_class.hpp"
 #include "core/text/json_text.hpp"
 
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/core/error_macros.hpp>
+
 using namespace godot;
 
 ENGINE_CLASS(JSON)

@@ -5,6 +5,9 @@
 #include "core/text/letters.hpp"
 #include "core/text/regex.hpp"
 
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/core/error_macros.hpp>
+
 using namespace godot;
 using engine::TextAccess;
 using engine::TextView;
