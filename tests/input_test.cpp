@@ -1,0 +1,218 @@
+// Input: actions and their strength, and the way of an event through the tree.
+#include "stage.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_action.hpp>
+#include <godot_cpp/classes/input_event_joypad_motion.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
+#include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+using namespace stage;
+
+static Ref<InputEventKey> key(Key p_key, bool p_pressed = true) {
+	Ref<InputEventKey> event;
+	event.instantiate();
+	event->set_keycode(p_key);
+	event->set_pressed(p_pressed);
+	return event;
+}
+
+static Ref<InputEventJoypadMotion> stick(JoyAxis p_axis, double p_value) {
+	Ref<InputEventJoypadMotion> event;
+	event.instantiate();
+	event->set_axis(p_axis);
+	event->set_axis_value(p_value);
+	return event;
+}
+
+static Ref<InputEventMouseButton> click(const Vector2 &p_place, bool p_pressed) {
+	Ref<InputEventMouseButton> event;
+	event.instantiate();
+	event->set_button_index(MOUSE_BUTTON_LEFT);
+	event->set_position(p_place);
+	event->set_pressed(p_pressed);
+	return event;
+}
+
+class InputTest : public Stage {
+protected:
+	Input *input = Input::get_singleton();
+
+	void SetUp() override {
+		Stage::SetUp();
+		InputMap *map = InputMap::get_singleton();
+		map->add_action("jump", 0.2);
+		map->action_add_event("jump", key(KEY_J));
+		map->action_add_event("jump", stick(JOY_AXIS_LEFT_Y, -1.0));
+	}
+	void send(const Ref<InputEvent> &p_event) {
+		input->parse_input_event(p_event);
+		input->flush_buffered_events();
+	}
+};
+
+TEST_F(InputTest, APressIsNewForOneFrameOfEachKind) {
+	std::vector<std::string> seen;
+	Probe *node = add<Probe>("Node");
+	node->reaction = [&](const std::string &p_what) {
+		if (p_what == "process" || p_what == "physics") {
+			seen.push_back(p_what + (input->is_action_just_pressed("jump") ? " new" : "") +
+					(input->is_action_pressed("jump") ? " held" : "") +
+					(input->is_action_just_released("jump") ? " released" : ""));
+		}
+	};
+	input->parse_input_event(key(KEY_J));
+	EXPECT_FALSE(input->is_action_pressed("jump"));
+	engine::iterate(FRAME);
+	engine::iterate(FRAME);
+	input->parse_input_event(key(KEY_J, false));
+	engine::iterate(FRAME);
+	engine::iterate(FRAME);
+	EXPECT_EQ(seen,
+			(std::vector<std::string>{"physics new held", "process new held", "physics held", "process held",
+					"physics released", "process released", "physics", "process"}));
+}
+
+TEST_F(InputTest, ASticksDeadZoneIsCutOffAndTheRestStretched) {
+	struct Case {
+		double value;
+		bool pressed;
+		double strength;
+		double raw;
+	};
+	for (const Case &c : {Case{-0.1, false, 0.0, 0.1}, Case{-0.2, true, 0.0, 0.2}, Case{-0.6, true, 0.5, 0.6},
+				 Case{-1.0, true, 1.0, 1.0}, Case{0.8, false, 0.0, 0.0}, Case{0.0, false, 0.0, 0.0}}) {
+		send(stick(JOY_AXIS_LEFT_Y, c.value));
+		EXPECT_EQ(input->is_action_pressed("jump"), c.pressed) << c.value;
+		EXPECT_NEAR(input->get_action_strength("jump"), c.strength, 1e-9) << c.value;
+		EXPECT_NEAR(input->get_action_raw_strength("jump"), c.raw, 1e-9) << c.value;
+	}
+}
+
+TEST_F(InputTest, AnActionIsHeldAsLongAsAnythingHoldsIt) {
+	send(key(KEY_J));
+	input->action_press("jump", 0.5);
+	send(key(KEY_J, false));
+	EXPECT_TRUE(input->is_action_pressed("jump"));
+	EXPECT_EQ(input->get_action_strength("jump"), 0.5);
+	input->action_release("jump");
+	EXPECT_FALSE(input->is_action_pressed("jump"));
+
+	Ref<InputEventAction> by_name;
+	by_name.instantiate();
+	by_name->set_action("jump");
+	by_name->set_pressed(true);
+	send(by_name);
+	EXPECT_TRUE(input->is_action_pressed("jump"));
+}
+
+TEST_F(InputTest, TheLastNodeHearsFirstAndMayKeepTheEvent) {
+	Probe *game = add<Probe>("Game");
+	Probe *menu = add<Probe>("Menu");
+	told();
+	send(key(KEY_K));
+	EXPECT_EQ(told(), (Log{"Menu input", "Game input", "Menu unhandled", "Game unhandled"}));
+
+	menu->reaction = [this](const std::string &p_what) {
+		if (p_what == "unhandled") {
+			root->set_input_as_handled();
+		}
+	};
+	send(key(KEY_K));
+	EXPECT_EQ(told(), (Log{"Menu input", "Game input", "Menu unhandled"}));
+
+	menu->reaction = nullptr;
+	game->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	told();
+	send(key(KEY_K));
+	EXPECT_EQ(told(), (Log{"Menu input", "Menu unhandled"}));
+}
+
+TEST_F(InputTest, ControlsTakeClicksByTheirFilter) {
+	Probe *game = add<Probe>("Game");
+	Control *panel = add<Control>("Panel");
+	panel->set_position(Vector2(100, 100));
+	panel->set_size(Vector2(50, 50));
+	panel->set_focus_mode(Control::FOCUS_ALL);
+	panel->connect("gui_input", callable_mp(game, &Probe::tell_heard).unbind(1));
+	panel->connect("mouse_entered", callable_mp(game, &Probe::tell_heard));
+	told();
+
+	const auto click_at = [&](const Vector2 &p_place) {
+		send(click(p_place, true));
+		send(click(p_place, false));
+		Log all = told();
+		std::erase(all, "Game input");
+		return all;
+	};
+	EXPECT_EQ(click_at(Vector2(10, 10)), (Log{"Game unhandled", "Game unhandled"}));
+	EXPECT_EQ(click_at(Vector2(120, 120)), (Log{"Game heard", "Game heard"}));
+	EXPECT_TRUE(panel->has_focus());
+	panel->set_mouse_filter(Control::MOUSE_FILTER_PASS);
+	EXPECT_EQ(click_at(Vector2(120, 120)), (Log{"Game heard", "Game unhandled", "Game heard", "Game unhandled"}));
+	panel->set_mouse_behavior_recursive(Control::MOUSE_BEHAVIOR_DISABLED);
+	EXPECT_EQ(click_at(Vector2(120, 120)), (Log{"Game unhandled", "Game unhandled"}));
+	panel->set_mouse_behavior_recursive(Control::MOUSE_BEHAVIOR_INHERITED);
+	panel->hide();
+	EXPECT_FALSE(panel->has_focus());
+	EXPECT_EQ(click_at(Vector2(120, 120)), (Log{"Game unhandled", "Game unhandled"}));
+}
+
+TEST_F(InputTest, ThePointerEntersAndLeavesControls) {
+	Control *panel = add<Control>("Panel");
+	panel->set_size(Vector2(50, 50));
+	Probe *ear = add<Probe>("Ear");
+	panel->connect("mouse_entered", callable_mp(ear, &Probe::tell_heard));
+	panel->connect("mouse_exited", callable_mp(ear, &Probe::tell_heard));
+	for (const auto &[place, inside, changes] : {std::tuple(Vector2(10, 10), true, 1u), {Vector2(20, 20), true, 0u},
+				 {Vector2(60, 20), false, 1u}, {Vector2(20, 20), true, 1u}}) {
+		Ref<InputEventMouseMotion> motion;
+		motion.instantiate();
+		motion->set_position(place);
+		send(motion);
+		EXPECT_EQ(root->gui_get_hovered_control(), inside ? panel : nullptr);
+		EXPECT_EQ(told("heard").size(), changes);
+		EXPECT_EQ(root->get_mouse_position(), place);
+	}
+	memdelete(panel);
+	EXPECT_EQ(root->gui_get_hovered_control(), nullptr);
+}
+
+TEST_F(InputTest, AnchorsKeepControlsInPlaceWhenTheWindowChanges) {
+	root->set_size(Vector2i(800, 600));
+	Control *cover = add<Control>("Cover");
+	cover->set_anchors_and_offsets_preset(Control::PRESET_FULL_RECT);
+	Control *corner = add<Control>("Corner", cover);
+	corner->set_anchors_preset(Control::PRESET_BOTTOM_RIGHT);
+	corner->set_size(Vector2(10, 10));
+	corner->set_position(Vector2(790, 590));
+	root->set_size(Vector2i(400, 300));
+	EXPECT_EQ(cover->get_size(), Vector2(400, 300));
+	EXPECT_EQ(corner->get_position(), Vector2(390, 290));
+	corner->set_pivot_offset_ratio(Vector2(0.5, 0.5));
+	corner->set_scale(Vector2(2, 2));
+	EXPECT_EQ(corner->get_global_position(), Vector2(385, 285));
+	corner->set_global_position(Vector2(100, 100));
+	EXPECT_EQ(corner->get_global_position(), Vector2(100, 100));
+}
+
+TEST_F(InputTest, CapturesHearTheEditorAndMessagesAreKept) {
+	Probe *game = add<Probe>("Game");
+	EngineDebugger *debugger = EngineDebugger::get_singleton();
+	EXPECT_FALSE(debugger->is_active());
+	engine::set_debugger_active(true);
+	debugger->register_message_capture("game", callable_mp(game, &Probe::tell_heard).unbind(2));
+	engine::send_to_game("game:pause", Array());
+	EXPECT_FALSE(engine::send_to_game("other:pause", Array()));
+	EXPECT_EQ(told("heard").size(), 1u);
+	debugger->unregister_message_capture("game");
+	debugger->send_message("game:state", Array{1, "idle"});
+	ASSERT_EQ(engine::debugger_messages().size(), 1u);
+	EXPECT_EQ(engine::debugger_messages()[0].name, "game:state");
+	EXPECT_EQ(engine::debugger_messages()[0].data, (Array{1, "idle"}));
+}

@@ -1,0 +1,133 @@
+// The stage that tests play on: a fresh scene tree, frames stepped by hand, and a node that tells what happens to it.
+#pragma once
+
+#include "core/frames.hpp"
+#include "core/testing.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <ostream>
+#include <string>
+#include <vector>
+
+namespace godot {
+inline void PrintTo(const String &p_text, std::ostream *r_out) { *r_out << '"' << p_text.utf8().get_data() << '"'; }
+inline void PrintTo(const StringName &p_name, std::ostream *r_out) { PrintTo(String(p_name), r_out); }
+inline void PrintTo(const Variant &p_value, std::ostream *r_out) { *r_out << p_value.stringify().utf8().get_data(); }
+inline void PrintTo(const Vector2 &p_value, std::ostream *r_out) { PrintTo(Variant(p_value), r_out); }
+inline void PrintTo(const Vector3 &p_value, std::ostream *r_out) { PrintTo(Variant(p_value), r_out); }
+} // namespace godot
+
+namespace stage {
+
+using namespace godot;
+
+/// What happened, in order: "Door ready".
+using Log = std::vector<std::string>;
+
+/// Writes each of its callbacks into the log and then does what the test wants there.
+class Probe : public Node {
+	GDCLASS(Probe, Node)
+
+public:
+	Log *log = nullptr;
+	std::function<void(const std::string &)> reaction;
+
+	void tell(const std::string &p_what) {
+		if (log) {
+			log->push_back(std::string(String(get_name()).utf8().get_data()) + " " + p_what);
+		}
+		// The reaction may free this node and itself with it.
+		if (const auto react = reaction) {
+			react(p_what);
+		}
+	}
+
+	/// For signals and deferred calls.
+	void tell_heard() { tell("heard"); }
+
+	void _enter_tree() override { tell("enter"); }
+	void _ready() override { tell("ready"); }
+	void _exit_tree() override { tell("exit"); }
+	void _process(double p_delta) override { tell("process"); }
+	void _physics_process(double p_delta) override { tell("physics"); }
+	void _input(const Ref<InputEvent> &p_event) override { tell("input"); }
+	void _unhandled_input(const Ref<InputEvent> &p_event) override { tell("unhandled"); }
+
+protected:
+	static void _bind_methods() {}
+	void _notification(int p_what) {
+		static const std::pair<int, const char *> told[] = {{NOTIFICATION_PAUSED, "paused"},
+				{NOTIFICATION_UNPAUSED, "unpaused"}, {NOTIFICATION_ENABLED, "enabled"},
+				{NOTIFICATION_DISABLED, "disabled"}, {NOTIFICATION_PREDELETE, "deleted"}};
+		for (const auto &[what, word] : told) {
+			if (what == p_what) {
+				tell(word);
+			}
+		}
+	}
+};
+
+class Stage : public testing::Test {
+protected:
+	static constexpr double FRAME = 1.0 / 60.0;
+	SceneTree *tree = nullptr;
+	Window *root = nullptr;
+	Log log;
+
+	void SetUp() override {
+		engine::reset_platform();
+		engine::set_clock_usec(0);
+		Engine::get_singleton()->set_time_scale(1.0);
+		Engine::get_singleton()->set_physics_ticks_per_second(60);
+		UtilityFunctions::seed(1);
+		tree = memnew(SceneTree);
+		root = tree->get_root();
+		engine::start_main_loop(tree);
+	}
+	void TearDown() override { engine::end_main_loop(); }
+
+	/// A new node below the root window, or below another node.
+	template <typename T = Node>
+	T *add(const char *p_name, Node *p_parent = nullptr) {
+		T *node = memnew(T);
+		node->set_name(p_name);
+		if constexpr (std::is_same_v<T, Probe>) {
+			node->log = &log;
+		}
+		(p_parent ? p_parent : root)->add_child(node);
+		return node;
+	}
+
+	/// Exactly one frame of a kind.
+	void idle(double p_seconds = FRAME) { engine::run_idle_frame(p_seconds); }
+	void physics() { engine::run_physics_frame(); }
+	/// The engine's whole turn, frame after frame.
+	void run(double p_seconds) {
+		for (int frame = 0; frame < (int)(p_seconds / FRAME + 0.5); frame++) {
+			engine::iterate(FRAME);
+		}
+	}
+	/// What the log holds, which is then empty.
+	Log told() {
+		Log all;
+		all.swap(log);
+		return all;
+	}
+	/// Keeps only the lines that end with the word.
+	Log told(const std::string &p_word) {
+		Log all = told();
+		std::erase_if(all, [&](const std::string &p_line) { return !p_line.ends_with(" " + p_word); });
+		return all;
+	}
+};
+
+} // namespace stage
