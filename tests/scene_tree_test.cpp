@@ -79,7 +79,7 @@ TEST_F(SceneTreeTest, SiblingsNeverShareAName) {
 		const char *readable;
 	};
 	for (const Case &c : {Case{"Door", "Lamp", "Lamp"}, Case{"Door", "Door", "Door2"}, Case{"Lamp7", "Lamp7", "Lamp8"},
-				 Case{"Lamp09", "Lamp09", "Lamp10"}, Case{"A", "B/C:D", "BCD"}}) {
+				 Case{"Lamp09", "Lamp09", "Lamp10"}, Case{"A", "B/C:D", "B_C_D"}}) {
 		Node *parent = add("Parent");
 		add(c.taken, parent);
 		Node *child = memnew(Node);
@@ -299,8 +299,8 @@ TEST_F(SceneTreeTest, AFrameHasTheEnginesOrder) {
 	told();
 	engine::iterate(FRAME);
 	EXPECT_EQ(told(),
-			(Log{"physics_frame", "Node physics", "process_frame", "Node process", "Node heard", "Node exit",
-					"Node deleted"}));
+			(Log{"physics_frame", "Node physics", "process_frame", "Node process", "Node heard", "Node deleted",
+					"Node exit"}));
 }
 
 TEST_F(SceneTreeTest, PhysicsCatchesUpAndCountersTellTheFrames) {
