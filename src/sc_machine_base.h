@@ -1,0 +1,421 @@
+// The running machine: what every action, condition and script asks, and the road that each frame and event takes.
+//
+// A machine holds one run for each state that it is in: a tree, since a state may run states inside it. Each call of an
+// action can run somebody else's code, and that code may do anything to its own machine: finish, switch, stop, start
+// again or free it. So three rules hold everywhere below:
+//
+//   - Whoever calls an action holds a Hold. While one is held, left runs are kept and a freed machine lives on.
+//   - After the call, ask whether the run is alive and the machine still has a state before going on.
+//   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
+//
+// The sources: machine_bind (the names scripts see), machine_step, machine_switching, machine_runs, machine_actions,
+// machine_finishing, machine_conditions, machine_events, machine_values, machine_pause, machine_clocks, machine_life.
+#pragma once
+
+#include "sc_name_map.h"
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/core/binder_common.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+class SCMachine;
+class SCMachineState;
+struct SCActionFacts;
+struct SCActionList;
+struct SCRun;
+struct SCStateFacts;
+
+class SCMachineBase : public godot::Node {
+	GDCLASS(SCMachineBase, godot::Node)
+
+public:
+	/// What to do once no state is being left any more.
+	enum WhenLeft { NOTHING = 0, STOP = 1, START = 2 };
+
+	SCMachineBase();
+	~SCMachineBase() override;
+	void _process(double p_delta) override;
+	void _physics_process(double p_delta) override;
+
+	// ---- Starting and stopping ----
+
+	/// Takes the design in; the caller stops the machine first and enters the initial state afterwards.
+	void _core_begin(const godot::Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit,
+			const godot::Dictionary &p_values);
+	void _core_setting(const godot::StringName &p_name, const godot::Variant &p_value);
+	/// At once, or when the states that are being left have been left.
+	void stop();
+	void _core_want_start() { when_left = START; }
+	bool is_running() const { return begun; }
+	bool _core_leaving() const { return leaving > 0; }
+	/// Stops the machine and keeps the innermost states that it was in.
+	godot::Array _core_let_go();
+	void _core_resume(const godot::Array &p_leaves);
+	void _core_resume_now();
+	bool _core_has_resume_states() const { return !resume_states.is_empty(); }
+	void _core_clear_resume_states() { resume_states = godot::Array(); }
+	void _core_set_resume_when_left(bool p_on) { resume_when_left = p_on; }
+	/// The node, or one above it, got another process mode.
+	void process_mode_changed();
+	/// Tells the loop guard that a walker went on; it counts at most so many times a frame.
+	void progress_made(godot::Object *p_walker, int p_most);
+
+	// ---- States ----
+
+	godot::Ref<godot::Resource> get_current_state() const;
+	/// Overwrites the answer of get_current_state and nothing else.
+	void set_current_state(const godot::Ref<godot::Resource> &p_state);
+	godot::Ref<godot::Resource> find_state(const godot::StringName &p_state_name);
+	void go_to_state(const godot::Ref<godot::Resource> &p_state);
+	bool go_to(const godot::StringName &p_state_name);
+	void restart_state(const godot::Ref<godot::Resource> &p_state);
+	/// From the outermost state inwards, through the first region of each.
+	godot::Array active_chain();
+	godot::Array active_states();
+	bool is_in_state(const godot::Ref<godot::Resource> &p_state);
+	int64_t _core_live_runs();
+	godot::Array live_rows();
+	static godot::Array new_state_array();
+
+	// ---- For the run whose action is being called; outside of a call, for the last live run ----
+
+	bool still_here() const;
+	godot::Ref<godot::Resource> running_state();
+	godot::Ref<godot::Resource> previous_state();
+	/// The event that led into the state.
+	godot::StringName last_event();
+	double state_time();
+	bool sub_state_finished();
+	bool actions_done();
+	bool actions_done_except(int p_index);
+	bool is_finished(int p_index);
+	/// The memory of an action; it lasts as long as the state is active.
+	godot::Dictionary slot(int p_index);
+	godot::Dictionary _core_root_slot(int p_index);
+
+	// ---- Finishing and resting ----
+
+	void finish(int p_index);
+	void finish_after(
+			int p_index, double p_seconds, const godot::Callable &p_then = godot::Callable(), bool p_real_time = false);
+	/// A callable that finishes the action, whenever it is called.
+	godot::Callable finisher(int p_index);
+	void finish_with_tween(int p_index, const godot::Ref<godot::Tween> &p_tween);
+	void keep_tween(int p_index, const godot::Ref<godot::Tween> &p_tween);
+	int64_t cancel_timeouts(const godot::Callable &p_which);
+	/// p_wakers: [object, signal name] pairs.
+	void rest_until(int p_index, const godot::Array &p_wakers);
+	void rest_in_lane(int p_index, godot::Object *p_lane, int64_t p_job);
+	bool is_resting(int p_index);
+
+	void _core_finish_serial(int64_t p_serial, int p_index);
+	void _core_wake_resting(int64_t p_serial, int p_index);
+	void _core_tween_done(int64_t p_serial, int p_index);
+	void _core_time_up(int64_t p_serial, int p_index, const godot::Callable &p_then);
+	void _core_restart_timeouts();
+
+	// ---- Conditions ----
+
+	/// p_record: the condition's memory; null for that of the action.
+	bool ask(godot::Object *p_condition, int p_action_index, const godot::Variant &p_record = godot::Variant());
+	/// Only the condition's compiled check, not turned round.
+	bool ask_compiled(godot::Object *p_condition, int p_index);
+	/// The memory of the condition that is being asked.
+	godot::Dictionary condition_slot(int p_index = 0);
+	/// The action that is asking, or -1.
+	int asking_action() const { return condition_action; }
+
+	// ---- Events ----
+
+	void send_event(const godot::StringName &p_event_name, const godot::Variant &p_data = godot::Variant());
+	/// As from outside of any run; in a physics frame, when it ends.
+	void send_event_from_signal(const godot::StringName &p_event_name, const godot::Variant &p_data = godot::Variant());
+	void broadcast_everywhere(const godot::StringName &p_event_name, const godot::Variant &p_data = godot::Variant());
+	void _core_system_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	void _core_take_event_deferred(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	void add_forwarder(const godot::Callable &p_forwarder) { forwarders.push_back(p_forwarder); }
+	void remove_forwarder(const godot::Callable &p_forwarder) { forwarders.erase(p_forwarder); }
+
+	godot::StringName _core_last_event_name() const { return last_event_name; }
+	godot::Variant last_event_data() const { return last_data; }
+	godot::Variant event_data(const godot::StringName &p_event_name) const;
+	godot::Node *last_event_sender() const;
+	static void note_sender(const godot::StringName &p_sent, godot::Object *p_from);
+	static godot::Object *sender_of(const godot::StringName &p_sent);
+
+	void _core_register_globals(const godot::Array &p_design, const godot::Array &p_global_names);
+	void _core_forget_globals();
+	godot::Array _core_listening_for() const;
+	static bool core_is_global_event(const godot::StringName &p_event_name);
+	static void set_quest_events(const godot::Array &p_events);
+
+	/// A press is used at most once a frame: states entered after its use don't see it.
+	void use_press(const godot::StringName &p_named);
+	bool press_already_used(const godot::StringName &p_named);
+	static void input_swallowed();
+
+	// ---- Variables ----
+
+	godot::Variant get_value(
+			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
+	bool has_value(const godot::StringName &p_variable_name);
+	/// Keeps the value within the variable's limits, tells who watches it, and shares it.
+	void set_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
+	void _write(const godot::StringName &p_variable_name, const godot::Variant &p_value, bool p_limited = false);
+	void _share(const godot::StringName &p_variable_name, const godot::Variant &p_value);
+	godot::Variant _within_limits(const godot::StringName &p_variable_name, const godot::Variant &p_value);
+	godot::Variant _limit_value(const godot::Variant &p_bound);
+	godot::Array limits_of(const godot::StringName &p_variable_name);
+
+	void _tell_watchers(const godot::StringName &p_variable);
+	void _tell_every_watcher();
+	void _tell_pending_watchers();
+	bool _core_watches(const godot::StringName &p_variable) const;
+	bool _core_is_watching() const { return !watched_variables.empty(); }
+	bool _core_holding_writes() const { return paused && !stepping; }
+	void _core_hold_write(const godot::StringName &p_variable);
+	void _core_mark_values_changed() { values_changed = true; }
+	void _send_changed_values();
+	static void _core_bind_globals(const godot::Dictionary &p_global_values, const godot::Dictionary &p_sharing);
+
+	/// The table that holds the values until the design is taken in; shared with the caller.
+	void take_value_table(const godot::Dictionary &p_table);
+	/// Whether the machine has taken the values in; from then on the node's table is only their starting point.
+	bool has_compiled_values() const { return values_compiled; }
+	/// A read-only copy of the values that the machine has taken in.
+	godot::Dictionary values_snapshot() const;
+	/// Stores without limits, sharing and watchers.
+	void plain_store(const godot::StringName &p_name, const godot::Variant &p_value);
+
+	// ---- Pausing ----
+
+	void set_paused(bool p_on);
+	bool is_paused() const { return paused; }
+	/// One physics tick, paused or not.
+	void step_once();
+
+	// ---- Time ----
+
+	bool get_physics_tick() const { return physics_tick; }
+	bool get_debug_log() const { return debug_log; }
+	/// Seconds that the machine has run, also while it had nothing to do.
+	double machine_time() const;
+	bool _core_count_game_time();
+	/// Lets the frames of this tree drive the clocks, unless they do or the editor is editing.
+	static void hook_frame_clocks_if_needed(godot::SceneTree *p_tree);
+	/// Whether an editor is listening, as of this frame.
+	static bool is_debugger_active();
+
+	static void set_measuring(bool p_on);
+	static bool get_measuring();
+	static int64_t get_measured_usec();
+	static void set_measured_usec(int64_t p_usec);
+	static int64_t get_measured_physics_usec();
+	static void set_measured_physics_usec(int64_t p_usec);
+
+	// ---- Compiled code ----
+
+	/// Whether compiled code should show this warning now: once for each object and tag.
+	bool warn_once(const godot::Object *p_object, int p_tag);
+	/// p_what: 0 enter, 1 update, 2 exit, else a follow-up.
+	static void native_action(const godot::StringName &p_name, int p_what, godot::Object *p_action,
+			godot::Object *p_machine, int p_index, double p_delta = 0.0);
+	static godot::Variant native_helper(const godot::StringName &p_name, const godot::Array &p_arguments);
+	/// A state that goes takes what was learnt about it along.
+	static void forget_state_facts(uint64_t p_state);
+
+protected:
+	static void _bind_methods();
+	void _notification(int p_what);
+
+private:
+	class Hold;
+	class Scratch;
+	class Measurement;
+	struct ScratchLists;
+	friend void machine_runtime_shutdown();
+
+	struct HeldEvent {
+		godot::StringName name;
+		godot::Variant data;
+		/// The run that sent it, 0 for one from outside.
+		uint64_t serial;
+	};
+	struct Press {
+		uint64_t frame;
+		uint64_t serial;
+	};
+
+	// Runs. Raw pointers all: the tree owns its runs, `left` the ones that were left, `pool` the ones to use again.
+	SCRun *root = nullptr;
+	SCRun *calling = nullptr;
+	std::vector<SCRun *> live;
+	bool live_is_stale = true;
+	std::vector<SCRun *> left;
+	std::vector<SCRun *> pool;
+	uint64_t last_serial = 0;
+	uint32_t holds = 0;
+	/// Somebody freed the machine while it was held.
+	bool free_when_let_go = false;
+	std::vector<std::unique_ptr<ScratchLists>> scratch;
+	size_t scratch_depth = 0;
+
+	// The design.
+	SCNameMap<godot::Ref<SCMachineState>> states_by_name;
+	/// State id to the state that it lies in. Empty for a flat design.
+	std::unordered_map<uint64_t, godot::Ref<SCMachineState>> owners;
+
+	// Running, switching, stopping.
+	godot::Ref<SCMachineState> current_state;
+	bool begun = false;
+	bool paused = false;
+	bool stepping = false;
+	bool taking_transition = false;
+	bool resume_when_left = false;
+	WhenLeft when_left = NOTHING;
+	int leaving = 0;
+	int dispatch_depth = 0;
+	godot::Array resume_states;
+	bool physics_tick = false;
+	bool debug_log = false;
+
+	// The loop guard.
+	int loop_limit = 50;
+	int chain_entries = 0;
+	int frame_entries = 0;
+	uint64_t guarded_frame = UINT64_MAX;
+	uint64_t progress_frame = UINT64_MAX;
+	std::vector<std::pair<uint64_t, int>> progress;
+
+	// Time.
+	double game_time = 0.0;
+	/// What the frame clock showed when the machine's own ticks were switched off; below 0 while they are on.
+	double stopped_at = -1.0;
+	int clock = 0;
+	bool disabled = false;
+
+	// Values.
+	godot::Dictionary value_table;
+	godot::Dictionary limits;
+	godot::Dictionary limited_by;
+	godot::Dictionary shares;
+	bool has_tables = false;
+	SCNameMap<godot::Variant> values;
+	bool values_compiled = false;
+	bool values_changed = false;
+	int clamp_depth = 0;
+
+	// Watchers.
+	std::vector<godot::StringName> watched_variables;
+	std::vector<godot::StringName> held_writes;
+	int telling_depth = 0;
+
+	// Events.
+	godot::StringName last_event_name;
+	godot::Variant last_data;
+	uint64_t last_sender = 0;
+	std::vector<HeldEvent> held_events;
+	godot::Array forwarders;
+	std::vector<godot::StringName> heard_events;
+	std::vector<godot::StringName> global_names;
+	SCNameTable<Press> presses;
+
+	// Conditions and warnings.
+	godot::Variant condition_memory;
+	int condition_action = -1;
+	std::unordered_set<uint64_t> warned;
+
+	SCMachine *as_machine = nullptr;
+	bool knows_machine = false;
+	/// This machine as the node that scripts know, or null for a bare one.
+	SCMachine *scene_machine();
+
+	// machine_runs
+	const std::vector<SCRun *> &live_runs();
+	SCRun *find_run(int64_t p_serial);
+	SCRun *run_of_state(const godot::Object *p_state);
+	SCRun *asked_run();
+	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
+			const std::vector<SCMachineState *> &p_path, std::vector<SCRun *> &r_made);
+	SCMachineState *child_toward(SCMachineState *p_ancestor, SCMachineState *p_state) const;
+	SCMachineState *owner_of(const SCMachineState *p_state) const;
+	void refresh_ticking();
+	void settle_game_time();
+	bool is_switched_off() const;
+	void recycle_left_runs();
+	static SCActionList *action_list_of(SCMachineState *p_state);
+	static SCStateFacts *state_facts_of(SCMachineState *p_state);
+
+	// machine_step
+	void tick(double p_delta, bool p_physics);
+	void advance_runs(double p_delta, bool p_physics);
+	/// False when the machine stopped meanwhile and nothing more may be done.
+	bool advance_run(SCRun *p_run, std::vector<uint32_t> &r_indices, double p_delta, bool p_physics, bool &r_changed);
+	/// What follows when an action finished during its own call.
+	void follow_finish(SCRun *p_run, uint32_t p_index, bool p_physics);
+
+	// machine_actions
+	void enter_run_actions(SCRun *p_run);
+	void start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p_physics);
+	void leave_run(SCRun *p_run);
+	void enter_action(SCRun *p_run, uint32_t p_index);
+	void update_action(SCRun *p_run, uint32_t p_index, double p_delta);
+	void exit_action(SCRun *p_run, uint32_t p_index);
+	void read_variables_into_settings(const SCActionFacts &p_action);
+
+	// machine_switching
+	bool may_enter(SCMachineState *p_state);
+	bool check_loop_limit(SCMachineState *p_state);
+	void switch_now(SCMachineState *p_target, bool p_restart);
+	void switch_to_state(SCMachineState *p_target, bool p_restart);
+	bool leave_for_switch(SCRun *p_run);
+	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
+	void check_run_finished(SCRun *p_run);
+	bool apply_deferred_stop();
+	void stop_now();
+	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
+	godot::String owner_name() const;
+	godot::String path_text() const;
+
+	// machine_finishing
+	void finish_now(SCRun *p_run, int p_index);
+	void settle_finish(SCRun *p_run, uint32_t p_index);
+	void schedule_finish_timer(
+			SCRun *p_run, uint32_t p_index, double p_seconds, const godot::Callable &p_then, bool p_real_time);
+	bool take_tween(SCRun *p_run, int p_index, const godot::Ref<godot::Tween> &p_tween);
+	void stop_resting(SCRun *p_run, uint32_t p_index);
+	static void let_go_of_tweens(SCRun *p_run);
+
+	// machine_events
+	void dispatch_event(const godot::StringName &p_event_name, const godot::Variant &p_data, bool p_global);
+	static void global_broadcast(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	void deliver_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	void deliver_finished(const godot::Variant &p_data);
+	bool deliver_innermost_first(SCRun *p_run, const godot::StringName &p_event_name, const godot::Variant &p_data);
+	bool offer_to_forwarders(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	void replay_held_events();
+
+	// machine_values
+	void fetch_value_tables();
+	void compile_values(const godot::Dictionary &p_values);
+	void clamp_dependents(const godot::StringName &p_variable_name);
+	/// p_newest: runs made after this serial already saw the new value; below 0 for every run.
+	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
+	void report_values_if_changed();
+
+	// machine_pause
+	void set_paused_now(bool p_on);
+};
+
+VARIANT_ENUM_CAST(SCMachineBase::WhenLeft);
+
+/// Lets go of everything that all machines share. The module calls it before the engine goes.
+void machine_runtime_shutdown();
