@@ -1,0 +1,44 @@
+// The few places where the module needs more of the engine than its classes offer. What differs between versions of the
+// binding library differs here only.
+#pragma once
+
+#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/core/binder_common.hpp>
+#include <godot_cpp/core/class_db.hpp>
+
+/// Whether a script on the object defines the method; the class's own methods don't count.
+bool has_script_method(const godot::Object *p_object, const godot::StringName &p_method);
+/// Calls a script's method. False when the call reports an error, such as a wrong number of arguments.
+bool call_script_method(const godot::Object *p_object, const godot::StringName &p_method, const godot::Variant **p_args,
+		int p_count, godot::Variant &r_result);
+
+/// The getter that this module bound for a property of the class, if it takes no arguments; else null.
+godot::MethodBind *bound_getter(const godot::StringName &p_class, const godot::StringName &p_property);
+/// Calls it without any lookup. False when the call reports an error.
+inline bool call_getter(const godot::MethodBind *p_getter, const godot::Object *p_object, godot::Variant &r_value) {
+	GDExtensionCallError error;
+	r_value = p_getter->call(const_cast<godot::Object *>(p_object), nullptr, 0, error);
+	return error.error == GDEXTENSION_CALL_OK;
+}
+
+/// The answer of the object's script when it defines the method and the call works, else that of the class.
+template <typename F, typename... A>
+auto answer_of(const godot::Object *p_object, const godot::StringName &p_method, F &&p_own, const A &...p_args) {
+	using R = decltype(p_own());
+	if (has_script_method(p_object, p_method)) {
+		const godot::Variant values[sizeof...(A) + 1] = {godot::Variant(p_args)...};
+		const godot::Variant *args[sizeof...(A) + 1];
+		for (size_t i = 0; i < sizeof...(A); i++) {
+			args[i] = &values[i];
+		}
+		godot::Variant result;
+		if (call_script_method(p_object, p_method, args, (int)sizeof...(A), result)) {
+			if constexpr (std::is_void_v<R>) {
+				return;
+			} else {
+				return godot::VariantCaster<R>::cast(result);
+			}
+		}
+	}
+	return p_own();
+}

@@ -1,0 +1,252 @@
+// How a kind of action or condition is written down: once, in one place.
+//
+//     class SCWaitAction : public SCMachineAction {
+//         SC_KIND(SCWaitAction, SCMachineAction, .uses_run_mode = false)
+//
+//     public:
+//         double seconds = 1.0;                        // settings: plain fields with their starting values
+//         Unit unit = SECONDS;                         // enum Unit : int { SECONDS, BEATS };
+//
+//         String _summary() const override;
+//     };
+//
+//     SC_KIND_CLASS(SCWaitAction);
+//
+//     void SCWaitAction::_bind_methods() {
+//         using K = SCWaitAction;
+//         about<K>("What the kind does, for the game maker.");
+//         setting<&K::seconds>("seconds", SC::seconds(), "How long to wait.");
+//         setting<&K::unit>("unit", choices<K::Unit>({{"SECONDS", "Seconds"}, {"BEATS", "Beats"}}), "In what.")
+//                 .shown_if([](const K &k) { return k.seconds > 0; });
+//     }
+//
+// From a setting's line follow its accessors set_NAME and get_NAME, its property, its text in the editor, whether it
+// takes a value of any type, and when the inspector shows it. From the facts in SC_KIND follow the answers to the
+// base's questions (sc_answers.h); a kind with a rule of its own overrides that one question. Facts aren't inherited: a
+// kind that derives from another states them all. Enter, update and exit are forwarded by the base to the compiled
+// implementation. A condition says SC_CONDITION(class, facts...) and is otherwise the same.
+//
+// Further words: anything(Variant::FLOAT) for a Variant field that looks like a float to scripts, list_of(type),
+// resource("SCItem"), range("0,10,1"), multiline(), layers_3d(), hinted(hint, text). A setter that does more stands
+// first: setting<&K::set_feel, &K::get_feel>("feel", ...), with the field private. A kind with an enum called When
+// writes its facts with SCWhen.
+#pragma once
+
+#include "sc_action.h"
+#include "sc_machine_base.h"
+#include "sc_names.h"
+#include "sc_native_actions.h"
+#include "sc_nodes.h"
+#include "sc_values.h"
+#include "sc_words.h"
+
+#include <godot_cpp/core/class_db.hpp>
+
+#include <climits>
+#include <functional>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+// ---- The class ----
+
+#define SC_KIND(m_class, m_base, ...)                                                                                  \
+	GDCLASS(m_class, m_base)                                                                                           \
+	SC_FIELD_ACCESSORS                                                                                                 \
+	SC_ANSWERS(SCActionAnswers, __VA_ARGS__)                                                                           \
+	static void _bind_methods();                                                                                       \
+                                                                                                                       \
+public:                                                                                                                \
+	m_class() { run_mode = m_class::_own_answers().every_frame_at_first ? EVERY_FRAME : ONCE; }                        \
+                                                                                                                       \
+private:
+
+#define SC_CONDITION(m_class, ...)                                                                                     \
+	GDCLASS(m_class, SCMachineCondition)                                                                               \
+	SC_FIELD_ACCESSORS                                                                                                 \
+	SC_ANSWERS(SCConditionAnswers, __VA_ARGS__)                                                                        \
+	static void _bind_methods();                                                                                       \
+                                                                                                                       \
+private:
+
+#define SC_ANSWERS(m_type, ...)                                                                                        \
+protected:                                                                                                             \
+	static const m_type &_own_answers() {                                                                              \
+		static constexpr m_type answers = {__VA_ARGS__};                                                               \
+		return answers;                                                                                                \
+	}                                                                                                                  \
+	const m_type &_answers() const override { return _own_answers(); }                                                 \
+	const ::godot::StringName &_kind_class() const override { return get_class_static(); }
+
+/// Makes real member functions out of a field. They stand in each class itself: in a base they would belong to the base.
+#define SC_FIELD_ACCESSORS                                                                                             \
+public:                                                                                                                \
+	template <auto F>                                                                                                  \
+	void set_field(typename SCField<F>::Given value) {                                                                 \
+		this->*F = static_cast<typename SCField<F>::Type>(value);                                                      \
+	}                                                                                                                  \
+	template <auto F>                                                                                                  \
+	typename SCField<F>::Given get_field() const {                                                                     \
+		return static_cast<typename SCField<F>::Given>(this->*F);                                                      \
+	}
+
+template <typename M>
+struct SCMember;
+template <typename C, typename T>
+struct SCMember<T C::*> {
+	using Class = C;
+	using Type = T;
+};
+template <typename C, typename T>
+struct SCMember<T (C::*)() const> {
+	using Class = C;
+	using Type = std::decay_t<T>;
+};
+
+template <auto F>
+struct SCField {
+	using Class = typename SCMember<decltype(F)>::Class;
+	using Type = typename SCMember<decltype(F)>::Type;
+	/// The engine gives and takes enums as numbers, and any number may be stored in one.
+	using Given = std::conditional_t<std::is_enum_v<Type>, int, Type>;
+};
+
+// ---- How a setting is shown ----
+
+struct SCChoice {
+	const char *constant;
+	const char *caption;
+	/// One more than the choice before it, unless stated.
+	int value = INT_MIN;
+};
+
+/// What the inspector and scripts are told about a setting, beyond the type of its field.
+struct SCHint {
+	/// The field's own type, unless stated.
+	Variant::Type type = Variant::VARIANT_MAX;
+	PropertyHint hint = PROPERTY_HINT_NONE;
+	String text = {};
+	bool any_type = false;
+	/// For an enum: its name and constants.
+	String enum_name = {};
+	std::vector<SCChoice> choices = {};
+};
+
+/// The name of an enum that lies in a class, as the compiler spells it.
+template <typename E>
+constexpr std::string_view sc_enum_name() {
+	std::string_view text = __PRETTY_FUNCTION__;
+	text = text.substr(text.find("E = ") + 4);
+	text = text.substr(0, text.find_first_of(";]"));
+	return text.substr(text.rfind(':') + 1);
+}
+
+inline namespace SC {
+
+inline SCHint hinted(PropertyHint p_hint, const char *p_text = "") {
+	return {.hint = p_hint, .text = String::utf8(p_text)};
+}
+inline SCHint range(const char *p_range) { return hinted(PROPERTY_HINT_RANGE, p_range); }
+inline SCHint seconds() { return range("0,10,0.001,or_greater,suffix:s,hide_slider"); }
+inline SCHint distance() { return range("0,100,0.01,or_greater,hide_slider"); }
+inline SCHint multiline() { return hinted(PROPERTY_HINT_MULTILINE_TEXT); }
+inline SCHint layers_3d() { return hinted(PROPERTY_HINT_LAYERS_3D_PHYSICS); }
+inline SCHint resource(const char *p_class) { return hinted(PROPERTY_HINT_RESOURCE_TYPE, p_class); }
+SCHint list_of(Variant::Type p_elements);
+/// A value of any type. Scripts see the type given here; without one, they see that it can be anything.
+inline SCHint anything(Variant::Type p_seen_as = Variant::NIL) { return {.type = p_seen_as, .any_type = true}; }
+
+template <typename E>
+SCHint choices(std::initializer_list<SCChoice> p_choices) {
+	constexpr std::string_view name = sc_enum_name<E>();
+	return {.hint = PROPERTY_HINT_ENUM,
+			.enum_name = String::utf8(name.data(), (int64_t)name.size()),
+			.choices = p_choices};
+}
+
+} // namespace SC
+
+// ---- Registering a setting ----
+
+/// For a setting whose accessors or their argument go by other names.
+struct SCAccessorNames {
+	const char *setter = nullptr;
+	const char *getter = nullptr;
+	const char *argument = "value";
+};
+
+using SCShownRule = std::function<bool(const Object *)>;
+
+/// One setting's names, worked out once for the three registrations that need them.
+struct SCSettingNames {
+	StringName setting;
+	StringName setter;
+	StringName getter;
+	const char *argument;
+	SCSettingNames(const char *p_setting, const SCAccessorNames &p_accessors);
+};
+
+void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, const SCHint &p_hint,
+		const char *p_text);
+void show_setting_if(const StringName &p_class, const StringName &p_setting, const SCShownRule &p_rule);
+/// Whether the rules of the object's class and of its parents let the inspector show the setting.
+bool is_setting_shown(const Object *p_object, StringName p_class, const StringName &p_setting);
+/// Adds a text to the editor's documentation; an empty setting stands for the class.
+void add_doc(const StringName &p_class, const char *p_setting, const char *p_text);
+
+template <typename K>
+struct SCSettingLine {
+	StringName name;
+
+	/// p_rule: a function or a member function that takes the kind and answers whether the inspector shows the setting.
+	template <typename R>
+	void shown_if(R p_rule) const {
+		show_setting_if(K::get_class_static(), name,
+				[p_rule](const Object *p_object) { return std::invoke(p_rule, *static_cast<const K *>(p_object)); });
+	}
+};
+
+template <typename K>
+void about(const char *p_text) {
+	add_doc(K::get_class_static(), "", p_text);
+}
+/// A text for something that the editor asks about and that is no property.
+template <typename K>
+void documented(const char *p_name, const char *p_text) {
+	add_doc(K::get_class_static(), p_name, p_text);
+}
+
+template <auto F>
+SCSettingLine<typename SCField<F>::Class> setting(
+		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	using K = typename SCField<F>::Class;
+	const SCSettingNames names(p_name, p_accessors);
+	ClassDB::bind_method(D_METHOD(names.setter, names.argument), &K::template set_field<F>);
+	ClassDB::bind_method(D_METHOD(names.getter), &K::template get_field<F>);
+	add_setting(
+			K::get_class_static(), GetTypeInfo<typename SCField<F>::Given>::get_class_info(), names, p_hint, p_text);
+	return {names.setting};
+}
+template <auto F>
+auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	return setting<F>(p_name, SCHint(), p_text, p_accessors);
+}
+
+template <auto Set, auto Get>
+SCSettingLine<typename SCField<Get>::Class> setting(
+		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	using K = typename SCField<Get>::Class;
+	const SCSettingNames names(p_name, p_accessors);
+	ClassDB::bind_method(D_METHOD(names.setter, names.argument), Set);
+	ClassDB::bind_method(D_METHOD(names.getter), Get);
+	add_setting(
+			K::get_class_static(), GetTypeInfo<typename SCField<Get>::Given>::get_class_info(), names, p_hint, p_text);
+	return {names.setting};
+}
+template <auto Set, auto Get>
+auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	return setting<Set, Get>(p_name, SCHint(), p_text, p_accessors);
+}
