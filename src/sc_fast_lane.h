@@ -6,11 +6,10 @@
 // written before its event is sent and nothing of it is read afterwards.
 #pragma once
 
-#include "sc_names.h"
+#include "sc_name_map.h"
 
 #include <godot_cpp/classes/node.hpp>
 
-#include <unordered_map>
 #include <vector>
 
 class SCFastLane : public godot::Node {
@@ -94,9 +93,26 @@ private:
 
 	std::vector<Job> jobs;
 	std::vector<uint32_t> free_slots;
+	/// The id of the job made last.
+	uint32_t newest = 0;
 	uint32_t live_jobs = 0;
 	uint32_t physics_jobs = 0;
 	uint64_t idle_passes = 0;
 	uint64_t physics_passes = 0;
-	std::unordered_map<godot::StringName, Group, SCNameHash> groups;
+	SCNameTable<Group> groups;
+
+	Job &new_job(Work p_work, bool p_physics, godot::Object *p_machine, godot::Node *p_body);
+	/// Ends a job whose machine hasn't let go of it yet.
+	void stop(uint32_t p_job);
+	void run_pass(bool p_physics, uint64_t &r_pass, double p_delta);
+
+	void check_distance(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body);
+	bool is_within(const Job &p_job, const godot::Vector3 &p_from, bool p_from_2d);
+	const std::vector<Member> &members_of(const godot::StringName &p_group);
+	void chase(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body, double p_delta);
+	static void wander(Job &r_job, godot::Node *p_body, double p_delta);
+	static godot::Vector3 random_place(const Job &p_job);
 };
+
+/// The lane that serves this machine's scene, or null when the add-on offers none.
+godot::Object *fast_lane_for(godot::Object *p_machine);

@@ -9,8 +9,3 @@
 		static const ::godot::StringName *const name = new ::godot::StringName(m_text);                                \
 		return *name;                                                                                                  \
 	}())
-
-/// For the standard library's hash tables.
-struct SCNameHash {
-	size_t operator()(const godot::StringName &p_name) const { return (size_t)p_name.hash(); }
-};

@@ -57,6 +57,8 @@ using SCNativeHelper = godot::Variant (*)(const godot::Array &arguments);
 
 /// The implementation with this kind id, or null.
 SCNativeAction *find_native_action(const godot::StringName &p_kind_id);
+/// The implementation that serves this kind class, or null. A script may extend the class.
+SCNativeAction *native_action_of_class(const godot::StringName &p_class);
 /// The implementation that runs this action, by its script or its class; null for one that runs its own script.
 SCNativeAction *native_action_for(godot::Object *p_action);
 /// The check of the condition's own script or class, or null.
@@ -72,32 +74,36 @@ godot::Script *warnings_script();
 void warn_once(godot::Object *p_machine, int p_index, const godot::String &p_message);
 /// Shows it once for this key of this machine.
 void warn_once_for(godot::Object *p_machine, const godot::String &p_key, const godot::String &p_message);
+/// Shows it every time; the caller has decided that it is worth showing.
+void say_warning(const godot::String &p_message);
 
 // ---- Life of the module ----
 
-/// Registers the kinds' classes that exist, in their fixed order, then the settings that may hold any type.
+/// Registers the kinds' classes that exist, in their fixed order.
 void register_kind_classes();
-void register_variant_settings();
 /// Frees the registry at shutdown. A later question would build it anew.
 void forget_native_registry();
 
 // ---- Filling the registry ----
 
 /// Says that a kind's class exists: SC_KIND_CLASS(SCStepUpAction); stands once in the source file of its category.
+/// SC_HELPER_CLASS is for the few classes that kinds use and nobody else should see.
 struct SCKindClass {
 	const char *name;
 	void (*register_class)();
-	SCKindClass *next;
+	const SCKindClass *next;
 	SCKindClass(const char *p_name, void (*p_register_class)());
 };
 
 #define SC_KIND_CLASS(m_class)                                                                                         \
 	static const SCKindClass m_class##_kind(#m_class, [] { ::godot::ClassDB::register_class<m_class>(); })
+#define SC_HELPER_CLASS(m_class)                                                                                       \
+	static const SCKindClass m_class##_kind(nullptr, [] { ::godot::ClassDB::register_internal_class<m_class>(); })
 
 /// One source file's share of the registry; see SC_NATIVES.
 struct SCNativeSource {
 	void (*add)();
-	SCNativeSource *next;
+	const SCNativeSource *next;
 	explicit SCNativeSource(void (*p_add)());
 };
 

@@ -2,10 +2,16 @@
 // is shown in a message. Designers see these rules, so there is one of each.
 #pragma once
 
+#include "sc_names.h"
+#include "sc_nodes.h"
+
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 class SCMachineBase;
+
+/// The current value of a setting: `const double seconds = SC_SETTING(action, seconds);`
+#define SC_SETTING(m_object, m_setting) read_setting_cached(m_object, SC_NAME(#m_setting))
 
 /// Numbers and bools as they are, texts read as numbers, vectors by their length, anything else 0.
 double as_number(const godot::Variant &p_value);
@@ -37,8 +43,16 @@ godot::Variant value_or_variable(
 /// designer is told once when that lost a fraction.
 godot::Variant number_for_variable(SCMachineBase *p_machine, const godot::StringName &p_variable, double p_number);
 
+/// A single number where a vector is wanted fills every part of it. Anything else stays as it is.
+godot::Variant spread_number(godot::Variant::Type p_wanted, const godot::Variant &p_value);
+
 /// The node that a setting points at; an empty path means the machine's target. Null unless it is a live node.
 godot::Node *node_for_path(godot::Object *p_machine, const godot::NodePath &p_path);
 
 /// Whether the action's run mode is "every frame", for kinds and for scripts that declare the same setting.
 bool runs_every_frame(godot::Object *p_action);
+
+/// Whether some setting of the action or condition is read from a variable.
+bool reads_variables(godot::Object *p_object);
+/// Reads those settings again. Templates are shared, so another machine's values may stand in them by now.
+void refresh_settings(SCMachineBase *p_machine, godot::Object *p_object);

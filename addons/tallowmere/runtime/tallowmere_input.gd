@@ -1,0 +1,260 @@
+# Answers for the inputs that game makers name: a key, a mouse button, a gamepad input, or any of them.
+#
+# A name says what is meant: "Key: W", "Mouse: Left Button", "Pad: Right Trigger", several of these joined by " or ",
+# or "Any Key or Button". The first question about such a name makes an action for it in the Input Map; from then on
+# the engine itself answers. Presses of a few inputs are remembered for a moment, so that a jump pressed just before
+# landing still happens.
+extends RefCounted
+
+const KEY := "Key: "
+const MOUSE := "Mouse: "
+const PAD := "Pad: "
+const ANY := &"Any Key or Button"
+
+# A stick direction counts as pressed from half way; a trigger has no play.
+const STICK_DEADZONE := 0.5
+const TRIGGER_DEADZONE := 0.05
+
+const MOUSE_BUTTONS := {
+	"Left Button": MOUSE_BUTTON_LEFT,
+	"Right Button": MOUSE_BUTTON_RIGHT,
+	"Middle Button": MOUSE_BUTTON_MIDDLE,
+	"Wheel Up": MOUSE_BUTTON_WHEEL_UP,
+	"Wheel Down": MOUSE_BUTTON_WHEEL_DOWN,
+	"Back Button": MOUSE_BUTTON_XBUTTON1,
+	"Forward Button": MOUSE_BUTTON_XBUTTON2,
+}
+
+const PAD_BUTTONS := {
+	"Bottom Button (A / Cross)": JOY_BUTTON_A,
+	"Right Button (B / Circle)": JOY_BUTTON_B,
+	"Left Button (X / Square)": JOY_BUTTON_X,
+	"Top Button (Y / Triangle)": JOY_BUTTON_Y,
+	"Left Shoulder": JOY_BUTTON_LEFT_SHOULDER,
+	"Right Shoulder": JOY_BUTTON_RIGHT_SHOULDER,
+	"Left Stick Press": JOY_BUTTON_LEFT_STICK,
+	"Right Stick Press": JOY_BUTTON_RIGHT_STICK,
+	"D-Pad Up": JOY_BUTTON_DPAD_UP,
+	"D-Pad Down": JOY_BUTTON_DPAD_DOWN,
+	"D-Pad Left": JOY_BUTTON_DPAD_LEFT,
+	"D-Pad Right": JOY_BUTTON_DPAD_RIGHT,
+	"Start": JOY_BUTTON_START,
+	"Select / Back": JOY_BUTTON_BACK,
+}
+
+# Axis and direction.
+const PAD_TRIGGERS := {
+	"Left Trigger": [JOY_AXIS_TRIGGER_LEFT, 1.0],
+	"Right Trigger": [JOY_AXIS_TRIGGER_RIGHT, 1.0],
+}
+const PAD_STICKS := {
+	"Left Stick Left": [JOY_AXIS_LEFT_X, -1.0],
+	"Left Stick Right": [JOY_AXIS_LEFT_X, 1.0],
+	"Left Stick Up": [JOY_AXIS_LEFT_Y, -1.0],
+	"Left Stick Down": [JOY_AXIS_LEFT_Y, 1.0],
+	"Right Stick Left": [JOY_AXIS_RIGHT_X, -1.0],
+	"Right Stick Right": [JOY_AXIS_RIGHT_X, 1.0],
+	"Right Stick Up": [JOY_AXIS_RIGHT_Y, -1.0],
+	"Right Stick Down": [JOY_AXIS_RIGHT_Y, 1.0],
+}
+
+# Shared with the module: the action made for each name; the actions that a stick drives; and the frame in which an
+# action was made while its input was down already, which is no press.
+static var _control_of := {}
+static var _on_a_stick := {}
+static var _held_since_made := {}
+
+# Something other than null while the game must hear no input.
+static var _swallowed = null
+
+# When each remembered input was last pressed, in seconds; -1 when that press was taken or there was none.
+static var _pressed_at := {}
+static var _anything_is_held := false
+static var _anything_pressed_in := -1
+static var _looked_in := -1
+
+
+# ---- From names to actions ----
+
+# The input action for a name, made when there is none yet; empty when the name means nothing.
+static func action_for(name: StringName) -> StringName:
+	if name.is_empty() or name == ANY or InputMap.has_action(name):
+		return &"" if name == ANY else name
+	if _control_of.has(name):
+		return _control_of[name]
+	var events := _events_of(name)
+	if events.is_empty():
+		return &""
+	var action := StringName("tallowmere " + name)
+	var on_a_stick := has_stick_push(name)
+	InputMap.add_action(action, STICK_DEADZONE if on_a_stick else TRIGGER_DEADZONE)
+	for event in events:
+		InputMap.action_add_event(action, event)
+	if on_a_stick:
+		_on_a_stick[action] = true
+	_control_of[name] = action
+	# The engine learns of an input when it changes. One that is down already has to be told.
+	if events.any(_is_down):
+		Input.action_press(action)
+		_held_since_made[action] = Engine.get_process_frames()
+	return action
+
+
+# Whether the name stands for a push of a stick, which has to come back to rest between two taps.
+static func has_stick_push(name: StringName) -> bool:
+	for part in name.split(" or "):
+		if part.begins_with(PAD) and PAD_STICKS.has(part.trim_prefix(PAD)):
+			return true
+	return _on_a_stick.has(name)
+
+
+static func _events_of(name: String) -> Array:
+	var events := []
+	for part in name.split(" or "):
+		var event = _event_of(part)
+		if event:
+			events.append(event)
+	return events
+
+
+static func _event_of(name: String) -> InputEvent:
+	if name.begins_with(KEY):
+		var key := OS.find_keycode_from_string(name.trim_prefix(KEY))
+		if key == KEY_NONE:
+			return null
+		var event := InputEventKey.new()
+		event.keycode = key
+		return event
+	if name.begins_with(MOUSE):
+		if not MOUSE_BUTTONS.has(name.trim_prefix(MOUSE)):
+			return null
+		var event := InputEventMouseButton.new()
+		event.button_index = MOUSE_BUTTONS[name.trim_prefix(MOUSE)]
+		return event
+	if not name.begins_with(PAD):
+		return null
+	var input := name.trim_prefix(PAD)
+	if PAD_BUTTONS.has(input):
+		var event := InputEventJoypadButton.new()
+		event.device = -1
+		event.button_index = PAD_BUTTONS[input]
+		return event
+	var axis = PAD_TRIGGERS.get(input, PAD_STICKS.get(input))
+	if axis == null:
+		return null
+	var event := InputEventJoypadMotion.new()
+	event.device = -1
+	event.axis = axis[0]
+	event.axis_value = axis[1]
+	return event
+
+
+static func _is_down(event: InputEvent) -> bool:
+	if event is InputEventKey:
+		return Input.is_key_pressed(event.keycode)
+	if event is InputEventMouseButton:
+		return Input.is_mouse_button_pressed(event.button_index)
+	for pad in Input.get_connected_joypads():
+		if event is InputEventJoypadButton:
+			if Input.is_joy_button_pressed(pad, event.button_index):
+				return true
+		elif Input.get_joy_axis(pad, event.axis) * event.axis_value >= STICK_DEADZONE:
+			return true
+	return false
+
+
+# ---- Questions about names that are no input action ----
+
+static func is_held(name: StringName) -> bool:
+	if _swallowed != null:
+		return false
+	if name == ANY:
+		return Input.is_anything_pressed()
+	var action := action_for(name)
+	return not action.is_empty() and Input.is_action_pressed(action)
+
+
+static func strength(name: StringName) -> float:
+	if _swallowed != null:
+		return 0.0
+	if name == ANY:
+		return 1.0 if Input.is_anything_pressed() else 0.0
+	var action := action_for(name)
+	return 0.0 if action.is_empty() else Input.get_action_strength(action)
+
+
+static func just_pressed(_tree: SceneTree, name: StringName) -> bool:
+	if _swallowed != null:
+		return false
+	if name == ANY:
+		_look()
+		return _anything_pressed_in == Engine.get_process_frames()
+	var action := action_for(name)
+	if action.is_empty() or not Input.is_action_just_pressed(action):
+		return false
+	return not _held_since_made.has(action) or Engine.get_process_frames() > _held_since_made[action] + 1
+
+
+static func just_released(_tree: SceneTree, name: StringName) -> bool:
+	if _swallowed != null or name == ANY:
+		return false
+	var action := action_for(name)
+	return not action.is_empty() and Input.is_action_just_released(action)
+
+
+# ---- Remembered presses ----
+
+# Starts keeping the presses of an input.
+static func remember_presses_of(name: StringName) -> void:
+	if not _pressed_at.has(name):
+		_pressed_at[name] = -1.0
+		_watch()
+
+
+# Whether a press within that many seconds is still there to be taken.
+static func pressed_lately(name: StringName, seconds: float) -> bool:
+	remember_presses_of(name)
+	_look()
+	return _pressed_at[name] >= 0.0 and _now() - _pressed_at[name] <= seconds
+
+
+static func take_press(name: StringName) -> void:
+	_pressed_at[name] = -1.0
+
+
+# ---- Keeping the game from hearing input ----
+
+static func swallow_input() -> void:
+	_swallowed = true
+	SCMachineBase.input_swallowed()
+
+
+static func give_back_input() -> void:
+	_swallowed = null
+
+
+# ---- Once a frame ----
+
+static func _watch() -> void:
+	var tree := Engine.get_main_loop() as SceneTree
+	if tree and not tree.process_frame.is_connected(_look):
+		tree.process_frame.connect(_look)
+
+
+static func _look() -> void:
+	_watch()
+	var frame := Engine.get_process_frames()
+	if _looked_in == frame:
+		return
+	_looked_in = frame
+	var was_held := _anything_is_held
+	_anything_is_held = Input.is_anything_pressed()
+	if _anything_is_held and not was_held:
+		_anything_pressed_in = frame
+	for name in _pressed_at:
+		if just_pressed(null, name):
+			_pressed_at[name] = _now()
+
+
+static func _now() -> float:
+	return Time.get_ticks_msec() / 1000.0

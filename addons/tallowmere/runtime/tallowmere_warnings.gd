@@ -1,0 +1,48 @@
+# Shows game makers the problems that they can fix, each of them once.
+#
+# Many problems are met again on every frame. A text is remembered for the machine and the action that it is about, so
+# two machines that run the same template each have their say. Some texts carry a changing number, so one action shows
+# at most four different ones.
+extends RefCounted
+
+const MOST_TEXTS := 4
+
+# What each machine has shown, by its instance id: action index -> texts, and key -> true.
+static var _shown := {}
+static var _tidy_at := 64
+
+
+# Shows a text every time. The caller has decided that it is worth it.
+static func say(text: String) -> void:
+	push_warning(text)
+
+
+static func once(machine: Object, index: int, text: String) -> void:
+	var texts: Array = _shown_by(machine).get_or_add(index, [])
+	if texts.size() < MOST_TEXTS and not texts.has(text):
+		texts.append(text)
+		say(text)
+
+
+static func once_for(machine: Object, key: String, text: String) -> void:
+	var shown := _shown_by(machine)
+	if not shown.has(key):
+		shown[key] = true
+		say(text)
+
+
+static func _shown_by(machine: Object) -> Dictionary:
+	var id := machine.get_instance_id() if machine else 0
+	if not _shown.has(id):
+		_forget_freed()
+		_shown[id] = {}
+	return _shown[id]
+
+
+static func _forget_freed() -> void:
+	if _shown.size() < _tidy_at:
+		return
+	for id in _shown.keys():
+		if id != 0 and not is_instance_id_valid(id):
+			_shown.erase(id)
+	_tidy_at = maxi(64, _shown.size() * 2)
