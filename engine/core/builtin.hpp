@@ -5,11 +5,11 @@
 //     ENGINE_BUILTINS(vector2) {
 //         BuiltinBinder<Vector2> b;
 //         b.method<&Vector2::limit_length>("limit_length", {"length"}, {1.0});
-//         b.method<+[](const Vector2 &v) { return v.x; }>("first");     // a function whose first argument is the value
+//         b.method<&first_of>("first");     // a plain function whose first argument is the value
 //         b.static_method<&Vector2::from_angle>("from_angle", {"angle"});
 //         b.member<&Vector2::x>("x");
 //         b.constant("ZERO", Vector2(0, 0));
-//         b.constructor<+[](double x, double y) { return Vector2(x, y); }>({"x", "y"});
+//         b.constructor<&made_of_two>({"x", "y"});
 //         bind_function<&UtilityFunctions::sin>("sin", {"angle_rad"});
 //     }
 //
@@ -44,8 +44,8 @@ struct BuiltinFunction {
 	bool is_vararg = false;
 
 	/// Checks count and types, fills in defaults and calls.
-	void invoke(
-			Variant *p_self, const Variant **p_args, int p_count, Variant &r_result, GDExtensionCallError &r_error) const;
+	void invoke(Variant *p_self, const Variant **p_args, int p_count, Variant &r_result,
+			GDExtensionCallError &r_error) const;
 };
 
 struct BuiltinMember {
@@ -74,6 +74,8 @@ void add_global_function(const BuiltinFunction &p_function);
 Variant construct(Variant::Type p_type, const Variant **p_args, int p_count, GDExtensionCallError &r_error);
 /// The engine's global constants and enum values (KEY_A, PROPERTY_HINT_RANGE...).
 const std::unordered_map<StringName, int64_t, NameHash> &global_constants();
+/// The names of a global enumeration's values (Key, Error...), or null.
+const std::vector<StringName> *global_enum(const StringName &p_enum);
 
 /// Runs at the engine's start, before the first class is registered.
 struct BuiltinList {

@@ -4,6 +4,8 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
 
+#include <new>
+
 namespace engine {
 
 using namespace godot;
@@ -35,7 +37,7 @@ struct VariantAccess {
 		} else if constexpr (on_heap(type)) {
 			return *static_cast<T *>(p_value.data.pointer);
 		} else {
-			return *reinterpret_cast<T *>(p_value.data.bytes);
+			return *std::launder(static_cast<T *>(static_cast<void *>(&p_value.data)));
 		}
 	}
 	template <typename T>
@@ -43,6 +45,7 @@ struct VariantAccess {
 		return get<T>(const_cast<Variant &>(p_value));
 	}
 
+	static struct DictionaryData *table(const Dictionary &p_table) { return p_table.table; }
 	static uint64_t object_id(const Variant &p_value) { return p_value.data.object.id; }
 
 	template <typename T>
@@ -53,6 +56,5 @@ struct VariantAccess {
 		return p_callable.method.is_empty() ? p_callable.custom : nullptr;
 	}
 };
-
 
 } // namespace engine

@@ -102,16 +102,20 @@ bool with_list(const Variant &p_value, F &&p_call, Types<T...>) {
 int64_t component_count(Variant::Type p_type) {
 	switch (p_type) {
 		case Variant::VECTOR2:
-		case Variant::VECTOR2I: return 2;
+		case Variant::VECTOR2I:
+			return 2;
 		case Variant::VECTOR3:
 		case Variant::VECTOR3I:
 		case Variant::BASIS:
-		case Variant::TRANSFORM2D: return 3;
+		case Variant::TRANSFORM2D:
+			return 3;
 		case Variant::VECTOR4:
 		case Variant::VECTOR4I:
 		case Variant::QUATERNION:
-		case Variant::COLOR: return 4;
-		default: return 0;
+		case Variant::COLOR:
+			return 4;
+		default:
+			return 0;
 	}
 }
 
@@ -148,8 +152,10 @@ Variant Variant::get_indexed(int64_t p_index, bool &r_valid, bool &r_oob) const 
 		return within(count) ? get_named(component_name(type, p_index), r_valid) : Variant();
 	}
 	Variant item;
-	r_valid = with_list(*this, [&](const auto &p_list) { item = within(p_list.size()) ? Variant(p_list[p_index]) : item; },
-					  PackedTypes()) &&
+	r_valid =
+			with_list(
+					*this, [&](const auto &p_list) { item = within(p_list.size()) ? Variant(p_list[p_index]) : item; },
+					PackedTypes()) &&
 			!r_oob;
 	return item;
 }
@@ -186,7 +192,8 @@ void Variant::set_indexed(int64_t p_index, const Variant &p_value, bool &r_valid
 		}
 		return;
 	}
-	const bool packed = with_list(*this,
+	const bool packed = with_list(
+			*this,
 			[&]<typename T>(T &r_list) {
 				if (within(r_list.size())) {
 					using Item = std::remove_cvref_t<decltype(std::as_const(r_list)[0])>;
@@ -257,8 +264,12 @@ bool Variant::in(const Variant &p_index, bool *r_valid) const {
 	bool valid = true;
 	bool found = false;
 	switch (type) {
-		case ARRAY: found = VariantAccess::get<Array>(*this).has(p_index); break;
-		case DICTIONARY: found = VariantAccess::get<Dictionary>(*this).has(p_index); break;
+		case ARRAY:
+			found = VariantAccess::get<Array>(*this).has(p_index);
+			break;
+		case DICTIONARY:
+			found = VariantAccess::get<Dictionary>(*this).has(p_index);
+			break;
 		case STRING:
 		case STRING_NAME:
 			valid = p_index.type == STRING || p_index.type == STRING_NAME;
@@ -273,7 +284,8 @@ bool Variant::in(const Variant &p_index, bool *r_valid) const {
 			break;
 		}
 		default:
-			valid = with_list(*this,
+			valid = with_list(
+					*this,
 					[&](const auto &p_list) {
 						for (const auto &item : p_list) {
 							Variant equal;
@@ -296,10 +308,14 @@ bool Variant::iter_init(Variant &r_iter, bool &r_valid) const {
 	r_valid = true;
 	r_iter = 0;
 	switch (type) {
-		case INT: return data.integer > 0;
-		case FLOAT: return data.real > 0;
-		case STRING: return !VariantAccess::get<String>(*this).is_empty();
-		case ARRAY: return !VariantAccess::get<Array>(*this).is_empty();
+		case INT:
+			return data.integer > 0;
+		case FLOAT:
+			return data.real > 0;
+		case STRING:
+			return !VariantAccess::get<String>(*this).is_empty();
+		case ARRAY:
+			return !VariantAccess::get<Array>(*this).is_empty();
 		case VECTOR2:
 		case VECTOR2I: {
 			const Vector2 range = *this;
@@ -330,10 +346,12 @@ bool Variant::iter_init(Variant &r_iter, bool &r_valid) const {
 			r_iter = state[0];
 			return true;
 		}
-		default: break;
+		default:
+			break;
 	}
 	bool any = false;
-	r_valid = with_list(*this, [&](const auto &p_list) { any = !p_list.is_empty(); }, PackedTypes());
+	r_valid = with_list(
+			*this, [&](const auto &p_list) { any = !p_list.is_empty(); }, PackedTypes());
 	return any;
 }
 
@@ -345,10 +363,14 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 		return next < p_size;
 	};
 	switch (type) {
-		case INT: return next_below(data.integer);
-		case FLOAT: return next_below((int64_t)std::ceil(data.real));
-		case STRING: return next_below(VariantAccess::get<String>(*this).length());
-		case ARRAY: return next_below(VariantAccess::get<Array>(*this).size());
+		case INT:
+			return next_below(data.integer);
+		case FLOAT:
+			return next_below((int64_t)std::ceil(data.real));
+		case STRING:
+			return next_below(VariantAccess::get<String>(*this).length());
+		case ARRAY:
+			return next_below(VariantAccess::get<Array>(*this).size());
 		case VECTOR2:
 		case VECTOR2I: {
 			const Vector2 range = *this;
@@ -363,7 +385,8 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 			r_iter = type == VECTOR3I ? Variant((int64_t)next) : Variant(next);
 			return range.z > 0 ? next < range.y : next > range.y;
 		}
-		case DICTIONARY: return engine::next_key(VariantAccess::get<Dictionary>(*this), r_iter);
+		case DICTIONARY:
+			return engine::next_key(VariantAccess::get<Dictionary>(*this), r_iter);
 		case OBJECT: {
 			Object *object = get_validated_object();
 			r_valid = object != nullptr;
@@ -374,10 +397,12 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 			r_iter = state[0];
 			return true;
 		}
-		default: break;
+		default:
+			break;
 	}
 	bool more = false;
-	r_valid = with_list(*this, [&](const auto &p_list) { more = next_below(p_list.size()); }, PackedTypes());
+	r_valid = with_list(
+			*this, [&](const auto &p_list) { more = next_below(p_list.size()); }, PackedTypes());
 	return more;
 }
 
@@ -390,13 +415,15 @@ Variant Variant::iter_get(const Variant &p_iter, bool &r_valid) const {
 		case VECTOR2I:
 		case VECTOR3:
 		case VECTOR3I:
-		case DICTIONARY: return p_iter;
+		case DICTIONARY:
+			return p_iter;
 		case OBJECT: {
 			Object *object = get_validated_object();
 			r_valid = object != nullptr;
 			return object ? object->call("_iter_get", p_iter) : Variant();
 		}
-		default: break;
+		default:
+			break;
 	}
 	bool out_of_bounds = false;
 	return get_indexed(p_iter, r_valid, out_of_bounds);

@@ -117,6 +117,8 @@ protected:
 		return false;
 	}
 
+	virtual bool _has_own_method(const StringName &p_method) const { return false; }
+
 private:
 	friend struct engine::ObjectAccess;
 	uint64_t instance_id;
@@ -127,6 +129,9 @@ private:
 	Error emit_with(const StringName &p_signal, const Variant *p_values, int p_count);
 	Variant call_with(const StringName &p_method, const Variant *p_values, int p_count);
 	void call_later(const StringName &p_method, const Variant *p_values, int p_count);
+	Variant _call_bind(const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error);
+	Variant _call_deferred_bind(const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error);
+	Variant _emit_signal_bind(const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error);
 };
 
 template <typename T>
@@ -136,3 +141,5 @@ T *VariantCaster<T *, std::enable_if_t<std::is_base_of_v<Wrapped, std::remove_co
 }
 
 } // namespace godot
+
+VARIANT_ENUM_CAST(godot::Object::ConnectFlags)

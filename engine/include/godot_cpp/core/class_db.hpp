@@ -48,8 +48,7 @@ public:
 		return bind(create_method_bind(p_method), p_method_name, {Variant(p_args)...});
 	}
 	template <typename N, typename M, typename... VarArgs>
-	static MethodBind *bind_static_method(
-			const StringName &p_class, N p_method_name, M p_method, VarArgs... p_args) {
+	static MethodBind *bind_static_method(const StringName &p_class, N p_method_name, M p_method, VarArgs... p_args) {
 		return bind(create_static_method_bind(p_method), p_method_name, {Variant(p_args)...}, p_class);
 	}
 	template <typename M>
@@ -90,13 +89,11 @@ public:
 	static Variant class_get_property(Object *p_object, const StringName &p_property);
 	static Error class_set_property(Object *p_object, const StringName &p_property, const Variant &p_value);
 	static Variant class_get_property_default_value(const StringName &p_class, const StringName &p_property);
-	static bool class_has_method(
-			const StringName &p_class, const StringName &p_method, bool p_no_inheritance = false);
+	static bool class_has_method(const StringName &p_class, const StringName &p_method, bool p_no_inheritance = false);
 	static int32_t class_get_method_argument_count(
 			const StringName &p_class, const StringName &p_method, bool p_no_inheritance = false);
 	static TypedArray<Dictionary> class_get_method_list(const StringName &p_class, bool p_no_inheritance = false);
-	static PackedStringArray class_get_integer_constant_list(
-			const StringName &p_class, bool p_no_inheritance = false);
+	static PackedStringArray class_get_integer_constant_list(const StringName &p_class, bool p_no_inheritance = false);
 	static bool class_has_integer_constant(const StringName &p_class, const StringName &p_name);
 	static int64_t class_get_integer_constant(const StringName &p_class, const StringName &p_name);
 	static bool class_has_enum(const StringName &p_class, const StringName &p_name, bool p_no_inheritance = false);
@@ -111,6 +108,9 @@ public:
 		const Variant values[sizeof...(p_args) + 1] = {Variant(p_args)..., Variant()};
 		return call_static_with(p_class, p_method, values, (int)sizeof...(p_args));
 	}
+
+	/// The engine's own start.
+	static void register_root(const internal::ClassHooks &p_hooks, Object *(*p_create)());
 
 private:
 	template <typename T>
@@ -136,11 +136,11 @@ private:
 #define BIND_CONSTANT(m_constant)                                                                                      \
 	::godot::ClassDB::bind_integer_constant(get_class_static(), "", #m_constant, m_constant)
 #define BIND_ENUM_CONSTANT(m_constant)                                                                                 \
-	::godot::ClassDB::bind_integer_constant(get_class_static(),                                                        \
-			::godot::internal::enum_name_of(m_constant), #m_constant, m_constant)
+	::godot::ClassDB::bind_integer_constant(                                                                           \
+			get_class_static(), ::godot::internal::enum_name_of(m_constant), #m_constant, m_constant)
 #define BIND_BITFIELD_FLAG(m_constant)                                                                                 \
-	::godot::ClassDB::bind_integer_constant(get_class_static(),                                                        \
-			::godot::internal::enum_name_of(m_constant), #m_constant, m_constant, true)
+	::godot::ClassDB::bind_integer_constant(                                                                           \
+			get_class_static(), ::godot::internal::enum_name_of(m_constant), #m_constant, m_constant, true)
 
 #define ADD_GROUP(m_name, m_prefix) ::godot::ClassDB::add_property_group(get_class_static(), m_name, m_prefix)
 #define ADD_SUBGROUP(m_name, m_prefix) ::godot::ClassDB::add_property_subgroup(get_class_static(), m_name, m_prefix)

@@ -110,10 +110,10 @@ struct GetTypeInfo<T, std::enable_if_t<std::is_enum_v<T>>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::INT;
 	static PropertyInfo get_class_info() {
 		const StringName name = internal::EnumName<T>::get();
-		const uint32_t flag = internal::EnumName<T>::is_bitfield ? PROPERTY_USAGE_CLASS_IS_BITFIELD
-																 : PROPERTY_USAGE_CLASS_IS_ENUM;
-		return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, "",
-				name.is_empty() ? PROPERTY_USAGE_DEFAULT : PROPERTY_USAGE_DEFAULT | flag, name);
+		const uint32_t flag =
+				internal::EnumName<T>::is_bitfield ? PROPERTY_USAGE_CLASS_IS_BITFIELD : PROPERTY_USAGE_CLASS_IS_ENUM;
+		const uint32_t usage = PROPERTY_USAGE_DEFAULT | (name.is_empty() ? 0 : flag);
+		return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, "", usage, name);
 	}
 };
 

@@ -24,6 +24,7 @@ public:
 		static_assert(sizeof(M) <= sizeof(identity));
 		std::memcpy(identity.data(), &p_method, sizeof(M));
 	}
+	bool is_same(const MethodCallable &p_other) const;
 	uint32_t hash() const override;
 	String get_as_text() const override;
 	CompareEqualFunc get_compare_equal_func() const override;

@@ -274,8 +274,7 @@ public:
 			GDExtensionCallError &r_error);
 	static void callp_static(Variant::Type p_type, const StringName &p_method, const Variant **p_args, int p_argcount,
 			Variant &r_ret, GDExtensionCallError &r_error);
-	static void evaluate(
-			const Operator &p_op, const Variant &p_a, const Variant &p_b, Variant &r_ret, bool &r_valid);
+	static void evaluate(const Operator &p_op, const Variant &p_a, const Variant &p_b, Variant &r_ret, bool &r_valid);
 
 	void set(const Variant &p_key, const Variant &p_value, bool *r_valid = nullptr);
 	void set_named(const StringName &p_name, const Variant &p_value, bool &r_valid);
@@ -332,10 +331,10 @@ private:
 	};
 
 	/// Types whose value is more than its sixteen bytes: a counted or an owned thing behind a pointer.
-	static constexpr uint64_t COUNTED_TYPES = uint64_t(1) << STRING | uint64_t(1) << TRANSFORM2D |
-			uint64_t(1) << AABB | uint64_t(1) << BASIS | uint64_t(1) << TRANSFORM3D | uint64_t(1) << PROJECTION |
-			uint64_t(1) << NODE_PATH | uint64_t(1) << OBJECT | uint64_t(1) << CALLABLE | uint64_t(1) << DICTIONARY |
-			uint64_t(1) << ARRAY | ((uint64_t(1) << VARIANT_MAX) - (uint64_t(1) << PACKED_BYTE_ARRAY));
+	static constexpr uint64_t COUNTED_TYPES = uint64_t(1) << STRING | uint64_t(1) << TRANSFORM2D | uint64_t(1) << AABB |
+			uint64_t(1) << BASIS | uint64_t(1) << TRANSFORM3D | uint64_t(1) << PROJECTION | uint64_t(1) << NODE_PATH |
+			uint64_t(1) << OBJECT | uint64_t(1) << CALLABLE | uint64_t(1) << DICTIONARY | uint64_t(1) << ARRAY |
+			((uint64_t(1) << VARIANT_MAX) - (uint64_t(1) << PACKED_BYTE_ARRAY));
 	static constexpr bool holds_more(Type p_type) { return (COUNTED_TYPES >> p_type) & 1; }
 
 	Type type = NIL;

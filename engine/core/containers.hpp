@@ -1,0 +1,69 @@
+// What stands behind the handles of Array and Dictionary.
+#pragma once
+
+#include "core/variant_access.hpp"
+
+#include <vector>
+
+namespace engine {
+
+/// The type that the elements of a typed container must have.
+struct ElementType {
+	Variant::Type type = Variant::NIL;
+	StringName class_name;
+	Variant script;
+
+	bool any() const { return type == Variant::NIL; }
+	bool operator==(const ElementType &p_other) const {
+		return type == p_other.type && class_name == p_other.class_name && script == p_other.script;
+	}
+	/// Converts the value where the engine does so by itself; else reports what was tried and answers false.
+	bool accept(Variant &r_value, const char *p_operation, const char *p_container) const;
+	Variant empty_value() const;
+};
+
+struct ArrayData {
+	std::atomic<int> handles = 1;
+	std::vector<Variant> items;
+	ElementType type;
+	bool read_only = false;
+	Variant scratch;
+};
+
+/// A table's entries are nodes, so that a reference to a value stays good while others come and go.
+struct DictionaryEntry {
+	Variant key;
+	Variant value;
+	uint32_t hash;
+	DictionaryEntry *in_bucket = nullptr;
+	DictionaryEntry *before = nullptr;
+	DictionaryEntry *after = nullptr;
+};
+
+struct DictionaryData {
+	std::atomic<int> handles = 1;
+	std::vector<DictionaryEntry *> buckets;
+	DictionaryEntry *first = nullptr;
+	DictionaryEntry *last = nullptr;
+	int64_t count = 0;
+	ElementType key_type;
+	ElementType value_type;
+	bool read_only = false;
+	Variant scratch;
+
+	~DictionaryData() { clear(); }
+	DictionaryEntry *find(const Variant &p_key) const;
+	DictionaryEntry *add(const Variant &p_key);
+	void remove(DictionaryEntry *p_entry);
+	void clear();
+
+private:
+	void spread(size_t p_buckets);
+};
+
+Array duplicate(const Array &p_list, bool p_deep, int p_depth);
+Dictionary duplicate(const Dictionary &p_table, bool p_deep, int p_depth);
+bool deep_equal(const Array &p_a, const Array &p_b, int p_depth);
+bool deep_equal(const Dictionary &p_a, const Dictionary &p_b, int p_depth);
+
+} // namespace engine

@@ -1,0 +1,2 @@
+// The headless player.
+int main() { return 0; }
