@@ -195,7 +195,7 @@ void show_setting_if(const StringName &p_class, const StringName &p_setting, con
 /// Whether the rules of the object's class and of its parents let the inspector show the setting.
 bool is_setting_shown(const Object *p_object, StringName p_class, const StringName &p_setting);
 /// Adds a text to the editor's documentation; an empty setting stands for the class.
-void add_doc(const StringName &p_class, const char *p_setting, const char *p_text);
+void add_doc(const StringName &p_class, const StringName &p_setting, const char *p_text);
 
 template <typename K>
 struct SCSettingLine {

@@ -38,6 +38,8 @@ void set_faces_left(godot::Node *p_node, bool p_left);
 
 /// The project's gravity.
 double default_gravity(bool p_is_2d);
+/// Stops listening for changes of it; the module calls this before it goes.
+void release_project_gravity();
 bool is_on_floor_of(godot::Object *p_body);
 /// No gravity given means the project's.
 double gravity_or_default(const godot::Object *p_body, double p_gravity);
