@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/frames.hpp"
+#include "core/output.hpp"
 #include "core/testing.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -83,7 +84,17 @@ protected:
 	Window *root = nullptr;
 	Log log;
 
+	/// What the game printed, and its errors and warnings, since the test began or last emptied them.
+	std::vector<std::string> printed, errors, warnings;
+
 	void SetUp() override {
+		[[maybe_unused]] static const bool known = (ClassDB::register_class<Probe>(), true);
+		engine::set_output_listener([this](const engine::OutputMessage &p_message) {
+			const bool line =
+					p_message.kind == engine::OutputKind::LINE || p_message.kind == engine::OutputKind::ERROR_LINE;
+			const bool warning = p_message.kind == engine::OutputKind::WARNING;
+			(line ? printed : warning ? warnings : errors).push_back(p_message.text.utf8().get_data());
+		});
 		engine::reset_platform();
 		engine::set_clock_usec(0);
 		Engine::get_singleton()->set_time_scale(1.0);
@@ -93,7 +104,10 @@ protected:
 		root = tree->get_root();
 		engine::start_main_loop(tree);
 	}
-	void TearDown() override { engine::end_main_loop(); }
+	void TearDown() override {
+		engine::end_main_loop();
+		engine::set_output_listener(nullptr);
+	}
 
 	/// A new node below the root window, or below another node.
 	template <typename T = Node>

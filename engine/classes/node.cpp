@@ -2,6 +2,7 @@
 //
 // Entering runs from the top down, leaving and becoming ready from the bottom up. Every one of these steps runs user
 // code, which may free the node, its children or its parent: after each step the node is asked for again by its id.
+#include "core/class_info.hpp"
 #include "core/tree_data.hpp"
 
 #include <godot_cpp/classes/control.hpp>
@@ -71,21 +72,18 @@ const StringName *switching_virtuals() {
 }
 constexpr int SWITCHING_VIRTUALS = 6;
 
-/// Which of them each C++ class overrides itself, by class name.
-std::unordered_map<StringName, uint32_t, engine::NodeNameHash> &own_overrides() {
-	static std::unordered_map<StringName, uint32_t, engine::NodeNameHash> classes;
-	return classes;
-}
-
-/// Those of a class and all that it derives from, worked out once for each class.
-uint32_t overrides_of(const engine::ClassInfo *p_class, const Node *p_node) {
+/// Which of them a class or one that it derives from overrides in C++, worked out once for each class.
+uint32_t overrides_of(const engine::ClassInfo *p_class) {
 	static std::unordered_map<const engine::ClassInfo *, uint32_t> known;
 	const auto [entry, is_new] = known.try_emplace(p_class, 0);
 	if (is_new) {
-		for (StringName name = p_node->get_class(); !name.is_empty(); name = ClassDB::get_parent_class(name)) {
-			const auto own = own_overrides().find(name);
-			entry->second |= own == own_overrides().end() ? 0 : own->second;
-		}
+		p_class->climb([&](const engine::ClassInfo &p_step) {
+			for (int i = 0; i < SWITCHING_VIRTUALS; i++) {
+				const auto &own = p_step.overridden_virtuals;
+				const bool overridden = std::find(own.begin(), own.end(), switching_virtuals()[i]) != own.end();
+				entry->second |= (uint32_t)overridden << i;
+			}
+		});
 	}
 	return entry->second;
 }
@@ -745,9 +743,7 @@ Node::Node() : data(new engine::NodeData) {}
 Node::~Node() { delete data; }
 
 void Node::note_override(const StringName &p_class, const char *p_method) {
-	const StringName *methods = switching_virtuals();
-	const auto found = std::find(methods, methods + SWITCHING_VIRTUALS, StringName(p_method));
-	own_overrides()[p_class] |= 1u << (found - methods);
+	ClassDB::bind_virtual_method(p_class, p_method);
 }
 
 void Node::_process(double p_delta) {}
@@ -776,7 +772,7 @@ void Node::_notification(int p_what) {
 			}
 		} break;
 		case NOTIFICATION_READY: {
-			const uint32_t overridden = overrides_of(_classv(), this);
+			const uint32_t overridden = overrides_of(_classv());
 			for (int i = 0; i < SWITCHING_VIRTUALS; i++) {
 				const StringName &method = switching_virtuals()[i];
 				if (!(overridden >> i & 1) && !godot::internal::has_script_method(this, method)) {
