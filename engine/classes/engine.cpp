@@ -63,38 +63,6 @@ Dictionary Engine::get_version_info() const {
 	version["string"] = "4.7.2-stable (headless)";
 	return version;
 }
-// Singletons: the engine's own, and those that a module adds.
-
-static Dictionary &added_singletons() {
-	static Dictionary *const added = new Dictionary;
-	return *added;
-}
-
-bool Engine::has_singleton(const StringName &p_name) const {
-	return added_singletons().has(p_name) || engine::singleton_named(p_name);
-}
-Object *Engine::get_singleton(const StringName &p_name) const {
-	Object *added = added_singletons().get(p_name, Variant()).get_validated_object();
-	Object *found = added ? added : engine::singleton_named(p_name);
-	ERR_FAIL_NULL_V_MSG(found, nullptr, vformat("Failed to retrieve non-existent singleton '%s'.", p_name));
-	return found;
-}
-void Engine::register_singleton(const StringName &p_name, Object *p_instance) {
-	ERR_FAIL_COND_MSG(has_singleton(p_name), "Can't register singleton that already exists: " + String(p_name));
-	added_singletons()[p_name] = p_instance;
-}
-void Engine::unregister_singleton(const StringName &p_name) {
-	ERR_FAIL_COND_MSG(!added_singletons().erase(p_name),
-			"Attempt to remove unregistered singleton, or one that the engine owns: " + String(p_name));
-}
-PackedStringArray Engine::get_singleton_list() const {
-	PackedStringArray names(added_singletons().keys());
-	for (const StringName &name : engine::singleton_names()) {
-		names.push_back(name);
-	}
-	return names;
-}
-
 bool Engine::is_in_physics_frame() const { return state().in_physics_frame; }
 bool Engine::is_editor_hint() const { return state().editor_hint; }
 bool Engine::is_embedded_in_editor() const { return state().embedded_in_editor; }
