@@ -1,4 +1,5 @@
 // Values as text: formats, the text of scene and resource files, JSON, and the RegEx class on top of the matcher.
+#include "core/engine_class.hpp"
 #include "core/text/format.hpp"
 #include "core/text/json_text.hpp"
 #include "core/text/variant_text.hpp"
@@ -48,6 +49,10 @@ TEST(FormatTest, FillsHoles) {
 	}
 	EXPECT_EQ(String("%d%%") % Variant(7), "7%");
 	EXPECT_EQ(vformat("%s: %d", "a", 1), "a: 1");
+	Variant result;
+	bool valid = true;
+	Variant::evaluate(Variant::OP_MODULE, "%d", "x", result, valid);
+	EXPECT_TRUE(!valid && result.stringify() == "a number is required");
 }
 
 TEST(FormatTest, FillsNames) {
@@ -247,6 +252,7 @@ TEST(JsonTest, KeepsTypes) {
 }
 
 TEST(RegExTest, SearchesAndReplaces) {
+	engine::start_engine();
 	const Ref<RegEx> regex = RegEx::create_from_string("(?<word>\\w)(\\d)?");
 	ASSERT_TRUE(regex->is_valid());
 	EXPECT_EQ(regex->get_group_count(), 2);

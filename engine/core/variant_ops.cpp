@@ -2,6 +2,7 @@
 //
 // Numbers come first, since nearly all script arithmetic is on them. Every other pair goes through one template that
 // asks the C++ types themselves what they can do.
+#include "core/text/format.hpp"
 #include "core/variant_access.hpp"
 
 #include <cmath>
@@ -450,8 +451,11 @@ void Variant::evaluate(const Operator &p_op, const Variant &a, const Variant &b,
 	}
 	if (is_number(a.type) && is_number(b.type)) {
 		r_valid = on_real(p_op, a, b, r_ret);
-	} else if (a.type == STRING && p_op == OP_MODULE) {
-		r_ret = String(a) % b;
+	} else if (is_text(a.type) && p_op == OP_MODULE) {
+		// On a fault the result says what is wrong.
+		bool fault;
+		r_ret = engine::format_text(String(a), b, fault);
+		r_valid = !fault;
 	} else if (is_text(a.type) && is_text(b.type)) {
 		r_valid = on_texts(p_op, a, b, r_ret);
 	} else if ((a.type == OBJECT || a.type == NIL) && (b.type == OBJECT || b.type == NIL)) {
@@ -484,12 +488,4 @@ bool Variant::operator<(const Variant &p_other) const {
 	bool valid = false;
 	evaluate(OP_LESS, *this, p_other, result, valid);
 	return valid && result.operator bool();
-}
-
-String godot::vformat_values(const String &p_format, const Variant *p_values, int p_count) {
-	Array values;
-	for (int i = 0; i < p_count; i++) {
-		values.push_back(p_values[i]);
-	}
-	return p_format % Variant(values);
 }

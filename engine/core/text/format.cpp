@@ -227,11 +227,22 @@ String engine::format_text(const String &p_format, const Array &p_values, bool &
 	return format_text(p_format, p_values.begin(), p_values.size(), r_error);
 }
 
-/// One value that is no list fills one hole. On a fault the answer says what is wrong, as in a script.
+String engine::format_text(const String &p_format, const Variant &p_value, bool &r_error) {
+	if (p_value.get_type() == Variant::ARRAY) {
+		return format_text(p_format, p_value.operator Array(), r_error);
+	}
+	return format_text(p_format, &p_value, 1, r_error);
+}
+
+/// On a fault the answer says what is wrong, as in a script.
 String String::operator%(const Variant &p_other) const {
 	bool error;
-	if (p_other.get_type() == Variant::ARRAY) {
-		return engine::format_text(*this, p_other.operator Array(), error);
-	}
-	return engine::format_text(*this, &p_other, 1, error);
+	return engine::format_text(*this, p_other, error);
+}
+
+String godot::vformat_values(const String &p_format, const Variant *p_values, int p_count) {
+	bool error;
+	const String made = engine::format_text(p_format, p_values, p_count, error);
+	ERR_FAIL_COND_V_MSG(error, String(), "Formatting error in string \"" + p_format + "\": " + made + ".");
+	return made;
 }
