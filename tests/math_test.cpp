@@ -349,6 +349,33 @@ TEST(Math, FromScripts) {
 		EXPECT_TRUE(result == one.expected) << one.name << ": " << result.stringify().utf8().get_data();
 	}
 
+	const struct {
+		Variant::Operator op;
+		Variant left, right, expected;
+	} sums[] = {
+			{Variant::OP_MULTIPLY, Vector2i(1, 3), 0.5, Vector2(0.5, 1.5)},
+			{Variant::OP_MULTIPLY, 0.5, Vector3i(1, 3, 5), Vector3(0.5, 1.5, 2.5)},
+			{Variant::OP_MULTIPLY, 2, Vector2i(1, 3), Vector2i(2, 6)},
+			{Variant::OP_DIVIDE, Vector2i(3, 5), 2, Vector2i(1, 2)},
+			{Variant::OP_DIVIDE, Vector2i(3, 5), 2.0, Vector2(1.5, 2.5)},
+			{Variant::OP_MULTIPLY, Vector2(1, 3), 2, Vector2(2, 6)},
+			{Variant::OP_MULTIPLY, Transform2D(1, 0, 0, 1, 4, 5), Vector2(1, 1), Vector2(5, 6)},
+			{Variant::OP_MULTIPLY, Vector2(1, 1), Transform2D(1, 0, 0, 1, 4, 5), Vector2(-3, -4)},
+			{Variant::OP_MULTIPLY, Quaternion(0, 1, 0, 0), Vector3(1, 2, 3), Vector3(-1, 2, -3)},
+			{Variant::OP_MULTIPLY, Transform3D(), PackedVector3Array({Vector3(1, 2, 3)}),
+					PackedVector3Array({Vector3(1, 2, 3)})},
+			{Variant::OP_MULTIPLY, 2.0, Color(0.25, 0, 0.5), Color(0.5, 0, 1, 2)},
+			{Variant::OP_LESS, Vector2(1, 5), Vector2(1, 6), true},
+	};
+	for (const auto &one : sums) {
+		Variant result;
+		bool valid = false;
+		Variant::evaluate(one.op, one.left, one.right, result, valid);
+		EXPECT_TRUE(valid && result == one.expected)
+				<< one.left.stringify().utf8().get_data() << " with " << one.right.stringify().utf8().get_data() << ": "
+				<< result.stringify().utf8().get_data();
+	}
+
 	Variant box = Rect2(1, 2, 3, 4);
 	box.set("end", Vector2(9, 9));
 	EXPECT_TRUE(box == Variant(Rect2(1, 2, 8, 7)));

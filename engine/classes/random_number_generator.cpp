@@ -8,9 +8,7 @@ ENGINE_CLASS(RandomNumberGenerator)
 
 namespace godot {
 
-RandomNumberGenerator::RandomNumberGenerator() : generator(std::make_unique<engine::Random>()) {
-	generator->randomize();
-}
+RandomNumberGenerator::RandomNumberGenerator() : generator(std::make_unique<engine::Random>()) {}
 RandomNumberGenerator::~RandomNumberGenerator() = default;
 
 void RandomNumberGenerator::set_seed(uint64_t p_seed) { generator->seed(p_seed); }

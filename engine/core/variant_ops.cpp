@@ -260,7 +260,24 @@ bool with_packed(Op p_op, const Variant &p_a, const Variant &p_b, Variant &r) {
 	}
 }
 
+/// A vector of whole numbers as one of real numbers; null for everything else.
+Variant whole_to_real(const Variant &p_value) {
+	switch (p_value.get_type()) {
+		case Variant::VECTOR2I: return p_value.operator Vector2();
+		case Variant::VECTOR3I: return p_value.operator Vector3();
+		case Variant::VECTOR4I: return p_value.operator Vector4();
+		default: return Variant();
+	}
+}
+
 bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
+	// A real number makes a vector of whole ones real too: Vector2i(1, 3) * 0.5 is Vector2(0.5, 1.5).
+	if (a.get_type() == Variant::FLOAT || b.get_type() == Variant::FLOAT) {
+		const Variant real = whole_to_real(a.get_type() == Variant::FLOAT ? b : a);
+		if (real.get_type() != Variant::NIL) {
+			return a.get_type() == Variant::FLOAT ? on_others(p_op, a, real, r) : on_others(p_op, real, b, r);
+		}
+	}
 	switch (a.get_type()) {
 		case Variant::BOOL:
 			return b.get_type() == Variant::BOOL && p_op <= Variant::OP_GREATER_EQUAL &&
@@ -269,13 +286,13 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 			return with_second<int64_t, Vector2, Vector2i, Vector3, Vector3i, Vector4, Vector4i, Quaternion, Color>(
 					p_op, a.operator int64_t(), b, r);
 		case Variant::FLOAT:
-			return with_second<double, Vector2, Vector2i, Vector3, Vector3i, Vector4, Vector4i, Quaternion, Color>(
+			return with_second<double, Vector2, Vector3, Vector4, Quaternion, Color>(
 					p_op, a.operator double(), b, r);
 		case Variant::VECTOR2:
 			return with_second<Vector2, Vector2, double, int64_t, Transform2D>(
 					p_op, VariantAccess::get<Vector2>(a), b, r);
 		case Variant::VECTOR2I:
-			return with_second<Vector2i, Vector2i, int64_t, double>(p_op, VariantAccess::get<Vector2i>(a), b, r);
+			return with_second<Vector2i, Vector2i, int64_t>(p_op, VariantAccess::get<Vector2i>(a), b, r);
 		case Variant::RECT2:
 			return with_second<Rect2, Rect2, Transform2D>(p_op, VariantAccess::get<Rect2>(a), b, r);
 		case Variant::RECT2I:
@@ -284,14 +301,14 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 			return with_second<Vector3, Vector3, double, int64_t, Basis, Quaternion, Transform3D>(
 					p_op, VariantAccess::get<Vector3>(a), b, r);
 		case Variant::VECTOR3I:
-			return with_second<Vector3i, Vector3i, int64_t, double>(p_op, VariantAccess::get<Vector3i>(a), b, r);
+			return with_second<Vector3i, Vector3i, int64_t>(p_op, VariantAccess::get<Vector3i>(a), b, r);
 		case Variant::TRANSFORM2D:
-			return with_second<Transform2D, Transform2D, Vector2, Rect2, double, int64_t>(
+			return with_second<Transform2D, Transform2D, Vector2, Rect2, PackedVector2Array, double, int64_t>(
 					p_op, VariantAccess::get<Transform2D>(a), b, r);
 		case Variant::VECTOR4:
 			return with_second<Vector4, Vector4, double, int64_t>(p_op, VariantAccess::get<Vector4>(a), b, r);
 		case Variant::VECTOR4I:
-			return with_second<Vector4i, Vector4i, int64_t, double>(p_op, VariantAccess::get<Vector4i>(a), b, r);
+			return with_second<Vector4i, Vector4i, int64_t>(p_op, VariantAccess::get<Vector4i>(a), b, r);
 		case Variant::PLANE:
 			return with_second<Plane, Plane>(p_op, VariantAccess::get<Plane>(a), b, r);
 		case Variant::QUATERNION:
@@ -302,7 +319,7 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 		case Variant::BASIS:
 			return with_second<Basis, Basis, Vector3, double, int64_t>(p_op, VariantAccess::get<Basis>(a), b, r);
 		case Variant::TRANSFORM3D:
-			return with_second<Transform3D, Transform3D, Vector3, AABB, Plane, double, int64_t>(
+			return with_second<Transform3D, Transform3D, Vector3, AABB, Plane, PackedVector3Array, double, int64_t>(
 					p_op, VariantAccess::get<Transform3D>(a), b, r);
 		case Variant::PROJECTION:
 			return with_second<Projection, Projection, Vector4>(p_op, VariantAccess::get<Projection>(a), b, r);
@@ -322,6 +339,12 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 			return with_second<Array, Array>(p_op, VariantAccess::get<Array>(a), b, r);
 		default:
 			break;
+	}
+	if (a.get_type() == Variant::PACKED_VECTOR2_ARRAY && b.get_type() == Variant::TRANSFORM2D) {
+		return with_second<PackedVector2Array, Transform2D>(p_op, VariantAccess::get<PackedVector2Array>(a), b, r);
+	}
+	if (a.get_type() == Variant::PACKED_VECTOR3_ARRAY && b.get_type() == Variant::TRANSFORM3D) {
+		return with_second<PackedVector3Array, Transform3D>(p_op, VariantAccess::get<PackedVector3Array>(a), b, r);
 	}
 	if (a.get_type() != b.get_type()) {
 		return false;

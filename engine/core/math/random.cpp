@@ -13,10 +13,13 @@ using godot::Math::TAU;
 
 namespace engine {
 
+/// Which of PCG's many sequences the engine draws from.
+static constexpr uint64_t STREAM = 1442695040888963407ULL;
+
 void Random::seed(uint64_t p_seed) {
 	first_seed = p_seed;
 	place = 0;
-	stream = DEFAULT_STREAM << 1 | 1;
+	stream = STREAM << 1 | 1;
 	next();
 	place += p_seed;
 	next();

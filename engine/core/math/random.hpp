@@ -6,19 +6,17 @@
 namespace engine {
 
 class Random {
-	static constexpr uint64_t DEFAULT_SEED = 12047754176567800795ULL;
-	static constexpr uint64_t DEFAULT_STREAM = 1442695040888963407ULL;
-
 	uint64_t first_seed = 0;
 	uint64_t place = 0;
 	uint64_t stream = 0;
 
 public:
-	explicit Random(uint64_t p_seed = DEFAULT_SEED) { seed(p_seed); }
+	/// Starts at an unforeseeable place.
+	Random() { randomize(); }
+	explicit Random(uint64_t p_seed) { seed(p_seed); }
 
 	void seed(uint64_t p_seed);
 	uint64_t get_seed() const { return first_seed; }
-	/// Seeds with something unforeseeable.
 	void randomize();
 	/// How far the generator has come; setting it brings it back to that place.
 	uint64_t get_state() const { return place; }
