@@ -167,7 +167,8 @@ Variant convert(const Variant &p_value, Variant::Type p_type) {
 Variant construct(Variant::Type p_type, const Variant **p_args, int p_count, GDExtensionCallError &r_error) {
 	r_error = {GDEXTENSION_CALL_OK, 0, 0};
 	if (p_count == 0) {
-		return convert(Variant(), p_type);
+		// Null has a text of its own, which isn't the empty one.
+		return p_type == Variant::STRING ? Variant(String()) : convert(Variant(), p_type);
 	}
 	if (p_count == 1 && p_args[0]->get_type() == p_type) {
 		return p_type >= Variant::PACKED_BYTE_ARRAY ? p_args[0]->duplicate() : *p_args[0];

@@ -29,6 +29,8 @@ protected:
 	bool _call_own(const StringName &p_method, const Variant **p_args, int p_count, Variant &r_result,
 			GDExtensionCallError &r_error) override;
 
+	bool _has_own_method(const StringName &p_method) const override;
+
 private:
 	Variant make(const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error);
 };
