@@ -1,0 +1,159 @@
+// Scripts on nodes, and scripts as files that name each other.
+#include "script_stage.hpp"
+#include "stage.h"
+
+#include "script/scripts.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
+
+#include <map>
+
+using namespace godot;
+
+namespace {
+
+class ScriptWorld : public stage::Stage {
+protected:
+	std::map<std::string, std::string> files;
+
+	void SetUp() override {
+		Stage::SetUp();
+		files_read() = &files;
+		engine::set_script_reader([](const String &p_path, String &r_text) {
+			auto found = files_read()->find(p_path.utf8().get_data());
+			if (found == files_read()->end()) {
+				return false;
+			}
+			r_text = String::utf8(found->second.c_str());
+			return true;
+		});
+	}
+	void TearDown() override {
+		Stage::TearDown();
+		engine::forget_scripts();
+		engine::set_script_reader(nullptr);
+	}
+
+	static std::map<std::string, std::string> *&files_read() {
+		static std::map<std::string, std::string> *read = nullptr;
+		return read;
+	}
+
+	/// A node with that script, not yet in the tree.
+	static Node *scripted(const std::string &p_code) {
+		return Object::cast_to<Node>(Variant(compiled(p_code)->new_()).get_validated_object());
+	}
+};
+
+TEST_F(ScriptWorld, runs_the_virtual_methods_of_nodes) {
+	Node *node = scripted(R"(
+extends Node2D
+@onready var child: Node = $Child
+@onready var deep := $"Child/Deep" as Node2D
+@onready var marked = %Deep
+var told = []
+func _enter_tree(): told.append([name, child])
+func _ready(): told.append([child.name, deep == marked, get_parent() == get_tree().root, PROCESS_MODE_ALWAYS])
+func _process(delta): if told.size() < 4: told.append(is_equal_approx(delta, 0.25))
+func _notification(what): if what == NOTIFICATION_EXIT_TREE: told.append("exit")
+func move():
+	position.x += 2
+	position = position * 2 + Vector2.DOWN
+	return position
+)");
+	node->set_name("Top");
+	Node *child = memnew(Node);
+	child->set_name("Child");
+	node->add_child(child);
+	Node2D *deep = memnew(Node2D);
+	deep->set_name("Deep");
+	child->add_child(deep);
+	deep->set_owner(node);
+	deep->set_unique_name_in_owner(true);
+	root->add_child(node);
+	idle(0.25);
+	EXPECT_EQ(text_of(node->call("move")), "(4.0, 1.0)");
+	root->remove_child(node);
+	EXPECT_EQ(text_of(node->get("told")), "[[&\"Top\", <null>], [&\"Child\", true, true, 3], true, \"exit\"]");
+	memdelete(node);
+}
+
+TEST_F(ScriptWorld, waits_for_frames_and_timers) {
+	Node *node = scripted(R"(
+extends Node
+var told = []
+func _ready():
+	await get_tree().process_frame
+	told.append("frame")
+	await get_tree().create_timer(0.5).timeout
+	told.append("timer")
+	queue_free()
+	await tree_exited
+	told.append("gone")
+)");
+	root->add_child(node);
+	const Array told = node->get("told");
+	const uint64_t id = node->get_instance_id();
+	EXPECT_EQ(text_of(told), "[]");
+	run(0.1);
+	EXPECT_EQ(text_of(told), "[\"frame\"]");
+	run(0.6);
+	EXPECT_EQ(text_of(told), "[\"frame\", \"timer\", \"gone\"]");
+	EXPECT_EQ(ObjectDB::get_instance(id), nullptr);
+}
+
+TEST_F(ScriptWorld, attaches_to_objects_that_are_there) {
+	Node *node = add("Plain");
+	node->set_script(compiled("extends Node\nvar a = 3\nfunc _init(): a += 1\nfunc f(): return a"));
+	EXPECT_EQ(text_of(node->call("f")), "4");
+	EXPECT_EQ(text_of(node->get("a")), "4");
+	node->set("a", "x");
+	EXPECT_EQ(text_of(node->get("a")), "x");
+	node->set_script(Variant());
+	EXPECT_FALSE(node->has_method("f"));
+
+	node->set_script(compiled("extends Node2D"));
+	ASSERT_EQ(errors.size(), 1u);
+	EXPECT_NE(errors[0].find("inherits from native type 'Node2D'"), std::string::npos) << errors[0];
+}
+
+TEST_F(ScriptWorld, loads_files_that_name_each_other) {
+	files = {{"res://game/a.gd", R"(
+extends "base.gd"
+const B = preload("res://game/b.gd")
+const LIMIT = B.SIZE + 1
+static var count := 0
+var partner: B
+func meet():
+	partner = B.new()
+	partner.friend = self
+	return partner.greet()
+)"},
+			{"res://game/b.gd", R"(
+const A = preload("a.gd")
+const SIZE = 4
+var friend: A
+func greet():
+	A.count += 1
+	return [friend is A, friend.kind(), A.LIMIT, A.count]
+)"},
+			{"res://game/base.gd", "extends RefCounted\nfunc kind(): return \"base\""},
+			{"res://game/bad.gd", "var a = = 1"}, {"res://game/needs_bad.gd", "extends \"bad.gd\""}};
+	const Ref<GDScript> script = engine::load_script("res://game/a.gd");
+	ASSERT_TRUE(script.is_valid());
+	const Variant held = script->new_();
+	Object *made = held;
+	ASSERT_NE(made, nullptr);
+	EXPECT_EQ(text_of(made->call("meet")), "[true, \"base\", 5, 1]");
+	made->set("partner", Variant());
+	EXPECT_EQ(engine::load_script("res://game/../game/a.gd").ptr(), script.ptr());
+	EXPECT_EQ(script->get_base_script()->get_path(), String("res://game/base.gd"));
+
+	EXPECT_TRUE(errors.empty());
+	EXPECT_TRUE(engine::load_script("res://game/none.gd").is_null());
+	const Ref<GDScript> bad = engine::load_script("res://game/needs_bad.gd");
+	EXPECT_FALSE(bad->can_instantiate());
+	EXPECT_EQ(errors.size(), 2u) << "each of the two files says what is wrong with it";
+}
+
+} // namespace
