@@ -4,6 +4,7 @@
 #include "core/text/json_text.hpp"
 #include "core/text/variant_text.hpp"
 
+#include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
 
 #include <gtest/gtest.h>
@@ -155,6 +156,25 @@ TEST(VariantTextTest, TellsFaults) {
 	String error;
 	engine::text_to_variant(String("[").repeat(100000), &error);
 	EXPECT_EQ(plain(error), "Value is nested too deeply");
+}
+
+TEST(VariantTextTest, ReadsListsTypedByAScript) {
+	engine::start_engine();
+	const auto loader = engine::load_resource_for_text;
+	engine::load_resource_for_text = [](const String &p_path) {
+		Ref<GDScript> script;
+		if (p_path == "res://item.gd") {
+			script.instantiate();
+			script->set_source_code("extends Resource");
+			script->reload();
+		}
+		return Variant(script);
+	};
+	const Array list = engine::text_to_variant("Array[Resource(\"uid://x\", \"res://item.gd\")]([])");
+	engine::load_resource_for_text = loader;
+	EXPECT_TRUE(list.is_empty());
+	EXPECT_EQ(list.get_typed_class_name(), "Resource");
+	EXPECT_TRUE(Object::cast_to<GDScript>(list.get_typed_script()));
 }
 
 TEST(VariantTextTest, ReadsFilesOfTagsAndAssignments) {

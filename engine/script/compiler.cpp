@@ -190,7 +190,9 @@ Operand FunctionCompiler::operation(
 		if (valid) {
 			return known(value);
 		}
-		if ((p_op == Variant::OP_DIVIDE || p_op == Variant::OP_MODULE) && !p_right.value.booleanize()) {
+		const bool divides =
+				p_op == Variant::OP_DIVIDE || (p_op == Variant::OP_MODULE && !p_left.type.is(Variant::STRING));
+		if (divides && !p_right.value.booleanize()) {
 			fail("Division by zero in operator \"" + operator_name(p_op) + "\".");
 		}
 	}

@@ -82,7 +82,9 @@ __attribute__((noinline)) bool operate_slowly(
 	bool valid = false;
 	Variant::evaluate(p_op, p_a, p_b, result, valid);
 	if (!valid) {
-		r_error = operator_error(p_op, p_a, p_b);
+		// A format text that doesn't fit its values says so itself.
+		const bool told = p_op == Variant::OP_MODULE && result.get_type() == Variant::STRING;
+		r_error = told ? result.stringify() + " in operator '%'." : operator_error(p_op, p_a, p_b);
 		return false;
 	}
 	r_result = std::move(result);
