@@ -17,9 +17,13 @@ constexpr int MAX_DEPTH = 1024;
 /// What native code below a script call may still need.
 constexpr size_t STACK_RESERVE = 256 * 1024;
 
-thread_local int depth = 0;
-/// Set from a stack overflow until the outermost script call has ended, so that no caller begins the recursion anew.
-thread_local bool unwinding = false;
+/// The engine's library is there from the process's start, so its thread storage needs no look-up.
+struct Calls {
+	int depth = 0;
+	/// Set from a stack overflow until the outermost script call has ended, so that no caller begins the recursion anew.
+	bool unwinding = false;
+};
+__attribute__((tls_model("initial-exec"))) thread_local constinit Calls calls;
 
 bool stack_is_full() {
 	thread_local const char *const lowest = [] {
@@ -33,14 +37,14 @@ bool stack_is_full() {
 		return static_cast<const char *>(start);
 	}();
 	const char *const now = static_cast<const char *>(__builtin_frame_address(0));
-	return depth >= MAX_DEPTH || (lowest && now < lowest + STACK_RESERVE);
+	return calls.depth >= MAX_DEPTH || (lowest && now < lowest + STACK_RESERVE);
 }
 
 struct Depth {
-	Depth() { depth++; }
+	Depth() { calls.depth++; }
 	~Depth() {
-		if (--depth == 0) {
-			unwinding = false;
+		if (--calls.depth == 0) {
+			calls.unwinding = false;
 		}
 	}
 };
@@ -109,6 +113,76 @@ bool compare(Variant::Operator p_op, T p_a, T p_b) {
 	}
 }
 
+constexpr bool is_number(Variant::Type p_type) { return p_type == Variant::INT || p_type == Variant::FLOAT; }
+/// Null, truth values and numbers: nothing has to be let go before they are written over.
+constexpr bool is_light(Variant::Type p_type) { return p_type <= Variant::FLOAT; }
+
+void put(Variant &r_to, int64_t p_value) {
+	if (!is_light(r_to.get_type())) {
+		r_to = Variant(p_value);
+		return;
+	}
+	VariantAccess::type(r_to) = Variant::INT;
+	VariantAccess::data(r_to).integer = p_value;
+}
+void put(Variant &r_to, double p_value) {
+	if (!is_light(r_to.get_type())) {
+		r_to = Variant(p_value);
+		return;
+	}
+	VariantAccess::type(r_to) = Variant::FLOAT;
+	VariantAccess::data(r_to).real = p_value;
+}
+void put(Variant &r_to, bool p_value) {
+	if (!is_light(r_to.get_type())) {
+		r_to = Variant(p_value);
+		return;
+	}
+	VariantAccess::type(r_to) = Variant::BOOL;
+	VariantAccess::data(r_to).boolean = p_value;
+}
+void put(Variant &r_to, const Variant &p_value) {
+	if (is_light(r_to.get_type()) && is_light(p_value.get_type())) {
+		VariantAccess::type(r_to) = p_value.get_type();
+		VariantAccess::data(r_to) = VariantAccess::data(p_value);
+	} else {
+		r_to = p_value;
+	}
+}
+
+/// What two numbers give, for the operators that scripts use most. False: the general way has to find out.
+template <typename T>
+bool reckon(Variant::Operator p_op, T p_a, T p_b, Variant &r_result) {
+	switch (p_op) {
+		case Variant::OP_ADD:
+			put(r_result, T(p_a + p_b));
+			return true;
+		case Variant::OP_SUBTRACT:
+			put(r_result, T(p_a - p_b));
+			return true;
+		case Variant::OP_MULTIPLY:
+			put(r_result, T(p_a * p_b));
+			return true;
+		case Variant::OP_DIVIDE:
+			if (std::is_integral_v<T> && p_b <= 0) {
+				return false;
+			}
+			put(r_result, T(p_a / p_b));
+			return true;
+		default:
+			break;
+	}
+	if (p_op > Variant::OP_GREATER_EQUAL) {
+		return false;
+	}
+	put(r_result, compare(p_op, p_a, p_b));
+	return true;
+}
+
+double real(const Variant &p_number) {
+	return p_number.get_type() == Variant::INT ? (double)integer(p_number) : VariantAccess::data(p_number).real;
+}
+
 /// Numbers are most of what scripts reckon with; everything else goes the general way.
 bool operate(Variant::Operator p_op, const Variant &p_a, const Variant &p_b, Variant &r_result, String &r_error) {
 	const Variant::Type a = p_a.get_type();
@@ -116,45 +190,28 @@ bool operate(Variant::Operator p_op, const Variant &p_a, const Variant &p_b, Var
 	if (a == Variant::INT && b == Variant::INT) {
 		const int64_t x = integer(p_a);
 		const int64_t y = integer(p_b);
-		switch (p_op) {
-			case Variant::OP_ADD:
-				r_result = (int64_t)((uint64_t)x + (uint64_t)y);
-				return true;
-			case Variant::OP_SUBTRACT:
-				r_result = (int64_t)((uint64_t)x - (uint64_t)y);
-				return true;
-			case Variant::OP_MULTIPLY:
-				r_result = (int64_t)((uint64_t)x * (uint64_t)y);
-				return true;
-			default:
-				break;
-		}
-		if (p_op <= Variant::OP_GREATER_EQUAL) {
-			r_result = compare(p_op, x, y);
+		if (p_op == Variant::OP_MODULE && y > 0) {
+			put(r_result, x % y);
 			return true;
 		}
-	} else if ((a == Variant::FLOAT || a == Variant::INT) && (b == Variant::FLOAT || b == Variant::INT)) {
-		const double x = a == Variant::INT ? (double)integer(p_a) : VariantAccess::data(p_a).real;
-		const double y = b == Variant::INT ? (double)integer(p_b) : VariantAccess::data(p_b).real;
-		switch (p_op) {
-			case Variant::OP_ADD:
-				r_result = x + y;
-				return true;
-			case Variant::OP_SUBTRACT:
-				r_result = x - y;
-				return true;
-			case Variant::OP_MULTIPLY:
-				r_result = x * y;
-				return true;
-			default:
-				break;
+		// Products and sums may leave the range of whole numbers; then they go round, as in the engine.
+		const bool may_overflow =
+				p_op == Variant::OP_MULTIPLY || p_op == Variant::OP_ADD || p_op == Variant::OP_SUBTRACT;
+		if (may_overflow) {
+			const uint64_t u = (uint64_t)x;
+			const uint64_t v = (uint64_t)y;
+			put(r_result, (int64_t)(p_op == Variant::OP_ADD ? u + v : p_op == Variant::OP_SUBTRACT ? u - v : u * v));
+			return true;
 		}
-		if (p_op <= Variant::OP_GREATER_EQUAL) {
-			r_result = compare(p_op, x, y);
+		if (reckon(p_op, x, y, r_result)) {
+			return true;
+		}
+	} else if (is_number(a) && is_number(b)) {
+		if (reckon(p_op, real(p_a), real(p_b), r_result)) {
 			return true;
 		}
 	} else if (p_op == Variant::OP_NOT) {
-		r_result = !p_a.booleanize();
+		put(r_result, !p_a.booleanize());
 		return true;
 	}
 	return operate_slowly(p_op, p_a, p_b, r_result, r_error);
@@ -544,7 +601,7 @@ Variant run(Frame &p_frame) {
 		bool fine = true;
 		switch (step.op) {
 			case Op::MOVE:
-				p_frame.at(step.a) = p_frame.at(step.b);
+				put(p_frame.at(step.a), p_frame.at(step.b));
 				break;
 			case Op::FIT: {
 				const ValueType &type = function.types[step.c];
@@ -562,7 +619,7 @@ Variant run(Frame &p_frame) {
 						(Variant::Operator)step.n, p_frame.at(step.b), p_frame.at(step.c), p_frame.at(step.a), error);
 				break;
 			case Op::TO_BOOL:
-				p_frame.at(step.a) = p_frame.at(step.b).booleanize();
+				put(p_frame.at(step.a), p_frame.at(step.b).booleanize());
 				break;
 			case Op::JUMP:
 				p_frame.next = step.a;
@@ -668,7 +725,7 @@ Variant run(Frame &p_frame) {
 				}
 				break;
 			case Op::RANGE_NEXT:
-				p_frame.slots[step.a] = integer(p_frame.slots[step.a]) + integer(p_frame.slots[step.a + 2]);
+				put(p_frame.slots[step.a], integer(p_frame.slots[step.a]) + integer(p_frame.slots[step.a + 2]));
 				if (!range_is_done(p_frame, step.a)) {
 					p_frame.next = step.c;
 				}
@@ -723,7 +780,7 @@ Variant run(Frame &p_frame) {
 			end_with_error(p_frame, error);
 			return Variant();
 		}
-		if (unlikely(unwinding)) {
+		if (unlikely(calls.unwinding)) {
 			return Variant();
 		}
 	}
@@ -748,10 +805,10 @@ Variant call_function(const Function &p_function, Callee p_on, const Variant **p
 	}
 	const Depth deeper;
 	if (unlikely(stack_is_full())) {
-		if (!unwinding) {
-			unwinding = true;
-			report_script_error(
-					"Stack overflow (stack size: " + itos(depth) + "). Check for infinite recursion in your script.",
+		if (!calls.unwinding) {
+			calls.unwinding = true;
+			report_script_error("Stack overflow (stack size: " + itos(calls.depth) +
+							"). Check for infinite recursion in your script.",
 					p_function.name, p_function.owner->path, p_function.line);
 		}
 		return Variant();
