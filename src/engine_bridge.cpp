@@ -16,12 +16,3 @@ bool call_script_method(
 			reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count, &r_result, &error);
 	return error.error == GDEXTENSION_CALL_OK;
 }
-
-MethodBind *bound_getter(const StringName &p_class, const StringName &p_property) {
-	const StringName getter = ClassDB::class_get_property_getter(p_class, p_property);
-	if (getter.is_empty()) {
-		return nullptr;
-	}
-	MethodBind *bind = ClassDB::get_method(p_class, getter);
-	return bind && bind->get_argument_count() == 0 ? bind : nullptr;
-}

@@ -4,22 +4,12 @@
 
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/core/binder_common.hpp>
-#include <godot_cpp/core/class_db.hpp>
 
 /// Whether a script on the object defines the method; the class's own methods don't count.
 bool has_script_method(const godot::Object *p_object, const godot::StringName &p_method);
 /// Calls a script's method. False when the call reports an error, such as a wrong number of arguments.
 bool call_script_method(const godot::Object *p_object, const godot::StringName &p_method, const godot::Variant **p_args,
 		int p_count, godot::Variant &r_result);
-
-/// The getter that this module bound for a property of the class, if it takes no arguments; else null.
-godot::MethodBind *bound_getter(const godot::StringName &p_class, const godot::StringName &p_property);
-/// Calls it without any lookup. False when the call reports an error.
-inline bool call_getter(const godot::MethodBind *p_getter, const godot::Object *p_object, godot::Variant &r_value) {
-	GDExtensionCallError error;
-	r_value = p_getter->call(const_cast<godot::Object *>(p_object), nullptr, 0, error);
-	return error.error == GDEXTENSION_CALL_OK;
-}
 
 /// The answer of the object's script when it defines the method and the call works, else that of the class.
 template <typename F, typename... A>

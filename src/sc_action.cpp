@@ -322,15 +322,14 @@ Node *SCMachineAction::node_of(SCMachineBase *p_machine, const NodePath &path) {
 
 PackedStringArray SCMachineAction::names_in(const String &words) {
 	PackedStringArray names;
-	for (int64_t close = words.find("}"); close >= 0; close = words.find("}", close + 1)) {
+	int64_t read = 0;
+	for (int64_t close = words.find("}"); close >= 0; close = words.find("}", read)) {
 		const int64_t open = words.rfind("{", close);
-		if (open < 0) {
-			continue;
-		}
-		const String name = words.substr(open + 1, close - open - 1).get_slice(":", 0);
+		const String name = open < read ? String() : words.substr(open + 1, close - open - 1).get_slice(":", 0);
 		if (!name.is_empty() && name != "target" && !names.has(name)) {
 			names.push_back(name);
 		}
+		read = close + 1;
 	}
 	return names;
 }

@@ -1,9 +1,7 @@
 // What the engine, scripts and the inspector know of the action base: its properties, methods and constants.
 #include "sc_action.h"
 
-#include "sc_machine_base.h"
-#include "sc_nodes.h"
-#include "sc_values.h"
+#include "sc_kind.h"
 
 #include <godot_cpp/core/class_db.hpp>
 
@@ -38,6 +36,10 @@ void SCMachineAction::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_typed_in", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
 						 PROPERTY_USAGE_NONE),
 			"", "get_typed_in");
+	const StringName owner = get_class_static();
+	add_reader(owner, "run_mode", &read_with<&K::run_mode>);
+	add_reader(owner, "update_interval", &read_with<&K::update_interval>);
+	add_reader(owner, "from_variables", &read_with<&K::from_variables>);
 	BIND_ENUM_CONSTANT(ONCE);
 	BIND_ENUM_CONSTANT(EVERY_FRAME);
 

@@ -37,8 +37,8 @@ static String take_choices(const StringName &p_class, const StringName &p_enum, 
 	return String(",").join(captions);
 }
 
-void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, const SCHint &p_hint,
-		const char *p_text) {
+void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, SCReader p_reader,
+		const SCHint &p_hint, const char *p_text) {
 	p_info.name = p_names.setting;
 	if (p_hint.hint != PROPERTY_HINT_NONE) {
 		p_info.hint = p_hint.hint;
@@ -59,6 +59,7 @@ void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSetting
 		add_any_type_setting(p_class, {p_names.setting});
 	}
 	ClassDB::add_property(p_class, p_info, p_names.setter, p_names.getter);
+	add_reader(p_class, p_names.setting, p_reader);
 	add_doc(p_class, p_names.setting, p_text);
 }
 

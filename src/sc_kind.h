@@ -189,8 +189,8 @@ struct SCSettingNames {
 	SCSettingNames(const char *p_setting, const SCAccessorNames &p_accessors);
 };
 
-void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, const SCHint &p_hint,
-		const char *p_text);
+void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, SCReader p_reader,
+		const SCHint &p_hint, const char *p_text);
 void show_setting_if(const StringName &p_class, const StringName &p_setting, const SCShownRule &p_rule);
 /// Whether the rules of the object's class and of its parents let the inspector show the setting.
 bool is_setting_shown(const Object *p_object, StringName p_class, const StringName &p_setting);
@@ -219,6 +219,17 @@ void documented(const char *p_name, const char *p_text) {
 	add_doc(K::get_class_static(), p_name, p_text);
 }
 
+/// How compiled code reads a setting without asking the engine; p_getter is a field or a getter.
+template <auto G>
+Variant read_with(const Object *p_object) {
+	const auto *kind = static_cast<const typename SCField<G>::Class *>(p_object);
+	if constexpr (std::is_member_function_pointer_v<decltype(G)>) {
+		return static_cast<typename SCField<G>::Given>((kind->*G)());
+	} else {
+		return static_cast<typename SCField<G>::Given>(kind->*G);
+	}
+}
+
 template <auto F>
 SCSettingLine<typename SCField<F>::Class> setting(
 		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
@@ -226,8 +237,8 @@ SCSettingLine<typename SCField<F>::Class> setting(
 	const SCSettingNames names(p_name, p_accessors);
 	ClassDB::bind_method(D_METHOD(names.setter, names.argument), &K::template set_field<F>);
 	ClassDB::bind_method(D_METHOD(names.getter), &K::template get_field<F>);
-	add_setting(
-			K::get_class_static(), GetTypeInfo<typename SCField<F>::Given>::get_class_info(), names, p_hint, p_text);
+	add_setting(K::get_class_static(), GetTypeInfo<typename SCField<F>::Given>::get_class_info(), names, &read_with<F>,
+			p_hint, p_text);
 	return {names.setting};
 }
 template <auto F>

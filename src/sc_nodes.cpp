@@ -1,7 +1,6 @@
 // The shared questions about nodes, and the cached reader of settings; see the header.
 #include "sc_nodes.h"
 
-#include "engine_bridge.h"
 #include "sc_callable.h"
 #include "sc_name_map.h"
 #include "sc_names.h"
@@ -248,73 +247,82 @@ bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
 
 // ---- Settings ----
 //
-// A getter is found once for each class and setting and kept for good: what a class has bound doesn't change, and a kept
-// name is never given to another text. Each thread looks into a small table of its own first, so that a hit takes no
-// lock.
+// A reader is found once for each class and setting and kept for good: what a class has doesn't change, and a kept name
+// is never given to another text. Each thread looks into a small table of its own first, so that a hit takes no lock.
 
 namespace {
 
-struct GetterKey {
+struct SettingKey {
+	/// Stands for the class: every object of it has the same.
 	const std::type_info *type = nullptr;
 	const void *setting = nullptr;
 
-	bool operator==(const GetterKey &p_other) const { return type == p_other.type && setting == p_other.setting; }
+	bool operator==(const SettingKey &p_other) const { return type == p_other.type && setting == p_other.setting; }
 	uint64_t hash() const { return ((uint64_t)type >> 4) * 31 ^ (uint64_t)setting >> 4; }
 };
 
-struct HashGetterKey {
-	size_t operator()(const GetterKey &p_key) const { return p_key.hash(); }
+struct HashSettingKey {
+	size_t operator()(const SettingKey &p_key) const { return p_key.hash(); }
 };
 
-struct Getter {
-	const MethodBind *bind = nullptr;
+struct KnownReader {
+	/// Null when only the engine can read it, as with what a script declares.
+	SCReader reader = nullptr;
 	/// Keeps the name, and with it its identity.
 	StringName setting;
 };
 
-struct NearGetter {
-	GetterKey key;
-	const MethodBind *bind = nullptr;
+struct NearReader {
+	SettingKey key;
+	SCReader reader = nullptr;
 };
 
-constexpr uint64_t NEAR_GETTERS = 512;
-thread_local NearGetter near_getters[NEAR_GETTERS];
+constexpr uint64_t NEAR_READERS = 512;
+thread_local NearReader near_readers[NEAR_READERS];
 
 } // namespace
 
-/// Only the module's own kinds have getters that can be called without asking the engine.
-static const MethodBind *find_getter(const Object *p_object, const StringName &p_setting) {
-	const StringName class_name = p_object->get_class();
-	const bool is_ours = ClassDB::is_parent_class(class_name, SC_NAME("SCMachineAction")) ||
-			ClassDB::is_parent_class(class_name, SC_NAME("SCMachineCondition"));
-	return is_ours ? bound_getter(class_name, p_setting) : nullptr;
+static SCNameTable<SCNameTable<SCReader>> &readers_by_class() {
+	static auto &readers = *new SCNameTable<SCNameTable<SCReader>>();
+	return readers;
 }
 
-static const MethodBind *shared_getter(const GetterKey &p_key, const Object *p_object, const StringName &p_setting) {
-	static std::mutex mutex;
-	static auto &getters = *new std::unordered_map<GetterKey, Getter, HashGetterKey>();
-	const std::lock_guard lock(mutex);
-	const auto [place, is_new] = getters.try_emplace(p_key);
-	if (is_new) {
-		place->second = {find_getter(p_object, p_setting), p_setting};
+void add_reader(const StringName &p_class, const StringName &p_setting, SCReader p_reader) {
+	readers_by_class()[p_class][p_setting] = p_reader;
+}
+
+static SCReader find_reader(const Object *p_object, const StringName &p_setting) {
+	for (StringName each = p_object->get_class(); !each.is_empty(); each = ClassDB::get_parent_class(each)) {
+		const auto of_class = readers_by_class().find(each);
+		if (of_class == readers_by_class().end()) {
+			continue;
+		}
+		if (const auto found = of_class->second.find(p_setting); found != of_class->second.end()) {
+			return found->second;
+		}
 	}
-	return place->second.bind;
+	return nullptr;
+}
+
+static SCReader shared_reader(const SettingKey &p_key, const Object *p_object, const StringName &p_setting) {
+	static std::mutex mutex;
+	static auto &readers = *new std::unordered_map<SettingKey, KnownReader, HashSettingKey>();
+	const std::lock_guard lock(mutex);
+	const auto [place, is_new] = readers.try_emplace(p_key);
+	if (is_new) {
+		place->second = {find_reader(p_object, p_setting), p_setting};
+	}
+	return place->second.reader;
 }
 
 Variant read_setting_cached(const Object *p_object, const StringName &p_setting) {
 	if (!p_object) {
 		return Variant();
 	}
-	const GetterKey key = {&typeid(*p_object), name_identity(p_setting)};
-	NearGetter &near = near_getters[key.hash() % NEAR_GETTERS];
-	if (!(near.key == key)) {
-		near = {key, shared_getter(key, p_object, p_setting)};
+	const SettingKey key = {&typeid(*p_object), name_identity(p_setting)};
+	NearReader &near_reader = near_readers[key.hash() % NEAR_READERS];
+	if (!(near_reader.key == key)) {
+		near_reader = {key, shared_reader(key, p_object, p_setting)};
 	}
-	if (near.bind) {
-		Variant value;
-		if (call_getter(near.bind, p_object, value)) {
-			return value;
-		}
-	}
-	return p_object->get(p_setting);
+	return near_reader.reader ? near_reader.reader(p_object) : p_object->get(p_setting);
 }

@@ -50,5 +50,8 @@ bool falls_allowed(godot::Node *p_machine, godot::Object *p_action, const godot:
 
 // ---- Settings ----
 
-/// The current value of an action's or condition's setting, fast: the getter is found once for each class and name.
+using SCReader = godot::Variant (*)(const godot::Object *p_object);
+/// Says how to read a setting of a class, and of those that derive from it, without asking the engine.
+void add_reader(const godot::StringName &p_class, const godot::StringName &p_setting, SCReader p_reader);
+/// The current value of an action's or condition's setting. Fast: its reader is found once for each class and name.
 godot::Variant read_setting_cached(const godot::Object *p_object, const godot::StringName &p_setting);
