@@ -1,0 +1,227 @@
+// Making nodes of a scene, and a scene of nodes.
+#include <godot_cpp/classes/packed_scene.hpp>
+
+#include "core/engine_class.hpp"
+#include "core/object_access.hpp"
+#include "core/resource_cache.hpp"
+#include "core/scene_data.hpp"
+#include "core/tree_data.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/core/error_macros.hpp>
+
+#include <map>
+
+ENGINE_CLASS(PackedScene)
+
+namespace engine {
+
+std::vector<std::pair<StringName, Variant>> stored_properties(const Object *p_object) {
+	std::vector<std::pair<StringName, Variant>> stored;
+	const Variant script = p_object->get_script();
+	if (script.get_validated_object()) {
+		stored.push_back({"script", script});
+	}
+	const Ref<Script> own_script = script;
+	const TypedArray<Dictionary> properties = p_object->get_property_list();
+	for (const Variant &entry : properties) {
+		const PropertyInfo property = PropertyInfo::from_dict(entry);
+		if (!(property.usage & PROPERTY_USAGE_STORAGE) || property.name == "script") {
+			continue;
+		}
+		const Variant value = p_object->get(property.name);
+		Variant usual = ClassDB::class_get_property_default_value(p_object->get_class(), property.name);
+		if ((property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE) && own_script.is_valid()) {
+			usual = const_cast<Script *>(own_script.ptr())->get_property_default_value(property.name);
+		}
+		const bool is_null = value.get_type() == Variant::OBJECT && !value.get_validated_object();
+		if (!value.hash_compare(usual) && !is_null) {
+			stored.push_back({property.name, value});
+		}
+	}
+	return stored;
+}
+
+namespace {
+
+/// Resources that are local to their scene are copied once for each time the scene is made.
+class LocalResources {
+	std::map<uint64_t, Ref<Resource>> copies;
+
+public:
+	Variant own(const Variant &p_value) {
+		const Resource *resource = Object::cast_to<Resource>(p_value.get_validated_object());
+		if (!resource || !resource->is_local_to_scene()) {
+			return p_value;
+		}
+		Ref<Resource> &copy = copies[resource->get_instance_id()];
+		if (copy.is_null()) {
+			copy = resource->duplicate(false);
+		}
+		return copy;
+	}
+};
+
+Node *make_node(const SceneNode &p_entry, Node *p_parent) {
+	if (p_entry.instance.is_valid()) {
+		return p_entry.instance->instantiate();
+	}
+	if (p_entry.type.is_empty()) {
+		return p_parent ? p_parent->get_node_or_null(NodePath(String(p_entry.name))) : nullptr;
+	}
+	const Variant made = ClassDB::can_instantiate(p_entry.type) ? ClassDB::instantiate(p_entry.type) : Variant();
+	Node *node = Object::cast_to<Node>(made.get_validated_object());
+	if (!node) {
+		ERR_PRINT("Can't make the node '" + String(p_entry.name) + "': there is no node class '" +
+				String(p_entry.type) + "'. A plain Node stands in for it.");
+		node = memnew(Node);
+	}
+	return node;
+}
+
+/// Containers get copies, so that two nodes made of one scene don't share them.
+Variant own_value(const Variant &p_value, LocalResources &r_resources) {
+	switch (p_value.get_type()) {
+		case Variant::ARRAY:
+		case Variant::DICTIONARY: return p_value.duplicate(true);
+		default: return r_resources.own(p_value);
+	}
+}
+
+} // namespace
+
+} // namespace engine
+
+namespace godot {
+
+using engine::SceneConnection;
+using engine::SceneData;
+using engine::SceneNode;
+
+PackedScene::PackedScene() : data(std::make_unique<SceneData>()) {}
+PackedScene::~PackedScene() {}
+
+bool PackedScene::can_instantiate() const { return !data->nodes.empty(); }
+
+Node *PackedScene::instantiate(PackedScene::GenEditState p_edit_state) const {
+	ERR_FAIL_COND_V_MSG(data->nodes.empty(), nullptr, "Scene '" + get_path() + "' has no nodes.");
+	engine::LocalResources resources;
+	Node *root = nullptr;
+	for (const SceneNode &entry : data->nodes) {
+		Node *parent = root ? root->get_node_or_null(entry.parent) : nullptr;
+		if (root && !parent) {
+			ERR_PRINT("Scene '" + get_path() + "': the node '" + String(entry.name) + "' has no parent at '" +
+					String(entry.parent) + "'. It is left out.");
+			continue;
+		}
+		Node *node = engine::make_node(entry, parent);
+		if (!node) {
+			ERR_PRINT("Scene '" + get_path() + "': there is no node '" + String(entry.name) + "' to change.");
+			continue;
+		}
+		for (const auto &[name, value] : entry.properties) {
+			engine::ObjectAccess::set(node, name, engine::own_value(value, resources));
+		}
+		for (const Variant &group : entry.groups) {
+			node->add_to_group(group, true);
+		}
+		if (!root) {
+			node->set_name(entry.name);
+			root = node;
+		} else if (!node->get_parent()) {
+			node->set_name(entry.name);
+			parent->add_child(node);
+			node->set_owner(root);
+			if (entry.index >= 0 && entry.index < parent->get_child_count()) {
+				parent->move_child(node, entry.index);
+			}
+		}
+	}
+	if (!get_path().is_empty() && !get_path().contains("::")) {
+		root->set_scene_file_path(get_path());
+	}
+	for (const SceneConnection &connection : data->connections) {
+		Node *from = root->get_node_or_null(connection.from);
+		Node *to = root->get_node_or_null(connection.to);
+		if (!from || !to) {
+			ERR_PRINT("Scene '" + get_path() + "': the connection of '" + String(connection.signal) +
+					"' leads from or to a node that isn't there.");
+			continue;
+		}
+		Callable callable(to, connection.method);
+		if (connection.unbinds > 0) {
+			callable = callable.unbind(connection.unbinds);
+		}
+		if (!connection.binds.is_empty()) {
+			callable = callable.bindv(connection.binds);
+		}
+		from->connect(connection.signal, callable, (uint32_t)connection.flags);
+	}
+	return root;
+}
+
+static void pack_connections(Node *p_root, Node *p_node, SceneData &r_data) {
+	const TypedArray<Dictionary> signals = p_node->get_signal_list();
+	for (const Variant &signal : signals) {
+		const StringName name = Dictionary(signal)["name"];
+		const TypedArray<Dictionary> connections = p_node->get_signal_connection_list(name);
+		for (const Variant &entry : connections) {
+			const Dictionary connection = entry;
+			const Callable callable = connection["callable"];
+			Node *to = Object::cast_to<Node>(callable.get_object());
+			const int64_t flags = connection["flags"];
+			if (!to || !(flags & CONNECT_PERSIST) || (to != p_root && !p_root->is_ancestor_of(to))) {
+				continue;
+			}
+			r_data.connections.push_back({name, p_root->get_path_to(p_node), p_root->get_path_to(to),
+					callable.get_method(), flags, callable.get_unbound_arguments_count(), callable.get_bound_arguments()});
+		}
+	}
+}
+
+static void pack_node(Node *p_root, Node *p_node, SceneData &r_data) {
+	if (p_node != p_root && p_node->get_owner() != p_root) {
+		return;
+	}
+	SceneNode entry;
+	entry.name = p_node->get_name();
+	entry.parent = p_node == p_root ? NodePath() : p_root->get_path_to(p_node->get_parent());
+	const String file = p_node->get_scene_file_path();
+	if (p_node != p_root && !file.is_empty()) {
+		entry.instance = engine::cached_resource(file);
+	}
+	if (entry.instance.is_null()) {
+		entry.type = p_node->get_class();
+	}
+	entry.properties = engine::stored_properties(p_node);
+	for (const auto &membership : engine::TreeAccess::of(p_node).groups) {
+		if (membership.persistent) {
+			entry.groups.push_back(membership.name);
+		}
+	}
+	r_data.nodes.push_back(entry);
+	for (int32_t i = 0; i < p_node->get_child_count(); i++) {
+		pack_node(p_root, p_node->get_child(i), r_data);
+	}
+	pack_connections(p_root, p_node, r_data);
+}
+
+Error PackedScene::pack(Node *p_path) {
+	ERR_FAIL_NULL_V(p_path, ERR_INVALID_PARAMETER);
+	*data = SceneData();
+	pack_node(p_path, p_path, *data);
+	return OK;
+}
+
+void PackedScene::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("pack", "path"), &PackedScene::pack);
+	ClassDB::bind_method(
+			D_METHOD("instantiate", "edit_state"), &PackedScene::instantiate, DEFVAL(GEN_EDIT_STATE_DISABLED));
+	ClassDB::bind_method(D_METHOD("can_instantiate"), &PackedScene::can_instantiate);
+	BIND_ENUM_CONSTANT(GEN_EDIT_STATE_DISABLED);
+	BIND_ENUM_CONSTANT(GEN_EDIT_STATE_INSTANCE);
+	BIND_ENUM_CONSTANT(GEN_EDIT_STATE_MAIN);
+	BIND_ENUM_CONSTANT(GEN_EDIT_STATE_MAIN_INHERITED);
+}
+
+} // namespace godot

@@ -1,0 +1,100 @@
+// Finding the format of a file, and the resources that are in use already.
+#include <godot_cpp/classes/resource_loader.hpp>
+
+#include "core/engine_class.hpp"
+#include "core/resource_cache.hpp"
+#include "core/resource_files.hpp"
+#include "core/text/variant_text.hpp"
+#include "script/scripts.hpp"
+
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/core/error_macros.hpp>
+
+ENGINE_SINGLETON(ResourceLoader)
+
+namespace engine {
+
+static std::vector<FileFormat> &formats() {
+	static auto *const known = new std::vector<FileFormat>{
+			{"tres", "Resource", &load_text_resource},
+			{"tscn", "PackedScene", &load_text_resource},
+			{"gd", "GDScript", [](const String &p_path) { return Ref<Resource>(load_script(p_path)); }},
+	};
+	return *known;
+}
+void add_file_format(const FileFormat &p_format) { formats().push_back(p_format); }
+const std::vector<FileFormat> &file_formats() { return formats(); }
+
+static Variant load_any_file(const String &p_path) { return ResourceLoader::get_singleton()->load(p_path); }
+
+/// Scripts and values in text reach other files through the loader.
+static const bool connected = [] {
+	load_resource_for_text = &load_any_file;
+	set_resource_loader(&load_any_file);
+	return true;
+}();
+
+} // namespace engine
+
+namespace godot {
+
+Ref<Resource> ResourceLoader::load(
+		const String &p_path, const String &p_type_hint, ResourceLoader::CacheMode p_cache_mode) {
+	const String path = p_path.is_relative_path() ? "res://" + p_path : p_path.simplify_path();
+	if (p_cache_mode == CACHE_MODE_REUSE) {
+		const Ref<Resource> known = engine::cached_resource(path);
+		if (known.is_valid()) {
+			return known;
+		}
+	}
+	ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), nullptr,
+			"Resource file not found: " + path + " (expected type: " +
+					(p_type_hint.is_empty() ? String("unknown") : p_type_hint) + ")");
+	const String extension = path.get_extension().to_lower();
+	for (const engine::FileFormat &format : engine::file_formats()) {
+		if (extension != format.extension) {
+			continue;
+		}
+		const Ref<Resource> loaded = format.load(path);
+		ERR_FAIL_COND_V_MSG(loaded.is_null(), nullptr, "Failed loading resource: " + path + ".");
+		const bool keeps_path = p_cache_mode == CACHE_MODE_IGNORE || p_cache_mode == CACHE_MODE_IGNORE_DEEP;
+		if (keeps_path) {
+			loaded->set_path_cache(path);
+		} else {
+			loaded->take_over_path(path);
+		}
+		return loaded;
+	}
+	ERR_FAIL_V_MSG(nullptr, "No loader found for resource: " + path + " (expected type: " + p_type_hint + ")");
+}
+
+bool ResourceLoader::exists(const String &p_path, const String &p_type_hint) {
+	return has_cached(p_path) || FileAccess::file_exists(p_path);
+}
+bool ResourceLoader::has_cached(const String &p_path) { return engine::cached_resource(p_path).is_valid(); }
+
+PackedStringArray ResourceLoader::get_recognized_extensions_for_type(const String &p_type) {
+	PackedStringArray extensions;
+	for (const engine::FileFormat &format : engine::file_formats()) {
+		if (ClassDB::is_parent_class(format.type, p_type) || ClassDB::is_parent_class(p_type, format.type)) {
+			extensions.push_back(format.extension);
+		}
+	}
+	return extensions;
+}
+
+void ResourceLoader::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("load", "path", "type_hint", "cache_mode"), &ResourceLoader::load, DEFVAL(""),
+			DEFVAL(CACHE_MODE_REUSE));
+	ClassDB::bind_method(D_METHOD("exists", "path", "type_hint"), &ResourceLoader::exists, DEFVAL(""));
+	ClassDB::bind_method(D_METHOD("has_cached", "path"), &ResourceLoader::has_cached);
+	ClassDB::bind_method(D_METHOD("get_recognized_extensions_for_type", "type"),
+			&ResourceLoader::get_recognized_extensions_for_type);
+	BIND_ENUM_CONSTANT(CACHE_MODE_IGNORE);
+	BIND_ENUM_CONSTANT(CACHE_MODE_REUSE);
+	BIND_ENUM_CONSTANT(CACHE_MODE_REPLACE);
+	BIND_ENUM_CONSTANT(CACHE_MODE_IGNORE_DEEP);
+	BIND_ENUM_CONSTANT(CACHE_MODE_REPLACE_DEEP);
+}
+
+} // namespace godot

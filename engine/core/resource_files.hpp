@@ -1,0 +1,23 @@
+// Resources as files. A format is known by its files' extension; the source of a class that has one adds it at start.
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+
+namespace engine {
+
+using namespace godot;
+
+struct FileFormat {
+	const char *extension;
+	/// The class of what such a file holds.
+	const char *type;
+	/// Null with an error printed when the file can't be read.
+	Ref<Resource> (*load)(const String &p_path);
+};
+void add_file_format(const FileFormat &p_format);
+const std::vector<FileFormat> &file_formats();
+
+Ref<Resource> load_text_resource(const String &p_path);
+Error save_text_resource(const Ref<Resource> &p_resource, const String &p_path);
+
+} // namespace engine
