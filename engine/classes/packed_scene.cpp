@@ -8,6 +8,7 @@
 #include "core/tree_data.hpp"
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
 #include <map>
@@ -170,7 +171,7 @@ static void pack_connections(Node *p_root, Node *p_node, SceneData &r_data) {
 			const Callable callable = connection["callable"];
 			Node *to = Object::cast_to<Node>(callable.get_object());
 			const int64_t flags = connection["flags"];
-			if (!to || !(flags & CONNECT_PERSIST) || (to != p_root && !p_root->is_ancestor_of(to))) {
+			if (!to || !(flags & Object::CONNECT_PERSIST) || (to != p_root && !p_root->is_ancestor_of(to))) {
 				continue;
 			}
 			r_data.connections.push_back({name, p_root->get_path_to(p_node), p_root->get_path_to(to),

@@ -19,6 +19,7 @@ std::function<void(const OutputMessage &)> &listener() {
 	return *the_listener;
 }
 uint64_t errors = 0;
+uint64_t script_errors = 0;
 
 const char *heading(OutputKind p_kind) {
 	switch (p_kind) {
@@ -50,6 +51,7 @@ void put_out(const OutputMessage &p_message) {
 	static std::recursive_mutex *const lock = new std::recursive_mutex;
 	const std::lock_guard<std::recursive_mutex> guard(*lock);
 	errors += p_message.kind == OutputKind::ERROR || p_message.kind == OutputKind::SCRIPT_ERROR;
+	script_errors += p_message.kind == OutputKind::SCRIPT_ERROR;
 	print(p_message);
 	if (listener()) {
 		listener()(p_message);
@@ -59,6 +61,7 @@ void put_out(const OutputMessage &p_message) {
 void set_output_listener(std::function<void(const OutputMessage &)> p_listener) { listener() = std::move(p_listener); }
 
 uint64_t error_count() { return errors; }
+uint64_t script_error_count() { return script_errors; }
 
 } // namespace engine
 

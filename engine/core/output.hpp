@@ -23,5 +23,7 @@ void put_out(const OutputMessage &p_message);
 void set_output_listener(std::function<void(const OutputMessage &)> p_listener);
 /// How many errors have come so far, those of scripts included.
 uint64_t error_count();
+/// Those of scripts alone.
+uint64_t script_error_count();
 
 } // namespace engine

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/core/class_db.hpp>
 
 #include <map>
 #include <set>
