@@ -1,10 +1,21 @@
-// Starts the engine once and runs all tests.
+// Starts the engine, and the module where it is linked in, once for all tests.
 #include "core/engine_class.hpp"
+#include "core/module_loader.hpp"
 
 #include <gtest/gtest.h>
 
-int main(int argc, char **argv) {
-	testing::InitGoogleTest(&argc, argv);
+#ifdef WITH_MODULE
+extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
+		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization);
+#endif
+
+int main(int p_count, char **p_words) {
+	testing::InitGoogleTest(&p_count, p_words);
 	engine::start_engine();
+#ifdef WITH_MODULE
+	if (!engine::start_module(&tallowmere_core_init)) {
+		return 1;
+	}
+#endif
 	return RUN_ALL_TESTS();
 }
