@@ -1,6 +1,6 @@
 // Loading modules.
 //
-// The engine knows a build of a module by feature tags; this one goes by "headless", which the real engine never has.
+// The engine knows a build of a module by feature tags; this one goes by "tallowmere_player", which the real engine never has.
 #include "core/module_loader.hpp"
 
 #include "core/class_info.hpp"
@@ -76,9 +76,9 @@ bool load_module(const String &p_file, String &r_problem) {
 	std::stringstream text;
 	text << file.rdbuf();
 	const String symbol = value_of(text.str(), "entry_symbol");
-	const String library = value_of(text.str(), "linux.headless");
+	const String library = value_of(text.str(), "tallowmere_player");
 	if (!file || symbol.is_empty() || library.is_empty()) {
-		r_problem = p_file + " names no entry_symbol or no library for linux.headless.";
+		r_problem = p_file + " names no entry_symbol or no library for tallowmere_player.";
 		return false;
 	}
 	const String library_path = library.is_absolute_path() ? ProjectSettings::get_singleton()->globalize_path(library)
