@@ -129,12 +129,10 @@ void SCMachineAction::read_variables_into(
 
 /// "Move Character" for an SCMoveCharacterAction, and for a script of that global name.
 static String title_of(const Object *p_object) {
-	const Script *script = Object::cast_to<Script>(live_object(p_object->get_script()));
-	const String name = script ? String(script->get_global_name()) : p_object->get_class();
-	if (!script && (name == "SCMachineAction" || name == "SCMachineCondition")) {
-		return "An action";
-	}
-	return name.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize();
+	const String kind = SCMachineAction::kind_name(p_object);
+	const bool has_name = !kind.is_empty() && kind != "SCMachineAction" && kind != "SCMachineCondition";
+	return has_name ? kind.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize()
+					: String("An action");
 }
 
 void SCMachineAction::_say_it_cannot_fit(const Object *p_object, const StringName &setting, const StringName &variable,
