@@ -2,6 +2,7 @@
 #pragma once
 
 #include "../sc_kind.h"
+#include "../sc_machine_base.h"
 
 // Waits a number of seconds and finishes.
 class SCWaitAction : public SCMachineAction {
@@ -14,4 +15,54 @@ public:
 
 	String _summary() const override;
 	bool _finishes_as_it_starts() const override;
+};
+
+// Sends a named event, here or elsewhere, now or after a while.
+class SCSendEventAction : public SCMachineAction {
+	SC_KIND(SCSendEventAction, SCMachineAction, .needs_every_tick = When::REPEATING)
+
+public:
+	enum Reach : int { THIS_MACHINE, A_GROUP, EVERY_MACHINE, A_NODE };
+
+	StringName event_name;
+	Reach reach = THIS_MACHINE;
+	StringName to_group;
+	NodePath to_node_path;
+	Variant data;
+	StringName data_variable;
+	double delay = 0;
+	StringName delay_variable;
+
+	/// Remembers who sent an event last, and tells.
+	static void note_sender(const StringName &p_sent, Node *p_from);
+	static Node *sender_of(const StringName &p_sent);
+
+	String _summary() const override;
+	bool _finishes_as_it_starts() const override;
+	PackedStringArray _events_sent() const override;
+
+	void _send_later(SCMachineBase *m, int index);
+	void _warn_send(SCMachineBase *m, int index, int which, Node *node);
+};
+
+// Sets, adds to, takes from, multiplies or toggles a variable of the machine.
+class SCSetVariableAction : public SCMachineAction {
+	SC_KIND(SCSetVariableAction, SCMachineAction, .finishes_as_it_starts = When::NOT_REPEATING)
+
+public:
+	enum Operation : int { SET, ADD, MULTIPLY, TOGGLE, SUBTRACT };
+
+	StringName variable_name;
+	Operation operation = SET;
+	Variant value = 1.0;
+	bool per_second = false;
+
+	String _summary() const override;
+	PackedStringArray _variables_read() const override;
+	PackedStringArray _variables_written() const override;
+
+	void _warn_nothing_picked(SCMachineBase *m, int index);
+
+private:
+	bool adds_or_subtracts() const { return operation == ADD || operation == SUBTRACT; }
 };

@@ -1,0 +1,185 @@
+// What the data actions do while a machine runs: arithmetic on numbers.
+#include "sc_machine_base.h"
+#include "sc_native_actions.h"
+#include "sc_values.h"
+
+#include <godot_cpp/core/math.hpp>
+
+#include <algorithm>
+#include <cmath>
+
+using namespace godot;
+
+// ---- Math ----
+
+struct Math_ final : SCNativeAction {
+	enum Operation {
+		ADD,
+		SUBTRACT,
+		MULTIPLY,
+		DIVIDE,
+		MIN,
+		MAX,
+		POW,
+		ABS,
+		ROUND,
+		FLOOR,
+		CEIL,
+		MODULO,
+		SQRT,
+		SIGN,
+		LERP,
+		MOVE_TOWARD,
+		WRAP,
+		ANGLE_DIFFERENCE,
+		SINE,
+		COSINE,
+		TANGENT,
+		ANGLE_OF_DIRECTION,
+	};
+	static constexpr double radians = 3.14159265358979323846 / 180;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		if (StringName(SC_SETTING(action, store_in)).is_empty()) {
+			action->call(SC_NAME("_warn_nowhere_to_store"), machine, index);
+		}
+		const bool every_frame = runs_every_frame(action);
+		if (every_frame && works_per_second(action)) {
+			return;
+		}
+		compute(machine, action, 1);
+		if (!every_frame) {
+			machine->finish(index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (runs_every_frame(action)) {
+			compute(machine, action, works_per_second(action) ? delta : 1);
+		}
+	}
+
+private:
+	struct Number {
+		double value;
+		bool was_int = false;
+	};
+
+	static bool works_per_second(Object *action) {
+		if (!(bool)SC_SETTING(action, per_second)) {
+			return false;
+		}
+		const int64_t operation = SC_SETTING(action, operation);
+		return operation == ADD || operation == SUBTRACT || operation == LERP || operation == MOVE_TOWARD;
+	}
+
+	static Number read(SCMachineBase *machine, const Variant &typed_in, const StringName &variable) {
+		if (variable.is_empty()) {
+			return {typed_in};
+		}
+		const bool holds_int = machine->get_value(variable, Variant()).get_type() == Variant::INT;
+		return {number_from_variable(machine, typed_in, variable), holds_int};
+	}
+
+	static void compute(SCMachineBase *machine, Object *action, double scale) {
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (store_in.is_empty()) {
+			return;
+		}
+		const int64_t operation = SC_SETTING(action, operation);
+		const Number first = read(machine, SC_SETTING(action, first), SC_SETTING(action, first_variable));
+		const Number second = read(machine, SC_SETTING(action, second), SC_SETTING(action, second_variable));
+		const bool divides = operation == DIVIDE || operation == MODULO || operation == WRAP;
+		const double result = divides && std::abs(second.value) < 0.00001
+				? (double)action->call(SC_NAME("_by_zero"), machine, first.value)
+				: answer(operation, first.value, second.value, SC_SETTING(action, amount), scale);
+
+		const bool is_new = !machine->has_value(store_in);
+		if (is_new && first.was_int && second.was_int && keeps_whole(operation) &&
+				Math::is_equal_approx(result, std::round(result))) {
+			machine->set_value(store_in, nearest_whole(result));
+		} else {
+			machine->set_value(store_in, number_for_variable(machine, store_in, result));
+		}
+	}
+
+	/// Whether two whole numbers give a whole number that a new variable should hold as one.
+	static bool keeps_whole(int64_t operation) {
+		switch (operation) {
+			case DIVIDE:
+			case SQRT:
+			case LERP:
+			case SINE:
+			case COSINE:
+			case TANGENT:
+			case ANGLE_OF_DIRECTION:
+				return false;
+			default:
+				return true;
+		}
+	}
+
+	static double answer(int64_t operation, double a, double b, double amount, double scale) {
+		switch (operation) {
+			case ADD:
+				return a + b * scale;
+			case SUBTRACT:
+				return a - b * scale;
+			case MULTIPLY:
+				return a * b;
+			case DIVIDE:
+				return a / b;
+			case MIN:
+				return std::min(a, b);
+			case MAX:
+				return std::max(a, b);
+			case POW:
+				return std::pow(a, b);
+			case ABS:
+				return std::abs(a);
+			case ROUND:
+				return std::round(a);
+			case FLOOR:
+				return std::floor(a);
+			case CEIL:
+				return std::ceil(a);
+			case MODULO:
+			case WRAP: {
+				const double rest = std::fmod(a, b);
+				return rest != 0 && (rest < 0) != (b < 0) ? rest + b : rest;
+			}
+			case SQRT:
+				return std::sqrt(std::max(a, 0.0));
+			case SIGN:
+				return (a > 0) - (a < 0);
+			case LERP: {
+				// Over time, each second closes the same share of what is left, however many steps it takes.
+				const double share = Math::is_equal_approx(scale, 1.0)
+						? amount
+						: 1 - std::pow(1 - std::clamp(amount, 0.0, 1.0), scale);
+				return a + share * (b - a);
+			}
+			case MOVE_TOWARD: {
+				const double step = std::abs(amount) * scale;
+				return std::abs(b - a) <= step ? b : a + (b > a ? step : -step);
+			}
+			case ANGLE_DIFFERENCE: {
+				const double turn = b - a;
+				const double shortest = turn - std::floor((turn + 180) / 360) * 360;
+				return Math::is_equal_approx(shortest, 180.0) ? -180 : shortest;
+			}
+			case SINE:
+				return std::sin(a * radians);
+			case COSINE:
+				return std::cos(a * radians);
+			case TANGENT:
+				return std::tan(a * radians);
+			case ANGLE_OF_DIRECTION:
+				return std::atan2(b, a) / radians;
+			default:
+				return a;
+		}
+	}
+};
+
+SC_NATIVES(data) { add_native_action<Math_>("math"); }

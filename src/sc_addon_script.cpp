@@ -1,0 +1,27 @@
+// The add-on's helper scripts; see the header.
+#include "sc_addon_script.h"
+
+#include <godot_cpp/classes/resource_loader.hpp>
+
+using namespace godot;
+
+static SCAddonScript *first_script = nullptr;
+
+SCAddonScript::SCAddonScript(const char *p_file) : file(p_file), next(first_script) { first_script = this; }
+
+Script *SCAddonScript::get() {
+	if (script.is_null()) {
+		const String path = String("res://addons/tallowmere/runtime/") + file;
+		ResourceLoader *loader = ResourceLoader::get_singleton();
+		if (loader->exists(path)) {
+			script = loader->load(path, "", ResourceLoader::CACHE_MODE_REUSE);
+		}
+	}
+	return script.ptr();
+}
+
+void SCAddonScript::release_all() {
+	for (SCAddonScript *each = first_script; each; each = each->next) {
+		each->script.unref();
+	}
+}

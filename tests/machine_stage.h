@@ -1,0 +1,78 @@
+// The stage with a machine on it: one state with some actions, played on a node, and everything that it sends.
+#pragma once
+
+#include "stage.h"
+
+#include <godot_cpp/classes/resource.hpp>
+
+#include <initializer_list>
+#include <map>
+
+namespace stage {
+
+class MachineStage : public Stage {
+protected:
+	using Settings = std::initializer_list<std::pair<const char *, Variant>>;
+	using Words = std::vector<std::string>;
+
+	/// The machine that play() started last.
+	Node *machine = nullptr;
+
+	/// A resource of the class with these settings.
+	static Ref<Resource> make(const char *p_class, Settings p_settings = {}) {
+		const Ref<Resource> made = ClassDB::instantiate(p_class);
+		EXPECT_TRUE(made.is_valid()) << p_class;
+		for (const auto &[name, value] : p_settings) {
+			made->set(name, value);
+		}
+		return made;
+	}
+
+	static Ref<Resource> state(const char *p_name, const Array &p_actions, const Array &p_transitions = Array()) {
+		return make("SCMachineState", {{"state_name", p_name}, {"actions", p_actions}, {"transitions", p_transitions}});
+	}
+	static Ref<Resource> transition(const char *p_event, const char *p_to_state) {
+		return make("SCMachineTransition", {{"event", p_event}, {"to_state", p_to_state}});
+	}
+
+	/// Starts a machine with these states in the first of them. Without a target it works on its parent, the root.
+	Node *play_states(const Array &p_states, Settings p_variables = {}, Node *p_target = nullptr) {
+		Array variables;
+		for (const auto &[name, value] : p_variables) {
+			variables.push_back(make("SCMachineVariable", {{"name", name}, {"default_value", value}}));
+		}
+		machine = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		machine->set_name("Machine");
+		machine->set("states", p_states);
+		machine->set("initial_state", p_states[0]);
+		machine->set("variables", variables);
+		machine->connect("event_sent", callable_mp(this, &MachineStage::hear).bind(machine->get_instance_id()));
+		(p_target ? p_target : root)->add_child(machine);
+		return machine;
+	}
+	/// One state with these actions.
+	Node *play(const Array &p_actions, Settings p_variables = {}, Node *p_target = nullptr) {
+		return play_states(Array::make(state("Playing", p_actions)), p_variables, p_target);
+	}
+
+	Variant value(const char *p_variable) { return machine->call("get_value", p_variable, Variant()); }
+	void set_value(const char *p_variable, const Variant &p_value) { machine->call("set_value", p_variable, p_value); }
+	/// The events since the last question, with their data when they carried some: "opened", "hit: 5".
+	Words heard() { return heard_by(machine); }
+	Words heard_by(Node *p_machine) { return std::exchange(events[p_machine->get_instance_id()], {}); }
+
+	void TearDown() override {
+		machine = nullptr;
+		Stage::TearDown();
+	}
+
+private:
+	std::map<uint64_t, Words> events;
+
+	void hear(const StringName &p_event, const Variant &p_data, uint64_t p_machine) {
+		const String data = p_data.get_type() == Variant::NIL ? String() : ": " + p_data.stringify();
+		events[p_machine].push_back((String(p_event) + data).utf8().get_data());
+	}
+};
+
+} // namespace stage

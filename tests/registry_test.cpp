@@ -1,0 +1,150 @@
+// The registry of kinds: every kind is written down once, and each road from a resource to its compiled code works.
+#include "machine_stage.h"
+#include "sc_native_actions.h"
+#include "sc_values.h"
+
+#include <godot_cpp/classes/gd_script.hpp>
+
+#include <iostream>
+
+using namespace stage;
+
+namespace {
+
+struct Kind {
+	const char *class_name;
+	const char *script;
+	const char *id;
+};
+
+const Kind kinds[] = {
+#define SC_ACTION_KIND(m_class, m_folder, m_stem, m_id)                                                                \
+	{#m_class, "res://addons/tallowmere/actions/" #m_folder "/action_" #m_stem ".gd", #m_id},
+#define SC_CONDITION_KIND(m_class, m_stem)                                                                             \
+	{#m_class, "res://addons/tallowmere/conditions/condition_" #m_stem ".gd", nullptr},
+#include "kinds.inc"
+};
+
+class RegistryTest : public MachineStage {
+protected:
+	static Ref<Script> script_at(const char *p_path, const char *p_source) {
+		Ref<GDScript> script;
+		script.instantiate();
+		script->set_source_code(p_source);
+		if (*p_path) {
+			script->set_path(p_path);
+		}
+		EXPECT_EQ(script->reload(), OK);
+		return script;
+	}
+};
+
+} // namespace
+
+TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
+	std::vector<std::string> missing;
+	std::set<std::string> seen;
+	for (const Kind &kind : kinds) {
+		EXPECT_TRUE(seen.insert(kind.script).second) << kind.script << " serves two kinds";
+		const bool has_class = ClassDB::class_exists(kind.class_name);
+		if (!has_class) {
+			missing.push_back(kind.class_name);
+			continue;
+		}
+		const Ref<Resource> resource = make(kind.class_name);
+		const bool has_code = kind.id ? native_action_for(resource.ptr()) && find_native_action(kind.id)
+									  : native_check_for(resource.ptr()) != nullptr;
+		EXPECT_TRUE(has_code) << kind.class_name << " has no compiled code";
+	}
+	EXPECT_EQ(std::size(kinds), 294u);
+	std::cout << missing.size() << " kinds aren't written yet:";
+	for (const std::string &each : missing) {
+		std::cout << ' ' << each;
+	}
+	std::cout << std::endl;
+}
+
+TEST_F(RegistryTest, FindsTheCodeOfScriptsByTheirPlace) {
+	SCNativeAction *wait = find_native_action("wait");
+	ASSERT_TRUE(wait);
+
+	// The add-on's own script for the kind.
+	const Ref<Script> own = script_at("res://addons/tallowmere/actions/flow/action_wait.gd", "extends SCWaitAction\n");
+	Ref<Resource> action = make("SCWaitAction");
+	action->set_script(own);
+	EXPECT_EQ(native_action_for(action.ptr()), wait);
+
+	// A game maker's script runs itself; what it inherits is reached through the class.
+	action->set_script(script_at("", "extends SCWaitAction\n"));
+	EXPECT_EQ(native_action_for(action.ptr()), nullptr);
+	EXPECT_EQ(native_action_of_class("SCWaitAction"), wait);
+}
+
+TEST_F(RegistryTest, FindsTheCheckThatAScriptInherits) {
+	Ref<Resource> condition = make("SCChanceCondition");
+	const SCNativeCheck chance = native_check_for(condition.ptr());
+	ASSERT_TRUE(chance);
+	EXPECT_EQ(inherited_native_check_for(condition.ptr()), chance);
+
+	condition->set_script(script_at("", "extends SCChanceCondition\n"));
+	EXPECT_EQ(native_check_for(condition.ptr()), nullptr);
+	EXPECT_EQ(inherited_native_check_for(condition.ptr()), chance);
+	EXPECT_EQ(inherited_native_check_for(condition.ptr()), chance);
+}
+
+TEST_F(RegistryTest, SaysWhichHelperIsUnknown) {
+	engine::take_output();
+	EXPECT_EQ(sc_native_helper("make_tea", Array()), Variant());
+	EXPECT_NE(engine::take_output().find("TallowMere has no compiled helper called make_tea."), std::string::npos);
+}
+
+// ---- The rules for values ----
+
+TEST(ValuesTest, ReadsAnythingAsANumber) {
+	const std::pair<Variant, double> cases[] = {{"3.5", 3.5}, {"abc", 0}, {Vector2(3, 4), 5}, {Vector3i(2, 3, 6), 7},
+			{true, 1}, {Color(1, 1, 1), 0}, {Variant(), 0}};
+	for (const auto &[value, number] : cases) {
+		EXPECT_DOUBLE_EQ(as_number(value), number) << value.stringify().utf8().get_data();
+	}
+}
+
+TEST(ValuesTest, WritesNumbersForPeople) {
+	const std::pair<double, const char *> cases[] = {{3, "3"}, {2.5, "2.5"}, {123.456, "123.46"}, {0.004, "0.004"},
+			{0.000012, "0.00001"}, {0.000001, "0"}, {-0.25, "-0.25"}, {100, "100"}};
+	for (const auto &[number, text] : cases) {
+		EXPECT_EQ(format_number(number), String(text));
+	}
+}
+
+TEST(ValuesTest, KnowsWhatIsEqual) {
+	Object *live = memnew(Object);
+	Object *freed = memnew(Object);
+	const Variant gone = freed;
+	memdelete(freed);
+	struct Case {
+		Variant a;
+		Variant b;
+		bool equal;
+	};
+	const Case cases[] = {{3, 3.0000001, true}, {3.0, 4.0, false}, {0.1 + 0.2, 0.3, true}, {true, 1, true},
+			{String("a"), StringName("a"), true}, {1, "1", false}, {gone, Variant(), true}, {live, live, true},
+			{live, Variant(), false}, {live, 1, false}, {Vector2(1, 2), Vector2(1, 2), true},
+			{Vector2(1, 2), Vector2i(1, 2), false}, {9007199254740993, 9007199254740992, false}};
+	for (const Case &each : cases) {
+		EXPECT_EQ(values_equal(each.a, each.b), each.equal)
+				<< each.a.stringify().utf8().get_data() << " and " << each.b.stringify().utf8().get_data();
+	}
+	EXPECT_FALSE(is_truthy(gone));
+	EXPECT_TRUE(is_truthy(live));
+	memdelete(live);
+}
+
+TEST(ValuesTest, TurnsFloatsIntoWholeNumbersSafely) {
+	const std::pair<double, int64_t> cases[] = {{2.9, 2}, {-2.9, -2}, {NAN, 0}, {INFINITY, INT64_MAX},
+			{-1e300, INT64_MIN}, {9223372036854775807.0, INT64_MAX}};
+	for (const auto &[number, whole] : cases) {
+		EXPECT_EQ(whole_number(number), whole) << number;
+	}
+	EXPECT_EQ(nearest_whole(2.5), 3);
+	EXPECT_EQ(nearest_whole(-2.5), -3);
+}
