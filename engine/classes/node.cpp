@@ -382,6 +382,10 @@ void leave_tree(Node *p_node) {
 		}
 	}
 
+	// Somebody freed it from inside one of these calls and was refused: it is out already.
+	if (node->tree != tree) {
+		return;
+	}
 	leave_lists(p_node);
 	engine::TreeData &tree_data = TreeAccess::of(tree);
 	for (Node **kept : {&tree_data.current_scene, &tree_data.edited_scene_root}) {

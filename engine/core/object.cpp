@@ -312,7 +312,10 @@ void internal::object_delete(Wrapped *p_object) {
 	}
 	ObjectAccess::extra(object).is_dying = true;
 	object->notification(Object::NOTIFICATION_PREDELETE, true);
-	delete object;
+	// It may have refused by cancel_free.
+	if (ObjectAccess::is_dying(object)) {
+		delete object;
+	}
 }
 
 // Class and notifications.
