@@ -17,6 +17,7 @@
 #include <functional>
 #include <ostream>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace godot {
@@ -107,7 +108,10 @@ protected:
 	void TearDown() override {
 		engine::end_main_loop();
 		engine::set_output_listener(nullptr);
+		EXPECT_TRUE(errors.empty()) << "Unexpected: " << errors.front();
 	}
+	/// For a test that wants errors: how many there were.
+	size_t take_errors() { return std::exchange(errors, {}).size(); }
 
 	/// A new node below the root window, or below another node.
 	template <typename T = Node>

@@ -1,6 +1,8 @@
 // Input: actions and their strength, and the way of an event through the tree.
 #include "stage.h"
 
+#include "core/project.hpp"
+
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -10,7 +12,11 @@
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <filesystem>
+#include <fstream>
 
 using namespace stage;
 
@@ -199,6 +205,43 @@ TEST_F(InputTest, AnchorsKeepControlsInPlaceWhenTheWindowChanges) {
 	EXPECT_EQ(corner->get_global_position(), Vector2(385, 285));
 	corner->set_global_position(Vector2(100, 100));
 	EXPECT_EQ(corner->get_global_position(), Vector2(100, 100));
+}
+
+TEST_F(InputTest, AProjectFileSetsActionsAndSettings) {
+	const std::filesystem::path folder = std::filesystem::temp_directory_path() / "input_test_project";
+	std::filesystem::create_directories(folder);
+	std::ofstream(folder / "project.godot") << R"(; Engine configuration file.
+config_version=5
+
+[application]
+
+config/name="The \"Mill\""
+
+[physics]
+
+common/physics_ticks_per_second=30
+
+[input]
+
+fly={
+"deadzone": 0.5,
+"events": [Object(InputEventKey,"resource_local_to_scene":false,"resource_name":"","device":-1,"window_id":0,"alt_pressed":false,"shift_pressed":false,"ctrl_pressed":false,"meta_pressed":false,"pressed":false,"keycode":0,"physical_keycode":70,"key_label":0,"unicode":102,"location":0,"echo":false,"script":null)
+, Object(InputEventJoypadMotion,"resource_local_to_scene":false,"resource_name":"","device":-1,"axis":1,"axis_value":-1.0,"script":null)
+]
+}
+)";
+	EXPECT_TRUE(engine::load_project(folder.c_str()));
+	std::filesystem::remove_all(folder);
+
+	EXPECT_EQ(ProjectSettings::get_singleton()->get_setting("application/config/name"), Variant("The \"Mill\""));
+	EXPECT_EQ(Engine::get_singleton()->get_physics_ticks_per_second(), 30);
+	EXPECT_EQ(InputMap::get_singleton()->action_get_deadzone("fly"), 0.5);
+	EXPECT_TRUE(InputMap::get_singleton()->has_action("ui_accept"));
+	Ref<InputEventKey> event = key(KEY_NONE);
+	event->set_physical_keycode(KEY_F);
+	send(event);
+	EXPECT_TRUE(input->is_action_pressed("fly"));
+	engine::reset_project_settings();
 }
 
 TEST_F(InputTest, CapturesHearTheEditorAndMessagesAreKept) {

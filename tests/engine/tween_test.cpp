@@ -169,6 +169,7 @@ TEST_F(TweenTest, RefusesWhatItCannotTween) {
 	EXPECT_TRUE(tween->tween_property(node, NodePath("position"), Vector2(1, 1), 1).is_valid());
 	tween->kill();
 	EXPECT_TRUE(tween->tween_interval(1).is_null());
+	EXPECT_EQ(take_errors(), 3u);
 }
 
 TEST_F(TweenTest, AMethodGetsTheLastValueExactly) {
