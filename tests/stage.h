@@ -85,7 +85,8 @@ protected:
 	Window *root = nullptr;
 	Log log;
 
-	/// What the game printed, and its errors and warnings, since the test began or last emptied them.
+	/// What the game printed, and its errors and warnings, since the test began or last emptied them. Errors that are
+	/// left at the end fail the test.
 	std::vector<std::string> printed, errors, warnings;
 
 	void SetUp() override {

@@ -115,6 +115,7 @@ TEST_F(ScriptWorld, attaches_to_objects_that_are_there) {
 	node->set_script(compiled("extends Node2D"));
 	ASSERT_EQ(errors.size(), 1u);
 	EXPECT_NE(errors[0].find("inherits from native type 'Node2D'"), std::string::npos) << errors[0];
+	errors.clear();
 }
 
 TEST_F(ScriptWorld, loads_files_that_name_each_other) {
@@ -153,7 +154,7 @@ func greet():
 	EXPECT_TRUE(engine::load_script("res://game/none.gd").is_null());
 	const Ref<GDScript> bad = engine::load_script("res://game/needs_bad.gd");
 	EXPECT_FALSE(bad->can_instantiate());
-	EXPECT_EQ(errors.size(), 2u) << "each of the two files says what is wrong with it";
+	EXPECT_EQ(take_errors(), 2u) << "each of the two files says what is wrong with it";
 }
 
 } // namespace
