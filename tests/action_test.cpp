@@ -61,7 +61,8 @@ void SCSampleAction::_bind_methods() {
 
 class ActionTest : public Stage {
 protected:
-	std::vector<std::string> warnings;
+	/// Errors and warnings since the last look.
+	std::vector<std::string> complaints;
 
 	static void SetUpTestSuite() {
 		if (!ClassDB::class_exists("SCSampleAction")) {
@@ -74,7 +75,7 @@ protected:
 		SCMachineAction::set_shown_on_2d(-1);
 		engine::set_output_listener([this](const engine::OutputMessage &p_message) {
 			if (p_message.kind != engine::OutputKind::LINE) {
-				warnings.push_back(p_message.text.utf8().get_data());
+				complaints.push_back(p_message.text.utf8().get_data());
 			}
 		});
 	}
@@ -267,13 +268,38 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(sample->count, 3) << "the machine has no such variable";
 	EXPECT_FALSE(sample->loud) << "a text is no yes or no";
 
-	// What was typed in comes back, also after other values stood there.
+	// The designer is told once, however often the settings are read.
 	sample->read_variables(machine);
+	EXPECT_EQ(std::exchange(complaints, {}),
+			Log{"Sample on Brain cannot use loud_now for Loud, because loud_now holds a String, and Loud needs a bool. "
+				"It "
+				"used the value typed in instead. Pick a variable of the right kind in its Var list, or change what "
+				"loud_now holds."});
+
+	// What was typed in comes back, also after other values stood there.
 	sample->from_variables["speed"] = "gone";
 	memdelete(enemy);
 	sample->read_variables(machine);
 	EXPECT_EQ(sample->speed, 2.5);
 	EXPECT_EQ(sample->node_path, SCMachineAction::no_node());
+}
+
+TEST_F(ActionTest, WholeNumbersStayWholeAndMissingVariablesAreNamed) {
+	SCMachineBase *machine = add<SCMachineBase>("Brain");
+	machine->set_value("coins", 1);
+	EXPECT_EQ(SCMachineAction::keep_whole(machine, "coins", 2.000001), Variant(2));
+	EXPECT_TRUE(complaints.empty());
+	EXPECT_EQ(SCMachineAction::keep_whole(machine, "coins", 2.4), Variant(2));
+	EXPECT_EQ(SCMachineAction::number_of(machine, 1.5, "coins"), 1);
+	EXPECT_EQ(SCMachineAction::number_of(machine, 1.5, "gems"), 1.5);
+	EXPECT_EQ(SCMachineAction::item_in(machine, "coins"), Ref<Resource>());
+	ASSERT_EQ(complaints.size(), 3u);
+	EXPECT_TRUE(complaints[0].starts_with("coins on Brain is an int, so 2.4 was rounded to 2."));
+	EXPECT_TRUE(complaints[1].starts_with("Brain reads the variable gems, which it does not have"));
+	EXPECT_TRUE(complaints[2].starts_with("coins on Brain holds an int, not an item"));
+
+	EXPECT_EQ(SCMachineAction::number_of(nullptr, 1.5, "gems"), 1.5);
+	EXPECT_EQ(complaints.back(), "Parameter \"p_machine\" is null.");
 }
 
 // ---- The summary line ----
