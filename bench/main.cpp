@@ -1,0 +1,26 @@
+// Plays every scenario, or those whose name holds the given word.
+#include "bench.h"
+
+#include "core/engine_class.hpp"
+#include "core/module_loader.hpp"
+
+#include <cstring>
+
+extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
+		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization);
+
+int main(int p_count, char **p_words) {
+	engine::start_engine();
+	if (!engine::start_module(&tallowmere_core_init)) {
+		return 1;
+	}
+	std::printf("%-44s %13s %13s %10s\n", "", "the module", "a plain loop", "ratio");
+	for (const bench::Scenario *each = bench::Scenario::first; each; each = each->next) {
+		if (p_count < 2 || std::strstr(each->name, p_words[1])) {
+			std::printf("%-44s ", each->name);
+			std::fflush(stdout);
+			each->play();
+		}
+	}
+	engine::stop_modules();
+}
