@@ -4,11 +4,46 @@
 #include "stage.h"
 
 #include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/variant/callable_custom.hpp>
 
 #include <initializer_list>
 #include <map>
 
 namespace stage {
+
+/// A callable that does what the test wants and answers with it.
+class Doing final : public CallableCustom {
+public:
+	using Work = std::function<Variant(const Variant **, int)>;
+
+	explicit Doing(const Work &p_work) : work(p_work) {}
+	uint32_t hash() const override { return (uint32_t)(uintptr_t)this; }
+	String get_as_text() const override { return "Doing"; }
+	CompareEqualFunc get_compare_equal_func() const override {
+		return [](const CallableCustom *p_a, const CallableCustom *p_b) { return p_a == p_b; };
+	}
+	CompareLessFunc get_compare_less_func() const override {
+		return [](const CallableCustom *p_a, const CallableCustom *p_b) { return p_a < p_b; };
+	}
+	bool is_valid() const override { return true; }
+	ObjectID get_object() const override { return ObjectID(); }
+	void call(
+			const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
+		r_error.error = GDEXTENSION_CALL_OK;
+		r_result = work(p_arguments, p_count);
+	}
+
+private:
+	const Work work;
+};
+
+inline Callable doing(const std::function<void()> &p_work) {
+	return Callable(memnew(Doing([p_work](const Variant **, int) {
+		p_work();
+		return Variant();
+	})));
+}
+inline Callable answering(const Doing::Work &p_work) { return Callable(memnew(Doing(p_work))); }
 
 class MachineStage : public Stage {
 protected:
@@ -46,7 +81,10 @@ protected:
 		machine->set("states", p_states);
 		machine->set("initial_state", p_states[0]);
 		machine->set("variables", variables);
-		machine->connect("event_sent", callable_mp(this, &MachineStage::hear).bind(machine->get_instance_id()));
+		machine->connect("event_sent", answering([this, id = machine->get_instance_id()](const Variant **p_event, int) {
+			hear(*p_event[0], *p_event[1], id);
+			return Variant();
+		}));
 		(p_target ? p_target : root)->add_child(machine);
 		return machine;
 	}
