@@ -1,8 +1,6 @@
 // The action base: questions, names, settings read from variables, the inspector's rules, the summary line, 2D values.
 #include "stage.h"
 
-#include "core/output.hpp"
-
 #include "kinds/flow.h"
 #include "sc_inspector.h"
 
@@ -61,9 +59,6 @@ void SCSampleAction::_bind_methods() {
 
 class ActionTest : public Stage {
 protected:
-	/// Errors and warnings since the last look.
-	std::vector<std::string> complaints;
-
 	static void SetUpTestSuite() {
 		if (!ClassDB::class_exists("SCSampleAction")) {
 			ClassDB::register_class<SCSampleAction>();
@@ -73,15 +68,6 @@ protected:
 		Stage::SetUp();
 		SCSampleAction::words = [](const SCSampleAction &) { return String("Sample"); };
 		SCMachineAction::set_shown_on_2d(-1);
-		engine::set_output_listener([this](const engine::OutputMessage &p_message) {
-			if (p_message.kind != engine::OutputKind::LINE) {
-				complaints.push_back(p_message.text.utf8().get_data());
-			}
-		});
-	}
-	void TearDown() override {
-		engine::set_output_listener({});
-		Stage::TearDown();
 	}
 
 	template <typename T>
@@ -270,7 +256,7 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 
 	// The designer is told once, however often the settings are read.
 	sample->read_variables(machine);
-	EXPECT_EQ(std::exchange(complaints, {}),
+	EXPECT_EQ(warnings,
 			Log{"Sample on Brain cannot use loud_now for Loud, because loud_now holds a String, and Loud needs a bool. "
 				"It "
 				"used the value typed in instead. Pick a variable of the right kind in its Var list, or change what "
@@ -288,18 +274,18 @@ TEST_F(ActionTest, WholeNumbersStayWholeAndMissingVariablesAreNamed) {
 	SCMachineBase *machine = add<SCMachineBase>("Brain");
 	machine->set_value("coins", 1);
 	EXPECT_EQ(SCMachineAction::keep_whole(machine, "coins", 2.000001), Variant(2));
-	EXPECT_TRUE(complaints.empty());
+	EXPECT_TRUE(warnings.empty());
 	EXPECT_EQ(SCMachineAction::keep_whole(machine, "coins", 2.4), Variant(2));
 	EXPECT_EQ(SCMachineAction::number_of(machine, 1.5, "coins"), 1);
 	EXPECT_EQ(SCMachineAction::number_of(machine, 1.5, "gems"), 1.5);
 	EXPECT_EQ(SCMachineAction::item_in(machine, "coins"), Ref<Resource>());
-	ASSERT_EQ(complaints.size(), 3u);
-	EXPECT_TRUE(complaints[0].starts_with("coins on Brain is an int, so 2.4 was rounded to 2."));
-	EXPECT_TRUE(complaints[1].starts_with("Brain reads the variable gems, which it does not have"));
-	EXPECT_TRUE(complaints[2].starts_with("coins on Brain holds an int, not an item"));
+	ASSERT_EQ(warnings.size(), 3u);
+	EXPECT_TRUE(warnings[0].starts_with("coins on Brain is an int, so 2.4 was rounded to 2."));
+	EXPECT_TRUE(warnings[1].starts_with("Brain reads the variable gems, which it does not have"));
+	EXPECT_TRUE(warnings[2].starts_with("coins on Brain holds an int, not an item"));
 
 	EXPECT_EQ(SCMachineAction::number_of(nullptr, 1.5, "gems"), 1.5);
-	EXPECT_EQ(complaints.back(), "Parameter \"p_machine\" is null.");
+	EXPECT_EQ(std::exchange(errors, {}), Log{"Parameter \"p_machine\" is null."});
 }
 
 // ---- The summary line ----
