@@ -8,8 +8,9 @@
 #include "core/object_access.hpp"
 #include "core/tree_data.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
@@ -477,13 +478,16 @@ void SceneTree::set_current_scene(Node *p_child_node) {
 Node *SceneTree::get_current_scene() const { return data->current_scene; }
 
 Error SceneTree::change_scene_to_file(const String &p_path) {
-	Object *loader = Engine::get_singleton()->get_singleton("ResourceLoader");
-	ERR_FAIL_NULL_V(loader, ERR_UNAVAILABLE);
-	Variant scene = loader->call("load", p_path);
-	if (!scene.get_validated_object()) {
-		return ERR_CANT_OPEN;
-	}
-	return change_scene_to_node(cast_to<Node>(scene.call("instantiate").get_validated_object()));
+	const Ref<PackedScene> scene = ResourceLoader::get_singleton()->load(p_path);
+	return scene.is_valid() ? change_scene_to_packed(scene) : ERR_CANT_OPEN;
+}
+
+Error SceneTree::change_scene_to_packed(const Ref<PackedScene> &p_packed_scene) {
+	ERR_FAIL_COND_V_MSG(p_packed_scene.is_null(), ERR_INVALID_PARAMETER,
+			"Can't change to a null scene. Use unload_current_scene() if you wish to unload it.");
+	Node *scene = p_packed_scene->instantiate();
+	ERR_FAIL_NULL_V(scene, ERR_CANT_CREATE);
+	return change_scene_to_node(scene);
 }
 
 /// The scene that runs leaves the tree at once; the new one comes in at the end of the frame.
@@ -584,6 +588,7 @@ void SceneTree::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_current_scene", "child_node"), &SceneTree::set_current_scene);
 	ClassDB::bind_method(D_METHOD("get_current_scene"), &SceneTree::get_current_scene);
 	ClassDB::bind_method(D_METHOD("change_scene_to_file", "path"), &SceneTree::change_scene_to_file);
+	ClassDB::bind_method(D_METHOD("change_scene_to_packed", "packed_scene"), &SceneTree::change_scene_to_packed);
 	ClassDB::bind_method(D_METHOD("change_scene_to_node", "node"), &SceneTree::change_scene_to_node);
 	ClassDB::bind_method(D_METHOD("reload_current_scene"), &SceneTree::reload_current_scene);
 	ClassDB::bind_method(D_METHOD("unload_current_scene"), &SceneTree::unload_current_scene);

@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/core/gdvirtual.gen.inc>
 
 #include <unordered_map>
 #include <vector>
@@ -176,6 +177,31 @@ struct TreeAccess {
 	static void change_scene(SceneTree *p_tree);
 };
 
+/// The signals and methods that the tree calls by name.
+struct TreeNames {
+	StringName up = "..";
+	StringName here = ".";
+	StringName own_enter_tree = "_enter_tree";
+	StringName own_exit_tree = "_exit_tree";
+	StringName own_ready = "_ready";
+	StringName ready = "ready";
+	StringName renamed = "renamed";
+	StringName tree_entered = "tree_entered";
+	StringName tree_exiting = "tree_exiting";
+	StringName tree_exited = "tree_exited";
+	StringName child_entered_tree = "child_entered_tree";
+	StringName child_exiting_tree = "child_exiting_tree";
+	StringName child_order_changed = "child_order_changed";
+	StringName replacing_by = "replacing_by";
+	StringName node_added = "node_added";
+	StringName node_removed = "node_removed";
+	StringName node_renamed = "node_renamed";
+	StringName tree_changed = "tree_changed";
+	StringName script = "script";
+};
+
+const TreeNames &tree_names();
+
 /// Watches an object over a call that may free it.
 class Watched {
 	uint64_t id;
@@ -198,6 +224,34 @@ public:
 	~ChildWalk();
 	Node *next();
 };
+
+// Children and their names.
+
+int index_of(const Node *p_child);
+Node *child_named(const Node *p_parent, const StringName &p_name);
+/// Keeps the parent's table of names, which stands beside its list of children.
+void list_child(NodeData &p_parent, Node *p_child);
+void unlist_child(NodeData &p_parent, Node *p_child);
+/// Changes the child's name when a sibling has it already: "Door2" where people read it, "@Node@7" elsewhere.
+void give_name_among_siblings(Node *p_parent, Node *p_child, bool p_readable);
+void tell_child_order_changed(Node *p_parent);
+/// Tells a node and those that inherit its process mode who decides now. Changes are notifications, or 0 for none.
+void pass_on_mode_owner(Node *p_node, Node *p_owner, int p_pause_change, int p_enabled_change);
+/// After a node has moved among its siblings.
+void order_may_have_changed(SceneTree *p_tree);
+void groups_may_be_unsorted(Node *p_node);
+
+/// The path of a node in the tree, else its name or class.
+String described(const Node *p_node);
+Node *copy_of(const Node *p_node, int32_t p_flags);
+
+/// Runs the script's method of that name in place of a C++ virtual. False when no script has it.
+template <typename... P>
+bool run_in_script(const Node *p_node, const StringName &p_method, const P &...p_args) {
+	const Variant values[sizeof...(P) + 1] = {Variant(p_args)..., Variant()};
+	Variant result;
+	return godot::internal::call_script_method(p_node, p_method, values, (int)sizeof...(P), result);
+}
 
 /// As notification, and tells whether the node is still there afterwards.
 bool tell(Node *p_node, int p_what, bool p_reversed = false);

@@ -4,6 +4,7 @@
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/timer.hpp>
 #include <godot_cpp/classes/tween.hpp>
@@ -414,6 +415,25 @@ TEST_F(SceneTreeTest, ACopyHasEverythingAndLeadsToItself) {
 	EXPECT_TRUE(house->is_visible());
 	EXPECT_FALSE(copy->is_queued_for_deletion());
 	memdelete(copy);
+}
+
+TEST_F(SceneTreeTest, TheNextSceneComesAtTheEndOfTheFrame) {
+	Probe *menu = add<Probe>("Menu");
+	tree->set_current_scene(menu);
+	told();
+	Probe *game = memnew(Probe);
+	game->set_name("Game");
+	game->log = &log;
+	Ref<PackedScene> nothing;
+	EXPECT_EQ(tree->change_scene_to_packed(nothing), ERR_INVALID_PARAMETER);
+	EXPECT_EQ(take_errors(), 1u);
+
+	EXPECT_EQ(tree->change_scene_to_node(game), OK);
+	EXPECT_EQ(told(), Log{"Menu exit"});
+	EXPECT_EQ(tree->get_current_scene(), nullptr);
+	idle();
+	EXPECT_EQ(told(), (Log{"Menu deleted", "Game enter", "Game ready"}));
+	EXPECT_EQ(tree->get_current_scene(), game);
 }
 
 TEST_F(SceneTreeTest, PlacesFollowTheirParentsIn2D) {

@@ -11,6 +11,7 @@ struct TreeData;
 namespace godot {
 
 class Node;
+class PackedScene;
 class SceneTreeTimer;
 class Tween;
 class Window;
@@ -72,6 +73,7 @@ public:
 	void set_current_scene(Node *p_child_node);
 	Node *get_current_scene() const;
 	Error change_scene_to_file(const String &p_path);
+	Error change_scene_to_packed(const Ref<PackedScene> &p_packed_scene);
 	Error change_scene_to_node(Node *p_node);
 	Error reload_current_scene();
 	void unload_current_scene();
