@@ -1,6 +1,6 @@
 // The fast lane: distance questions, chases and wandering for many machines in one batch.
 #include "sc_fast_lane.h"
-#include "stage.h"
+#include "machine_stage.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -9,34 +9,13 @@ using namespace stage;
 
 namespace {
 
-/// Stands in for a machine: hears events.
-class Ear : public Node {
-	GDCLASS(Ear, Node)
-
-public:
-	std::vector<std::string> heard;
-	std::function<void()> reaction;
-
-	void send_event(const StringName &p_event, const Variant &p_data) {
-		heard.push_back(String(p_event).utf8().get_data());
-		if (reaction) {
-			reaction();
-		}
-	}
-
-protected:
-	static void _bind_methods() {
-		ClassDB::bind_method(D_METHOD("send_event", "event", "data"), &Ear::send_event, DEFVAL(Variant()));
-	}
-};
-
-class FastLaneTest : public Stage {
+class FastLaneTest : public MachineStage {
 protected:
 	SCFastLane *lane = nullptr;
 	Ear *ear = nullptr;
 
 	void SetUp() override {
-		Stage::SetUp();
+		MachineStage::SetUp();
 		lane = add<SCFastLane>("Lane");
 		ear = add<Ear>("Ear");
 	}
@@ -54,13 +33,12 @@ protected:
 				false, ear, p_body, "player", p_to, p_distance, p_ignore_height, "near", "far", p_last);
 	}
 	/// What a job says that was just added: it sits out the first pass.
-	std::vector<std::string> heard_after(int p_frames) {
+	Words heard_after(int p_frames) {
 		for (int i = 0; i < p_frames; i++) {
 			idle();
 		}
 		return std::exchange(ear->heard, {});
 	}
-	using Words = std::vector<std::string>;
 };
 
 } // namespace
@@ -193,4 +171,5 @@ TEST_F(FastLaneTest, SaysWhatItNeeds) {
 	EXPECT_EQ(lane->add_distance_check(false, nullptr, body, "", nullptr, 1, false, "", "", -1), -1);
 	EXPECT_EQ(lane->add_chase(false, ear, nullptr, "target", 1, 1, "", false), -1);
 	EXPECT_EQ(lane->job_count(), 0);
+	EXPECT_EQ(take_errors(), 2u);
 }

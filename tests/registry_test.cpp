@@ -5,7 +5,9 @@
 
 #include <godot_cpp/classes/gd_script.hpp>
 
+#include <cmath>
 #include <iostream>
+#include <set>
 
 using namespace stage;
 
@@ -93,9 +95,10 @@ TEST_F(RegistryTest, FindsTheCheckThatAScriptInherits) {
 }
 
 TEST_F(RegistryTest, SaysWhichHelperIsUnknown) {
-	engine::take_output();
 	EXPECT_EQ(sc_native_helper("make_tea", Array()), Variant());
-	EXPECT_NE(engine::take_output().find("TallowMere has no compiled helper called make_tea."), std::string::npos);
+	ASSERT_EQ(errors.size(), 1u);
+	EXPECT_NE(errors[0].find("TallowMere has no compiled helper called make_tea."), std::string::npos) << errors[0];
+	take_errors();
 }
 
 // ---- The rules for values ----
