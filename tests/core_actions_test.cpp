@@ -16,8 +16,8 @@ class CoreActionsTest : public MachineStage {};
 
 TEST_F(CoreActionsTest, WaitFinishesAfterItsTime) {
 	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.5}});
-	play_states(Array::make(state("Waiting", Array::make(wait), Array::make(transition("FINISHED", "Done"))),
-			state("Done", Array())));
+	play_states(Array::make(
+			state("Waiting", Array::make(wait), Array::make(transition("FINISHED", "Done"))), state("Done", Array())));
 	run(0.4);
 	EXPECT_EQ(machine->get("current_state").stringify(), "Waiting");
 	run(0.2);
@@ -38,8 +38,7 @@ TEST_F(CoreActionsTest, SendEventSendsWhatTheMomentHolds) {
 }
 
 TEST_F(CoreActionsTest, SendEventEveryFrameBeginsAfterItsDelay) {
-	play(Array::make(make(
-			"SCSendEventAction", {{"event_name", "tick"}, {"delay", 0.5}, {"run_mode", EVERY_FRAME}})));
+	play(Array::make(make("SCSendEventAction", {{"event_name", "tick"}, {"delay", 0.5}, {"run_mode", EVERY_FRAME}})));
 	run(0.45);
 	EXPECT_EQ(heard().size(), 0u);
 	run(0.55);
@@ -61,11 +60,11 @@ TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 		Words others;
 	};
 	const Case cases[] = {
-		{"itself", 0, NodePath(), hello, nothing},
-		{"every machine", 2, NodePath(), hello, hello},
-		{"the machine above a node", 3, hurtbox, nothing, hello},
-		{"its own target", 3, NodePath(), hello, nothing},
-		{"no node there", 3, NodePath("/root/Nobody"), nothing, nothing},
+			{"itself", 0, NodePath(), hello, nothing},
+			{"every machine", 2, NodePath(), hello, hello},
+			{"the machine above a node", 3, hurtbox, nothing, hello},
+			{"its own target", 3, NodePath(), hello, nothing},
+			{"no node there", 3, NodePath("/root/Nobody"), nothing, nothing},
 	};
 	for (const Case &each : cases) {
 		const Ref<Resource> send = make("SCSendEventAction",
@@ -88,18 +87,18 @@ TEST_F(CoreActionsTest, SetVariableWorksOnWhatTheVariableHolds) {
 		Variant after;
 	};
 	const Case cases[] = {
-		{1, SET, "text", "text"},
-		{1, ADD, 2, 3},
-		{1.5, ADD, 2, 3.5},
-		{5, MULTIPLY, 0.5, 3},
-		{"7", ADD, 1, 8.0},
-		{true, TOGGLE, 0, false},
-		{0, TOGGLE, 0, true},
-		{Vector2i(3, 4), SUBTRACT, 2, Vector2(1, 2)},
-		{Vector3(1, 2, 3), ADD, Vector2(1, 1), Vector3(2, 3, 3)},
-		{Vector2(1, 2), MULTIPLY, Vector3(2, 3, 4), Vector2(2, 6)},
-		{Color(1, 0.5, 0, 0.75), MULTIPLY, 0.5, Color(0.5, 0.25, 0, 0.75)},
-		{Color(0, 0, 0, 0.5), ADD, Color(0.25, 0, 0, 0.25), Color(0.25, 0, 0, 0.75)},
+			{1, SET, "text", "text"},
+			{1, ADD, 2, 3},
+			{1.5, ADD, 2, 3.5},
+			{5, MULTIPLY, 0.5, 3},
+			{"7", ADD, 1, 8.0},
+			{true, TOGGLE, 0, false},
+			{0, TOGGLE, 0, true},
+			{Vector2i(3, 4), SUBTRACT, 2, Vector2(1, 2)},
+			{Vector3(1, 2, 3), ADD, Vector2(1, 1), Vector3(2, 3, 3)},
+			{Vector2(1, 2), MULTIPLY, Vector3(2, 3, 4), Vector2(2, 6)},
+			{Color(1, 0.5, 0, 0.75), MULTIPLY, 0.5, Color(0.5, 0.25, 0, 0.75)},
+			{Color(0, 0, 0, 0.5), ADD, Color(0.25, 0, 0, 0.25), Color(0.25, 0, 0, 0.75)},
 	};
 	for (const Case &each : cases) {
 		play(Array::make(make("SCSetVariableAction",
@@ -174,9 +173,10 @@ TEST_F(CoreActionsTest, MathAnswers) {
 			{ANGLE_OF_DIRECTION, -1, 0, 0, 180}, {99, 4, 0, 0, 4}};
 	for (const Case &each : cases) {
 		play(Array::make(make("SCMathAction",
-				{{"operation", each.operation}, {"first", each.first}, {"second", each.second},
-						{"amount", each.amount}, {"store_in", "answer"}})));
-		EXPECT_NEAR(value("answer"), each.answer, 1e-9) << each.operation << " of " << each.first << ", " << each.second;
+				{{"operation", each.operation}, {"first", each.first}, {"second", each.second}, {"amount", each.amount},
+						{"store_in", "answer"}})));
+		EXPECT_NEAR(value("answer"), each.answer, 1e-9)
+				<< each.operation << " of " << each.first << ", " << each.second;
 		memdelete(machine);
 	}
 }
@@ -261,12 +261,12 @@ TEST_F(CoreActionsTest, SetPropertyReachesWhatIsNamed) {
 		Variant expected;
 	};
 	const Case cases[] = {
-		{"position", Vector2(1, 2), "position", Vector2(1, 2)},
-		{"position:y", 5, "position", Vector2(0, 5)},
-		{"scale", 2, "scale", Vector2(2, 2)},
-		{"modulate:a", 0.5, "modulate", Color(1, 1, 1, 0.5)},
-		{"visible", false, "visible", false},
-		{"modulate", 1, "modulate", Color(1, 1, 1, 1)},
+			{"position", Vector2(1, 2), "position", Vector2(1, 2)},
+			{"position:y", 5, "position", Vector2(0, 5)},
+			{"scale", 2, "scale", Vector2(2, 2)},
+			{"modulate:a", 0.5, "modulate", Color(1, 1, 1, 0.5)},
+			{"visible", false, "visible", false},
+			{"modulate", 1, "modulate", Color(1, 1, 1, 1)},
 	};
 	for (const Case &each : cases) {
 		Node2D *node = add<Node2D>("Node");
@@ -285,8 +285,8 @@ TEST_F(CoreActionsTest, EventOnSignalListensWhileItsStateRuns) {
 	const Ref<Resource> listen = make("SCEventOnSignalAction",
 			{{"node_path", button->get_path()}, {"signal_name", "pressed"}, {"event_name", "go"}, {"argument", 2},
 					{"store_argument_in", "what"}});
-	play_states(Array::make(state("Listening", Array::make(listen), Array::make(transition("leave", "Deaf"))),
-			state("Deaf", Array())));
+	play_states(Array::make(
+			state("Listening", Array::make(listen), Array::make(transition("leave", "Deaf"))), state("Deaf", Array())));
 	button->emit_signal("pressed", 1, "two");
 	EXPECT_EQ(heard(), Words{"go: two"});
 	EXPECT_EQ(value("what"), Variant("two"));

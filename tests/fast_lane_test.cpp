@@ -9,6 +9,25 @@ using namespace stage;
 
 namespace {
 
+/// Stands in for a machine: hears events.
+class Ear : public Node {
+	GDCLASS(Ear, Node)
+
+public:
+	std::vector<std::string> heard;
+	std::function<void()> reaction;
+
+	void send_event(const StringName &p_event) {
+		heard.push_back(String(p_event).utf8().get_data());
+		if (reaction) {
+			reaction();
+		}
+	}
+
+protected:
+	static void _bind_methods() { ClassDB::bind_method(D_METHOD("send_event", "event"), &Ear::send_event); }
+};
+
 class FastLaneTest : public MachineStage {
 protected:
 	SCFastLane *lane = nullptr;
@@ -16,6 +35,7 @@ protected:
 
 	void SetUp() override {
 		MachineStage::SetUp();
+		[[maybe_unused]] static const bool known = (ClassDB::register_class<Ear>(), true);
 		lane = add<SCFastLane>("Lane");
 		ear = add<Ear>("Ear");
 	}

@@ -99,6 +99,11 @@ protected:
 	Words heard() { return heard_by(machine); }
 	Words heard_by(Node *p_machine) { return std::exchange(events[p_machine->get_instance_id()], {}); }
 
+	void SetUp() override {
+		Stage::SetUp();
+		// The add-on's helper scripts.
+		engine::platform().project_folder = PROJECT_DIR;
+	}
 	void TearDown() override {
 		machine = nullptr;
 		Stage::TearDown();

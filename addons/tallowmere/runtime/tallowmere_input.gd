@@ -64,6 +64,9 @@ static var _control_of := {}
 static var _on_a_stick := {}
 static var _held_since_made := {}
 
+# The inputs of such actions.
+static var _held_by_hand := {}
+
 # Something other than null while the game must hear no input.
 static var _swallowed = null
 
@@ -80,7 +83,8 @@ static var _looked_in := -1
 static func action_for(name: StringName) -> StringName:
 	if name.is_empty() or name == ANY or InputMap.has_action(name):
 		return &"" if name == ANY else name
-	if _control_of.has(name):
+	# The project's own actions can be loaded anew, which takes away those made here.
+	if _control_of.has(name) and InputMap.has_action(_control_of[name]):
 		return _control_of[name]
 	var events := _events_of(name)
 	if events.is_empty():
@@ -93,10 +97,12 @@ static func action_for(name: StringName) -> StringName:
 	if on_a_stick:
 		_on_a_stick[action] = true
 	_control_of[name] = action
-	# The engine learns of an input when it changes. One that is down already has to be told.
+	# The engine learns of an input when it changes. One that is down already is held by hand until it is let go.
 	if events.any(_is_down):
 		Input.action_press(action)
 		_held_since_made[action] = Engine.get_process_frames()
+		_held_by_hand[action] = events
+		_watch()
 	return action
 
 
@@ -251,6 +257,12 @@ static func _look() -> void:
 	_anything_is_held = Input.is_anything_pressed()
 	if _anything_is_held and not was_held:
 		_anything_pressed_in = frame
+	for action in _held_by_hand.keys():
+		if _held_by_hand[action].any(_is_down):
+			continue
+		_held_by_hand.erase(action)
+		if InputMap.has_action(action):
+			Input.action_release(action)
 	for name in _pressed_at:
 		if just_pressed(null, name):
 			_pressed_at[name] = _now()
