@@ -4,12 +4,19 @@
 
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/core/binder_common.hpp>
+#include <godot_cpp/core/property_info.hpp>
+
+#include <vector>
 
 /// Whether a script on the object defines the method; the class's own methods don't count.
 bool has_script_method(const godot::Object *p_object, const godot::StringName &p_method);
 /// Calls a script's method. False when the call reports an error, such as a wrong number of arguments.
 bool call_script_method(const godot::Object *p_object, const godot::StringName &p_method, const godot::Variant **p_args,
 		int p_count, godot::Variant &r_result);
+
+/// Tells the engine and its editor of a method that scripts may define. The arguments carry their names.
+void add_script_method(const godot::StringName &p_class, const char *p_name, const godot::PropertyInfo &p_result,
+		const std::vector<godot::PropertyInfo> &p_arguments = {}, bool p_is_const = false);
 
 /// The answer of the object's script when it defines the method and the call works, else that of the class.
 template <typename F, typename... A>

@@ -1,6 +1,7 @@
 // What the engine, scripts and the inspector know of the action base: its properties, methods and constants.
 #include "sc_action.h"
 
+#include "engine_bridge.h"
 #include "sc_kind.h"
 
 #include <godot_cpp/core/class_db.hpp>
@@ -94,16 +95,13 @@ void SCMachineAction::bind_script_methods() {
 	const PropertyInfo index(Variant::INT, "index");
 	const PropertyInfo delta(Variant::FLOAT, "delta");
 
-	const auto add = [](MethodInfo p_method, const Vector<StringName> &p_names = {}, uint32_t p_flags = 0) {
-		p_method.flags = METHOD_FLAG_VIRTUAL | p_flags;
-		ClassDB::add_virtual_method(get_class_static(), p_method, p_names);
+	const StringName owner = get_class_static();
+	add_script_method(owner, "_enter", nothing, {machine, index});
+	add_script_method(owner, "_update", nothing, {machine, index, delta});
+	add_script_method(owner, "_exit", nothing, {machine, index});
+	const auto add_question = [&owner](const char *p_name, const PropertyInfo &p_answer) {
+		add_script_method(owner, p_name, p_answer, {}, true);
 	};
-	const auto add_question = [&add](const char *p_name, const PropertyInfo &p_answer) {
-		add(MethodInfo(p_answer, p_name), {}, METHOD_FLAG_CONST);
-	};
-	add(MethodInfo(nothing, "_enter", machine, index), {"m", "index"});
-	add(MethodInfo(nothing, "_update", machine, index, delta), {"m", "index", "delta"});
-	add(MethodInfo(nothing, "_exit", machine, index), {"m", "index"});
 	add_question("_summary", text);
 	add_question("_wants_physics", yes_or_no);
 	add_question("_uses_run_mode", yes_or_no);
@@ -117,9 +115,9 @@ void SCMachineAction::bind_script_methods() {
 	add_question("_variables_written", names);
 	add_question("_events_sent", names);
 	add_question("_optional_names", name_list);
-	add(MethodInfo(nothing, "_suit_2d"));
-	add(MethodInfo(nothing, "_read_variables", machine), {"m"});
-	add(MethodInfo(text, "_live_words", machine), {"m"}, METHOD_FLAG_CONST);
+	add_script_method(owner, "_suit_2d", nothing);
+	add_script_method(owner, "_read_variables", nothing, {machine});
+	add_script_method(owner, "_live_words", text, {machine}, true);
 }
 
 /// The toolbox of kinds and of game makers' own actions.

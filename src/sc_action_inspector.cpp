@@ -17,6 +17,8 @@ using namespace godot;
 
 static const char *const TWIN_ENDING = "_variable";
 
+static StringName twin_name(const String &p_setting) { return p_setting + TWIN_ENDING; }
+
 static Script *script_in(const Variant &p_value) { return Object::cast_to<Script>(live_object(p_value)); }
 
 static bool is_base_name(const StringName &p_class) {
@@ -103,13 +105,13 @@ static bool can_read_from_variable(const Dictionary &p_property, const SCNameTab
 	const StringName name = p_property["name"];
 	const int64_t usage = p_property["usage"];
 	if (!(usage & PROPERTY_USAGE_EDITOR) || is_setting_variable_name(name) ||
-			SCMachineAction::the_machines_own().has(name) || p_all_names.contains(name + TWIN_ENDING)) {
+			SCMachineAction::the_machines_own().has(name) || p_all_names.contains(twin_name(name))) {
 		return false;
 	}
 	switch ((int64_t)p_property["type"]) {
 		case Variant::NODE_PATH:
 			// target_path and target_variable already are such a pair.
-			return !p_all_names.contains(String(name).trim_suffix("_path") + TWIN_ENDING);
+			return !p_all_names.contains(twin_name(String(name).trim_suffix("_path")));
 		case Variant::NIL:
 			return usage & PROPERTY_USAGE_NIL_IS_VARIANT;
 		case Variant::BOOL:
@@ -141,7 +143,7 @@ static void find_readable_settings(const Variant &p_kind, KnownKind &r_known) {
 		for (int64_t i = 0; i < list.size(); i++) {
 			const StringName name = Dictionary(list[i])["name"];
 			if (can_read_from_variable(list[i], all_names) &&
-					r_known.setting_of_twin.try_emplace(name + TWIN_ENDING, name).second) {
+					r_known.setting_of_twin.try_emplace(twin_name(name), name).second) {
 				readable.push_back(name);
 			}
 		}
@@ -224,7 +226,7 @@ bool set_twin(Resource *p_object, Dictionary p_from_variables, const StringName 
 }
 
 static PropertyInfo twin_of(const StringName &p_setting) {
-	return PropertyInfo(Variant::STRING_NAME, p_setting + TWIN_ENDING, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR);
+	return PropertyInfo(Variant::STRING_NAME, twin_name(p_setting), PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR);
 }
 
 void list_twins(const Object *p_object, List<PropertyInfo> *p_list) {

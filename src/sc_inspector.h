@@ -39,7 +39,7 @@ void validate_as_dictionary(godot::Dictionary p_property, F &&p_rules) {
 					(godot::PropertyHint)(int64_t)p_property.get("hint", 0), p_property.get("hint_string", ""),
 					p_property.get("usage", godot::PROPERTY_USAGE_DEFAULT), p_property.get("class_name", ""));
 	p_rules(info);
-	p_property["type"] = info.type;
+	p_property["type"] = (int64_t)info.type;
 	p_property["hint"] = info.hint;
 	p_property["hint_string"] = info.hint_string;
 	p_property["usage"] = info.usage;

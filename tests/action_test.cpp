@@ -462,3 +462,21 @@ TEST_F(ActionTest, SettingsAreReadByNameFromKindsAndScriptsAlike) {
 		}
 	}
 }
+
+// ---- What scripts see ----
+
+TEST_F(ActionTest, TheEditorOffersTheMethodsThatAScriptMayDefine) {
+	const TypedArray<Dictionary> methods = ClassDB::class_get_method_list("SCMachineAction", true);
+	for (int64_t i = 0; i < methods.size(); i++) {
+		const Dictionary method = methods[i];
+		if (String(method["name"]) == "_update") {
+			EXPECT_TRUE((int64_t)method["flags"] & METHOD_FLAG_VIRTUAL);
+			const Array arguments = method["args"];
+			ASSERT_EQ(arguments.size(), 3);
+			EXPECT_EQ(Dictionary(arguments[0])["class_name"], Variant(StringName("SCMachine")));
+			EXPECT_EQ(String(Dictionary(arguments[2])["name"]), String("delta"));
+			return;
+		}
+	}
+	FAIL() << "_update isn't offered";
+}
