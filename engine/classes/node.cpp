@@ -36,17 +36,18 @@ constexpr int SWITCHING_VIRTUALS = 6;
 /// Which of them a class or one that it derives from overrides in C++, worked out once for each class.
 uint32_t overrides_of(const engine::ClassInfo *p_class) {
 	static std::unordered_map<const engine::ClassInfo *, uint32_t> known;
-	const auto [entry, is_new] = known.try_emplace(p_class, 0);
-	if (is_new) {
+	const auto entry = known.try_emplace(p_class, 0);
+	uint32_t &found = entry.first->second;
+	if (entry.second) {
 		p_class->climb([&](const engine::ClassInfo &p_step) {
 			for (int i = 0; i < SWITCHING_VIRTUALS; i++) {
 				const auto &own = p_step.overridden_virtuals;
 				const bool overridden = std::find(own.begin(), own.end(), switching_virtuals()[i]) != own.end();
-				entry->second |= (uint32_t)overridden << i;
+				found |= (uint32_t)overridden << i;
 			}
 		});
 	}
-	return entry->second;
+	return found;
 }
 
 bool is_of_type(const Node *p_node, const String &p_type) {

@@ -27,8 +27,8 @@ public:
 	using Callback = void (*)(ModuleInitializationLevel p_level);
 
 	class InitObject {
-		GDExtensionInterfaceGetProcAddress get_proc_address;
-		GDExtensionClassLibraryPtr library;
+		[[maybe_unused]] GDExtensionInterfaceGetProcAddress get_proc_address;
+		[[maybe_unused]] GDExtensionClassLibraryPtr library;
 		GDExtensionInitialization *initialization;
 		Callback initializer = nullptr;
 		Callback terminator = nullptr;
