@@ -95,6 +95,18 @@ const ConstantRecord *ClassInfo::find_constant(const StringName &p_name) const {
 	return found || !parent ? found : parent->find_constant(p_name);
 }
 
+void add_property(const StringName &p_class, const char *p_property, const MethodBind *p_setter,
+		const MethodBind *p_getter, PropertyHint p_hint, const char *p_hint_text, uint32_t p_usage) {
+	PropertyInfo info = p_getter->get_return_info();
+	info.name = p_property;
+	if (p_hint != PROPERTY_HINT_NONE) {
+		info.hint = p_hint;
+		info.hint_string = p_hint_text;
+	}
+	info.usage = p_usage;
+	ClassDB::add_property(p_class, info, p_setter->get_name(), p_getter->get_name());
+}
+
 } // namespace engine
 
 namespace godot {

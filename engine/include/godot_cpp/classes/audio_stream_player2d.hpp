@@ -1,0 +1,21 @@
+// Plays a sound that is heard from a place in the 2D world.
+#pragma once
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/core/stored_values.hpp>
+
+namespace godot {
+
+class AudioStreamPlayer2D : public Node2D {
+	GDCLASS(AudioStreamPlayer2D, Node2D)
+
+	ENGINE_VALUE(float, volume_db, 0.0f)
+	ENGINE_VALUE(float, pitch_scale, 1.0f)
+	ENGINE_VALUE(StringName, bus, "Master")
+	ENGINE_VALUE(float, max_distance, 2000.0f)
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot

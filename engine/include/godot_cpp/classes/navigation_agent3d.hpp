@@ -1,0 +1,25 @@
+// Helps its parent find ways and keep clear of others in the 3D world.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/core/stored_values.hpp>
+
+namespace godot {
+
+class NavigationAgent3D : public Node {
+	GDCLASS(NavigationAgent3D, Node)
+
+	ENGINE_VALUE(float, path_desired_distance, 1.0f)
+	ENGINE_VALUE(float, target_desired_distance, 1.0f)
+	ENGINE_VALUE(float, path_height_offset, 0.0f)
+	ENGINE_VALUE(uint32_t, navigation_layers, 1)
+	ENGINE_VALUE(Vector3, velocity)
+	ENGINE_VALUE(bool, avoidance_enabled, false)
+	ENGINE_VALUE(float, radius, 0.5f)
+	ENGINE_VALUE(float, max_speed, 10.0f)
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot
