@@ -1,0 +1,179 @@
+// Controls that are pressed, typed into and slid, and the values that plain nodes keep.
+#include "stage.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/h_slider.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <cmath>
+
+using namespace stage;
+
+namespace {
+
+class Controls : public Stage {
+protected:
+	template <typename T>
+	T *control(const char *p_name, const Rect2 &p_rect) {
+		T *node = add<T>(p_name);
+		node->set_position(p_rect.position);
+		node->set_size(p_rect.size);
+		return node;
+	}
+	void mouse(const Vector2 &p_place, bool p_pressed, MouseButton p_button = MOUSE_BUTTON_LEFT) {
+		Ref<InputEventMouseButton> event;
+		event.instantiate();
+		event->set_button_index(p_button);
+		event->set_pressed(p_pressed);
+		event->set_position(p_place);
+		root->push_input(event);
+	}
+	void key(Key p_key) {
+		Ref<InputEventKey> event;
+		event.instantiate();
+		event->set_keycode(p_key);
+		event->set_pressed(true);
+		root->push_input(event);
+	}
+	/// Connects a signal to a probe, which logs "NAME heard".
+	void listen(Node *p_node, const char *p_signal, int p_unused_arguments = 0) {
+		Probe *probe = add<Probe>(p_signal);
+		const Callable heard = callable_mp(probe, &Probe::tell_heard);
+		p_node->connect(p_signal, p_unused_arguments ? heard.unbind(p_unused_arguments) : heard);
+	}
+};
+
+} // namespace
+
+TEST_F(Controls, ButtonIsPressedByAClickInside) {
+	Button *button = control<Button>("Button", Rect2(100, 100, 50, 20));
+	listen(button, "button_down");
+	listen(button, "pressed");
+	listen(button, "button_up");
+	listen(button, "toggled", 1);
+	told();
+	const Vector2 inside(110, 110), outside(300, 300);
+	const struct {
+		const char *what;
+		std::function<void()> act;
+		Log expected;
+	} steps[] = {
+			{"a click", [&] { mouse(inside, true), mouse(inside, false); },
+					{"button_down heard", "pressed heard", "button_up heard"}},
+			{"let go outside", [&] { mouse(inside, true), mouse(outside, false); },
+					{"button_down heard", "button_up heard"}},
+			{"another button",
+					[&] { mouse(inside, true, MOUSE_BUTTON_RIGHT), mouse(inside, false, MOUSE_BUTTON_RIGHT); }, {}},
+			{"disabled", [&] { button->set_disabled(true), mouse(inside, true), mouse(inside, false); }, {}},
+			{"a switch",
+					[&] {
+						button->set_disabled(false);
+						button->set_toggle_mode(true);
+						mouse(inside, true), mouse(inside, false);
+					},
+					{"button_down heard", "toggled heard", "pressed heard", "button_up heard"}},
+			{"set by code", [&] { button->set_pressed(false); }, {"toggled heard"}},
+			{"set in silence", [&] { button->set_pressed_no_signal(true); }, {}},
+	};
+	for (const auto &step : steps) {
+		step.act();
+		EXPECT_EQ(told("heard"), step.expected) << step.what;
+	}
+	EXPECT_TRUE(button->is_pressed());
+}
+
+TEST_F(Controls, LineEditTakesWhatIsTyped) {
+	LineEdit *line = control<LineEdit>("Line", Rect2(0, 0, 100, 20));
+	listen(line, "text_changed", 1);
+	listen(line, "text_submitted", 1);
+	root->push_text_input("lost");
+	line->grab_focus();
+	line->set_max_length(5);
+	root->push_text_input("Dooor!");
+	line->set_caret_column(3);
+	key(KEY_BACKSPACE);
+	EXPECT_EQ(line->get_text(), "Door");
+	told();
+	key(KEY_ENTER);
+	line->set_text("Window");
+	EXPECT_EQ(told("heard"), Log{"text_submitted heard"});
+	EXPECT_EQ(line->get_text(), "Windo");
+}
+
+TEST_F(Controls, RangeKeepsItsBoundsAndSteps) {
+	HSlider *slider = add<HSlider>("Slider");
+	slider->set_min(-10);
+	slider->set_max(10);
+	slider->set_step(0.5);
+	listen(slider, "value_changed", 1);
+	const struct {
+		double set, expected;
+		bool told;
+	} cases[] = {{3.3, 3.5, true}, {3.6, 3.5, false}, {99, 10, true}, {-99, -10, true}};
+	for (const auto &test : cases) {
+		told();
+		slider->set_value(test.set);
+		EXPECT_EQ(slider->get_value(), test.expected);
+		EXPECT_EQ(!told("heard").empty(), test.told) << test.set;
+	}
+	slider->set_min(0);
+	EXPECT_EQ(slider->get_value(), 0);
+}
+
+/// Each value is written and read through the names that scripts use, which catches a getter of the wrong value.
+TEST_F(Controls, PlainValuesReadBackAsSet) {
+	const char *classes[] = {"Sprite2D", "AnimatedSprite2D", "Polygon2D", "Line2D", "Camera2D", "Camera3D",
+			"MeshInstance3D", "StandardMaterial3D", "NavigationAgent2D", "NavigationAgent3D", "AudioStreamPlayer",
+			"AudioStreamPlayer2D", "AudioStreamPlayer3D", "AnimationPlayer", "VisibleOnScreenNotifier2D",
+			"VisibleOnScreenNotifier3D", "Button", "Label", "LineEdit", "PlaceholderTexture2D"};
+	const auto other_than = [](const Variant &p_value) -> Variant {
+		switch (p_value.get_type()) {
+			case Variant::BOOL:
+				return !p_value.operator bool();
+			case Variant::FLOAT:
+				// Exact in 32 bits.
+				return std::floor(p_value.operator double() * 4) / 8 + 0.25;
+			case Variant::VECTOR2:
+				return p_value.operator Vector2() + Vector2(2, 3);
+			case Variant::VECTOR3:
+				return p_value.operator Vector3() + Vector3(1, 2, 3);
+			case Variant::COLOR:
+				return Color(0.25, 0.5, 0.75, 0.125);
+			case Variant::RECT2:
+				return Rect2(1, 2, 3, 4);
+			case Variant::STRING:
+				return "text";
+			case Variant::STRING_NAME:
+				return StringName("name");
+			case Variant::AABB:
+				return AABB(Vector3(1, 2, 3), Vector3(4, 5, 6));
+			default:
+				return p_value;
+		}
+	};
+	int checked = 0;
+	for (const char *name : classes) {
+		ASSERT_TRUE(ClassDB::can_instantiate(name)) << name;
+		const Variant made = ClassDB::instantiate(name);
+		Object *object = made;
+		for (StringName owner = name; owner != StringName("Node") && owner != StringName("Node2D") &&
+				owner != StringName("Node3D") && owner != StringName("Control") && owner != StringName("Resource");
+				owner = ClassDB::get_parent_class(owner)) {
+			const TypedArray<Dictionary> properties = ClassDB::class_get_property_list(owner, true);
+			for (int64_t i = 0; i < properties.size(); i++) {
+				const StringName property = Dictionary(properties[i])["name"];
+				const Variant wanted = other_than(object->get(property));
+				object->set(property, wanted);
+				EXPECT_EQ(object->get(property), wanted) << name << "." << String(property).utf8().get_data();
+				checked++;
+			}
+		}
+		if (Node *node = Object::cast_to<Node>(object)) {
+			memdelete(node);
+		}
+	}
+	EXPECT_GT(checked, 100);
+}
