@@ -318,21 +318,18 @@ static const char *only_place_of(const SCMachineAction *p_action, const StringNa
 	return nullptr;
 }
 
-static void hide(PropertyInfo &r_property) { r_property.usage &= ~(uint32_t)PROPERTY_USAGE_EDITOR; }
-
 /// The rules for every action. The first that applies is the only one.
 static void apply_base_rules(const SCMachineAction *p_action, PropertyInfo &r_property) {
 	const char *place = only_place_of(p_action, r_property.name);
 	if (place && SCMachineAction::shown_on_2d_known() &&
 			(String(place) == "2D") != SCMachineAction::shown_on_2d(p_action)) {
-		hide(r_property);
+		hide_from_inspector(r_property);
 	} else if (SCMachineAction::is_plumbing(r_property.name) || r_property.name == SC_NAME("from_variables")) {
-		hide(r_property);
+		hide_from_inspector(r_property);
 	} else if (r_property.name == SC_NAME("run_mode") && !p_action->uses_run_mode()) {
 		r_property.usage = PROPERTY_USAGE_STORAGE;
 	} else if (holds_any_type_on(p_action, r_property.name)) {
-		r_property.type = Variant::NIL;
-		r_property.usage |= PROPERTY_USAGE_NIL_IS_VARIANT;
+		show_any_type(r_property);
 	} else if (r_property.hint == PROPERTY_HINT_LAYERS_3D_PHYSICS && SCMachineAction::shown_on_2d(p_action)) {
 		r_property.hint = PROPERTY_HINT_LAYERS_2D_PHYSICS;
 	}
@@ -341,7 +338,7 @@ static void apply_base_rules(const SCMachineAction *p_action, PropertyInfo &r_pr
 void SCMachineAction::_validate_property(PropertyInfo &p_property) const {
 	apply_base_rules(this, p_property);
 	if (!is_setting_shown(this, _kind_class(), p_property.name)) {
-		hide(p_property);
+		hide_from_inspector(p_property);
 	}
 }
 

@@ -31,6 +31,15 @@ void add_any_type_setting(const godot::StringName &p_class, const godot::PackedS
 /// Answers only in the editor: nobody else shows settings.
 bool holds_any_type_on(const godot::Object *p_object, const godot::StringName &p_property);
 
+/// A hidden property is still saved.
+inline void hide_from_inspector(godot::PropertyInfo &r_property) {
+	r_property.usage &= ~(uint32_t)godot::PROPERTY_USAGE_EDITOR;
+}
+inline void show_any_type(godot::PropertyInfo &r_property) {
+	r_property.type = godot::Variant::NIL;
+	r_property.usage |= godot::PROPERTY_USAGE_NIL_IS_VARIANT;
+}
+
 /// Applies a class's rules to a property given as a Dictionary.
 template <typename F>
 void validate_as_dictionary(godot::Dictionary p_property, F &&p_rules) {

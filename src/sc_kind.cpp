@@ -9,6 +9,10 @@
 SCHint SC::list_of(Variant::Type p_elements) {
 	return {.hint = PROPERTY_HINT_TYPE_STRING, .text = vformat("%d:", (int64_t)p_elements)};
 }
+SCHint SC::list_of(const char *p_class) {
+	return {.hint = PROPERTY_HINT_TYPE_STRING,
+			.text = vformat("%d/%d:%s", (int64_t)Variant::OBJECT, (int64_t)PROPERTY_HINT_RESOURCE_TYPE, p_class)};
+}
 
 SCSettingNames::SCSettingNames(const char *p_setting, const SCAccessorNames &p_accessors) :
 		setting(p_setting), setter(p_accessors.setter ? String(p_accessors.setter) : vformat("set_%s", p_setting)),
@@ -60,7 +64,9 @@ void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSetting
 	}
 	ClassDB::add_property(p_class, p_info, p_names.setter, p_names.getter);
 	add_reader(p_class, p_names.setting, p_reader);
-	add_doc(p_class, p_names.setting, p_text);
+	if (p_text) {
+		add_doc(p_class, p_names.setting, p_text);
+	}
 }
 
 // ---- When a setting is shown ----

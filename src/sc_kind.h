@@ -33,6 +33,8 @@
 #pragma once
 
 #include "sc_action.h"
+#include "sc_condition.h"
+#include "sc_fields.h"
 #include "sc_machine_base.h"
 #include "sc_names.h"
 #include "sc_native_actions.h"
@@ -81,39 +83,6 @@ protected:                                                                      
 	const m_type &_answers() const override { return _own_answers(); }                                                 \
 	const ::godot::StringName &_kind_class() const override { return get_class_static(); }
 
-/// Makes real member functions out of a field. They stand in each class itself: in a base they would belong to the base.
-#define SC_FIELD_ACCESSORS                                                                                             \
-public:                                                                                                                \
-	template <auto F>                                                                                                  \
-	void set_field(typename SCField<F>::Given value) {                                                                 \
-		this->*F = static_cast<typename SCField<F>::Type>(value);                                                      \
-	}                                                                                                                  \
-	template <auto F>                                                                                                  \
-	typename SCField<F>::Given get_field() const {                                                                     \
-		return static_cast<typename SCField<F>::Given>(this->*F);                                                      \
-	}
-
-template <typename M>
-struct SCMember;
-template <typename C, typename T>
-struct SCMember<T C::*> {
-	using Class = C;
-	using Type = T;
-};
-template <typename C, typename T>
-struct SCMember<T (C::*)() const> {
-	using Class = C;
-	using Type = std::decay_t<T>;
-};
-
-template <auto F>
-struct SCField {
-	using Class = typename SCMember<decltype(F)>::Class;
-	using Type = typename SCMember<decltype(F)>::Type;
-	/// The engine gives and takes enums as numbers, and any number may be stored in one.
-	using Given = std::conditional_t<std::is_enum_v<Type>, int, Type>;
-};
-
 // ---- How a setting is shown ----
 
 struct SCChoice {
@@ -156,6 +125,7 @@ inline SCHint multiline() { return hinted(PROPERTY_HINT_MULTILINE_TEXT); }
 inline SCHint layers_3d() { return hinted(PROPERTY_HINT_LAYERS_3D_PHYSICS); }
 inline SCHint resource(const char *p_class) { return hinted(PROPERTY_HINT_RESOURCE_TYPE, p_class); }
 SCHint list_of(Variant::Type p_elements);
+SCHint list_of(const char *p_class);
 /// A value of any type. Scripts see the type given here; without one, they see that it can be anything.
 inline SCHint anything(Variant::Type p_seen_as = Variant::NIL) { return {.type = p_seen_as, .any_type = true}; }
 
@@ -246,6 +216,13 @@ auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_ac
 	return setting<F>(p_name, SCHint(), p_text, p_accessors);
 }
 
+/// A setting of one of the classes that every machine is made of: its text stands in sc_docs.cpp, and its setter's
+/// argument is called like it.
+template <auto F>
+void core_setting(const char *p_name, const SCHint &p_hint = {}) {
+	setting<F>(p_name, p_hint, nullptr, {.argument = p_name});
+}
+
 template <auto Set, auto Get>
 SCSettingLine<typename SCField<Get>::Class> setting(
 		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
@@ -253,8 +230,8 @@ SCSettingLine<typename SCField<Get>::Class> setting(
 	const SCSettingNames names(p_name, p_accessors);
 	ClassDB::bind_method(D_METHOD(names.setter, names.argument), Set);
 	ClassDB::bind_method(D_METHOD(names.getter), Get);
-	add_setting(
-			K::get_class_static(), GetTypeInfo<typename SCField<Get>::Given>::get_class_info(), names, p_hint, p_text);
+	add_setting(K::get_class_static(), GetTypeInfo<typename SCField<Get>::Given>::get_class_info(), names,
+			&read_with<Get>, p_hint, p_text);
 	return {names.setting};
 }
 template <auto Set, auto Get>

@@ -1,0 +1,57 @@
+// The module's entry: what the engine is told when the library is loaded, and what is let go of when it is unloaded.
+#include "register_types.h"
+
+#include "sc_action.h"
+#include "sc_condition.h"
+#include "sc_fast_lane.h"
+#include "sc_machine_base.h"
+#include "sc_machine_note.h"
+#include "sc_machine_template.h"
+#include "sc_machine_transition.h"
+#include "sc_machine_variable.h"
+#include "sc_native_actions.h"
+#include "sc_nodes.h"
+#include "sc_terrain_work.h"
+
+using namespace godot;
+
+/// Bases first.
+static void register_core_classes() {
+	GDREGISTER_VIRTUAL_CLASS(SCFastLane);
+	GDREGISTER_VIRTUAL_CLASS(SCMachineBase);
+	GDREGISTER_VIRTUAL_CLASS(SCTerrainWork);
+	GDREGISTER_CLASS(SCMachineAction);
+	GDREGISTER_CLASS(SCMachineCondition);
+	GDREGISTER_CLASS(SCMachineTransition);
+	GDREGISTER_CLASS(SCMachineVariable);
+	GDREGISTER_CLASS(SCMachineEvent);
+	GDREGISTER_CLASS(SCMachineNote);
+	GDREGISTER_CLASS(SCMachineState);
+	GDREGISTER_CLASS(SCMachineParallelState);
+	GDREGISTER_CLASS(SCMachineTemplate);
+}
+
+void initialize_module(ModuleInitializationLevel p_level) {
+	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
+		return;
+	}
+	register_core_classes();
+	register_kind_classes();
+}
+
+void uninitialize_module(ModuleInitializationLevel p_level) {
+	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
+		return;
+	}
+	machine_runtime_shutdown();
+	release_project_gravity();
+}
+
+extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
+		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization) {
+	GDExtensionBinding::InitObject module(p_get_proc_address, p_library, r_initialization);
+	module.register_initializer(&initialize_module);
+	module.register_terminator(&uninitialize_module);
+	module.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
+	return module.init();
+}

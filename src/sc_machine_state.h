@@ -1,0 +1,86 @@
+// A state of a machine, and the regions that run side by side inside one.
+//
+// A state runs its actions while it is active. It may hold states of its own, of which one is active at a time, or
+// regions, which are all active at once, each in one of its states. Regions go first: a state with regions leaves its
+// sub-states aside.
+#pragma once
+
+#include "sc_fields.h"
+
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+class SCMachineState : public godot::Resource {
+	GDCLASS(SCMachineState, godot::Resource)
+	SC_FIELD_ACCESSORS
+
+public:
+	/// Transitions name their target by it.
+	godot::StringName state_name = "State";
+	godot::Array actions;
+	godot::Array transitions;
+	godot::Array sub_states;
+	godot::Array parallel_states;
+	/// The nested state that is entered first; null for the first in the list.
+	godot::Ref<SCMachineState> start_sub_state;
+	/// Arriving here ends the work of the state around it.
+	bool is_end_state = false;
+	/// The machine holds on arriving here, while the game runs from the editor.
+	bool pause_here = false;
+	godot::Vector2 graph_position;
+	godot::Color graph_color = godot::Color(0, 0, 0, 0);
+	/// For the editor's tools; never saved.
+	godot::Ref<godot::RefCounted> run_facts;
+
+	SCMachineState();
+	~SCMachineState() override;
+
+	godot::Array get_actions() const { return actions; }
+	godot::Array get_transitions() const { return transitions; }
+	godot::Array get_sub_states() const { return sub_states; }
+	godot::Array get_parallel_states() const { return parallel_states; }
+	godot::StringName get_state_name() const { return state_name; }
+	bool get_is_end_state() const { return is_end_state; }
+	bool get_pause_here() const { return pause_here; }
+
+	/// Whether the other state is this one or lies anywhere inside it.
+	bool contains(const SCMachineState *state) const;
+	/// The states that are entered together with this one: one for each region, null for a region without states.
+	godot::TypedArray<SCMachineState> inner_starts() const;
+	/// The place in inner_starts under which the other state lies, or -1.
+	int inner_slot_of(const SCMachineState *state) const;
+	godot::Ref<SCMachineState> first_sub_state() const;
+
+protected:
+	static void _bind_methods();
+	godot::String _to_string() const { return state_name; }
+
+private:
+	/// The last search that came through here: a design may nest a state in itself, and no search goes round in circles.
+	mutable uint64_t last_search = 0;
+
+	bool leads_to(const SCMachineState *p_wanted, uint64_t p_search) const;
+	static bool any_leads_to(const godot::Array &p_states, const SCMachineState *p_wanted, uint64_t p_search);
+	friend class SCMachineParallelState;
+};
+
+class SCMachineParallelState : public godot::Resource {
+	GDCLASS(SCMachineParallelState, godot::Resource)
+	SC_FIELD_ACCESSORS
+
+public:
+	godot::StringName parallel_name = "Parallel";
+	godot::Array states;
+	/// Null for the first in the list.
+	godot::Ref<SCMachineState> start_state;
+
+	SCMachineParallelState();
+
+	godot::Ref<SCMachineState> first_state() const;
+	bool contains(const SCMachineState *state) const;
+
+protected:
+	static void _bind_methods();
+	godot::String _to_string() const { return parallel_name; }
+};
