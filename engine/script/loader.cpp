@@ -314,6 +314,8 @@ void forget_scripts() {
 namespace script {
 
 static void drop_constants(Function &r_function) {
+	// Without its constants a function can't run, so its code goes with them.
+	r_function.code.clear();
 	r_function.constants.clear();
 	for (const auto &lambda : r_function.lambdas) {
 		drop_constants(*lambda);
@@ -325,11 +327,17 @@ void drop_constants(ClassCode &r_class) {
 	for (const auto &code : inner) {
 		drop_constants(*code);
 	}
+	auto drop = [](Function *r_function) {
+		if (r_function) {
+			drop_constants(*r_function);
+		}
+	};
 	for (const auto &function : r_class.own_functions) {
-		drop_constants(*function);
-		// Without its constants a function can't run.
-		function->code.clear();
+		drop(function.get());
 	}
+	drop(r_class.set_initial_values.get());
+	drop(r_class.set_ready_values.get());
+	drop(r_class.set_static_values.get());
 	for (const auto &[name, variable] : r_class.statics) {
 		variable->value = Variant();
 	}
