@@ -332,13 +332,16 @@ bool FunctionCompiler::member_named(const StringName &p_name, Operand &r_found) 
 			return true;
 		}
 		if (const Function *function = code->function(p_name)) {
+			if (constants_only) {
+				fail("Function \"" + String(p_name) + "()\" isn't a constant expression.");
+			}
 			if (code == &in && !function->is_static) {
 				need_self("non-static function \"" + String(p_name) + "()\"");
 				r_found = temporary(Variant::CALLABLE);
 				emit(Op::MAKE_CALLABLE, r_found.address, 0, name_index(p_name));
 				return true;
 			}
-			if (function->is_static && !constants_only) {
+			if (function->is_static) {
 				Operand holder;
 				holder.kind = Operand::CLASS;
 				holder.code = code;
