@@ -1,0 +1,77 @@
+// Convex shapes and the gap between two of them: all the geometry that the small physics engine needs.
+//
+// A shape is the hull of some points with a rounding around it: a circle is one point, a capsule two, a box its
+// corners. That makes every pair of shapes the same problem. A 2D world is a 3D world that lies flat at z = 0.
+#pragma once
+
+#include <godot_cpp/variant/transform2d.hpp>
+#include <godot_cpp/variant/transform3d.hpp>
+
+#include <cmath>
+#include <vector>
+
+namespace engine {
+
+/// A place or a way in the world. Double precision, since gaps are small beside places.
+struct Point {
+	double x = 0.0;
+	double y = 0.0;
+	double z = 0.0;
+
+	Point() = default;
+	Point(double p_x, double p_y, double p_z) : x(p_x), y(p_y), z(p_z) {}
+	explicit Point(const godot::Vector2 &p_vector) : x(p_vector.x), y(p_vector.y) {}
+	explicit Point(const godot::Vector3 &p_vector) : x(p_vector.x), y(p_vector.y), z(p_vector.z) {}
+	explicit operator godot::Vector2() const { return godot::Vector2((float)x, (float)y); }
+	explicit operator godot::Vector3() const { return godot::Vector3((float)x, (float)y, (float)z); }
+
+	Point operator+(const Point &p_other) const { return {x + p_other.x, y + p_other.y, z + p_other.z}; }
+	Point operator-(const Point &p_other) const { return {x - p_other.x, y - p_other.y, z - p_other.z}; }
+	Point operator*(double p_factor) const { return {x * p_factor, y * p_factor, z * p_factor}; }
+	Point operator-() const { return {-x, -y, -z}; }
+	Point &operator+=(const Point &p_other) { return *this = *this + p_other; }
+
+	double dot(const Point &p_other) const { return x * p_other.x + y * p_other.y + z * p_other.z; }
+	Point cross(const Point &p_other) const {
+		return {y * p_other.z - z * p_other.y, z * p_other.x - x * p_other.z, x * p_other.y - y * p_other.x};
+	}
+	double length() const { return std::sqrt(dot(*this)); }
+	/// Nothing stays nothing.
+	Point normalized() const {
+		const double size = length();
+		return size > 0.0 ? *this * (1.0 / size) : Point();
+	}
+	/// What is left of it along a surface.
+	Point along(const Point &p_normal) const { return *this - p_normal * dot(p_normal); }
+};
+
+struct Convex {
+	std::vector<Point> points;
+	double radius = 0.0;
+	/// Across its faces and along its edges, one for each that isn't parallel to another: how it may be pushed out of
+	/// something shortest. A flat shape has no edges, its sides count as faces.
+	std::vector<Point> faces;
+	std::vector<Point> edges;
+	/// The box around it, rounding included. Set by `placed`.
+	Point low;
+	Point high;
+
+	Convex placed(const godot::Transform3D &p_place) const;
+	void reach(const Point &p_way, double &r_least, double &r_most) const;
+};
+
+godot::Transform3D upright(const godot::Transform2D &p_flat);
+godot::Transform2D flattened(const godot::Transform3D &p_upright);
+
+struct Gap {
+	/// Below 0 when one is inside the other: how deep.
+	double distance = 0.0;
+	/// The way in which the first is pushed off the second.
+	Point normal;
+	/// Where the second is touched.
+	Point place;
+};
+/// Between the first, moved by an offset, and the second.
+Gap gap_between(const Convex &p_first, const Point &p_offset, const Convex &p_second);
+
+} // namespace engine

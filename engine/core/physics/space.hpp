@@ -1,0 +1,157 @@
+// The small physics engine: what lies inside what, and what is in the way. Nodes see only this interface, so that a
+// fuller solver can take its place.
+//
+// Each collision object has a `Solid`, which tells the space of its world where it is and what it is made of. After the
+// nodes ran in a physics frame, `find_overlaps` looks who lies in whom; before they run in the next one, `tell_overlaps`
+// says so with signals. A world in which nothing moves costs nothing.
+#pragma once
+
+#include "core/physics/convex.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource.hpp>
+
+#include <unordered_map>
+
+namespace engine {
+
+using namespace godot;
+
+class Space;
+
+/// Shapes that one node gave to a collision object.
+struct ShapeOwner {
+	uint32_t id = 0;
+	uint64_t owner = 0;
+	Transform3D place;
+	bool disabled = false;
+	std::vector<Ref<Resource>> shapes;
+};
+
+/// The physics of one collision object.
+class Solid {
+public:
+	enum class Kind { AREA, BODY };
+
+	Node *const node;
+	const Kind kind;
+	const bool flat;
+	uint32_t layer = 1;
+	uint32_t mask = 1;
+	/// An area that other areas notice.
+	bool monitorable = false;
+	/// Bodies that it passes through.
+	std::vector<uint64_t> exceptions;
+
+	Solid(Node *p_node, Kind p_kind, bool p_flat) : node(p_node), kind(p_kind), flat(p_flat) {}
+	~Solid();
+	Solid(const Solid &) = delete;
+
+	/// Follows the node into the tree and out of it, off and on, and from place to place.
+	void notification(int p_what);
+	/// To be called after anything here has changed.
+	void changed();
+	/// Whether it is left out of the world while its node can't process.
+	void set_removed_when_disabled(bool p_removed);
+	/// Makes sure that it is where its node is now. Nodes tell of their moves later.
+	void catch_up();
+
+	/// Whether it notices what it touches.
+	void set_watching(bool p_watching);
+	bool is_watching() const { return watching; }
+	/// Signals about the contents are being sent just now.
+	bool is_telling() const { return telling; }
+	/// What it was told to hold, in the order of arrival.
+	std::vector<Node *> contents(Kind p_kind) const;
+	bool contains(const Node *p_node) const;
+
+	uint32_t add_owner(Object *p_owner);
+	void remove_owner(uint32_t p_id);
+	/// Null and an error when there is none.
+	ShapeOwner *owner(uint32_t p_id);
+	const std::vector<ShapeOwner> &get_owners() const { return owners; }
+
+private:
+	friend class Space;
+	bool in_world = false;
+	bool watching = false;
+	bool telling = false;
+	bool has_news = false;
+	bool stale = true;
+	bool removed_when_disabled = true;
+	uint32_t last_owner = 0;
+	/// Its number among all that ever came into the world.
+	uint64_t arrival = 0;
+	std::vector<ShapeOwner> owners;
+	/// Its shapes in the world, the box around them, and the place of the node that they were made for.
+	std::vector<Convex> parts;
+	Point low;
+	Point high;
+	Transform3D placed_at;
+	/// Ids of the nodes inside, as told, and as the last step found them.
+	std::vector<uint64_t> inside;
+	std::vector<uint64_t> found;
+
+	Space &space() const;
+	void join();
+	void leave(bool p_tell_at_once);
+};
+
+/// What a moved body met.
+struct Meeting {
+	Solid *with = nullptr;
+	Point normal;
+	Point place;
+	/// The share of the motion that was free.
+	double fraction = 1.0;
+	double depth = 0.0;
+};
+
+class Space {
+public:
+	static Space &of(bool p_flat);
+
+	void add(Solid *p_solid);
+	/// Nodes that leave the tree are told of at once, others after the next step.
+	void remove(Solid *p_solid, bool p_tell_at_once);
+	void note_change() { has_changed = true; }
+	/// Null for a node that isn't in this world.
+	Solid *solid_of(uint64_t p_node) const;
+
+	void find_overlaps();
+	void tell_overlaps();
+	/// Signals at once that nothing is inside any more.
+	void tell_empty(Solid *p_watcher);
+
+	/// The first body in the way of one that is to be moved from an offset on. What is closer than half the gap counts
+	/// as met, so that a body that rests at the gap can move along what it rests on.
+	bool find_meeting(Solid &p_mover, const Point &p_offset, const Point &p_motion, double p_gap, Meeting &r_meeting);
+	/// The body that is nearest to it or deepest in it, if it is closer than the gap.
+	bool find_nearest(Solid &p_mover, const Point &p_offset, double p_gap, Meeting &r_meeting);
+
+private:
+	/// In the order of their arrival.
+	std::vector<Solid *> solids;
+	/// The same, as the last search for overlaps sorted them.
+	std::vector<Solid *> along_x;
+	std::unordered_map<uint64_t, Solid *> by_node;
+	uint64_t arrivals = 0;
+	bool has_changed = false;
+	uint64_t shapes_seen = 0;
+
+	void refresh();
+	static void place(Solid &p_solid);
+	static void note_if_inside(Solid &p_watcher, const Solid &p_other);
+	void tell(uint64_t p_watcher, uint64_t p_other, bool p_entered);
+	template <typename F>
+	void each_near(const Solid &p_mover, const Point &p_low, const Point &p_high, F p_call);
+};
+
+/// How shapes tell the space what they look like.
+struct ShapeAccess {
+	static Convex outline_of(const Ref<Resource> &p_shape);
+	/// To be called after a shape has another size. Whoever uses it is placed anew.
+	static void changed(Resource *p_shape);
+};
+
+} // namespace engine

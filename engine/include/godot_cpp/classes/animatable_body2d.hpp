@@ -1,0 +1,17 @@
+// A solid thing that a script or an animation moves: doors and lifts.
+#pragma once
+
+#include <godot_cpp/classes/static_body2d.hpp>
+
+namespace godot {
+
+class AnimatableBody2D : public StaticBody2D {
+	GDCLASS(AnimatableBody2D, StaticBody2D)
+
+	ENGINE_VALUE_AS(bool, sync_to_physics, set_sync_to_physics, is_sync_to_physics_enabled, true)
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot
