@@ -5,6 +5,7 @@
 #include "script/scripts.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/core/gdvirtual.gen.inc>
 
 #include <map>
 
@@ -44,6 +45,41 @@ protected:
 		return Object::cast_to<Node>(Variant(compiled(p_code)->new_()).get_validated_object());
 	}
 };
+
+/// A module's class with a method that scripts may override.
+class Greeter : public Resource {
+	GDCLASS(Greeter, Resource)
+
+public:
+	GDVIRTUAL1R(String, _greet, const String &)
+	String greet(const String &p_name) {
+		String words = "nobody greets " + p_name;
+		GDVIRTUAL_CALL(_greet, p_name, words);
+		return words;
+	}
+	String plain(const String &p_name) const { return "plain " + p_name; }
+
+protected:
+	static void _bind_methods() {
+		GDVIRTUAL_BIND(_greet, "name");
+		ClassDB::bind_method(D_METHOD("greet", "name"), &Greeter::greet);
+		ClassDB::bind_method(D_METHOD("plain", "name"), &Greeter::plain);
+	}
+};
+
+TEST_F(ScriptWorld, overrides_the_virtual_methods_of_a_module) {
+	static const bool known = (ClassDB::register_class<Greeter>(), true);
+	ASSERT_TRUE(known);
+	const Ref<Greeter> greeter = compiled(R"(
+extends Greeter
+func _greet(name): return "hello " + super.plain(name) + self.plain("too")
+)")
+										 ->new_();
+	ASSERT_TRUE(greeter.is_valid());
+	EXPECT_EQ(greeter->greet("you"), String("hello plain youplain too"));
+	greeter->set_script(Variant());
+	EXPECT_EQ(greeter->greet("you"), String("nobody greets you"));
+}
 
 TEST_F(ScriptWorld, runs_the_virtual_methods_of_nodes) {
 	Node *node = scripted(R"(
