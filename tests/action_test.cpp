@@ -1,4 +1,5 @@
 // The action base: questions, names, settings read from variables, the inspector's rules, the summary line, 2D values.
+#include "inspected.h"
 #include "stage.h"
 
 #include "kinds/flow.h"
@@ -68,34 +69,6 @@ protected:
 		Stage::SetUp();
 		SCSampleAction::words = [](const SCSampleAction &) { return String("Sample"); };
 		SCMachineAction::set_shown_on_2d(-1);
-	}
-
-	template <typename T>
-	static Ref<T> make() {
-		Ref<T> made;
-		made.instantiate();
-		return made;
-	}
-
-	/// The description that the inspector gets, with the rules applied.
-	static Dictionary property_of(const Object *p_object, const char *p_name) {
-		const TypedArray<Dictionary> all = p_object->get_property_list();
-		for (int64_t i = 0; i < all.size(); i++) {
-			if (String(Dictionary(all[i])["name"]) == p_name) {
-				return all[i];
-			}
-		}
-		return Dictionary();
-	}
-	static bool is_shown(const Object *p_object, const char *p_name) {
-		return (int64_t)property_of(p_object, p_name).get("usage", 0) & PROPERTY_USAGE_EDITOR;
-	}
-	/// An action with this script, which extends what its first line says.
-	static Ref<SCMachineAction> scripted(const char *p_code) {
-		const Ref<GDScript> script = make<GDScript>();
-		script->set_source_code(String::utf8(p_code));
-		EXPECT_EQ(script->reload(), OK) << p_code;
-		return script->new_();
 	}
 };
 
