@@ -9,6 +9,8 @@
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
+#include <span>
+
 ENGINE_CLASS(Expression)
 
 namespace engine::script {
@@ -293,16 +295,23 @@ struct Run {
 			default:
 				break;
 		}
-		std::vector<Variant> values(p_formula.parts.size());
-		for (size_t i = 0; i < values.size(); i++) {
+		Variant few[3];
+		std::vector<Variant> many;
+		const size_t count = p_formula.parts.size();
+		Variant *values = few;
+		if (count > std::size(few)) {
+			many.resize(count);
+			values = many.data();
+		}
+		for (size_t i = 0; i < count; i++) {
 			if (!work_out(*p_formula.parts[i], values[i])) {
 				return false;
 			}
 		}
-		return apply(p_formula, values, r_result);
+		return apply(p_formula, {values, count}, r_result);
 	}
 
-	bool apply(const Formula &p_formula, std::vector<Variant> &r_values, Variant &r_result) {
+	bool apply(const Formula &p_formula, std::span<Variant> r_values, Variant &r_result) {
 		bool valid = false;
 		switch (p_formula.kind) {
 			case Formula::OPERATOR: {
@@ -343,7 +352,7 @@ struct Run {
 		}
 	}
 
-	bool call(const Formula &p_formula, std::vector<Variant> &r_values, Variant &r_result) {
+	bool call(const Formula &p_formula, std::span<Variant> r_values, Variant &r_result) {
 		const bool on_value = p_formula.kind == Formula::CALL;
 		std::vector<const Variant *> arguments;
 		for (size_t i = on_value; i < r_values.size(); i++) {

@@ -2,12 +2,17 @@
 #include "script_stage.hpp"
 #include "stage.h"
 
+#include "core/project.hpp"
 #include "script/scripts.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 
+#include <filesystem>
+#include <fstream>
 #include <map>
+
+#include <unistd.h>
 
 using namespace godot;
 
@@ -191,6 +196,34 @@ func greet():
 	const Ref<GDScript> bad = engine::load_script("res://game/needs_bad.gd");
 	EXPECT_FALSE(bad->can_instantiate());
 	EXPECT_EQ(take_errors(), 2u) << "each of the two files says what is wrong with it";
+}
+
+/// Names that a project's files and settings make known everywhere.
+TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
+	namespace fs = std::filesystem;
+	const fs::path folder = fs::temp_directory_path() / ("script_world_" + std::to_string(getpid()));
+	fs::create_directories(folder / "deep");
+	fs::create_directories(folder / ".hidden");
+	std::ofstream(folder / "project.godot") << "config_version=5\n";
+	std::ofstream(folder / "deep/coin.gd") << "@tool\n## words\nclass_name Coin extends Resource\nconst WORTH = 5\n";
+	std::ofstream(folder / ".hidden/other.gd") << "class_name Hidden";
+	engine::set_script_reader(nullptr);
+	ASSERT_TRUE(engine::load_project(folder.c_str()));
+	engine::register_global_scripts();
+	engine::register_autoload("Game", "res://game.gd");
+	Node *game = scripted("extends Node\nvar score = 1\nfunc add(n): score += n\n");
+	game->set_name("Game");
+	root->add_child(game);
+
+	EXPECT_EQ(
+			text_of(ran(
+					"var c: Coin = Coin.new()\nGame.add(Coin.WORTH)\nGame.score *= 2\nreturn [c is Coin, Game.score]")),
+			"[true, 12]");
+	EXPECT_EQ(engine::global_script_path("Coin"), String("res://deep/coin.gd"));
+	EXPECT_TRUE(engine::global_script_path("Hidden").is_empty());
+	fs::remove_all(folder);
+	engine::reset_project_settings();
+	engine::register_global_scripts();
 }
 
 } // namespace
