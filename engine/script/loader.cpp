@@ -249,7 +249,21 @@ Ref<GDScript> load_script(const String &p_path) {
 	return loaded;
 }
 
+/// The project's settings name its autoloaded nodes, so that scripts know them before the nodes are there.
+static void register_autoloads() {
+	library().autoloads.clear();
+	const ProjectSettings *settings = ProjectSettings::get_singleton();
+	for (const Variant &entry : settings->get_property_list()) {
+		const String setting = Dictionary(entry)["name"];
+		if (setting.begins_with("autoload/")) {
+			register_autoload(
+					setting.trim_prefix("autoload/"), String(settings->get_setting(setting)).trim_prefix("*"));
+		}
+	}
+}
+
 void register_global_scripts() {
+	register_autoloads();
 	namespace fs = std::filesystem;
 	std::map<String, String> &paths = library().global_paths;
 	paths.clear();

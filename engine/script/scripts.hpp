@@ -11,11 +11,12 @@ using namespace godot;
 /// the same, writes what is wrong to the error output, and can't be instantiated.
 Ref<GDScript> load_script(const String &p_path);
 
-/// Makes every `class_name` in the project's .gd files known, and forgets those found before.
+/// Makes every `class_name` in the project's .gd files and every autoload of its settings known, and forgets those found
+/// before.
 void register_global_scripts();
 /// The file that declares a global class, or an empty text.
 String global_script_path(const StringName &p_name);
-/// Scripts may name an autoloaded node; they find it below the root of the scene tree.
+/// One more name for scripts to use: they find the node below the root of the scene tree.
 void register_autoload(const StringName &p_name, const String &p_path);
 
 /// Where script texts come from. Answers false when there is no such file.

@@ -204,13 +204,12 @@ TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
 	const fs::path folder = fs::temp_directory_path() / ("script_world_" + std::to_string(getpid()));
 	fs::create_directories(folder / "deep");
 	fs::create_directories(folder / ".hidden");
-	std::ofstream(folder / "project.godot") << "config_version=5\n";
+	std::ofstream(folder / "project.godot") << "config_version=5\n[autoload]\nGame=\"*res://game.gd\"\n";
 	std::ofstream(folder / "deep/coin.gd") << "@tool\n## words\nclass_name Coin extends Resource\nconst WORTH = 5\n";
 	std::ofstream(folder / ".hidden/other.gd") << "class_name Hidden";
 	engine::set_script_reader(nullptr);
 	ASSERT_TRUE(engine::load_project(folder.c_str()));
 	engine::register_global_scripts();
-	engine::register_autoload("Game", "res://game.gd");
 	Node *game = scripted("extends Node\nvar score = 1\nfunc add(n): score += n\n");
 	game->set_name("Game");
 	root->add_child(game);
