@@ -289,6 +289,7 @@ using engine::TreeAccess;
 SceneTree::SceneTree() : data(new engine::TreeData) {
 	engine::latest_tree() = this;
 	data->root = memnew(Window);
+	data->root->set_physics_object_picking(true);
 	data->root->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
 	data->root->set_name("root");
 	const ProjectSettings *settings = ProjectSettings::get_singleton();

@@ -6,6 +6,7 @@
 
 #include "core/canvas_access.hpp"
 #include "core/engine_class.hpp"
+#include "core/physics/picking.hpp"
 #include "core/tree_data.hpp"
 #include "core/view_access.hpp"
 
@@ -336,6 +337,9 @@ void Viewport::push_input(const Ref<InputEvent> &p_event, bool p_in_local_coords
 	}
 	if (self.still_here()) {
 		engine::call_takers(this, InputStage::UNHANDLED, "_unhandled_input", event, &Node::_unhandled_input);
+	}
+	if (self.still_here() && physics_object_picking) {
+		engine::pick_later(this, event, gui->handled);
 	}
 }
 

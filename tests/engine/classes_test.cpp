@@ -3,19 +3,23 @@
 
 #include <godot_cpp/classes/resource.hpp>
 
+#include <cmath>
+
 using namespace stage;
 
 class ClassesTest : public Stage {};
 
 /// Some other value of the same type that most properties accept.
-static Variant another(const Variant &p_value) {
+static Variant another(const Variant &p_value, const PropertyInfo &p_property) {
+	// Ranges begin with the least value.
+	const double least = p_property.hint == PROPERTY_HINT_RANGE ? std::floor(p_property.hint_string.to_float()) : 0.0;
 	switch (p_value.get_type()) {
 		case Variant::BOOL: return !p_value.booleanize();
 		case Variant::INT: return (int64_t)p_value == 1 ? 2 : 1;
-		case Variant::FLOAT: return (double)p_value == 0.5 ? 0.25 : 0.5;
+		case Variant::FLOAT: return least + ((double)p_value == least + 0.5 ? 0.25 : 0.5);
 		case Variant::STRING: return "other";
 		case Variant::STRING_NAME: return StringName("other");
-		case Variant::VECTOR2: return Vector2(0.5, 0.25);
+		case Variant::VECTOR2: return Vector2(2, 3);
 		case Variant::VECTOR2I: return Vector2i(200, 300);
 		case Variant::VECTOR3: return Vector3(0.5, 0.25, 1);
 		case Variant::COLOR: return Color(0.5, 0.25, 1, 0.5);
@@ -28,7 +32,9 @@ TEST_F(ClassesTest, StoredPropertiesKeepTheirValues) {
 	const PackedStringArray classes = ClassDB::get_class_list();
 	for (const String &name : classes) {
 		const bool is_data = ClassDB::is_parent_class(name, "Node") || ClassDB::is_parent_class(name, "Resource");
-		if (!is_data || !ClassDB::can_instantiate(name) || ClassDB::is_parent_class(name, "Script")) {
+		// The values of a range limit one another.
+		const bool is_range = ClassDB::is_parent_class(name, "Range");
+		if (!is_data || is_range || !ClassDB::can_instantiate(name) || ClassDB::is_parent_class(name, "Script")) {
 			continue;
 		}
 		SCOPED_TRACE(name.utf8().get_data());
@@ -42,7 +48,11 @@ TEST_F(ClassesTest, StoredPropertiesKeepTheirValues) {
 			if (!stored || property.name == "script" || property.type == Variant::OBJECT) {
 				continue;
 			}
-			const Variant value = another(object->get(property.name));
+			// A length of 1, and the items of a list.
+			if (property.name == "up_direction" || property.name == "selected") {
+				continue;
+			}
+			const Variant value = another(object->get(property.name), property);
 			object->set(property.name, value);
 			EXPECT_EQ(object->get(property.name), value) << String(property.name).utf8().get_data();
 			checked++;

@@ -158,6 +158,18 @@ std::vector<Node *> Solid::contents(Kind p_kind) const {
 }
 bool Solid::contains(const Node *p_node) const { return p_node && holds(inside, p_node->get_instance_id()); }
 
+int Solid::part_at(const Point &p_place) const {
+	Convex spot;
+	spot.points = {p_place};
+	for (size_t i = 0; i < parts.size(); i++) {
+		if (boxes_meet(p_place, p_place, parts[i].low, parts[i].high) &&
+				gap_between(spot, Point(), parts[i]).distance <= 0.0) {
+			return (int)i;
+		}
+	}
+	return -1;
+}
+
 uint32_t Solid::add_owner(Object *p_owner) {
 	owners.push_back({++last_owner, p_owner ? p_owner->get_instance_id() : 0, Transform3D(), false, {}});
 	return last_owner;

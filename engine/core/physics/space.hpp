@@ -65,6 +65,9 @@ public:
 	std::vector<Node *> contents(Kind p_kind) const;
 	bool contains(const Node *p_node) const;
 
+	/// The number of its shape at a place in the world, or -1.
+	int part_at(const Point &p_place) const;
+
 	uint32_t add_owner(Object *p_owner);
 	void remove_owner(uint32_t p_id);
 	/// Null and an error when there is none.
@@ -117,6 +120,15 @@ public:
 	void note_change() { has_changed = true; }
 	/// Null for a node that isn't in this world.
 	Solid *solid_of(uint64_t p_node) const;
+
+	/// All that are in the world now, brought up to date. The call must not change the world.
+	template <typename F>
+	void each_solid(F p_call) {
+		refresh();
+		for (Solid *solid : solids) {
+			p_call(*solid);
+		}
+	}
 
 	void find_overlaps();
 	void tell_overlaps();

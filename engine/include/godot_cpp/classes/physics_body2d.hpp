@@ -12,6 +12,8 @@ class PhysicsBody2D : public CollisionObject2D {
 	GDCLASS(PhysicsBody2D, CollisionObject2D)
 
 public:
+	PhysicsBody2D() { set_pickable(false); }
+
 	Ref<KinematicCollision2D> move_and_collide(const Vector2 &p_motion, bool p_test_only = false,
 			float p_safe_margin = 0.08, bool p_recovery_as_collision = false);
 	bool test_move(const Transform2D &p_from, const Vector2 &p_motion,

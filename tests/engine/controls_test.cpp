@@ -1,4 +1,4 @@
-// Controls that are pressed, typed into and slid, and the values that plain nodes keep.
+// Controls that are pressed, typed into and slid.
 #include "stage.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
-
-#include <cmath>
 
 using namespace stage;
 
@@ -121,59 +119,4 @@ TEST_F(Controls, RangeKeepsItsBoundsAndSteps) {
 	}
 	slider->set_min(0);
 	EXPECT_EQ(slider->get_value(), 0);
-}
-
-/// Each value is written and read through the names that scripts use, which catches a getter of the wrong value.
-TEST_F(Controls, PlainValuesReadBackAsSet) {
-	const char *classes[] = {"Sprite2D", "AnimatedSprite2D", "Polygon2D", "Line2D", "Camera2D", "Camera3D",
-			"MeshInstance3D", "StandardMaterial3D", "NavigationAgent2D", "NavigationAgent3D", "AudioStreamPlayer",
-			"AudioStreamPlayer2D", "AudioStreamPlayer3D", "AnimationPlayer", "VisibleOnScreenNotifier2D",
-			"VisibleOnScreenNotifier3D", "Button", "Label", "LineEdit", "PlaceholderTexture2D"};
-	const auto other_than = [](const Variant &p_value) -> Variant {
-		switch (p_value.get_type()) {
-			case Variant::BOOL:
-				return !p_value.operator bool();
-			case Variant::FLOAT:
-				// Exact in 32 bits.
-				return std::floor(p_value.operator double() * 4) / 8 + 0.25;
-			case Variant::VECTOR2:
-				return p_value.operator Vector2() + Vector2(2, 3);
-			case Variant::VECTOR3:
-				return p_value.operator Vector3() + Vector3(1, 2, 3);
-			case Variant::COLOR:
-				return Color(0.25, 0.5, 0.75, 0.125);
-			case Variant::RECT2:
-				return Rect2(1, 2, 3, 4);
-			case Variant::STRING:
-				return "text";
-			case Variant::STRING_NAME:
-				return StringName("name");
-			case Variant::AABB:
-				return AABB(Vector3(1, 2, 3), Vector3(4, 5, 6));
-			default:
-				return p_value;
-		}
-	};
-	int checked = 0;
-	for (const char *name : classes) {
-		ASSERT_TRUE(ClassDB::can_instantiate(name)) << name;
-		const Variant made = ClassDB::instantiate(name);
-		Object *object = made;
-		for (StringName owner = name; owner != StringName("Node") && owner != StringName("Node2D") &&
-				owner != StringName("Node3D") && owner != StringName("Control") && owner != StringName("Resource");
-				owner = ClassDB::get_parent_class(owner)) {
-			const TypedArray<Dictionary> properties = ClassDB::class_get_property_list(owner, true);
-			for (int64_t i = 0; i < properties.size(); i++) {
-				const StringName property = Dictionary(properties[i])["name"];
-				const Variant wanted = other_than(object->get(property));
-				object->set(property, wanted);
-				EXPECT_EQ(object->get(property), wanted) << name << "." << String(property).utf8().get_data();
-				checked++;
-			}
-		}
-		if (Node *node = Object::cast_to<Node>(object)) {
-			memdelete(node);
-		}
-	}
-	EXPECT_GT(checked, 100);
 }

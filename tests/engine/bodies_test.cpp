@@ -11,7 +11,9 @@
 #include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/cylinder_shape3d.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -395,4 +397,38 @@ TEST_F(Bodies, RigidBodyTellsContactsOnlyWhenAsked) {
 	physics();
 	physics();
 	EXPECT_EQ(told(), Log{"Crate body_exited Floor"});
+}
+
+TEST_F(Bodies, PointerReachesPickableObjectsThatNothingCovers) {
+	Area2D *door = solid<Area2D>("Door", Vector2(100, 100), circle(20));
+	StaticBody2D *wall = solid<StaticBody2D>("Wall", Vector2(100, 100), circle(20));
+	for (Node *node : {(Node *)door, (Node *)wall}) {
+		Probe *probe = add<Probe>((String(node->get_name()) + "Probe").utf8().get_data());
+		const Callable heard = callable_mp(probe, &Probe::tell_heard);
+		node->connect("mouse_entered", heard);
+		node->connect("mouse_exited", heard);
+		node->connect("input_event", heard.unbind(3));
+	}
+	told();
+	const auto click = [&](const Vector2 &p_place) {
+		Ref<InputEventMouseButton> event;
+		event.instantiate();
+		event->set_button_index(MOUSE_BUTTON_LEFT);
+		event->set_pressed(true);
+		event->set_position(p_place);
+		root->push_input(event);
+		physics();
+		return told("heard");
+	};
+	EXPECT_EQ(click({116, 116}), Log()) << "beside the circle";
+	EXPECT_EQ(click({110, 110}), (Log{"DoorProbe heard", "DoorProbe heard"})) << "entered and clicked; walls by choice";
+	wall->set_pickable(true);
+	door->set_pickable(false);
+	EXPECT_EQ(click({110, 110}), (Log{"DoorProbe heard", "WallProbe heard", "WallProbe heard"}));
+	Control *cover = add<Control>("Cover");
+	cover->set_size(Vector2(200, 200));
+	EXPECT_EQ(click({110, 110}), Log{"WallProbe heard"}) << "only left";
+	cover->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+	root->set_canvas_transform(Transform2D(0, Vector2(500, 0)));
+	EXPECT_EQ(click({610, 110}), (Log{"WallProbe heard", "WallProbe heard"})) << "the camera has moved on";
 }
