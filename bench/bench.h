@@ -43,10 +43,11 @@ double time_of(int64_t p_times, F &&p_work) {
 	return best;
 }
 
+/// p_pieces: into how many pieces of work one call's time is shared out.
 template <typename M, typename P>
-void compare(int64_t p_times, M &&p_module, P &&p_plain) {
-	const double module = time_of(p_times, p_module);
-	const double plain = time_of(p_times, p_plain);
+void compare(int64_t p_times, M &&p_module, P &&p_plain, int p_pieces = 1) {
+	const double module = time_of(p_times, p_module) / p_pieces;
+	const double plain = time_of(p_times, p_plain) / p_pieces;
 	std::printf("%10.1f ns %10.1f ns %8.1f x\n", module, plain, module / plain);
 }
 

@@ -1,0 +1,191 @@
+// The core conditions as a running machine asks them: through a Check that keeps the answer.
+#include "machine_stage.h"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+constexpr int EVERY_FRAME = 1;
+
+class CoreConditionsTest : public MachineStage {
+protected:
+	/// Asks on entering and every frame from then on.
+	void ask(const Ref<Resource> &p_condition, Settings p_variables = {}, Node *p_target = nullptr) {
+		play(Array::make(make("SCCheckAction",
+					 {{"condition", p_condition}, {"store_in", "answer"}, {"run_mode", EVERY_FRAME},
+							 {"only_when_it_changes", false}})),
+				p_variables, p_target);
+	}
+	bool answer() { return value("answer"); }
+	bool asked(const Ref<Resource> &p_condition, Settings p_variables = {}, Node *p_target = nullptr) {
+		ask(p_condition, p_variables, p_target);
+		const bool yes = answer();
+		memdelete(machine);
+		return yes;
+	}
+};
+
+} // namespace
+
+TEST_F(CoreConditionsTest, ComparesNumbers) {
+	enum { EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL };
+	struct Case {
+		double first;
+		int test;
+		double second;
+		bool answer;
+	};
+	const Case cases[] = {{1000, EQUALS, 1000.005, true}, {0, EQUALS, 0.00002, false}, {0, NOT_EQUALS, 0.00002, true},
+			{2, GREATER, 2, false}, {2, GREATER_OR_EQUAL, 2, true}, {1, LESS, 2, true}, {2, LESS_OR_EQUAL, 2, true},
+			{3, 9, 2, false}};
+	for (const Case &each : cases) {
+		const Ref<Resource> condition =
+				make("SCCompareCondition", {{"first", each.first}, {"test", each.test}, {"second", each.second}});
+		EXPECT_EQ(asked(condition), each.answer) << each.first << " test " << each.test << " " << each.second;
+		condition->set("invert", true);
+		EXPECT_EQ(asked(condition), !each.answer);
+	}
+}
+
+TEST_F(CoreConditionsTest, ComparesVariablesWithAnything) {
+	enum { EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE };
+	struct Case {
+		Variant held;
+		int test;
+		Variant value;
+		bool answer;
+	};
+	const Case cases[] = {{3, EQUALS, 3.0, true}, {"3", EQUALS, 3, false}, {"12", GREATER, 9, true},
+			{StringName("red"), EQUALS, "red", true}, {Vector2(3, 4), LESS_OR_EQUAL, 5, true},
+			{Array(), IS_TRUE, 0, false}, {"no", IS_TRUE, 0, true}, {0, IS_FALSE, 0, true}};
+	for (const Case &each : cases) {
+		EXPECT_EQ(asked(make("SCVariableCondition",
+								{{"variable_name", "it"}, {"test", each.test}, {"value", each.value}}),
+						  {{"it", each.held}}),
+				each.answer)
+				<< each.held.stringify().utf8().get_data() << " test " << each.test;
+	}
+	EXPECT_TRUE(asked(make("SCVariableCondition", {{"variable_name", "missing"}, {"test", IS_FALSE}})));
+}
+
+TEST_F(CoreConditionsTest, SeesAVariableChange) {
+	ask(make("SCVariableChangedCondition", {{"variable_name", "list"}}), {{"list", Array::make(1)}});
+	EXPECT_FALSE(answer());
+	Array(value("list")).push_back(2);
+	idle();
+	EXPECT_TRUE(answer()) << "a change inside the list counts";
+	idle();
+	EXPECT_FALSE(answer());
+}
+
+TEST_F(CoreConditionsTest, ComparesText) {
+	enum { EQUALS, NOT_EQUALS, CONTAINS, STARTS_WITH, ENDS_WITH, IS_EMPTY };
+	struct Case {
+		Variant held;
+		int test;
+		const char *text;
+		bool ignore_case;
+		bool answer;
+	};
+	const Case cases[] = {{"Hello World", CONTAINS, "WORLD", true, true}, {"Hello World", CONTAINS, "WORLD", false, false},
+			{"Hello", STARTS_WITH, "he", true, true}, {"Hello", ENDS_WITH, "lo", false, true}, {0, IS_EMPTY, "", true, false},
+			{5, EQUALS, "5", true, true}};
+	for (const Case &each : cases) {
+		EXPECT_EQ(asked(make("SCStringCompareCondition",
+								{{"variable_name", "it"}, {"test", each.test}, {"text", each.text},
+										{"ignore_case", each.ignore_case}}),
+						  {{"it", each.held}}),
+				each.answer)
+				<< each.held.stringify().utf8().get_data() << " test " << each.test;
+	}
+}
+
+TEST_F(CoreConditionsTest, RollsOnceForAVisit) {
+	ask(make("SCChanceCondition", {{"chance", 0.5}, {"once_per_visit", true}}));
+	const bool first = answer();
+	for (int i = 0; i < 30; i++) {
+		idle();
+		EXPECT_EQ(answer(), first);
+	}
+	memdelete(machine);
+
+	ask(make("SCChanceCondition", {{"chance", 0.5}}));
+	int yes = 0;
+	for (int i = 0; i < 1000; i++) {
+		idle();
+		yes += answer();
+	}
+	EXPECT_NEAR(yes, 500, 80);
+}
+
+TEST_F(CoreConditionsTest, WaitsForItsTime) {
+	ask(make("SCTimeoutCondition", {{"seconds", 0.5}}));
+	run(0.4);
+	EXPECT_FALSE(answer());
+	run(0.2);
+	EXPECT_TRUE(answer());
+}
+
+TEST_F(CoreConditionsTest, KnowsTheStateOfAnotherMachine) {
+	Node *door = add("Door");
+	play_states(Array::make(state("Open", Array())), {}, door);
+	Node *other = machine;
+	const NodePath handle = add("Handle", door)->get_path();
+	EXPECT_TRUE(asked(make("SCInStateCondition", {{"machine_path", handle}, {"state_name", "Open"}})));
+	EXPECT_TRUE(asked(make("SCInStateCondition", {{"state_name", "Playing"}})));
+	EXPECT_EQ(warnings.size(), 0u);
+
+	EXPECT_FALSE(asked(make("SCInStateCondition", {{"machine_path", handle}, {"state_name", "Ajar"}})));
+	EXPECT_EQ(warnings.size(), 1u);
+	other->call("stop");
+	EXPECT_FALSE(asked(make("SCInStateCondition", {{"machine_path", handle}, {"state_name", "Open"}})));
+	EXPECT_EQ(warnings.size(), 1u) << "a machine that isn't running still has its states";
+}
+
+TEST_F(CoreConditionsTest, FindsWhatIsNear) {
+	Node3D *guard = add<Node3D>("Guard");
+	Node3D *high = add<Node3D>("High");
+	high->set_position(Vector3(0, 10, 0));
+	guard->add_to_group("player");
+	high->add_to_group("player");
+	const auto near = [&](double p_distance, bool p_ignore_height) {
+		return asked(make("SCDistanceCondition", {{"distance", p_distance}, {"ignore_height", p_ignore_height}}), {},
+				guard);
+	};
+	EXPECT_TRUE(near(10, false)) << "exactly as far counts";
+	EXPECT_FALSE(near(9.9, false)) << "nobody is near itself";
+	EXPECT_TRUE(near(1, true));
+	high->remove_from_group("player");
+	EXPECT_FALSE(near(100, false));
+
+	EXPECT_FALSE(asked(make("SCDistanceCondition", {{"distance", 100}}), {}, add("Nowhere")));
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("Nowhere is a Node, which has no place"), std::string::npos);
+}
+
+TEST_F(CoreConditionsTest, TheFastLaneGivesTheSameAnswers) {
+	Node2D *guard = add<Node2D>("Guard");
+	Node2D *player = add<Node2D>("Player");
+	player->add_to_group("player");
+	player->set_position(Vector2(100, 0));
+	play(Array::make(make("SCCheckAction",
+				 {{"condition", make("SCDistanceCondition", {{"distance", 10.0}})}, {"true_event", "near"},
+						 {"false_event", "far"}, {"run_mode", EVERY_FRAME}})),
+			{}, guard);
+	EXPECT_EQ(heard(), Words{"far"});
+	run(0.1);
+	EXPECT_TRUE((bool)machine->call("is_resting", 0));
+	player->set_position(Vector2(5, 0));
+	run(0.1);
+	EXPECT_EQ(heard(), Words{"near"});
+	player->set_position(Vector2(50, 0));
+	run(0.1);
+	EXPECT_EQ(heard(), Words{"far"});
+	machine->call("stop");
+	player->set_position(Vector2(5, 0));
+	run(0.1);
+	EXPECT_EQ(heard(), Words{});
+}
