@@ -1,0 +1,33 @@
+# Knows which device the player used last, from a node that listens below the root window.
+extends Node
+
+const NAME := "TallowMereDevices"
+const KEYBOARD := 0
+const MOUSE := 1
+const GAMEPAD := 2
+const TOUCH := 3
+
+static var _known: Node
+
+var _last := KEYBOARD
+
+
+static func last_used(tree: SceneTree) -> int:
+	if not is_instance_valid(_known) or _known.is_queued_for_deletion():
+		_known = new()
+		_known.name = NAME
+		_known.process_mode = Node.PROCESS_MODE_ALWAYS
+		# The root is busy while a scene comes in.
+		tree.root.add_child.call_deferred(_known)
+	return _known._last
+
+
+func _input(event: InputEvent) -> void:
+	if event is InputEventKey:
+		_last = KEYBOARD
+	elif event is InputEventMouse:
+		_last = MOUSE
+	elif event is InputEventJoypadButton or event is InputEventJoypadMotion:
+		_last = GAMEPAD
+	elif event is InputEventScreenTouch or event is InputEventScreenDrag:
+		_last = TOUCH

@@ -1,0 +1,84 @@
+# Moves nodes on and on for machines whose action has nothing left to decide.
+#
+# Every mover runs in the physics frames of its machine: it rests while the machine is paused or switched off, and a
+# paused machine that is stepped takes its movers along.
+extends RefCounted
+
+
+class Mover:
+	var machine: Node
+	var node: Node
+	var speed: float
+	var forward: bool
+	var direction: Variant
+
+	func is_gone() -> bool:
+		return not is_instance_valid(machine) or not is_instance_valid(node)
+
+	func velocity() -> Variant:
+		if node is Node3D:
+			var way: Vector3 = -node.global_basis.z if forward else _to_3d(direction)
+			return way.normalized() * speed
+		var flat := _to_2d(direction)
+		if forward and node is Node2D:
+			flat = Vector2.from_angle(node.global_rotation)
+			if node.get_meta(&"tallowmere_faces_left", false):
+				flat = -flat
+		return flat.normalized() * speed
+
+	func move(step: float) -> void:
+		if node is RigidBody2D or node is RigidBody3D:
+			node.linear_velocity = velocity()
+		elif node is CharacterBody2D or node is CharacterBody3D:
+			node.velocity = velocity()
+			node.move_and_slide()
+		elif node is Node2D or node is Node3D:
+			node.global_position += velocity() * step
+		elif node is Control:
+			node.position += velocity() * step
+
+	static func _to_3d(value: Variant) -> Vector3:
+		return Vector3(value.x, value.y, 0.0) if value is Vector2 else value
+
+	static func _to_2d(value: Variant) -> Vector2:
+		return Vector2(value.x, value.y) if value is Vector3 else value
+
+
+# Mover by number.
+static var _movers := {}
+static var _last_number := 0
+
+
+static func add(machine: Node, node: Node, speed: float, forward: bool, direction: Variant) -> int:
+	var mover := Mover.new()
+	mover.machine = machine
+	mover.node = node
+	mover.speed = speed
+	mover.forward = forward
+	mover.direction = direction
+	_last_number += 1
+	_movers[_last_number] = mover
+	var tree := machine.get_tree()
+	if not tree.physics_frame.is_connected(_move_all):
+		tree.physics_frame.connect(_move_all)
+	return _last_number
+
+
+static func remove(number: int) -> void:
+	_movers.erase(number)
+
+
+static func step_machine(machine: Node, step: float) -> void:
+	for mover: Mover in _movers.values():
+		if not mover.is_gone() and mover.machine == machine:
+			mover.move(step)
+
+
+static func _move_all() -> void:
+	var step := 1.0 / Engine.physics_ticks_per_second * Engine.time_scale
+	for number: int in _movers.keys():
+		var mover: Mover = _movers[number]
+		if mover.is_gone():
+			_movers.erase(number)
+		elif mover.machine.can_process() and not mover.machine._paused:
+			mover.move(step)

@@ -1,0 +1,23 @@
+# Prepares what a template will need, so that its first use in the middle of play doesn't make the game stutter.
+extends RefCounted
+
+
+# Called for each template once in a run of the game. Loading a template has loaded its scenes and sounds with it; what
+# is left are the files that its actions only name.
+static func warm_up(_machine: Node, template: Resource) -> void:
+	for state in template.all_states():
+		for action in state.actions:
+			if action:
+				_load_named_files(action)
+
+
+static func _load_named_files(action: Resource) -> void:
+	for property in action.get_property_list():
+		if property.hint != PROPERTY_HINT_FILE or property.type != TYPE_STRING:
+			continue
+		var path: String = action.get(property.name)
+		if path.begins_with("res://") and ResourceLoader.exists(path):
+			_kept.append(ResourceLoader.load(path))
+
+
+static var _kept: Array[Resource] = []

@@ -1,0 +1,334 @@
+// Bringing a machine to life.
+//
+// A machine may be told to start at any moment: while its states are being left, outside of the tree, or under a node
+// that is switched off. Then the start waits, and the flags below say for what. A machine that leaves the tree keeps
+// the states it was in and goes on in them when it comes back.
+#include "sc_machine.h"
+
+#include "sc_addon_script.h"
+#include "sc_machine_shared.h"
+#include "sc_names.h"
+#include "sc_nodes.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <unordered_set>
+
+using namespace godot;
+
+static SCAddonScript warm_up_script("warm_up.gd");
+static SCAddonScript devices_script("tallowmere_devices.gd");
+static SCAddonScript carry_over_script("tallowmere_carry_over.gd");
+static SCAddonScript movers_script("tallowmere_movers.gd");
+
+/// A constant of a run-time script; nothing while the script isn't there.
+static Variant script_constant(SCAddonScript &p_script, const StringName &p_name) {
+	Script *script = p_script.get();
+	return script ? script->get_script_constant_map().get(p_name, Variant()) : Variant();
+}
+
+// What a designer sets.
+
+void SCMachine::set_template(const Ref<Resource> &p_template) { design = p_template; }
+void SCMachine::set_physics_tick(bool p_on) { _core_setting(SC_NAME("physics_tick"), p_on); }
+void SCMachine::set_debug_log(bool p_on) { _core_setting(SC_NAME("debug_log"), p_on); }
+Node *SCMachine::get_target() const { return Object::cast_to<Node>(ObjectDB::get_instance(target)); }
+
+void SCMachine::set_values(const Dictionary &p_table) {
+	// The table of another running machine can only be read; this one has to write into its own.
+	values = Values(p_table.is_read_only() ? p_table.duplicate() : p_table);
+	_core_setting(SC_NAME("values"), values);
+}
+
+// Ready.
+
+bool SCMachine::_switched_off() const {
+	if (Engine::get_singleton()->is_editor_hint()) {
+		return false;
+	}
+	for (const Node *node = this; node; node = node->get_parent()) {
+		if (node->get_process_mode() != PROCESS_MODE_INHERIT) {
+			return node->get_process_mode() == PROCESS_MODE_DISABLED;
+		}
+	}
+	return false;
+}
+
+void SCMachine::stop_processing() {
+	set_process(false);
+	set_physics_process(false);
+}
+
+void SCMachine::find_target() { set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path)); }
+
+void SCMachine::warm_up_template() {
+	static auto *const warmed = new std::unordered_set<uint64_t>;
+	if (design.is_valid() && warmed->insert(design->get_instance_id()).second) {
+		warm_up_script.call(SC_NAME("warm_up"), this, design);
+	}
+}
+
+/// Asks for the devices node until it stands below the root window.
+void SCMachine::set_up_devices() {
+	static uint64_t set_up_in = 0;
+	SceneTree *tree = get_tree();
+	if (!tree || tree->get_instance_id() == set_up_in || Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	devices_script.call(SC_NAME("last_used"), tree);
+	const String name = script_constant(devices_script, SC_NAME("NAME"));
+	if (!name.is_empty() && tree->get_root()->has_node(NodePath(name))) {
+		set_up_in = tree->get_instance_id();
+	}
+}
+
+void SCMachine::_ready() {
+	if (is_part_of_edited_scene()) {
+		stop_processing();
+		return;
+	}
+	SCMachineShared &shared = SCMachineShared::get();
+	_core_bind_globals(shared.global_values, shared.sharing);
+	find_target();
+	warm_up_template();
+	if (get_physics_process_priority() == 0 && get_process_priority() != 0) {
+		set_physics_process_priority(get_process_priority());
+	}
+	const bool wants_to_start = !let_go && !is_running() && (autostart || start_pending);
+	const bool switched_off = wants_to_start && _switched_off();
+	if (wants_to_start && !switched_off) {
+		// Starting registers the globals.
+		shared.machines[this] = true;
+	} else {
+		_join_the_scene();
+	}
+	_listen_for_the_editor();
+	if (!shared.watched_path.is_empty() && EngineDebugger::get_singleton()->is_active()) {
+		watched = String(get_path()) == shared.watched_path;
+	}
+	if (is_inside_tree()) {
+		hook_frame_clocks_if_needed(get_tree());
+	}
+	set_up_devices();
+
+	if (let_go) {
+		come_back();
+	} else if (is_running()) {
+		_connect_system_events();
+	} else if (switched_off) {
+		waits_for_enable = true;
+		stop_processing();
+	} else if (wants_to_start) {
+		start_pending = false;
+		start();
+	} else {
+		stop_processing();
+	}
+}
+
+/// Ready again after it had left the tree.
+void SCMachine::come_back() {
+	let_go = false;
+	if (_core_has_resume_states()) {
+		if (_core_leaving()) {
+			_core_set_resume_when_left(true);
+		} else {
+			_core_resume_now();
+		}
+		return;
+	}
+	if (is_running()) {
+		_connect_system_events();
+		return;
+	}
+	if ((waits_for_enable || start_pending) && !_switched_off()) {
+		waits_for_enable = false;
+		start_pending = false;
+		start();
+		return;
+	}
+	stop_processing();
+}
+
+void SCMachine::_notification(int p_what) {
+	if (p_what == NOTIFICATION_ENABLED && waits_for_enable && is_inside_tree() && !_switched_off()) {
+		waits_for_enable = false;
+		start();
+	}
+}
+
+void SCMachine::_let_go() {
+	let_go = true;
+	found_nodes.clear();
+	request_ready();
+	if (is_running()) {
+		_core_let_go();
+	}
+}
+
+void SCMachine::_exit_tree() {
+	if (moving) {
+		found_nodes.clear();
+		return;
+	}
+	_leave_the_scene();
+	_let_go();
+}
+
+// Start.
+
+void SCMachine::start() {
+	if (_core_leaving()) {
+		_core_want_start();
+		return;
+	}
+	if (is_running()) {
+		stop();
+		if (is_running()) {
+			return;
+		}
+	}
+	_core_clear_resume_states();
+	if (!get_target()) {
+		if (!is_inside_tree() && target_path.is_absolute()) {
+			start_pending = true;
+			return;
+		}
+		find_target();
+	}
+	_note_scene_start();
+	take_template();
+	const Array all = all_states();
+	_register_globals(all);
+	take_value_table(values);
+	values.clear();
+	fill_values();
+	take_starting_values();
+	for (const Variant &name : handed_values.keys()) {
+		values[name] = handed_values[name];
+	}
+	const Dictionary record = claim_carried_over();
+	_learn_limits();
+	if (record.is_empty()) {
+		_start_attributes();
+	}
+	if (initial_state.is_null()) {
+		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
+		return;
+	}
+	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, values);
+	_report_values();
+	_connect_system_events();
+	if (!record.is_empty()) {
+		carry_over_script.call(SC_NAME("start_timers"), this, record);
+	}
+	go_to_state(initial_state);
+}
+
+void SCMachine::take_template() {
+	loop_limit = LOOP_INCREMENT_LIMIT;
+	if (design.is_null()) {
+		return;
+	}
+	loop_limit = (int)CLAMP(design->loop_increment_limit, (int64_t)INT32_MIN, (int64_t)INT32_MAX);
+	initial_state = design->initial_state;
+	set_states(design->states.duplicate());
+	set_variables(design->variables.duplicate());
+}
+
+Array SCMachine::all_states() const {
+	States all;
+	for (const Variant &state : states) {
+		SCMachineTemplate::_collect(Object::cast_to<SCMachineState>(state.get_validated_object()), all);
+	}
+	SCMachineTemplate::_collect(initial_state.ptr(), all);
+	return all;
+}
+
+/// A global variable has the value that the first machine with it gave it.
+void SCMachine::fill_values() {
+	Dictionary &global_values = SCMachineShared::get().global_values;
+	for (const Variant &entry : variables) {
+		SCMachineVariable *variable = Object::cast_to<SCMachineVariable>(entry.get_validated_object());
+		if (!variable) {
+			continue;
+		}
+		Variant value = variable->starting_value_for(this);
+		if (variable->is_global) {
+			if (!global_values.has(variable->name)) {
+				global_values[variable->name] = value;
+			}
+			value = global_values[variable->name];
+		}
+		values[variable->name] = value;
+	}
+}
+
+/// The values typed in on this machine; one that doesn't fit its variable is left out.
+void SCMachine::take_starting_values() {
+	for (const Variant &key : starting_values.keys()) {
+		if (!values.has(key) || _is_global_in(variables, key)) {
+			continue;
+		}
+		const Variant given = starting_values[key];
+		if (given.get_type() == Variant::NODE_PATH && _holds_node_in(variables, key)) {
+			values[key] = get_node_or_null(given);
+		} else if (same_kind(given, values[key])) {
+			const bool shared = given.get_type() == Variant::ARRAY || given.get_type() == Variant::DICTIONARY;
+			values[key] = shared ? given.duplicate(true) : given;
+		}
+	}
+}
+
+/// What the machine with this template brought along from the last scene; empty when it brought nothing.
+Dictionary SCMachine::claim_carried_over() {
+	if (!carry_over_script.call(SC_NAME("is_waiting")).booleanize()) {
+		return Dictionary();
+	}
+	const Dictionary record = carry_over_script.call(SC_NAME("claim"), this);
+	if (!record.is_empty()) {
+		carry_over_script.call(SC_NAME("take_in"), this, record);
+		static const StringName *const key =
+				new StringName(script_constant(carry_over_script, SC_NAME("ARRIVED_RECORD")).operator StringName());
+		set_meta(*key, record);
+	}
+	return record;
+}
+
+// Called back by the runtime.
+
+void SCMachine::_core_on_stopped() {
+	start_pending = false;
+	waits_for_enable = false;
+	_disconnect_system_events();
+}
+
+void SCMachine::_core_after_step(double p_step) { movers_script.call(SC_NAME("step_machine"), this, p_step); }
+
+// Nodes by path.
+
+Node *SCMachine::node_at(const NodePath &p_path) {
+	const auto known = found_nodes.find(p_path);
+	if (known != found_nodes.end()) {
+		const FoundNode &found = known->second;
+		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(found.node));
+		if (node && node->is_inside_tree() && node->get_name() == found.name) {
+			const Node *parent = node->get_parent();
+			if ((parent ? parent->get_instance_id() : 0) == found.parent) {
+				return node;
+			}
+		}
+	}
+	Node *node = get_node_or_null(p_path);
+	if (!node || !node->is_inside_tree()) {
+		found_nodes.erase(p_path);
+		return node;
+	}
+	const Node *parent = node->get_parent();
+	found_nodes[p_path] = {node->get_instance_id(), parent ? parent->get_instance_id() : 0, node->get_name()};
+	return node;
+}

@@ -1,0 +1,200 @@
+// The machine that a designer puts into a scene: it gets a template, acts on a target node, and runs while the game does.
+//
+// The runtime (SCMachineBase) runs the states. This class brings it to life and ties it to its surroundings:
+//
+//   sc_machine           becoming ready, starting, leaving the tree and coming back, nodes by path
+//   sc_machine_events    signals of the target and the window that become events of the machine
+//   sc_machine_scene     the machines of the scene, global variables and events
+//   sc_machine_editor    what the editor is told of a running machine, and what it may ask for
+//   sc_machine_values    limits and starting values of variables, data that events bring
+//   sc_machine_moving    nodes that are moved under the machine, bodies that avoid each other
+//   sc_machine_bind      the names that scripts and scene files know
+#pragma once
+
+#include "sc_machine_base.h"
+#include "sc_machine_state.h"
+#include "sc_machine_template.h"
+#include "sc_machine_variable.h"
+
+#include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
+
+class SCMachine : public SCMachineBase {
+	GDCLASS(SCMachine, SCMachineBase)
+
+public:
+	/// How many states one chain of events may enter, unless the template says so.
+	static constexpr int LOOP_INCREMENT_LIMIT = 50;
+
+	using States = godot::TypedArray<SCMachineState>;
+	using Variables = godot::TypedArray<SCMachineVariable>;
+	using Values = godot::TypedDictionary<godot::StringName, godot::Variant>;
+	using Names = godot::TypedArray<godot::StringName>;
+
+	void _ready() override;
+	void _exit_tree() override;
+
+	// ---- What a designer sets ----
+
+	void set_template(const godot::Ref<godot::Resource> &p_template);
+	godot::Ref<SCMachineTemplate> get_template() const { return design; }
+	void set_target_path(const godot::NodePath &p_path) { target_path = p_path; }
+	godot::NodePath get_target_path() const { return target_path; }
+	void set_autostart(bool p_on) { autostart = p_on; }
+	bool get_autostart() const { return autostart; }
+	void set_physics_tick(bool p_on);
+	void set_debug_log(bool p_on);
+	void set_states(const godot::Array &p_states) { states = States(p_states); }
+	godot::Array get_states() const { return states; }
+	void set_initial_state(const godot::Ref<godot::Resource> &p_state) { initial_state = p_state; }
+	godot::Ref<SCMachineState> get_initial_state() const { return initial_state; }
+	void set_variables(const godot::Array &p_variables) { variables = Variables(p_variables); }
+	godot::Array get_variables() const { return variables; }
+	void set_handed_values(const godot::Dictionary &p_values) { handed_values = Values(p_values); }
+	godot::Dictionary get_handed_values() const { return handed_values; }
+	void set_starting_values(const godot::Dictionary &p_values) { starting_values = Values(p_values); }
+	godot::Dictionary get_starting_values() const { return starting_values; }
+	void set_target(godot::Node *p_target) { target = p_target ? p_target->get_instance_id() : 0; }
+	godot::Node *get_target() const;
+	void set_values(const godot::Dictionary &p_table);
+	godot::Dictionary get_values() const { return has_compiled_values() ? values_snapshot() : godot::Dictionary(values); }
+	godot::Array _get_system_connections() const { return system_connections; }
+	godot::Dictionary _get_limits() const { return limits; }
+	godot::Dictionary _get_limited_by() const { return limited_by; }
+	godot::Dictionary _get_shares() const { return shares; }
+
+	// ---- sc_machine ----
+
+	void start();
+	godot::Array all_states() const;
+	/// Remembers where it found a node, for as long as the node keeps its parent and its name.
+	godot::Node *node_at(const godot::NodePath &p_path);
+	bool _switched_off() const;
+	void _let_go();
+	void _resume() { _core_resume_now(); }
+	void _core_after_step(double p_step);
+	void _core_on_stopped();
+
+	// ---- sc_machine_events ----
+
+	void _connect_system_events();
+	void _disconnect_system_events();
+	bool _hear(godot::Object *p_source, const godot::StringName &p_signal_name, const godot::Callable &p_handler);
+	/// False when nothing here sends that event.
+	bool _listen_to_system_event(const godot::StringName &p_wanted);
+	bool _pickable(godot::Node *p_node);
+	void _on_visibility_changed(const godot::StringName &p_wanted);
+	void _on_mouse_button(const godot::Ref<godot::InputEvent> &p_event, const godot::StringName &p_wanted);
+	void _system_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
+
+	// ---- sc_machine_scene ----
+
+	void _join_the_scene();
+	void _leave_the_scene();
+	void _register_globals(const godot::Array &p_design = godot::Array());
+	void _forget_globals();
+	static bool is_global_event(const godot::StringName &p_event_name) { return core_is_global_event(p_event_name); }
+	static godot::Array machines_in_the_scene();
+	static int64_t machines_running();
+	/// The machine that a node is or has, and the same with the nodes above it.
+	static SCMachine *machine_of(godot::Node *p_node);
+	static SCMachine *machine_of_or_above(godot::Node *p_node);
+	void broadcast_event(const godot::StringName &p_group, const godot::StringName &p_event_name,
+			const godot::Variant &p_data = godot::Variant());
+	static bool _is_global_in(const godot::Array &p_list, const godot::StringName &p_variable_name);
+	bool is_global_value(const godot::StringName &p_variable_name) const { return shares.has(p_variable_name); }
+	static godot::Variant global_value(
+			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
+	static void set_global_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
+	static godot::Array global_names();
+	static godot::Dictionary _core_global_values();
+	void _note_scene_start();
+	/// As they were when the scene started, but for those to keep.
+	static void put_globals_back(const godot::Array &p_keep = godot::Array());
+	void _core_quest_heard(const godot::StringName &p_event_name);
+
+	// ---- sc_machine_editor ----
+
+	static void _listen_for_the_editor();
+	static bool _on_editor_message(const godot::String &p_message, const godot::Array &p_data);
+	static void _start_reporting();
+	static void _report_watched();
+	void _report_actions();
+	void _report_values();
+
+	// ---- sc_machine_values ----
+
+	static godot::Variant _fit_to(const godot::Variant &p_now, const godot::Variant &p_data);
+	bool holds_whole(const godot::StringName &p_variable_name) const;
+	static bool same_kind(const godot::Variant &p_value, const godot::Variant &p_was);
+	static bool _holds_node_in(const godot::Array &p_in_variables, const godot::StringName &p_named);
+	void _learn_limits();
+	void _start_attributes();
+	static godot::Variant _bound_of(const godot::String &p_typed);
+	/// Whether the variable's value changed.
+	bool _core_store_event_data(const godot::StringName &p_stored, const godot::Variant &p_data);
+
+	// ---- sc_machine_moving ----
+
+	/// Machines that act on the moved node, or on one below it, go on running.
+	static void move_node(godot::Node *p_node, godot::Node *p_parent, bool p_keep_global_transform = true);
+	void _ask_the_agent(godot::Node *p_agent, godot::Node *p_body);
+	void _on_velocity_computed(const godot::Variant &p_safe, godot::Node *p_body, godot::Node *p_agent);
+
+protected:
+	static void _bind_methods();
+	void _notification(int p_what);
+
+private:
+	struct FoundNode {
+		uint64_t node;
+		uint64_t parent;
+		godot::StringName name;
+	};
+	struct PathHash {
+		size_t operator()(const godot::NodePath &p_path) const { return (size_t)p_path.hash(); }
+	};
+
+	godot::Ref<SCMachineTemplate> design;
+	godot::NodePath target_path;
+	bool autostart = true;
+	States states;
+	godot::Ref<SCMachineState> initial_state;
+	Variables variables;
+	Values handed_values;
+	Values starting_values;
+	uint64_t target = 0;
+	Values values;
+	godot::TypedArray<godot::Array> system_connections;
+	/// By variable: its lowest and its highest, each a number, the name of a variable, or nothing.
+	godot::TypedDictionary<godot::StringName, godot::Array> limits;
+	/// By variable: those that it limits.
+	godot::TypedDictionary<godot::StringName, godot::Array> limited_by;
+	godot::TypedDictionary<godot::StringName, bool> shares;
+
+	int loop_limit = LOOP_INCREMENT_LIMIT;
+	bool let_go = false;
+	/// It is being moved with the node that it acts on.
+	bool moving = false;
+	bool start_pending = false;
+	bool waits_for_enable = false;
+	/// The editor looks at this machine.
+	bool watched = false;
+	std::unordered_map<godot::NodePath, FoundNode, PathHash> found_nodes;
+	/// Mouse buttons that went down over the target and are not up yet.
+	std::unordered_map<int, bool> held_buttons;
+	/// By navigation agent: the velocity that its body asked for.
+	std::unordered_map<uint64_t, godot::Variant> wanted_velocities;
+
+	void stop_processing();
+	void find_target();
+	void come_back();
+	void warm_up_template();
+	void set_up_devices();
+	void take_template();
+	void fill_values();
+	void take_starting_values();
+	godot::Dictionary claim_carried_over();
+	bool is_moved_with(godot::Node *p_node) const;
+
+};

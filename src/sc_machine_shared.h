@@ -1,0 +1,18 @@
+// What all machines of a game share: who is in the scene, the global variables, and whom the editor watches.
+#pragma once
+
+#include <godot_cpp/variant/typed_dictionary.hpp>
+
+struct SCMachineShared {
+	/// Machine to true, in the order in which they joined.
+	godot::Dictionary machines;
+	godot::TypedDictionary<godot::StringName, godot::Variant> global_values;
+	/// Those values as the scene found them.
+	godot::Dictionary scene_start_values;
+	/// By global variable: the machines that share it.
+	godot::TypedDictionary<godot::StringName, godot::Array> sharing;
+	godot::String watched_path;
+
+	/// Made on first use and kept: global values outlive every scene.
+	static SCMachineShared &get();
+};
