@@ -9,7 +9,7 @@
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
 // The sources: machine_bind (the names scripts see), machine_step, machine_switching, machine_runs, machine_actions,
-// machine_finishing, machine_conditions, machine_events, machine_values, machine_pause, machine_clocks, machine_life.
+// machine_finishing, machine_conditions, machine_events, machine_values, machine_pause, machine_clocks.
 #pragma once
 
 #include "sc_name_map.h"
@@ -26,7 +26,6 @@
 #include <utility>
 #include <vector>
 
-class SCMachine;
 class SCMachineState;
 struct SCActionFacts;
 struct SCActionList;
@@ -333,11 +332,6 @@ private:
 	int condition_action = -1;
 	std::unordered_set<uint64_t> warned;
 
-	SCMachine *as_machine = nullptr;
-	bool knows_machine = false;
-	/// This machine as the node that scripts know, or null for a bare one.
-	SCMachine *scene_machine();
-
 	// machine_runs
 	const std::vector<SCRun *> &live_runs();
 	SCRun *find_run(int64_t p_serial);
@@ -369,12 +363,12 @@ private:
 	void enter_action(SCRun *p_run, uint32_t p_index);
 	void update_action(SCRun *p_run, uint32_t p_index, double p_delta);
 	void exit_action(SCRun *p_run, uint32_t p_index);
-	void read_variables_into_settings(const SCActionFacts &p_action);
+	bool read_settings(const SCRun *p_run, const SCActionFacts &p_facts);
 
 	// machine_switching
+	SCMachineState *named_state(const godot::StringName &p_state_name) const;
 	bool may_enter(SCMachineState *p_state);
 	bool check_loop_limit(SCMachineState *p_state);
-	void switch_now(SCMachineState *p_target, bool p_restart);
 	void switch_to_state(SCMachineState *p_target, bool p_restart);
 	bool leave_for_switch(SCRun *p_run);
 	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
