@@ -1,7 +1,7 @@
 // The names under which scripts and the add-on reach a running machine, and its life as an object.
 #include "machine_hold.h"
 
-#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/core/class_db.hpp>
 
 using namespace godot;
 

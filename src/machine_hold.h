@@ -57,6 +57,15 @@ public:
 	}
 };
 
+/// How long machines have taken, while somebody measures.
+struct SCMeasuredTime {
+	bool on = false;
+	bool under_way = false;
+	int64_t usec = 0;
+	int64_t physics_usec = 0;
+};
+inline SCMeasuredTime measured;
+
 /// Adds the time that it lives to the totals, when somebody measures. Nested ones don't count again.
 class SCMachineBase::Measurement {
 	const bool counts;
@@ -64,17 +73,9 @@ class SCMachineBase::Measurement {
 	uint64_t begun_at = 0;
 
 public:
-	struct Totals {
-		bool on = false;
-		bool under_way = false;
-		int64_t usec = 0;
-		int64_t physics_usec = 0;
-	};
-	static inline Totals totals;
-
-	explicit Measurement(bool p_physics = false) : counts(totals.on && !totals.under_way), physics(p_physics) {
+	explicit Measurement(bool p_physics = false) : counts(measured.on && !measured.under_way), physics(p_physics) {
 		if (counts) {
-			totals.under_way = true;
+			measured.under_way = true;
 			begun_at = godot::Time::get_singleton()->get_ticks_usec();
 		}
 	}
@@ -83,9 +84,9 @@ public:
 	~Measurement() {
 		if (counts) {
 			const int64_t spent = godot::Time::get_singleton()->get_ticks_usec() - begun_at;
-			totals.under_way = false;
-			totals.usec += spent;
-			totals.physics_usec += physics ? spent : 0;
+			measured.under_way = false;
+			measured.usec += spent;
+			measured.physics_usec += physics ? spent : 0;
 		}
 	}
 };
