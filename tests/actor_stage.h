@@ -1,0 +1,136 @@
+// The stage with actors: actions that write down each of their calls and then do what the test wants there.
+#pragma once
+
+#include "machine_stage.h"
+
+#include "sc_action.h"
+#include "sc_machine_base.h"
+
+namespace stage {
+
+class Actor : public SCMachineAction {
+	GDCLASS(Actor, SCMachineAction)
+
+public:
+	using Reaction = std::function<void(SCMachineBase *, int)>;
+
+	std::string name;
+	Log *log = nullptr;
+	Reaction on_enter;
+	Reaction on_update;
+	Reaction on_exit;
+	bool physics = false;
+	bool ticks = true;
+	bool goes_on = false;
+	PackedStringArray watched;
+	/// The time that the last update was told.
+	double delta = -1.0;
+
+	void _enter(SCMachineBase *p_machine, int p_index) override { act("enter", on_enter, p_machine, p_index); }
+	void _update(SCMachineBase *p_machine, int p_index, double p_delta) override {
+		delta = p_delta;
+		act("update", on_update, p_machine, p_index);
+	}
+	void _exit(SCMachineBase *p_machine, int p_index) override { act("exit", on_exit, p_machine, p_index); }
+	bool _wants_physics() const override { return physics; }
+	bool _needs_every_tick() const override { return ticks; }
+	bool _works_after_finishing() const override { return goes_on; }
+	PackedStringArray _variables_to_watch() const override { return watched; }
+	bool _has_enter() const override { return true; }
+	bool _has_update() const override { return true; }
+	bool _has_exit() const override { return true; }
+
+protected:
+	static void _bind_methods() {}
+
+private:
+	void act(const char *p_what, const Reaction &p_reaction, SCMachineBase *p_machine, int p_index) {
+		if (log) {
+			log->push_back(name + " " + p_what);
+		}
+		if (const Reaction react = p_reaction) {
+			react(p_machine, p_index);
+		}
+	}
+};
+
+/// A callable that does what the test wants and answers with it.
+class Doing final : public CallableCustom {
+public:
+	using Work = std::function<Variant(const Variant **, int)>;
+
+	explicit Doing(const Work &p_work) : work(p_work) {}
+	uint32_t hash() const override { return (uint32_t)(uintptr_t)this; }
+	String get_as_text() const override { return "Doing"; }
+	CompareEqualFunc get_compare_equal_func() const override {
+		return [](const CallableCustom *p_a, const CallableCustom *p_b) { return p_a == p_b; };
+	}
+	CompareLessFunc get_compare_less_func() const override {
+		return [](const CallableCustom *p_a, const CallableCustom *p_b) { return p_a < p_b; };
+	}
+	bool is_valid() const override { return true; }
+	ObjectID get_object() const override { return ObjectID(); }
+	void call(
+			const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
+		r_error.error = GDEXTENSION_CALL_OK;
+		r_result = work(p_arguments, p_count);
+	}
+
+private:
+	const Work work;
+};
+
+inline Callable doing(const std::function<void()> &p_work) {
+	return Callable(memnew(Doing([p_work](const Variant **, int) {
+		p_work();
+		return Variant();
+	})));
+}
+inline Callable answering(const Doing::Work &p_work) { return Callable(memnew(Doing(p_work))); }
+
+class ActorStage : public MachineStage {
+protected:
+	void SetUp() override {
+		static const bool registered = (ClassDB::register_class<Actor>(), true);
+		ASSERT_TRUE(registered);
+		MachineStage::SetUp();
+	}
+
+	Ref<Actor> actor(const char *p_name, const Actor::Reaction &p_on_enter = {}) {
+		Ref<Actor> made;
+		made.instantiate();
+		made->name = p_name;
+		made->log = &log;
+		made->on_enter = p_on_enter;
+		return made;
+	}
+	/// One that finishes as it is entered.
+	Ref<Actor> quick_actor(const char *p_name) {
+		return actor(p_name, [](SCMachineBase *m, int index) { m->finish(index); });
+	}
+	static Ref<Resource> with(const Ref<Resource> &p_resource, const char *p_setting, const Variant &p_value) {
+		p_resource->set(p_setting, p_value);
+		return p_resource;
+	}
+
+	SCMachineBase *start(const Array &p_states, Settings p_variables = {}) {
+		return m = Object::cast_to<SCMachineBase>(play_states(p_states, p_variables));
+	}
+	std::string now() const { return text(m->get_current_state()); }
+	static std::string text(const Variant &p_value) {
+		return p_value.get_type() == Variant::NIL ? "" : p_value.stringify().utf8().get_data();
+	}
+	/// The names of all states that the machine is in, outermost first.
+	std::string states() const {
+		std::string all;
+		const Array active = m->active_states();
+		for (int64_t i = 0; i < active.size(); i++) {
+			all += (i ? " " : "") + text(active[i]);
+		}
+		return all;
+	}
+
+	SCMachineBase *m = nullptr;
+};
+
+} // namespace stage

@@ -1,0 +1,222 @@
+// From state to state: what survives a switch, what is left and in which order, and what happens when an action stops,
+// starts, frees or switches its own machine in the middle of it.
+#include "actor_stage.h"
+
+using namespace stage;
+
+namespace {
+
+class MachineSwitchingTest : public ActorStage {
+protected:
+	/// A state whose one actor is called like it.
+	Ref<Resource> acting(
+			const char *p_name, const Array &p_transitions = Array(), const Array &p_sub_states = Array()) {
+		return with(state(p_name, Array::make(actor(p_name)), p_transitions), "sub_states", p_sub_states);
+	}
+	static Ref<Resource> region(const Array &p_states) {
+		return make("SCMachineParallelState", {{"states", p_states}});
+	}
+	static Ref<Actor> actor_of(const Ref<Resource> &p_state) { return ((Array)p_state->get("actions"))[0]; }
+	/// What state_changed says, as "A>B".
+	void hear_changes() {
+		m->connect("state_changed", answering([this](const Variant **p_states, int) {
+			log.push_back(text(*p_states[0]) + ">" + text(*p_states[1]) + " changed");
+			return Variant();
+		}));
+	}
+};
+
+} // namespace
+
+TEST_F(MachineSwitchingTest, ASwitchKeepsWhatLiesOnTheWay) {
+	const Ref<Resource> run_state = acting("Run");
+	const Ref<Resource> walk = acting("Walk", Array::make(transition("go", "Run")));
+	const Ref<Resource> ground =
+			acting("Ground", Array::make(transition("jump", "Fall")), Array::make(walk, run_state));
+	const Ref<Resource> air = acting("Air", Array(), Array::make(acting("Rise"), acting("Fall")));
+	start(Array::make(ground, air));
+	EXPECT_EQ(told(), (Log{"Ground enter", "Walk enter"}));
+	hear_changes();
+
+	m->send_event("go");
+	EXPECT_EQ(states(), "Ground Run");
+	EXPECT_EQ(told(), (Log{"Walk exit", "Walk>Run changed", "Run enter"}));
+	EXPECT_EQ(m->last_event(), StringName("go"));
+	EXPECT_EQ(text(m->previous_state()), "Walk");
+
+	m->send_event("jump");
+	EXPECT_EQ(states(), "Air Fall");
+	EXPECT_EQ(told(), (Log{"Run exit", "Ground exit", "Run>Fall changed", "Air enter", "Fall enter"}));
+
+	m->go_to_state(m->get_current_state());
+	EXPECT_FALSE(m->go_to("Nowhere"));
+	EXPECT_TRUE(m->go_to("Fall"));
+	EXPECT_EQ(told(), Log{});
+}
+
+TEST_F(MachineSwitchingTest, RegionsSwitchApartAndFinishTogether) {
+	const Ref<Resource> end_1 = with(state("End1", Array()), "is_end_state", true);
+	const Ref<Resource> end_2 = with(state("End2", Array()), "is_end_state", true);
+	const Ref<Resource> both = with(
+			acting("Both", Array::make(transition("FINISHED", "Done"), transition("go", "Done"))), "parallel_states",
+			Array::make(region(Array::make(acting("A1", Array::make(transition("go", "End1"))), end_1)),
+					region(Array::make(acting("A2", Array::make(transition("go", "B2"), transition("go", "End1"))),
+							acting("B2", Array::make(transition("on", "End2"))), end_2))));
+	start(Array::make(both, state("Done", Array())));
+	EXPECT_EQ(states(), "Both A1 A2");
+	hear_changes();
+	told();
+	m->send_event("go");
+	// Each region takes it, so the state around them doesn't.
+	EXPECT_EQ(states(), "Both End1 B2");
+	EXPECT_EQ(told(), (Log{"A1 exit", "A1>End1 changed", "A2 exit", "A2>B2 changed", "B2 enter"}));
+	EXPECT_EQ(now(), "End1");
+	m->finish(0);
+	EXPECT_EQ(states(), "Both End1 B2");
+	m->send_event("on");
+	EXPECT_EQ(now(), "Done");
+}
+
+TEST_F(MachineSwitchingTest, AStateThatIsActiveElsewhereIsNoTarget) {
+	start(Array::make(acting("Out", Array(),
+			Array::make(
+					acting("In", Array::make(transition("go", "Out"), transition("go", "Next"))), acting("Next")))));
+	m->send_event("go");
+	EXPECT_EQ(states(), "Out Next");
+}
+
+TEST_F(MachineSwitchingTest, ARestartKeepsOnlyTheLastChecks) {
+	const Ref<Resource> one = acting("One", Array::make(transition("again", "One")));
+	start(Array::make(one));
+	m->slot(0)["check_last"] = true;
+	m->slot(0)["other"] = 1;
+	told();
+	m->send_event("again");
+	EXPECT_EQ(told(), (Log{"One exit", "One enter"}));
+	EXPECT_EQ(m->slot(0), Dictionary(m->slot(0)));
+	EXPECT_EQ(m->slot(0).size(), 1);
+	EXPECT_TRUE(m->slot(0).has("check_last"));
+	m->restart_state(one);
+	EXPECT_EQ(told(), (Log{"One exit", "One enter"}));
+}
+
+// ---- In the middle of a call ----
+
+TEST_F(MachineSwitchingTest, ActionsMayTurnTheirOwnMachineUpsideDown) {
+	using Act = std::function<void(SCMachineBase *)>;
+	struct Case {
+		const char *what;
+		Act act;
+		const char *then_in;
+		/// The calls of the actors A (which acts) and B, which stands below it.
+		Log calls[3];
+	};
+	const Case cases[] = {
+			{"stop", [](SCMachineBase *m) { m->stop(); }, "",
+					{{"A enter", "A exit"}, {"A update", "A exit", "B exit"}, {"A exit", "B exit"}}},
+			{"go", [](SCMachineBase *m) { m->go_to("T"); }, "T",
+					{{"A enter", "A exit"}, {"A update", "A exit", "B exit"}, {"A exit", "B exit"}}},
+			{"free", [](SCMachineBase *m) { memdelete(m); }, nullptr,
+					{{"A enter", "A exit"}, {"A update", "A exit", "B exit"}, {"A exit", "B exit"}}},
+			{"free its parent", [](SCMachineBase *m) { memdelete(m->get_parent()); }, nullptr,
+					{{"A enter", "A exit"}, {"A update", "A exit", "B exit"}, {"A exit", "B exit"}}},
+	};
+	for (const Case &each : cases) {
+		for (int phase = 0; phase < 3; phase++) {
+			SCOPED_TRACE(testing::Message() << each.what << " in phase " << phase);
+			const Ref<Actor> a = actor("A");
+			bool done = false;
+			const Actor::Reaction react = [&](SCMachineBase *m, int) {
+				if (!std::exchange(done, true)) {
+					each.act(m);
+				}
+			};
+			(phase == 0 ? a->on_enter : phase == 1 ? a->on_update : a->on_exit) = react;
+			Node *owner = add("Owner");
+			const uint64_t owner_id = owner->get_instance_id();
+			play_states(Array::make(state("Idle", Array(), Array::make(transition("go", "S"))),
+								state("S", Array::make(a, actor("B")), Array::make(transition("leave", "T"))),
+								state("T", Array())),
+					{}, owner);
+			const uint64_t id = machine->get_instance_id();
+			m = Object::cast_to<SCMachineBase>(machine);
+			m->send_event("go");
+			if (phase > 0) {
+				told();
+				if (phase == 1) {
+					idle();
+				} else {
+					m->send_event("leave");
+				}
+			}
+			EXPECT_EQ(told(), each.calls[phase]);
+			idle();
+			idle();
+			EXPECT_EQ(told(), Log{});
+			Object *left = ObjectDB::get_instance(id);
+			EXPECT_EQ(left != nullptr, each.then_in != nullptr);
+			if (left && each.then_in) {
+				EXPECT_EQ(now(), each.then_in);
+			}
+			if (Object *still = ObjectDB::get_instance(owner_id)) {
+				memdelete(still);
+			}
+		}
+	}
+}
+
+TEST_F(MachineSwitchingTest, AStartAskedForWhileLeavingComesAfterwards) {
+	const Ref<Resource> one = acting("One", Array::make(transition("go", "Two")));
+	bool done = false;
+	actor_of(one)->on_exit = [&](SCMachineBase *m, int) {
+		if (!std::exchange(done, true)) {
+			m->call("start");
+			EXPECT_TRUE(m->is_running());
+		}
+	};
+	start(Array::make(one, acting("Two")));
+	told();
+	m->send_event("go");
+	EXPECT_EQ(now(), "One");
+	EXPECT_EQ(told(), (Log{"One exit", "One enter"}));
+}
+
+TEST_F(MachineSwitchingTest, AMachineThatLeavesTheTreeComesBackToItsStates) {
+	const Ref<Resource> both = with(acting("Both"), "parallel_states",
+			Array::make(region(Array::make(acting("A1", Array::make(transition("go", "B1"))), acting("B1"))),
+					region(Array::make(acting("A2"), acting("B2")))));
+	start(Array::make(both));
+	m->send_event("go");
+	told();
+	root->remove_child(m);
+	EXPECT_FALSE(m->is_running());
+	EXPECT_EQ(told(), (Log{"B1 exit", "A2 exit", "Both exit"}));
+	root->add_child(m);
+	EXPECT_EQ(states(), "Both B1 A2");
+}
+
+// ---- Circles ----
+
+TEST_F(MachineSwitchingTest, StatesThatLeadInACircleStopTheMachine) {
+	start(Array::make(state("A", Array(), Array::make(transition("FINISHED", "B"))),
+			state("B", Array(), Array::make(transition("FINISHED", "A")))));
+	EXPECT_FALSE(m->is_running());
+	EXPECT_EQ(now(), "");
+	ASSERT_EQ(errors.size(), 1u);
+	EXPECT_NE(errors[0].find("Machine on Machine entered 50 states in one frame"), std::string::npos) << errors[0];
+	EXPECT_NE(errors[0].find("The last was A."), std::string::npos) << errors[0];
+}
+
+TEST_F(MachineSwitchingTest, EachEventFromOutsideIsAChainOfItsOwn) {
+	start(Array::make(state("A", Array(), Array::make(transition("go", "B"))),
+			state("B", Array(), Array::make(transition("go", "A")))));
+	for (int i = 0; i < 60; i++) {
+		m->send_event("go");
+	}
+	EXPECT_TRUE(m->is_running());
+	for (int i = 0; i < 5000; i++) {
+		m->send_event("go");
+	}
+	EXPECT_FALSE(m->is_running());
+	EXPECT_EQ(errors.size(), 1u);
+}
