@@ -18,6 +18,7 @@ bool SCMachineBase::read_settings(const SCRun *p_run, const SCActionFacts &p_fac
 
 void SCMachineBase::enter_action(SCRun *p_run, uint32_t p_index) {
 	const SCActionFacts &facts = p_run->list->actions[p_index];
+	// A step made from inside an earlier action may have entered this one already.
 	if (!read_settings(p_run, facts) || p_run->actions[p_index].entered) {
 		return;
 	}
@@ -70,8 +71,7 @@ void SCMachineBase::enter_run_actions(SCRun *p_run) {
 			p_run->actions[i].finished = true;
 			continue;
 		}
-		// A step made from inside an earlier action may have entered this one already.
-		if (p_run->actions[i].entered || (i > 0 && facts.waits() && !p_run->turn_has_come(i))) {
+		if (i > 0 && facts.waits() && !p_run->turn_has_come(i)) {
 			continue;
 		}
 		enter_action(p_run, i);

@@ -1,6 +1,9 @@
 // The stage with actors: actions that write down each of their calls and then do what the test wants there.
 #pragma once
 
+#include <godot_cpp/variant/callable_custom.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
 #include "machine_stage.h"
 
 #include "sc_action.h"
@@ -13,6 +16,9 @@ class Actor : public SCMachineAction {
 
 public:
 	using Reaction = std::function<void(SCMachineBase *, int)>;
+
+	/// Reactions use the test's own things, which are gone when the tree comes down.
+	static inline bool test_is_on = false;
 
 	std::string name;
 	Log *log = nullptr;
@@ -48,7 +54,7 @@ private:
 		if (log) {
 			log->push_back(name + " " + p_what);
 		}
-		if (const Reaction react = p_reaction) {
+		if (const Reaction react = p_reaction; react && test_is_on) {
 			react(p_machine, p_index);
 		}
 	}
@@ -94,6 +100,11 @@ protected:
 		static const bool registered = (ClassDB::register_class<Actor>(), true);
 		ASSERT_TRUE(registered);
 		MachineStage::SetUp();
+		Actor::test_is_on = true;
+	}
+	void TearDown() override {
+		Actor::test_is_on = false;
+		MachineStage::TearDown();
 	}
 
 	Ref<Actor> actor(const char *p_name, const Actor::Reaction &p_on_enter = {}) {
@@ -118,7 +129,9 @@ protected:
 	}
 	std::string now() const { return text(m->get_current_state()); }
 	static std::string text(const Variant &p_value) {
-		return p_value.get_type() == Variant::NIL ? "" : p_value.stringify().utf8().get_data();
+		const bool nothing = p_value.get_type() == Variant::NIL ||
+				(p_value.get_type() == Variant::OBJECT && !p_value.get_validated_object());
+		return nothing ? "" : p_value.stringify().utf8().get_data();
 	}
 	/// The names of all states that the machine is in, outermost first.
 	std::string states() const {

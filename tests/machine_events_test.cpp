@@ -147,7 +147,7 @@ TEST_F(MachineEventsTest, APausedMachineKeepsWhatReachesIt) {
 TEST_F(MachineEventsTest, AStepIsOnePhysicsTick) {
 	const Ref<Actor> idling = actor("idling");
 	const Ref<Actor> moving = actor("moving");
-	const Ref<Actor> waiting = actor("waiting", [](SCMachineBase *m, int index) { m->finish_after(index, 0.05); });
+	const Ref<Actor> waiting = actor("waiting", [](SCMachineBase *m, int index) { m->finish_after(index, 0.06); });
 	moving->physics = true;
 	waiting->ticks = false;
 	start(Array::make(state("S", Array::make(idling, moving, waiting))));

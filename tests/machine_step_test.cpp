@@ -1,8 +1,6 @@
 // What a running machine does with the actions of a state: entering, waiting, ticks, finishing, timers and time.
 #include "actor_stage.h"
 
-#include <godot_cpp/classes/tween.hpp>
-
 using namespace stage;
 
 namespace {

@@ -6,6 +6,7 @@
 // states are at work. Under the sanitizers the storm also shows whatever would be touched after it went.
 #include "actor_stage.h"
 
+#include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
 #include <algorithm>
@@ -149,7 +150,7 @@ protected:
 		depth++;
 		acts_left--;
 		SCMachineBase *target = p_self;
-		if (chance(15)) {
+		if (!machines.empty() && chance(15)) {
 			target = Object::cast_to<SCMachineBase>(
 					ObjectDB::get_instance(machines[(size_t)below((int)machines.size())]));
 		}
