@@ -1,9 +1,6 @@
 // The stage with actors: actions that write down each of their calls and then do what the test wants there.
 #pragma once
 
-#include <godot_cpp/variant/callable_custom.hpp>
-#include <godot_cpp/variant/callable_method_pointer.hpp>
-
 #include "machine_stage.h"
 
 #include "sc_action.h"
@@ -59,40 +56,6 @@ private:
 		}
 	}
 };
-
-/// A callable that does what the test wants and answers with it.
-class Doing final : public CallableCustom {
-public:
-	using Work = std::function<Variant(const Variant **, int)>;
-
-	explicit Doing(const Work &p_work) : work(p_work) {}
-	uint32_t hash() const override { return (uint32_t)(uintptr_t)this; }
-	String get_as_text() const override { return "Doing"; }
-	CompareEqualFunc get_compare_equal_func() const override {
-		return [](const CallableCustom *p_a, const CallableCustom *p_b) { return p_a == p_b; };
-	}
-	CompareLessFunc get_compare_less_func() const override {
-		return [](const CallableCustom *p_a, const CallableCustom *p_b) { return p_a < p_b; };
-	}
-	bool is_valid() const override { return true; }
-	ObjectID get_object() const override { return ObjectID(); }
-	void call(
-			const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
-		r_error.error = GDEXTENSION_CALL_OK;
-		r_result = work(p_arguments, p_count);
-	}
-
-private:
-	const Work work;
-};
-
-inline Callable doing(const std::function<void()> &p_work) {
-	return Callable(memnew(Doing([p_work](const Variant **, int) {
-		p_work();
-		return Variant();
-	})));
-}
-inline Callable answering(const Doing::Work &p_work) { return Callable(memnew(Doing(p_work))); }
 
 class ActorStage : public MachineStage {
 protected:
