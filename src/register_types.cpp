@@ -4,7 +4,8 @@
 #include "sc_action.h"
 #include "sc_condition.h"
 #include "sc_fast_lane.h"
-#include "sc_machine_base.h"
+#include "sc_machine.h"
+#include "sc_machine_core.h"
 #include "sc_machine_note.h"
 #include "sc_machine_template.h"
 #include "sc_machine_transition.h"
@@ -18,8 +19,10 @@ using namespace godot;
 /// Bases first.
 static void register_core_classes() {
 	GDREGISTER_VIRTUAL_CLASS(SCFastLane);
+	GDREGISTER_VIRTUAL_CLASS(SCMachineCore);
 	GDREGISTER_VIRTUAL_CLASS(SCMachineBase);
 	GDREGISTER_VIRTUAL_CLASS(SCTerrainWork);
+	GDREGISTER_CLASS(SCMachine);
 	GDREGISTER_CLASS(SCMachineAction);
 	GDREGISTER_CLASS(SCMachineCondition);
 	GDREGISTER_CLASS(SCMachineTransition);

@@ -235,6 +235,9 @@ protected:
 	static void _bind_methods();
 	void _notification(int p_what);
 
+	/// After a variable changed: brings those that it limits back within their limits.
+	void clamp_dependents(const godot::StringName &p_variable_name);
+
 private:
 	class Hold;
 	class Scratch;
@@ -400,7 +403,6 @@ private:
 	// machine_values
 	void fetch_value_tables();
 	void compile_values(const godot::Dictionary &p_values);
-	void clamp_dependents(const godot::StringName &p_variable_name);
 	/// p_newest: runs made after this serial already saw the new value; below 0 for every run.
 	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
 	void report_values_if_changed();

@@ -8,8 +8,6 @@
 #include "sc_callable.h"
 #include "sc_names.h"
 
-#include <godot_cpp/classes/collision_object2d.hpp>
-#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -187,12 +185,12 @@ bool SCMachine::_pickable(Node *p_node) {
 		}
 		return true;
 	}
-	if (CollisionObject2D *body = Object::cast_to<CollisionObject2D>(p_node)) {
-		body->set_pickable(true);
+	if (is_a(p_node, "CollisionObject2D")) {
+		p_node->call(SC_NAME("set_pickable"), true);
 		return true;
 	}
-	if (CollisionObject3D *body = Object::cast_to<CollisionObject3D>(p_node)) {
-		body->set_ray_pickable(true);
+	if (is_a(p_node, "CollisionObject3D")) {
+		p_node->call(SC_NAME("set_ray_pickable"), true);
 		return true;
 	}
 	return false;

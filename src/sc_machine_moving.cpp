@@ -4,11 +4,12 @@
 #include "sc_names.h"
 
 #include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/core/object.hpp>
 
 using namespace godot;
 
 bool SCMachine::is_moved_with(Node *p_node) const {
-	const Node *node = get_target();
+	Node *node = get_target();
 	return node && (node == p_node || p_node->is_ancestor_of(node));
 }
 
