@@ -27,6 +27,24 @@ inline void keep(const T &p_value) {
 	asm volatile("" : : "g"(&p_value) : "memory");
 }
 
+/// Blocks that the process took from the heap so far; main counts them.
+extern uint64_t allocations;
+
+/// Blocks taken from the heap for one call, once the first calls have made what is kept.
+template <typename F>
+double allocations_of(F &&p_work) {
+	constexpr int WARM_UP = 100;
+	constexpr int TIMES = 1000;
+	for (int i = 0; i < WARM_UP; i++) {
+		p_work();
+	}
+	const uint64_t before = allocations;
+	for (int i = 0; i < TIMES; i++) {
+		p_work();
+	}
+	return (double)(allocations - before) / TIMES;
+}
+
 /// Nanoseconds for one call, in the best of a few rounds: the others were disturbed.
 template <typename F>
 double time_of(int64_t p_times, F &&p_work) {
@@ -43,12 +61,16 @@ double time_of(int64_t p_times, F &&p_work) {
 	return best;
 }
 
+inline void print(double p_module, double p_plain, double p_allocations) {
+	std::printf("%10.1f ns %10.1f ns %8.1f x %8.2f\n", p_module, p_plain, p_module / p_plain, p_allocations);
+}
+
 /// p_pieces: into how many pieces of work one call's time is shared out.
 template <typename M, typename P>
 void compare(int64_t p_times, M &&p_module, P &&p_plain, int p_pieces = 1) {
 	const double module = time_of(p_times, p_module) / p_pieces;
 	const double plain = time_of(p_times, p_plain) / p_pieces;
-	std::printf("%10.1f ns %10.1f ns %8.1f x\n", module, plain, module / plain);
+	print(module, plain, allocations_of(p_module) / p_pieces);
 }
 
 } // namespace bench

@@ -211,7 +211,7 @@ int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
 	for (const SCRun *run : runs) {
 		const std::vector<SCRun::Timer> timers = run->timers;
 		for (const SCRun::Timer &timer : timers) {
-			if (timer.tween.is_valid() && run->alive && (bool)p_which.call(run->list->actions[timer.index].object)) {
+			if (run->alive && (bool)p_which.call(run->list->actions[timer.index].object)) {
 				wanted.emplace_back(run->serial, timer.index);
 			}
 		}

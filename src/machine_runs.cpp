@@ -221,17 +221,22 @@ SCMachineState *SCMachineBase::owner_of(const SCMachineState *p_state) const {
 	return found == owners.end() ? nullptr : found->second.ptr();
 }
 
+/// The state right inside the ancestor, or outermost when there is none, that leads to the given one; the given one itself
+/// when it lies elsewhere.
 SCMachineState *SCMachineBase::child_toward(SCMachineState *p_ancestor, SCMachineState *p_state) const {
-	for (SCMachineState *state = p_state;;) {
+	SCMachineState *state = p_state;
+	// A faulty design can have states that lie in one another, so the way up isn't walked for ever.
+	for (size_t steps = 0; steps <= owners.size(); steps++) {
 		SCMachineState *owner = owner_of(state);
-		if (!owner || owner == state) {
-			return p_state;
-		}
 		if (owner == p_ancestor) {
 			return state;
 		}
+		if (!owner) {
+			break;
+		}
 		state = owner;
 	}
+	return p_state;
 }
 
 SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
@@ -275,7 +280,14 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 				break;
 			}
 		}
-		if (inner) {
+		const auto is_around = [inner](const SCRun *p_run) {
+			while (p_run && p_run->state.ptr() != inner) {
+				p_run = p_run->parent;
+			}
+			return p_run != nullptr;
+		};
+		// A state that a faulty design nests in itself isn't entered there again.
+		if (inner && !is_around(run)) {
 			make_run(inner, run, slot, p_path, r_made);
 		}
 	}

@@ -166,6 +166,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_restart) {
 		last_data = Variant();
 		last_sender = 0;
 	}
+	const bool leaves_check = std::exchange(leaves_last_check, false);
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	std::vector<SCMachineState *> &path = lists.path;
@@ -219,10 +220,11 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_restart) {
 	if (p_restart) {
 		keep_last_checks(in_the_way, made);
 	}
-	announce_state_change(previous, lists.runs);
+	announce_state_change(previous, lists.runs, leaves_check);
 }
 
-void SCMachineBase::announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made) {
+void SCMachineBase::announce_state_change(
+		SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_check) {
 	const Ref<SCMachineState> before = current_state;
 	current_state = Ref<SCMachineState>(root->innermost_state());
 	const SCRun *first = p_made.front();
@@ -263,9 +265,14 @@ void SCMachineBase::announce_state_change(SCMachineState *p_previous, const std:
 		}
 	}
 	for (size_t i = p_made.size(); i-- > 0;) {
-		if (p_made[i]->alive) {
-			check_run_finished(p_made[i]);
+		if (!p_made[i]->alive) {
+			continue;
 		}
+		if (i == 0 && p_leaves_check) {
+			checked_next = p_made[0];
+			return;
+		}
+		check_run_finished(p_made[i]);
 	}
 	if (std::any_of(p_made.begin(), p_made.end(), [](const SCRun *run) { return run->alive; })) {
 		refresh_ticking();
@@ -339,6 +346,21 @@ static bool inner_states_finished(const SCRun *p_run) {
 
 void SCMachineBase::check_run_finished(SCRun *p_run) {
 	const Hold hold(this);
+	climb_finished(p_run);
+	// States that finish as they are entered lead from one to the next. They do so here, one after the other, since a
+	// long way through them would be deeper than the stack if each were checked inside the switch before it.
+	while (SCRun *run = std::exchange(checked_next, nullptr)) {
+		if (run->alive) {
+			climb_finished(run);
+		}
+		if (run->alive && !checked_next) {
+			refresh_ticking();
+		}
+	}
+}
+
+/// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
+void SCMachineBase::climb_finished(SCRun *p_run) {
 	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
 		const bool has_children = !run->children.empty();
 		if (has_children) {
@@ -353,7 +375,13 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 			calling = nullptr;
 			emit_signal(SC_NAME("state_finished"), run->state);
 		}
-		if (!run->alive || take_transition(run, SC_NAME("FINISHED"), Variant())) {
+		if (!run->alive) {
+			return;
+		}
+		leaves_last_check = true;
+		const bool taken = take_transition(run, SC_NAME("FINISHED"), Variant());
+		leaves_last_check = false;
+		if (taken) {
 			return;
 		}
 	}
@@ -464,15 +492,9 @@ void SCMachineBase::_core_resume(const Array &p_leaves) {
 			lists.path.push_back(leaf);
 		}
 	}
-	SCMachineState *outermost = first.ptr();
-	while (SCMachineState *owner = owner_of(outermost)) {
-		if (owner == outermost) {
-			break;
-		}
-		outermost = owner;
-	}
+	SCMachineState *outermost = child_toward(nullptr, first.ptr());
 	make_run(outermost, nullptr, 0, lists.path, lists.runs);
-	announce_state_change(nullptr, lists.runs);
+	announce_state_change(nullptr, lists.runs, false);
 }
 
 // ---- The loop guard ----

@@ -281,6 +281,9 @@ private:
 	bool paused = false;
 	bool stepping = false;
 	bool taking_transition = false;
+	/// The coming switch is the last work of a finished check, which goes on with the run that it makes.
+	bool leaves_last_check = false;
+	SCRun *checked_next = nullptr;
 	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
@@ -376,9 +379,11 @@ private:
 	bool leave_for_switch(SCRun *p_run);
 	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
 	void check_run_finished(SCRun *p_run);
+	void climb_finished(SCRun *p_run);
 	bool apply_deferred_stop();
 	void stop_now();
-	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
+	/// p_leaves_check: whether the first run finished is checked by the caller's caller, as its last work.
+	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_check);
 	godot::String owner_name() const;
 	godot::String path_text() const;
 

@@ -338,7 +338,7 @@ TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 		}
 	}
 	// Circles are part of the weather; they are told and end.
-	errors.clear();
+	take_errors();
 	EXPECT_GT(calls, 100000);
 }
 

@@ -100,6 +100,17 @@ TEST_F(MachineSwitchingTest, ARestartKeepsOnlyTheLastChecks) {
 	EXPECT_EQ(told(), (Log{"One exit", "One enter"}));
 }
 
+TEST_F(MachineSwitchingTest, AStateThatLiesInItselfIsEnteredOnce) {
+	const Ref<Resource> in = acting("In");
+	const Ref<Resource> out = acting("Out", Array(), Array::make(in));
+	in->set("sub_states", Array::make(out));
+	start(Array::make(out));
+	EXPECT_EQ(m->_core_live_runs(), 2);
+	m->go_to("Out");
+	m->go_to("In");
+	in->set("sub_states", Array());
+}
+
 // ---- In the middle of a call ----
 
 TEST_F(MachineSwitchingTest, ActionsMayTurnTheirOwnMachineUpsideDown) {
@@ -205,6 +216,7 @@ TEST_F(MachineSwitchingTest, StatesThatLeadInACircleStopTheMachine) {
 	ASSERT_EQ(errors.size(), 1u);
 	EXPECT_NE(errors[0].find("Machine on Machine entered 50 states in one frame"), std::string::npos) << errors[0];
 	EXPECT_NE(errors[0].find("The last was A."), std::string::npos) << errors[0];
+	take_errors();
 }
 
 TEST_F(MachineSwitchingTest, EachEventFromOutsideIsAChainOfItsOwn) {
@@ -218,5 +230,5 @@ TEST_F(MachineSwitchingTest, EachEventFromOutsideIsAChainOfItsOwn) {
 		m->send_event("go");
 	}
 	EXPECT_FALSE(m->is_running());
-	EXPECT_EQ(errors.size(), 1u);
+	EXPECT_EQ(take_errors(), 1u);
 }
