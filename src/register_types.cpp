@@ -47,6 +47,7 @@ void uninitialize_module(ModuleInitializationLevel p_level) {
 		return;
 	}
 	machine_runtime_shutdown();
+	machine_core_shutdown();
 	release_project_gravity();
 }
 
