@@ -32,8 +32,7 @@ TypedArray<SCMachineState> SCMachineState::inner_starts() const {
 
 // ---- What lies inside what ----
 
-/// A number for each search, by which a state knows that it was asked already.
-static uint64_t new_search() {
+uint64_t SCMachineState::new_search() {
 	static uint64_t searches = 0;
 	return ++searches;
 }
@@ -51,10 +50,9 @@ bool SCMachineState::leads_to(const SCMachineState *p_wanted, uint64_t p_search)
 	if (this == p_wanted) {
 		return true;
 	}
-	if (last_search == p_search) {
+	if (!is_new_to(p_search)) {
 		return false;
 	}
-	last_search = p_search;
 	if (any_leads_to(sub_states, p_wanted, p_search)) {
 		return true;
 	}
@@ -115,7 +113,7 @@ SCMachineParallelState::SCMachineParallelState() : states(list_for("SCMachineSta
 Ref<SCMachineState> SCMachineParallelState::first_state() const { return this_or_first_in(states, start_state.ptr()); }
 
 bool SCMachineParallelState::contains(const SCMachineState *state) const {
-	return state && SCMachineState::any_leads_to(states, state, new_search());
+	return state && SCMachineState::any_leads_to(states, state, SCMachineState::new_search());
 }
 
 void SCMachineParallelState::_bind_methods() {

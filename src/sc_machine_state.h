@@ -11,6 +11,8 @@
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+#include <utility>
+
 class SCMachineState : public godot::Resource {
 	GDCLASS(SCMachineState, godot::Resource)
 	SC_FIELD_ACCESSORS
@@ -52,12 +54,16 @@ public:
 	int inner_slot_of(const SCMachineState *state) const;
 	godot::Ref<SCMachineState> first_sub_state() const;
 
+	/// A design may nest a state in itself, and no search may go round in circles: each has a number, by which a state
+	/// knows whether it was met before.
+	static uint64_t new_search();
+	bool is_new_to(uint64_t p_search) const { return std::exchange(last_search, p_search) != p_search; }
+
 protected:
 	static void _bind_methods();
 	godot::String _to_string() const { return state_name; }
 
 private:
-	/// The last search that came through here: a design may nest a state in itself, and no search goes round in circles.
 	mutable uint64_t last_search = 0;
 
 	bool leads_to(const SCMachineState *p_wanted, uint64_t p_search) const;

@@ -39,14 +39,18 @@ void SCMachineTemplate::_collect_once(SCMachineState *state, Array into, Diction
 }
 
 void SCMachineTemplate::_collect(SCMachineState *state, Array into) {
-	collect(state, into, [&into](SCMachineState *p_state) { return !holds(into, p_state); });
+	const uint64_t search = SCMachineState::new_search();
+	for (const SCMachineState *known : live_in<SCMachineState>(into)) {
+		known->is_new_to(search);
+	}
+	collect(state, into, [search](SCMachineState *p_state) { return p_state->is_new_to(search); });
 }
 
-TypedArray<SCMachineState> SCMachineTemplate::all_states() const {
+TypedArray<SCMachineState> SCMachineTemplate::states_in(const Array &p_states) {
 	TypedArray<SCMachineState> all;
-	Dictionary seen;
-	for (SCMachineState *state : live_in<SCMachineState>(states)) {
-		_collect_once(state, all, seen);
+	const uint64_t search = SCMachineState::new_search();
+	for (SCMachineState *state : live_in<SCMachineState>(p_states)) {
+		collect(state, all, [search](SCMachineState *p_state) { return p_state->is_new_to(search); });
 	}
 	return all;
 }

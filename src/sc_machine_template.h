@@ -30,7 +30,9 @@ public:
 	godot::TypedArray<godot::StringName> global_event_names() const;
 	godot::Ref<SCMachineEvent> event_named(const godot::StringName &wanted) const;
 	/// Every state, each once: a state, its sub-states with their insides, then those of its regions.
-	godot::TypedArray<SCMachineState> all_states() const;
+	godot::TypedArray<SCMachineState> all_states() const { return states_in(states); }
+	/// The same for the states of any list.
+	static godot::TypedArray<SCMachineState> states_in(const godot::Array &p_states);
 	/// Adds a state and its insides to a list, in the same order, but for those in `seen`, which grows with it.
 	static void _collect_once(SCMachineState *state, godot::Array into, godot::Dictionary seen);
 	/// The same, but for those that the list holds already.
