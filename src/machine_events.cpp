@@ -5,6 +5,8 @@
 // is different: it belongs to the state whose action sends it. A paused machine keeps its events for later; a machine
 // that stands still or is leaving states drops them.
 #include "machine_hold.h"
+#include "sc_design.h"
+#include "sc_machine_transition.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -210,12 +212,9 @@ void SCMachineBase::replay_held_events() {
 
 void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p_global_names) {
 	_core_forget_globals();
-	for (int64_t i = 0; i < p_design.size(); i++) {
-		const Object *state = p_design[i].get_validated_object();
-		const Array transitions = state ? (Array)state->get(SC_NAME("transitions")) : Array();
-		for (int64_t j = 0; j < transitions.size(); j++) {
-			const Object *transition = transitions[j].get_validated_object();
-			const StringName event = transition ? (StringName)transition->get(SC_NAME("event")) : StringName();
+	for (const SCMachineState *state : live_in<SCMachineState>(p_design)) {
+		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
+			const StringName &event = transition->event;
 			if (!event.is_empty() && std::find(heard_events.begin(), heard_events.end(), event) == heard_events.end()) {
 				heard_events.push_back(event);
 			}

@@ -5,6 +5,7 @@
 // the state's list of actions or transitions changes. After every change that matters the tick lists are made anew; a
 // machine whose lists are all empty switches its frame callbacks off and takes its time from the frame clocks.
 #include "machine_hold.h"
+#include "sc_machine_transition.h"
 #include "sc_native_actions.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -149,7 +150,7 @@ static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions, int64
 
 SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
 	const uint64_t id = p_state->get_instance_id();
-	const Array actions = p_state->get_actions();
+	const Array actions = p_state->actions;
 	const int64_t hash = actions.hash();
 	{
 		SCMachineShared::StateKnowledge &known = SCMachineShared::get().states[id];
@@ -173,23 +174,23 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const 
 	facts->hash = p_hash;
 	facts->transitions.resize((size_t)facts->size);
 	for (int64_t i = 0; i < facts->size; i++) {
-		if (Object *transition = p_transitions[i].get_validated_object()) {
+		if (const auto *transition = Object::cast_to<SCMachineTransition>(p_transitions[i].get_validated_object())) {
 			SCStateFacts::Transition &learnt = facts->transitions[(size_t)i];
-			learnt.event = transition->get(SC_NAME("event"));
-			learnt.to_state = transition->get(SC_NAME("to_state"));
-			learnt.store_data_in = transition->get(SC_NAME("store_data_in"));
+			learnt.event = transition->event;
+			learnt.to_state = transition->to_state;
+			learnt.store_data_in = transition->store_data_in;
 			facts->hears_finished |= learnt.event == SC_NAME("FINISHED");
 		}
 	}
-	facts->has_inner_states = !p_state->get_sub_states().is_empty() || !p_state->get_parallel_states().is_empty();
-	facts->is_end_state = p_state->get_is_end_state();
-	facts->pause_here = p_state->get_pause_here();
-	facts->state_name = p_state->get_state_name();
+	facts->has_inner_states = !p_state->sub_states.is_empty() || !p_state->parallel_states.is_empty();
+	facts->is_end_state = p_state->is_end_state;
+	facts->pause_here = p_state->pause_here;
+	facts->state_name = p_state->state_name;
 	return facts;
 }
 
 SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
-	const Array transitions = p_state->get_transitions();
+	const Array transitions = p_state->transitions;
 	const int64_t hash = transitions.hash();
 	SCMachineShared::StateKnowledge &known = SCMachineShared::get().states[p_state->get_instance_id()];
 	if (known.facts) {
@@ -492,7 +493,7 @@ Array SCMachineBase::live_rows() {
 					: action.finished		  ? "done"
 											  : "running";
 			const Variant live_words = facts.object->call(SC_NAME("live_words"), this);
-			rows.push_back(Array::make(String(run->state->get_state_name()), i, word, live_words));
+			rows.push_back(Array::make(String(run->state->state_name), i, word, live_words));
 		}
 	}
 	return rows;

@@ -6,6 +6,7 @@
 // parallel state go on undisturbed. While states are being left, no switch begins, and a stop or start that somebody
 // asks for waits until they have been left.
 #include "machine_hold.h"
+#include "sc_design.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -37,23 +38,18 @@ void SCMachineBase::_core_begin(
 		if (state.is_null()) {
 			continue;
 		}
-		const StringName name = state->get_state_name();
+		const StringName name = state->state_name;
 		if (!states_by_name.find(name)) {
 			states_by_name.add(name, state);
 		}
 		const auto own = [&](const Array &p_inner) {
-			for (int64_t j = 0; j < p_inner.size(); j++) {
-				if (const Object *inner = p_inner[j].get_validated_object()) {
-					owners[inner->get_instance_id()] = state;
-				}
+			for (const SCMachineState *inner : live_in<SCMachineState>(p_inner)) {
+				owners[inner->get_instance_id()] = state;
 			}
 		};
-		own(state->get_sub_states());
-		const Array regions = state->get_parallel_states();
-		for (int64_t j = 0; j < regions.size(); j++) {
-			if (const Object *region = regions[j].get_validated_object()) {
-				own(region->get(SC_NAME("states")));
-			}
+		own(state->sub_states);
+		for (const SCMachineParallelState *region : live_in<SCMachineParallelState>(state->parallel_states)) {
+			own(region->states);
 		}
 	}
 
@@ -243,11 +239,11 @@ void SCMachineBase::announce_state_change(
 	}
 	if (is_debugger_active()) {
 		const auto name_of = [](const Ref<SCMachineState> &p_state) {
-			return p_state.is_valid() ? String(p_state->get_state_name()) : String();
+			return p_state.is_valid() ? String(p_state->state_name) : String();
 		};
 		EngineDebugger *debugger = EngineDebugger::get_singleton();
 		debugger->send_message("tallowmere:state", Array::make(path_text(), name_of(current_state), name_of(before)));
-		if (!paused && announced->get_pause_here()) {
+		if (!paused && announced->pause_here) {
 			set_paused_now(true);
 			debugger->send_message("tallowmere:paused", Array::make(path_text(), name_of(announced)));
 		}
@@ -518,7 +514,7 @@ bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
 			"it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to "
 			"wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass "
 			"through that many states in one frame can raise Loop Increment Limit on its template.",
-			get_name(), (chain_too_long ? chain_entries : frame_entries) - 1, p_state->get_state_name()));
+			get_name(), (chain_too_long ? chain_entries : frame_entries) - 1, p_state->state_name));
 	stop();
 	return false;
 }

@@ -242,10 +242,7 @@ void SCMachine::take_template() {
 }
 
 Array SCMachine::all_states() const {
-	States all;
-	for (const Variant &state : states) {
-		SCMachineTemplate::_collect(Object::cast_to<SCMachineState>(state.get_validated_object()), all);
-	}
+	const Array all = SCMachineTemplate::states_in(states);
 	SCMachineTemplate::_collect(initial_state.ptr(), all);
 	return all;
 }

@@ -38,14 +38,6 @@ public:
 	SCMachineState();
 	~SCMachineState() override;
 
-	godot::Array get_actions() const { return actions; }
-	godot::Array get_transitions() const { return transitions; }
-	godot::Array get_sub_states() const { return sub_states; }
-	godot::Array get_parallel_states() const { return parallel_states; }
-	godot::StringName get_state_name() const { return state_name; }
-	bool get_is_end_state() const { return is_end_state; }
-	bool get_pause_here() const { return pause_here; }
-
 	/// Whether the other state is this one or lies anywhere inside it.
 	bool contains(const SCMachineState *state) const;
 	/// The states that are entered together with this one: one for each region, null for a region without states.
