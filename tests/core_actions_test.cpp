@@ -49,7 +49,12 @@ TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 	Node *enemy = add("Enemy");
 	const NodePath hurtbox = add("Hurtbox", enemy)->get_path();
 	const NodePath speaker = add("Speaker")->get_path();
-	Node *listener = play(Array(), {}, enemy);
+	// Every machine means every one that has a transition on the event.
+	const auto play_hearing = [this](const Array &p_actions, Node *p_target) {
+		return play_states(
+				Array::make(state("Hearing", p_actions, Array::make(transition("hello", "")))), {}, p_target);
+	};
+	Node *listener = play_hearing(Array(), enemy);
 	const Words hello{"hello: 5"};
 	const Words nothing;
 	struct Case {
@@ -69,7 +74,7 @@ TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 	for (const Case &each : cases) {
 		const Ref<Resource> send = make("SCSendEventAction",
 				{{"event_name", "hello"}, {"reach", each.reach}, {"to_node_path", each.to_node}, {"data", 5}});
-		play(Array::make(send), {}, root->get_node<Node>(speaker));
+		play_hearing(Array::make(send), root->get_node<Node>(speaker));
 		EXPECT_EQ(heard(), each.own) << each.what;
 		EXPECT_EQ(heard_by(listener), each.others) << each.what;
 		memdelete(machine);

@@ -81,8 +81,12 @@ TEST_F(MachineValuesTest, SharedValuesReachTheOthersWithinTheirOwnLimits) {
 	const Ref<Resource> little = make(
 			"SCMachineVariable", {{"name", "gold"}, {"default_value", 5}, {"is_global", true}, {"never_above", "10"}});
 	const auto start_with = [&](const Ref<Resource> &p_variable) {
-		start(Array::make(state("S", Array())));
-		machine->set("variables", Array::make(p_variable));
+		// Only a template's variables are shared.
+		const Array states = Array::make(state("S", Array()));
+		start(states);
+		machine->set("template",
+				make("SCMachineTemplate",
+						{{"states", states}, {"initial_state", states[0]}, {"variables", Array::make(p_variable)}}));
 		machine->call("start");
 		return m;
 	};

@@ -1,6 +1,7 @@
 // Starts the engine, and the module where it is linked in, once for all tests.
 #include "core/engine_class.hpp"
 #include "core/module_loader.hpp"
+#include "core/testing.hpp"
 
 #include <gtest/gtest.h>
 
@@ -12,6 +13,7 @@ extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddre
 int main(int p_count, char **p_words) {
 	testing::InitGoogleTest(&p_count, p_words);
 	engine::start_engine();
+	engine::platform().project_folder = PROJECT_DIR;
 #ifdef WITH_MODULE
 	if (!engine::start_module(&tallowmere_core_init)) {
 		return 1;
