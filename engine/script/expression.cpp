@@ -9,6 +9,7 @@
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
+#include <algorithm>
 #include <span>
 
 ENGINE_CLASS(Expression)
@@ -26,6 +27,9 @@ struct Formula {
 	const BuiltinFunction *function = nullptr;
 	/// What it works on comes first, then arguments.
 	std::vector<std::unique_ptr<Formula>> parts;
+
+	/// Levels below and including this one.
+	int depth = 1;
 
 	explicit Formula(Kind p_kind) : kind(p_kind) {}
 };
@@ -51,6 +55,7 @@ constexpr OperatorRule OPERATORS[] = {{Token::POWER, Variant::OP_POWER, 0}, {Tok
 		{Token::AND, Variant::OP_AND, 13}, {Token::OR, Variant::OP_OR, 14}};
 constexpr int LOOSEST = 15;
 constexpr int MAX_NESTING = 200;
+constexpr int MAX_DEPTH = 500;
 
 class FormulaParser {
 	Tokens tokens;
@@ -197,12 +202,20 @@ class FormulaParser {
 		return parse_name();
 	}
 
+	/// A long chain makes as deep a tree as brackets do, and working it out needs stack for each level.
+	void measure(Formula &r_formula) const {
+		for (const FormulaPtr &part : r_formula.parts) {
+			r_formula.depth = std::max(r_formula.depth, part->depth + 1);
+		}
+		if (r_formula.depth > MAX_DEPTH) {
+			fail("This expression is too long.");
+		}
+	}
+
 	FormulaPtr parse_suffixes(FormulaPtr p_value) {
 		FormulaPtr value = std::move(p_value);
-		for (int length = 0;; length++) {
-			if (length > MAX_NESTING * 10) {
-				fail("This expression is too long.");
-			}
+		while (true) {
+			measure(*value);
 			if (take(Token::DOT)) {
 				if (token.name.is_empty()) {
 					fail("Expected identifier after '.'");
@@ -233,7 +246,8 @@ class FormulaParser {
 			fail("This is nested too deeply.");
 		}
 		FormulaPtr left = parse_suffixes(parse_value());
-		for (int length = 0;; length++) {
+		while (true) {
+			measure(*left);
 			const OperatorRule *found = nullptr;
 			for (const OperatorRule &rule : OPERATORS) {
 				if (rule.token == token.type && rule.looseness <= p_looseness) {
@@ -242,9 +256,6 @@ class FormulaParser {
 			}
 			if (!found) {
 				break;
-			}
-			if (length > MAX_NESTING * 10) {
-				fail("This expression is too long.");
 			}
 			token = tokens.next();
 			left = made(Formula::OPERATOR, std::move(left), parse(found->looseness - 1));

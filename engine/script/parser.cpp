@@ -2,7 +2,9 @@
 // precedence. The first thing that doesn't fit ends the reading with its line.
 #include "script/syntax.hpp"
 
+#include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace engine::script {
 
@@ -74,6 +76,7 @@ constexpr AssignRule ASSIGN_RULES[] = {{Token::ASSIGN, Variant::OP_MAX}, {Token:
 
 /// Deeper nesting than any hand-written script has; it keeps a hostile text from using up the stack.
 constexpr int MAX_NESTING = 200;
+constexpr int MAX_DEPTH = 500;
 
 class Parser {
 public:
@@ -625,6 +628,7 @@ private:
 			fail("Expected \":\" after lambda declaration, found " + token.shown() + " instead.");
 		}
 		const bool outer_line = in_lambda_line;
+		const int outer_deepest = std::exchange(deepest, 0);
 		if (!tokens.line_ends_here()) {
 			in_lambda_line = true;
 			advance();
@@ -650,6 +654,8 @@ private:
 			take(Token::DEDENT);
 		}
 		in_lambda_line = outer_line;
+		expression->depth = deepest + 1;
+		deepest = std::max(deepest, outer_deepest);
 		expression->lambda = std::move(function);
 		return expression;
 	}
@@ -898,16 +904,27 @@ private:
 		return expression;
 	}
 
+	/// The deepest expression since the function or lambda began.
+	int deepest = 0;
+
+	/// A long chain such as `a.b.c` makes as deep a tree as brackets do.
+	void measure(ExpressionNode &r_expression) {
+		for (const ExpressionPtr &part : r_expression.parts) {
+			r_expression.depth = std::max(r_expression.depth, part->depth + 1);
+		}
+		deepest = std::max(deepest, r_expression.depth);
+		if (r_expression.depth > MAX_DEPTH) {
+			fail("This expression is too long.");
+		}
+	}
+
 	ExpressionPtr parse_expression(int p_above = LOOSEST) {
 		Deeper deeper(*this);
 		ExpressionPtr left = parse_prefix();
-		int length = 0;
+		measure(*left);
 		while (ExpressionPtr longer = parse_suffix(left, p_above)) {
 			left = std::move(longer);
-			// A long chain is as deep a tree as a nested one.
-			if (++length > MAX_NESTING * 10) {
-				fail("This expression is too long.");
-			}
+			measure(*left);
 		}
 		return left;
 	}

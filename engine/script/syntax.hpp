@@ -52,6 +52,8 @@ struct ExpressionNode {
 	std::vector<std::unique_ptr<ExpressionNode>> parts;
 	TypeNode type;
 	std::unique_ptr<FunctionNode> lambda;
+	/// Levels below and including this one; limited, as whoever walks the tree needs stack for each.
+	int depth = 1;
 
 	ExpressionNode(Kind p_kind, int p_line) : kind(p_kind), line(p_line) {}
 };

@@ -237,6 +237,25 @@ TEST(Script, refuses_what_it_cannot_read) {
 	}
 }
 
+/// However deep or long a text is, reading it ends in a message and not in a crash.
+TEST(Script, refuses_endless_nesting) {
+	const Captured output;
+	for (const char *part : {"(", "[", "-", "not ", "a.b", "[0]", "+a", " if a else a", "(func(): return ", "await "}) {
+		std::string text;
+		for (int i = 0; i < 5000; i++) {
+			text += part;
+		}
+		Ref<GDScript> script;
+		script.instantiate();
+		script->set_source_code(("func f(a):\n\treturn a" + text).c_str());
+		EXPECT_NE(script->reload(), OK) << part;
+		Ref<Expression> formula;
+		formula.instantiate();
+		formula->parse(("1" + text).c_str());
+		formula->execute(Array(), nullptr, false);
+	}
+}
+
 /// A failing function says where and why, and its caller goes on with null.
 TEST(Script, ends_a_function_at_a_runtime_error) {
 	const struct {
