@@ -76,6 +76,33 @@ void autoload_named(Variant *, const Variant **p_args, int, Variant &r_result) {
 	}
 }
 
+/// A global function as a value: `names.map(str)`.
+class GlobalCallable : public CallableCustom {
+	const BuiltinFunction &function;
+
+	static bool same(const CallableCustom *p_a, const CallableCustom *p_b) {
+		return &static_cast<const GlobalCallable *>(p_a)->function ==
+				&static_cast<const GlobalCallable *>(p_b)->function;
+	}
+	static bool before(const CallableCustom *p_a, const CallableCustom *p_b) {
+		return &static_cast<const GlobalCallable *>(p_a)->function <
+				&static_cast<const GlobalCallable *>(p_b)->function;
+	}
+
+public:
+	explicit GlobalCallable(const BuiltinFunction &p_function) : function(p_function) {}
+
+	uint32_t hash() const override { return (uint32_t)function.name.hash(); }
+	String get_as_text() const override { return function.name; }
+	CompareEqualFunc get_compare_equal_func() const override { return same; }
+	CompareLessFunc get_compare_less_func() const override { return before; }
+	bool is_valid() const override { return true; }
+	ObjectID get_object() const override { return ObjectID(); }
+	void call(const Variant **p_args, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
+		function.invoke(nullptr, p_args, p_count, r_result, r_error);
+	}
+};
+
 NameTable<BuiltinFunction> script_functions() {
 	NameTable<BuiltinFunction> table;
 	BuiltinFunction any;
@@ -136,6 +163,8 @@ NameTable<BuiltinFunction> script_functions() {
 }
 
 } // namespace
+
+Callable callable_of(const BuiltinFunction &p_function) { return Callable(memnew(GlobalCallable(p_function))); }
 
 const BuiltinFunction *function_named(const StringName &p_name) {
 	static const NameTable<BuiltinFunction> *const own = new NameTable<BuiltinFunction>(script_functions());

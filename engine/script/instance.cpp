@@ -156,9 +156,18 @@ bool Instance::get(const StringName &p_name, Variant &r_value) const {
 }
 
 void Instance::get_property_list(List<PropertyInfo> *p_list) const {
+	static const StringName own_check("_validate_property");
 	for (const ClassCode *level = data->code.get(); level; level = level->base.get()) {
 		for (const PropertyInfo &property : level->own_properties) {
-			p_list->push_back(property);
+			if (!data->code->function(own_check)) {
+				p_list->push_back(property);
+				continue;
+			}
+			// The script may change what the inspector is told.
+			const Variant described = Dictionary(property);
+			const Variant *argument = &described;
+			call_own(own_check, &argument, 1);
+			p_list->push_back(PropertyInfo::from_dict(described));
 		}
 	}
 	static const StringName own_list("_get_property_list");

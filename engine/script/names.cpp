@@ -421,6 +421,10 @@ bool FunctionCompiler::global_named(const StringName &p_name, Operand &r_found) 
 		r_found = known(native_class_value(p_name));
 		return true;
 	}
+	if (const BuiltinFunction *function = function_named(p_name)) {
+		r_found = known(callable_of(*function));
+		return true;
+	}
 	if (p_name == "Variant") {
 		r_found.kind = Operand::TYPE;
 		r_found.type = ValueType(Variant::NIL);

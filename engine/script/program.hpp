@@ -230,6 +230,7 @@ bool global_value(const StringName &p_name, Variant &r_value);
 Variant::Type builtin_type_named(const StringName &p_name);
 /// `range`, `len`, `load` and the others that only scripts have, besides the engine's global functions.
 const BuiltinFunction *function_named(const StringName &p_name);
+Callable callable_of(const BuiltinFunction &p_function);
 
 // Loading and compiling (loader.cpp, compiler.cpp).
 

@@ -38,6 +38,7 @@ TEST(Script, works_out_expressions) {
 			{"Vector2(3, 4).length()", "5.0"},
 			{"int(\"12\") + int(3.9)", "15"},
 			{"str(1, \"b\", null)", "1b<null>"},
+			{"[1, 2].map(str)", "[\"1\", \"2\"]"},
 			{"range(5, 0, -2)", "[5, 3, 1]"},
 			{"[3, 1, 2].map(func(x): return x * 2)", "[6, 2, 4]"},
 			{"[3, 1, 2].filter(func(x): return x > 1).size()", "2"},
