@@ -15,7 +15,7 @@ static Variant another(const Variant &p_value, const PropertyInfo &p_property) {
 	const double least = p_property.hint == PROPERTY_HINT_RANGE ? std::floor(p_property.hint_string.to_float()) : 0.0;
 	switch (p_value.get_type()) {
 		case Variant::BOOL: return !p_value.booleanize();
-		case Variant::INT: return (int64_t)p_value == 1 ? 2 : 1;
+		case Variant::INT: return (int64_t)p_value != 1 ? 1 : p_property.hint == PROPERTY_HINT_ENUM ? 0 : 2;
 		case Variant::FLOAT: return least + ((double)p_value == least + 0.5 ? 0.25 : 0.5);
 		case Variant::STRING: return "other";
 		case Variant::STRING_NAME: return StringName("other");
