@@ -16,7 +16,7 @@
 
 using namespace godot;
 
-SCMachineShared *SCMachineShared::made = nullptr;
+SCRuntimeShared *SCRuntimeShared::made = nullptr;
 double frame_clocks[4] = {};
 
 static uint64_t hooked_tree = 0;
@@ -98,14 +98,14 @@ bool SCMachineBase::is_debugger_active() { return debugger_active; }
 
 // ---- Shutdown ----
 
-void SCMachineShared::release() {
+void SCRuntimeShared::release() {
 	// Letting its things go can ask for knowledge about states that go along, so it is out of reach first.
 	delete std::exchange(made, nullptr);
 }
 
 void machine_runtime_shutdown() {
 	unhook_frame_clocks();
-	SCMachineShared::release();
+	SCRuntimeShared::release();
 	forget_native_registry();
 }
 
@@ -113,12 +113,12 @@ void machine_runtime_shutdown() {
 
 void SCMachineBase::note_sender(const StringName &p_sent, Object *p_from) {
 	if (p_from && !p_sent.is_empty()) {
-		SCMachineShared::get().senders[p_sent] = p_from->get_instance_id();
+		SCRuntimeShared::get().senders[p_sent] = p_from->get_instance_id();
 	}
 }
 
 Object *SCMachineBase::sender_of(const StringName &p_sent) {
-	const auto &senders = SCMachineShared::get().senders;
+	const auto &senders = SCRuntimeShared::get().senders;
 	const auto found = senders.find(p_sent);
 	return found == senders.end() ? nullptr : ObjectDB::get_instance(found->second);
 }
@@ -150,7 +150,7 @@ bool SCMachineBase::press_already_used(const StringName &p_named) {
 void SCMachineBase::input_swallowed() { mark_input_swallowed(); }
 
 void SCMachineBase::set_quest_events(const Array &p_events) {
-	auto &quest_events = SCMachineShared::get().quest_events;
+	auto &quest_events = SCRuntimeShared::get().quest_events;
 	quest_events.clear();
 	for (int64_t i = 0; i < p_events.size(); i++) {
 		quest_events[p_events[i]] = true;

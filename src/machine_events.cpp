@@ -25,7 +25,7 @@ void SCMachineBase::send_event(const StringName &p_event_name, const Variant &p_
 	}
 	const Measurement measurement;
 	const Hold hold(this);
-	if (const auto &quest_events = SCMachineShared::get().quest_events;
+	if (const auto &quest_events = SCRuntimeShared::get().quest_events;
 			!quest_events.empty() && quest_events.count(p_event_name)) {
 		call(SC_NAME("_core_quest_heard"), p_event_name);
 	}
@@ -68,7 +68,7 @@ void SCMachineBase::broadcast_everywhere(const StringName &p_event_name, const V
 }
 
 void SCMachineBase::global_broadcast(const StringName &p_event_name, const Variant &p_data) {
-	SCMachineShared &shared = SCMachineShared::get();
+	SCRuntimeShared &shared = SCRuntimeShared::get();
 	const auto found = shared.listeners.find(p_event_name);
 	if (found == shared.listeners.end()) {
 		return;
@@ -220,7 +220,7 @@ void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p
 			}
 		}
 	}
-	SCMachineShared &shared = SCMachineShared::get();
+	SCRuntimeShared &shared = SCRuntimeShared::get();
 	for (const StringName &event : heard_events) {
 		shared.listeners[event].push_back(get_instance_id());
 	}
@@ -231,7 +231,7 @@ void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p
 }
 
 void SCMachineBase::_core_forget_globals() {
-	SCMachineShared *shared = SCMachineShared::if_made();
+	SCRuntimeShared *shared = SCRuntimeShared::if_made();
 	if (shared) {
 		for (const StringName &name : global_names) {
 			const auto found = shared->global_events.find(name);
@@ -268,6 +268,6 @@ Array SCMachineBase::_core_listening_for() const {
 }
 
 bool SCMachineBase::core_is_global_event(const StringName &p_event_name) {
-	const SCMachineShared *shared = SCMachineShared::if_made();
+	const SCRuntimeShared *shared = SCRuntimeShared::if_made();
 	return shared && !shared->global_events.empty() && shared->global_events.count(p_event_name);
 }

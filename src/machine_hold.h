@@ -110,7 +110,7 @@ struct SCFrame {
 };
 
 /// What all machines of the process share. Main thread only.
-struct SCMachineShared {
+struct SCRuntimeShared {
 	/// What was learnt about a state. What was replaced stays, since runs made earlier still point at it.
 	struct StateKnowledge {
 		std::unique_ptr<SCActionList> actions;
@@ -135,15 +135,15 @@ struct SCMachineShared {
 	size_t broadcast_depth = 0;
 
 	/// Made at its first use, and again when something is asked after a shutdown.
-	static SCMachineShared &get() {
+	static SCRuntimeShared &get() {
 		if (!made) {
-			made = new SCMachineShared;
+			made = new SCRuntimeShared;
 		}
 		return *made;
 	}
-	static SCMachineShared *if_made() { return made; }
+	static SCRuntimeShared *if_made() { return made; }
 	static void release();
 
 private:
-	static SCMachineShared *made;
+	static SCRuntimeShared *made;
 };

@@ -86,7 +86,7 @@ static bool script_overrides(Object *p_object, const StringName &p_method) {
 	if (script.is_null()) {
 		return false;
 	}
-	auto &known = SCMachineShared::get().script_methods;
+	auto &known = SCRuntimeShared::get().script_methods;
 	auto found = known.find(script->get_instance_id());
 	if (found == known.end()) {
 		SCNameTable<int> times;
@@ -153,14 +153,14 @@ SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
 	const Array actions = p_state->actions;
 	const int64_t hash = actions.hash();
 	{
-		SCMachineShared::StateKnowledge &known = SCMachineShared::get().states[id];
+		SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[id];
 		if (known.actions && known.actions->size == actions.size() && known.actions->hash == hash) {
 			return known.actions.get();
 		}
 	}
 	// The questions can run scripts, which may enter the same state somewhere: look the place up afresh.
 	std::unique_ptr<SCActionList> learnt = learn_actions(actions, hash);
-	SCMachineShared::StateKnowledge &known = SCMachineShared::get().states[id];
+	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[id];
 	if (known.actions) {
 		known.old_actions.push_back(std::move(known.actions));
 	}
@@ -192,7 +192,7 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const 
 SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
 	const Array transitions = p_state->transitions;
 	const int64_t hash = transitions.hash();
-	SCMachineShared::StateKnowledge &known = SCMachineShared::get().states[p_state->get_instance_id()];
+	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[p_state->get_instance_id()];
 	if (known.facts) {
 		if (known.facts->size == transitions.size() && known.facts->hash == hash) {
 			return known.facts.get();
@@ -204,7 +204,7 @@ SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
 }
 
 void SCMachineBase::forget_state_facts(uint64_t p_state) {
-	SCMachineShared *shared = SCMachineShared::if_made();
+	SCRuntimeShared *shared = SCRuntimeShared::if_made();
 	if (!shared) {
 		return;
 	}

@@ -210,14 +210,14 @@ void SCMachineBase::plain_store(const StringName &p_name, const Variant &p_value
 }
 
 void SCMachineBase::_core_bind_globals(const Dictionary &p_global_values, const Dictionary &p_sharing) {
-	SCMachineShared &shared = SCMachineShared::get();
+	SCRuntimeShared &shared = SCRuntimeShared::get();
 	shared.global_values = p_global_values;
 	shared.sharing = p_sharing;
 	shared.has_globals = true;
 }
 
 void SCMachineBase::_share(const StringName &p_variable_name, const Variant &p_value) {
-	SCMachineShared &shared = SCMachineShared::get();
+	SCRuntimeShared &shared = SCRuntimeShared::get();
 	if (!shared.has_globals) {
 		return;
 	}
