@@ -359,6 +359,7 @@ Object *fast_lane_for(Object *p_machine) {
 }
 
 void SCFastLane::_bind_methods() {
+	ClassDB::bind_static_method("SCFastLane", D_METHOD("create"), &SCFastLane::create);
 	ClassDB::bind_method(D_METHOD("add_distance_check", "physics", "machine", "body", "group", "to_node", "distance",
 								 "ignore_height", "true_event", "false_event", "last"),
 			&SCFastLane::add_distance_check);

@@ -16,6 +16,9 @@ class SCFastLane : public godot::Node {
 	GDCLASS(SCFastLane, godot::Node)
 
 public:
+	/// The class is virtual, so that nobody adds a lane by hand; the add-on makes its lanes with this.
+	static godot::Node *create() { return memnew(SCFastLane); }
+
 	int64_t add_distance_check(bool p_physics, godot::Object *p_machine, godot::Node *p_body,
 			const godot::StringName &p_group, godot::Node *p_to_node, float p_distance, bool p_ignore_height,
 			const godot::StringName &p_true_event, const godot::StringName &p_false_event, int p_last);

@@ -4,11 +4,6 @@
 # goes on with the machine. The lanes live beside the scenes, under the root, and outlast them.
 extends RefCounted
 
-
-class Lane extends SCFastLane:
-	pass
-
-
 # Lane by process mode.
 static var _lanes := {}
 
@@ -21,7 +16,7 @@ static func lane_for(machine: Node) -> Node:
 		return null
 	var lane = _lanes.get(mode)
 	if not is_instance_valid(lane) or lane.is_queued_for_deletion():
-		lane = Lane.new()
+		lane = SCFastLane.create()
 		lane.name = "TallowMereFastLane%d" % mode
 		lane.process_mode = mode
 		_lanes[mode] = lane
