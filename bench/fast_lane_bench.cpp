@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/class_db.hpp>
 
 using namespace godot;
 

@@ -12,6 +12,7 @@
 #include "sc_names.h"
 #include "sc_values.h"
 
+#include <typeinfo>
 #include <unordered_map>
 #include <vector>
 
@@ -75,6 +76,8 @@ struct Registry {
 	SCNameTable<Kind *> by_class;
 	SCNameTable<Kind *> by_script;
 	SCNameTable<SCNativeHelper> helpers;
+	/// The same as by_class, for objects in hand: the engine would have to write out the name of their class first.
+	std::unordered_map<const std::type_info *, const Kind *> by_type;
 
 	std::unordered_map<uint64_t, SCNativeAction *> action_of_script;
 	std::unordered_map<uint64_t, SCNativeCheck> check_of_script;
@@ -147,6 +150,16 @@ SCNativeAction *native_action_of_class(const StringName &p_class) {
 	return kind ? kind->action.get() : nullptr;
 }
 
+/// The row of the object's class, or null.
+static const Kind *kind_of(const Object *p_object) {
+	Registry &all = registry();
+	const auto [place, is_new] = all.by_type.try_emplace(&typeid(*p_object), nullptr);
+	if (is_new) {
+		place->second = found_in(all.by_class, StringName(p_object->get_class()));
+	}
+	return place->second;
+}
+
 static Script *script_of(const Object *p_object) {
 	return Object::cast_to<Script>(p_object->get_script().get_validated_object());
 }
@@ -154,7 +167,8 @@ static Script *script_of(const Object *p_object) {
 SCNativeAction *native_action_for(Object *p_action) {
 	Script *script = script_of(p_action);
 	if (!script) {
-		return native_action_of_class(p_action->get_class());
+		const Kind *kind = kind_of(p_action);
+		return kind ? kind->action.get() : nullptr;
 	}
 	Registry &all = registry();
 	const auto [place, is_new] = all.action_of_script.try_emplace(script->get_instance_id(), nullptr);
@@ -190,7 +204,7 @@ SCNativeCheck native_check_for(Object *p_condition) {
 	if (Script *script = script_of(p_condition)) {
 		return check_of_script(script);
 	}
-	const Kind *kind = found_in(registry().by_class, StringName(p_condition->get_class()));
+	const Kind *kind = kind_of(p_condition);
 	return kind ? kind->check : nullptr;
 }
 
