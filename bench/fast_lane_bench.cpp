@@ -84,7 +84,8 @@ BENCH("Asking for a distance in the fast lane") {
 		lane->add_distance_check(
 				false, crowd.machines[i], crowd.bodies[i], "player", nullptr, 10, false, "near", "far", 0);
 	}
-	bench::compare(20, [&] { lane->_process(FRAME); }, [&] { crowd.ask_plainly(); }, COUNT);
+	bench::compare(
+			20, [&] { lane->_process(FRAME); }, [&] { crowd.ask_plainly(); }, COUNT);
 }
 
 BENCH("Asking for a distance with a Check each") {
@@ -92,7 +93,8 @@ BENCH("Asking for a distance with a Check each") {
 	const Crowd crowd(Array::make(make("SCCheckAction",
 			{{"condition", make("SCDistanceCondition", {{"distance", 10.0}})}, {"run_mode", 1},
 					{"update_interval", 0.0001}})));
-	bench::compare(5, [&] { engine::run_idle_frame(FRAME); }, [&] { crowd.ask_plainly(); }, COUNT);
+	bench::compare(
+			5, [&] { engine::run_idle_frame(FRAME); }, [&] { crowd.ask_plainly(); }, COUNT);
 }
 
 BENCH("Chasing in the fast lane") {
@@ -102,5 +104,6 @@ BENCH("Chasing in the fast lane") {
 	for (int i = 0; i < COUNT; i++) {
 		lane->add_chase(false, crowd.machines[i], crowd.bodies[i], "target", 0.6f, 1, "", false);
 	}
-	bench::compare(20, [&] { lane->_process(FRAME); }, [&] { crowd.chase_plainly(); }, COUNT);
+	bench::compare(
+			20, [&] { lane->_process(FRAME); }, [&] { crowd.chase_plainly(); }, COUNT);
 }

@@ -30,6 +30,11 @@ protected:
 		Input::get_singleton()->parse_input_event(event);
 		Input::get_singleton()->flush_buffered_events();
 	}
+	void SetUp() override {
+		MachineStage::SetUp();
+		// The tests' frames are counted from 0 each time; the script remembers those of the test before.
+		Dictionary(input_script()->get("_held_since_made")).clear();
+	}
 	void TearDown() override {
 		for (const Key each : {KEY_W, KEY_E, KEY_Q}) {
 			key(each, false);
@@ -119,4 +124,86 @@ TEST_F(InputNamesTest, APressIsRememberedUntilItIsTaken) {
 	EXPECT_FALSE((bool)script->call("pressed_lately", StringName("Key: W"), 0.05));
 	script->call("take_press", StringName("Key: W"));
 	EXPECT_FALSE((bool)script->call("pressed_lately", StringName("Key: W"), 0.5));
+}
+
+// ---- The actions and the condition that listen to inputs ----
+
+TEST_F(InputNamesTest, EventOnInputHearsTapsAndHolds) {
+	enum { JUST_PRESSED, JUST_RELEASED, PRESSED, DOUBLE_TAPPED, HELD_FOR };
+	struct Case {
+		const char *what;
+		int when;
+		/// Seconds between changes of the key, which is up at first.
+		std::vector<double> changes;
+		size_t events;
+	};
+	const Case cases[] = {
+			{"a press", JUST_PRESSED, {0.1, 0.5}, 1},
+			{"a release", JUST_RELEASED, {0.1, 0.5}, 1},
+			{"two taps soon after one another", DOUBLE_TAPPED, {0.1, 0.05, 0.1, 0.05}, 1},
+			{"two slow taps", DOUBLE_TAPPED, {0.1, 0.05, 0.4, 0.05}, 0},
+			{"three quick taps are one pair", DOUBLE_TAPPED, {0.1, 0.05, 0.05, 0.05, 0.05, 0.05}, 1},
+			{"a hold", HELD_FOR, {0.1, 1}, 1},
+			{"two holds", HELD_FOR, {0.1, 0.5, 0.1, 0.5}, 2},
+			{"a short press", HELD_FOR, {0.1, 0.2}, 0},
+	};
+	for (const Case &each : cases) {
+		play(Array::make(make("SCEventOnInputAction",
+				{{"input_action", "Key: W"}, {"when", each.when}, {"event_name", "it"},
+						{"store_held_seconds_in", "held"}})));
+		bool down = false;
+		for (const double seconds : each.changes) {
+			run(seconds);
+			key(KEY_W, down = !down);
+		}
+		run(0.1);
+		EXPECT_EQ(heard().size(), each.events) << each.what;
+		memdelete(machine);
+	}
+}
+
+TEST_F(InputNamesTest, APressLeadsOnlyOneStateOn) {
+	const Array actions =
+			Array::make(make("SCEventOnInputAction", {{"input_action", "Key: W"}, {"event_name", "next"}}));
+	play_states(Array::make(state("First", actions, Array::make(transition("next", "Second"))),
+			state("Second", actions, Array::make(transition("next", "Third"))), state("Third", Array())));
+	run(0.1);
+	key(KEY_W, true);
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Second");
+	key(KEY_W, false);
+	run(0.1);
+	key(KEY_W, true);
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Third");
+}
+
+TEST_F(InputNamesTest, TheDirectionHeldGoesIntoAVariable) {
+	const Ref<Resource> read = make("SCGetInputVectorAction",
+			{{"left_action", "Pad: Left Stick Left"}, {"right_action", "Pad: Left Stick Right"}, {"up_action", ""},
+					{"store_strength_in", "strength"}, {"keep_last_direction", true}});
+	play(Array::make(read));
+	EXPECT_EQ(value("move"), Variant(Vector2()));
+	stick(JOY_AXIS_LEFT_X, -0.6f);
+	idle();
+	EXPECT_TRUE(Vector2(value("move")).is_equal_approx(Vector2(-0.5, 0)));
+	EXPECT_NEAR(value("strength"), 0.5, 1e-5);
+	stick(JOY_AXIS_LEFT_X, 0.1f);
+	idle();
+	EXPECT_TRUE(Vector2(value("move")).is_equal_approx(Vector2(-0.5, 0))) << "the aim stays";
+	EXPECT_NEAR(value("strength"), 0, 1e-5);
+	EXPECT_EQ(warnings.size(), 0u);
+}
+
+TEST_F(InputNamesTest, APressBeforeTheStateStillCounts) {
+	const Ref<Resource> condition = make("SCInputCondition", {{"input_action", "Key: W"}, {"remembered_for", 0.2}});
+	const Ref<Resource> check =
+			make("SCCheckAction", {{"condition", condition}, {"true_event", "jump"}, {"false_event", "no"}});
+	run(0.1);
+	key(KEY_W, true);
+	run(0.1);
+	play(Array::make(check));
+	EXPECT_EQ(heard(), Words{"jump"});
+	play(Array::make(check));
+	EXPECT_EQ(heard(), Words{"no"}) << "it was taken";
 }

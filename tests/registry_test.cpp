@@ -94,6 +94,31 @@ TEST_F(RegistryTest, FindsTheCheckThatAScriptInherits) {
 	EXPECT_EQ(inherited_native_check_for(condition.ptr()), chance);
 }
 
+TEST_F(RegistryTest, EveryRoadRunsTheAction) {
+	const auto with = [](const Ref<Resource> &p_action, const Ref<Script> &p_script) {
+		p_action->set_script(p_script);
+		return p_action;
+	};
+	const auto send = [] { return make("SCSendEventAction", {{"event_name", "hello"}}); };
+	const char *own_way =
+			"extends SCMachineAction\nfunc _enter(m, index):\n\tm.send_event(\"hello\")\n\tm.finish(index)\n";
+	const std::pair<const char *, Ref<Resource>> roads[] = {
+			{"the class", send()},
+			{"the add-on's script",
+					with(send(),
+							script_at("res://addons/tallowmere/actions/flow/action_send_event.gd",
+									"extends SCSendEventAction\n"))},
+			{"a script that extends the kind", with(send(), script_at("", "extends SCSendEventAction\n"))},
+			{"an action of one's own", with(make("SCMachineAction"), script_at("", own_way))},
+	};
+	for (const auto &[road, action] : roads) {
+		play(Array::make(action));
+		run(0.1);
+		EXPECT_EQ(heard(), Words{"hello"}) << road;
+		memdelete(machine);
+	}
+}
+
 TEST_F(RegistryTest, SaysWhichHelperIsUnknown) {
 	EXPECT_EQ(sc_native_helper("make_tea", Array()), Variant());
 	ASSERT_EQ(errors.size(), 1u);

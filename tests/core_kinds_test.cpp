@@ -1,0 +1,157 @@
+// What the core kinds tell the editor: their line, what the inspector shows, and whom they read, write and wake.
+#include "machine_stage.h"
+
+#include "sc_action.h"
+
+using namespace stage;
+
+namespace {
+constexpr int EVERY_FRAME = 1;
+class CoreKindsTest : public MachineStage {};
+} // namespace
+
+TEST_F(CoreKindsTest, SayWhatTheyDo) {
+	struct Case {
+		const char *kind;
+		std::vector<std::pair<const char *, Variant>> settings;
+		const char *line;
+	};
+	const Case cases[] = {
+			{"SCSendEventAction", {{"event_name", "Opened"}}, "Send Opened"},
+			{"SCSendEventAction", {{"event_name", "Opened"}, {"reach", 3}, {"data", 5}, {"delay", 0.5}},
+					"Send Opened to Self carrying 5 after 0.5 s"},
+			{"SCSendEventAction",
+					{{"event_name", "Hit"}, {"reach", 1}, {"to_group", "foes"}, {"data", 5},
+							{"data_variable", "damage"}},
+					"Send Hit to foes carrying damage"},
+			{"SCSetVariableAction", {{"variable_name", "health"}, {"operation", 1}, {"value", -5}}, "health -= 5"},
+			{"SCSetVariableAction",
+					{{"variable_name", "heat"}, {"operation", 1}, {"value", 90.0}, {"per_second", true},
+							{"run_mode", EVERY_FRAME}},
+					"heat += 90 per second"},
+			{"SCSetVariableAction",
+					{{"variable_name", "heat"}, {"operation", 1}, {"value", 90.0}, {"per_second", true}}, "heat += 90"},
+			{"SCSetVariableAction", {{"variable_name", "door_open"}, {"operation", 3}}, "Toggle door_open"},
+			{"SCMathAction", {{"operation", 14}, {"first_variable", "x"}, {"second", 10.0}, {"store_in", "x"}},
+					"x = 0.5 of the way from x to 10"},
+			{"SCCheckAction", {}, "Check nothing yet"},
+			{"SCCheckAction", {{"store_in", "ready"}}, "ready = nothing yet"},
+			{"SCCheckAction",
+					{{"condition", make("SCCompareCondition", {{"first_variable", "health"}, {"invert", true}})},
+							{"true_event", "a"}, {"false_event", "b"}},
+					"Not: health > 0 → a, else b"},
+			{"SCSetVisibleAction", {}, "Show Self"},
+			{"SCSetVisibleAction", {{"what", 1}, {"fade_seconds", 0.5}}, "Hide Self over 0.5 s"},
+			{"SCSetVisibleAction", {{"what", 1}, {"fade_seconds", 0.5}, {"blink_every", 0.25}},
+					"Blink Self every 0.25 s"},
+			{"SCSetPropertyAction", {{"node_path", NodePath("Lamp")}, {"property", "position:y"}, {"value", 3}},
+					"Set Lamp's Position Y to 3"},
+			{"SCEventOnInputAction", {}, "ui_accept just pressed sends (pick one)"},
+			{"SCEventOnInputAction", {{"when", 4}, {"only_while_inside", NodePath("Area")}, {"event_name", "Open"}},
+					"ui_accept held for 0.3 s beside it sends Open"},
+			{"SCEventOnInputAction", {{"input_action", ""}}, "Pick a key or button to watch"},
+			{"SCGetInputVectorAction", {{"keep_last_direction", true}}, "move = the direction held, kept when let go"},
+			{"SCEventOnSignalAction",
+					{{"signal_name", "pressed"}, {"node_path", NodePath("Menu/Start")}, {"event_name", "go"}},
+					"Start's pressed sends go"},
+			{"SCEventOnSignalAction", {{"signal_name", "value_changed"}, {"store_argument_in", "volume"}},
+					"value_changed goes into volume"},
+			{"SCVariableCondition", {{"variable_name", "name"}, {"test", 1}, {"value", ""}}, "name is not empty"},
+			{"SCStringCompareCondition", {{"variable_name", "name"}, {"test", 3}, {"text", "A"}},
+					"name starts with \"A\""},
+			{"SCChanceCondition", {}, "50% chance"},
+			{"SCTimeoutCondition", {{"random_extra", 0.5}}, "After 1 to 1.5 s"},
+			{"SCInStateCondition", {{"state_name", "Open"}}, "This machine is in Open"},
+			{"SCInputCondition", {{"remembered_for", 0.2}}, "ui_accept just pressed, or in the last 0.2 s"},
+			{"SCTargetLostCondition", {}, "Lost sight for 0.5 s"},
+			{"SCDistanceCondition", {}, "player within 5"},
+			{"SCInRangeCondition", {{"but_further_than", 1.0}}, "Between 1 and 2 away"},
+	};
+	for (const Case &each : cases) {
+		const Ref<Resource> object = make(each.kind);
+		for (const auto &[name, value] : each.settings) {
+			object->set(name, value);
+		}
+		EXPECT_EQ(String(object->call("summary")), String::utf8(each.line)) << each.kind;
+	}
+}
+
+TEST_F(CoreKindsTest, ShowOnlyTheSettingsThatMatter) {
+	struct Case {
+		const char *kind;
+		std::vector<std::pair<const char *, Variant>> settings;
+		const char *setting;
+		bool shown;
+	};
+	const Case cases[] = {
+			{"SCSendEventAction", {}, "to_group", false},
+			{"SCSendEventAction", {{"reach", 1}}, "to_group", true},
+			{"SCSetVariableAction", {{"operation", 3}}, "value", false},
+			{"SCSetVariableAction", {{"operation", 1}}, "per_second", false},
+			{"SCSetVariableAction", {{"operation", 1}, {"run_mode", EVERY_FRAME}}, "per_second", true},
+			{"SCMathAction", {{"operation", 7}}, "second", false},
+			{"SCCheckAction", {}, "condition", false},
+			{"SCCheckAction", {{"run_mode", EVERY_FRAME}}, "only_when_it_changes", true},
+			{"SCSetVisibleAction", {{"blink_every", 1.0}}, "fade_seconds", false},
+			{"SCSetVisibleAction", {}, "run_mode", false},
+			{"SCEventOnInputAction", {{"when", 3}}, "seconds", true},
+			{"SCInputCondition", {{"when", 0}}, "remembered_for", false},
+	};
+	for (const Case &each : cases) {
+		const Ref<Resource> object = make(each.kind);
+		for (const auto &[name, value] : each.settings) {
+			object->set(name, value);
+		}
+		const TypedArray<Dictionary> properties = object->get_property_list();
+		bool shown = false;
+		for (int64_t i = 0; i < properties.size(); i++) {
+			const Dictionary property = properties[i];
+			shown |= property["name"] == Variant(each.setting) && (int64_t)property["usage"] & PROPERTY_USAGE_EDITOR;
+		}
+		EXPECT_EQ(shown, each.shown) << each.kind << " " << each.setting;
+	}
+}
+
+TEST_F(CoreKindsTest, SendEventFinishesAtOnceUnlessItWaits) {
+	const Ref<Resource> send = make("SCSendEventAction");
+	const auto at_once = [&] { return (bool)send->call("finishes_as_it_starts"); };
+	EXPECT_TRUE(at_once());
+	send->set("delay", 1.0);
+	EXPECT_FALSE(at_once());
+	send->set("delay", 0.0);
+	send->set("from_variables", Dictionary{});
+	TypedDictionary<StringName, StringName> named;
+	named["delay"] = StringName("pause");
+	send->set("from_variables", named);
+	EXPECT_FALSE(at_once()) << "a variable may hold more";
+}
+
+TEST_F(CoreKindsTest, ACheckOnVariablesSleepsUntilOneChanges) {
+	const Ref<Resource> condition = make("SCCompareCondition", {{"first_variable", "a"}, {"second_variable", "b"}});
+	const Ref<Resource> check = make("SCCheckAction", {{"condition", condition}, {"run_mode", EVERY_FRAME}});
+	EXPECT_FALSE((bool)check->call("needs_every_tick"));
+	EXPECT_EQ(check->call("variables_to_watch"), Variant(PackedStringArray({"a", "b"})));
+	condition->set("wait_for_actions", true);
+	EXPECT_TRUE((bool)check->call("needs_every_tick"));
+	check->set("condition", make("SCTimeoutCondition"));
+	EXPECT_TRUE((bool)check->call("needs_every_tick"));
+}
+
+TEST_F(CoreKindsTest, ANumberFillsTheVectorThatWasTypedIn) {
+	struct Case {
+		Variant typed;
+		Variant held;
+		Variant expected;
+	};
+	const Case cases[] = {{Vector3(1, 1, 1), 1.5, Vector3(1.5, 1.5, 1.5)}, {Vector2i(1, 1), -2.5, Vector2i(-3, -3)},
+			{Vector2(1, 1), Vector2(2, 3), Vector2(2, 3)}};
+	for (const Case &each : cases) {
+		const Ref<Resource> set = make("SCSetPropertyAction", {{"property", "scale"}, {"value", each.typed}});
+		TypedDictionary<StringName, StringName> named;
+		named["value"] = StringName("size");
+		set->set("from_variables", named);
+		play(Array::make(set), {{"size", each.held}});
+		EXPECT_EQ(set->get("value"), each.expected);
+		memdelete(machine);
+	}
+}
