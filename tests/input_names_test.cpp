@@ -34,6 +34,7 @@ protected:
 		MachineStage::SetUp();
 		// The tests' frames are counted from 0 each time; the script remembers those of the test before.
 		Dictionary(input_script()->get("_held_since_made")).clear();
+		input_script()->set("_looked_in", -1);
 	}
 	void TearDown() override {
 		for (const Key each : {KEY_W, KEY_E, KEY_Q}) {

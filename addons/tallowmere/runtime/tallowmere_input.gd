@@ -214,7 +214,7 @@ static func just_released(_tree: SceneTree, name: StringName) -> bool:
 static func remember_presses_of(name: StringName) -> void:
 	if not _pressed_at.has(name):
 		_pressed_at[name] = -1.0
-		_watch()
+	_watch()
 
 
 # Whether a press within that many seconds is still there to be taken.
