@@ -166,7 +166,7 @@ protected:
 				act(m, p_index);
 			}
 		});
-		switch (below(24)) {
+		switch (below(26)) {
 			case 0:
 			case 1:
 			case 2:
@@ -238,6 +238,20 @@ protected:
 			case 23:
 				p_self->slot(p_index)["check_last"] = below(2);
 				break;
+			case 24:
+				p_target->set_process_mode(chance(30) ? Node::PROCESS_MODE_DISABLED : Node::PROCESS_MODE_INHERIT);
+				p_target->process_mode_changed();
+				break;
+			case 25: {
+				// Somebody edits a state that machines are in.
+				Array actions = places[(size_t)below((int)places.size())].state->get("actions");
+				if (actions.back().get_validated_object()) {
+					actions.push_back(Variant((const Object *)nullptr));
+				} else {
+					actions.pop_back();
+				}
+				break;
+			}
 		}
 	}
 
@@ -301,6 +315,7 @@ protected:
 TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 	constexpr int DESIGNS = 60;
 	constexpr int FRAMES = 300;
+	Engine::get_singleton()->set_print_error_messages(false);
 	for (int design = 0; design < DESIGNS && !HasFatalFailure(); design++) {
 		SCOPED_TRACE(testing::Message() << "design " << design);
 		random.seed((unsigned)design);
@@ -338,6 +353,7 @@ TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 		}
 	}
 	// Circles are part of the weather; they are told and end.
+	Engine::get_singleton()->set_print_error_messages(true);
 	take_errors();
 	EXPECT_GT(calls, 100000);
 }
