@@ -1,11 +1,14 @@
 // The registry of kinds: every kind is written down once, and each road from a resource to its compiled code works.
 #include "machine_stage.h"
+#include "sc_addon_script.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
 
 #include <godot_cpp/classes/gd_script.hpp>
 
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 #include <iostream>
 #include <set>
 
@@ -117,6 +120,20 @@ TEST_F(RegistryTest, EveryRoadRunsTheAction) {
 		EXPECT_EQ(heard(), Words{"hello"}) << road;
 		memdelete(machine);
 	}
+}
+
+TEST_F(RegistryTest, LooksAgainForAHelperScriptThatWasMissing) {
+	static SCAddonScript script("comes_later.gd");
+	const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tallowmere_registry_test";
+	const std::filesystem::path runtime = folder / "addons/tallowmere/runtime";
+	std::filesystem::create_directories(runtime);
+	std::filesystem::remove(runtime / "comes_later.gd");
+	engine::platform().project_folder = folder.c_str();
+	EXPECT_EQ(script.get(), nullptr);
+	EXPECT_EQ(script.call("answer"), Variant());
+	std::ofstream(runtime / "comes_later.gd") << "static func answer():\n\treturn 42\n";
+	EXPECT_EQ(script.call("answer"), Variant(42));
+	std::filesystem::remove_all(folder);
 }
 
 TEST_F(RegistryTest, SaysWhichHelperIsUnknown) {
