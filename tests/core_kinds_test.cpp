@@ -2,6 +2,10 @@
 #include "machine_stage.h"
 
 #include "sc_action.h"
+#include "sc_inspector.h"
+
+#include <map>
+#include <set>
 
 using namespace stage;
 
@@ -110,6 +114,50 @@ TEST_F(CoreKindsTest, ShowOnlyTheSettingsThatMatter) {
 		}
 		EXPECT_EQ(shown, each.shown) << each.kind << " " << each.setting;
 	}
+}
+
+TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
+	const std::map<std::string, std::set<std::string>> listed = {{"SCApplyForceAction", {"force"}},
+			{"SCArrayAction", {"item"}}, {"SCCallMethodAction", {"argument_1", "argument_2"}},
+			{"SCCallStaticMethodAction", {"argument_1", "argument_2"}}, {"SCCameraFollowAction", {"offset"}},
+			{"SCCarryAction", {"throw"}}, {"SCDashAction", {"direction"}}, {"SCDataCondition", {"value"}},
+			{"SCDictionaryAction", {"value"}}, {"SCDrawDebugAction", {"to_point", "target_position", "size"}},
+			{"SCDropItemAction", {"offset"}}, {"SCDuplicateAction", {"offset"}}, {"SCEaseAlongCurveAction", {"to"}},
+			{"SCEaseVariableAction", {"to"}}, {"SCEmitSignalAction", {"argument_1", "argument_2"}},
+			{"SCEventOnInputAction", {"data"}}, {"SCFindRowAction", {"equals"}},
+			{"SCGetEventDataAction", {"if_it_carried_nothing"}}, {"SCGetNavigationPointAction", {"near"}},
+			{"SCGetVectorComponentsAction", {"vector"}}, {"SCInstantiateAction", {"place", "offset"}},
+			{"SCLookAtAction", {"place", "direction"}}, {"SCMakeNoiseAction", {"place"}},
+			{"SCMoveCharacterAction", {"direction", "toward_place"}}, {"SCMoveToAction", {"to"}},
+			{"SCNavigateToAction", {"to"}}, {"SCNavigationReachableCondition", {"to"}},
+			{"SCPropertyCondition", {"value"}}, {"SCPunchAction", {"amount"}},
+			{"SCRandomVectorAction", {"center", "size"}}, {"SCRaycastAction", {"direction"}},
+			{"SCRaycastAllAction", {"direction"}}, {"SCScaleToAction", {"to"}}, {"SCSendEventAction", {"data"}},
+			{"SCSetDataAction", {"value"}}, {"SCSetPropertyAction", {"value"}},
+			{"SCSetShaderParameterAction", {"value"}}, {"SCSetVariableAction", {"value"}},
+			{"SCSetVelocityAction", {"velocity"}}, {"SCShapeCastAction", {"size", "direction"}},
+			{"SCSwingAction", {"direction"}}, {"SCTileCondition", {"value"}}, {"SCToGlobalAction", {"local_point"}},
+			{"SCToLocalAction", {"global_point"}}, {"SCTranslateAction", {"direction"}},
+			{"SCTweenPropertyAction", {"to"}}, {"SCVariableCondition", {"value"}},
+			{"SCVectorAction", {"first", "second"}}, {"SCWorldToScreenAction", {"place"}}};
+	engine::set_editor_hint(true);
+	PackedStringArray kinds = ClassDB::get_inheriters_from_class("SCMachineAction");
+	kinds.append_array(ClassDB::get_inheriters_from_class("SCMachineCondition"));
+	for (const String &kind : kinds) {
+		std::set<std::string> found;
+		const Ref<Resource> object = ClassDB::instantiate(kind);
+		const TypedArray<Dictionary> settings = ClassDB::class_get_property_list(kind, true);
+		for (int64_t i = 0; i < settings.size(); i++) {
+			const StringName name = Dictionary(settings[i])["name"];
+			if (holds_any_type_on(object.ptr(), name)) {
+				found.insert(String(name).utf8().get_data());
+			}
+		}
+		const auto expected = listed.find(kind.utf8().get_data());
+		EXPECT_EQ(found, expected == listed.end() ? std::set<std::string>() : expected->second)
+				<< kind.utf8().get_data();
+	}
+	engine::set_editor_hint(false);
 }
 
 TEST_F(CoreKindsTest, SendEventFinishesAtOnceUnlessItWaits) {

@@ -3,9 +3,12 @@
 #include "sc_input.h"
 
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_joypad_button.hpp>
 #include <godot_cpp/classes/input_event_joypad_motion.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+
+#include <filesystem>
 
 using namespace stage;
 
@@ -125,6 +128,42 @@ TEST_F(InputNamesTest, APressIsRememberedUntilItIsTaken) {
 	EXPECT_FALSE((bool)script->call("pressed_lately", StringName("Key: W"), 0.05));
 	script->call("take_press", StringName("Key: W"));
 	EXPECT_FALSE((bool)script->call("pressed_lately", StringName("Key: W"), 0.5));
+}
+
+TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
+	const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tallowmere_input_test";
+	std::filesystem::create_directories(folder);
+	engine::platform().user_folder = folder.c_str();
+	Script *script = input_script();
+	const auto name = [&](int p_whose) { return String(script->call("key_name", StringName("jump"), p_whose)); };
+	InputMap::get_singleton()->add_action("jump");
+	Ref<InputEventKey> space;
+	space.instantiate();
+	space->set_physical_keycode(KEY_SPACE);
+	Ref<InputEventJoypadButton> bottom;
+	bottom.instantiate();
+	bottom->set_button_index(JOY_BUTTON_A);
+	InputMap::get_singleton()->action_add_event("jump", space);
+	InputMap::get_singleton()->action_add_event("jump", bottom);
+	EXPECT_EQ(name(1), String("Space"));
+	EXPECT_EQ(name(2), String("Pad A"));
+
+	Ref<InputEventKey> e;
+	e.instantiate();
+	e->set_keycode(KEY_E);
+	script->call("bind", StringName("jump"), e, false);
+	EXPECT_EQ(name(1), String("E"));
+	EXPECT_EQ(name(2), String("Pad A")) << "the gamepad keeps its button";
+	key(KEY_E, true);
+	EXPECT_TRUE(input_is_held("jump"));
+	EXPECT_FALSE((bool)script->call("takes_a_stick", StringName("jump")));
+
+	// The next game begins with the project's own keys.
+	InputMap::get_singleton()->action_erase_events("jump");
+	script->set("_knows_choices", false);
+	EXPECT_EQ(name(1), String("E"));
+	script->call("put_back_defaults");
+	std::filesystem::remove_all(folder);
 }
 
 // ---- The actions and the condition that listen to inputs ----

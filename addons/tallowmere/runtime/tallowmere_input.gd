@@ -11,6 +11,14 @@ const MOUSE := "Mouse: "
 const PAD := "Pad: "
 const ANY := &"Any Key or Button"
 
+# Whose keys are meant, where a control has one for each.
+const EITHER := 0
+const KEYBOARD_AND_MOUSE := 1
+const GAMEPAD := 2
+
+# Where the keys that players chose are kept: control -> the names of its inputs.
+const CHOICES := "user://tallowmere_controls.json"
+
 # A stick direction counts as pressed from half way; a trigger has no play.
 const STICK_DEADZONE := 0.5
 const TRIGGER_DEADZONE := 0.05
@@ -76,11 +84,17 @@ static var _anything_is_held := false
 static var _anything_pressed_in := -1
 static var _looked_in := -1
 
+static var _knows_choices := false
+static var _choices := {}
+
 
 # ---- From names to actions ----
 
 # The input action for a name, made when there is none yet; empty when the name means nothing.
 static func action_for(name: StringName) -> StringName:
+	if not _knows_choices:
+		_knows_choices = true
+		_restore_choices()
 	if name.is_empty() or name == ANY or InputMap.has_action(name):
 		return &"" if name == ANY else name
 	# The project's own actions can be loaded anew, which takes away those made here.
@@ -226,6 +240,138 @@ static func pressed_lately(name: StringName, seconds: float) -> bool:
 
 static func take_press(name: StringName) -> void:
 	_pressed_at[name] = -1.0
+
+
+# ---- Controls that players change ----
+
+# Gives a control this input in place of its others of the same kind, or beside them, for this game and the next.
+static func bind(control: StringName, event: InputEvent, keep_others := false) -> void:
+	var action := action_for(control)
+	var input := _input_of(event)
+	if action.is_empty() or input.is_empty():
+		return
+	var inputs := []
+	for old in InputMap.action_get_events(action):
+		if keep_others or _is_of_gamepad(old) != _is_of_gamepad(event):
+			inputs.append(_input_of(old))
+	if not inputs.has(input):
+		inputs.append(input)
+	_give(action, inputs)
+	_choices[control] = inputs
+	_save_choices()
+
+
+static func put_back_defaults() -> void:
+	InputMap.load_from_project_settings()
+	_choices.clear()
+	_control_of.clear()
+	_on_a_stick.clear()
+	_held_since_made.clear()
+	_save_choices()
+
+
+# Whether the control is one that a stick can steer, such as walking; a thumb resting on a stick is no button.
+static func takes_a_stick(control: StringName) -> bool:
+	var action := action_for(control)
+	return not action.is_empty() and InputMap.action_get_events(action).any(_is_of_stick)
+
+
+# Lets the gamepad's bottom button press the focused button, unless the project has given it another.
+static func let_pads_accept() -> void:
+	if not InputMap.has_action(&"ui_accept"):
+		return
+	for event in InputMap.action_get_events(&"ui_accept"):
+		if event is InputEventJoypadButton:
+			return
+	InputMap.action_add_event(&"ui_accept", _event_of(PAD + "Bottom Button (A / Cross)"))
+
+
+# ---- Names for a label ----
+
+# The control's key as a player knows it, such as "W", "Mouse Right Button" or "Pad A"; empty when it has none.
+static func key_name(control: StringName, whose := EITHER) -> String:
+	if control == ANY:
+		return "any key or button"
+	var action := action_for(control)
+	if action.is_empty():
+		return ""
+	for event in InputMap.action_get_events(action):
+		if whose == EITHER or (whose == GAMEPAD) == _is_of_gamepad(event):
+			return name_of(event)
+	return ""
+
+
+static func name_of(event: InputEvent) -> String:
+	var input := _input_of(event)
+	if input.begins_with(KEY):
+		return input.trim_prefix(KEY)
+	# "Bottom Button (A / Cross)" is A to most.
+	if "(" in input:
+		return "Pad " + input.get_slice("(", 1).get_slice(" /", 0)
+	return input.replace(":", "")
+
+
+# ---- Inputs and their names ----
+
+# The name under which designers know an input, or an empty text.
+static func _input_of(event: InputEvent) -> String:
+	if event is InputEventKey:
+		var key: int = event.keycode if event.keycode != KEY_NONE else event.physical_keycode
+		return KEY + OS.get_keycode_string(key) if key != KEY_NONE else ""
+	if event is InputEventMouseButton:
+		return _named(MOUSE, MOUSE_BUTTONS, event.button_index)
+	if event is InputEventJoypadButton:
+		return _named(PAD, PAD_BUTTONS, event.button_index)
+	if event is InputEventJoypadMotion:
+		var push := [event.axis, signf(event.axis_value)]
+		return _named(PAD, PAD_TRIGGERS, push) + _named(PAD, PAD_STICKS, push)
+	return ""
+
+
+static func _named(prefix: String, inputs: Dictionary, wanted) -> String:
+	var name = inputs.find_key(wanted)
+	return prefix + name if name != null else ""
+
+
+static func _is_of_gamepad(event: InputEvent) -> bool:
+	return event is InputEventJoypadButton or event is InputEventJoypadMotion
+
+
+static func _is_of_stick(event: InputEvent) -> bool:
+	return PAD_STICKS.has(_input_of(event).trim_prefix(PAD))
+
+
+static func _give(action: StringName, inputs: Array) -> void:
+	InputMap.action_erase_events(action)
+	_on_a_stick.erase(action)
+	for input in inputs:
+		var event := _event_of(input)
+		if event:
+			InputMap.action_add_event(action, event)
+			if _is_of_stick(event):
+				_on_a_stick[action] = true
+
+
+static func _restore_choices() -> void:
+	if not FileAccess.file_exists(CHOICES):
+		return
+	var saved = JSON.parse_string(FileAccess.get_file_as_string(CHOICES))
+	if not saved is Dictionary:
+		return
+	for control in saved:
+		var action := action_for(control)
+		if not action.is_empty() and saved[control] is Array:
+			_choices[StringName(control)] = saved[control]
+			_give(action, saved[control])
+
+
+static func _save_choices() -> void:
+	var file := FileAccess.open(CHOICES, FileAccess.WRITE)
+	if not file:
+		push_warning("The controls that the player chose can't be saved in %s." % CHOICES)
+		return
+	file.store_string(JSON.stringify(_choices))
+	file.close()
 
 
 # ---- Keeping the game from hearing input ----
