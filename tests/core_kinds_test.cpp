@@ -11,6 +11,13 @@ using namespace stage;
 
 namespace {
 constexpr int EVERY_FRAME = 1;
+
+const char *const kinds[] = {
+#define SC_ACTION_KIND(m_class, m_folder, m_stem, m_id) #m_class,
+#define SC_CONDITION_KIND(m_class, m_stem) #m_class,
+#include "kinds.inc"
+};
+
 class CoreKindsTest : public MachineStage {};
 } // namespace
 
@@ -141,9 +148,10 @@ TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
 			{"SCTweenPropertyAction", {"to"}}, {"SCVariableCondition", {"value"}},
 			{"SCVectorAction", {"first", "second"}}, {"SCWorldToScreenAction", {"place"}}};
 	engine::set_editor_hint(true);
-	PackedStringArray kinds = ClassDB::get_inheriters_from_class("SCMachineAction");
-	kinds.append_array(ClassDB::get_inheriters_from_class("SCMachineCondition"));
-	for (const String &kind : kinds) {
+	for (const char *kind : kinds) {
+		if (!ClassDB::class_exists(kind)) {
+			continue;
+		}
 		std::set<std::string> found;
 		const Ref<Resource> object = ClassDB::instantiate(kind);
 		const TypedArray<Dictionary> settings = ClassDB::class_get_property_list(kind, true);
@@ -153,9 +161,8 @@ TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
 				found.insert(String(name).utf8().get_data());
 			}
 		}
-		const auto expected = listed.find(kind.utf8().get_data());
-		EXPECT_EQ(found, expected == listed.end() ? std::set<std::string>() : expected->second)
-				<< kind.utf8().get_data();
+		const auto expected = listed.find(kind);
+		EXPECT_EQ(found, expected == listed.end() ? std::set<std::string>() : expected->second) << kind;
 	}
 	engine::set_editor_hint(false);
 }
