@@ -1,6 +1,11 @@
 // What a running machine does with the actions of a state: entering, waiting, ticks, finishing, timers and time.
 #include "actor_stage.h"
 
+#include "sc_condition.h"
+
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
 using namespace stage;
 
 namespace {
@@ -189,4 +194,115 @@ TEST_F(MachineStepTest, TimersFinishAfterTheirTime) {
 		EXPECT_EQ(called, 1) << each.what;
 		memdelete(machine);
 	}
+}
+
+TEST_F(MachineStepTest, ATimerSetOutsideOfTheTreeBeginsInsideIt) {
+	const Ref<Actor> one = actor("one", [](SCMachineBase *m, int index) { m->finish_after(index, 0.5); });
+	const Ref<Resource> only = state("S", Array::make(one), Array::make(transition("FINISHED", "T")));
+	m = Object::cast_to<SCMachineBase>((Object *)ClassDB::instantiate("SCMachine"));
+	m->set("states", Array::make(only, state("T", Array())));
+	m->set("initial_state", only);
+	m->call("start");
+	ASSERT_TRUE(m->is_running());
+	run(1.0);
+	root->add_child(m);
+	run(0.4);
+	EXPECT_EQ(now(), "S");
+	run(0.2);
+	EXPECT_EQ(now(), "T");
+}
+
+TEST_F(MachineStepTest, WhatCallsBackTooLateFindsNothing) {
+	Callable finisher;
+	Ref<Tween> finishing;
+	Ref<Tween> kept;
+	const Ref<Actor> one = actor("one", [&](SCMachineBase *m, int index) {
+		finisher = m->finisher(index);
+		kept = m->create_tween();
+		kept->tween_interval(5.0);
+		m->keep_tween(index, kept);
+		finishing = m->create_tween();
+		finishing->tween_interval(0.25);
+		m->finish_with_tween(index, finishing);
+	});
+	start(Array::make(state("S", Array::make(one), Array::make(transition("again", "S"), transition("FINISHED", "T"))),
+			state("T", Array())));
+	const Callable old_finisher = finisher;
+	const Ref<Tween> old_tween = finishing;
+	run(0.2);
+	m->send_event("again");
+	EXPECT_FALSE(old_tween->is_valid());
+	old_finisher.call();
+	run(0.2);
+	EXPECT_EQ(now(), "S");
+	run(0.1);
+	EXPECT_EQ(now(), "T");
+	finisher.call();
+	memdelete(m);
+	EXPECT_FALSE(finisher.is_valid());
+}
+
+TEST_F(MachineStepTest, ARestingActionIsLeftAloneUntilItIsWoken) {
+	Node *bell = add("Bell");
+	bell->add_user_signal("rung");
+	bell->add_user_signal("fell");
+	const Ref<Actor> one = actor("one", [&](SCMachineBase *m, int index) {
+		m->rest_until(index, Array::make(Array::make(bell, "rung"), Array::make(bell, "fell")));
+		EXPECT_TRUE(m->is_resting(index));
+	});
+	start(Array::make(state("S", Array::make(one), Array::make(transition("again", "S")))));
+	told();
+	idle();
+	EXPECT_EQ(told(), Log{});
+	EXPECT_FALSE(m->is_processing());
+	bell->emit_signal("fell");
+	EXPECT_FALSE(bell->has_connections("rung"));
+	idle();
+	EXPECT_EQ(told(), Log{"one update"});
+	m->send_event("again");
+	EXPECT_TRUE(bell->has_connections("rung"));
+	m->stop();
+	EXPECT_FALSE(bell->has_connections("rung"));
+}
+
+// ---- Conditions ----
+
+namespace {
+
+/// Counts how often it was asked, in the memory that the machine gives it, and asks another one.
+class Counter : public SCMachineCondition {
+	GDCLASS(Counter, SCMachineCondition)
+
+public:
+	Ref<Counter> other;
+
+	bool _check(SCMachineBase *p_machine, int p_slot) override {
+		Dictionary memory = p_machine->condition_slot();
+		memory["asked"] = (int)memory.get("asked", 0) + 1;
+		if (other.is_valid()) {
+			p_machine->ask(other.ptr(), p_slot, Dictionary());
+		}
+		return (int)p_machine->condition_slot()["asked"] >= 2;
+	}
+
+protected:
+	static void _bind_methods() {}
+};
+
+} // namespace
+
+TEST_F(MachineStepTest, EachQuestionHasItsMemory) {
+	[[maybe_unused]] static const bool known = (ClassDB::register_class<Counter>(), true);
+	Ref<Counter> asked;
+	asked.instantiate();
+	asked->other.instantiate();
+	start(Array::make(state("S", Array::make(actor("one")))));
+	EXPECT_FALSE(m->ask(asked.ptr(), 0));
+	EXPECT_TRUE(m->ask(asked.ptr(), 0));
+	asked->invert = true;
+	EXPECT_FALSE(m->ask(asked.ptr(), 0));
+	EXPECT_EQ(m->slot(0)["asked"], Variant(3));
+	EXPECT_TRUE(m->ask(asked.ptr(), 0, Dictionary()));
+	EXPECT_TRUE(m->condition_slot().is_empty());
+	EXPECT_FALSE(m->ask(nullptr, 0));
 }
