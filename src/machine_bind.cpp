@@ -28,17 +28,26 @@ SCMachineBase::~SCMachineBase() {
 }
 
 void SCMachineBase::_notification(int p_what) {
-	if (p_what != NOTIFICATION_PREDELETE) {
-		return;
-	}
-	_core_forget_globals();
-	if (holds > 0) {
-		// Somebody frees the machine from inside one of its own calls. It stops, and goes once the call is over.
-		cancel_free();
-		free_when_let_go = true;
-		if (begun) {
-			stop();
-		}
+	switch (p_what) {
+		case NOTIFICATION_READY:
+			// The engine has just switched the frame callbacks on, whether or not anything wants them.
+			if (begun) {
+				refresh_ticking();
+			}
+			break;
+		case NOTIFICATION_PREDELETE:
+			_core_forget_globals();
+			if (holds > 0) {
+				// Somebody frees the machine from inside one of its own calls. It stops, and goes once the call is over.
+				cancel_free();
+				free_when_let_go = true;
+				if (begun) {
+					stop();
+				}
+			}
+			break;
+		default:
+			break;
 	}
 }
 

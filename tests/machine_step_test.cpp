@@ -198,6 +198,7 @@ TEST_F(MachineStepTest, TimersFinishAfterTheirTime) {
 
 TEST_F(MachineStepTest, ATimerSetOutsideOfTheTreeBeginsInsideIt) {
 	const Ref<Actor> one = actor("one", [](SCMachineBase *m, int index) { m->finish_after(index, 0.5); });
+	one->ticks = false;
 	const Ref<Resource> only = state("S", Array::make(one), Array::make(transition("FINISHED", "T")));
 	m = Object::cast_to<SCMachineBase>((Object *)ClassDB::instantiate("SCMachine"));
 	m->set("states", Array::make(only, state("T", Array())));
@@ -205,9 +206,12 @@ TEST_F(MachineStepTest, ATimerSetOutsideOfTheTreeBeginsInsideIt) {
 	m->call("start");
 	ASSERT_TRUE(m->is_running());
 	run(1.0);
+	const double before = m->state_time();
 	root->add_child(m);
+	EXPECT_FALSE(m->is_processing());
 	run(0.4);
 	EXPECT_EQ(now(), "S");
+	EXPECT_NEAR(m->state_time() - before, 0.4, 0.05);
 	run(0.2);
 	EXPECT_EQ(now(), "T");
 }
