@@ -159,9 +159,9 @@ void SCMachineBase::set_quest_events(const Array &p_events) {
 
 // ---- Measuring ----
 
-void SCMachineBase::set_measuring(bool p_on) { measured.on = p_on; }
-bool SCMachineBase::get_measuring() { return measured.on; }
-int64_t SCMachineBase::get_measured_usec() { return measured.usec; }
-void SCMachineBase::set_measured_usec(int64_t p_usec) { measured.usec = p_usec; }
-int64_t SCMachineBase::get_measured_physics_usec() { return measured.physics_usec; }
-void SCMachineBase::set_measured_physics_usec(int64_t p_usec) { measured.physics_usec = p_usec; }
+void SCMachineBase::set_measuring(bool p_on) { measured_time.on = p_on; }
+bool SCMachineBase::get_measuring() { return measured_time.on; }
+int64_t SCMachineBase::get_measured_usec() { return measured_time.usec; }
+void SCMachineBase::set_measured_usec(int64_t p_usec) { measured_time.usec = p_usec; }
+int64_t SCMachineBase::get_measured_physics_usec() { return measured_time.physics_usec; }
+void SCMachineBase::set_measured_physics_usec(int64_t p_usec) { measured_time.physics_usec = p_usec; }

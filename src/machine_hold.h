@@ -64,7 +64,7 @@ struct SCMeasuredTime {
 	int64_t usec = 0;
 	int64_t physics_usec = 0;
 };
-inline SCMeasuredTime measured;
+inline SCMeasuredTime measured_time;
 
 /// Adds the time that it lives to the totals, when somebody measures. Nested ones don't count again.
 class SCMachineBase::Measurement {
@@ -73,9 +73,9 @@ class SCMachineBase::Measurement {
 	uint64_t begun_at = 0;
 
 public:
-	explicit Measurement(bool p_physics = false) : counts(measured.on && !measured.under_way), physics(p_physics) {
+	explicit Measurement(bool p_physics = false) : counts(measured_time.on && !measured_time.under_way), physics(p_physics) {
 		if (counts) {
-			measured.under_way = true;
+			measured_time.under_way = true;
 			begun_at = godot::Time::get_singleton()->get_ticks_usec();
 		}
 	}
@@ -84,9 +84,9 @@ public:
 	~Measurement() {
 		if (counts) {
 			const int64_t spent = godot::Time::get_singleton()->get_ticks_usec() - begun_at;
-			measured.under_way = false;
-			measured.usec += spent;
-			measured.physics_usec += physics ? spent : 0;
+			measured_time.under_way = false;
+			measured_time.usec += spent;
+			measured_time.physics_usec += physics ? spent : 0;
 		}
 	}
 };

@@ -240,10 +240,8 @@ protected:
 
 private:
 	class Hold;
-	class Scratch;
 	class Measurement;
 	struct ScratchLists;
-	friend void machine_runtime_shutdown();
 
 	struct HeldEvent {
 		godot::StringName name;
