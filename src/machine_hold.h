@@ -73,7 +73,8 @@ class SCMachineBase::Measurement {
 	uint64_t begun_at = 0;
 
 public:
-	explicit Measurement(bool p_physics = false) : counts(measured_time.on && !measured_time.under_way), physics(p_physics) {
+	explicit Measurement(bool p_physics = false) :
+			counts(measured_time.on && !measured_time.under_way), physics(p_physics) {
 		if (counts) {
 			measured_time.under_way = true;
 			begun_at = godot::Time::get_singleton()->get_ticks_usec();

@@ -217,6 +217,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_restart) {
 		keep_last_checks(in_the_way, made);
 	}
 	announce_state_change(previous, lists.runs, leaves_check);
+	check_waiting_runs();
 }
 
 void SCMachineBase::announce_state_change(
@@ -357,6 +358,11 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 
 /// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
 void SCMachineBase::climb_finished(SCRun *p_run) {
+	if (leaving > 0) {
+		// No switch can begin now, and a state tells only once that it finished, so that waits for the switch to end.
+		has_waiting_checks = true;
+		return;
+	}
 	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
 		const bool has_children = !run->children.empty();
 		if (has_children) {
@@ -379,6 +385,21 @@ void SCMachineBase::climb_finished(SCRun *p_run) {
 		leaves_last_check = false;
 		if (taken) {
 			return;
+		}
+	}
+}
+
+/// States that finished while others were being left.
+void SCMachineBase::check_waiting_runs() {
+	if (!std::exchange(has_waiting_checks, false)) {
+		return;
+	}
+	Hold hold(this);
+	std::vector<SCRun *> &runs = hold.scratch().runs;
+	runs = live_runs();
+	for (size_t i = runs.size(); i-- > 0;) {
+		if (runs[i]->alive) {
+			check_run_finished(runs[i]);
 		}
 	}
 }
@@ -408,6 +429,7 @@ void SCMachineBase::stop_now() {
 	_core_clear_resume_states();
 	const WhenLeft wanted = std::exchange(when_left, NOTHING);
 	resume_when_left = false;
+	has_waiting_checks = false;
 	live_is_stale = true;
 	current_state.unref();
 	begun = false;

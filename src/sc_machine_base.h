@@ -282,6 +282,7 @@ private:
 	/// The coming switch is the last work of a finished check, which goes on with the run that it makes.
 	bool leaves_last_check = false;
 	SCRun *checked_next = nullptr;
+	bool has_waiting_checks = false;
 	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
@@ -378,6 +379,7 @@ private:
 	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
 	void check_run_finished(SCRun *p_run);
 	void climb_finished(SCRun *p_run);
+	void check_waiting_runs();
 	bool apply_deferred_stop();
 	void stop_now();
 	/// p_leaves_check: whether the first run finished is checked by the caller's caller, as its last work.

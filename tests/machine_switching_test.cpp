@@ -77,6 +77,19 @@ TEST_F(MachineSwitchingTest, RegionsSwitchApartAndFinishTogether) {
 	EXPECT_EQ(now(), "Done");
 }
 
+TEST_F(MachineSwitchingTest, AStateThatFinishesWhileAnotherIsLeftMovesOnAfterwards) {
+	const Ref<Resource> left = acting("A1", Array::make(transition("go", "B1")));
+	const Ref<Resource> watching = acting("A2", Array::make(transition("FINISHED", "B2")));
+	actor_of(left)->on_exit = [](SCMachineBase *m, int) { m->set_value("done", true); };
+	actor_of(watching)->watched = PackedStringArray({"done"});
+	actor_of(watching)->on_update = [](SCMachineBase *m, int index) { m->finish(index); };
+	start(Array::make(with(state("Both", Array()), "parallel_states",
+				  Array::make(region(Array::make(left, acting("B1"))), region(Array::make(watching, acting("B2")))))),
+			{{"done", false}});
+	m->send_event("go");
+	EXPECT_EQ(states(), "Both B1 B2");
+}
+
 TEST_F(MachineSwitchingTest, AStateThatIsActiveElsewhereIsNoTarget) {
 	start(Array::make(acting("Out", Array(),
 			Array::make(
