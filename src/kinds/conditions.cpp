@@ -93,11 +93,9 @@ void SCVariableChangedCondition::_bind_methods() {
 			"True on the first check after a variable's value changes, such as a score going up, a target being "
 			"replaced, or a flag being set by another machine. It watches only while its state is running. Coming into "
 			"the state it takes the value as it is then, so a change made while the machine was in another state is "
-			"not "
-			"seen. To catch every change, ask it in a state that stays running, such as a parent state holding the "
+			"not seen. To catch every change, ask it in a state that stays running, such as a parent state holding the "
 			"others. Ask it every frame, with its Check on Every Frame. Asked once, it has nothing to compare with "
-			"yet, "
-			"and the answer is always no.");
+			"yet, and the answer is always no.");
 	setting<&K::variable_name>("variable_name", "The variable to watch.");
 }
 
@@ -139,8 +137,7 @@ void SCStringCompareCondition::_warn_text(SCMachineBase *m, int which, Node *nod
 void SCChanceCondition::_bind_methods() {
 	using K = SCChanceCondition;
 	about<K>("A roll of the dice that is true on a percentage of the times it is asked. Give it an interval so it is "
-			 "asked "
-			 "at a sensible pace, or it rolls every frame.");
+			 "asked at a sensible pace, or it rolls every frame.");
 	setting<&K::chance>("chance", range("0.0,1.0,0.01"), "How likely it is, from 0 for never to 1 for always.");
 	setting<&K::once_per_visit>(
 			"once_per_visit", "Only roll once per visit to the state. After that the answer stays the same.");
@@ -169,16 +166,13 @@ void SCInStateCondition::_bind_methods() {
 	using K = SCInStateCondition;
 	about<K>("Is a machine in a state? A door that opens only while the switch's machine is in On, an enemy that only "
 			 "attacks while the player's machine is in Vulnerable, a light that stays lit while this machine is in "
-			 "Alarm. "
-			 "Leave Machine empty to ask about this machine. A state counts while anything inside it is running too. A "
-			 "machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state running "
-			 "beside the others counts as well. A machine that is not running is in no state. Get State puts the name "
-			 "of "
-			 "the state it is in into a variable instead.");
+			 "Alarm. Leave Machine empty to ask about this machine. A state counts while anything inside it is running "
+			 "too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state "
+			 "running beside the others counts as well. A machine that is not running is in no state. Get State puts "
+			 "the name of the state it is in into a variable instead.");
 	setting<&K::machine_path>("machine_path",
 			"The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something "
-			"with "
-			"a machine, such as an enemy's hurtbox. Leave empty for this machine.");
+			"with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
 	setting<&K::state_name>("state_name", "The state asked about, picked from the states of that machine's template.");
 	ClassDB::bind_method(D_METHOD("_warn_in_state", "m", "which", "other"), &K::_warn_in_state);
 }
@@ -212,8 +206,7 @@ void SCSubStateFinishedCondition::_bind_methods() {
 	using K = SCSubStateFinishedCondition;
 	about<K>("True once the work inside this state is done. That means the sub state marked as an end state has been "
 			 "reached and completed, or, when the state holds parallel states, every one of them has reached an end "
-			 "state. "
-			 "Put it on a parent state to move on when everything inside it has completed.");
+			 "state. Put it on a parent state to move on when everything inside it has completed.");
 	setting<&K::require_own_actions>(
 			"require_own_actions", "Also wait for the parent's own actions, like the FINISHED event does.");
 }
@@ -225,8 +218,7 @@ String SCSubStateFinishedCondition::_summary() const { return "Sub states comple
 void SCInputCondition::_bind_methods() {
 	using K = SCInputCondition;
 	about<K>("True while a key, a mouse button or a gamepad input is held, or on the frame it is pressed or released. "
-			 "An "
-			 "input action from Project Settings > Input Map works the same way.");
+			 "An input action from Project Settings > Input Map works the same way.");
 	setting<&K::set_input_action, &K::get_input_action>("input_action",
 			"What to watch. It can be a key, a mouse button, a gamepad input or an input action from Project "
 			"Settings.");
@@ -235,14 +227,11 @@ void SCInputCondition::_bind_methods() {
 					{{"PRESSED", "Pressed"}, {"JUST_PRESSED", "Just Pressed"}, {"JUST_RELEASED", "Just Released"}}),
 			"Pressed while it is held down, or Just Pressed and Just Released only on the frame it changes. A stick "
 			"direction counts as pressed from half way. An input action you made in the Input Map, used alone, keeps "
-			"the "
-			"Deadzone set there (0.5 suits a stick).");
+			"the Deadzone set there (0.5 suits a stick).");
 	setting<&K::set_remembered_for, &K::get_remembered_for>("remembered_for", range("0.0,1.0,0.01,or_greater,suffix:s"),
 			"Just Pressed only. A press this many seconds ago still counts, once, if no check has taken it yet. Press "
-			"dash "
-			"a moment before the dash before it ends, or jump a moment before landing, and it still happens. 0 counts "
-			"only "
-			"this frame's press.")
+			"dash a moment before the dash before it ends, or jump a moment before landing, and it still happens. 0 "
+			"counts only this frame's press.")
 			.shown_if([](const K &k) { return k.when == JUST_PRESSED; });
 }
 
@@ -287,9 +276,9 @@ void SCCanSeeCondition::_bind_methods() {
 	about<K>(
 			"True while the character can actually see what it is dealing with, according to its Perception node. That "
 			"means in range, inside the view cone, and not behind a wall. Tick Invert for \"it has lost sight of it\", "
-			"the "
-			"point where a chase turns into a search. It differs from Target Lost, because this goes false the instant "
-			"sight is broken, while Target Lost waits to see whether sight comes back before it says anything.");
+			"the point where a chase turns into a search. It differs from Target Lost, because this goes false the "
+			"instant sight is broken, while Target Lost waits to see whether sight comes back before it says "
+			"anything.");
 	setting<&K::body_path>(
 			"body_path", "The character doing the seeing. Leave empty for Self, the node this Machine works on.");
 	setting<&K::group>("group",
@@ -297,8 +286,7 @@ void SCCanSeeCondition::_bind_methods() {
 			"found.");
 	setting<&K::store_seen_in>("store_seen_in",
 			"Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the "
-			"last "
-			"one, so the last one seen is still known. Empty stores nothing.");
+			"last one, so the last one seen is still known. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_can_see", "m", "_which", "body"), &K::_warn_can_see);
 }
 
@@ -318,17 +306,15 @@ void SCTargetLostCondition::_bind_methods() {
 	using K = SCTargetLostCondition;
 	about<K>("True when the character had something and cannot see it any more, and has not been able to for a moment. "
 			 "This is what turns a chase into a search. The wait matters. Without it, a target stepping behind a "
-			 "pillar for "
-			 "a tenth of a second would break off the chase. Give it half a second or so and only a real disappearance "
-			 "counts.");
+			 "pillar for a tenth of a second would break off the chase. Give it half a second or so and only a real "
+			 "disappearance counts.");
 	setting<&K::body_path>("body_path", "The character. Leave empty for Self, the node this Machine works on.");
 	setting<&K::out_of_sight_for>("out_of_sight_for", SC::seconds(),
 			"How long it must have been out of sight, in seconds. A moment's worth stops a pillar breaking off a "
 			"chase.");
 	setting<&K::only_when_forgotten>("only_when_forgotten",
 			"True only once it has given up altogether and forgotten, not while it is still remembering. The "
-			"Perception "
-			"node's Remember For decides when that is.");
+			"Perception node's Remember For decides when that is.");
 	ClassDB::bind_method(D_METHOD("_warn_target_lost", "m", "which", "node"), &K::_warn_target_lost);
 }
 
@@ -345,9 +331,8 @@ void SCTargetLostCondition::_warn_target_lost(SCMachineBase *m, int which, Node 
 	} else if (node) {
 		warn_once_for(m, vformat("target_lost_%d", node->get_instance_id()),
 				vformat("Target Lost on %s waits %s s out of sight, but its Perception forgets after %s s (Remember "
-						"For), so "
-						"it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When "
-						"Forgotten.",
+						"For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only "
+						"When Forgotten.",
 						name_of(m), number(out_of_sight_for), number(node->get(SC_NAME("remember_for")))));
 	}
 }
@@ -357,8 +342,7 @@ void SCTargetLostCondition::_warn_target_lost(SCMachineBase *m, int which, Node 
 void SCDistanceCondition::_bind_methods() {
 	using K = SCDistanceCondition;
 	about<K>("True when another node, or the nearest member of a group, is within a distance of the node the Machine "
-			 "works "
-			 "on.");
+			 "works on.");
 	setting<&K::to_node_path>("to_node_path", "Node to measure to. Empty uses the nearest member of the group below.");
 	setting<&K::group>("group",
 			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the "
@@ -393,9 +377,8 @@ void SCInRangeCondition::_bind_methods() {
 	using K = SCInRangeCondition;
 	about<K>(
 			"How near the character is to what it is dealing with. Start attacking when close enough, back off when "
-			"too "
-			"close, or give up when something gets far enough away. Unlike the Distance condition, this asks about the "
-			"Perception node's target, not a node you name. The same template works whoever it is chasing.");
+			"too close, or give up when something gets far enough away. Unlike the Distance condition, this asks about "
+			"the Perception node's target, not a node you name. The same template works whoever it is chasing.");
 	setting<&K::body_path>("body_path", "The character. Leave empty for Self, the node this Machine works on.");
 	setting<&K::target_variable>(
 			"target_variable", "Ask about whatever is in this variable instead of what the Perception node found.");
@@ -405,8 +388,7 @@ void SCInRangeCondition::_bind_methods() {
 	setting<&K::closer_than_variable>("closer_than_variable", "Read the near limit from this variable instead.");
 	setting<&K::but_further_than>("but_further_than", SC::distance(),
 			"Also require it to be at least this far away, for a band between two distances, such as \"close, but not "
-			"on "
-			"top of me\". Zero means no far limit.");
+			"on top of me\". Zero means no far limit.");
 	setting<&K::store_distance_in>("store_distance_in", "Store how far away it actually is.");
 }
 

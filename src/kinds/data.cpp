@@ -11,9 +11,8 @@ void SCMathAction::_bind_methods() {
 	using K = SCMathAction;
 	about<K>("Arithmetic on numbers, into a variable. Either side can be typed in or read from a variable, so this one "
 			 "action covers add, subtract, multiply, divide, the smaller or larger of two, powers and square roots, "
-			 "what "
-			 "is left over from a division, rounding, easing part way or a step toward a number, and the sums angles "
-			 "need, always in degrees.");
+			 "what is left over from a division, rounding, easing part way or a step toward a number, and the sums "
+			 "angles need, always in degrees.");
 	setting<&K::operation>("operation",
 			choices<K::Operation>({{"ADD", "Add"}, {"SUBTRACT", "Subtract"}, {"MULTIPLY", "Multiply"},
 					{"DIVIDE", "Divide"}, {"MIN", "Min"}, {"MAX", "Max"}, {"POW", "Pow"}, {"ABS", "Abs"},
@@ -131,7 +130,6 @@ double SCMathAction::_by_zero(SCMachineBase *m, double a) {
 void SCMathAction::_warn_nowhere_to_store(SCMachineBase *m, int index) {
 	warn_once(m, index,
 			vformat("Math on %s: no variable is picked to put the answer in, so it was lost. Pick a float or int "
-					"variable "
-					"beside Store In.",
+					"variable beside Store In.",
 					name_of(m)));
 }

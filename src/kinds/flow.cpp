@@ -10,15 +10,13 @@ SC_KIND_CLASS(SCSetVariableAction);
 void SCWaitAction::_bind_methods() {
 	using K = SCWaitAction;
 	about<K>("Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes "
-			 "a "
-			 "simple delay.");
+			 "a simple delay.");
 	setting<&K::seconds>("seconds", SC::seconds(), "How long to wait before finishing, in seconds.");
 	setting<&K::random_extra>(
 			"random_extra", SC::seconds(), "Up to this many extra seconds, picked at random each time.");
 	setting<&K::real_time>("real_time",
 			"Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at 0 the "
-			"game "
-			"is frozen, and a wait counting the game's own time would never end.");
+			"game is frozen, and a wait counting the game's own time would never end.");
 }
 
 String SCWaitAction::_summary() const {
@@ -59,8 +57,7 @@ void SCSendEventAction::_bind_methods() {
 	setting<&K::delay>("delay", seconds(),
 			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so "
 			"its state waits for it before sending FINISHED, and leaving the state first means it is never sent. "
-			"Cancel "
-			"Delayed Events can call it off while the state still runs.");
+			"Cancel Delayed Events can call it off while the state still runs.");
 	setting<&K::delay_variable>("delay_variable", "Read the delay from this variable instead.");
 
 	ClassDB::bind_static_method("SCSendEventAction", D_METHOD("note_sender", "sent", "from"), &K::note_sender);
@@ -129,8 +126,8 @@ void SCSendEventAction::_warn_send(SCMachineBase *m, int index, int which, Node 
 				on, event_name);
 	} else if (which == 3 && node) {
 		text = vformat(
-				"Send Event on %s: %s has no machine, on it or on anything it sits in, so nobody hears %s. Pick a "
-				"node with a Machine.",
+				"Send Event on %s: %s has no machine, on it or on anything it sits in, so nobody hears %s. Pick a node "
+				"with a Machine.",
 				on, node->get_name(), event_name);
 	} else {
 		return;
@@ -143,9 +140,8 @@ void SCSendEventAction::_warn_send(SCMachineBase *m, int index, int which, Node 
 void SCSetVariableAction::_bind_methods() {
 	using K = SCSetVariableAction;
 	about<K>("Set, add to, take away from, multiply or toggle one of the machine's variables. Value can come from "
-			 "another "
-			 "variable, so \"health take away damage\" is one Subtract with Value read from damage. Min and Max on the "
-			 "variable still hold.");
+			 "another variable, so \"health take away damage\" is one Subtract with Value read from damage. Min and "
+			 "Max on the variable still hold.");
 	setting<&K::variable_name>("variable_name", "The variable to change.");
 	setting<&K::operation>("operation",
 			choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}, {"MULTIPLY", "Multiply"}, {"TOGGLE", "Toggle"},

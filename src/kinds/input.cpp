@@ -16,8 +16,7 @@ void SCEventOnInputAction::_bind_methods() {
 	using K = SCEventOnInputAction;
 	about<K>("Send an event when a key, a mouse button, a gamepad input or an input action is pressed, let go, held or "
 			 "tapped twice. It can also keep how long the input has been held in a variable, so that a shot charges "
-			 "while "
-			 "the button is down.");
+			 "while the button is down.");
 	setting<&K::input_action>("input_action",
 			"What to watch. It can be a key, a mouse button, a gamepad input, an input action from Project Settings > "
 			"Input Map, or Any Key or Button.");
@@ -30,18 +29,15 @@ void SCEventOnInputAction::_bind_methods() {
 			.shown_if([](const K &k) { return k.when == DOUBLE_TAPPED || k.when == HELD_FOR; });
 	setting<&K::only_while_inside>("only_while_inside",
 			"An area the player must stand inside for the press to count, as for a door that opens only from beside "
-			"it. "
-			"Empty counts the press anywhere.");
+			"it. Empty counts the press anywhere.");
 	setting<&K::event_name>("event_name", "The event sent.");
 	setting<&K::data>("data", anything(),
 			"Value carried with the event, such as which key was pressed. A transition waiting for an event that "
-			"carries a "
-			"value can put it in a variable. Empty carries nothing.");
+			"carries a value can put it in a variable. Empty carries nothing.");
 	setting<&K::data_variable>("data_variable", "Read the value to carry from this variable instead.");
 	setting<&K::store_held_seconds_in>("store_held_seconds_in",
 			"Store how long it has been held, in seconds, in this variable. It counts up while the input is down and "
-			"keeps "
-			"its value when it is let go. Empty stores nothing.");
+			"keeps its value when it is let go. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_notice_area", "m"), &K::_notice_area);
 	ClassDB::bind_method(D_METHOD("_inside_check", "m", "index"), &K::_inside_check);
 }
@@ -87,8 +83,7 @@ bool SCEventOnInputAction::_inside_check(SCMachineBase *m, int index) {
 	if (!area) {
 		warn_once(m, index,
 				vformat("Event On Input on %s: Only While Inside names %s, and there is no node there, so the press "
-						"never "
-						"counts. Pick the area again.",
+						"never counts. Pick the area again.",
 						name_of(m), only_while_inside));
 		return false;
 	}
@@ -156,8 +151,7 @@ void SCEventOnSignalAction::_bind_methods() {
 			"store_argument_in", "Store what the signal hands over in this variable. Empty stores nothing.");
 	setting<&K::argument>("argument", range("1,10,1,or_greater,hide_slider"),
 			"Which of the values the signal hands over is stored and sent with the event, counting from 1 for the "
-			"first. A "
-			"3D body's input event hands over the camera first and the click second.");
+			"first. A 3D body's input event hands over the camera first and the click second.");
 	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &K::_warn_signal);
 }
 
@@ -182,8 +176,7 @@ void SCEventOnSignalAction::_warn_signal(SCMachineBase *m, int index, int which,
 	} else if (node) {
 		warn_once(m, index,
 				vformat("Event On Signal on %s: %s has no signal called \"%s\", so nothing is heard. Pick one from the "
-						"list "
-						"beside Signal Name.",
+						"list beside Signal Name.",
 						name_of(m), node->get_name(), signal_name));
 	}
 }

@@ -16,21 +16,19 @@ void SCSetPropertyAction::_bind_methods() {
 	using K = SCSetPropertyAction;
 	about<K>(
 			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
-			"property "
-			"name can reach inside another value with a colon, for example \"position:y\" or "
-			"\"material:albedo_color\". A "
-			"material is usually shared by everything made from the same scene, so changing one inside it this way "
-			"changes all of them. To tint one enemy alone, use Set Material Color. It sets the property once, when the "
-			"state is entered. Set Run Mode to Every Frame only when the value has to be held against something else "
-			"changing it, because on Every Frame nothing else can change that property while the state runs.");
+			"property name can reach inside another value with a colon, for example \"position:y\" or "
+			"\"material:albedo_color\". A material is usually shared by everything made from the same scene, so "
+			"changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It "
+			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
+			"be held against something else changing it, because on Every Frame nothing else can change that property "
+			"while the state runs.");
 	setting<&K::node_path>("node_path", "Node to change. Leave empty for Self, the node this Machine works on.");
 	setting<&K::property>("property",
 			"The property to set, picked from the list of what the node has. A colon reaches inside one, as in "
 			"\"position:y\" or \"material:albedo_color\".");
 	setting<&K::value>("value", anything(Variant::BOOL),
 			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, so "
-			"1.5 "
-			"makes it 1.5 each way.");
+			"1.5 makes it 1.5 each way.");
 	ClassDB::bind_method(D_METHOD("_warn_set", "m", "index", "which", "node", "now", "wanted"), &K::_warn_set);
 	ClassDB::bind_static_method("SCSetPropertyAction", D_METHOD("parts"), &K::parts);
 }

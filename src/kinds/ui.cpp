@@ -31,10 +31,8 @@ void SCSetVisibleAction::_bind_methods() {
 			"hidden, so a menu on its way out cannot be clicked twice. Shown again, it answers as it was set to.");
 	setting<&K::blink_every>("blink_every", seconds(),
 			"Keep flipping it between shown and hidden, this many seconds apart, for as long as the state runs. It "
-			"suits "
-			"an alarm light, or a warning that flashes. It starts the way Show, Hide or Toggle says. Zero shows or "
-			"hides "
-			"it once. Leaving the state puts it back as it was before the blinking began.");
+			"suits an alarm light, or a warning that flashes. It starts the way Show, Hide or Toggle says. Zero shows "
+			"or hides it once. Leaving the state puts it back as it was before the blinking began.");
 
 	ClassDB::bind_method(D_METHOD("_say_cannot", "m", "index"), &K::_say_cannot);
 	const StringName owner = "SCSetVisibleAction";
@@ -73,11 +71,9 @@ void SCSetVisibleAction::_say_cannot(SCMachineBase *m, int index) {
 	const Node *node = node_of(m, node_path);
 	warn_once(m, index,
 			node ? vformat("Set Visible on %s: %s is never drawn, so there is nothing to show or hide. Pick a Control, "
-						   "a "
-						   "Node2D, a Node3D or a CanvasLayer under Node.",
+						   "a Node2D, a Node3D or a CanvasLayer under Node.",
 						   name_of(m), node->get_name())
 				 : vformat("Set Visible on %s: there is no node at %s to show or hide. Pick a Control, a Node2D, a "
-						   "Node3D "
-						   "or a CanvasLayer under Node.",
+						   "Node3D or a CanvasLayer under Node.",
 						   name_of(m), name_in_line(node_path, "Self")));
 }
