@@ -136,6 +136,29 @@ TEST_F(RegistryTest, LooksAgainForAHelperScriptThatWasMissing) {
 	std::filesystem::remove_all(folder);
 }
 
+TEST_F(RegistryTest, WarnsOnceForEachProblem) {
+	Node *first = add("First");
+	Node *second = add("Second");
+	const auto shown = [this] { return std::exchange(warnings, {}).size(); };
+	for (int frame = 0; frame < 3; frame++) {
+		warn_once(first, 0, "no event");
+		warn_once(first, 0, "no group");
+		warn_once(first, 1, "no event");
+		warn_once(second, 0, "no event");
+		warn_once(nullptr, 0, "no machine");
+		warn_once_for(first, "whole:a", "rounded");
+		warn_once_for(second, "whole:a", "rounded");
+	}
+	EXPECT_EQ(shown(), 7u);
+	for (int distance = 0; distance < 100; distance++) {
+		warn_once(first, 2, vformat("it is %d away", distance));
+	}
+	EXPECT_EQ(shown(), 4u) << "a text with a changing number";
+	say_warning("always");
+	say_warning("always");
+	EXPECT_EQ(shown(), 2u);
+}
+
 TEST_F(RegistryTest, SaysWhichHelperIsUnknown) {
 	EXPECT_EQ(sc_native_helper("make_tea", Array()), Variant());
 	ASSERT_EQ(errors.size(), 1u);
