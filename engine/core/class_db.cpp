@@ -263,13 +263,13 @@ bool ClassDB::is_parent_class(const StringName &p_class, const StringName &p_inh
 }
 bool ClassDB::can_instantiate(const StringName &p_class) {
 	const ClassInfo *info = known_class(p_class);
-	return info && info->create;
+	return info && info->create && !info->is_virtual;
 }
 Variant ClassDB::instantiate(const StringName &p_class) {
 	const ClassInfo *info = known_class(p_class);
 	ERR_FAIL_NULL_V_MSG(info, Variant(), "Cannot get class '" + String(p_class) + "'.");
-	ERR_FAIL_COND_V_MSG(
-			!info->create, Variant(), "Class '" + String(p_class) + "' or its base class cannot be instantiated.");
+	ERR_FAIL_COND_V_MSG(!can_instantiate(p_class), Variant(),
+			"Class '" + String(p_class) + "' or its base class cannot be instantiated.");
 	return Variant(static_cast<const Object *>(info->create()));
 }
 bool ClassDB::is_class_enabled(const StringName &p_class) { return class_exists(p_class); }
@@ -338,7 +338,7 @@ Variant ClassDB::class_get_property_default_value(const StringName &p_class, con
 	}
 	if (!info->knows_defaults) {
 		info->knows_defaults = true;
-		const Variant held = instantiate(p_class);
+		const Variant held = static_cast<const Object *>(info->create());
 		Object *sample = held;
 		info->climb([&](const ClassInfo &p_step) {
 			for (const PropertyRecord &property : p_step.properties) {

@@ -32,6 +32,7 @@ struct ClassInfo {
 	std::vector<ClassInfo *> chain;
 	bool registered = false;
 	bool exposed = false;
+	/// Has objects only through scripts that extend it.
 	bool is_virtual = false;
 	/// Made by a module: the engine asks its `_get` and `_set` before it looks for a property.
 	bool from_module = false;

@@ -647,14 +647,20 @@ Operand FunctionCompiler::call_by_name(const StringName &p_name, std::vector<Ope
 		need_self("non-static function \"free()\"");
 		return emit_call(Op::CALL, Variant::NIL, address(SLOT, SELF_SLOT), name_index(p_name), p_arguments);
 	}
+	const auto call_on_class = [&](ClassCode *p_class, const ValueType &p_returns) {
+		Operand holder;
+		holder.kind = Operand::CLASS;
+		holder.code = p_class;
+		const int from = address_of(holder);
+		return emit_call(Op::CALL, p_returns, from, name_index(p_name), p_arguments);
+	};
+	if (p_name == "new" && out.is_static) {
+		return call_on_class(&in, Variant::NIL);
+	}
 	for (ClassCode *code = in.outer; code; code = code->outer) {
 		const Function *function = code->function(p_name);
 		if (function && function->is_static) {
-			Operand holder;
-			holder.kind = Operand::CLASS;
-			holder.code = code;
-			const int from = address_of(holder);
-			return emit_call(Op::CALL, function->returns, from, name_index(p_name), p_arguments);
+			return call_on_class(code, function->returns);
 		}
 	}
 	if (in.members.count(p_name) || in.statics.count(p_name)) {

@@ -1,4 +1,5 @@
 // Scripts as objects that are asked things: what they extend, declare and can do, and to make an instance.
+#include "core/class_info.hpp"
 #include "core/engine_class.hpp"
 #include "script/instance.hpp"
 #include "script/script_data.hpp"
@@ -159,7 +160,8 @@ Variant GDScript::make(const Variant **p_args, GDExtensionInt p_count, GDExtensi
 		r_error.error = GDEXTENSION_CALL_ERROR_INVALID_METHOD;
 		return Variant();
 	}
-	const Variant made = ClassDB::instantiate(get_instance_base_type());
+	const engine::ClassInfo *native = engine::known_class(get_instance_base_type());
+	const Variant made = native && native->create ? static_cast<const Object *>(native->create()) : nullptr;
 	Object *object = made.get_validated_object();
 	if (!object) {
 		r_error.error = GDEXTENSION_CALL_ERROR_INVALID_METHOD;

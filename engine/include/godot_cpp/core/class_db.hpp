@@ -32,7 +32,7 @@ public:
 	}
 	template <typename T>
 	static void register_abstract_class() {
-		register_as<T>(true, true);
+		register_as<T, false>(true, true);
 	}
 	template <typename T>
 	static void register_internal_class() {
@@ -113,14 +113,14 @@ public:
 	static void register_root(const internal::ClassHooks &p_hooks, Object *(*p_create)());
 
 private:
-	template <typename T>
+	/// A virtual class has objects only through scripts that extend it, an abstract one has none.
+	template <typename T, bool CAN_BE_MADE = true>
 	static void register_as(bool p_virtual, bool p_exposed) {
 		Object *(*create)() = nullptr;
-		if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
+		if constexpr (CAN_BE_MADE && std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
 			create = []() -> Object * { return memnew(T); };
 		}
-		add_class(T::get_class_static(), T::get_parent_class_static(), T::_get_hooks(), p_virtual ? nullptr : create,
-				p_virtual, p_exposed);
+		add_class(T::get_class_static(), T::get_parent_class_static(), T::_get_hooks(), create, p_virtual, p_exposed);
 		T::parent_type::template register_virtuals<T, typename T::parent_type>();
 	}
 	static void add_class(const StringName &p_class, const StringName &p_parent, const internal::ClassHooks &p_hooks,
