@@ -90,9 +90,9 @@ TEST_F(CoreConditionsTest, ComparesText) {
 		bool ignore_case;
 		bool answer;
 	};
-	const Case cases[] = {{"Hello World", CONTAINS, "WORLD", true, true}, {"Hello World", CONTAINS, "WORLD", false, false},
-			{"Hello", STARTS_WITH, "he", true, true}, {"Hello", ENDS_WITH, "lo", false, true}, {0, IS_EMPTY, "", true, false},
-			{5, EQUALS, "5", true, true}};
+	const Case cases[] = {{"Hello World", CONTAINS, "WORLD", true, true},
+			{"Hello World", CONTAINS, "WORLD", false, false}, {"Hello", STARTS_WITH, "he", true, true},
+			{"Hello", ENDS_WITH, "lo", false, true}, {0, IS_EMPTY, "", true, false}, {5, EQUALS, "5", true, true}};
 	for (const Case &each : cases) {
 		EXPECT_EQ(asked(make("SCStringCompareCondition",
 								{{"variable_name", "it"}, {"test", each.test}, {"text", each.text},
@@ -152,8 +152,8 @@ TEST_F(CoreConditionsTest, FindsWhatIsNear) {
 	guard->add_to_group("player");
 	high->add_to_group("player");
 	const auto near = [&](double p_distance, bool p_ignore_height) {
-		return asked(make("SCDistanceCondition", {{"distance", p_distance}, {"ignore_height", p_ignore_height}}), {},
-				guard);
+		return asked(
+				make("SCDistanceCondition", {{"distance", p_distance}, {"ignore_height", p_ignore_height}}), {}, guard);
 	};
 	EXPECT_TRUE(near(10, false)) << "exactly as far counts";
 	EXPECT_FALSE(near(9.9, false)) << "nobody is near itself";

@@ -70,21 +70,45 @@ protected:
 		return make("SCMachineTransition", {{"event", p_event}, {"to_state", p_to_state}});
 	}
 
-	/// Starts a machine with these states in the first of them. Without a target it works on its parent, the root.
-	Node *play_states(const Array &p_states, Settings p_variables = {}, Node *p_target = nullptr) {
-		Array variables;
-		for (const auto &[name, value] : p_variables) {
-			variables.push_back(make("SCMachineVariable", {{"name", name}, {"default_value", value}}));
+	static Ref<Resource> variable(const char *p_name, const Variant &p_value, Settings p_more = {}) {
+		const Ref<Resource> made = make("SCMachineVariable", {{"name", p_name}, {"default_value", p_value}});
+		for (const auto &[name, value] : p_more) {
+			made->set(name, value);
 		}
+		return made;
+	}
+	/// A template that starts in the first of the states.
+	static Ref<Resource> design(const Array &p_states, const Array &p_variables = Array()) {
+		return make("SCMachineTemplate",
+				{{"states", p_states}, {"initial_state", p_states[0]}, {"variables", p_variables}});
+	}
+
+	/// A machine that isn't in the tree yet.
+	Node *new_machine(Settings p_settings = {}) {
 		machine = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
 		machine->set_name("Machine");
-		machine->set("states", p_states);
-		machine->set("initial_state", p_states[0]);
-		machine->set("variables", variables);
+		for (const auto &[name, value] : p_settings) {
+			machine->set(name, value);
+		}
 		machine->connect("event_sent", answering([this, id = machine->get_instance_id()](const Variant **p_event, int) {
 			hear(*p_event[0], *p_event[1], id);
 			return Variant();
 		}));
+		return machine;
+	}
+	/// Without a target the machine works on its parent, the root.
+	Node *play_template(const Ref<Resource> &p_template, Node *p_target = nullptr) {
+		new_machine({{"template", p_template}});
+		(p_target ? p_target : root)->add_child(machine);
+		return machine;
+	}
+	/// Starts a machine with these states in the first of them.
+	Node *play_states(const Array &p_states, Settings p_variables = {}, Node *p_target = nullptr) {
+		Array variables;
+		for (const auto &[name, value] : p_variables) {
+			variables.push_back(variable(name, value));
+		}
+		new_machine({{"states", p_states}, {"initial_state", p_states[0]}, {"variables", variables}});
 		(p_target ? p_target : root)->add_child(machine);
 		return machine;
 	}

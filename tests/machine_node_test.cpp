@@ -1,0 +1,325 @@
+// The machine node: coming to life, leaving the tree and coming back, and what the machines of a game share.
+#include "machine_stage.h"
+
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+using namespace stage;
+
+namespace {
+
+class MachineNodeTest : public MachineStage {
+protected:
+	static Array one_state() { return Array::make(state("Only", Array())); }
+	/// Goes on to its second state when it hears "go".
+	static Array two_states() {
+		return Array::make(state("First", Array(), Array::make(transition("go", "Second"))), state("Second", Array()));
+	}
+	static bool runs(Node *p_machine) { return p_machine->call("is_running"); }
+	static std::string state_of(Node *p_machine) {
+		return p_machine->get("current_state").stringify().utf8().get_data();
+	}
+	/// How often the machine told of a new state.
+	std::shared_ptr<int> count_changes(Node *p_machine) {
+		const auto changes = std::make_shared<int>(0);
+		p_machine->connect("state_changed", answering([changes](const Variant **, int) {
+			++*changes;
+			return Variant();
+		}));
+		return changes;
+	}
+};
+
+} // namespace
+
+// ---- Starting ----
+
+TEST_F(MachineNodeTest, WaitsWhileItIsSwitchedOff) {
+	Node *room = add("Room");
+	room->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	Node *waiting = play_states(one_state(), {}, add("Waiting", room));
+	Node *manual = new_machine({{"states", one_state()}, {"autostart", false}});
+	add("Manual", room)->add_child(manual);
+	EXPECT_FALSE(runs(waiting));
+
+	room->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	EXPECT_TRUE(runs(waiting));
+	EXPECT_FALSE(runs(manual));
+}
+
+TEST_F(MachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
+	engine::set_editor_hint(true);
+	Node *scene = add("Scene");
+	tree->set_edited_scene_root(scene);
+	play_states(one_state(), {}, scene);
+	EXPECT_FALSE(runs(machine));
+	EXPECT_FALSE(machine->is_processing() || machine->is_physics_processing());
+	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(machine));
+}
+
+TEST_F(MachineNodeTest, SaysThatItHasNoStateToStartIn) {
+	play_template(make("SCMachineTemplate", {{"states", one_state()}}), add("Door"));
+	EXPECT_FALSE(runs(machine));
+	EXPECT_EQ(warnings, Words{"Machine on Machine has no state to start in."});
+}
+
+TEST_F(MachineNodeTest, ValuesOfItsOwnComeOverTheTemplates) {
+	Node *door = add("Door");
+	const Array list = Array::make(1, 2);
+	Dictionary own;
+	own["speed"] = 3;
+	own["title"] = 7;
+	own["door"] = NodePath("../Door");
+	own["list"] = list;
+	own["nobody"] = 1;
+	own["machine_node_gold"] = 9;
+	Dictionary handed;
+	handed["extra"] = 4;
+	new_machine({{"template",
+						 design(one_state(),
+								 Array::make(variable("speed", 1.5), variable("title", "Guard"),
+										 variable("door", Variant()), variable("list", Array()),
+										 variable("machine_node_gold", 5, {{"is_global", true}})))},
+			{"starting_values", own}, {"handed_values", handed}});
+	root->add_child(machine);
+
+	const std::pair<const char *, Variant> expected[] = {{"speed", 3}, {"title", "Guard"}, {"door", door},
+			{"list", list}, {"nobody", Variant()}, {"machine_node_gold", 5}, {"extra", 4}};
+	for (const auto &[name, held] : expected) {
+		EXPECT_EQ(value(name), held) << name;
+	}
+	// The list is the machine's own.
+	Array(value("list")).push_back(3);
+	EXPECT_EQ(list.size(), 2);
+}
+
+TEST_F(MachineNodeTest, ANewStartBeginsAfresh) {
+	play_template(design(two_states(), Array::make(variable("score", 1))));
+	set_value("score", 8);
+	machine->call("send_event", "go");
+	ASSERT_EQ(state_of(machine), "Second");
+	machine->call("start");
+	EXPECT_EQ(state_of(machine), "First");
+	EXPECT_EQ(value("score"), Variant(1));
+}
+
+TEST_F(MachineNodeTest, StartsOutsideTheTreeOnceItsTargetCanBeFound) {
+	Node *door = add("Door");
+	new_machine({{"states", one_state()}, {"initial_state", one_state()[0]}, {"autostart", false},
+			{"target_path", NodePath("/root/Door")}});
+	machine->call("start");
+	EXPECT_FALSE(runs(machine));
+	root->add_child(machine);
+	EXPECT_TRUE(runs(machine));
+	EXPECT_EQ(machine->get("target"), Variant(door));
+}
+
+TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
+	const Ref<Resource> hero = design(one_state(),
+			Array::make(variable("health", 10, {{"never_above", "20"}, {"starts", SCMachineVariable::FULL}}),
+					variable("gold", 0)));
+	hero->set("carries_over", true);
+	play_template(hero);
+	EXPECT_EQ(value("health"), Variant(20));
+	set_value("health", 7);
+	set_value("gold", 3);
+	const Ref<Script> carry_over =
+			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_carry_over.gd");
+	carry_over->call("keep", Array::make(machine));
+	memdelete(machine);
+
+	play_template(design(one_state(), Array::make(variable("gold", 1))));
+	EXPECT_EQ(value("gold"), Variant(1));
+	play_template(hero);
+	EXPECT_EQ(value("health"), Variant(7));
+	EXPECT_EQ(value("gold"), Variant(3));
+	// Brought along once, and not for ever.
+	play_template(hero);
+	EXPECT_EQ(value("health"), Variant(20));
+}
+
+// ---- In the tree ----
+
+TEST_F(MachineNodeTest, RunsOnWhenItIsMovedWithItsTarget) {
+	Node *here = add("Here");
+	Node *there = add("There");
+	Node *cart = add<Node2D>("Cart", here);
+	Node *own = play_states(two_states(), {{"load", 1}}, cart);
+	Node *foreign = new_machine(
+			{{"states", two_states()}, {"initial_state", two_states()[0]}, {"target_path", NodePath("/root/Here")}});
+	foreign->set_name("Foreign");
+	cart->add_child(foreign);
+	own->call("send_event", "go");
+	own->call("set_value", "load", 5);
+	const auto own_changes = count_changes(own);
+	const auto foreign_changes = count_changes(foreign);
+
+	SCMachine::move_node(cart, there);
+	EXPECT_EQ(cart->get_parent(), there);
+	EXPECT_EQ(*own_changes, 0);
+	EXPECT_EQ(state_of(own), "Second");
+	EXPECT_EQ(own->call("get_value", "load", 0), Variant(5));
+	// The other one works on something that stayed behind: it left, and has come back to its state.
+	EXPECT_GE(*foreign_changes, 1);
+	EXPECT_TRUE(runs(foreign));
+	EXPECT_TRUE(SCMachine::machines_in_the_scene().has(own));
+
+	cart->get_parent()->remove_child(cart);
+	EXPECT_FALSE(runs(own));
+	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(own));
+	here->add_child(cart);
+	EXPECT_EQ(state_of(own), "Second");
+}
+
+TEST_F(MachineNodeTest, FindsANodeAgainAfterChanges) {
+	play_states(one_state());
+	SCMachine *own = Object::cast_to<SCMachine>(machine);
+	const NodePath path("../Lamp");
+	EXPECT_EQ(own->node_at(path), nullptr);
+	Node *first = add("Lamp");
+	EXPECT_EQ(own->node_at(path), first);
+	first->set_name("Old");
+	Node *second = add("Lamp");
+	EXPECT_EQ(own->node_at(path), second);
+	second->reparent(first);
+	EXPECT_EQ(own->node_at(path), nullptr);
+	Node *third = add("Lamp");
+	EXPECT_EQ(own->node_at(path), third);
+	memdelete(third);
+	EXPECT_EQ(own->node_at(path), nullptr);
+}
+
+TEST_F(MachineNodeTest, BelongsToTheNodeThatItIsPutUnder) {
+	Node *house = add("House");
+	Node *room = add("Room", house);
+	add("Machine", room);
+	add("Chair", room);
+	Node *first = play_states(one_state(), {}, room);
+	Node *second = play_states(one_state(), {}, room);
+	Node *chair = room->get_node_or_null(NodePath("Chair"));
+	EXPECT_EQ(SCMachine::machine_of(first), first);
+	EXPECT_EQ(SCMachine::machine_of(room), first);
+	EXPECT_EQ(SCMachine::machine_of(chair), nullptr);
+	EXPECT_EQ(SCMachine::machine_of_or_above(chair), first);
+	EXPECT_EQ(SCMachine::machine_of(nullptr), nullptr);
+
+	// The usual name comes before the order.
+	memdelete(room->get_node_or_null(NodePath("Machine")));
+	second->set_name("Machine");
+	EXPECT_EQ(SCMachine::machine_of(room), second);
+
+	// The window's own machine belongs to nobody in it.
+	play_states(one_state());
+	EXPECT_EQ(SCMachine::machine_of_or_above(house), nullptr);
+}
+
+// ---- Shared by the whole game ----
+
+TEST_F(MachineNodeTest, GlobalValuesOutliveTheirMachines) {
+	const auto with_hp = [](int p_value) {
+		return design(one_state(), Array::make(variable("outliving_hp", p_value, {{"is_global", true}})));
+	};
+	Node *first = play_template(with_hp(10));
+	play_template(with_hp(50));
+	EXPECT_EQ(value("outliving_hp"), Variant(10));
+	SCMachine::set_global_value("outliving_hp", 4);
+	EXPECT_EQ(value("outliving_hp"), Variant(4));
+	memdelete(first);
+	memdelete(machine);
+	EXPECT_EQ(SCMachine::global_value("outliving_hp"), Variant(4));
+	play_template(with_hp(50));
+	EXPECT_EQ(value("outliving_hp"), Variant(4));
+}
+
+TEST_F(MachineNodeTest, ASceneThatIsLoadedAgainFindsTheGlobalsOfItsStart) {
+	SCMachine::set_global_value("back_level", 5);
+	SCMachine::set_global_value("back_gold", 5);
+	SCMachine::set_global_value("back_list", Array::make(1));
+	Node *scene = add("Scene");
+	tree->set_current_scene(scene);
+	play_states(one_state(), {}, scene);
+	SCMachine::set_global_value("back_level", 9);
+	SCMachine::set_global_value("back_gold", 9);
+	SCMachine::set_global_value("back_new", 9);
+	Array(SCMachine::global_value("back_list")).push_back(2);
+	// The same scene's second machine takes no new notes.
+	play_states(one_state(), {}, scene);
+
+	for (int again = 0; again < 2; again++) {
+		SCMachine::put_globals_back(Array::make(StringName("back_gold")));
+		EXPECT_EQ(SCMachine::global_value("back_level"), Variant(5));
+		EXPECT_EQ(SCMachine::global_value("back_gold"), Variant(9));
+		EXPECT_EQ(SCMachine::global_value("back_new", "gone"), Variant("gone"));
+		EXPECT_EQ(SCMachine::global_value("back_list"), Variant(Array::make(1)));
+		Array(SCMachine::global_value("back_list")).push_back(3);
+	}
+}
+
+TEST_F(MachineNodeTest, BroadcastsReachAGroupOrWhoeverKnowsTheEvent) {
+	const Ref<Resource> knows = design(two_states());
+	knows->set("events", Array::make(make("SCMachineEvent", {{"event_name", "go"}, {"is_global", true}})));
+	Node *in_group = add("Guard");
+	in_group->add_to_group("guards");
+	Node *guard = play_states(one_state(), {}, in_group);
+	Node *other = play_states(one_state(), {}, add("Other"));
+	SCMachine *sender = Object::cast_to<SCMachine>(other);
+
+	sender->broadcast_event("guards", "go", 3);
+	EXPECT_EQ(heard_by(guard), Words{"go: 3"});
+	EXPECT_EQ(heard_by(other), Words{});
+
+	Node *knowing = play_template(knows, add("Knowing"));
+	sender->broadcast_event("guards", "go");
+	EXPECT_EQ(state_of(knowing), "Second");
+	EXPECT_EQ(heard_by(guard), Words{});
+	memdelete(knowing);
+	EXPECT_FALSE(SCMachine::is_global_event("go"));
+}
+
+// ---- The editor ----
+
+TEST_F(MachineNodeTest, TellsTheEditorAndObeysIt) {
+	engine::set_debugger_active(true);
+	Node *watched = play_states(two_states(), {{"score", 1}}, add("Door"));
+	Node *other = play_states(two_states(), {{"score", 2}}, add("Lamp"));
+	const String path = watched->get_path();
+	idle();
+
+	// What was sent about a machine since the last question.
+	const auto sent = [](Node *p_machine) {
+		Words names;
+		for (const engine::DebuggerMessage &message : engine::debugger_messages()) {
+			if (message.data[0] == Variant(String(p_machine->get_path()))) {
+				names.push_back(message.name.utf8().get_data());
+			}
+		}
+		return names;
+	};
+	const auto has = [](const Words &p_words, const char *p_word) {
+		return std::find(p_words.begin(), p_words.end(), p_word) != p_words.end();
+	};
+	EXPECT_TRUE(has(sent(watched), "tallowmere:state"));
+	EXPECT_TRUE(has(sent(other), "tallowmere:values"));
+
+	engine::debugger_messages().clear();
+	EXPECT_TRUE(engine::send_to_game("tallowmere_control:watch", Array::make(path)));
+	run(0.5);
+	watched->call("set_value", "score", 5);
+	other->call("set_value", "score", 5);
+	run(0.1);
+	EXPECT_TRUE(has(sent(watched), "tallowmere:actions"));
+	EXPECT_TRUE(has(sent(watched), "tallowmere:values"));
+	EXPECT_EQ(sent(other), Words{});
+
+	EXPECT_TRUE(engine::send_to_game("tallowmere_control:pause", Array::make(path)));
+	EXPECT_TRUE(watched->call("is_paused"));
+	EXPECT_TRUE(engine::send_to_game("tallowmere_control:pause", Array::make(path, false)));
+	EXPECT_FALSE(watched->call("is_paused"));
+	EXPECT_FALSE(engine::send_to_game("tallowmere_control:pause", Array::make("/root/Nobody")));
+	EXPECT_FALSE(engine::send_to_game("tallowmere_control:step", Array()));
+	// Every machine tells again.
+	engine::send_to_game("tallowmere_control:watch", Array::make(""));
+}

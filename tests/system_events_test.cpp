@@ -1,0 +1,126 @@
+// System events: what happens to a machine's node or to the game's window reaches its transitions.
+#include "machine_stage.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+
+using namespace stage;
+
+namespace {
+
+class SystemEventsTest : public MachineStage {
+protected:
+	/// A machine that waits for the event and stays where it is.
+	Node *wait_for(const char *p_event, Node *p_target) {
+		return play_states(Array::make(state("S", Array(), Array::make(transition(p_event, "S")))), {}, p_target);
+	}
+	Node *add_of(const char *p_class) {
+		Node *node = Object::cast_to<Node>(ClassDB::instantiate(p_class));
+		EXPECT_NE(node, nullptr) << p_class;
+		node->set_name(p_class);
+		root->add_child(node);
+		return node;
+	}
+	static Ref<InputEvent> button(MouseButton p_button, bool p_pressed, Vector2 p_position = Vector2(1, 1)) {
+		Ref<InputEventMouseButton> event;
+		event.instantiate();
+		event->set_button_index(p_button);
+		event->set_pressed(p_pressed);
+		event->set_position(p_position);
+		return event;
+	}
+};
+
+} // namespace
+
+TEST_F(SystemEventsTest, SignalsOfTheTargetBecomeEvents) {
+	const struct {
+		const char *event, *target, *signal;
+		Variant data;
+		const char *expected;
+	} cases[] = {
+			{"pressed", "Button", "pressed", Variant(), "pressed"},
+			{"mouse_entered", "Panel", "mouse_entered", Variant(), "mouse_entered"},
+			{"focus_exited", "LineEdit", "focus_exited", Variant(), "focus_exited"},
+			{"text_submitted", "LineEdit", "text_submitted", "hello", "text_submitted: hello"},
+			{"child_order_changed", "Node", "child_order_changed", Variant(), "child_order_changed"},
+	};
+	for (const auto &each : cases) {
+		Node *target = add_of(each.target);
+		wait_for(each.event, target);
+		heard();
+		const auto send = [&] {
+			if (each.data.get_type() == Variant::NIL) {
+				target->emit_signal(each.signal);
+			} else {
+				target->emit_signal(each.signal, each.data);
+			}
+		};
+		send();
+		EXPECT_EQ(heard(), Words{each.expected});
+		// A new start listens once, a stopped machine not at all.
+		machine->call("start");
+		send();
+		EXPECT_EQ(heard(), Words{each.expected});
+		machine->call("stop");
+		send();
+		EXPECT_EQ(heard(), Words{}) << each.event;
+		memdelete(target);
+	}
+}
+
+TEST_F(SystemEventsTest, TheWindowAndVisibilityTell) {
+	Control *panel = Object::cast_to<Control>(add_of("Panel"));
+	play_states(Array::make(state("S", Array(),
+						Array::make(transition("shown", "S"), transition("hidden", "S"),
+								transition("application_focus_out", "S")))),
+			{}, panel);
+	panel->hide();
+	EXPECT_EQ(heard(), Words{"hidden"});
+	panel->show();
+	EXPECT_EQ(heard(), Words{"shown"});
+	root->emit_signal("focus_exited");
+	EXPECT_EQ(heard(), Words{"application_focus_out"});
+}
+
+TEST_F(SystemEventsTest, AClickIsAPressAndAReleaseOverTheTarget) {
+	Control *panel = Object::cast_to<Control>(add_of("Panel"));
+	panel->set_size(Vector2(10, 10));
+	panel->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+	const Vector2 inside(9.5, 0), edge(10, 0);
+	const MouseButton left = MOUSE_BUTTON_LEFT, right = MOUSE_BUTTON_RIGHT;
+	const struct {
+		const char *event;
+		std::vector<Ref<InputEvent>> input;
+		Words expected;
+	} cases[] = {
+			{"pressed", {button(left, true), button(left, false, inside)}, {"pressed"}},
+			{"pressed", {button(left, true), button(left, false, edge), button(left, false, inside)}, {}},
+			{"pressed", {button(left, false, inside)}, {}},
+			{"pressed", {button(right, true), button(right, false)}, {}},
+			{"right_pressed", {button(right, true), button(right, false)}, {"right_pressed"}},
+			{"button_down", {button(left, true), button(left, false)}, {"button_down"}},
+			{"button_up", {button(left, true), button(left, false, edge)}, {}},
+			{"button_up", {button(left, false, inside)}, {"button_up"}},
+	};
+	for (const auto &each : cases) {
+		wait_for(each.event, panel);
+		EXPECT_EQ(panel->get_mouse_filter(), Control::MOUSE_FILTER_PASS);
+		for (const Ref<InputEvent> &event : each.input) {
+			panel->emit_signal("gui_input", event);
+		}
+		EXPECT_EQ(heard(), each.expected) << each.event;
+		memdelete(machine);
+	}
+}
+
+TEST_F(SystemEventsTest, ATargetThatNeverSendsItIsPointedOut) {
+	wait_for("text_submitted", add_of("Panel"));
+	const Words expected{
+			"Machine on Machine waits for text_submitted, but Panel is a Panel, which never sends it. That "
+			"takes a LineEdit."};
+	EXPECT_EQ(warnings, expected);
+	warnings.clear();
+	wait_for("anything_else", add("Plain"));
+	EXPECT_EQ(warnings, Words{});
+}
