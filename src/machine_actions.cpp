@@ -140,9 +140,7 @@ void SCMachineBase::native_action(
 		return;
 	}
 	switch (p_what) {
-		case 0:
-			native->enter(machine, p_action, p_index);
-			break;
+		case 0: native->enter(machine, p_action, p_index); break;
 		case 1:
 			if (native->has_update) {
 				native->update(machine, p_action, p_index, p_delta);

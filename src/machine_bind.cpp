@@ -46,8 +46,7 @@ void SCMachineBase::_notification(int p_what) {
 				}
 			}
 			break;
-		default:
-			break;
+		default: break;
 	}
 }
 

@@ -39,15 +39,9 @@ private:
 	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
 		SCMachineBase *machine = static_cast<SCMachineBase *>(p_owner);
 		switch (what) {
-			case FINISH:
-				machine->_core_finish_serial(serial, index);
-				break;
-			case WAKE:
-				machine->_core_wake_resting(serial, index);
-				break;
-			case TWEEN_DONE:
-				machine->_core_tween_done(serial, index);
-				break;
+			case FINISH: machine->_core_finish_serial(serial, index); break;
+			case WAKE: machine->_core_wake_resting(serial, index); break;
+			case TWEEN_DONE: machine->_core_tween_done(serial, index); break;
 			case TIME_UP:
 				// The call may end the tween that keeps this object.
 				machine->_core_time_up(serial, index, Callable(then));

@@ -36,18 +36,12 @@ static bool check_compare(SCMachineBase *machine, Object *condition) {
 	const double a = number_or_variable(machine, SC_SETTING(condition, first), SC_SETTING(condition, first_variable));
 	const double b = number_or_variable(machine, SC_SETTING(condition, second), SC_SETTING(condition, second_variable));
 	switch ((int64_t)SC_SETTING(condition, test)) {
-		case EQUALS:
-			return Math::is_equal_approx(a, b);
-		case NOT_EQUALS:
-			return !Math::is_equal_approx(a, b);
-		case GREATER:
-			return a > b;
-		case GREATER_OR_EQUAL:
-			return a >= b;
-		case LESS:
-			return a < b;
-		default:
-			return a <= b;
+		case EQUALS: return Math::is_equal_approx(a, b);
+		case NOT_EQUALS: return !Math::is_equal_approx(a, b);
+		case GREATER: return a > b;
+		case GREATER_OR_EQUAL: return a >= b;
+		case LESS: return a < b;
+		default: return a <= b;
 	}
 }
 
@@ -55,22 +49,14 @@ static bool check_variable(SCMachineBase *machine, Object *condition) {
 	const Variant current = machine->get_value(SC_SETTING(condition, variable_name), Variant());
 	const Variant value = SC_SETTING(condition, value);
 	switch ((int64_t)SC_SETTING(condition, test)) {
-		case EQUALS:
-			return values_equal(current, value);
-		case NOT_EQUALS:
-			return !values_equal(current, value);
-		case GREATER:
-			return as_number(current) > as_number(value);
-		case GREATER_OR_EQUAL:
-			return as_number(current) >= as_number(value);
-		case LESS:
-			return as_number(current) < as_number(value);
-		case LESS_OR_EQUAL:
-			return as_number(current) <= as_number(value);
-		case IS_TRUE:
-			return is_truthy(current);
-		default:
-			return !is_truthy(current);
+		case EQUALS: return values_equal(current, value);
+		case NOT_EQUALS: return !values_equal(current, value);
+		case GREATER: return as_number(current) > as_number(value);
+		case GREATER_OR_EQUAL: return as_number(current) >= as_number(value);
+		case LESS: return as_number(current) < as_number(value);
+		case LESS_OR_EQUAL: return as_number(current) <= as_number(value);
+		case IS_TRUE: return is_truthy(current);
+		default: return !is_truthy(current);
 	}
 }
 
@@ -102,18 +88,12 @@ static bool check_text(SCMachineBase *machine, Object *condition) {
 		other = other.to_lower();
 	}
 	switch ((int64_t)SC_SETTING(condition, test)) {
-		case EQUALS:
-			return text == other;
-		case NOT_EQUALS:
-			return text != other;
-		case CONTAINS:
-			return text.contains(other);
-		case STARTS_WITH:
-			return text.begins_with(other);
-		case ENDS_WITH:
-			return text.ends_with(other);
-		default:
-			return text.is_empty();
+		case EQUALS: return text == other;
+		case NOT_EQUALS: return text != other;
+		case CONTAINS: return text.contains(other);
+		case STARTS_WITH: return text.begins_with(other);
+		case ENDS_WITH: return text.ends_with(other);
+		default: return text.is_empty();
 	}
 }
 
@@ -206,8 +186,7 @@ static bool check_input(SCMachineBase *machine, Object *condition) {
 	enum { PRESSED, JUST_PRESSED, JUST_RELEASED };
 	const StringName name = SC_SETTING(condition, input_action);
 	switch ((int64_t)SC_SETTING(condition, when)) {
-		case PRESSED:
-			return input_is_held(name);
+		case PRESSED: return input_is_held(name);
 		case JUST_PRESSED: {
 			const bool pressed_now = input_just_pressed(machine->get_tree(), name);
 			const double remembered_for = SC_SETTING(condition, remembered_for);
@@ -228,8 +207,7 @@ static bool check_input(SCMachineBase *machine, Object *condition) {
 		}
 		case JUST_RELEASED:
 			return input_just_released(machine->get_tree(), name) && take_press(machine, release_key(name));
-		default:
-			return false;
+		default: return false;
 	}
 }
 

@@ -112,46 +112,31 @@ private:
 			case SINE:
 			case COSINE:
 			case TANGENT:
-			case ANGLE_OF_DIRECTION:
-				return false;
-			default:
-				return true;
+			case ANGLE_OF_DIRECTION: return false;
+			default: return true;
 		}
 	}
 
 	static double answer(int64_t operation, double a, double b, double amount, double scale) {
 		switch (operation) {
-			case ADD:
-				return a + b * scale;
-			case SUBTRACT:
-				return a - b * scale;
-			case MULTIPLY:
-				return a * b;
-			case DIVIDE:
-				return a / b;
-			case MIN:
-				return std::min(a, b);
-			case MAX:
-				return std::max(a, b);
-			case POW:
-				return std::pow(a, b);
-			case ABS:
-				return std::abs(a);
-			case ROUND:
-				return std::round(a);
-			case FLOOR:
-				return std::floor(a);
-			case CEIL:
-				return std::ceil(a);
+			case ADD: return a + b * scale;
+			case SUBTRACT: return a - b * scale;
+			case MULTIPLY: return a * b;
+			case DIVIDE: return a / b;
+			case MIN: return std::min(a, b);
+			case MAX: return std::max(a, b);
+			case POW: return std::pow(a, b);
+			case ABS: return std::abs(a);
+			case ROUND: return std::round(a);
+			case FLOOR: return std::floor(a);
+			case CEIL: return std::ceil(a);
 			case MODULO:
 			case WRAP: {
 				const double rest = std::fmod(a, b);
 				return rest != 0 && (rest < 0) != (b < 0) ? rest + b : rest;
 			}
-			case SQRT:
-				return std::sqrt(std::max(a, 0.0));
-			case SIGN:
-				return (a > 0) - (a < 0);
+			case SQRT: return std::sqrt(std::max(a, 0.0));
+			case SIGN: return (a > 0) - (a < 0);
 			case LERP: {
 				// Over time, each second closes the same share of what is left, however many steps it takes.
 				const double share = Math::is_equal_approx(scale, 1.0)
@@ -168,16 +153,11 @@ private:
 				const double shortest = turn - std::floor((turn + 180) / 360) * 360;
 				return Math::is_equal_approx(shortest, 180.0) ? -180 : shortest;
 			}
-			case SINE:
-				return std::sin(a * radians);
-			case COSINE:
-				return std::cos(a * radians);
-			case TANGENT:
-				return std::tan(a * radians);
-			case ANGLE_OF_DIRECTION:
-				return std::atan2(b, a) / radians;
-			default:
-				return a;
+			case SINE: return std::sin(a * radians);
+			case COSINE: return std::cos(a * radians);
+			case TANGENT: return std::tan(a * radians);
+			case ANGLE_OF_DIRECTION: return std::atan2(b, a) / radians;
+			default: return a;
 		}
 	}
 };

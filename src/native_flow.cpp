@@ -79,17 +79,10 @@ private:
 			SCMachineBase::note_sender(event, target);
 		}
 		switch (reach) {
-			case EVERY_MACHINE:
-				machine->broadcast_everywhere(event, data);
-				break;
-			case A_NODE:
-				send_to_node(machine, action, index, event, data);
-				break;
-			case A_GROUP:
-				machine->call(SC_NAME("broadcast_event"), group, event, data);
-				break;
-			default:
-				machine->send_event(event, data);
+			case EVERY_MACHINE: machine->broadcast_everywhere(event, data); break;
+			case A_NODE: send_to_node(machine, action, index, event, data); break;
+			case A_GROUP: machine->call(SC_NAME("broadcast_event"), group, event, data); break;
+			default: machine->send_event(event, data);
 		}
 	}
 
@@ -144,32 +137,20 @@ private:
 		const StringName name = SC_SETTING(action, variable_name);
 		const Variant value = SC_SETTING(action, value);
 		switch ((int64_t)SC_SETTING(action, operation)) {
-			case TOGGLE:
-				machine->set_value(name, !is_truthy(machine->get_value(name, Variant())));
-				break;
-			case ADD:
-				machine->set_value(name, changed(machine, name, value, false, scale));
-				break;
-			case SUBTRACT:
-				machine->set_value(name, changed(machine, name, value, false, -scale));
-				break;
-			case MULTIPLY:
-				machine->set_value(name, changed(machine, name, value, true, 1));
-				break;
-			default:
-				machine->set_value(name, own_copy(value));
+			case TOGGLE: machine->set_value(name, !is_truthy(machine->get_value(name, Variant()))); break;
+			case ADD: machine->set_value(name, changed(machine, name, value, false, scale)); break;
+			case SUBTRACT: machine->set_value(name, changed(machine, name, value, false, -scale)); break;
+			case MULTIPLY: machine->set_value(name, changed(machine, name, value, true, 1)); break;
+			default: machine->set_value(name, own_copy(value));
 		}
 	}
 
 	/// A list that the variable changes later must not be the list that the designer typed in.
 	static Variant own_copy(const Variant &value) {
 		switch (value.get_type()) {
-			case Variant::ARRAY:
-				return Array(value).duplicate(true);
-			case Variant::DICTIONARY:
-				return Dictionary(value).duplicate(true);
-			default:
-				return value;
+			case Variant::ARRAY: return Array(value).duplicate(true);
+			case Variant::DICTIONARY: return Dictionary(value).duplicate(true);
+			default: return value;
 		}
 	}
 

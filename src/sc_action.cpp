@@ -27,14 +27,10 @@ const SCActionAnswers &SCMachineAction::_answers() const {
 
 bool SCMachineAction::holds(SCWhen p_when) const {
 	switch (p_when) {
-		case SCWhen::NEVER:
-			return false;
-		case SCWhen::REPEATING:
-			return repeats();
-		case SCWhen::NOT_REPEATING:
-			return !repeats();
-		default:
-			return true;
+		case SCWhen::NEVER: return false;
+		case SCWhen::REPEATING: return repeats();
+		case SCWhen::NOT_REPEATING: return !repeats();
+		default: return true;
 	}
 }
 

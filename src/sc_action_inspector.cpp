@@ -94,10 +94,8 @@ static bool is_plain_number(int64_t p_hint) {
 		case PROPERTY_HINT_LAYERS_2D_PHYSICS:
 		case PROPERTY_HINT_LAYERS_3D_RENDER:
 		case PROPERTY_HINT_LAYERS_3D_PHYSICS:
-		case PROPERTY_HINT_LAYERS_AVOIDANCE:
-			return false;
-		default:
-			return true;
+		case PROPERTY_HINT_LAYERS_AVOIDANCE: return false;
+		default: return true;
 	}
 }
 
@@ -112,21 +110,16 @@ static bool can_read_from_variable(const Dictionary &p_property, const SCNameTab
 		case Variant::NODE_PATH:
 			// target_path and target_variable already are such a pair.
 			return !p_all_names.contains(twin_name(String(name).trim_suffix("_path")));
-		case Variant::NIL:
-			return usage & PROPERTY_USAGE_NIL_IS_VARIANT;
+		case Variant::NIL: return usage & PROPERTY_USAGE_NIL_IS_VARIANT;
 		case Variant::BOOL:
 		case Variant::FLOAT:
 		case Variant::STRING:
 		case Variant::VECTOR2:
 		case Variant::VECTOR3:
-		case Variant::COLOR:
-			return true;
-		case Variant::INT:
-			return is_plain_number(p_property["hint"]);
-		case Variant::STRING_NAME:
-			return name == SC_NAME("input_action");
-		default:
-			return false;
+		case Variant::COLOR: return true;
+		case Variant::INT: return is_plain_number(p_property["hint"]);
+		case Variant::STRING_NAME: return name == SC_NAME("input_action");
+		default: return false;
 	}
 }
 

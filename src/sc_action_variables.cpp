@@ -32,10 +32,8 @@ static bool is_vector(const Variant &p_value) {
 		case Variant::VECTOR2:
 		case Variant::VECTOR2I:
 		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return true;
-		default:
-			return false;
+		case Variant::VECTOR3I: return true;
+		default: return false;
 	}
 }
 
@@ -48,16 +46,12 @@ bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
 	switch (typed_in.get_type()) {
 		case Variant::BOOL:
 		case Variant::INT:
-		case Variant::FLOAT:
-			return is_number(held);
+		case Variant::FLOAT: return is_number(held);
 		case Variant::STRING:
-		case Variant::STRING_NAME:
-			return true;
+		case Variant::STRING_NAME: return true;
 		case Variant::VECTOR2:
-		case Variant::VECTOR3:
-			return is_vector(held) || is_live_node(held);
-		default:
-			return is_list(typed_in) && is_list(held);
+		case Variant::VECTOR3: return is_vector(held) || is_live_node(held);
+		default: return is_list(typed_in) && is_list(held);
 	}
 }
 
@@ -66,20 +60,13 @@ Variant SCMachineAction::fitted_to(const Variant &typed_in, const Variant &held)
 		return held;
 	}
 	switch (typed_in.get_type()) {
-		case Variant::BOOL:
-			return is_number(held) ? Variant(held.booleanize()) : held;
-		case Variant::INT:
-			return is_number(held) ? Variant(nearest_whole(as_number(held))) : held;
-		case Variant::FLOAT:
-			return is_number(held) ? Variant(as_number(held)) : held;
-		case Variant::STRING:
-			return ::text_of(held);
-		case Variant::STRING_NAME:
-			return StringName(::text_of(held));
-		case Variant::VECTOR2:
-			return is_vector(held) || is_live_node(held) ? Variant(to_vector2(held)) : held;
-		case Variant::VECTOR3:
-			return is_vector(held) || is_live_node(held) ? Variant(to_vector3(held)) : held;
+		case Variant::BOOL: return is_number(held) ? Variant(held.booleanize()) : held;
+		case Variant::INT: return is_number(held) ? Variant(nearest_whole(as_number(held))) : held;
+		case Variant::FLOAT: return is_number(held) ? Variant(as_number(held)) : held;
+		case Variant::STRING: return ::text_of(held);
+		case Variant::STRING_NAME: return StringName(::text_of(held));
+		case Variant::VECTOR2: return is_vector(held) || is_live_node(held) ? Variant(to_vector2(held)) : held;
+		case Variant::VECTOR3: return is_vector(held) || is_live_node(held) ? Variant(to_vector3(held)) : held;
 		default:
 			return is_list(typed_in) && is_list(held) ? UtilityFunctions::type_convert(held, typed_in.get_type())
 													  : held;

@@ -232,15 +232,9 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 			continue;
 		}
 		switch (job.work) {
-			case Work::DISTANCE_CHECK:
-				check_distance(i, machine, body);
-				break;
-			case Work::CHASE:
-				chase(i, machine, body, p_delta);
-				break;
-			case Work::WANDER:
-				wander(jobs[i], body, p_delta);
-				break;
+			case Work::DISTANCE_CHECK: check_distance(i, machine, body); break;
+			case Work::CHASE: chase(i, machine, body, p_delta); break;
+			case Work::WANDER: wander(jobs[i], body, p_delta); break;
 		}
 	}
 	r_pass++;

@@ -57,7 +57,9 @@ public:
 	void set_target(godot::Node *p_target) { target = p_target ? p_target->get_instance_id() : 0; }
 	godot::Node *get_target() const;
 	void set_values(const godot::Dictionary &p_table);
-	godot::Dictionary get_values() const { return has_compiled_values() ? values_snapshot() : godot::Dictionary(values); }
+	godot::Dictionary get_values() const {
+		return has_compiled_values() ? values_snapshot() : godot::Dictionary(values);
+	}
 	godot::Array _get_system_connections() const { return system_connections; }
 	godot::Dictionary _get_limits() const { return limits; }
 	godot::Dictionary _get_limited_by() const { return limited_by; }
@@ -196,5 +198,4 @@ private:
 	void take_starting_values();
 	godot::Dictionary claim_carried_over();
 	bool is_moved_with(godot::Node *p_node) const;
-
 };

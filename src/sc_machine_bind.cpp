@@ -63,8 +63,8 @@ void SCMachine::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "target", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE, "Node"),
 			"set_target", "get_target");
 	ADD_PROPERTY(table("values", any_value, PROPERTY_USAGE_NONE), "set_values", "get_values");
-	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "_system_connections", PROPERTY_HINT_ARRAY_TYPE, "Array",
-						 PROPERTY_USAGE_NONE),
+	ADD_PROPERTY(
+			PropertyInfo(Variant::ARRAY, "_system_connections", PROPERTY_HINT_ARRAY_TYPE, "Array", PROPERTY_USAGE_NONE),
 			"", "_get_system_connections");
 	ADD_PROPERTY(table("_limits", "StringName;Array", PROPERTY_USAGE_NONE), "", "_get_limits");
 	ADD_PROPERTY(table("_limited_by", "StringName;Array", PROPERTY_USAGE_NONE), "", "_get_limited_by");

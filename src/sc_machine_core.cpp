@@ -107,11 +107,8 @@ void SCMachineCore::_notification(int p_what) {
 			listen();
 			break;
 		case NOTIFICATION_EXIT_TREE:
-		case NOTIFICATION_PREDELETE:
-			stop_listening();
-			break;
-		default:
-			break;
+		case NOTIFICATION_PREDELETE: stop_listening(); break;
+		default: break;
 	}
 }
 

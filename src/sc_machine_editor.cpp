@@ -94,8 +94,7 @@ void SCMachine::_report_watched() {
 }
 
 void SCMachine::_report_actions() {
-	EngineDebugger::get_singleton()->send_message(
-			"tallowmere:actions", Array::make(String(get_path()), live_rows()));
+	EngineDebugger::get_singleton()->send_message("tallowmere:actions", Array::make(String(get_path()), live_rows()));
 }
 
 /// While one machine is watched the others keep their values to themselves.

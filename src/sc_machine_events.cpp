@@ -54,7 +54,8 @@ public:
 		r_is_valid = true;
 		return most();
 	}
-	void call(const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
+	void call(
+			const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
 		if (p_count < least()) {
 			r_error = {GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS, 0, least()};
 		} else if (p_count > most()) {
@@ -94,13 +95,14 @@ void SCMachine::_connect_system_events() {
 		return;
 	}
 	for (const Variant &name : _core_listening_for()) {
-		if (!system_events_script.call(SC_NAME("is_system_event"), name).booleanize() || _listen_to_system_event(name)) {
+		if (!system_events_script.call(SC_NAME("is_system_event"), name).booleanize() ||
+				_listen_to_system_event(name)) {
 			continue;
 		}
 		const Node *node = get_target();
 		UtilityFunctions::push_warning(
-				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(), name,
-						node ? String(node->get_name()) : String("its node"),
+				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(),
+						name, node ? String(node->get_name()) : String("its node"),
 						node ? "a " + node->get_class() : String("missing"),
 						system_events_script.call(SC_NAME("sent_by"), name)));
 	}

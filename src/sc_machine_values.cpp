@@ -29,7 +29,8 @@ Variant SCMachine::_fit_to(const Variant &p_now, const Variant &p_data) {
 	if (p_now.get_type() == Variant::INT && p_data.get_type() == Variant::FLOAT) {
 		return whole_number(p_data);
 	}
-	if (p_now.get_type() == Variant::FLOAT && (p_data.get_type() == Variant::BOOL || p_data.get_type() == Variant::INT)) {
+	if (p_now.get_type() == Variant::FLOAT &&
+			(p_data.get_type() == Variant::BOOL || p_data.get_type() == Variant::INT)) {
 		return p_data.operator double();
 	}
 	if (is_text(p_now) && is_text(p_data)) {
@@ -101,7 +102,8 @@ void SCMachine::_start_attributes() {
 		}
 		const double low = bounds[0];
 		const double high = bounds[1];
-		const double share = variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(variable->share / 100.0, 0.0, 1.0);
+		const double share =
+				variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(variable->share / 100.0, 0.0, 1.0);
 		const double value = low + (high - low) * share;
 		const bool whole = values.get(variable->name, Variant()).get_type() == Variant::INT;
 		values[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);

@@ -40,8 +40,7 @@ bool has_place(const Object *p_object) { return Object::cast_to<Node3D>(p_object
 Vector2 to_vector2(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return p_value;
+		case Variant::VECTOR2I: return p_value;
 		case Variant::VECTOR3:
 		case Variant::VECTOR3I: {
 			const Vector3 value = p_value;
@@ -52,8 +51,7 @@ Vector2 to_vector2(const Variant &p_value) {
 				return to_vector2(node_position(node));
 			}
 			return Vector2();
-		default:
-			return Vector2();
+		default: return Vector2();
 	}
 }
 
@@ -65,15 +63,13 @@ Vector3 to_vector3(const Variant &p_value) {
 			return Vector3(value.x, value.y, 0);
 		}
 		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return p_value;
+		case Variant::VECTOR3I: return p_value;
 		case Variant::OBJECT:
 			if (const Node *node = Object::cast_to<Node>(live_object(p_value))) {
 				return to_vector3(node_position(node));
 			}
 			return Vector3();
-		default:
-			return Vector3();
+		default: return Vector3();
 	}
 }
 

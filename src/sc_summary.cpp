@@ -37,25 +37,16 @@ static const Ref<RegEx> &any_marker() {
 Variant SCMachineAction::_marker_for(const Variant &like, int number) {
 	const int base = 99000 + 10 * (number % 100);
 	switch (like.get_type()) {
-		case Variant::BOOL:
-			return !like.booleanize();
-		case Variant::INT:
-			return base + 1;
-		case Variant::FLOAT:
-			return base + 1.0;
+		case Variant::BOOL: return !like.booleanize();
+		case Variant::INT: return base + 1;
+		case Variant::FLOAT: return base + 1.0;
 		case Variant::STRING:
-		case Variant::STRING_NAME:
-			return text_marker(number);
-		case Variant::VECTOR2:
-			return Vector2(base + 1, base + 2);
-		case Variant::VECTOR3:
-			return Vector3(base + 1, base + 2, base + 3);
-		case Variant::COLOR:
-			return Color(0.123456, 0.654321, 0.111111, 0.987654);
-		case Variant::NODE_PATH:
-			return NodePath(text_marker(number));
-		default:
-			return Variant();
+		case Variant::STRING_NAME: return text_marker(number);
+		case Variant::VECTOR2: return Vector2(base + 1, base + 2);
+		case Variant::VECTOR3: return Vector3(base + 1, base + 2, base + 3);
+		case Variant::COLOR: return Color(0.123456, 0.654321, 0.111111, 0.987654);
+		case Variant::NODE_PATH: return NodePath(text_marker(number));
+		default: return Variant();
 	}
 }
 
@@ -264,8 +255,7 @@ Array SCMachineAction::_line_marked(Object *object, const StringName &setting, i
 				candidates.push_back(negative);
 				break;
 			}
-			default:
-				break;
+			default: break;
 		}
 	}
 
@@ -330,10 +320,8 @@ static bool is_found_by_text(Variant::Type p_type) {
 		case Variant::AABB:
 		case Variant::BASIS:
 		case Variant::TRANSFORM3D:
-		case Variant::PROJECTION:
-			return true;
-		default:
-			return false;
+		case Variant::PROJECTION: return true;
+		default: return false;
 	}
 }
 

@@ -22,19 +22,14 @@ double as_number(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::BOOL:
 		case Variant::INT:
-		case Variant::FLOAT:
-			return (double)p_value;
+		case Variant::FLOAT: return (double)p_value;
 		case Variant::STRING:
-		case Variant::STRING_NAME:
-			return String(p_value).to_float();
+		case Variant::STRING_NAME: return String(p_value).to_float();
 		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return Vector2(p_value).length();
+		case Variant::VECTOR2I: return Vector2(p_value).length();
 		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return Vector3(p_value).length();
-		default:
-			return 0;
+		case Variant::VECTOR3I: return Vector3(p_value).length();
+		default: return 0;
 	}
 }
 
@@ -156,16 +151,11 @@ Variant spread_number(Variant::Type p_wanted, const Variant &p_value) {
 	const double number = p_value;
 	const int32_t whole = (int32_t)std::clamp<int64_t>(nearest_whole(number), INT32_MIN, INT32_MAX);
 	switch (p_wanted) {
-		case Variant::VECTOR2:
-			return Vector2(1, 1) * (real_t)number;
-		case Variant::VECTOR2I:
-			return Vector2i(whole, whole);
-		case Variant::VECTOR3:
-			return Vector3(1, 1, 1) * (real_t)number;
-		case Variant::VECTOR3I:
-			return Vector3i(whole, whole, whole);
-		default:
-			return p_value;
+		case Variant::VECTOR2: return Vector2(1, 1) * (real_t)number;
+		case Variant::VECTOR2I: return Vector2i(whole, whole);
+		case Variant::VECTOR3: return Vector3(1, 1, 1) * (real_t)number;
+		case Variant::VECTOR3I: return Vector3i(whole, whole, whole);
+		default: return p_value;
 	}
 }
 

@@ -72,21 +72,16 @@ static String vector_text(const Variant &p_value, F &&p_word) {
 
 String text_of(const Variant &p_value) {
 	switch (p_value.get_type()) {
-		case Variant::NIL:
-			return String();
-		case Variant::FLOAT:
-			return format_number(p_value);
+		case Variant::NIL: return String();
+		case Variant::FLOAT: return format_number(p_value);
 		case Variant::VECTOR2:
-		case Variant::VECTOR3:
-			return vector_text(p_value, [](double p_part) { return format_number(p_part); });
+		case Variant::VECTOR3: return vector_text(p_value, [](double p_part) { return format_number(p_part); });
 		case Variant::COLOR: {
 			const Color color = p_value;
 			return hex_digits(color, color.a < 1);
 		}
-		case Variant::OBJECT:
-			return object_text(p_value);
-		default:
-			return p_value.stringify();
+		case Variant::OBJECT: return object_text(p_value);
+		default: return p_value.stringify();
 	}
 }
 
@@ -158,10 +153,8 @@ String shown_as(const Variant &p_value, const String &p_how) {
 			return p_how.is_empty() ? text_of(p_value)
 									: vector_text(p_value, [&](double p_part) { return shown_as(p_part, p_how); });
 		case Variant::INT:
-		case Variant::FLOAT:
-			return p_how.is_empty() ? text_of(p_value) : number_shown_as(p_value, p_how);
-		default:
-			return text_of(p_value);
+		case Variant::FLOAT: return p_how.is_empty() ? text_of(p_value) : number_shown_as(p_value, p_how);
+		default: return text_of(p_value);
 	}
 }
 
@@ -203,29 +196,19 @@ String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_tar
 
 String kind_in_words(const Variant &p_value) {
 	switch (p_value.get_type()) {
-		case Variant::NIL:
-			return "nothing";
-		case Variant::BOOL:
-			return "a bool";
-		case Variant::INT:
-			return "an int";
-		case Variant::FLOAT:
-			return "a float";
+		case Variant::NIL: return "nothing";
+		case Variant::BOOL: return "a bool";
+		case Variant::INT: return "an int";
+		case Variant::FLOAT: return "a float";
 		case Variant::STRING:
-		case Variant::STRING_NAME:
-			return "a String";
+		case Variant::STRING_NAME: return "a String";
 		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return "a Vector2";
+		case Variant::VECTOR2I: return "a Vector2";
 		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return "a Vector3";
-		case Variant::OBJECT:
-			return Object::cast_to<Node>(live_object(p_value)) ? "a Node" : "a Resource";
-		case Variant::ARRAY:
-			return "an Array";
-		default:
-			return "a " + Variant::get_type_name(p_value.get_type());
+		case Variant::VECTOR3I: return "a Vector3";
+		case Variant::OBJECT: return Object::cast_to<Node>(live_object(p_value)) ? "a Node" : "a Resource";
+		case Variant::ARRAY: return "an Array";
+		default: return "a " + Variant::get_type_name(p_value.get_type());
 	}
 }
 
@@ -251,14 +234,10 @@ String name_in_line(const NodePath &p_path, const String &p_otherwise) {
 	}
 	// Paths start at the machine, whose parent is what it works on.
 	switch (steps) {
-		case 1:
-			return "Self";
-		case 2:
-			return "Parent";
-		case 3:
-			return "Parent's parent";
-		default:
-			return vformat("the node %d up", steps - 1);
+		case 1: return "Self";
+		case 2: return "Parent";
+		case 3: return "Parent's parent";
+		default: return vformat("the node %d up", steps - 1);
 	}
 }
 

@@ -17,28 +17,17 @@ protected:
 	/// Something else that fits into a setting of this type.
 	static Variant other_value(const Dictionary &p_property, const Variant &p_value) {
 		switch ((int64_t)p_property["type"]) {
-			case Variant::BOOL:
-				return !p_value.booleanize();
-			case Variant::INT:
-				return (int64_t)p_value + 1;
-			case Variant::FLOAT:
-				return (double)p_value + 0.5;
-			case Variant::STRING:
-				return String(p_value) + "x";
-			case Variant::STRING_NAME:
-				return StringName(String(p_value) + "x");
-			case Variant::NODE_PATH:
-				return NodePath("Other/Node");
-			case Variant::VECTOR2:
-				return Vector2(p_value) + Vector2(1, 2);
-			case Variant::VECTOR3:
-				return Vector3(p_value) + Vector3(1, 2, 3);
-			case Variant::COLOR:
-				return Color(0.25, 0.5, 0.75);
-			case Variant::NIL:
-				return "anything";
-			default:
-				return p_value;
+			case Variant::BOOL: return !p_value.booleanize();
+			case Variant::INT: return (int64_t)p_value + 1;
+			case Variant::FLOAT: return (double)p_value + 0.5;
+			case Variant::STRING: return String(p_value) + "x";
+			case Variant::STRING_NAME: return StringName(String(p_value) + "x");
+			case Variant::NODE_PATH: return NodePath("Other/Node");
+			case Variant::VECTOR2: return Vector2(p_value) + Vector2(1, 2);
+			case Variant::VECTOR3: return Vector3(p_value) + Vector3(1, 2, 3);
+			case Variant::COLOR: return Color(0.25, 0.5, 0.75);
+			case Variant::NIL: return "anything";
+			default: return p_value;
 		}
 	}
 };

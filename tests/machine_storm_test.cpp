@@ -170,41 +170,21 @@ protected:
 			case 0:
 			case 1:
 			case 2:
-			case 3:
-				p_self->finish(p_index);
-				break;
+			case 3: p_self->finish(p_index); break;
 			case 4:
-			case 5:
-				p_self->finish_after(p_index, 0.02 * below(6), then);
-				break;
+			case 5: p_self->finish_after(p_index, 0.02 * below(6), then); break;
 			case 6:
 			case 7:
 			case 8:
-			case 9:
-				p_target->send_event(some_event(), below(3));
-				break;
-			case 10:
-				p_target->go_to(some_state());
-				break;
-			case 11:
-				p_target->restart_state(p_target->find_state(some_state()));
-				break;
-			case 12:
-				p_target->stop();
-				break;
-			case 13:
-				p_target->call("start");
-				break;
+			case 9: p_target->send_event(some_event(), below(3)); break;
+			case 10: p_target->go_to(some_state()); break;
+			case 11: p_target->restart_state(p_target->find_state(some_state())); break;
+			case 12: p_target->stop(); break;
+			case 13: p_target->call("start"); break;
 			case 14:
-			case 15:
-				p_target->set_value("watched", below(5));
-				break;
-			case 16:
-				p_target->set_paused(chance(30));
-				break;
-			case 17:
-				p_target->step_once();
-				break;
+			case 15: p_target->set_value("watched", below(5)); break;
+			case 16: p_target->set_paused(chance(30)); break;
+			case 17: p_target->step_once(); break;
 			case 18:
 				if (chance(30)) {
 					memdelete(p_target);
@@ -222,9 +202,7 @@ protected:
 					}
 				}
 				break;
-			case 20:
-				p_self->rest_until(p_index, Array::make(Array::make(tree, "process_frame")));
-				break;
+			case 20: p_self->rest_until(p_index, Array::make(Array::make(tree, "process_frame"))); break;
 			case 21:
 				if (p_self->is_inside_tree()) {
 					const Ref<Tween> tween = p_self->create_tween();
@@ -232,12 +210,8 @@ protected:
 					p_self->finish_with_tween(p_index, tween);
 				}
 				break;
-			case 22:
-				p_target->broadcast_everywhere(some_event());
-				break;
-			case 23:
-				p_self->slot(p_index)["check_last"] = below(2);
-				break;
+			case 22: p_target->broadcast_everywhere(some_event()); break;
+			case 23: p_self->slot(p_index)["check_last"] = below(2); break;
 			case 24:
 				p_target->set_process_mode(chance(30) ? Node::PROCESS_MODE_DISABLED : Node::PROCESS_MODE_INHERIT);
 				p_target->process_mode_changed();

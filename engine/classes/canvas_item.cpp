@@ -80,8 +80,7 @@ void CanvasItem::_notification(int p_what) {
 		case NOTIFICATION_VISIBILITY_CHANGED: {
 			emit_signal(visibility_changed);
 		} break;
-		default:
-			break;
+		default: break;
 	}
 }
 

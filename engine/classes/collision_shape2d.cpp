@@ -34,8 +34,7 @@ void CollisionShape2D::_notification(int p_what) {
 				object->shape_owner_set_transform(owner_id, get_transform());
 			}
 			break;
-		default:
-			break;
+		default: break;
 	}
 }
 

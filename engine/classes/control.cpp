@@ -47,19 +47,14 @@ void Control::_gui_input(const Ref<InputEvent> &p_event) {}
 
 void Control::_notification(int p_what) {
 	switch (p_what) {
-		case NOTIFICATION_ENTER_TREE:
-			lay_out();
-			break;
-		case NOTIFICATION_EXIT_TREE:
-			engine::ViewAccess::forget(this);
-			break;
+		case NOTIFICATION_ENTER_TREE: lay_out(); break;
+		case NOTIFICATION_EXIT_TREE: engine::ViewAccess::forget(this); break;
 		case CanvasItem::NOTIFICATION_VISIBILITY_CHANGED:
 			if (!is_visible_in_tree()) {
 				engine::ViewAccess::forget(this);
 			}
 			break;
-		default:
-			break;
+		default: break;
 	}
 }
 

@@ -161,8 +161,7 @@ void Node::_notification(int p_what) {
 				}
 			}
 		} break;
-		default:
-			break;
+		default: break;
 	}
 }
 

@@ -42,8 +42,7 @@ void Node3D::_notification(int p_what) {
 			parent_3d = nullptr;
 			global_stale = true;
 		} break;
-		default:
-			break;
+		default: break;
 	}
 }
 

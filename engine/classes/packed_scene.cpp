@@ -174,8 +174,9 @@ static void pack_connections(Node *p_root, Node *p_node, SceneData &r_data) {
 			if (!to || !(flags & Object::CONNECT_PERSIST) || (to != p_root && !p_root->is_ancestor_of(to))) {
 				continue;
 			}
-			r_data.connections.push_back({name, p_root->get_path_to(p_node), p_root->get_path_to(to),
-					callable.get_method(), flags, callable.get_unbound_arguments_count(), callable.get_bound_arguments()});
+			r_data.connections.push_back(
+					{name, p_root->get_path_to(p_node), p_root->get_path_to(to), callable.get_method(), flags,
+							callable.get_unbound_arguments_count(), callable.get_bound_arguments()});
 		}
 	}
 }

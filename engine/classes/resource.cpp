@@ -120,8 +120,7 @@ static Variant copy_of(const Variant &p_value, bool p_subresources) {
 			return p_subresources && resource && !resource->is_class("Script") ? Variant(resource->duplicate(true))
 																			   : p_value;
 		}
-		default:
-			return p_value.get_type() >= Variant::PACKED_BYTE_ARRAY ? p_value.duplicate() : p_value;
+		default: return p_value.get_type() >= Variant::PACKED_BYTE_ARRAY ? p_value.duplicate() : p_value;
 	}
 }
 

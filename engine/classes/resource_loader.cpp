@@ -48,8 +48,8 @@ Ref<Resource> ResourceLoader::load(
 		}
 	}
 	ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), nullptr,
-			"Resource file not found: " + path + " (expected type: " +
-					(p_type_hint.is_empty() ? String("unknown") : p_type_hint) + ")");
+			"Resource file not found: " + path +
+					" (expected type: " + (p_type_hint.is_empty() ? String("unknown") : p_type_hint) + ")");
 	const String extension = path.get_extension().to_lower();
 	for (const engine::FileFormat &format : engine::file_formats()) {
 		if (extension != format.extension) {

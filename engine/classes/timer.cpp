@@ -27,8 +27,7 @@ void Timer::_notification(int p_what) {
 			count_down(ignore_time_scale ? 1.0 / engine::state().physics_ticks_per_second
 										 : get_physics_process_delta_time());
 			break;
-		default:
-			break;
+		default: break;
 	}
 }
 

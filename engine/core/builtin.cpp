@@ -79,86 +79,46 @@ Variant converted(const Variant &p_value) {
 
 Variant convert(const Variant &p_value, Variant::Type p_type) {
 	switch (p_type) {
-		case Variant::NIL:
-			return Variant();
-		case Variant::BOOL:
-			return converted<bool>(p_value);
-		case Variant::INT:
-			return converted<int64_t>(p_value);
-		case Variant::FLOAT:
-			return converted<double>(p_value);
-		case Variant::STRING:
-			return converted<String>(p_value);
-		case Variant::VECTOR2:
-			return converted<Vector2>(p_value);
-		case Variant::VECTOR2I:
-			return converted<Vector2i>(p_value);
-		case Variant::RECT2:
-			return converted<Rect2>(p_value);
-		case Variant::RECT2I:
-			return converted<Rect2i>(p_value);
-		case Variant::VECTOR3:
-			return converted<Vector3>(p_value);
-		case Variant::VECTOR3I:
-			return converted<Vector3i>(p_value);
-		case Variant::TRANSFORM2D:
-			return converted<Transform2D>(p_value);
-		case Variant::VECTOR4:
-			return converted<Vector4>(p_value);
-		case Variant::VECTOR4I:
-			return converted<Vector4i>(p_value);
-		case Variant::PLANE:
-			return converted<Plane>(p_value);
-		case Variant::QUATERNION:
-			return converted<Quaternion>(p_value);
-		case Variant::AABB:
-			return converted<AABB>(p_value);
-		case Variant::BASIS:
-			return converted<Basis>(p_value);
-		case Variant::TRANSFORM3D:
-			return converted<Transform3D>(p_value);
-		case Variant::PROJECTION:
-			return converted<Projection>(p_value);
-		case Variant::COLOR:
-			return converted<Color>(p_value);
-		case Variant::STRING_NAME:
-			return converted<StringName>(p_value);
-		case Variant::NODE_PATH:
-			return converted<NodePath>(p_value);
-		case Variant::RID:
-			return converted<RID>(p_value);
-		case Variant::OBJECT:
-			return Variant(p_value.get_validated_object());
-		case Variant::CALLABLE:
-			return converted<Callable>(p_value);
-		case Variant::SIGNAL:
-			return converted<Signal>(p_value);
-		case Variant::DICTIONARY:
-			return converted<Dictionary>(p_value);
-		case Variant::ARRAY:
-			return converted<Array>(p_value);
-		case Variant::PACKED_BYTE_ARRAY:
-			return converted<PackedByteArray>(p_value);
-		case Variant::PACKED_INT32_ARRAY:
-			return converted<PackedInt32Array>(p_value);
-		case Variant::PACKED_INT64_ARRAY:
-			return converted<PackedInt64Array>(p_value);
-		case Variant::PACKED_FLOAT32_ARRAY:
-			return converted<PackedFloat32Array>(p_value);
-		case Variant::PACKED_FLOAT64_ARRAY:
-			return converted<PackedFloat64Array>(p_value);
-		case Variant::PACKED_STRING_ARRAY:
-			return converted<PackedStringArray>(p_value);
-		case Variant::PACKED_VECTOR2_ARRAY:
-			return converted<PackedVector2Array>(p_value);
-		case Variant::PACKED_VECTOR3_ARRAY:
-			return converted<PackedVector3Array>(p_value);
-		case Variant::PACKED_COLOR_ARRAY:
-			return converted<PackedColorArray>(p_value);
-		case Variant::PACKED_VECTOR4_ARRAY:
-			return converted<PackedVector4Array>(p_value);
-		default:
-			return Variant();
+		case Variant::NIL: return Variant();
+		case Variant::BOOL: return converted<bool>(p_value);
+		case Variant::INT: return converted<int64_t>(p_value);
+		case Variant::FLOAT: return converted<double>(p_value);
+		case Variant::STRING: return converted<String>(p_value);
+		case Variant::VECTOR2: return converted<Vector2>(p_value);
+		case Variant::VECTOR2I: return converted<Vector2i>(p_value);
+		case Variant::RECT2: return converted<Rect2>(p_value);
+		case Variant::RECT2I: return converted<Rect2i>(p_value);
+		case Variant::VECTOR3: return converted<Vector3>(p_value);
+		case Variant::VECTOR3I: return converted<Vector3i>(p_value);
+		case Variant::TRANSFORM2D: return converted<Transform2D>(p_value);
+		case Variant::VECTOR4: return converted<Vector4>(p_value);
+		case Variant::VECTOR4I: return converted<Vector4i>(p_value);
+		case Variant::PLANE: return converted<Plane>(p_value);
+		case Variant::QUATERNION: return converted<Quaternion>(p_value);
+		case Variant::AABB: return converted<AABB>(p_value);
+		case Variant::BASIS: return converted<Basis>(p_value);
+		case Variant::TRANSFORM3D: return converted<Transform3D>(p_value);
+		case Variant::PROJECTION: return converted<Projection>(p_value);
+		case Variant::COLOR: return converted<Color>(p_value);
+		case Variant::STRING_NAME: return converted<StringName>(p_value);
+		case Variant::NODE_PATH: return converted<NodePath>(p_value);
+		case Variant::RID: return converted<RID>(p_value);
+		case Variant::OBJECT: return Variant(p_value.get_validated_object());
+		case Variant::CALLABLE: return converted<Callable>(p_value);
+		case Variant::SIGNAL: return converted<Signal>(p_value);
+		case Variant::DICTIONARY: return converted<Dictionary>(p_value);
+		case Variant::ARRAY: return converted<Array>(p_value);
+		case Variant::PACKED_BYTE_ARRAY: return converted<PackedByteArray>(p_value);
+		case Variant::PACKED_INT32_ARRAY: return converted<PackedInt32Array>(p_value);
+		case Variant::PACKED_INT64_ARRAY: return converted<PackedInt64Array>(p_value);
+		case Variant::PACKED_FLOAT32_ARRAY: return converted<PackedFloat32Array>(p_value);
+		case Variant::PACKED_FLOAT64_ARRAY: return converted<PackedFloat64Array>(p_value);
+		case Variant::PACKED_STRING_ARRAY: return converted<PackedStringArray>(p_value);
+		case Variant::PACKED_VECTOR2_ARRAY: return converted<PackedVector2Array>(p_value);
+		case Variant::PACKED_VECTOR3_ARRAY: return converted<PackedVector3Array>(p_value);
+		case Variant::PACKED_COLOR_ARRAY: return converted<PackedColorArray>(p_value);
+		case Variant::PACKED_VECTOR4_ARRAY: return converted<PackedVector4Array>(p_value);
+		default: return Variant();
 	}
 }
 

@@ -29,12 +29,9 @@ Variant copy_of(const Variant &p_value, bool p_deep, int p_depth) {
 		return p_value;
 	}
 	switch (p_value.get_type()) {
-		case Variant::ARRAY:
-			return duplicate(VariantAccess::get<Array>(p_value), true, p_depth + 1);
-		case Variant::DICTIONARY:
-			return duplicate(VariantAccess::get<Dictionary>(p_value), true, p_depth + 1);
-		default:
-			return p_value.duplicate(true);
+		case Variant::ARRAY: return duplicate(VariantAccess::get<Array>(p_value), true, p_depth + 1);
+		case Variant::DICTIONARY: return duplicate(VariantAccess::get<Dictionary>(p_value), true, p_depth + 1);
+		default: return p_value.duplicate(true);
 	}
 }
 

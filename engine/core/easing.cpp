@@ -45,30 +45,18 @@ double elastic(double t, double p_period) {
 
 double ease_in(Tween::TransitionType p_transition, double t) {
 	switch (p_transition) {
-		case Tween::TRANS_LINEAR:
-			return t;
-		case Tween::TRANS_SINE:
-			return 1.0 - std::cos(t * PI / 2.0);
-		case Tween::TRANS_QUINT:
-			return t * t * t * t * t;
-		case Tween::TRANS_QUART:
-			return t * t * t * t;
-		case Tween::TRANS_QUAD:
-			return t * t;
-		case Tween::TRANS_EXPO:
-			return t == 0.0 ? 0.0 : std::exp2(10.0 * (t - 1.0)) - 0.001;
-		case Tween::TRANS_ELASTIC:
-			return t == 0.0 || t == 1.0 ? t : elastic(t, 0.3);
-		case Tween::TRANS_CUBIC:
-			return t * t * t;
-		case Tween::TRANS_CIRC:
-			return 1.0 - std::sqrt(1.0 - t * t);
-		case Tween::TRANS_BOUNCE:
-			return 1.0 - bounce_out(1.0 - t);
-		case Tween::TRANS_BACK:
-			return t * t * ((BACK_SWING + 1.0) * t - BACK_SWING);
-		case Tween::TRANS_SPRING:
-			return 1.0 - spring_out(1.0 - t);
+		case Tween::TRANS_LINEAR: return t;
+		case Tween::TRANS_SINE: return 1.0 - std::cos(t * PI / 2.0);
+		case Tween::TRANS_QUINT: return t * t * t * t * t;
+		case Tween::TRANS_QUART: return t * t * t * t;
+		case Tween::TRANS_QUAD: return t * t;
+		case Tween::TRANS_EXPO: return t == 0.0 ? 0.0 : std::exp2(10.0 * (t - 1.0)) - 0.001;
+		case Tween::TRANS_ELASTIC: return t == 0.0 || t == 1.0 ? t : elastic(t, 0.3);
+		case Tween::TRANS_CUBIC: return t * t * t;
+		case Tween::TRANS_CIRC: return 1.0 - std::sqrt(1.0 - t * t);
+		case Tween::TRANS_BOUNCE: return 1.0 - bounce_out(1.0 - t);
+		case Tween::TRANS_BACK: return t * t * ((BACK_SWING + 1.0) * t - BACK_SWING);
+		case Tween::TRANS_SPRING: return 1.0 - spring_out(1.0 - t);
 	}
 	return t;
 }
@@ -100,8 +88,7 @@ double ease_in_out(Tween::TransitionType p_transition, double t) {
 			return t < 1.0 ? t * t * ((SWING + 1.0) * t - SWING) / 2.0
 						   : (rest * rest * ((SWING + 1.0) * rest + SWING) + 2.0) / 2.0;
 		}
-		default:
-			return t < 1.0 ? ease_in(p_transition, t) / 2.0 : 1.0 - ease_in(p_transition, 2.0 - t) / 2.0;
+		default: return t < 1.0 ? ease_in(p_transition, t) / 2.0 : 1.0 - ease_in(p_transition, 2.0 - t) / 2.0;
 	}
 }
 
@@ -121,10 +108,8 @@ bool is_turned(Variant::Type p_type) {
 
 double eased(Tween::TransitionType p_transition, Tween::EaseType p_ease, double p_share) {
 	switch (p_ease) {
-		case Tween::EASE_IN:
-			return ease_in(p_transition, p_share);
-		case Tween::EASE_OUT:
-			return ease_out(p_transition, p_share);
+		case Tween::EASE_IN: return ease_in(p_transition, p_share);
+		case Tween::EASE_OUT: return ease_out(p_transition, p_share);
 		case Tween::EASE_IN_OUT:
 			return p_transition == Tween::TRANS_LINEAR ? p_share : ease_in_out(p_transition, p_share * 2.0);
 		case Tween::EASE_OUT_IN:
@@ -159,10 +144,8 @@ Variant value_between(const Variant &p_from, const Variant &p_to, double p_share
 		case Variant::QUATERNION:
 		case Variant::BASIS:
 		case Variant::TRANSFORM2D:
-		case Variant::TRANSFORM3D:
-			return UtilityFunctions::lerp(p_from, p_to, p_share);
-		default:
-			return p_share < 0.5 ? p_from : p_to;
+		case Variant::TRANSFORM3D: return UtilityFunctions::lerp(p_from, p_to, p_share);
+		default: return p_share < 0.5 ? p_from : p_to;
 	}
 }
 
@@ -175,18 +158,14 @@ Variant value_sum(const Variant &p_value, const Variant &p_difference) {
 
 Variant value_difference(const Variant &p_value, const Variant &p_from) {
 	switch (p_value.get_type()) {
-		case Variant::BOOL:
-			return (bool)p_value != (bool)p_from;
-		case Variant::QUATERNION:
-			return p_from.operator Quaternion().inverse() * p_value.operator Quaternion();
-		case Variant::BASIS:
-			return p_from.operator Basis().inverse() * p_value.operator Basis();
+		case Variant::BOOL: return (bool)p_value != (bool)p_from;
+		case Variant::QUATERNION: return p_from.operator Quaternion().inverse() * p_value.operator Quaternion();
+		case Variant::BASIS: return p_from.operator Basis().inverse() * p_value.operator Basis();
 		case Variant::TRANSFORM2D:
 			return p_from.operator Transform2D().affine_inverse() * p_value.operator Transform2D();
 		case Variant::TRANSFORM3D:
 			return p_from.operator Transform3D().affine_inverse() * p_value.operator Transform3D();
-		default:
-			return combined(Variant::OP_SUBTRACT, p_value, p_from);
+		default: return combined(Variant::OP_SUBTRACT, p_value, p_from);
 	}
 }
 

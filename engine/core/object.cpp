@@ -183,14 +183,10 @@ String call_error_text(
 		case GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS:
 			return method + ": Method expected " + String::num_int64(p_error.expected) +
 					" argument(s), but called with " + String::num_int64(p_count) + ".";
-		case GDEXTENSION_CALL_ERROR_INVALID_METHOD:
-			return method + ": Method not found.";
-		case GDEXTENSION_CALL_ERROR_INSTANCE_IS_NULL:
-			return method + ": Instance is null.";
-		case GDEXTENSION_CALL_ERROR_METHOD_NOT_CONST:
-			return method + ": Method not const in const instance.";
-		default:
-			return String();
+		case GDEXTENSION_CALL_ERROR_INVALID_METHOD: return method + ": Method not found.";
+		case GDEXTENSION_CALL_ERROR_INSTANCE_IS_NULL: return method + ": Instance is null.";
+		case GDEXTENSION_CALL_ERROR_METHOD_NOT_CONST: return method + ": Method not const in const instance.";
+		default: return String();
 	}
 }
 

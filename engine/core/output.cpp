@@ -23,12 +23,9 @@ uint64_t script_errors = 0;
 
 const char *heading(OutputKind p_kind) {
 	switch (p_kind) {
-		case OutputKind::WARNING:
-			return "WARNING";
-		case OutputKind::SCRIPT_ERROR:
-			return "SCRIPT ERROR";
-		default:
-			return "ERROR";
+		case OutputKind::WARNING: return "WARNING";
+		case OutputKind::SCRIPT_ERROR: return "SCRIPT ERROR";
+		default: return "ERROR";
 	}
 }
 

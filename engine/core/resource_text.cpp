@@ -114,8 +114,7 @@ class Reader {
 
 public:
 	Reader(const String &p_path, const String &p_text) :
-			path(p_path),
-			text(p_text, [this](const String &p_kind, const Array &p_arguments, Variant &r_value) {
+			path(p_path), text(p_text, [this](const String &p_kind, const Array &p_arguments, Variant &r_value) {
 				return find(p_kind, p_arguments, r_value);
 			}) {}
 
@@ -274,8 +273,9 @@ class Writer {
 		lines += " format=3]\n";
 		for (const Ref<Resource> &resource : external) {
 			lines += (resource == external.front() ? String("\n") : String()) +
-					"[ext_resource type=" + quoted(file_type(resource.ptr())) + " path=" + quoted(resource->get_path()) +
-					" id=" + quoted(ids.at(resource->get_instance_id())) + "]\n";
+					"[ext_resource type=" + quoted(file_type(resource.ptr())) +
+					" path=" + quoted(resource->get_path()) + " id=" + quoted(ids.at(resource->get_instance_id())) +
+					"]\n";
 		}
 		return lines;
 	}

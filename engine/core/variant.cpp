@@ -15,38 +15,17 @@ namespace {
 template <typename F>
 bool with_packed(Variant::Type p_type, F &&p_call) {
 	switch (p_type) {
-		case Variant::PACKED_BYTE_ARRAY:
-			p_call((PackedByteArray *)nullptr);
-			return true;
-		case Variant::PACKED_INT32_ARRAY:
-			p_call((PackedInt32Array *)nullptr);
-			return true;
-		case Variant::PACKED_INT64_ARRAY:
-			p_call((PackedInt64Array *)nullptr);
-			return true;
-		case Variant::PACKED_FLOAT32_ARRAY:
-			p_call((PackedFloat32Array *)nullptr);
-			return true;
-		case Variant::PACKED_FLOAT64_ARRAY:
-			p_call((PackedFloat64Array *)nullptr);
-			return true;
-		case Variant::PACKED_STRING_ARRAY:
-			p_call((PackedStringArray *)nullptr);
-			return true;
-		case Variant::PACKED_VECTOR2_ARRAY:
-			p_call((PackedVector2Array *)nullptr);
-			return true;
-		case Variant::PACKED_VECTOR3_ARRAY:
-			p_call((PackedVector3Array *)nullptr);
-			return true;
-		case Variant::PACKED_COLOR_ARRAY:
-			p_call((PackedColorArray *)nullptr);
-			return true;
-		case Variant::PACKED_VECTOR4_ARRAY:
-			p_call((PackedVector4Array *)nullptr);
-			return true;
-		default:
-			return false;
+		case Variant::PACKED_BYTE_ARRAY: p_call((PackedByteArray *)nullptr); return true;
+		case Variant::PACKED_INT32_ARRAY: p_call((PackedInt32Array *)nullptr); return true;
+		case Variant::PACKED_INT64_ARRAY: p_call((PackedInt64Array *)nullptr); return true;
+		case Variant::PACKED_FLOAT32_ARRAY: p_call((PackedFloat32Array *)nullptr); return true;
+		case Variant::PACKED_FLOAT64_ARRAY: p_call((PackedFloat64Array *)nullptr); return true;
+		case Variant::PACKED_STRING_ARRAY: p_call((PackedStringArray *)nullptr); return true;
+		case Variant::PACKED_VECTOR2_ARRAY: p_call((PackedVector2Array *)nullptr); return true;
+		case Variant::PACKED_VECTOR3_ARRAY: p_call((PackedVector3Array *)nullptr); return true;
+		case Variant::PACKED_COLOR_ARRAY: p_call((PackedColorArray *)nullptr); return true;
+		case Variant::PACKED_VECTOR4_ARRAY: p_call((PackedVector4Array *)nullptr); return true;
+		default: return false;
 	}
 }
 
@@ -109,36 +88,16 @@ uint32_t hash_whole(const T &p_value) {
 
 void Variant::release() {
 	switch (type) {
-		case STRING:
-			VariantAccess::get<String>(*this).~String();
-			break;
-		case NODE_PATH:
-			VariantAccess::get<NodePath>(*this).~NodePath();
-			break;
-		case CALLABLE:
-			VariantAccess::get<Callable>(*this).~Callable();
-			break;
-		case DICTIONARY:
-			VariantAccess::get<Dictionary>(*this).~Dictionary();
-			break;
-		case ARRAY:
-			VariantAccess::get<Array>(*this).~Array();
-			break;
-		case TRANSFORM2D:
-			delete static_cast<Transform2D *>(data.pointer);
-			break;
-		case AABB:
-			delete static_cast<godot::AABB *>(data.pointer);
-			break;
-		case BASIS:
-			delete static_cast<Basis *>(data.pointer);
-			break;
-		case TRANSFORM3D:
-			delete static_cast<Transform3D *>(data.pointer);
-			break;
-		case PROJECTION:
-			delete static_cast<Projection *>(data.pointer);
-			break;
+		case STRING: VariantAccess::get<String>(*this).~String(); break;
+		case NODE_PATH: VariantAccess::get<NodePath>(*this).~NodePath(); break;
+		case CALLABLE: VariantAccess::get<Callable>(*this).~Callable(); break;
+		case DICTIONARY: VariantAccess::get<Dictionary>(*this).~Dictionary(); break;
+		case ARRAY: VariantAccess::get<Array>(*this).~Array(); break;
+		case TRANSFORM2D: delete static_cast<Transform2D *>(data.pointer); break;
+		case AABB: delete static_cast<godot::AABB *>(data.pointer); break;
+		case BASIS: delete static_cast<Basis *>(data.pointer); break;
+		case TRANSFORM3D: delete static_cast<Transform3D *>(data.pointer); break;
+		case PROJECTION: delete static_cast<Projection *>(data.pointer); break;
 		case OBJECT:
 			if (ObjectID(data.object.id).is_ref_counted()) {
 				RefCounted *counted = static_cast<RefCounted *>(data.object.pointer);
@@ -147,44 +106,22 @@ void Variant::release() {
 				}
 			}
 			break;
-		default:
-			with_packed(type, [&]<typename T>(T *) { drop_holder<T>(data.pointer); });
-			break;
+		default: with_packed(type, [&]<typename T>(T *) { drop_holder<T>(data.pointer); }); break;
 	}
 }
 
 void Variant::copy_from(const Variant &p_other) {
 	switch (type) {
-		case STRING:
-			new (data.bytes) String(VariantAccess::get<String>(p_other));
-			break;
-		case NODE_PATH:
-			new (data.bytes) NodePath(VariantAccess::get<NodePath>(p_other));
-			break;
-		case CALLABLE:
-			new (data.bytes) Callable(VariantAccess::get<Callable>(p_other));
-			break;
-		case DICTIONARY:
-			new (data.bytes) Dictionary(VariantAccess::get<Dictionary>(p_other));
-			break;
-		case ARRAY:
-			new (data.bytes) Array(VariantAccess::get<Array>(p_other));
-			break;
-		case TRANSFORM2D:
-			data.pointer = new Transform2D(VariantAccess::get<Transform2D>(p_other));
-			break;
-		case AABB:
-			data.pointer = new godot::AABB(VariantAccess::get<godot::AABB>(p_other));
-			break;
-		case BASIS:
-			data.pointer = new Basis(VariantAccess::get<Basis>(p_other));
-			break;
-		case TRANSFORM3D:
-			data.pointer = new Transform3D(VariantAccess::get<Transform3D>(p_other));
-			break;
-		case PROJECTION:
-			data.pointer = new Projection(VariantAccess::get<Projection>(p_other));
-			break;
+		case STRING: new (data.bytes) String(VariantAccess::get<String>(p_other)); break;
+		case NODE_PATH: new (data.bytes) NodePath(VariantAccess::get<NodePath>(p_other)); break;
+		case CALLABLE: new (data.bytes) Callable(VariantAccess::get<Callable>(p_other)); break;
+		case DICTIONARY: new (data.bytes) Dictionary(VariantAccess::get<Dictionary>(p_other)); break;
+		case ARRAY: new (data.bytes) Array(VariantAccess::get<Array>(p_other)); break;
+		case TRANSFORM2D: data.pointer = new Transform2D(VariantAccess::get<Transform2D>(p_other)); break;
+		case AABB: data.pointer = new godot::AABB(VariantAccess::get<godot::AABB>(p_other)); break;
+		case BASIS: data.pointer = new Basis(VariantAccess::get<Basis>(p_other)); break;
+		case TRANSFORM3D: data.pointer = new Transform3D(VariantAccess::get<Transform3D>(p_other)); break;
+		case PROJECTION: data.pointer = new Projection(VariantAccess::get<Projection>(p_other)); break;
 		case OBJECT:
 			if (ObjectID(data.object.id).is_ref_counted()) {
 				static_cast<RefCounted *>(data.object.pointer)->reference();
@@ -269,18 +206,12 @@ Variant::operator bool() const { return booleanize(); }
 
 Variant::operator int64_t() const {
 	switch (type) {
-		case BOOL:
-			return data.boolean;
-		case INT:
-			return data.integer;
-		case FLOAT:
-			return whole(data.real);
-		case STRING:
-			return VariantAccess::get<String>(*this).to_int();
-		case STRING_NAME:
-			return String(VariantAccess::get<StringName>(*this)).to_int();
-		default:
-			return 0;
+		case BOOL: return data.boolean;
+		case INT: return data.integer;
+		case FLOAT: return whole(data.real);
+		case STRING: return VariantAccess::get<String>(*this).to_int();
+		case STRING_NAME: return String(VariantAccess::get<StringName>(*this)).to_int();
+		default: return 0;
 	}
 }
 Variant::operator int32_t() const { return (int32_t) operator int64_t(); }
@@ -293,18 +224,12 @@ Variant::operator uint8_t() const { return (uint8_t) operator int64_t(); }
 
 Variant::operator double() const {
 	switch (type) {
-		case BOOL:
-			return data.boolean;
-		case INT:
-			return (double)data.integer;
-		case FLOAT:
-			return data.real;
-		case STRING:
-			return VariantAccess::get<String>(*this).to_float();
-		case STRING_NAME:
-			return String(VariantAccess::get<StringName>(*this)).to_float();
-		default:
-			return 0;
+		case BOOL: return data.boolean;
+		case INT: return (double)data.integer;
+		case FLOAT: return data.real;
+		case STRING: return VariantAccess::get<String>(*this).to_float();
+		case STRING_NAME: return String(VariantAccess::get<StringName>(*this)).to_float();
+		default: return 0;
 	}
 }
 Variant::operator float() const { return (float)operator double(); }
@@ -313,34 +238,25 @@ Variant::operator String() const { return stringify(); }
 
 Variant::operator StringName() const {
 	switch (type) {
-		case STRING_NAME:
-			return VariantAccess::get<StringName>(*this);
-		case STRING:
-			return VariantAccess::get<String>(*this);
-		default:
-			return StringName();
+		case STRING_NAME: return VariantAccess::get<StringName>(*this);
+		case STRING: return VariantAccess::get<String>(*this);
+		default: return StringName();
 	}
 }
 
 Variant::operator NodePath() const {
 	switch (type) {
-		case NODE_PATH:
-			return VariantAccess::get<NodePath>(*this);
-		case STRING:
-			return NodePath(VariantAccess::get<String>(*this));
-		case STRING_NAME:
-			return NodePath(String(VariantAccess::get<StringName>(*this)));
-		default:
-			return NodePath();
+		case NODE_PATH: return VariantAccess::get<NodePath>(*this);
+		case STRING: return NodePath(VariantAccess::get<String>(*this));
+		case STRING_NAME: return NodePath(String(VariantAccess::get<StringName>(*this)));
+		default: return NodePath();
 	}
 }
 
 Variant::operator Vector2() const {
 	switch (type) {
-		case VECTOR2:
-			return VariantAccess::get<Vector2>(*this);
-		case VECTOR2I:
-			return Vector2(VariantAccess::get<Vector2i>(*this));
+		case VECTOR2: return VariantAccess::get<Vector2>(*this);
+		case VECTOR2I: return Vector2(VariantAccess::get<Vector2i>(*this));
 		case VECTOR3: {
 			const Vector3 &v = VariantAccess::get<Vector3>(*this);
 			return Vector2(v.x, v.y);
@@ -353,8 +269,7 @@ Variant::operator Vector2() const {
 			const Vector4 &v = VariantAccess::get<Vector4>(*this);
 			return Vector2(v.x, v.y);
 		}
-		default:
-			return Vector2();
+		default: return Vector2();
 	}
 }
 Variant::operator Vector2i() const {
@@ -378,10 +293,8 @@ Variant::operator Rect2i() const {
 }
 Variant::operator Vector3() const {
 	switch (type) {
-		case VECTOR3:
-			return VariantAccess::get<Vector3>(*this);
-		case VECTOR3I:
-			return Vector3(VariantAccess::get<Vector3i>(*this));
+		case VECTOR3: return VariantAccess::get<Vector3>(*this);
+		case VECTOR3I: return Vector3(VariantAccess::get<Vector3i>(*this));
 		case VECTOR2: {
 			const Vector2 &v = VariantAccess::get<Vector2>(*this);
 			return Vector3(v.x, v.y, 0);
@@ -394,8 +307,7 @@ Variant::operator Vector3() const {
 			const Vector4 &v = VariantAccess::get<Vector4>(*this);
 			return Vector3(v.x, v.y, v.z);
 		}
-		default:
-			return Vector3();
+		default: return Vector3();
 	}
 }
 Variant::operator Vector3i() const {
@@ -426,38 +338,26 @@ Variant::operator Plane() const { return type == PLANE ? VariantAccess::get<Plan
 Variant::operator godot::AABB() const { return type == AABB ? VariantAccess::get<godot::AABB>(*this) : godot::AABB(); }
 Variant::operator Quaternion() const {
 	switch (type) {
-		case QUATERNION:
-			return VariantAccess::get<Quaternion>(*this);
-		case BASIS:
-			return VariantAccess::get<Basis>(*this).get_quaternion();
-		case TRANSFORM3D:
-			return VariantAccess::get<Transform3D>(*this).basis.get_quaternion();
-		default:
-			return Quaternion();
+		case QUATERNION: return VariantAccess::get<Quaternion>(*this);
+		case BASIS: return VariantAccess::get<Basis>(*this).get_quaternion();
+		case TRANSFORM3D: return VariantAccess::get<Transform3D>(*this).basis.get_quaternion();
+		default: return Quaternion();
 	}
 }
 Variant::operator Basis() const {
 	switch (type) {
-		case BASIS:
-			return VariantAccess::get<Basis>(*this);
-		case QUATERNION:
-			return Basis(VariantAccess::get<Quaternion>(*this));
-		case TRANSFORM3D:
-			return VariantAccess::get<Transform3D>(*this).basis;
-		default:
-			return Basis();
+		case BASIS: return VariantAccess::get<Basis>(*this);
+		case QUATERNION: return Basis(VariantAccess::get<Quaternion>(*this));
+		case TRANSFORM3D: return VariantAccess::get<Transform3D>(*this).basis;
+		default: return Basis();
 	}
 }
 Variant::operator Transform3D() const {
 	switch (type) {
-		case TRANSFORM3D:
-			return VariantAccess::get<Transform3D>(*this);
-		case BASIS:
-			return Transform3D(VariantAccess::get<Basis>(*this), Vector3());
-		case QUATERNION:
-			return Transform3D(Basis(VariantAccess::get<Quaternion>(*this)), Vector3());
-		default:
-			return Transform3D();
+		case TRANSFORM3D: return VariantAccess::get<Transform3D>(*this);
+		case BASIS: return Transform3D(VariantAccess::get<Basis>(*this), Vector3());
+		case QUATERNION: return Transform3D(Basis(VariantAccess::get<Quaternion>(*this)), Vector3());
+		default: return Transform3D();
 	}
 }
 Variant::operator Transform2D() const {
@@ -468,14 +368,10 @@ Variant::operator Projection() const {
 }
 Variant::operator Color() const {
 	switch (type) {
-		case COLOR:
-			return VariantAccess::get<Color>(*this);
-		case STRING:
-			return Color(VariantAccess::get<String>(*this));
-		case INT:
-			return Color::hex((uint32_t)data.integer);
-		default:
-			return Color();
+		case COLOR: return VariantAccess::get<Color>(*this);
+		case STRING: return Color(VariantAccess::get<String>(*this));
+		case INT: return Color::hex((uint32_t)data.integer);
+		default: return Color();
 	}
 }
 Variant::operator godot::RID() const {
@@ -526,66 +422,36 @@ TO_PACKED(PackedVector4Array)
 
 bool Variant::booleanize() const {
 	switch (type) {
-		case NIL:
-			return false;
-		case BOOL:
-			return data.boolean;
-		case INT:
-			return data.integer != 0;
-		case FLOAT:
-			return data.real != 0;
-		case STRING:
-			return !VariantAccess::get<String>(*this).is_empty();
-		case STRING_NAME:
-			return !VariantAccess::get<StringName>(*this).is_empty();
-		case NODE_PATH:
-			return !VariantAccess::get<NodePath>(*this).is_empty();
-		case VECTOR2:
-			return VariantAccess::get<Vector2>(*this) != Vector2();
-		case VECTOR2I:
-			return VariantAccess::get<Vector2i>(*this) != Vector2i();
-		case RECT2:
-			return VariantAccess::get<Rect2>(*this) != Rect2();
-		case RECT2I:
-			return VariantAccess::get<Rect2i>(*this) != Rect2i();
-		case VECTOR3:
-			return VariantAccess::get<Vector3>(*this) != Vector3();
-		case VECTOR3I:
-			return VariantAccess::get<Vector3i>(*this) != Vector3i();
-		case VECTOR4:
-			return VariantAccess::get<Vector4>(*this) != Vector4();
-		case VECTOR4I:
-			return VariantAccess::get<Vector4i>(*this) != Vector4i();
-		case PLANE:
-			return VariantAccess::get<Plane>(*this) != Plane();
-		case QUATERNION:
-			return VariantAccess::get<Quaternion>(*this) != Quaternion();
-		case TRANSFORM2D:
-			return VariantAccess::get<Transform2D>(*this) != Transform2D();
-		case AABB:
-			return VariantAccess::get<godot::AABB>(*this) != godot::AABB();
-		case BASIS:
-			return VariantAccess::get<Basis>(*this) != Basis();
-		case TRANSFORM3D:
-			return VariantAccess::get<Transform3D>(*this) != Transform3D();
-		case PROJECTION:
-			return VariantAccess::get<Projection>(*this) != Projection();
-		case COLOR:
-			return VariantAccess::get<Color>(*this) != Color();
-		case RID:
-			return VariantAccess::get<godot::RID>(*this).is_valid();
-		case OBJECT:
-			return get_validated_object() != nullptr;
-		case CALLABLE:
-			return !VariantAccess::get<Callable>(*this).is_null();
-		case SIGNAL:
-			return !VariantAccess::get<Signal>(*this).is_null();
-		case DICTIONARY:
-			return !VariantAccess::get<Dictionary>(*this).is_empty();
-		case ARRAY:
-			return !VariantAccess::get<Array>(*this).is_empty();
-		default:
-			break;
+		case NIL: return false;
+		case BOOL: return data.boolean;
+		case INT: return data.integer != 0;
+		case FLOAT: return data.real != 0;
+		case STRING: return !VariantAccess::get<String>(*this).is_empty();
+		case STRING_NAME: return !VariantAccess::get<StringName>(*this).is_empty();
+		case NODE_PATH: return !VariantAccess::get<NodePath>(*this).is_empty();
+		case VECTOR2: return VariantAccess::get<Vector2>(*this) != Vector2();
+		case VECTOR2I: return VariantAccess::get<Vector2i>(*this) != Vector2i();
+		case RECT2: return VariantAccess::get<Rect2>(*this) != Rect2();
+		case RECT2I: return VariantAccess::get<Rect2i>(*this) != Rect2i();
+		case VECTOR3: return VariantAccess::get<Vector3>(*this) != Vector3();
+		case VECTOR3I: return VariantAccess::get<Vector3i>(*this) != Vector3i();
+		case VECTOR4: return VariantAccess::get<Vector4>(*this) != Vector4();
+		case VECTOR4I: return VariantAccess::get<Vector4i>(*this) != Vector4i();
+		case PLANE: return VariantAccess::get<Plane>(*this) != Plane();
+		case QUATERNION: return VariantAccess::get<Quaternion>(*this) != Quaternion();
+		case TRANSFORM2D: return VariantAccess::get<Transform2D>(*this) != Transform2D();
+		case AABB: return VariantAccess::get<godot::AABB>(*this) != godot::AABB();
+		case BASIS: return VariantAccess::get<Basis>(*this) != Basis();
+		case TRANSFORM3D: return VariantAccess::get<Transform3D>(*this) != Transform3D();
+		case PROJECTION: return VariantAccess::get<Projection>(*this) != Projection();
+		case COLOR: return VariantAccess::get<Color>(*this) != Color();
+		case RID: return VariantAccess::get<godot::RID>(*this).is_valid();
+		case OBJECT: return get_validated_object() != nullptr;
+		case CALLABLE: return !VariantAccess::get<Callable>(*this).is_null();
+		case SIGNAL: return !VariantAccess::get<Signal>(*this).is_null();
+		case DICTIONARY: return !VariantAccess::get<Dictionary>(*this).is_empty();
+		case ARRAY: return !VariantAccess::get<Array>(*this).is_empty();
+		default: break;
 	}
 	bool full = false;
 	with_packed(type, [&]<typename T>(T *) { full = !VariantAccess::get<T>(*this).is_empty(); });
@@ -601,14 +467,10 @@ String text_of(const Variant &p_value, int p_depth);
 /// Inside a list or table a text shows its quotation marks, so that it can be told from a number.
 String text_inside(const Variant &p_value, int p_depth) {
 	switch (p_value.get_type()) {
-		case Variant::STRING:
-			return String("\"") + VariantAccess::get<String>(p_value).c_escape() + "\"";
-		case Variant::STRING_NAME:
-			return String("&\"") + String(VariantAccess::get<StringName>(p_value)) + "\"";
-		case Variant::NODE_PATH:
-			return String("^\"") + String(VariantAccess::get<NodePath>(p_value)) + "\"";
-		default:
-			return text_of(p_value, p_depth);
+		case Variant::STRING: return String("\"") + VariantAccess::get<String>(p_value).c_escape() + "\"";
+		case Variant::STRING_NAME: return String("&\"") + String(VariantAccess::get<StringName>(p_value)) + "\"";
+		case Variant::NODE_PATH: return String("^\"") + String(VariantAccess::get<NodePath>(p_value)) + "\"";
+		default: return text_of(p_value, p_depth);
 	}
 }
 
@@ -639,62 +501,34 @@ String text_of_table(const Dictionary &p_table, int p_depth) {
 
 String text_of(const Variant &p_value, int p_depth) {
 	switch (p_value.get_type()) {
-		case Variant::NIL:
-			return "<null>";
-		case Variant::BOOL:
-			return p_value.operator bool() ? "true" : "false";
-		case Variant::INT:
-			return String::num_int64(p_value);
-		case Variant::FLOAT:
-			return String::num_real(p_value.operator double(), true);
-		case Variant::STRING:
-			return VariantAccess::get<String>(p_value);
-		case Variant::VECTOR2:
-			return String(VariantAccess::get<Vector2>(p_value));
-		case Variant::VECTOR2I:
-			return String(VariantAccess::get<Vector2i>(p_value));
-		case Variant::RECT2:
-			return String(VariantAccess::get<Rect2>(p_value));
-		case Variant::RECT2I:
-			return String(VariantAccess::get<Rect2i>(p_value));
-		case Variant::VECTOR3:
-			return String(VariantAccess::get<Vector3>(p_value));
-		case Variant::VECTOR3I:
-			return String(VariantAccess::get<Vector3i>(p_value));
-		case Variant::TRANSFORM2D:
-			return String(VariantAccess::get<Transform2D>(p_value));
-		case Variant::VECTOR4:
-			return String(VariantAccess::get<Vector4>(p_value));
-		case Variant::VECTOR4I:
-			return String(VariantAccess::get<Vector4i>(p_value));
-		case Variant::PLANE:
-			return String(VariantAccess::get<Plane>(p_value));
-		case Variant::QUATERNION:
-			return String(VariantAccess::get<Quaternion>(p_value));
-		case Variant::AABB:
-			return String(VariantAccess::get<godot::AABB>(p_value));
-		case Variant::BASIS:
-			return String(VariantAccess::get<Basis>(p_value));
-		case Variant::TRANSFORM3D:
-			return String(VariantAccess::get<Transform3D>(p_value));
-		case Variant::PROJECTION:
-			return String(VariantAccess::get<Projection>(p_value));
-		case Variant::COLOR:
-			return String(VariantAccess::get<Color>(p_value));
-		case Variant::STRING_NAME:
-			return VariantAccess::get<StringName>(p_value);
-		case Variant::NODE_PATH:
-			return VariantAccess::get<NodePath>(p_value);
-		case Variant::RID:
-			return "RID(" + String::num_int64(VariantAccess::get<RID>(p_value).get_id()) + ")";
-		case Variant::CALLABLE:
-			return VariantAccess::get<Callable>(p_value);
-		case Variant::SIGNAL:
-			return VariantAccess::get<Signal>(p_value);
-		case Variant::DICTIONARY:
-			return text_of_table(VariantAccess::get<Dictionary>(p_value), p_depth);
-		case Variant::ARRAY:
-			return text_of_list(VariantAccess::get<Array>(p_value), p_depth);
+		case Variant::NIL: return "<null>";
+		case Variant::BOOL: return p_value.operator bool() ? "true" : "false";
+		case Variant::INT: return String::num_int64(p_value);
+		case Variant::FLOAT: return String::num_real(p_value.operator double(), true);
+		case Variant::STRING: return VariantAccess::get<String>(p_value);
+		case Variant::VECTOR2: return String(VariantAccess::get<Vector2>(p_value));
+		case Variant::VECTOR2I: return String(VariantAccess::get<Vector2i>(p_value));
+		case Variant::RECT2: return String(VariantAccess::get<Rect2>(p_value));
+		case Variant::RECT2I: return String(VariantAccess::get<Rect2i>(p_value));
+		case Variant::VECTOR3: return String(VariantAccess::get<Vector3>(p_value));
+		case Variant::VECTOR3I: return String(VariantAccess::get<Vector3i>(p_value));
+		case Variant::TRANSFORM2D: return String(VariantAccess::get<Transform2D>(p_value));
+		case Variant::VECTOR4: return String(VariantAccess::get<Vector4>(p_value));
+		case Variant::VECTOR4I: return String(VariantAccess::get<Vector4i>(p_value));
+		case Variant::PLANE: return String(VariantAccess::get<Plane>(p_value));
+		case Variant::QUATERNION: return String(VariantAccess::get<Quaternion>(p_value));
+		case Variant::AABB: return String(VariantAccess::get<godot::AABB>(p_value));
+		case Variant::BASIS: return String(VariantAccess::get<Basis>(p_value));
+		case Variant::TRANSFORM3D: return String(VariantAccess::get<Transform3D>(p_value));
+		case Variant::PROJECTION: return String(VariantAccess::get<Projection>(p_value));
+		case Variant::COLOR: return String(VariantAccess::get<Color>(p_value));
+		case Variant::STRING_NAME: return VariantAccess::get<StringName>(p_value);
+		case Variant::NODE_PATH: return VariantAccess::get<NodePath>(p_value);
+		case Variant::RID: return "RID(" + String::num_int64(VariantAccess::get<RID>(p_value).get_id()) + ")";
+		case Variant::CALLABLE: return VariantAccess::get<Callable>(p_value);
+		case Variant::SIGNAL: return VariantAccess::get<Signal>(p_value);
+		case Variant::DICTIONARY: return text_of_table(VariantAccess::get<Dictionary>(p_value), p_depth);
+		case Variant::ARRAY: return text_of_list(VariantAccess::get<Array>(p_value), p_depth);
 		case Variant::OBJECT: {
 			if (!VariantAccess::object_id(p_value)) {
 				return "<Object#null>";
@@ -702,8 +536,7 @@ String text_of(const Variant &p_value, int p_depth) {
 			Object *object = p_value.get_validated_object();
 			return object ? object->to_string() : String("<Freed Object>");
 		}
-		default:
-			break;
+		default: break;
 	}
 	String text;
 	with_packed(
@@ -720,59 +553,33 @@ uint32_t Variant::recursive_hash(int p_recursion_count) const {
 		return 0;
 	}
 	switch (type) {
-		case NIL:
-			return 0;
-		case BOOL:
-			return data.boolean ? 1 : 2;
-		case INT:
-			return mix(1, (uint64_t)data.integer);
-		case FLOAT:
-			return hash_real(data.real);
+		case NIL: return 0;
+		case BOOL: return data.boolean ? 1 : 2;
+		case INT: return mix(1, (uint64_t)data.integer);
+		case FLOAT: return hash_real(data.real);
 		// A text and a name of the same letters are the same key.
-		case STRING:
-			return VariantAccess::get<String>(*this).hash();
-		case STRING_NAME:
-			return VariantAccess::get<StringName>(*this).hash();
-		case NODE_PATH:
-			return (uint32_t)VariantAccess::get<NodePath>(*this).hash();
-		case VECTOR2:
-			return hash_reals(VariantAccess::get<Vector2>(*this));
-		case VECTOR2I:
-			return hash_whole(VariantAccess::get<Vector2i>(*this));
-		case RECT2:
-			return hash_reals(VariantAccess::get<Rect2>(*this));
-		case RECT2I:
-			return hash_whole(VariantAccess::get<Rect2i>(*this));
-		case VECTOR3:
-			return hash_reals(VariantAccess::get<Vector3>(*this));
-		case VECTOR3I:
-			return hash_whole(VariantAccess::get<Vector3i>(*this));
-		case TRANSFORM2D:
-			return hash_reals(VariantAccess::get<Transform2D>(*this));
-		case VECTOR4:
-			return hash_reals(VariantAccess::get<Vector4>(*this));
-		case VECTOR4I:
-			return hash_whole(VariantAccess::get<Vector4i>(*this));
-		case PLANE:
-			return hash_reals(VariantAccess::get<Plane>(*this));
-		case QUATERNION:
-			return hash_reals(VariantAccess::get<Quaternion>(*this));
-		case AABB:
-			return hash_reals(VariantAccess::get<godot::AABB>(*this));
-		case BASIS:
-			return hash_reals(VariantAccess::get<Basis>(*this));
-		case TRANSFORM3D:
-			return hash_reals(VariantAccess::get<Transform3D>(*this));
-		case PROJECTION:
-			return hash_reals(VariantAccess::get<Projection>(*this));
-		case COLOR:
-			return hash_reals(VariantAccess::get<Color>(*this));
-		case RID:
-			return mix(5, (uint64_t)VariantAccess::get<godot::RID>(*this).get_id());
-		case OBJECT:
-			return mix(13, data.object.id);
-		case CALLABLE:
-			return (uint32_t)VariantAccess::get<Callable>(*this).hash();
+		case STRING: return VariantAccess::get<String>(*this).hash();
+		case STRING_NAME: return VariantAccess::get<StringName>(*this).hash();
+		case NODE_PATH: return (uint32_t)VariantAccess::get<NodePath>(*this).hash();
+		case VECTOR2: return hash_reals(VariantAccess::get<Vector2>(*this));
+		case VECTOR2I: return hash_whole(VariantAccess::get<Vector2i>(*this));
+		case RECT2: return hash_reals(VariantAccess::get<Rect2>(*this));
+		case RECT2I: return hash_whole(VariantAccess::get<Rect2i>(*this));
+		case VECTOR3: return hash_reals(VariantAccess::get<Vector3>(*this));
+		case VECTOR3I: return hash_whole(VariantAccess::get<Vector3i>(*this));
+		case TRANSFORM2D: return hash_reals(VariantAccess::get<Transform2D>(*this));
+		case VECTOR4: return hash_reals(VariantAccess::get<Vector4>(*this));
+		case VECTOR4I: return hash_whole(VariantAccess::get<Vector4i>(*this));
+		case PLANE: return hash_reals(VariantAccess::get<Plane>(*this));
+		case QUATERNION: return hash_reals(VariantAccess::get<Quaternion>(*this));
+		case AABB: return hash_reals(VariantAccess::get<godot::AABB>(*this));
+		case BASIS: return hash_reals(VariantAccess::get<Basis>(*this));
+		case TRANSFORM3D: return hash_reals(VariantAccess::get<Transform3D>(*this));
+		case PROJECTION: return hash_reals(VariantAccess::get<Projection>(*this));
+		case COLOR: return hash_reals(VariantAccess::get<Color>(*this));
+		case RID: return mix(5, (uint64_t)VariantAccess::get<godot::RID>(*this).get_id());
+		case OBJECT: return mix(13, data.object.id);
+		case CALLABLE: return (uint32_t)VariantAccess::get<Callable>(*this).hash();
 		case SIGNAL: {
 			const Signal &signal = VariantAccess::get<Signal>(*this);
 			return mix(signal.get_name().hash(), (uint64_t)signal.get_object_id());
@@ -795,8 +602,7 @@ uint32_t Variant::recursive_hash(int p_recursion_count) const {
 			}
 			return hash;
 		}
-		default:
-			break;
+		default: break;
 	}
 	uint32_t hash = mix(17, type);
 	with_packed(type, [&]<typename T>(T *) {
@@ -825,12 +631,9 @@ bool Variant::hash_compare(const Variant &p_variant) const {
 
 Variant Variant::duplicate(bool p_deep) const {
 	switch (type) {
-		case DICTIONARY:
-			return VariantAccess::get<Dictionary>(*this).duplicate(p_deep);
-		case ARRAY:
-			return VariantAccess::get<Array>(*this).duplicate(p_deep);
-		default:
-			break;
+		case DICTIONARY: return VariantAccess::get<Dictionary>(*this).duplicate(p_deep);
+		case ARRAY: return VariantAccess::get<Array>(*this).duplicate(p_deep);
+		default: break;
 	}
 	Variant copy = *this;
 	with_packed(type, [&]<typename T>(T *) { copy = Variant(VariantAccess::get<T>(*this)); });
@@ -865,48 +668,27 @@ bool Variant::can_convert_strict(Variant::Type p_from, Variant::Type p_to) {
 		return false;
 	};
 	switch (p_to) {
-		case BOOL:
-			return among({INT, FLOAT});
-		case INT:
-			return among({BOOL, FLOAT});
-		case FLOAT:
-			return among({BOOL, INT});
-		case STRING:
-			return among({NODE_PATH, STRING_NAME});
-		case VECTOR2:
-			return among({VECTOR2I});
-		case VECTOR2I:
-			return among({VECTOR2});
-		case RECT2:
-			return among({RECT2I});
-		case RECT2I:
-			return among({RECT2});
-		case VECTOR3:
-			return among({VECTOR3I});
-		case VECTOR3I:
-			return among({VECTOR3});
-		case VECTOR4:
-			return among({VECTOR4I});
-		case VECTOR4I:
-			return among({VECTOR4});
-		case QUATERNION:
-			return among({BASIS});
-		case BASIS:
-			return among({QUATERNION});
-		case TRANSFORM3D:
-			return among({QUATERNION, BASIS});
-		case COLOR:
-			return among({STRING, INT});
-		case RID:
-			return among({OBJECT});
-		case STRING_NAME:
-			return among({STRING});
-		case NODE_PATH:
-			return among({STRING});
-		case ARRAY:
-			return p_from >= PACKED_BYTE_ARRAY;
-		default:
-			return p_to >= PACKED_BYTE_ARRAY && p_from == ARRAY;
+		case BOOL: return among({INT, FLOAT});
+		case INT: return among({BOOL, FLOAT});
+		case FLOAT: return among({BOOL, INT});
+		case STRING: return among({NODE_PATH, STRING_NAME});
+		case VECTOR2: return among({VECTOR2I});
+		case VECTOR2I: return among({VECTOR2});
+		case RECT2: return among({RECT2I});
+		case RECT2I: return among({RECT2});
+		case VECTOR3: return among({VECTOR3I});
+		case VECTOR3I: return among({VECTOR3});
+		case VECTOR4: return among({VECTOR4I});
+		case VECTOR4I: return among({VECTOR4});
+		case QUATERNION: return among({BASIS});
+		case BASIS: return among({QUATERNION});
+		case TRANSFORM3D: return among({QUATERNION, BASIS});
+		case COLOR: return among({STRING, INT});
+		case RID: return among({OBJECT});
+		case STRING_NAME: return among({STRING});
+		case NODE_PATH: return among({STRING});
+		case ARRAY: return p_from >= PACKED_BYTE_ARRAY;
+		default: return p_to >= PACKED_BYTE_ARRAY && p_from == ARRAY;
 	}
 }
 
@@ -921,11 +703,8 @@ bool Variant::can_convert(Variant::Type p_from, Variant::Type p_to) {
 	switch (p_to) {
 		case BOOL:
 		case INT:
-		case FLOAT:
-			return p_from == STRING;
-		case STRING:
-			return p_from != OBJECT && p_from != NIL;
-		default:
-			return vector(p_from) && vector(p_to);
+		case FLOAT: return p_from == STRING;
+		case STRING: return p_from != OBJECT && p_from != NIL;
+		default: return vector(p_from) && vector(p_to);
 	}
 }

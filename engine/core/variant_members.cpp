@@ -102,20 +102,16 @@ bool with_list(const Variant &p_value, F &&p_call, Types<T...>) {
 int64_t component_count(Variant::Type p_type) {
 	switch (p_type) {
 		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return 2;
+		case Variant::VECTOR2I: return 2;
 		case Variant::VECTOR3:
 		case Variant::VECTOR3I:
 		case Variant::BASIS:
-		case Variant::TRANSFORM2D:
-			return 3;
+		case Variant::TRANSFORM2D: return 3;
 		case Variant::VECTOR4:
 		case Variant::VECTOR4I:
 		case Variant::QUATERNION:
-		case Variant::COLOR:
-			return 4;
-		default:
-			return 0;
+		case Variant::COLOR: return 4;
+		default: return 0;
 	}
 }
 
@@ -264,12 +260,8 @@ bool Variant::in(const Variant &p_index, bool *r_valid) const {
 	bool valid = true;
 	bool found = false;
 	switch (type) {
-		case ARRAY:
-			found = VariantAccess::get<Array>(*this).has(p_index);
-			break;
-		case DICTIONARY:
-			found = VariantAccess::get<Dictionary>(*this).has(p_index);
-			break;
+		case ARRAY: found = VariantAccess::get<Array>(*this).has(p_index); break;
+		case DICTIONARY: found = VariantAccess::get<Dictionary>(*this).has(p_index); break;
 		case STRING:
 		case STRING_NAME:
 			valid = p_index.type == STRING || p_index.type == STRING_NAME;
@@ -308,14 +300,10 @@ bool Variant::iter_init(Variant &r_iter, bool &r_valid) const {
 	r_valid = true;
 	r_iter = 0;
 	switch (type) {
-		case INT:
-			return data.integer > 0;
-		case FLOAT:
-			return data.real > 0;
-		case STRING:
-			return !VariantAccess::get<String>(*this).is_empty();
-		case ARRAY:
-			return !VariantAccess::get<Array>(*this).is_empty();
+		case INT: return data.integer > 0;
+		case FLOAT: return data.real > 0;
+		case STRING: return !VariantAccess::get<String>(*this).is_empty();
+		case ARRAY: return !VariantAccess::get<Array>(*this).is_empty();
 		case VECTOR2:
 		case VECTOR2I: {
 			const Vector2 range = *this;
@@ -346,8 +334,7 @@ bool Variant::iter_init(Variant &r_iter, bool &r_valid) const {
 			r_iter = state[0];
 			return true;
 		}
-		default:
-			break;
+		default: break;
 	}
 	bool any = false;
 	r_valid = with_list(
@@ -363,14 +350,10 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 		return next < p_size;
 	};
 	switch (type) {
-		case INT:
-			return next_below(data.integer);
-		case FLOAT:
-			return next_below((int64_t)std::ceil(data.real));
-		case STRING:
-			return next_below(VariantAccess::get<String>(*this).length());
-		case ARRAY:
-			return next_below(VariantAccess::get<Array>(*this).size());
+		case INT: return next_below(data.integer);
+		case FLOAT: return next_below((int64_t)std::ceil(data.real));
+		case STRING: return next_below(VariantAccess::get<String>(*this).length());
+		case ARRAY: return next_below(VariantAccess::get<Array>(*this).size());
 		case VECTOR2:
 		case VECTOR2I: {
 			const Vector2 range = *this;
@@ -385,8 +368,7 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 			r_iter = type == VECTOR3I ? Variant((int64_t)next) : Variant(next);
 			return range.z > 0 ? next < range.y : next > range.y;
 		}
-		case DICTIONARY:
-			return engine::next_key(VariantAccess::get<Dictionary>(*this), r_iter);
+		case DICTIONARY: return engine::next_key(VariantAccess::get<Dictionary>(*this), r_iter);
 		case OBJECT: {
 			Object *object = get_validated_object();
 			r_valid = object != nullptr;
@@ -397,8 +379,7 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 			r_iter = state[0];
 			return true;
 		}
-		default:
-			break;
+		default: break;
 	}
 	bool more = false;
 	r_valid = with_list(
@@ -415,15 +396,13 @@ Variant Variant::iter_get(const Variant &p_iter, bool &r_valid) const {
 		case VECTOR2I:
 		case VECTOR3:
 		case VECTOR3I:
-		case DICTIONARY:
-			return p_iter;
+		case DICTIONARY: return p_iter;
 		case OBJECT: {
 			Object *object = get_validated_object();
 			r_valid = object != nullptr;
 			return object ? object->call("_iter_get", p_iter) : Variant();
 		}
-		default:
-			break;
+		default: break;
 	}
 	bool out_of_bounds = false;
 	return get_indexed(p_iter, r_valid, out_of_bounds);

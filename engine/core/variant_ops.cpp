@@ -33,33 +33,15 @@ bool on_whole(Op p_op, int64_t a, int64_t b, Variant &r) {
 	const uint64_t ua = (uint64_t)a;
 	const uint64_t ub = (uint64_t)b;
 	switch (p_op) {
-		case Variant::OP_EQUAL:
-			r = a == b;
-			return true;
-		case Variant::OP_NOT_EQUAL:
-			r = a != b;
-			return true;
-		case Variant::OP_LESS:
-			r = a < b;
-			return true;
-		case Variant::OP_LESS_EQUAL:
-			r = a <= b;
-			return true;
-		case Variant::OP_GREATER:
-			r = a > b;
-			return true;
-		case Variant::OP_GREATER_EQUAL:
-			r = a >= b;
-			return true;
-		case Variant::OP_ADD:
-			r = (int64_t)(ua + ub);
-			return true;
-		case Variant::OP_SUBTRACT:
-			r = (int64_t)(ua - ub);
-			return true;
-		case Variant::OP_MULTIPLY:
-			r = (int64_t)(ua * ub);
-			return true;
+		case Variant::OP_EQUAL: r = a == b; return true;
+		case Variant::OP_NOT_EQUAL: r = a != b; return true;
+		case Variant::OP_LESS: r = a < b; return true;
+		case Variant::OP_LESS_EQUAL: r = a <= b; return true;
+		case Variant::OP_GREATER: r = a > b; return true;
+		case Variant::OP_GREATER_EQUAL: r = a >= b; return true;
+		case Variant::OP_ADD: r = (int64_t)(ua + ub); return true;
+		case Variant::OP_SUBTRACT: r = (int64_t)(ua - ub); return true;
+		case Variant::OP_MULTIPLY: r = (int64_t)(ua * ub); return true;
 		case Variant::OP_DIVIDE:
 			if (b == 0) {
 				r = "Division by zero error";
@@ -74,9 +56,7 @@ bool on_whole(Op p_op, int64_t a, int64_t b, Variant &r) {
 			}
 			r = b == -1 ? 0 : a % b;
 			return true;
-		case Variant::OP_POWER:
-			r = b < 0 ? (int64_t)std::pow((double)a, (double)b) : whole_power(a, b);
-			return true;
+		case Variant::OP_POWER: r = b < 0 ? (int64_t)std::pow((double)a, (double)b) : whole_power(a, b); return true;
 		case Variant::OP_SHIFT_LEFT:
 		case Variant::OP_SHIFT_RIGHT:
 			if (a < 0 || b < 0 || b > 63) {
@@ -85,57 +65,27 @@ bool on_whole(Op p_op, int64_t a, int64_t b, Variant &r) {
 			}
 			r = p_op == Variant::OP_SHIFT_LEFT ? (int64_t)(ua << b) : a >> b;
 			return true;
-		case Variant::OP_BIT_AND:
-			r = a & b;
-			return true;
-		case Variant::OP_BIT_OR:
-			r = a | b;
-			return true;
-		case Variant::OP_BIT_XOR:
-			r = a ^ b;
-			return true;
-		default:
-			return false;
+		case Variant::OP_BIT_AND: r = a & b; return true;
+		case Variant::OP_BIT_OR: r = a | b; return true;
+		case Variant::OP_BIT_XOR: r = a ^ b; return true;
+		default: return false;
 	}
 }
 
 bool on_real(Op p_op, double a, double b, Variant &r) {
 	switch (p_op) {
-		case Variant::OP_EQUAL:
-			r = a == b;
-			return true;
-		case Variant::OP_NOT_EQUAL:
-			r = a != b;
-			return true;
-		case Variant::OP_LESS:
-			r = a < b;
-			return true;
-		case Variant::OP_LESS_EQUAL:
-			r = a <= b;
-			return true;
-		case Variant::OP_GREATER:
-			r = a > b;
-			return true;
-		case Variant::OP_GREATER_EQUAL:
-			r = a >= b;
-			return true;
-		case Variant::OP_ADD:
-			r = a + b;
-			return true;
-		case Variant::OP_SUBTRACT:
-			r = a - b;
-			return true;
-		case Variant::OP_MULTIPLY:
-			r = a * b;
-			return true;
-		case Variant::OP_DIVIDE:
-			r = a / b;
-			return true;
-		case Variant::OP_POWER:
-			r = std::pow(a, b);
-			return true;
-		default:
-			return false;
+		case Variant::OP_EQUAL: r = a == b; return true;
+		case Variant::OP_NOT_EQUAL: r = a != b; return true;
+		case Variant::OP_LESS: r = a < b; return true;
+		case Variant::OP_LESS_EQUAL: r = a <= b; return true;
+		case Variant::OP_GREATER: r = a > b; return true;
+		case Variant::OP_GREATER_EQUAL: r = a >= b; return true;
+		case Variant::OP_ADD: r = a + b; return true;
+		case Variant::OP_SUBTRACT: r = a - b; return true;
+		case Variant::OP_MULTIPLY: r = a * b; return true;
+		case Variant::OP_DIVIDE: r = a / b; return true;
+		case Variant::OP_POWER: r = std::pow(a, b); return true;
+		default: return false;
 	}
 }
 
@@ -204,8 +154,7 @@ bool combine(Op p_op, const A &a, const B &b, Variant &r) {
 				return true;
 			}
 			return false;
-		default:
-			return false;
+		default: return false;
 	}
 }
 
@@ -246,17 +195,10 @@ bool with_packed(Op p_op, const Variant &p_a, const Variant &p_b, Variant &r) {
 	const T &a = VariantAccess::get<T>(p_a);
 	const T &b = VariantAccess::get<T>(p_b);
 	switch (p_op) {
-		case Variant::OP_EQUAL:
-			r = a == b;
-			return true;
-		case Variant::OP_NOT_EQUAL:
-			r = a != b;
-			return true;
-		case Variant::OP_ADD:
-			r = a + b;
-			return true;
-		default:
-			return false;
+		case Variant::OP_EQUAL: r = a == b; return true;
+		case Variant::OP_NOT_EQUAL: r = a != b; return true;
+		case Variant::OP_ADD: r = a + b; return true;
+		default: return false;
 	}
 }
 
@@ -286,17 +228,14 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 			return with_second<int64_t, Vector2, Vector2i, Vector3, Vector3i, Vector4, Vector4i, Quaternion, Color>(
 					p_op, a.operator int64_t(), b, r);
 		case Variant::FLOAT:
-			return with_second<double, Vector2, Vector3, Vector4, Quaternion, Color>(
-					p_op, a.operator double(), b, r);
+			return with_second<double, Vector2, Vector3, Vector4, Quaternion, Color>(p_op, a.operator double(), b, r);
 		case Variant::VECTOR2:
 			return with_second<Vector2, Vector2, double, int64_t, Transform2D>(
 					p_op, VariantAccess::get<Vector2>(a), b, r);
 		case Variant::VECTOR2I:
 			return with_second<Vector2i, Vector2i, int64_t>(p_op, VariantAccess::get<Vector2i>(a), b, r);
-		case Variant::RECT2:
-			return with_second<Rect2, Rect2, Transform2D>(p_op, VariantAccess::get<Rect2>(a), b, r);
-		case Variant::RECT2I:
-			return with_second<Rect2i, Rect2i>(p_op, VariantAccess::get<Rect2i>(a), b, r);
+		case Variant::RECT2: return with_second<Rect2, Rect2, Transform2D>(p_op, VariantAccess::get<Rect2>(a), b, r);
+		case Variant::RECT2I: return with_second<Rect2i, Rect2i>(p_op, VariantAccess::get<Rect2i>(a), b, r);
 		case Variant::VECTOR3:
 			return with_second<Vector3, Vector3, double, int64_t, Basis, Quaternion, Transform3D>(
 					p_op, VariantAccess::get<Vector3>(a), b, r);
@@ -309,13 +248,11 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 			return with_second<Vector4, Vector4, double, int64_t>(p_op, VariantAccess::get<Vector4>(a), b, r);
 		case Variant::VECTOR4I:
 			return with_second<Vector4i, Vector4i, int64_t>(p_op, VariantAccess::get<Vector4i>(a), b, r);
-		case Variant::PLANE:
-			return with_second<Plane, Plane>(p_op, VariantAccess::get<Plane>(a), b, r);
+		case Variant::PLANE: return with_second<Plane, Plane>(p_op, VariantAccess::get<Plane>(a), b, r);
 		case Variant::QUATERNION:
 			return with_second<Quaternion, Quaternion, Vector3, double, int64_t>(
 					p_op, VariantAccess::get<Quaternion>(a), b, r);
-		case Variant::AABB:
-			return with_second<AABB, AABB>(p_op, VariantAccess::get<AABB>(a), b, r);
+		case Variant::AABB: return with_second<AABB, AABB>(p_op, VariantAccess::get<AABB>(a), b, r);
 		case Variant::BASIS:
 			return with_second<Basis, Basis, Vector3, double, int64_t>(p_op, VariantAccess::get<Basis>(a), b, r);
 		case Variant::TRANSFORM3D:
@@ -325,20 +262,14 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 			return with_second<Projection, Projection, Vector4>(p_op, VariantAccess::get<Projection>(a), b, r);
 		case Variant::COLOR:
 			return with_second<Color, Color, double, int64_t>(p_op, VariantAccess::get<Color>(a), b, r);
-		case Variant::NODE_PATH:
-			return with_second<NodePath, NodePath>(p_op, VariantAccess::get<NodePath>(a), b, r);
-		case Variant::RID:
-			return with_second<RID, RID>(p_op, VariantAccess::get<RID>(a), b, r);
-		case Variant::CALLABLE:
-			return with_second<Callable, Callable>(p_op, VariantAccess::get<Callable>(a), b, r);
-		case Variant::SIGNAL:
-			return with_second<Signal, Signal>(p_op, VariantAccess::get<Signal>(a), b, r);
+		case Variant::NODE_PATH: return with_second<NodePath, NodePath>(p_op, VariantAccess::get<NodePath>(a), b, r);
+		case Variant::RID: return with_second<RID, RID>(p_op, VariantAccess::get<RID>(a), b, r);
+		case Variant::CALLABLE: return with_second<Callable, Callable>(p_op, VariantAccess::get<Callable>(a), b, r);
+		case Variant::SIGNAL: return with_second<Signal, Signal>(p_op, VariantAccess::get<Signal>(a), b, r);
 		case Variant::DICTIONARY:
 			return with_second<Dictionary, Dictionary>(p_op, VariantAccess::get<Dictionary>(a), b, r);
-		case Variant::ARRAY:
-			return with_second<Array, Array>(p_op, VariantAccess::get<Array>(a), b, r);
-		default:
-			break;
+		case Variant::ARRAY: return with_second<Array, Array>(p_op, VariantAccess::get<Array>(a), b, r);
+		default: break;
 	}
 	if (a.get_type() == Variant::PACKED_VECTOR2_ARRAY && b.get_type() == Variant::TRANSFORM2D) {
 		return with_second<PackedVector2Array, Transform2D>(p_op, VariantAccess::get<PackedVector2Array>(a), b, r);
@@ -350,28 +281,17 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 		return false;
 	}
 	switch (a.get_type()) {
-		case Variant::PACKED_BYTE_ARRAY:
-			return with_packed<PackedByteArray>(p_op, a, b, r);
-		case Variant::PACKED_INT32_ARRAY:
-			return with_packed<PackedInt32Array>(p_op, a, b, r);
-		case Variant::PACKED_INT64_ARRAY:
-			return with_packed<PackedInt64Array>(p_op, a, b, r);
-		case Variant::PACKED_FLOAT32_ARRAY:
-			return with_packed<PackedFloat32Array>(p_op, a, b, r);
-		case Variant::PACKED_FLOAT64_ARRAY:
-			return with_packed<PackedFloat64Array>(p_op, a, b, r);
-		case Variant::PACKED_STRING_ARRAY:
-			return with_packed<PackedStringArray>(p_op, a, b, r);
-		case Variant::PACKED_VECTOR2_ARRAY:
-			return with_packed<PackedVector2Array>(p_op, a, b, r);
-		case Variant::PACKED_VECTOR3_ARRAY:
-			return with_packed<PackedVector3Array>(p_op, a, b, r);
-		case Variant::PACKED_COLOR_ARRAY:
-			return with_packed<PackedColorArray>(p_op, a, b, r);
-		case Variant::PACKED_VECTOR4_ARRAY:
-			return with_packed<PackedVector4Array>(p_op, a, b, r);
-		default:
-			return false;
+		case Variant::PACKED_BYTE_ARRAY: return with_packed<PackedByteArray>(p_op, a, b, r);
+		case Variant::PACKED_INT32_ARRAY: return with_packed<PackedInt32Array>(p_op, a, b, r);
+		case Variant::PACKED_INT64_ARRAY: return with_packed<PackedInt64Array>(p_op, a, b, r);
+		case Variant::PACKED_FLOAT32_ARRAY: return with_packed<PackedFloat32Array>(p_op, a, b, r);
+		case Variant::PACKED_FLOAT64_ARRAY: return with_packed<PackedFloat64Array>(p_op, a, b, r);
+		case Variant::PACKED_STRING_ARRAY: return with_packed<PackedStringArray>(p_op, a, b, r);
+		case Variant::PACKED_VECTOR2_ARRAY: return with_packed<PackedVector2Array>(p_op, a, b, r);
+		case Variant::PACKED_VECTOR3_ARRAY: return with_packed<PackedVector3Array>(p_op, a, b, r);
+		case Variant::PACKED_COLOR_ARRAY: return with_packed<PackedColorArray>(p_op, a, b, r);
+		case Variant::PACKED_VECTOR4_ARRAY: return with_packed<PackedVector4Array>(p_op, a, b, r);
+		default: return false;
 	}
 }
 
@@ -397,41 +317,18 @@ bool on_objects(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 
 bool negate(const Variant &a, Variant &r) {
 	switch (a.get_type()) {
-		case Variant::INT:
-			r = (int64_t)(0 - (uint64_t)a.operator int64_t());
-			return true;
-		case Variant::FLOAT:
-			r = -a.operator double();
-			return true;
-		case Variant::VECTOR2:
-			r = -a.operator Vector2();
-			return true;
-		case Variant::VECTOR2I:
-			r = -a.operator Vector2i();
-			return true;
-		case Variant::VECTOR3:
-			r = -a.operator Vector3();
-			return true;
-		case Variant::VECTOR3I:
-			r = -a.operator Vector3i();
-			return true;
-		case Variant::VECTOR4:
-			r = -a.operator Vector4();
-			return true;
-		case Variant::VECTOR4I:
-			r = -a.operator Vector4i();
-			return true;
-		case Variant::PLANE:
-			r = -a.operator Plane();
-			return true;
-		case Variant::QUATERNION:
-			r = -a.operator Quaternion();
-			return true;
-		case Variant::COLOR:
-			r = -a.operator Color();
-			return true;
-		default:
-			return false;
+		case Variant::INT: r = (int64_t)(0 - (uint64_t)a.operator int64_t()); return true;
+		case Variant::FLOAT: r = -a.operator double(); return true;
+		case Variant::VECTOR2: r = -a.operator Vector2(); return true;
+		case Variant::VECTOR2I: r = -a.operator Vector2i(); return true;
+		case Variant::VECTOR3: r = -a.operator Vector3(); return true;
+		case Variant::VECTOR3I: r = -a.operator Vector3i(); return true;
+		case Variant::VECTOR4: r = -a.operator Vector4(); return true;
+		case Variant::VECTOR4I: r = -a.operator Vector4i(); return true;
+		case Variant::PLANE: r = -a.operator Plane(); return true;
+		case Variant::QUATERNION: r = -a.operator Quaternion(); return true;
+		case Variant::COLOR: r = -a.operator Color(); return true;
+		default: return false;
 	}
 }
 
@@ -444,33 +341,18 @@ void Variant::evaluate(const Operator &p_op, const Variant &a, const Variant &b,
 		return;
 	}
 	switch (p_op) {
-		case OP_AND:
-			r_ret = a.booleanize() && b.booleanize();
-			return;
-		case OP_OR:
-			r_ret = a.booleanize() || b.booleanize();
-			return;
-		case OP_XOR:
-			r_ret = a.booleanize() != b.booleanize();
-			return;
-		case OP_NOT:
-			r_ret = !a.booleanize();
-			return;
-		case OP_IN:
-			r_ret = b.in(a, &r_valid);
-			return;
-		case OP_NEGATE:
-			r_valid = negate(a, r_ret);
-			return;
-		case OP_POSITIVE:
-			r_ret = a;
-			return;
+		case OP_AND: r_ret = a.booleanize() && b.booleanize(); return;
+		case OP_OR: r_ret = a.booleanize() || b.booleanize(); return;
+		case OP_XOR: r_ret = a.booleanize() != b.booleanize(); return;
+		case OP_NOT: r_ret = !a.booleanize(); return;
+		case OP_IN: r_ret = b.in(a, &r_valid); return;
+		case OP_NEGATE: r_valid = negate(a, r_ret); return;
+		case OP_POSITIVE: r_ret = a; return;
 		case OP_BIT_NEGATE:
 			r_valid = a.type == INT;
 			r_ret = ~a.operator int64_t();
 			return;
-		default:
-			break;
+		default: break;
 	}
 	if (is_number(a.type) && is_number(b.type)) {
 		r_valid = on_real(p_op, a, b, r_ret);

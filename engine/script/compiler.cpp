@@ -64,18 +64,15 @@ int FunctionCompiler::type_index(const ValueType &p_type) {
 
 int FunctionCompiler::address_of(const Operand &p_operand) {
 	switch (p_operand.kind) {
-		case Operand::VALUE:
-			return p_operand.address;
-		case Operand::CONST:
-			return constant(p_operand.value);
+		case Operand::VALUE: return p_operand.address;
+		case Operand::CONST: return constant(p_operand.value);
 		case Operand::CLASS: {
 			const Operand place = temporary(Variant::OBJECT);
 			out.class_ids.push_back(p_operand.code->script_id);
 			emit(Op::GET_CLASS, place.address, 0, (int)out.class_ids.size() - 1);
 			return place.address;
 		}
-		case Operand::TYPE:
-			break;
+		case Operand::TYPE: break;
 	}
 	fail("\"" + p_operand.type.shown() + "\" is a type and can't be used as a value.");
 }
@@ -215,17 +212,11 @@ Operand FunctionCompiler::expression(const ExpressionNode &p_node, const ValueTy
 			literal.type = ValueType(p_node.value.get_type());
 			return literal;
 		}
-		case ExpressionNode::NAME:
-			return named(p_node.name);
-		case ExpressionNode::SELF:
-			need_self("\"self\"");
-			return self_operand();
-		case ExpressionNode::SUPER:
-			fail("\"super\" can only be called.");
-		case ExpressionNode::ARRAY:
-			return array(p_node, p_wanted);
-		case ExpressionNode::DICTIONARY:
-			return dictionary(p_node, p_wanted);
+		case ExpressionNode::NAME: return named(p_node.name);
+		case ExpressionNode::SELF: need_self("\"self\""); return self_operand();
+		case ExpressionNode::SUPER: fail("\"super\" can only be called.");
+		case ExpressionNode::ARRAY: return array(p_node, p_wanted);
+		case ExpressionNode::DICTIONARY: return dictionary(p_node, p_wanted);
 		case ExpressionNode::NODE: {
 			static const StringName get_node("get_node");
 			if (!native_method(in.native, get_node)) {
@@ -249,10 +240,8 @@ Operand FunctionCompiler::expression(const ExpressionNode &p_node, const ValueTy
 			line = p_node.line;
 			return member_of(base, p_node.name);
 		}
-		case ExpressionNode::INDEX:
-			return index(p_node);
-		case ExpressionNode::CALL:
-			return call(p_node);
+		case ExpressionNode::INDEX: return index(p_node);
+		case ExpressionNode::CALL: return call(p_node);
 		case ExpressionNode::UNARY: {
 			const Operand value = expression(*p_node.parts[0]);
 			line = p_node.line;
@@ -270,10 +259,8 @@ Operand FunctionCompiler::expression(const ExpressionNode &p_node, const ValueTy
 			return operation(Variant::OP_NOT, operation(Variant::OP_IN, left, right), known(Variant()), true);
 		}
 		case ExpressionNode::AND:
-		case ExpressionNode::OR:
-			return both(p_node);
-		case ExpressionNode::TERNARY:
-			return choice(p_node, p_wanted);
+		case ExpressionNode::OR: return both(p_node);
+		case ExpressionNode::TERNARY: return choice(p_node, p_wanted);
 		case ExpressionNode::CAST:
 		case ExpressionNode::TYPE_TEST: {
 			const Operand value = expression(*p_node.parts[0]);
@@ -297,8 +284,7 @@ Operand FunctionCompiler::expression(const ExpressionNode &p_node, const ValueTy
 			emit(Op::AWAIT, result.address, from);
 			return result;
 		}
-		case ExpressionNode::LAMBDA:
-			return lambda(p_node);
+		case ExpressionNode::LAMBDA: return lambda(p_node);
 	}
 	fail("This expression isn't supported.");
 }
@@ -419,32 +405,17 @@ Operand FunctionCompiler::index(const ExpressionNode &p_node) {
 			}
 			break;
 		case Variant::STRING:
-		case Variant::PACKED_STRING_ARRAY:
-			type = Variant::STRING;
-			break;
+		case Variant::PACKED_STRING_ARRAY: type = Variant::STRING; break;
 		case Variant::PACKED_BYTE_ARRAY:
 		case Variant::PACKED_INT32_ARRAY:
-		case Variant::PACKED_INT64_ARRAY:
-			type = Variant::INT;
-			break;
+		case Variant::PACKED_INT64_ARRAY: type = Variant::INT; break;
 		case Variant::PACKED_FLOAT32_ARRAY:
-		case Variant::PACKED_FLOAT64_ARRAY:
-			type = Variant::FLOAT;
-			break;
-		case Variant::PACKED_VECTOR2_ARRAY:
-			type = Variant::VECTOR2;
-			break;
-		case Variant::PACKED_VECTOR3_ARRAY:
-			type = Variant::VECTOR3;
-			break;
-		case Variant::PACKED_VECTOR4_ARRAY:
-			type = Variant::VECTOR4;
-			break;
-		case Variant::PACKED_COLOR_ARRAY:
-			type = Variant::COLOR;
-			break;
-		default:
-			break;
+		case Variant::PACKED_FLOAT64_ARRAY: type = Variant::FLOAT; break;
+		case Variant::PACKED_VECTOR2_ARRAY: type = Variant::VECTOR2; break;
+		case Variant::PACKED_VECTOR3_ARRAY: type = Variant::VECTOR3; break;
+		case Variant::PACKED_VECTOR4_ARRAY: type = Variant::VECTOR4; break;
+		case Variant::PACKED_COLOR_ARRAY: type = Variant::COLOR; break;
+		default: break;
 	}
 	const int from = address_of(base);
 	const int by = address_of(key);
@@ -535,14 +506,10 @@ Operand FunctionCompiler::call(const ExpressionNode &p_node) {
 	}
 	line = p_node.line;
 	switch (callee.kind) {
-		case ExpressionNode::NAME:
-			return call_by_name(callee.name, arguments);
-		case ExpressionNode::SUPER:
-			return call_super(callee, arguments);
-		case ExpressionNode::MEMBER:
-			return call_member(callee, base, arguments);
-		default:
-			fail("Cannot call on an expression. Use \".call()\" if it's a Callable.");
+		case ExpressionNode::NAME: return call_by_name(callee.name, arguments);
+		case ExpressionNode::SUPER: return call_super(callee, arguments);
+		case ExpressionNode::MEMBER: return call_member(callee, base, arguments);
+		default: fail("Cannot call on an expression. Use \".call()\" if it's a Callable.");
 	}
 }
 

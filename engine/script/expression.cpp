@@ -152,24 +152,18 @@ class FormulaParser {
 
 	FormulaPtr parse_value() {
 		switch (token.type) {
-			case Token::MINUS:
-				return parse_unary(Variant::OP_NEGATE, 2);
-			case Token::PLUS:
-				return parse_unary(Variant::OP_POSITIVE, 2);
-			case Token::TILDE:
-				return parse_unary(Variant::OP_BIT_NEGATE, 1);
+			case Token::MINUS: return parse_unary(Variant::OP_NEGATE, 2);
+			case Token::PLUS: return parse_unary(Variant::OP_POSITIVE, 2);
+			case Token::TILDE: return parse_unary(Variant::OP_BIT_NEGATE, 1);
 			case Token::NOT:
-			case Token::BANG:
-				return parse_unary(Variant::OP_NOT, 12);
+			case Token::BANG: return parse_unary(Variant::OP_NOT, 12);
 			case Token::LITERAL: {
 				FormulaPtr value = made(Formula::VALUE);
 				value->value = token.value;
 				token = tokens.next();
 				return value;
 			}
-			case Token::SELF:
-				token = tokens.next();
-				return made(Formula::SELF);
+			case Token::SELF: token = tokens.next(); return made(Formula::SELF);
 			case Token::PAREN_OPEN: {
 				token = tokens.next();
 				FormulaPtr inner = parse(LOOSEST);
@@ -184,11 +178,8 @@ class FormulaParser {
 				parse_list(*list, Token::BRACKET_CLOSE, "Expected ',' or ']'");
 				return list;
 			}
-			case Token::BRACE_OPEN:
-				token = tokens.next();
-				return parse_dictionary();
-			default:
-				break;
+			case Token::BRACE_OPEN: token = tokens.next(); return parse_dictionary();
+			default: break;
 		}
 		if (token.name.is_empty()) {
 			fail("Expected expression.");
@@ -288,9 +279,7 @@ struct Run {
 
 	bool work_out(const Formula &p_formula, Variant &r_result) {
 		switch (p_formula.kind) {
-			case Formula::VALUE:
-				r_result = p_formula.value;
-				return true;
+			case Formula::VALUE: r_result = p_formula.value; return true;
 			case Formula::INPUT:
 				if (p_formula.input >= inputs.size()) {
 					return fail("Invalid input " + itos(p_formula.input) + " (not passed) in expression");
@@ -303,8 +292,7 @@ struct Run {
 				}
 				r_result = self;
 				return true;
-			default:
-				break;
+			default: break;
 		}
 		Variant few[3];
 		std::vector<Variant> many;
@@ -358,8 +346,7 @@ struct Run {
 				r_result = table;
 				return true;
 			}
-			default:
-				return call(p_formula, r_values, r_result);
+			default: return call(p_formula, r_values, r_result);
 		}
 	}
 

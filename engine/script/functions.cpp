@@ -37,15 +37,9 @@ void len(Variant *, const Variant **p_args, int, Variant &r_result) {
 	const Variant &value = *p_args[0];
 	switch (value.get_type()) {
 		case Variant::STRING:
-		case Variant::STRING_NAME:
-			r_result = String(value).length();
-			return;
-		case Variant::DICTIONARY:
-			r_result = Dictionary(value).size();
-			return;
-		default:
-			r_result = Array(value).size();
-			return;
+		case Variant::STRING_NAME: r_result = String(value).length(); return;
+		case Variant::DICTIONARY: r_result = Dictionary(value).size(); return;
+		default: r_result = Array(value).size(); return;
 	}
 }
 

@@ -119,16 +119,11 @@ private:
 		switch (token.type) {
 			case Token::PAREN_OPEN:
 			case Token::BRACKET_OPEN:
-			case Token::BRACE_OPEN:
-				open_brackets++;
-				break;
+			case Token::BRACE_OPEN: open_brackets++; break;
 			case Token::PAREN_CLOSE:
 			case Token::BRACKET_CLOSE:
-			case Token::BRACE_CLOSE:
-				open_brackets--;
-				break;
-			default:
-				break;
+			case Token::BRACE_CLOSE: open_brackets--; break;
+			default: break;
 		}
 		token = tokens.next();
 	}
@@ -175,10 +170,8 @@ private:
 			case Token::PAREN_CLOSE:
 			case Token::BRACKET_CLOSE:
 			case Token::BRACE_CLOSE:
-			case Token::COMMA:
-				return true;
-			default:
-				return false;
+			case Token::COMMA: return true;
+			default: return false;
 		}
 	}
 
@@ -273,15 +266,9 @@ private:
 				parse_extends(r_class);
 				end_statement("superclass");
 				return;
-			case Token::CONST:
-				r_class.constants.push_back(parse_constant());
-				return;
-			case Token::ENUM:
-				r_class.enums.push_back(parse_enum());
-				return;
-			case Token::SIGNAL:
-				r_class.signals.push_back(parse_signal());
-				return;
+			case Token::CONST: r_class.constants.push_back(parse_constant()); return;
+			case Token::ENUM: r_class.enums.push_back(parse_enum()); return;
+			case Token::SIGNAL: r_class.signals.push_back(parse_signal()); return;
 			case Token::CLASS:
 				r_class.classes.push_back(parse_inner_class());
 				r_class.classes.back()->is_abstract = is_abstract;
@@ -290,8 +277,7 @@ private:
 				advance();
 				end_statement("\"pass\"");
 				return;
-			default:
-				break;
+			default: break;
 		}
 		const bool is_static = take(Token::STATIC);
 		if (sees(Token::FUNC)) {
@@ -733,8 +719,7 @@ private:
 				end_statement("\"assert\"");
 				return statement;
 			}
-			case Token::IF:
-				return parse_if();
+			case Token::IF: return parse_if();
 			case Token::WHILE: {
 				auto statement = made(StatementNode::WHILE);
 				statement->value = parse_expression();
@@ -755,8 +740,7 @@ private:
 				statement->block = parse_block();
 				return statement;
 			}
-			case Token::MATCH:
-				return parse_match();
+			case Token::MATCH: return parse_match();
 			case Token::FUNC:
 			case Token::CLASS:
 			case Token::ENUM:
@@ -764,10 +748,8 @@ private:
 			case Token::STATIC:
 			case Token::EXTENDS:
 			case Token::CLASS_NAME:
-			case Token::INDENT:
-				fail("Unexpected " + token.shown() + " in function body.");
-			default:
-				return parse_expression_statement();
+			case Token::INDENT: fail("Unexpected " + token.shown() + " in function body.");
+			default: return parse_expression_statement();
 		}
 	}
 
@@ -1009,8 +991,7 @@ private:
 				ExpressionPtr right = parse_expression(CONTENT_TEST);
 				return made(ExpressionNode::NOT_IN, std::move(r_left), std::move(right));
 			}
-			default:
-				break;
+			default: break;
 		}
 		for (const BinaryRule &rule : BINARY_RULES) {
 			if (!sees(rule.token)) {
@@ -1041,25 +1022,17 @@ private:
 
 	ExpressionPtr parse_prefix() {
 		switch (token.type) {
-			case Token::MINUS:
-				return parse_unary(Variant::OP_NEGATE, SIGN);
-			case Token::PLUS:
-				return parse_unary(Variant::OP_POSITIVE, SIGN);
-			case Token::TILDE:
-				return parse_unary(Variant::OP_BIT_NEGATE, BIT_NOT);
+			case Token::MINUS: return parse_unary(Variant::OP_NEGATE, SIGN);
+			case Token::PLUS: return parse_unary(Variant::OP_POSITIVE, SIGN);
+			case Token::TILDE: return parse_unary(Variant::OP_BIT_NEGATE, BIT_NOT);
 			case Token::NOT:
-			case Token::BANG:
-				return parse_unary(Variant::OP_NOT, LOGIC_NOT);
+			case Token::BANG: return parse_unary(Variant::OP_NOT, LOGIC_NOT);
 			case Token::AWAIT: {
 				advance();
 				return made(ExpressionNode::AWAIT, parse_expression(AWAIT));
 			}
-			case Token::FUNC:
-				advance();
-				return parse_lambda();
-			case Token::SELF:
-				advance();
-				return made(ExpressionNode::SELF);
+			case Token::FUNC: advance(); return parse_lambda();
+			case Token::SELF: advance(); return made(ExpressionNode::SELF);
 			case Token::NODE:
 			case Token::LITERAL: {
 				const auto kind = sees(Token::NODE) ? ExpressionNode::NODE : ExpressionNode::LITERAL;
@@ -1105,8 +1078,7 @@ private:
 				list->parts = parse_list(Token::BRACKET_CLOSE, "array elements");
 				return list;
 			}
-			case Token::BRACE_OPEN:
-				return parse_dictionary();
+			case Token::BRACE_OPEN: return parse_dictionary();
 			case Token::NAME:
 			case Token::MATCH: {
 				const StringName name = token.name;
@@ -1119,8 +1091,7 @@ private:
 				}
 				return expression;
 			}
-			default:
-				fail("Expected expression, found " + token.shown() + " instead.");
+			default: fail("Expected expression, found " + token.shown() + " instead.");
 		}
 	}
 

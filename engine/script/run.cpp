@@ -98,18 +98,12 @@ __attribute__((noinline)) bool operate_slowly(
 template <typename T>
 bool compare(Variant::Operator p_op, T p_a, T p_b) {
 	switch (p_op) {
-		case Variant::OP_EQUAL:
-			return p_a == p_b;
-		case Variant::OP_NOT_EQUAL:
-			return p_a != p_b;
-		case Variant::OP_LESS:
-			return p_a < p_b;
-		case Variant::OP_LESS_EQUAL:
-			return p_a <= p_b;
-		case Variant::OP_GREATER:
-			return p_a > p_b;
-		default:
-			return p_a >= p_b;
+		case Variant::OP_EQUAL: return p_a == p_b;
+		case Variant::OP_NOT_EQUAL: return p_a != p_b;
+		case Variant::OP_LESS: return p_a < p_b;
+		case Variant::OP_LESS_EQUAL: return p_a <= p_b;
+		case Variant::OP_GREATER: return p_a > p_b;
+		default: return p_a >= p_b;
 	}
 }
 
@@ -154,23 +148,16 @@ void put(Variant &r_to, const Variant &p_value) {
 template <typename T>
 bool reckon(Variant::Operator p_op, T p_a, T p_b, Variant &r_result) {
 	switch (p_op) {
-		case Variant::OP_ADD:
-			put(r_result, T(p_a + p_b));
-			return true;
-		case Variant::OP_SUBTRACT:
-			put(r_result, T(p_a - p_b));
-			return true;
-		case Variant::OP_MULTIPLY:
-			put(r_result, T(p_a * p_b));
-			return true;
+		case Variant::OP_ADD: put(r_result, T(p_a + p_b)); return true;
+		case Variant::OP_SUBTRACT: put(r_result, T(p_a - p_b)); return true;
+		case Variant::OP_MULTIPLY: put(r_result, T(p_a * p_b)); return true;
 		case Variant::OP_DIVIDE:
 			if (std::is_integral_v<T> && p_b <= 0) {
 				return false;
 			}
 			put(r_result, T(p_a / p_b));
 			return true;
-		default:
-			break;
+		default: break;
 	}
 	if (p_op > Variant::OP_GREATER_EQUAL) {
 		return false;
@@ -600,9 +587,7 @@ Variant run(Frame &p_frame) {
 		const Instruction &step = code[p_frame.next++];
 		bool fine = true;
 		switch (step.op) {
-			case Op::MOVE:
-				put(p_frame.at(step.a), p_frame.at(step.b));
-				break;
+			case Op::MOVE: put(p_frame.at(step.a), p_frame.at(step.b)); break;
 			case Op::FIT: {
 				const ValueType &type = function.types[step.c];
 				Variant value = p_frame.at(step.b);
@@ -618,12 +603,8 @@ Variant run(Frame &p_frame) {
 				fine = operate(
 						(Variant::Operator)step.n, p_frame.at(step.b), p_frame.at(step.c), p_frame.at(step.a), error);
 				break;
-			case Op::TO_BOOL:
-				put(p_frame.at(step.a), p_frame.at(step.b).booleanize());
-				break;
-			case Op::JUMP:
-				p_frame.next = step.a;
-				break;
+			case Op::TO_BOOL: put(p_frame.at(step.a), p_frame.at(step.b).booleanize()); break;
+			case Op::JUMP: p_frame.next = step.a; break;
 			case Op::JUMP_IF:
 				if (p_frame.at(step.b).booleanize()) {
 					p_frame.next = step.a;
@@ -662,9 +643,7 @@ Variant run(Frame &p_frame) {
 			case Op::SET_INDEX:
 				fine = set_index(p_frame.at(step.a), p_frame.at(step.c), p_frame.at(step.b), error);
 				break;
-			case Op::CALL:
-				fine = call_method(p_frame, step, error);
-				break;
+			case Op::CALL: fine = call_method(p_frame, step, error); break;
 			case Op::CALL_SELF: {
 				// The object's own class may have overridden it.
 				const Function *called = p_frame.data->code->function(function.names[step.c]);
@@ -674,32 +653,16 @@ Variant run(Frame &p_frame) {
 			case Op::CALL_FUNCTION:
 				fine = call_script_function(p_frame, step, *function.functions[step.c], error);
 				break;
-			case Op::CALL_NATIVE:
-				fine = call_native(p_frame, step, error);
-				break;
+			case Op::CALL_NATIVE: fine = call_native(p_frame, step, error); break;
 			case Op::CALL_GLOBAL:
 			case Op::CALL_STATIC:
-			case Op::CONSTRUCT:
-				fine = call_builtin(p_frame, step, error);
-				break;
-			case Op::MAKE_ARRAY:
-				fine = make_array(p_frame, step, error);
-				break;
-			case Op::MAKE_DICTIONARY:
-				fine = make_dictionary(p_frame, step, error);
-				break;
-			case Op::MAKE_LAMBDA:
-				make_lambda(p_frame, step);
-				break;
-			case Op::MAKE_CALLABLE:
-				p_frame.at(step.a) = Callable(p_frame.self(), function.names[step.c]);
-				break;
-			case Op::MAKE_SIGNAL:
-				p_frame.at(step.a) = Signal(p_frame.self(), function.names[step.c]);
-				break;
-			case Op::GET_CLASS:
-				p_frame.at(step.a) = ObjectDB::get_instance(function.class_ids[step.c]);
-				break;
+			case Op::CONSTRUCT: fine = call_builtin(p_frame, step, error); break;
+			case Op::MAKE_ARRAY: fine = make_array(p_frame, step, error); break;
+			case Op::MAKE_DICTIONARY: fine = make_dictionary(p_frame, step, error); break;
+			case Op::MAKE_LAMBDA: make_lambda(p_frame, step); break;
+			case Op::MAKE_CALLABLE: p_frame.at(step.a) = Callable(p_frame.self(), function.names[step.c]); break;
+			case Op::MAKE_SIGNAL: p_frame.at(step.a) = Signal(p_frame.self(), function.names[step.c]); break;
+			case Op::GET_CLASS: p_frame.at(step.a) = ObjectDB::get_instance(function.class_ids[step.c]); break;
 			case Op::ITERATE:
 			case Op::ITERATE_NEXT: {
 				bool more = false;
@@ -730,22 +693,16 @@ Variant run(Frame &p_frame) {
 					p_frame.next = step.c;
 				}
 				break;
-			case Op::TYPE_TEST:
-				p_frame.at(step.a) = function.types[step.c].has(p_frame.at(step.b));
-				break;
+			case Op::TYPE_TEST: p_frame.at(step.a) = function.types[step.c].has(p_frame.at(step.b)); break;
 			case Op::CAST: {
 				Variant result;
 				fine = cast(p_frame.at(step.b), function.types[step.c], result, error);
 				p_frame.at(step.a) = std::move(result);
 				break;
 			}
-			case Op::MATCHES:
-				p_frame.at(step.a) = matches(p_frame.at(step.b), p_frame.at(step.c));
-				break;
+			case Op::MATCHES: p_frame.at(step.a) = matches(p_frame.at(step.b), p_frame.at(step.c)); break;
 			case Op::MATCHES_LIST:
-			case Op::MATCHES_TABLE:
-				p_frame.at(step.a) = matches_shape(p_frame.at(step.b), step);
-				break;
+			case Op::MATCHES_TABLE: p_frame.at(step.a) = matches_shape(p_frame.at(step.b), step); break;
 			case Op::AWAIT: {
 				Variant state;
 				fine = await(p_frame, step, state, error);
@@ -895,12 +852,9 @@ String call_error_text(const GDExtensionCallError &p_error, const String &p_wher
 		case GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS:
 		case GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS:
 			return "Invalid call to " + p_where + ". Expected " + itos(p_error.expected) + " argument(s).";
-		case GDEXTENSION_CALL_ERROR_INVALID_METHOD:
-			return "Invalid call. Nonexistent " + p_where + ".";
-		case GDEXTENSION_CALL_ERROR_INSTANCE_IS_NULL:
-			return "Attempt to call " + p_where + " on a null instance.";
-		default:
-			return "Invalid call to " + p_where + ".";
+		case GDEXTENSION_CALL_ERROR_INVALID_METHOD: return "Invalid call. Nonexistent " + p_where + ".";
+		case GDEXTENSION_CALL_ERROR_INSTANCE_IS_NULL: return "Attempt to call " + p_where + " on a null instance.";
+		default: return "Invalid call to " + p_where + ".";
 	}
 }
 

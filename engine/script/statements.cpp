@@ -190,17 +190,14 @@ FunctionCompiler::Target FunctionCompiler::target(const ExpressionNode &p_node) 
 Operand FunctionCompiler::read(Target &r_target) {
 	line = r_target.node->line;
 	switch (r_target.kind) {
-		case Target::VALUE:
-			return r_target.place;
+		case Target::VALUE: return r_target.place;
 		case Target::VARIABLE:
 			if (!r_target.place.address) {
 				r_target.place = named(r_target.node->name);
 			}
 			return r_target.place;
-		case Target::NAMED:
-			return member_of(r_target.container, r_target.node->name);
-		case Target::INDEXED:
-			break;
+		case Target::NAMED: return member_of(r_target.container, r_target.node->name);
+		case Target::INDEXED: break;
 	}
 	Operand result = temporary(ValueType());
 	emit(Op::GET_INDEX, result.address, r_target.container.address, r_target.key);
@@ -367,11 +364,8 @@ void FunctionCompiler::statement(const StatementNode &p_node) {
 	line = p_node.line;
 	const int first_slot = next_slot;
 	switch (p_node.kind) {
-		case StatementNode::PASS:
-			return;
-		case StatementNode::VARIABLE:
-			local_variable(p_node.variable);
-			return;
+		case StatementNode::PASS: return;
+		case StatementNode::VARIABLE: local_variable(p_node.variable); return;
 		case StatementNode::CONSTANT: {
 			Function unused;
 			FunctionCompiler compiler(in, unused, this);
@@ -388,9 +382,7 @@ void FunctionCompiler::statement(const StatementNode &p_node) {
 			}
 			break;
 		}
-		case StatementNode::ASSIGN:
-			assign(p_node);
-			break;
+		case StatementNode::ASSIGN: assign(p_node); break;
 		case StatementNode::IF: {
 			const int to_else = emit(Op::JUMP_IF_NOT, 0, condition(*p_node.value));
 			block(p_node.block);
@@ -420,12 +412,8 @@ void FunctionCompiler::statement(const StatementNode &p_node) {
 			loops.pop_back();
 			return;
 		}
-		case StatementNode::FOR:
-			loop_over(p_node);
-			break;
-		case StatementNode::MATCH:
-			match(p_node);
-			break;
+		case StatementNode::FOR: loop_over(p_node); break;
+		case StatementNode::MATCH: match(p_node); break;
 		case StatementNode::BREAK:
 		case StatementNode::CONTINUE: {
 			const bool breaks = p_node.kind == StatementNode::BREAK;
@@ -585,11 +573,8 @@ void FunctionCompiler::collect_binds(const PatternNode &p_pattern) {
 void FunctionCompiler::pattern(const PatternNode &p_pattern, const Operand &p_subject, std::vector<int> &r_misses) {
 	line = p_pattern.line;
 	switch (p_pattern.kind) {
-		case PatternNode::WILDCARD:
-			return;
-		case PatternNode::BIND:
-			emit(Op::MOVE, find_local(p_pattern.name)->place.address, p_subject.address);
-			return;
+		case PatternNode::WILDCARD: return;
+		case PatternNode::BIND: emit(Op::MOVE, find_local(p_pattern.name)->place.address, p_subject.address); return;
 		case PatternNode::VALUE: {
 			const int value = address_of(expression(*p_pattern.value));
 			const Operand fits = temporary(Variant::BOOL);
@@ -598,8 +583,7 @@ void FunctionCompiler::pattern(const PatternNode &p_pattern, const Operand &p_su
 			return;
 		}
 		case PatternNode::ARRAY:
-		case PatternNode::DICTIONARY:
-			break;
+		case PatternNode::DICTIONARY: break;
 	}
 	const bool is_list = p_pattern.kind == PatternNode::ARRAY;
 	const Operand fits = temporary(Variant::BOOL);

@@ -74,22 +74,14 @@ constexpr Sign SIGNS[] = {{"**=", Token::POWER_ASSIGN}, {"<<=", Token::SHIFT_LEF
 
 String TokenData::shown() const {
 	switch (type) {
-		case Token::END:
-			return "end of file";
-		case Token::NEWLINE:
-			return "end of line";
-		case Token::INDENT:
-			return "indent";
-		case Token::DEDENT:
-			return "end of block";
-		case Token::LITERAL:
-			return "literal";
-		case Token::NODE:
-			return "node path";
-		case Token::ANNOTATION:
-			return "\"@" + String(name) + "\"";
-		default:
-			break;
+		case Token::END: return "end of file";
+		case Token::NEWLINE: return "end of line";
+		case Token::INDENT: return "indent";
+		case Token::DEDENT: return "end of block";
+		case Token::LITERAL: return "literal";
+		case Token::NODE: return "node path";
+		case Token::ANNOTATION: return "\"@" + String(name) + "\"";
+		default: break;
 	}
 	if (!name.is_empty()) {
 		return "\"" + String(name) + "\"";
@@ -111,12 +103,8 @@ TokenData Tokens::next() {
 		case Token::SELF:
 		case Token::PAREN_CLOSE:
 		case Token::BRACKET_CLOSE:
-		case Token::BRACE_CLOSE:
-			after_operand = true;
-			break;
-		default:
-			after_operand = false;
-			break;
+		case Token::BRACE_CLOSE: after_operand = true; break;
+		default: after_operand = false; break;
 	}
 	return token;
 }
@@ -317,16 +305,11 @@ Token Tokens::read_sign() {
 		switch (sign.type) {
 			case Token::PAREN_OPEN:
 			case Token::BRACKET_OPEN:
-			case Token::BRACE_OPEN:
-				brackets++;
-				break;
+			case Token::BRACE_OPEN: brackets++; break;
 			case Token::PAREN_CLOSE:
 			case Token::BRACKET_CLOSE:
-			case Token::BRACE_CLOSE:
-				brackets -= brackets > 0;
-				break;
-			default:
-				break;
+			case Token::BRACE_CLOSE: brackets -= brackets > 0; break;
+			default: break;
 		}
 		return sign.type;
 	}
@@ -418,53 +401,26 @@ void Tokens::read_escape(std::u32string &r_text) {
 	const char32_t code = peek();
 	at++;
 	switch (code) {
-		case 'a':
-			r_text += U'\a';
-			return;
-		case 'b':
-			r_text += U'\b';
-			return;
-		case 'f':
-			r_text += U'\f';
-			return;
-		case 'n':
-			r_text += U'\n';
-			return;
-		case 'r':
-			r_text += U'\r';
-			return;
-		case 't':
-			r_text += U'\t';
-			return;
-		case 'v':
-			r_text += U'\v';
-			return;
-		case '\'':
-			r_text += U'\'';
-			return;
-		case '"':
-			r_text += U'"';
-			return;
-		case '\\':
-			r_text += U'\\';
-			return;
-		case 'u':
-			r_text += read_hex(4);
-			return;
-		case 'U':
-			r_text += read_hex(6);
-			return;
+		case 'a': r_text += U'\a'; return;
+		case 'b': r_text += U'\b'; return;
+		case 'f': r_text += U'\f'; return;
+		case 'n': r_text += U'\n'; return;
+		case 'r': r_text += U'\r'; return;
+		case 't': r_text += U'\t'; return;
+		case 'v': r_text += U'\v'; return;
+		case '\'': r_text += U'\''; return;
+		case '"': r_text += U'"'; return;
+		case '\\': r_text += U'\\'; return;
+		case 'u': r_text += read_hex(4); return;
+		case 'U': r_text += read_hex(6); return;
 		case '\r':
 			if (peek() == '\n') {
 				at++;
 			}
 			line++;
 			return;
-		case '\n':
-			line++;
-			return;
-		default:
-			throw SyntaxError{line, "Invalid escape in string."};
+		case '\n': line++; return;
+		default: throw SyntaxError{line, "Invalid escape in string."};
 	}
 }
 

@@ -14,10 +14,8 @@ bool ValueType::is_plain() const {
 		case Variant::CALLABLE:
 		case Variant::SIGNAL:
 		case Variant::ARRAY:
-		case Variant::DICTIONARY:
-			return false;
-		default:
-			return true;
+		case Variant::DICTIONARY: return false;
+		default: return true;
 	}
 }
 
@@ -130,12 +128,9 @@ bool ValueType::has(const Variant &p_value) const {
 			}
 			return native.is_empty() || is_of_class(object, native);
 		}
-		case Variant::ARRAY:
-			return has_elements(*this, VariantAccess::get<Array>(p_value));
-		case Variant::DICTIONARY:
-			return has_elements(*this, VariantAccess::get<Dictionary>(p_value));
-		default:
-			return true;
+		case Variant::ARRAY: return has_elements(*this, VariantAccess::get<Array>(p_value));
+		case Variant::DICTIONARY: return has_elements(*this, VariantAccess::get<Dictionary>(p_value));
+		default: return true;
 	}
 }
 

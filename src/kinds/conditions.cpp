@@ -66,22 +66,14 @@ String SCVariableCondition::_summary() const {
 		return vformat(test == EQUALS ? "%s is empty" : "%s is not empty", variable_name);
 	}
 	switch (test) {
-		case NOT_EQUALS:
-			return vformat("%s != %s", variable_name, said(value));
-		case GREATER:
-			return vformat("%s > %s", variable_name, said(value));
-		case GREATER_OR_EQUAL:
-			return vformat("%s >= %s", variable_name, said(value));
-		case LESS:
-			return vformat("%s < %s", variable_name, said(value));
-		case LESS_OR_EQUAL:
-			return vformat("%s <= %s", variable_name, said(value));
-		case IS_TRUE:
-			return vformat("%s is true", variable_name);
-		case IS_FALSE:
-			return vformat("%s is false", variable_name);
-		default:
-			return vformat("%s == %s", variable_name, said(value));
+		case NOT_EQUALS: return vformat("%s != %s", variable_name, said(value));
+		case GREATER: return vformat("%s > %s", variable_name, said(value));
+		case GREATER_OR_EQUAL: return vformat("%s >= %s", variable_name, said(value));
+		case LESS: return vformat("%s < %s", variable_name, said(value));
+		case LESS_OR_EQUAL: return vformat("%s <= %s", variable_name, said(value));
+		case IS_TRUE: return vformat("%s is true", variable_name);
+		case IS_FALSE: return vformat("%s is false", variable_name);
+		default: return vformat("%s == %s", variable_name, said(value));
 	}
 }
 

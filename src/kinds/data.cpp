@@ -70,50 +70,28 @@ String SCMathAction::_summary() const {
 	const String b = second_variable.is_empty() ? number(second) : String(second_variable);
 	const String each_second = per_second && may_work_per_second() && repeats() ? " per second" : "";
 	switch (operation) {
-		case ADD:
-			return vformat("%s = %s + %s%s", store_in, a, b, each_second);
-		case SUBTRACT:
-			return vformat("%s = %s - %s%s", store_in, a, b, each_second);
-		case MULTIPLY:
-			return vformat("%s = %s x %s", store_in, a, b);
-		case DIVIDE:
-			return vformat("%s = %s / %s", store_in, a, b);
-		case MIN:
-			return vformat("%s = the smaller of %s and %s", store_in, a, b);
-		case MAX:
-			return vformat("%s = the larger of %s and %s", store_in, a, b);
-		case POW:
-			return vformat("%s = %s to the power of %s", store_in, a, b);
-		case ABS:
-			return vformat("%s = %s without its minus sign", store_in, a);
-		case ROUND:
-			return vformat("%s = %s rounded", store_in, a);
-		case FLOOR:
-			return vformat("%s = %s rounded down", store_in, a);
-		case CEIL:
-			return vformat("%s = %s rounded up", store_in, a);
-		case MODULO:
-			return vformat("%s = what is left of %s / %s", store_in, a, b);
-		case SIGN:
-			return vformat("%s = the sign of %s", store_in, a);
-		case LERP:
-			return vformat("%s = %s of the way from %s to %s%s", store_in, number(amount), a, b, each_second);
-		case MOVE_TOWARD:
-			return vformat("%s = %s moved %s toward %s%s", store_in, a, number(amount), b, each_second);
-		case WRAP:
-			return vformat("%s = %s wrapped into 0 to %s", store_in, a, b);
-		case ANGLE_DIFFERENCE:
-			return vformat("%s = the turn from %s to %s", store_in, a, b);
-		case SINE:
-			return vformat("%s = sine of %s", store_in, a);
-		case COSINE:
-			return vformat("%s = cosine of %s", store_in, a);
-		case TANGENT:
-			return vformat("%s = tangent of %s", store_in, a);
-		case ANGLE_OF_DIRECTION:
-			return vformat("%s = the angle of (%s, %s)", store_in, a, b);
-		default:
-			return vformat("%s = the square root of %s", store_in, a);
+		case ADD: return vformat("%s = %s + %s%s", store_in, a, b, each_second);
+		case SUBTRACT: return vformat("%s = %s - %s%s", store_in, a, b, each_second);
+		case MULTIPLY: return vformat("%s = %s x %s", store_in, a, b);
+		case DIVIDE: return vformat("%s = %s / %s", store_in, a, b);
+		case MIN: return vformat("%s = the smaller of %s and %s", store_in, a, b);
+		case MAX: return vformat("%s = the larger of %s and %s", store_in, a, b);
+		case POW: return vformat("%s = %s to the power of %s", store_in, a, b);
+		case ABS: return vformat("%s = %s without its minus sign", store_in, a);
+		case ROUND: return vformat("%s = %s rounded", store_in, a);
+		case FLOOR: return vformat("%s = %s rounded down", store_in, a);
+		case CEIL: return vformat("%s = %s rounded up", store_in, a);
+		case MODULO: return vformat("%s = what is left of %s / %s", store_in, a, b);
+		case SIGN: return vformat("%s = the sign of %s", store_in, a);
+		case LERP: return vformat("%s = %s of the way from %s to %s%s", store_in, number(amount), a, b, each_second);
+		case MOVE_TOWARD: return vformat("%s = %s moved %s toward %s%s", store_in, a, number(amount), b, each_second);
+		case WRAP: return vformat("%s = %s wrapped into 0 to %s", store_in, a, b);
+		case ANGLE_DIFFERENCE: return vformat("%s = the turn from %s to %s", store_in, a, b);
+		case SINE: return vformat("%s = sine of %s", store_in, a);
+		case COSINE: return vformat("%s = cosine of %s", store_in, a);
+		case TANGENT: return vformat("%s = tangent of %s", store_in, a);
+		case ANGLE_OF_DIRECTION: return vformat("%s = the angle of (%s, %s)", store_in, a, b);
+		default: return vformat("%s = the square root of %s", store_in, a);
 	}
 }
 

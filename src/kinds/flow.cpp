@@ -160,12 +160,9 @@ void SCSetVariableAction::_bind_methods() {
 String SCSetVariableAction::_summary() const {
 	const String each_second = per_second && adds_or_subtracts() && repeats() ? " per second" : "";
 	switch (operation) {
-		case TOGGLE:
-			return vformat("Toggle %s", variable_name);
-		case MULTIPLY:
-			return vformat("%s *= %s", variable_name, said(value));
-		case SUBTRACT:
-			return vformat("%s -= %s%s", variable_name, said(value), each_second);
+		case TOGGLE: return vformat("Toggle %s", variable_name);
+		case MULTIPLY: return vformat("%s *= %s", variable_name, said(value));
+		case SUBTRACT: return vformat("%s -= %s%s", variable_name, said(value), each_second);
 		case ADD: {
 			const bool is_number = value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
 			if (is_number && (double)value < 0 && is_typed_in("value")) {
@@ -175,8 +172,7 @@ String SCSetVariableAction::_summary() const {
 			}
 			return vformat("%s += %s%s", variable_name, said(value), each_second);
 		}
-		default:
-			return vformat("%s = %s", variable_name, said(value));
+		default: return vformat("%s = %s", variable_name, said(value));
 	}
 }
 

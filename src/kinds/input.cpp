@@ -48,23 +48,12 @@ String SCEventOnInputAction::_summary() const {
 	}
 	String moment;
 	switch (when) {
-		case JUST_PRESSED:
-			moment = "just pressed";
-			break;
-		case JUST_RELEASED:
-			moment = "just released";
-			break;
-		case PRESSED:
-			moment = "pressed";
-			break;
-		case DOUBLE_TAPPED:
-			moment = "double tapped";
-			break;
-		case HELD_FOR:
-			moment = vformat("held for %s s", number(seconds));
-			break;
-		default:
-			return "";
+		case JUST_PRESSED: moment = "just pressed"; break;
+		case JUST_RELEASED: moment = "just released"; break;
+		case PRESSED: moment = "pressed"; break;
+		case DOUBLE_TAPPED: moment = "double tapped"; break;
+		case HELD_FOR: moment = vformat("held for %s s", number(seconds)); break;
+		default: return "";
 	}
 	return vformat("%s %s%s sends %s", input_action, moment, only_while_inside.is_empty() ? "" : " beside it",
 				   name_or_pick_one(event_name)) +

@@ -92,23 +92,12 @@ void Color::set_hsv(float p_h, float p_s, float p_v, float p_alpha) {
 	const float falling = p_v * (1.0f - p_s * f);
 	const float rising = p_v * (1.0f - p_s * (1.0f - f));
 	switch (sixth) {
-		case 0:
-			*this = Color(p_v, rising, low, p_alpha);
-			return;
-		case 1:
-			*this = Color(falling, p_v, low, p_alpha);
-			return;
-		case 2:
-			*this = Color(low, p_v, rising, p_alpha);
-			return;
-		case 3:
-			*this = Color(low, falling, p_v, p_alpha);
-			return;
-		case 4:
-			*this = Color(rising, low, p_v, p_alpha);
-			return;
-		default:
-			*this = Color(p_v, low, falling, p_alpha);
+		case 0: *this = Color(p_v, rising, low, p_alpha); return;
+		case 1: *this = Color(falling, p_v, low, p_alpha); return;
+		case 2: *this = Color(low, p_v, rising, p_alpha); return;
+		case 3: *this = Color(low, falling, p_v, p_alpha); return;
+		case 4: *this = Color(rising, low, p_v, p_alpha); return;
+		default: *this = Color(p_v, low, falling, p_alpha);
 	}
 }
 Color Color::from_hsv(float p_h, float p_s, float p_v, float p_alpha) {

@@ -444,24 +444,12 @@ void Basis::set_euler(const Vector3 &p_euler, EulerOrder p_order) {
 	s = Math::sin(p_euler.z);
 	const Basis z(c, -s, 0, s, c, 0, 0, 0, 1);
 	switch (p_order) {
-		case EULER_ORDER_XYZ:
-			*this = x * (y * z);
-			return;
-		case EULER_ORDER_XZY:
-			*this = x * z * y;
-			return;
-		case EULER_ORDER_YXZ:
-			*this = y * x * z;
-			return;
-		case EULER_ORDER_YZX:
-			*this = y * z * x;
-			return;
-		case EULER_ORDER_ZXY:
-			*this = z * x * y;
-			return;
-		case EULER_ORDER_ZYX:
-			*this = z * y * x;
-			return;
+		case EULER_ORDER_XYZ: *this = x * (y * z); return;
+		case EULER_ORDER_XZY: *this = x * z * y; return;
+		case EULER_ORDER_YXZ: *this = y * x * z; return;
+		case EULER_ORDER_YZX: *this = y * z * x; return;
+		case EULER_ORDER_ZXY: *this = z * x * y; return;
+		case EULER_ORDER_ZYX: *this = z * y * x; return;
 	}
 	ERR_FAIL_MSG("Invalid Euler order parameter.");
 }

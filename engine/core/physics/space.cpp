@@ -76,9 +76,7 @@ void Solid::notification(int p_what) {
 				join();
 			}
 			break;
-		case Node::NOTIFICATION_EXIT_TREE:
-			leave(true);
-			break;
+		case Node::NOTIFICATION_EXIT_TREE: leave(true); break;
 		case Node::NOTIFICATION_DISABLED:
 			if (removed_when_disabled) {
 				leave(false);
@@ -89,11 +87,8 @@ void Solid::notification(int p_what) {
 				join();
 			}
 			break;
-		case Node3D::NOTIFICATION_TRANSFORM_CHANGED:
-			changed();
-			break;
-		default:
-			break;
+		case Node3D::NOTIFICATION_TRANSFORM_CHANGED: changed(); break;
+		default: break;
 	}
 }
 

@@ -64,16 +64,12 @@ String written_real(double p_value, const Hole &p_hole) {
 int parts_of_vector(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return 2;
+		case Variant::VECTOR2I: return 2;
 		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return 3;
+		case Variant::VECTOR3I: return 3;
 		case Variant::VECTOR4:
-		case Variant::VECTOR4I:
-			return 4;
-		default:
-			return 0;
+		case Variant::VECTOR4I: return 4;
+		default: return 0;
 	}
 }
 
@@ -117,17 +113,10 @@ String written_character(const Variant &p_value, bool &r_error) {
 /// Takes a flag or a digit of the width or the decimals; false when the character is none.
 bool read_flag(char32_t p_character, Hole &r_hole) {
 	switch (p_character) {
-		case '-':
-			r_hole.to_the_left = true;
-			return true;
-		case '+':
-			r_hole.show_plus = true;
-			return true;
-		case 'u':
-			r_hole.as_unsigned = true;
-			return true;
-		default:
-			break;
+		case '-': r_hole.to_the_left = true; return true;
+		case '+': r_hole.show_plus = true; return true;
+		case 'u': r_hole.as_unsigned = true; return true;
+		default: break;
 	}
 	if (p_character < '0' || p_character > '9') {
 		return false;

@@ -99,33 +99,19 @@ struct JsonWriter {
 			ERR_FAIL_MSG("JSON structure is too deep. Bailing.");
 		}
 		switch (p_value.get_type()) {
-			case Variant::NIL:
-				made += "null";
-				break;
-			case Variant::BOOL:
-				made += p_value.operator bool() ? "true" : "false";
-				break;
-			case Variant::INT:
-				made += String::num_int64(p_value);
-				break;
-			case Variant::FLOAT:
-				write_real(p_value);
-				break;
-			case Variant::DICTIONARY:
-				write_table(p_value, p_depth);
-				break;
+			case Variant::NIL: made += "null"; break;
+			case Variant::BOOL: made += p_value.operator bool() ? "true" : "false"; break;
+			case Variant::INT: made += String::num_int64(p_value); break;
+			case Variant::FLOAT: write_real(p_value); break;
+			case Variant::DICTIONARY: write_table(p_value, p_depth); break;
 			case Variant::ARRAY:
 			case Variant::PACKED_BYTE_ARRAY:
 			case Variant::PACKED_INT32_ARRAY:
 			case Variant::PACKED_INT64_ARRAY:
 			case Variant::PACKED_FLOAT32_ARRAY:
 			case Variant::PACKED_FLOAT64_ARRAY:
-			case Variant::PACKED_STRING_ARRAY:
-				write_list(p_value, p_depth);
-				break;
-			default:
-				write_text(p_value);
-				break;
+			case Variant::PACKED_STRING_ARRAY: write_list(p_value, p_depth); break;
+			default: write_text(p_value); break;
 		}
 	}
 };
@@ -361,22 +347,14 @@ static Variant to_typed_json(const Variant &p_value, int p_depth) {
 	};
 	switch (type) {
 		case Variant::NIL:
-		case Variant::BOOL:
-			return p_value;
-		case Variant::INT:
-			return tagged("i:");
-		case Variant::FLOAT:
-			return tagged("f:");
-		case Variant::STRING:
-			return tagged("s:");
-		case Variant::STRING_NAME:
-			return tagged("sn:");
-		case Variant::NODE_PATH:
-			return tagged("np:");
-		case Variant::ARRAY:
-			return items(p_value);
-		case Variant::PACKED_STRING_ARRAY:
-			return with_arguments(p_value);
+		case Variant::BOOL: return p_value;
+		case Variant::INT: return tagged("i:");
+		case Variant::FLOAT: return tagged("f:");
+		case Variant::STRING: return tagged("s:");
+		case Variant::STRING_NAME: return tagged("sn:");
+		case Variant::NODE_PATH: return tagged("np:");
+		case Variant::ARRAY: return items(p_value);
+		case Variant::PACKED_STRING_ARRAY: return with_arguments(p_value);
 		case Variant::DICTIONARY: {
 			Array pairs;
 			const Dictionary table = p_value;
@@ -389,8 +367,7 @@ static Variant to_typed_json(const Variant &p_value, int p_depth) {
 		case Variant::OBJECT:
 			ERR_FAIL_COND_V_MSG(p_value.get_validated_object(), Variant(), "Objects can't be written as JSON.");
 			return Variant();
-		default:
-			return with_arguments(numbers_of(p_value));
+		default: return with_arguments(numbers_of(p_value));
 	}
 }
 
@@ -455,18 +432,12 @@ static Variant from_typed_json(const Variant &p_json, int p_depth) {
 			}
 			return table;
 		}
-		case Variant::ARRAY:
-			return items(arguments);
-		case Variant::PACKED_STRING_ARRAY:
-			return PackedStringArray(arguments);
-		case Variant::RID:
-			return RID();
-		case Variant::CALLABLE:
-			return Callable();
-		case Variant::SIGNAL:
-			return Signal();
-		default:
-			break;
+		case Variant::ARRAY: return items(arguments);
+		case Variant::PACKED_STRING_ARRAY: return PackedStringArray(arguments);
+		case Variant::RID: return RID();
+		case Variant::CALLABLE: return Callable();
+		case Variant::SIGNAL: return Signal();
+		default: break;
 	}
 	String wrong;
 	const Variant made = from_numbers((Variant::Type)type, arguments, wrong);

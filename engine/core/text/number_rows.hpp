@@ -13,56 +13,23 @@ bool with_number_row(godot::Variant::Type p_type, F &&p_call) {
 	constexpr float *REAL = nullptr;
 	constexpr int32_t *WHOLE = nullptr;
 	switch (p_type) {
-		case Variant::VECTOR2:
-			p_call((Vector2 *)nullptr, REAL);
-			return true;
-		case Variant::VECTOR2I:
-			p_call((Vector2i *)nullptr, WHOLE);
-			return true;
-		case Variant::RECT2:
-			p_call((Rect2 *)nullptr, REAL);
-			return true;
-		case Variant::RECT2I:
-			p_call((Rect2i *)nullptr, WHOLE);
-			return true;
-		case Variant::VECTOR3:
-			p_call((Vector3 *)nullptr, REAL);
-			return true;
-		case Variant::VECTOR3I:
-			p_call((Vector3i *)nullptr, WHOLE);
-			return true;
-		case Variant::TRANSFORM2D:
-			p_call((Transform2D *)nullptr, REAL);
-			return true;
-		case Variant::VECTOR4:
-			p_call((Vector4 *)nullptr, REAL);
-			return true;
-		case Variant::VECTOR4I:
-			p_call((Vector4i *)nullptr, WHOLE);
-			return true;
-		case Variant::PLANE:
-			p_call((Plane *)nullptr, REAL);
-			return true;
-		case Variant::QUATERNION:
-			p_call((Quaternion *)nullptr, REAL);
-			return true;
-		case Variant::AABB:
-			p_call((AABB *)nullptr, REAL);
-			return true;
-		case Variant::BASIS:
-			p_call((Basis *)nullptr, REAL);
-			return true;
-		case Variant::TRANSFORM3D:
-			p_call((Transform3D *)nullptr, REAL);
-			return true;
-		case Variant::PROJECTION:
-			p_call((Projection *)nullptr, REAL);
-			return true;
-		case Variant::COLOR:
-			p_call((Color *)nullptr, REAL);
-			return true;
-		default:
-			return false;
+		case Variant::VECTOR2: p_call((Vector2 *)nullptr, REAL); return true;
+		case Variant::VECTOR2I: p_call((Vector2i *)nullptr, WHOLE); return true;
+		case Variant::RECT2: p_call((Rect2 *)nullptr, REAL); return true;
+		case Variant::RECT2I: p_call((Rect2i *)nullptr, WHOLE); return true;
+		case Variant::VECTOR3: p_call((Vector3 *)nullptr, REAL); return true;
+		case Variant::VECTOR3I: p_call((Vector3i *)nullptr, WHOLE); return true;
+		case Variant::TRANSFORM2D: p_call((Transform2D *)nullptr, REAL); return true;
+		case Variant::VECTOR4: p_call((Vector4 *)nullptr, REAL); return true;
+		case Variant::VECTOR4I: p_call((Vector4i *)nullptr, WHOLE); return true;
+		case Variant::PLANE: p_call((Plane *)nullptr, REAL); return true;
+		case Variant::QUATERNION: p_call((Quaternion *)nullptr, REAL); return true;
+		case Variant::AABB: p_call((AABB *)nullptr, REAL); return true;
+		case Variant::BASIS: p_call((Basis *)nullptr, REAL); return true;
+		case Variant::TRANSFORM3D: p_call((Transform3D *)nullptr, REAL); return true;
+		case Variant::PROJECTION: p_call((Projection *)nullptr, REAL); return true;
+		case Variant::COLOR: p_call((Color *)nullptr, REAL); return true;
+		default: return false;
 	}
 }
 
@@ -72,35 +39,16 @@ bool with_packed_numbers(godot::Variant::Type p_type, F &&p_call) {
 	using namespace godot;
 	constexpr float *REAL = nullptr;
 	switch (p_type) {
-		case Variant::PACKED_BYTE_ARRAY:
-			p_call((PackedByteArray *)nullptr, (uint8_t *)nullptr);
-			return true;
-		case Variant::PACKED_INT32_ARRAY:
-			p_call((PackedInt32Array *)nullptr, (int32_t *)nullptr);
-			return true;
-		case Variant::PACKED_INT64_ARRAY:
-			p_call((PackedInt64Array *)nullptr, (int64_t *)nullptr);
-			return true;
-		case Variant::PACKED_FLOAT32_ARRAY:
-			p_call((PackedFloat32Array *)nullptr, REAL);
-			return true;
-		case Variant::PACKED_FLOAT64_ARRAY:
-			p_call((PackedFloat64Array *)nullptr, (double *)nullptr);
-			return true;
-		case Variant::PACKED_VECTOR2_ARRAY:
-			p_call((PackedVector2Array *)nullptr, REAL);
-			return true;
-		case Variant::PACKED_VECTOR3_ARRAY:
-			p_call((PackedVector3Array *)nullptr, REAL);
-			return true;
-		case Variant::PACKED_COLOR_ARRAY:
-			p_call((PackedColorArray *)nullptr, REAL);
-			return true;
-		case Variant::PACKED_VECTOR4_ARRAY:
-			p_call((PackedVector4Array *)nullptr, REAL);
-			return true;
-		default:
-			return false;
+		case Variant::PACKED_BYTE_ARRAY: p_call((PackedByteArray *)nullptr, (uint8_t *)nullptr); return true;
+		case Variant::PACKED_INT32_ARRAY: p_call((PackedInt32Array *)nullptr, (int32_t *)nullptr); return true;
+		case Variant::PACKED_INT64_ARRAY: p_call((PackedInt64Array *)nullptr, (int64_t *)nullptr); return true;
+		case Variant::PACKED_FLOAT32_ARRAY: p_call((PackedFloat32Array *)nullptr, REAL); return true;
+		case Variant::PACKED_FLOAT64_ARRAY: p_call((PackedFloat64Array *)nullptr, (double *)nullptr); return true;
+		case Variant::PACKED_VECTOR2_ARRAY: p_call((PackedVector2Array *)nullptr, REAL); return true;
+		case Variant::PACKED_VECTOR3_ARRAY: p_call((PackedVector3Array *)nullptr, REAL); return true;
+		case Variant::PACKED_COLOR_ARRAY: p_call((PackedColorArray *)nullptr, REAL); return true;
+		case Variant::PACKED_VECTOR4_ARRAY: p_call((PackedVector4Array *)nullptr, REAL); return true;
+		default: return false;
 	}
 }
 

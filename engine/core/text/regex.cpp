@@ -75,13 +75,10 @@ Width width(const Node &p_node) {
 	Width all = {0, 0};
 	switch (p_node.kind) {
 		case Node::CHARACTER:
-		case Node::SET:
-			return {1, 1};
+		case Node::SET: return {1, 1};
 		case Node::LOOK:
-		case Node::PLACE:
-			return {0, 0};
-		case Node::BACK_REFERENCE:
-			return {0, ENDLESS};
+		case Node::PLACE: return {0, 0};
+		case Node::BACK_REFERENCE: return {0, ENDLESS};
 		case Node::CHOICE:
 			all = width(*p_node.children[0]);
 			for (const NodePointer &child : p_node.children) {
@@ -89,8 +86,7 @@ Width width(const Node &p_node) {
 				all = {std::min(all.least, one.least), std::max(all.most, one.most)};
 			}
 			return all;
-		default:
-			break;
+		default: break;
 	}
 	for (const NodePointer &child : p_node.children) {
 		const Width one = width(*child);
@@ -114,27 +110,16 @@ CharacterSet ranges(std::initializer_list<std::pair<char32_t, char32_t>> p_range
 bool letter_set(char32_t p_letter, CharacterSet &r_set) {
 	const bool negated = is_ascii_upper(p_letter);
 	switch (to_lower(p_letter)) {
-		case 'd':
-			r_set = ranges({{'0', '9'}}, negated);
-			return true;
-		case 'w':
-			r_set = ranges({{'0', '9'}, {'A', 'Z'}, {'a', 'z'}, {'_', '_'}}, negated);
-			return true;
-		case 's':
-			r_set = ranges({{9, 13}, {' ', ' '}}, negated);
-			return true;
+		case 'd': r_set = ranges({{'0', '9'}}, negated); return true;
+		case 'w': r_set = ranges({{'0', '9'}, {'A', 'Z'}, {'a', 'z'}, {'_', '_'}}, negated); return true;
+		case 's': r_set = ranges({{9, 13}, {' ', ' '}}, negated); return true;
 		case 'h':
 			r_set = ranges(
 					{{9, 9}, {' ', ' '}, {0xA0, 0xA0}, {0x2000, 0x200A}, {0x202F, 0x202F}, {0x3000, 0x3000}}, negated);
 			return true;
-		case 'v':
-			r_set = ranges({{10, 13}, {0x85, 0x85}, {0x2028, 0x2029}}, negated);
-			return true;
-		case 'n':
-			r_set = ranges({{'\n', '\n'}}, true);
-			return negated;
-		default:
-			return false;
+		case 'v': r_set = ranges({{10, 13}, {0x85, 0x85}, {0x2028, 0x2029}}, negated); return true;
+		case 'n': r_set = ranges({{'\n', '\n'}}, true); return negated;
+		default: return false;
 	}
 }
 
@@ -223,18 +208,12 @@ class Parser {
 	/// A character written as `\n`, `\x41` or `\x{1F600}`; `at` stands behind the letter.
 	char32_t escaped_character(char32_t p_letter) {
 		switch (p_letter) {
-			case 'n':
-				return '\n';
-			case 't':
-				return '\t';
-			case 'r':
-				return '\r';
-			case 'f':
-				return '\f';
-			case 'a':
-				return '\a';
-			case 'e':
-				return 27;
+			case 'n': return '\n';
+			case 't': return '\t';
+			case 'r': return '\r';
+			case 'f': return '\f';
+			case 'a': return '\a';
+			case 'e': return 27;
 			case '0': {
 				char32_t value = 0;
 				for (int i = 0; i < 2 && !ended() && pattern[at] >= '0' && pattern[at] <= '7'; i++) {
@@ -253,8 +232,7 @@ class Parser {
 				}
 				return value;
 			}
-			default:
-				break;
+			default: break;
 		}
 		if (is_ascii_letter(p_letter) || is_digit(p_letter)) {
 			throw Fault{"unrecognized character follows \\", at};
@@ -344,16 +322,11 @@ class Parser {
 			return set_node(set);
 		}
 		switch (c) {
-			case 'b':
-				return place(Regex::WORD_EDGE);
-			case 'B':
-				return place(Regex::NO_WORD_EDGE);
-			case 'A':
-				return place(Regex::START);
-			case 'z':
-				return place(Regex::END);
-			case 'Z':
-				return place(Regex::END_OR_LAST_BREAK);
+			case 'b': return place(Regex::WORD_EDGE);
+			case 'B': return place(Regex::NO_WORD_EDGE);
+			case 'A': return place(Regex::START);
+			case 'z': return place(Regex::END);
+			case 'Z': return place(Regex::END_OR_LAST_BREAK);
 			case 'k':
 				if (take(U"{")) {
 					return reference_by_name('}');
@@ -362,8 +335,7 @@ class Parser {
 					return reference_by_name('>');
 				}
 				throw Fault{"\\k is not followed by a braced, angle-bracketed, or quoted name", at};
-			default:
-				break;
+			default: break;
 		}
 		if (c == 'g' || (c >= '1' && c <= '9')) {
 			const bool braces = c == 'g' && take(U"{");
@@ -440,30 +412,18 @@ class Parser {
 		for (bool on = true;;) {
 			const char32_t c = next("missing closing parenthesis");
 			switch (c) {
-				case 'i':
-					options.any_case = on;
-					break;
-				case 's':
-					options.dot_takes_breaks = on;
-					break;
-				case 'm':
-					options.lines = on;
-					break;
-				case 'x':
-					options.spaced = on;
-					break;
-				case '-':
-					on = false;
-					break;
-				case ')':
-					return make(Node::SEQUENCE);
+				case 'i': options.any_case = on; break;
+				case 's': options.dot_takes_breaks = on; break;
+				case 'm': options.lines = on; break;
+				case 'x': options.spaced = on; break;
+				case '-': on = false; break;
+				case ')': return make(Node::SEQUENCE);
 				case ':': {
 					NodePointer node = closed(choice());
 					options = p_outside;
 					return node;
 				}
-				default:
-					throw Fault{"unrecognized character after (? or (?-", at - 1};
+				default: throw Fault{"unrecognized character after (? or (?-", at - 1};
 			}
 		}
 	}
@@ -471,24 +431,16 @@ class Parser {
 	NodePointer atom() {
 		const char32_t c = pattern[at++];
 		switch (c) {
-			case '(':
-				return group();
-			case '[':
-				return bracket_set();
-			case '\\':
-				return escape();
-			case '.':
-				return set_node(options.dot_takes_breaks ? ranges({}, true) : ranges({{'\n', '\n'}}, true));
-			case '^':
-				return place(options.lines ? Regex::START_OF_LINE : Regex::START);
-			case '$':
-				return place(options.lines ? Regex::END_OF_LINE : Regex::END_OR_LAST_BREAK);
+			case '(': return group();
+			case '[': return bracket_set();
+			case '\\': return escape();
+			case '.': return set_node(options.dot_takes_breaks ? ranges({}, true) : ranges({{'\n', '\n'}}, true));
+			case '^': return place(options.lines ? Regex::START_OF_LINE : Regex::START);
+			case '$': return place(options.lines ? Regex::END_OF_LINE : Regex::END_OR_LAST_BREAK);
 			case '*':
 			case '+':
-			case '?':
-				throw Fault{"quantifier does not follow a repeatable item", at - 1};
-			default:
-				return character(c);
+			case '?': throw Fault{"quantifier does not follow a repeatable item", at - 1};
+			default: return character(c);
 		}
 	}
 
@@ -668,17 +620,13 @@ struct RegexCompiler {
 					write(*child);
 				}
 				break;
-			case Node::CHOICE:
-				write_choice(p_node);
-				break;
+			case Node::CHOICE: write_choice(p_node); break;
 			case Node::CHARACTER:
 				add(Regex::Instruction{.step = Regex::CHARACTER,
 						.any_case = p_node.any_case,
 						.value = p_node.any_case ? to_lower(p_node.value) : p_node.value});
 				break;
-			case Node::SET:
-				add(Regex::SET, add_set(p_node.set));
-				break;
+			case Node::SET: add(Regex::SET, add_set(p_node.set)); break;
 			case Node::GROUP:
 				add(Regex::SAVE, p_node.value * 2);
 				write(*p_node.children[0]);
@@ -694,9 +642,7 @@ struct RegexCompiler {
 					write_repeat(p_node);
 				}
 				break;
-			case Node::ATOMIC:
-				write_inner({.step = Regex::ATOMIC}, *p_node.children[0]);
-				break;
+			case Node::ATOMIC: write_inner({.step = Regex::ATOMIC}, *p_node.children[0]); break;
 			case Node::LOOK: {
 				Regex::Instruction look = {.step = Regex::LOOK_AHEAD, .negated = p_node.negated};
 				if (p_node.behind) {
@@ -718,9 +664,7 @@ struct RegexCompiler {
 				add(Regex::Instruction{
 						.step = Regex::SAME_AS_GROUP, .any_case = p_node.any_case, .value = p_node.value});
 				break;
-			case Node::PLACE:
-				add(p_node.place_test);
-				break;
+			case Node::PLACE: add(p_node.place_test); break;
 		}
 	}
 };
@@ -775,20 +719,13 @@ struct Matcher {
 	bool place_holds(Regex::Step p_test, int64_t p_at) const {
 		const int64_t end = (int64_t)text.size();
 		switch (p_test) {
-			case Regex::START:
-				return p_at == 0;
-			case Regex::START_OF_LINE:
-				return p_at == 0 || (text[p_at - 1] == '\n' && p_at < end);
-			case Regex::END:
-				return p_at == end;
-			case Regex::END_OF_LINE:
-				return p_at == end || text[p_at] == '\n';
-			case Regex::END_OR_LAST_BREAK:
-				return p_at == end || (p_at == end - 1 && text[p_at] == '\n');
-			case Regex::WORD_EDGE:
-				return at_word_edge(p_at);
-			default:
-				return !at_word_edge(p_at);
+			case Regex::START: return p_at == 0;
+			case Regex::START_OF_LINE: return p_at == 0 || (text[p_at - 1] == '\n' && p_at < end);
+			case Regex::END: return p_at == end;
+			case Regex::END_OF_LINE: return p_at == end || text[p_at] == '\n';
+			case Regex::END_OR_LAST_BREAK: return p_at == end || (p_at == end - 1 && text[p_at] == '\n');
+			case Regex::WORD_EDGE: return at_word_edge(p_at);
+			default: return !at_word_edge(p_at);
 		}
 	}
 
@@ -913,9 +850,7 @@ struct Matcher {
 					holds = at < end && sets[now.value].has(text[at]);
 					at++;
 					break;
-				case Regex::REPEAT_SET:
-					holds = repeat_set(now, pc, at);
-					break;
+				case Regex::REPEAT_SET: holds = repeat_set(now, pc, at); break;
 				case Regex::SPLIT:
 					if (now.greed == Regex::LAZY) {
 						choices.push_back({at, at, pc, NO_SLOT});
@@ -924,18 +859,10 @@ struct Matcher {
 						choices.push_back({at, at, now.to, NO_SLOT});
 					}
 					break;
-				case Regex::JUMP:
-					pc = now.to;
-					break;
-				case Regex::SAVE:
-					save(now.value, at);
-					break;
-				case Regex::AGAIN_IF_MOVED:
-					pc = slots[now.value] == at ? pc : now.to;
-					break;
-				case Regex::SAME_AS_GROUP:
-					holds = same_as_group(now, at);
-					break;
+				case Regex::JUMP: pc = now.to; break;
+				case Regex::SAVE: save(now.value, at); break;
+				case Regex::AGAIN_IF_MOVED: pc = slots[now.value] == at ? pc : now.to; break;
+				case Regex::SAME_AS_GROUP: holds = same_as_group(now, at); break;
 				case Regex::LOOK_AHEAD:
 				case Regex::LOOK_BEHIND:
 					holds = look(pc - 1, at);
@@ -955,9 +882,7 @@ struct Matcher {
 					}
 					holds = false;
 					break;
-				default:
-					holds = place_holds(now.step, at);
-					break;
+				default: holds = place_holds(now.step, at); break;
 			}
 			if (!holds && !go_back(height, pc, at)) {
 				return false;

@@ -144,9 +144,7 @@ String String::format(const Variant &p_values, const String &p_placeholder) cons
 			}
 			break;
 		}
-		default:
-			ERR_PRINT("Invalid type: use Array, Dictionary or Object.");
-			break;
+		default: ERR_PRINT("Invalid type: use Array, Dictionary or Object."); break;
 	}
 	return made;
 }

@@ -476,21 +476,12 @@ bool TextReader::read_built(Variant::Type p_type, Variant &r_value) {
 			r_value = p_type == Variant::NODE_PATH ? Variant(r_value.operator NodePath())
 												   : Variant(r_value.operator StringName());
 			return true;
-		case Variant::PACKED_STRING_ARRAY:
-			r_value = PackedStringArray(arguments);
-			return true;
+		case Variant::PACKED_STRING_ARRAY: r_value = PackedStringArray(arguments); return true;
 		// These three live only as long as the game: their text is a placeholder.
-		case Variant::RID:
-			r_value = RID();
-			return true;
-		case Variant::CALLABLE:
-			r_value = Callable();
-			return true;
-		case Variant::SIGNAL:
-			r_value = Signal();
-			return true;
-		default:
-			break;
+		case Variant::RID: r_value = RID(); return true;
+		case Variant::CALLABLE: r_value = Callable(); return true;
+		case Variant::SIGNAL: r_value = Signal(); return true;
+		default: break;
 	}
 	if (is_text && p_type == Variant::PACKED_BYTE_ARRAY) {
 		r_value = bytes_from_base64(first);
@@ -645,48 +636,24 @@ public:
 private:
 	void write_any(const Variant &p_value) {
 		switch (p_value.get_type()) {
-			case Variant::NIL:
-				made += "null";
-				break;
-			case Variant::BOOL:
-				made += p_value.operator bool() ? "true" : "false";
-				break;
-			case Variant::INT:
-				made += String::num_int64(p_value);
-				break;
+			case Variant::NIL: made += "null"; break;
+			case Variant::BOOL: made += p_value.operator bool() ? "true" : "false"; break;
+			case Variant::INT: made += String::num_int64(p_value); break;
 			case Variant::FLOAT: {
 				const String number = written(p_value.operator double());
 				const bool whole = number.trim_prefix("-").is_valid_int();
 				made += whole ? number + ".0" : number;
 				break;
 			}
-			case Variant::STRING:
-				made += "\"" + escape_quotes(p_value) + "\"";
-				break;
-			case Variant::STRING_NAME:
-				made += "&\"" + p_value.operator String().c_escape() + "\"";
-				break;
-			case Variant::NODE_PATH:
-				made += "NodePath(\"" + p_value.operator String().c_escape() + "\")";
-				break;
-			case Variant::RID:
-				made += "RID()";
-				break;
-			case Variant::CALLABLE:
-				made += "Callable()";
-				break;
-			case Variant::SIGNAL:
-				made += "Signal()";
-				break;
-			case Variant::OBJECT:
-				write_object(p_value.get_validated_object());
-				break;
-			case Variant::ARRAY:
-				write_list(p_value);
-				break;
-			case Variant::DICTIONARY:
-				write_table(p_value);
-				break;
+			case Variant::STRING: made += "\"" + escape_quotes(p_value) + "\""; break;
+			case Variant::STRING_NAME: made += "&\"" + p_value.operator String().c_escape() + "\""; break;
+			case Variant::NODE_PATH: made += "NodePath(\"" + p_value.operator String().c_escape() + "\")"; break;
+			case Variant::RID: made += "RID()"; break;
+			case Variant::CALLABLE: made += "Callable()"; break;
+			case Variant::SIGNAL: made += "Signal()"; break;
+			case Variant::OBJECT: write_object(p_value.get_validated_object()); break;
+			case Variant::ARRAY: write_list(p_value); break;
+			case Variant::DICTIONARY: write_table(p_value); break;
 			case Variant::PACKED_STRING_ARRAY: {
 				const PackedStringArray list = p_value;
 				made += "PackedStringArray(";
@@ -696,9 +663,7 @@ private:
 				made += ")";
 				break;
 			}
-			default:
-				write_numbers(p_value);
-				break;
+			default: write_numbers(p_value); break;
 		}
 	}
 };

@@ -37,7 +37,8 @@ public:
 	public:
 		InitObject(GDExtensionInterfaceGetProcAddress p_get_proc_address, GDExtensionClassLibraryPtr p_library,
 				GDExtensionInitialization *r_initialization) :
-				get_proc_address(p_get_proc_address), library(p_library), initialization(r_initialization) {}
+				get_proc_address(p_get_proc_address),
+				library(p_library), initialization(r_initialization) {}
 
 		void register_initializer(Callback p_init) { initializer = p_init; }
 		void register_terminator(Callback p_terminate) { terminator = p_terminate; }

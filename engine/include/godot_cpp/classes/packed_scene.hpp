@@ -20,7 +20,12 @@ class PackedScene : public Resource {
 	friend struct engine::SceneData;
 
 public:
-	enum GenEditState { GEN_EDIT_STATE_DISABLED, GEN_EDIT_STATE_INSTANCE, GEN_EDIT_STATE_MAIN, GEN_EDIT_STATE_MAIN_INHERITED };
+	enum GenEditState {
+		GEN_EDIT_STATE_DISABLED,
+		GEN_EDIT_STATE_INSTANCE,
+		GEN_EDIT_STATE_MAIN,
+		GEN_EDIT_STATE_MAIN_INHERITED
+	};
 
 	PackedScene();
 	~PackedScene() override;

@@ -109,7 +109,8 @@ public:
 	void reverse() { std::reverse(own().begin(), own().end()); }
 	void sort() { std::sort(own().begin(), own().end()); }
 	int64_t bsearch(const T &p_value, bool p_before = true) const {
-		const T *place = p_before ? std::lower_bound(begin(), end(), p_value) : std::upper_bound(begin(), end(), p_value);
+		const T *place =
+				p_before ? std::lower_bound(begin(), end(), p_value) : std::upper_bound(begin(), end(), p_value);
 		return place - begin();
 	}
 	Self duplicate() const { return static_cast<const Self &>(*this); }
@@ -170,7 +171,7 @@ public:
 
 } // namespace internal
 
-#define _PACKED_ARRAY(m_class)                                                                                 \
+#define _PACKED_ARRAY(m_class)                                                                                         \
 public:                                                                                                                \
 	using PackedList::PackedList;                                                                                      \
 	m_class() {}                                                                                                       \
