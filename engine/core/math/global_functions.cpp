@@ -130,6 +130,7 @@ static bool is_number(const Variant &p_value) {
 	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
 }
 
+// clang-format off: it joins the lines of such macros.
 #define EACH_REAL_VECTOR(m_call)                                                                                       \
 	case Variant::VECTOR2: return ((Vector2)p_x).m_call;                                                               \
 	case Variant::VECTOR3: return ((Vector3)p_x).m_call;                                                               \
@@ -188,6 +189,7 @@ Variant UtilityFunctions::snapped(const Variant &p_x, const Variant &p_step) {
 }
 #undef EACH_REAL_VECTOR
 #undef EACH_WHOLE_VECTOR
+// clang-format on
 
 Variant UtilityFunctions::lerp(const Variant &p_from, const Variant &p_to, const Variant &p_weight) {
 	ERR_FAIL_COND_V_MSG(!is_number(p_weight), Variant(), "Argument \"weight\" must be \"int\" or \"float\".");
