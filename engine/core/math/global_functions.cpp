@@ -130,15 +130,22 @@ static bool is_number(const Variant &p_value) {
 	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
 }
 
-// clang-format off: it joins the lines of such macros.
+// The formatter joins the lines of such macros.
+// clang-format off
 #define EACH_REAL_VECTOR(m_call)                                                                                       \
-	case Variant::VECTOR2: return ((Vector2)p_x).m_call;                                                               \
-	case Variant::VECTOR3: return ((Vector3)p_x).m_call;                                                               \
-	case Variant::VECTOR4: return ((Vector4)p_x).m_call;                                                               \
-			#define EACH_WHOLE_VECTOR(m_call)                                                                          \
-	case Variant::VECTOR2I: return ((Vector2i)p_x).m_call;                                                             \
-	case Variant::VECTOR3I: return ((Vector3i)p_x).m_call;                                                             \
-	case Variant::VECTOR4I: return ((Vector4i)p_x).m_call;
+	case Variant::VECTOR2:                                                                                             \
+		return ((Vector2)p_x).m_call;                                                                                  \
+	case Variant::VECTOR3:                                                                                             \
+		return ((Vector3)p_x).m_call;                                                                                  \
+	case Variant::VECTOR4:                                                                                             \
+		return ((Vector4)p_x).m_call;
+#define EACH_WHOLE_VECTOR(m_call)                                                                                      \
+	case Variant::VECTOR2I:                                                                                            \
+		return ((Vector2i)p_x).m_call;                                                                                 \
+	case Variant::VECTOR3I:                                                                                            \
+		return ((Vector3i)p_x).m_call;                                                                                 \
+	case Variant::VECTOR4I:                                                                                            \
+		return ((Vector4i)p_x).m_call;
 static constexpr const char *NUMBERS_AND_VECTORS = "Argument \"x\" must be \"int\", \"float\", \"Vector2\", "
 												   "\"Vector2i\", \"Vector3\", \"Vector3i\", \"Vector4\", or "
 												   "\"Vector4i\".";
@@ -147,12 +154,16 @@ static constexpr const char *NUMBERS_AND_VECTORS = "Argument \"x\" must be \"int
 #define ROUNDING(m_name)                                                                                               \
 	Variant UtilityFunctions::m_name(const Variant &p_x) {                                                             \
 		switch (p_x.get_type()) {                                                                                      \
-			case Variant::FLOAT: return Math::m_name((double)p_x); EACH_REAL_VECTOR(m_name())                          \
+			case Variant::FLOAT:                                                                                       \
+				return Math::m_name((double)p_x);                                                                      \
+				EACH_REAL_VECTOR(m_name())                                                                             \
 			case Variant::INT:                                                                                         \
 			case Variant::VECTOR2I:                                                                                    \
 			case Variant::VECTOR3I:                                                                                    \
-			case Variant::VECTOR4I: return p_x;                                                                        \
-			default: ERR_FAIL_V_MSG(Variant(), NUMBERS_AND_VECTORS);                                                   \
+			case Variant::VECTOR4I:                                                                                    \
+				return p_x;                                                                                            \
+			default:                                                                                                   \
+				ERR_FAIL_V_MSG(Variant(), NUMBERS_AND_VECTORS);                                                        \
 		}                                                                                                              \
 	}
 ROUNDING(floor)
@@ -163,12 +174,14 @@ ROUNDING(round)
 #define SIGNED(m_name)                                                                                                 \
 	Variant UtilityFunctions::m_name(const Variant &p_x) {                                                             \
 		switch (p_x.get_type()) {                                                                                      \
-			case Variant::INT: return Math::m_name((int64_t)p_x);                                                      \
+			case Variant::INT:                                                                                         \
+				return Math::m_name((int64_t)p_x);                                                                     \
 			case Variant::FLOAT:                                                                                       \
 				return Math::m_name((double)p_x);                                                                      \
 				EACH_REAL_VECTOR(m_name())                                                                             \
 				EACH_WHOLE_VECTOR(m_name())                                                                            \
-			default: ERR_FAIL_V_MSG(Variant(), NUMBERS_AND_VECTORS);                                                   \
+			default:                                                                                                   \
+				ERR_FAIL_V_MSG(Variant(), NUMBERS_AND_VECTORS);                                                        \
 		}                                                                                                              \
 	}
 SIGNED(abs)
@@ -179,12 +192,14 @@ Variant UtilityFunctions::snapped(const Variant &p_x, const Variant &p_step) {
 	ERR_FAIL_COND_V_MSG(p_x.get_type() != p_step.get_type() && !(is_number(p_x) && is_number(p_step)), Variant(),
 			"Argument \"step\" must be of the same type as \"x\".");
 	switch (p_x.get_type()) {
-		case Variant::INT: return snappedi((double)p_x, (int64_t)p_step);
+		case Variant::INT:
+			return snappedi((double)p_x, (int64_t)p_step);
 		case Variant::FLOAT:
 			return snappedf((double)p_x, (double)p_step);
 			EACH_REAL_VECTOR(snapped(p_step))
 			EACH_WHOLE_VECTOR(snapped(p_step))
-		default: ERR_FAIL_V_MSG(Variant(), NUMBERS_AND_VECTORS);
+		default:
+			ERR_FAIL_V_MSG(Variant(), NUMBERS_AND_VECTORS);
 	}
 }
 #undef EACH_REAL_VECTOR
