@@ -289,7 +289,6 @@ protected:
 TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 	constexpr int DESIGNS = 60;
 	constexpr int FRAMES = 300;
-	Engine::get_singleton()->set_print_error_messages(false);
 	for (int design = 0; design < DESIGNS && !HasFatalFailure(); design++) {
 		SCOPED_TRACE(testing::Message() << "design " << design);
 		random.seed((unsigned)design);
@@ -327,7 +326,6 @@ TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 		}
 	}
 	// Circles are part of the weather; they are told and end.
-	Engine::get_singleton()->set_print_error_messages(true);
 	take_errors();
 	EXPECT_GT(calls, 100000);
 }

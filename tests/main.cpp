@@ -1,5 +1,6 @@
 // Starts the engine, and the module where it is linked in, once for all tests.
 #include "core/engine_class.hpp"
+#include "core/engine_state.hpp"
 #include "core/module_loader.hpp"
 #include "core/testing.hpp"
 
@@ -14,6 +15,9 @@ int main(int p_count, char **p_words) {
 	testing::InitGoogleTest(&p_count, p_words);
 	engine::start_engine();
 	engine::platform().project_folder = PROJECT_DIR;
+	// The stage listens to what is printed, and what a test doesn't expect fails it.
+	engine::state().print_to_stdout = false;
+	engine::state().print_error_messages = false;
 #ifdef WITH_MODULE
 	if (!engine::start_module(&tallowmere_core_init)) {
 		return 1;

@@ -62,7 +62,7 @@ TEST(FormatTest, FillsNames) {
 	values["n"] = 2;
 	EXPECT_EQ(String("{who} x{n} {who}{?}").format(values), "Ann x2 Ann{?}");
 	EXPECT_EQ(String("{0}{1}").format(Array{"a", "b"}), "ab");
-	EXPECT_EQ(String("<a>").format(Array{Array{"a", 1}}, "<_>"), "1");
+	EXPECT_EQ(String("<a>").format(Array::make(Array::make("a", 1)), "<_>"), "1");
 }
 
 TEST(SplitTest, CutsAndJoins) {
