@@ -3,6 +3,7 @@
 # player.sh PLAYER
 set -u
 player=$(readlink -f "$1")
+examples=$(readlink -f "$(dirname "$0")/../examples")
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
@@ -78,6 +79,8 @@ expect 1 'nothing.tscn' --path . nothing.tscn
 expect 2 'no project.godot' --path "$folder/elsewhere"
 expect 2 "--quit-after" --path . --quit-after soon
 expect 2 "--wobble" --path . --wobble
+
+expect 0 "The door was opened 2 times." --path "$examples/door"
 
 [ $failed = 0 ] && echo "The player does as it should."
 exit $failed
