@@ -1,4 +1,4 @@
-// An area answers what the physics found in it, as of the last signals.
+// An area. The twins share core/physics/twins/area.inl.
 #include <godot_cpp/classes/area2d.hpp>
 
 #include "core/engine_class.hpp"
@@ -10,6 +10,9 @@ ENGINE_CLASS(Area2D)
 
 namespace godot {
 
+using Self = Area2D;
+using Place = Node2D;
+
 using engine::Solid;
 
 Area2D::Area2D() : CollisionObject2D(true) {
@@ -17,57 +20,6 @@ Area2D::Area2D() : CollisionObject2D(true) {
 	solid->set_watching(true);
 }
 
-void Area2D::set_monitoring(bool p_enable) {
-	ERR_FAIL_COND_MSG(solid->is_telling(),
-			"Function blocked during in/out signal. Use set_deferred(\"monitoring\", true/false).");
-	solid->set_watching(p_enable);
-}
-bool Area2D::is_monitoring() const { return solid->is_watching(); }
-void Area2D::set_monitorable(bool p_enable) {
-	ERR_FAIL_COND_MSG(solid->is_telling(),
-			"Function blocked during in/out signal. Use set_deferred(\"monitorable\", true/false).");
-	solid->monitorable = p_enable;
-	solid->changed();
-}
-bool Area2D::is_monitorable() const { return solid->monitorable; }
-
-template <typename T>
-static TypedArray<T> contents(const Solid &p_solid, Solid::Kind p_kind) {
-	TypedArray<T> nodes;
-	for (Node *node : p_solid.contents(p_kind)) {
-		nodes.push_back(node);
-	}
-	return nodes;
-}
-TypedArray<Node2D> Area2D::get_overlapping_bodies() const {
-	ERR_FAIL_COND_V_MSG(
-			!is_monitoring(), TypedArray<Node2D>(), "Can't find overlapping bodies when monitoring is off.");
-	return contents<Node2D>(*solid, Solid::Kind::BODY);
-}
-TypedArray<Area2D> Area2D::get_overlapping_areas() const {
-	ERR_FAIL_COND_V_MSG(!is_monitoring(), TypedArray<Area2D>(), "Can't find overlapping areas when monitoring is off.");
-	return contents<Area2D>(*solid, Solid::Kind::AREA);
-}
-bool Area2D::has_overlapping_bodies() const { return !solid->contents(Solid::Kind::BODY).empty(); }
-bool Area2D::has_overlapping_areas() const { return !solid->contents(Solid::Kind::AREA).empty(); }
-bool Area2D::overlaps_body(Node *p_body) const { return !cast_to<Area2D>(p_body) && solid->contains(p_body); }
-bool Area2D::overlaps_area(Node *p_area) const { return cast_to<Area2D>(p_area) && solid->contains(p_area); }
-
-void Area2D::_bind_methods() {
-	BIND_FLAG(monitoring);
-	BIND_FLAG(monitorable);
-	BIND_METHOD(get_overlapping_bodies);
-	BIND_METHOD(get_overlapping_areas);
-	BIND_METHOD(has_overlapping_bodies);
-	BIND_METHOD(has_overlapping_areas);
-	BIND_METHOD(overlaps_body, "body");
-	BIND_METHOD(overlaps_area, "area");
-	const PropertyInfo body(Variant::OBJECT, "body", PROPERTY_HINT_RESOURCE_TYPE, "Node2D");
-	const PropertyInfo area(Variant::OBJECT, "area", PROPERTY_HINT_RESOURCE_TYPE, "Area2D");
-	ADD_SIGNAL(MethodInfo("body_entered", body));
-	ADD_SIGNAL(MethodInfo("body_exited", body));
-	ADD_SIGNAL(MethodInfo("area_entered", area));
-	ADD_SIGNAL(MethodInfo("area_exited", area));
-}
-
 } // namespace godot
+
+#include "core/physics/twins/area.inl"

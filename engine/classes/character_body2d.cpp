@@ -1,4 +1,4 @@
-// A body that slides along what is in its way, and remembers what that was.
+// A character. The twins share core/physics/twins/character_body.inl.
 #include <godot_cpp/classes/character_body2d.hpp>
 
 #include "core/engine_class.hpp"
@@ -11,97 +11,14 @@ ENGINE_CLASS(CharacterBody2D)
 
 namespace godot {
 
-using engine::Point;
-using engine::TouchAccess;
+using Self = CharacterBody2D;
+using Way = Vector2;
+using Touch = KinematicCollision2D;
+static const Way UP = Vector2(0, -1);
 
 CharacterBody2D::CharacterBody2D() : state(new engine::SlideState) {}
 CharacterBody2D::~CharacterBody2D() { delete state; }
 
-bool CharacterBody2D::move_and_slide() {
-	ERR_FAIL_COND_V(!is_inside_tree(), false);
-	const bool in_physics = Engine::get_singleton()->is_in_physics_frame();
-	const double delta = in_physics ? get_physics_process_delta_time() : get_process_delta_time();
-
-	engine::SlideRules rules;
-	rules.up = Point(up_direction).normalized();
-	rules.grounded = motion_mode == MOTION_MODE_GROUNDED;
-	rules.slides_on_ceiling = slide_on_ceiling;
-	rules.stops_on_slope = floor_stop_on_slope;
-	rules.floor_angle = floor_max_angle;
-	rules.snap_length = floor_snap_length;
-	rules.gap = safe_margin;
-	rules.most_slides = max_slides;
-	const Vector2 moved(engine::slide(*solid, rules, delta, *state));
-	if (moved != Vector2()) {
-		set_global_position(get_global_position() + moved);
-	}
-	real_velocity = delta > 0.0 ? moved / (float)delta : Vector2();
-	return !state->touches.empty();
-}
-
-void CharacterBody2D::set_velocity(const Vector2 &p_velocity) { state->velocity = Point(p_velocity); }
-Vector2 CharacterBody2D::get_velocity() const { return Vector2(state->velocity); }
-void CharacterBody2D::set_up_direction(const Vector2 &p_up_direction) {
-	ERR_FAIL_COND_MSG(p_up_direction == Vector2(),
-			"up_direction can't be equal to Vector2.ZERO, consider using Floating motion mode instead.");
-	up_direction = p_up_direction.normalized();
-}
-
-// What the last slide left.
-
-bool CharacterBody2D::is_on_floor() const { return state->on_floor; }
-bool CharacterBody2D::is_on_floor_only() const { return state->on_floor && !state->on_wall && !state->on_ceiling; }
-bool CharacterBody2D::is_on_ceiling() const { return state->on_ceiling; }
-bool CharacterBody2D::is_on_ceiling_only() const { return state->on_ceiling && !state->on_wall && !state->on_floor; }
-bool CharacterBody2D::is_on_wall() const { return state->on_wall; }
-bool CharacterBody2D::is_on_wall_only() const { return state->on_wall && !state->on_floor && !state->on_ceiling; }
-Vector2 CharacterBody2D::get_floor_normal() const { return Vector2(state->floor_normal); }
-Vector2 CharacterBody2D::get_wall_normal() const { return Vector2(state->wall_normal); }
-Vector2 CharacterBody2D::get_last_motion() const { return Vector2(state->motion); }
-Vector2 CharacterBody2D::get_position_delta() const { return Vector2(state->motion); }
-Vector2 CharacterBody2D::get_real_velocity() const { return real_velocity; }
-float CharacterBody2D::get_floor_angle(const Vector2 &p_up_direction) const {
-	ERR_FAIL_COND_V(p_up_direction == Vector2(), 0);
-	return state->on_floor ? Vector2(state->floor_normal).angle_to(p_up_direction) : 0.0f;
-}
-int32_t CharacterBody2D::get_slide_collision_count() const { return (int32_t)state->touches.size(); }
-Ref<KinematicCollision2D> CharacterBody2D::get_slide_collision(int32_t p_slide_idx) {
-	ERR_FAIL_INDEX_V(p_slide_idx, get_slide_collision_count(), Ref<KinematicCollision2D>());
-	return TouchAccess::record<KinematicCollision2D>(state->touches[p_slide_idx]);
-}
-Ref<KinematicCollision2D> CharacterBody2D::get_last_slide_collision() {
-	return state->touches.empty() ? Ref<KinematicCollision2D>() : get_slide_collision(get_slide_collision_count() - 1);
-}
-
-void CharacterBody2D::_bind_methods() {
-	BIND_METHOD(move_and_slide);
-	BIND_VALUE(motion_mode, PROPERTY_HINT_ENUM, "Grounded,Floating");
-	BIND_VALUE(up_direction);
-	BIND_VALUE(velocity, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NO_EDITOR);
-	BIND_PROPERTY(slide_on_ceiling, set_slide_on_ceiling_enabled, is_slide_on_ceiling_enabled);
-	BIND_VALUE(max_slides, PROPERTY_HINT_RANGE, "1,8,1,or_greater");
-	BIND_PROPERTY(floor_stop_on_slope, set_floor_stop_on_slope_enabled, is_floor_stop_on_slope_enabled);
-	BIND_VALUE(floor_max_angle, PROPERTY_HINT_RANGE, "0,180,0.1,radians_as_degrees");
-	BIND_VALUE(floor_snap_length);
-	BIND_VALUE(safe_margin);
-	BIND_METHOD(is_on_floor);
-	BIND_METHOD(is_on_floor_only);
-	BIND_METHOD(is_on_ceiling);
-	BIND_METHOD(is_on_ceiling_only);
-	BIND_METHOD(is_on_wall);
-	BIND_METHOD(is_on_wall_only);
-	BIND_METHOD(get_floor_normal);
-	BIND_METHOD(get_wall_normal);
-	BIND_METHOD(get_last_motion);
-	BIND_METHOD(get_position_delta);
-	BIND_METHOD(get_real_velocity);
-	ClassDB::bind_method(
-			D_METHOD("get_floor_angle", "up_direction"), &CharacterBody2D::get_floor_angle, DEFVAL(Vector2(0, -1)));
-	BIND_METHOD(get_slide_collision_count);
-	BIND_METHOD(get_slide_collision, "slide_idx");
-	BIND_METHOD(get_last_slide_collision);
-	BIND_ENUM_CONSTANT(MOTION_MODE_GROUNDED);
-	BIND_ENUM_CONSTANT(MOTION_MODE_FLOATING);
-}
-
 } // namespace godot
+
+#include "core/physics/twins/character_body.inl"

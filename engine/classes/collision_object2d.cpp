@@ -1,4 +1,4 @@
-// A collision object hands its layers, masks and shapes to the physics of its world.
+// What bodies and areas have in common. The twins share core/physics/twins/collision_object.inl.
 #include <godot_cpp/classes/collision_object2d.hpp>
 
 #include "core/engine_class.hpp"
@@ -11,8 +11,15 @@ ENGINE_ABSTRACT_CLASS(CollisionObject2D)
 
 namespace godot {
 
+using Self = CollisionObject2D;
+using Shape = Shape2D;
+using Transform = Transform2D;
+
 using engine::ShapeOwner;
 using engine::Solid;
+
+static Transform3D to_space(const Transform2D &p_place) { return engine::upright(p_place); }
+static Transform2D from_space(const Transform3D &p_place) { return engine::flattened(p_place); }
 
 CollisionObject2D::CollisionObject2D(bool p_is_area) :
 		solid(new Solid(this, p_is_area ? Solid::Kind::AREA : Solid::Kind::BODY, true)) {
@@ -20,144 +27,16 @@ CollisionObject2D::CollisionObject2D(bool p_is_area) :
 }
 CollisionObject2D::~CollisionObject2D() { delete solid; }
 
-void CollisionObject2D::_notification(int p_what) { solid->notification(p_what); }
-
-RID CollisionObject2D::get_rid() const { return RID::_from_id(get_instance_id()); }
-
-void CollisionObject2D::set_collision_layer(uint32_t p_layer) {
-	solid->layer = p_layer;
-	solid->changed();
-}
-uint32_t CollisionObject2D::get_collision_layer() const { return solid->layer; }
-void CollisionObject2D::set_collision_mask(uint32_t p_mask) {
-	solid->mask = p_mask;
-	solid->changed();
-}
-uint32_t CollisionObject2D::get_collision_mask() const { return solid->mask; }
-
-static uint32_t with_bit(uint32_t p_bits, int32_t p_number, bool p_on) {
-	ERR_FAIL_COND_V_MSG(
-			p_number < 1 || p_number > 32, p_bits, "Collision layer number must be between 1 and 32 inclusive.");
-	const uint32_t bit = uint32_t(1) << (p_number - 1);
-	return p_on ? p_bits | bit : p_bits & ~bit;
-}
-void CollisionObject2D::set_collision_layer_value(int32_t p_layer_number, bool p_value) {
-	set_collision_layer(with_bit(solid->layer, p_layer_number, p_value));
-}
-bool CollisionObject2D::get_collision_layer_value(int32_t p_layer_number) const {
-	return solid->layer & with_bit(0, p_layer_number, true);
-}
-void CollisionObject2D::set_collision_mask_value(int32_t p_layer_number, bool p_value) {
-	set_collision_mask(with_bit(solid->mask, p_layer_number, p_value));
-}
-bool CollisionObject2D::get_collision_mask_value(int32_t p_layer_number) const {
-	return solid->mask & with_bit(0, p_layer_number, true);
-}
-
-void CollisionObject2D::set_disable_mode(CollisionObject2D::DisableMode p_mode) {
-	disable_mode = p_mode;
-	solid->set_removed_when_disabled(p_mode == DISABLE_MODE_REMOVE);
-}
-
-// Shapes, by the node that gives them.
-
-uint32_t CollisionObject2D::create_shape_owner(Object *p_owner) { return solid->add_owner(p_owner); }
-void CollisionObject2D::remove_shape_owner(uint32_t p_owner_id) { solid->remove_owner(p_owner_id); }
-PackedInt32Array CollisionObject2D::get_shape_owners() {
-	PackedInt32Array ids;
-	for (const ShapeOwner &owner : solid->get_owners()) {
-		ids.push_back((int32_t)owner.id);
-	}
-	return ids;
-}
-void CollisionObject2D::shape_owner_set_transform(uint32_t p_owner_id, const Transform2D &p_transform) {
-	if (ShapeOwner *owner = solid->owner(p_owner_id)) {
-		owner->place = engine::upright(p_transform);
-		solid->changed();
-	}
-}
-Transform2D CollisionObject2D::shape_owner_get_transform(uint32_t p_owner_id) const {
-	const ShapeOwner *owner = solid->owner(p_owner_id);
-	return owner ? engine::flattened(owner->place) : Transform2D();
-}
-Object *CollisionObject2D::shape_owner_get_owner(uint32_t p_owner_id) const {
-	const ShapeOwner *owner = solid->owner(p_owner_id);
-	return owner ? ObjectDB::get_instance(owner->owner) : nullptr;
-}
-void CollisionObject2D::shape_owner_set_disabled(uint32_t p_owner_id, bool p_disabled) {
-	if (ShapeOwner *owner = solid->owner(p_owner_id)) {
-		owner->disabled = p_disabled;
-		solid->changed();
-	}
-}
-bool CollisionObject2D::is_shape_owner_disabled(uint32_t p_owner_id) const {
-	const ShapeOwner *owner = solid->owner(p_owner_id);
-	return owner && owner->disabled;
-}
-void CollisionObject2D::shape_owner_add_shape(uint32_t p_owner_id, const Ref<Shape2D> &p_shape) {
-	ERR_FAIL_COND(p_shape.is_null());
-	if (ShapeOwner *owner = solid->owner(p_owner_id)) {
-		owner->shapes.push_back(p_shape);
-		solid->changed();
-	}
-}
-int32_t CollisionObject2D::shape_owner_get_shape_count(uint32_t p_owner_id) const {
-	const ShapeOwner *owner = solid->owner(p_owner_id);
-	return owner ? (int32_t)owner->shapes.size() : 0;
-}
-Ref<Shape2D> CollisionObject2D::shape_owner_get_shape(uint32_t p_owner_id, int32_t p_shape_id) const {
-	const ShapeOwner *owner = solid->owner(p_owner_id);
-	if (!owner) {
-		return Ref<Shape2D>();
-	}
-	ERR_FAIL_INDEX_V(p_shape_id, (int32_t)owner->shapes.size(), Ref<Shape2D>());
-	return owner->shapes[p_shape_id];
-}
-void CollisionObject2D::shape_owner_remove_shape(uint32_t p_owner_id, int32_t p_shape_id) {
-	if (ShapeOwner *owner = solid->owner(p_owner_id)) {
-		ERR_FAIL_INDEX(p_shape_id, (int32_t)owner->shapes.size());
-		owner->shapes.erase(owner->shapes.begin() + p_shape_id);
-		solid->changed();
-	}
-}
-void CollisionObject2D::shape_owner_clear_shapes(uint32_t p_owner_id) {
-	if (ShapeOwner *owner = solid->owner(p_owner_id)) {
-		owner->shapes.clear();
-		solid->changed();
-	}
-}
-
 void CollisionObject2D::_bind_methods() {
-	BIND_METHOD(get_rid);
-	BIND_VALUE(disable_mode, PROPERTY_HINT_ENUM, "Remove,Make Static,Keep Active");
+	bind_shared();
 	BIND_VALUE(collision_layer, PROPERTY_HINT_LAYERS_2D_PHYSICS);
 	BIND_VALUE(collision_mask, PROPERTY_HINT_LAYERS_2D_PHYSICS);
 	BIND_PROPERTY(input_pickable, set_pickable, is_pickable);
-	BIND_METHOD(set_collision_layer_value, "layer_number", "value");
-	BIND_METHOD(get_collision_layer_value, "layer_number");
-	BIND_METHOD(set_collision_mask_value, "layer_number", "value");
-	BIND_METHOD(get_collision_mask_value, "layer_number");
-	BIND_METHOD(create_shape_owner, "owner");
-	BIND_METHOD(remove_shape_owner, "owner_id");
-	BIND_METHOD(get_shape_owners);
-	BIND_METHOD(shape_owner_set_transform, "owner_id", "transform");
-	BIND_METHOD(shape_owner_get_transform, "owner_id");
-	BIND_METHOD(shape_owner_get_owner, "owner_id");
-	BIND_METHOD(shape_owner_set_disabled, "owner_id", "disabled");
-	BIND_METHOD(is_shape_owner_disabled, "owner_id");
-	BIND_METHOD(shape_owner_add_shape, "owner_id", "shape");
-	BIND_METHOD(shape_owner_get_shape_count, "owner_id");
-	BIND_METHOD(shape_owner_get_shape, "owner_id", "shape_id");
-	BIND_METHOD(shape_owner_remove_shape, "owner_id", "shape_id");
-	BIND_METHOD(shape_owner_clear_shapes, "owner_id");
 	ADD_SIGNAL(MethodInfo("input_event", PropertyInfo(Variant::OBJECT, "viewport", PROPERTY_HINT_RESOURCE_TYPE, "Node"),
 			PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent"),
 			PropertyInfo(Variant::INT, "shape_idx")));
-	ADD_SIGNAL(MethodInfo("mouse_entered"));
-	ADD_SIGNAL(MethodInfo("mouse_exited"));
-	BIND_ENUM_CONSTANT(DISABLE_MODE_REMOVE);
-	BIND_ENUM_CONSTANT(DISABLE_MODE_MAKE_STATIC);
-	BIND_ENUM_CONSTANT(DISABLE_MODE_KEEP_ACTIVE);
 }
 
 } // namespace godot
+
+#include "core/physics/twins/collision_object.inl"

@@ -1,4 +1,4 @@
-// A shape owner of the parent that follows this node's place, shape and switch.
+// A shape of a body or an area. The twins share core/physics/twins/collision_shape.inl.
 #include <godot_cpp/classes/collision_shape3d.hpp>
 
 #include "core/engine_class.hpp"
@@ -10,55 +10,12 @@ ENGINE_CLASS(CollisionShape3D)
 
 namespace godot {
 
+using Self = CollisionShape3D;
+using Holder = CollisionObject3D;
+using Shape = Shape3D;
+
 CollisionShape3D::CollisionShape3D() { set_notify_local_transform(true); }
 
-void CollisionShape3D::_notification(int p_what) {
-	switch (p_what) {
-		case NOTIFICATION_PARENTED:
-			object = cast_to<CollisionObject3D>(get_parent());
-			if (object) {
-				owner_id = object->create_shape_owner(this);
-				object->shape_owner_set_transform(owner_id, get_transform());
-				object->shape_owner_set_disabled(owner_id, disabled);
-				set_shape(get_shape());
-			}
-			break;
-		case NOTIFICATION_UNPARENTED:
-			if (object) {
-				object->remove_shape_owner(owner_id);
-				object = nullptr;
-			}
-			break;
-		case NOTIFICATION_LOCAL_TRANSFORM_CHANGED:
-			if (object) {
-				object->shape_owner_set_transform(owner_id, get_transform());
-			}
-			break;
-		default: break;
-	}
-}
-
-void CollisionShape3D::set_shape(const Ref<Shape3D> &p_shape) {
-	shape = p_shape;
-	if (!object) {
-		return;
-	}
-	object->shape_owner_clear_shapes(owner_id);
-	if (p_shape.is_valid()) {
-		object->shape_owner_add_shape(owner_id, p_shape);
-	}
-}
-Ref<Shape3D> CollisionShape3D::get_shape() const { return shape; }
-void CollisionShape3D::set_disabled(bool p_disabled) {
-	disabled = p_disabled;
-	if (object) {
-		object->shape_owner_set_disabled(owner_id, p_disabled);
-	}
-}
-
-void CollisionShape3D::_bind_methods() {
-	BIND_VALUE(shape);
-	BIND_FLAG(disabled);
-}
-
 } // namespace godot
+
+#include "core/physics/twins/collision_shape.inl"

@@ -54,6 +54,7 @@ public:
 protected:
 	explicit CollisionObject2D(bool p_is_area = false);
 	static void _bind_methods();
+	static void bind_shared();
 	void _notification(int p_what);
 
 private:

@@ -56,6 +56,7 @@ public:
 protected:
 	explicit CollisionObject3D(bool p_is_area = false);
 	static void _bind_methods();
+	static void bind_shared();
 	void _notification(int p_what);
 
 private:
