@@ -133,7 +133,8 @@ void SCMachineAction::bind_statics() {
 	BIND_STATIC(kind_name, "object");
 	BIND_STATIC(pixels_per_metre);
 	bind_shared(D_METHOD("position_of", "node"), &::node_position);
-	bind_shared(D_METHOD("has_a_place", "node"), &::has_place);
+	bind_shared(
+			D_METHOD("has_a_place", "node"), +[](const Node *p_node) { return has_place(p_node); });
 	BIND_STATIC(no_place_words, "node", "setting");
 	bind_shared(D_METHOD("set_position_of", "node", "place"), &::set_node_position);
 	bind_shared(D_METHOD("is_2d", "node"), &::is_2d_node);

@@ -146,8 +146,7 @@ void SCMachineAction::_no_such_variable(SCMachineBase *p_machine, const StringNa
 	ERR_FAIL_NULL(p_machine);
 	warn_once_for(p_machine, vformat("no_variable:%s", variable),
 			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is "
-					"used "
-					"instead. Add %s in its Variables tab, or pick a variable it has.",
+					"used instead. Add %s in its Variables tab, or pick a variable it has.",
 					p_machine->get_name(), variable, variable));
 }
 
@@ -183,8 +182,7 @@ Ref<Resource> SCMachineAction::item_in(SCMachineBase *p_machine, const StringNam
 	}
 	warn_once_for(p_machine, vformat("not an item:%s", variable),
 			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an "
-					"item "
-					"in it, with Pick Item or Set Variable.",
+					"item in it, with Pick Item or Set Variable.",
 					variable, p_machine->get_name(), ::kind_in_words(held)));
 	return Ref<Resource>();
 }

@@ -418,5 +418,13 @@ private:
 
 VARIANT_ENUM_CAST(SCMachineBase::WhenLeft);
 
+/// Scripts and the editor know machines as SCMachine, so that is what every bound method says it takes.
+template <>
+struct godot::GetTypeInfo<SCMachineBase *> : godot::GetTypeInfo<godot::Node *> {
+	static PropertyInfo get_class_info() {
+		return PropertyInfo(Variant::OBJECT, "", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT, "SCMachine");
+	}
+};
+
 /// Lets go of everything that all machines share. The module calls it before the engine goes.
 void machine_runtime_shutdown();

@@ -6,10 +6,15 @@
 #include "sc_names.h"
 #include "sc_native_actions.h"
 
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 #include <cmath>
@@ -33,9 +38,12 @@ Variant node_position(const Node *p_node) {
 	return Vector3();
 }
 
-bool is_2d_node(const Object *p_node) { return Object::cast_to<Node2D>(p_node) || Object::cast_to<Control>(p_node); }
+bool is_2d_node(const Node *p_node) { return Object::cast_to<Node2D>(p_node) || Object::cast_to<Control>(p_node); }
 
-bool has_place(const Object *p_object) { return Object::cast_to<Node3D>(p_object) || is_2d_node(p_object); }
+bool has_place(const Object *p_object) {
+	const Node *node = Object::cast_to<Node>(p_object);
+	return Object::cast_to<Node3D>(node) || is_2d_node(node);
+}
 
 Vector2 to_vector2(const Variant &p_value) {
 	switch (p_value.get_type()) {
@@ -126,11 +134,12 @@ void set_faces_left(Node *p_node, bool p_left) {
 	p_node->set_meta(SC_NAME("tallowmere_faces_left"), p_left);
 	for (int i = 0; i < p_node->get_child_count(); i++) {
 		Node *child = p_node->get_child(i);
-		if (child->is_class("Sprite2D") || child->is_class("AnimatedSprite2D")) {
-			const bool drawn_left = child->get_meta(SC_NAME("tallowmere_art_faces_left"), false).booleanize();
-			child->set(SC_NAME("flip_h"), p_left != drawn_left);
-		} else if (child->is_class("Polygon2D")) {
-			Node2D *shape = Object::cast_to<Node2D>(child);
+		const bool drawn_left = child->get_meta(SC_NAME("tallowmere_art_faces_left"), false).booleanize();
+		if (Sprite2D *sprite = Object::cast_to<Sprite2D>(child)) {
+			sprite->set_flip_h(p_left != drawn_left);
+		} else if (AnimatedSprite2D *animated = Object::cast_to<AnimatedSprite2D>(child)) {
+			animated->set_flip_h(p_left != drawn_left);
+		} else if (Polygon2D *shape = Object::cast_to<Polygon2D>(child)) {
 			const Vector2 scale = shape->get_scale();
 			shape->set_scale(Vector2(p_left ? -std::abs(scale.x) : std::abs(scale.x), scale.y));
 		}
@@ -189,15 +198,21 @@ void release_project_gravity() {
 	gravity = ProjectGravity();
 }
 
-bool is_on_floor_of(Object *p_body) { return p_body && p_body->call(SC_NAME("is_on_floor")).booleanize(); }
+bool is_on_floor_of(Object *p_body) {
+	if (const CharacterBody3D *body = Object::cast_to<CharacterBody3D>(p_body)) {
+		return body->is_on_floor();
+	}
+	if (const CharacterBody2D *body = Object::cast_to<CharacterBody2D>(p_body)) {
+		return body->is_on_floor();
+	}
+	return p_body && p_body->call(SC_NAME("is_on_floor")).booleanize();
+}
 
 double gravity_or_default(const Object *p_body, double p_gravity) {
 	if (!(std::abs(p_gravity) < 0.00001)) {
 		return p_gravity;
 	}
-	const bool is_2d =
-			Object::cast_to<Node2D>(p_body) && (p_body->is_class("CharacterBody2D") || p_body->is_class("RigidBody2D"));
-	return default_gravity(is_2d);
+	return default_gravity(Object::cast_to<CharacterBody2D>(p_body) || Object::cast_to<RigidBody2D>(p_body));
 }
 
 double scaled_gravity(const Object *p_body, double p_gravity) {
@@ -208,36 +223,20 @@ double scaled_gravity(const Object *p_body, double p_gravity) {
 	return gravity * (double)p_body->get_meta(SC_NAME("tallowmere_gravity_scale"));
 }
 
-/// SCMoveCharacterAction is "Move Character".
-static String title_of(const Object *p_action) {
-	const String name = p_action->get_class().trim_prefix("SC").trim_suffix("Action");
-	String title;
-	for (int64_t i = 0; i < name.length(); i++) {
-		if (i > 0 && name[i] >= 'A' && name[i] <= 'Z') {
-			title += " ";
-		}
-		title += name[i];
-	}
-	return title;
-}
-
 bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
-	constexpr int64_t FLOATING = 1;
 	if (!read_setting_cached(p_action, SC_NAME("falls")).booleanize()) {
 		return false;
 	}
-	if (!Object::cast_to<Node2D>(p_body) || !p_body->is_class("CharacterBody2D") ||
-			(int64_t)p_body->get(SC_NAME("motion_mode")) != FLOATING) {
+	const CharacterBody2D *body = Object::cast_to<CharacterBody2D>(p_body);
+	if (!body || body->get_motion_mode() != CharacterBody2D::MOTION_MODE_FLOATING) {
 		return true;
 	}
-	const String title = title_of(p_action);
-	warn_once_for(p_machine, vformat("falls_floating:%s:%s", title, p_body->get_instance_id()),
+	const String title = p_action->get_class().trim_prefix("SC").trim_suffix("Action").capitalize();
+	warn_once_for(p_machine, vformat("falls_floating:%s:%s", title, body->get_instance_id()),
 			vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games seen "
-					"from "
-					"above, so it does not fall. Untick Falls on the action, or for a side-on game, set the body's "
-					"Motion "
-					"Mode to Grounded.",
-					title, p_machine->get_name(), p_body->get_name()));
+					"from above, so it does not fall. Untick Falls on the action, or for a side-on game, set the "
+					"body's Motion Mode to Grounded.",
+					title, p_machine->get_name(), body->get_name()));
 	return false;
 }
 

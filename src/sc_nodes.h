@@ -9,7 +9,7 @@
 
 /// A Vector3 for a 3D node, a Vector2 for a 2D node or a control; nothing else has a place and gives Vector3().
 godot::Variant node_position(const godot::Node *p_node);
-bool is_2d_node(const godot::Object *p_node);
+bool is_2d_node(const godot::Node *p_node);
 bool has_place(const godot::Object *p_object);
 /// Vectors by their parts, nodes by their place, anything else as zero.
 godot::Vector2 to_vector2(const godot::Variant &p_value);

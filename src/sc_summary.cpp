@@ -24,7 +24,7 @@ using namespace godot;
 // ---- Markers ----
 
 static String gap_marker() { return String::utf8("¤gap¤"); }
-static String text_marker(int p_number) { return String::utf8("¤marked%d¤") % p_number; }
+static String text_marker(int p_number) { return vformat(String::utf8("¤marked%d¤"), p_number); }
 static String marker_digits(int p_number) { return vformat("99%02d", p_number % 100); }
 
 static Ref<RegEx> pattern(const String &p_text) { return RegEx::create_from_string(p_text); }

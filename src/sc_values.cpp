@@ -132,9 +132,9 @@ Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variab
 		return p_number;
 	}
 	const int64_t rounded = nearest_whole(p_number);
-	const double lost = std::abs(p_number - std::round(p_number));
+	const double whole = std::round(p_number);
 	const double tolerance = std::max(0.00001, std::abs(p_number) * 0.00001);
-	if (lost == 0 || (std::isfinite(p_number) && lost < tolerance)) {
+	if (p_number == whole || std::abs(p_number - whole) < tolerance) {
 		return rounded;
 	}
 	warn_once_for(p_machine, vformat("whole:%s", p_variable),

@@ -1,6 +1,7 @@
 // Values, nodes and settings in words; see the header.
 #include "sc_words.h"
 
+#include "sc_action.h"
 #include "sc_addon_script.h"
 #include "sc_machine_base.h"
 #include "sc_names.h"
@@ -220,7 +221,7 @@ String name_in_line(const NodePath &p_path, const String &p_otherwise) {
 	if (p_path.is_empty()) {
 		return p_otherwise;
 	}
-	if (p_path == NodePath("__no_node__")) {
+	if (p_path == SCMachineAction::no_node()) {
 		return "an empty node variable";
 	}
 	const int64_t names = p_path.get_name_count();
@@ -249,7 +250,9 @@ String property_in_line(const StringName &p_property) {
 	return String(" ").join(parts);
 }
 
-String name_or_pick_one(const StringName &p_name) { return p_name.is_empty() ? String("(pick one)") : String(p_name); }
+String name_or_pick_one(const StringName &p_name) {
+	return p_name.is_empty() ? SCMachineAction::not_picked() : String(p_name);
+}
 
 String carried_words(const Variant &p_value, const StringName &p_variable) {
 	if (!p_variable.is_empty()) {

@@ -2,6 +2,7 @@
 // as many pixels as their metres make.
 #include "sc_action.h"
 
+#include "sc_condition.h"
 #include "sc_machine_base.h"
 #include "sc_names.h"
 #include "sc_nodes.h"
@@ -108,7 +109,8 @@ int SCMachineAction::get_shown_on_2d() { return shown_state; }
 
 bool SCMachineAction::shown_on_2d(const Object *object) {
 	const SCMachineBase *machine = Object::cast_to<SCMachineBase>(object);
-	if (object && !machine && !Object::cast_to<SCMachineAction>(object) && !object->is_class("SCMachineCondition")) {
+	if (object && !machine && !Object::cast_to<SCMachineAction>(object) &&
+			!Object::cast_to<SCMachineCondition>(object)) {
 		machine = Object::cast_to<SCMachineBase>(live_object(object->get(SC_NAME("machine"))));
 	}
 	if (!machine) {

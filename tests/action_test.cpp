@@ -4,12 +4,19 @@
 
 #include "kinds/flow.h"
 #include "sc_inspector.h"
+#include "sc_machine.h"
 
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
-#include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
+
+#include <algorithm>
+#include <map>
 
 using namespace stage;
 
@@ -112,6 +119,45 @@ TEST_F(ActionTest, ScriptsAnswerFirstAndMayAskTheClass) {
 												 "func _update(m, index, delta):\n\tpass\n");
 	EXPECT_EQ(broken->summary(), String("Wait 1 s"));
 	EXPECT_TRUE(broken->has_update());
+}
+
+TEST_F(ActionTest, EveryQuestionGoesThroughTheScriptAndBackToTheClass) {
+	const struct {
+		std::string name, arguments;
+		bool answers = true;
+	} questions[] = {{"enter", "m, index", false}, {"update", "m, index, delta", false}, {"exit", "m, index", false},
+			{"summary", ""}, {"wants_physics", ""}, {"uses_run_mode", ""}, {"finishes_as_it_starts", ""},
+			{"works_after_finishing", ""}, {"needs_every_tick", ""}, {"holds_its_state", ""}, {"repeats", ""},
+			{"variables_to_watch", ""}, {"variables_read", ""}, {"variables_written", ""}, {"events_sent", ""},
+			{"optional_names", ""}, {"suit_2d", "", false}, {"read_variables", "m", false}, {"live_words", "m"}};
+	std::string asks = "extends SCSetVariableAction\nvar asked = []\n";
+	std::string broken = "extends SCSetVariableAction\n";
+	for (const auto &[name, arguments, answers] : questions) {
+		asks += "func _" + name + "(" + arguments + "):\n\tasked.append('" + name + "')\n\t" +
+				(answers ? "return " : "") + name + "_default(" + arguments + ")\n";
+		broken += "func _" + name + "(one, too, many, for_, everybody):\n\tpass\n";
+	}
+	SCMachine *machine = add<SCMachine>("Brain");
+	const Ref<SCMachineAction> asking = scripted(asks.c_str());
+	std::map<std::string, Variant> own_answers;
+	for (const Ref<SCMachineAction> &action : {Ref<SCMachineAction>(make<SCSetVariableAction>()), asking,
+				 Ref<SCMachineAction>(scripted(broken.c_str()))}) {
+		action->set("variable_name", "speed");
+		action->set("value", 5);
+		action->set_display_name("Go");
+		machine->set_value("speed", 0);
+		action->enter(machine, 0);
+		EXPECT_EQ(machine->get_value("speed"), Variant(5)) << "the compiled enter ran";
+		for (const auto &[name, arguments, answers] : questions) {
+			Array given = Array::make(machine, 0, 0.1);
+			given.resize(std::count(arguments.begin(), arguments.end(), ',') + !arguments.empty());
+			const Variant answer = action->callv(name.c_str(), given);
+			EXPECT_EQ(own_answers.try_emplace(name, answer).first->second, answer) << name;
+		}
+	}
+	for (const auto &each : questions) {
+		EXPECT_TRUE(Array(asking->get("asked")).has(each.name.c_str())) << each.name;
+	}
 }
 
 TEST_F(ActionTest, TheNameComesFromTheDesignerOrTheScriptsFile) {
@@ -401,6 +447,42 @@ TEST_F(ActionTest, DistancesAndFacing) {
 	}
 }
 
+TEST_F(ActionTest, PicturesTurnWithTheirNode) {
+	Node *hero = add<Node2D>("Hero");
+	Sprite2D *plain = add<Sprite2D>("Plain", hero);
+	Sprite2D *drawn_left = add<Sprite2D>("DrawnLeft", hero);
+	drawn_left->set_meta("tallowmere_art_faces_left", true);
+	AnimatedSprite2D *animated = add<AnimatedSprite2D>("Animated", hero);
+	Polygon2D *shape = add<Polygon2D>("Shape", hero);
+	shape->set_scale(Vector2(-2, 1));
+	Sprite2D *deeper = add<Sprite2D>("Hat", plain);
+	for (const bool left : {true, false}) {
+		set_faces_left(hero, left);
+		EXPECT_EQ(plain->is_flipped_h(), left);
+		EXPECT_EQ(drawn_left->is_flipped_h(), !left);
+		EXPECT_EQ(animated->is_flipped_h(), left);
+		EXPECT_EQ(shape->get_scale(), Vector2(left ? -2 : 2, 1));
+		EXPECT_FALSE(deeper->is_flipped_h());
+	}
+}
+
+TEST_F(ActionTest, AFloatingBodyDoesNotFallAndTheDesignerIsTold) {
+	SCMachineBase *machine = add<SCMachineBase>("Brain");
+	CharacterBody2D *body = add<CharacterBody2D>("Hero");
+	const Ref<SCMachineAction> action = scripted("extends SCSendEventAction\nvar falls = true\n");
+	EXPECT_TRUE(falls_allowed(machine, action.ptr(), nullptr));
+	EXPECT_TRUE(falls_allowed(machine, action.ptr(), body));
+	body->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
+	for (int tick = 0; tick < 2; tick++) {
+		EXPECT_FALSE(falls_allowed(machine, action.ptr(), body));
+	}
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("Send Event on Brain has Falls ticked, but Hero has its Motion Mode set to"));
+	action->set("falls", false);
+	body->set_motion_mode(CharacterBody2D::MOTION_MODE_GROUNDED);
+	EXPECT_FALSE(falls_allowed(machine, action.ptr(), body));
+}
+
 TEST_F(ActionTest, GravityFollowsTheProject) {
 	EXPECT_EQ(default_gravity(false), 9.8);
 	ProjectSettings *settings = ProjectSettings::get_singleton();
@@ -439,17 +521,15 @@ TEST_F(ActionTest, SettingsAreReadByNameFromKindsAndScriptsAlike) {
 // ---- What scripts see ----
 
 TEST_F(ActionTest, TheEditorOffersTheMethodsThatAScriptMayDefine) {
-	const TypedArray<Dictionary> methods = ClassDB::class_get_method_list("SCMachineAction", true);
-	for (int64_t i = 0; i < methods.size(); i++) {
-		const Dictionary method = methods[i];
-		if (String(method["name"]) == "_update") {
-			EXPECT_TRUE((int64_t)method["flags"] & METHOD_FLAG_VIRTUAL);
-			const Array arguments = method["args"];
-			ASSERT_EQ(arguments.size(), 3);
-			EXPECT_EQ(Dictionary(arguments[0])["class_name"], Variant(StringName("SCMachine")));
-			EXPECT_EQ(String(Dictionary(arguments[2])["name"]), String("delta"));
-			return;
-		}
+	std::map<std::string, Dictionary> methods;
+	for (const Variant &method : Array(ClassDB::class_get_method_list("SCMachineAction", true))) {
+		methods[String(Dictionary(method)["name"]).utf8().get_data()] = method;
 	}
-	FAIL() << "_update isn't offered";
+	EXPECT_TRUE((int64_t)methods["_update"]["flags"] & METHOD_FLAG_VIRTUAL);
+	for (const char *name : {"_update", "update", "update_default"}) {
+		const Array arguments = methods[name]["args"];
+		ASSERT_EQ(arguments.size(), 3) << name;
+		EXPECT_EQ(Dictionary(arguments[0])["class_name"], Variant(StringName("SCMachine"))) << name;
+		EXPECT_EQ(String(Dictionary(arguments[2])["name"]), String("delta")) << name;
+	}
 }
