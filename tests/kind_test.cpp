@@ -56,6 +56,18 @@ TEST_F(KindTest, SettingsAreKeptAndDescribed) {
 	}
 }
 
+TEST_F(KindTest, HasEverySettingThatTemplatesMayHold) {
+	const std::pair<const char *, const char *> kinds[] = {
+#include "kind_settings.inc"
+	};
+	for (const auto &[kind, settings] : kinds) {
+		for (const String &setting : String(settings).split(" ", false)) {
+			EXPECT_TRUE(!ClassDB::class_exists(kind) || !SCMachineAction::doc_of(kind, setting).is_empty())
+					<< kind << " " << setting.utf8().get_data();
+		}
+	}
+}
+
 TEST_F(KindTest, ANewOneHasASummary) {
 	for (const String &kind : all_kinds()) {
 		const Ref<Resource> object = ClassDB::instantiate(kind);
