@@ -26,10 +26,13 @@ static SCAddonScript devices_script("tallowmere_devices.gd");
 static SCAddonScript carry_over_script("tallowmere_carry_over.gd");
 static SCAddonScript movers_script("tallowmere_movers.gd");
 
-/// A constant of a run-time script; nothing while the script isn't there.
-static Variant script_constant(SCAddonScript &p_script, const StringName &p_name) {
-	Script *script = p_script.get();
-	return script ? script->get_script_constant_map().get(p_name, Variant()) : Variant();
+/// Reads a name that a run-time script settles, once the script is there.
+static const StringName &read_once(StringName &r_name, SCAddonScript &p_script, const StringName &p_constant) {
+	Script *script = r_name.is_empty() ? p_script.get() : nullptr;
+	if (script) {
+		r_name = script->get_script_constant_map().get(p_constant, StringName());
+	}
+	return r_name;
 }
 
 // What a designer sets.
@@ -81,8 +84,8 @@ void SCMachine::set_up_devices() {
 		return;
 	}
 	devices_script.call(SC_NAME("last_used"), tree);
-	const String name = script_constant(devices_script, SC_NAME("NAME"));
-	if (!name.is_empty() && tree->get_root()->has_node(NodePath(name))) {
+	const StringName &name = read_once(SCMachineShared::get().devices_name, devices_script, SC_NAME("NAME"));
+	if (!name.is_empty() && tree->get_root()->has_node(NodePath(String(name)))) {
 		set_up_in = tree->get_instance_id();
 	}
 }
@@ -109,7 +112,7 @@ void SCMachine::_ready() {
 	}
 	_listen_for_the_editor();
 	if (!shared.watched_path.is_empty() && EngineDebugger::get_singleton()->is_active()) {
-		watched = String(get_path()) == shared.watched_path;
+		watched = is_at(shared.watched_path);
 	}
 	if (is_inside_tree()) {
 		hook_frame_clocks_if_needed(get_tree());
@@ -146,9 +149,11 @@ void SCMachine::come_back() {
 		_connect_system_events();
 		return;
 	}
-	if ((waits_for_enable || start_pending) && !_switched_off()) {
+	// It may have been told to start while it was away.
+	waits_for_enable = waits_for_enable || start_pending;
+	start_pending = false;
+	if (waits_for_enable && !_switched_off()) {
 		waits_for_enable = false;
-		start_pending = false;
 		start();
 		return;
 	}
@@ -290,9 +295,7 @@ Dictionary SCMachine::claim_carried_over() {
 	const Dictionary record = carry_over_script.call(SC_NAME("claim"), this);
 	if (!record.is_empty()) {
 		carry_over_script.call(SC_NAME("take_in"), this, record);
-		static const StringName *const key =
-				new StringName(script_constant(carry_over_script, SC_NAME("ARRIVED_RECORD")).operator StringName());
-		set_meta(*key, record);
+		set_meta(read_once(SCMachineShared::get().arrival_key, carry_over_script, SC_NAME("ARRIVED_RECORD")), record);
 	}
 	return record;
 }

@@ -96,7 +96,7 @@ public:
 	void _register_globals(const godot::Array &p_design = godot::Array());
 	void _forget_globals();
 	static bool is_global_event(const godot::StringName &p_event_name) { return core_is_global_event(p_event_name); }
-	static godot::Array machines_in_the_scene();
+	static godot::TypedArray<SCMachine> machines_in_the_scene();
 	static int64_t machines_running();
 	/// The machine that a node is or has, and the same with the nodes above it.
 	static SCMachine *machine_of(godot::Node *p_node);
@@ -108,15 +108,17 @@ public:
 	static godot::Variant global_value(
 			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
 	static void set_global_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
-	static godot::Array global_names();
+	static Names global_names();
 	static godot::Dictionary _core_global_values();
 	void _note_scene_start();
 	/// As they were when the scene started, but for those to keep.
-	static void put_globals_back(const godot::Array &p_keep = godot::Array());
+	static void put_globals_back(const Names &p_keep = Names());
 	void _core_quest_heard(const godot::StringName &p_event_name);
 
 	// ---- sc_machine_editor ----
 
+	/// Whether it stands at that path in the tree.
+	bool is_at(const godot::String &p_path) const;
 	static void _listen_for_the_editor();
 	static bool _on_editor_message(const godot::String &p_message, const godot::Array &p_data);
 	static void _start_reporting();

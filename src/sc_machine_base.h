@@ -235,6 +235,8 @@ protected:
 	static void _bind_methods();
 	void _notification(int p_what);
 
+	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
+	godot::String path_text() const;
 	/// After a variable changed: brings those that it limits back within their limits.
 	void clamp_dependents(const godot::StringName &p_variable_name);
 
@@ -385,7 +387,6 @@ private:
 	/// p_leaves_check: whether the first run finished is checked by the caller's caller, as its last work.
 	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_check);
 	godot::String owner_name() const;
-	godot::String path_text() const;
 
 	// machine_finishing
 	void finish_now(SCRun *p_run, int p_index);

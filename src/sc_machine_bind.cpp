@@ -74,8 +74,7 @@ void SCMachine::_bind_methods() {
 	const auto state = [&](const char *p_name) { return resource(p_name, "SCMachineState"); };
 	ADD_SIGNAL(MethodInfo("state_changed", state("previous"), state("current")));
 	ADD_SIGNAL(MethodInfo("event_sent", PropertyInfo(Variant::STRING_NAME, "event_name"),
-			PropertyInfo(Variant::NIL, "data", PROPERTY_HINT_NONE, "",
-					PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT)));
+			PropertyInfo(Variant::NIL, "data", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NIL_IS_VARIANT)));
 	ADD_SIGNAL(MethodInfo("state_finished", state("state")));
 
 	const StringName own = get_class_static();
@@ -123,7 +122,7 @@ void SCMachine::_bind_methods() {
 	ClassDB::bind_static_method(
 			own, D_METHOD("global_value", "variable_name", "fallback"), &M::global_value, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("_note_scene_start"), &M::_note_scene_start);
-	ClassDB::bind_static_method(own, D_METHOD("put_globals_back", "keep"), &M::put_globals_back, DEFVAL(Array()));
+	ClassDB::bind_static_method(own, D_METHOD("put_globals_back", "keep"), &M::put_globals_back, DEFVAL(M::Names()));
 	ClassDB::bind_static_method(own, D_METHOD("global_names"), &M::global_names);
 	ClassDB::bind_static_method(own, D_METHOD("set_global_value", "variable_name", "value"), &M::set_global_value);
 	ClassDB::bind_static_method(own, D_METHOD("_core_global_values"), &M::_core_global_values);

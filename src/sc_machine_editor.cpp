@@ -14,10 +14,12 @@
 
 using namespace godot;
 
+bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
+
 static SCMachine *machine_at(const String &p_path) {
 	for (const Variant &entry : SCMachineShared::get().machines.keys()) {
 		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-		if (machine && machine->is_inside_tree() && String(machine->get_path()) == p_path) {
+		if (machine && machine->is_at(p_path)) {
 			return machine;
 		}
 	}
@@ -47,7 +49,7 @@ bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data)
 				continue;
 			}
 			const bool was_watched = machine->watched;
-			machine->watched = machine->is_inside_tree() && String(machine->get_path()) == path;
+			machine->watched = machine->is_at(path);
 			if (machine->watched && !was_watched) {
 				machine->_report_values();
 			}
@@ -94,7 +96,7 @@ void SCMachine::_report_watched() {
 }
 
 void SCMachine::_report_actions() {
-	EngineDebugger::get_singleton()->send_message("tallowmere:actions", Array::make(String(get_path()), live_rows()));
+	EngineDebugger::get_singleton()->send_message("tallowmere:actions", Array::make(path_text(), live_rows()));
 }
 
 /// While one machine is watched the others keep their values to themselves.
@@ -108,5 +110,5 @@ void SCMachine::_report_values() {
 	for (const Variant &name : held.keys()) {
 		texts[String(name)] = UtilityFunctions::str(held[name]);
 	}
-	EngineDebugger::get_singleton()->send_message("tallowmere:values", Array::make(String(get_path()), texts));
+	EngineDebugger::get_singleton()->send_message("tallowmere:values", Array::make(path_text(), texts));
 }

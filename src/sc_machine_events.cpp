@@ -232,7 +232,8 @@ void SCMachine::_on_mouse_button(const Ref<InputEvent> &p_event, const StringNam
 		}
 		return;
 	}
-	if (p_wanted == SC_NAME("button_down")) {
+	if (p_wanted != SC_NAME("pressed") && p_wanted != SC_NAME("right_pressed") &&
+			p_wanted != SC_NAME("middle_pressed")) {
 		return;
 	}
 	const bool was_held = held_buttons[button];

@@ -69,7 +69,7 @@ void SCMachine::_forget_globals() {
 	shares.clear();
 }
 
-Array SCMachine::machines_in_the_scene() { return TypedArray<SCMachine>(SCMachineShared::get().machines.keys()); }
+TypedArray<SCMachine> SCMachine::machines_in_the_scene() { return SCMachineShared::get().machines.keys(); }
 int64_t SCMachine::machines_running() { return SCMachineShared::get().machines.size(); }
 
 // The machine of a node.
@@ -129,7 +129,7 @@ void SCMachine::set_global_value(const StringName &p_variable_name, const Varian
 	}
 }
 
-Array SCMachine::global_names() { return Names(SCMachineShared::get().global_values.keys()); }
+SCMachine::Names SCMachine::global_names() { return SCMachineShared::get().global_values.keys(); }
 Dictionary SCMachine::_core_global_values() { return SCMachineShared::get().global_values; }
 
 void SCMachine::_note_scene_start() {
@@ -142,7 +142,7 @@ void SCMachine::_note_scene_start() {
 	SCMachineShared::get().scene_start_values = SCMachineShared::get().global_values.duplicate(true);
 }
 
-void SCMachine::put_globals_back(const Array &p_keep) {
+void SCMachine::put_globals_back(const Names &p_keep) {
 	SCMachineShared &shared = SCMachineShared::get();
 	for (const Variant &name : shared.global_values.keys()) {
 		if (p_keep.has(name)) {
@@ -180,5 +180,5 @@ void SCMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 }
 
 void SCMachine::_core_quest_heard(const StringName &p_event_name) {
-	quests_script.call(SC_NAME("heard"), p_event_name, get_tree());
+	quests_script.call(SC_NAME("heard"), p_event_name, is_inside_tree() ? get_tree() : nullptr);
 }

@@ -12,6 +12,10 @@ struct SCMachineShared {
 	/// By global variable: the machines that share it.
 	godot::TypedDictionary<godot::StringName, godot::Array> sharing;
 	godot::String watched_path;
+	/// Settled by the add-on's scripts: where the devices node stands below the root window, and under which name a
+	/// machine keeps what it brought along from the last scene.
+	godot::StringName devices_name;
+	godot::StringName arrival_key;
 
 	/// Made on first use and kept: global values outlive every scene.
 	static SCMachineShared &get();

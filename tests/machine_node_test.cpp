@@ -1,8 +1,13 @@
 // The machine node: coming to life, leaving the tree and coming back, and what the machines of a game share.
 #include "machine_stage.h"
 
+#include "sc_addon_script.h"
 #include "sc_machine.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -117,12 +122,50 @@ TEST_F(MachineNodeTest, StartsOutsideTheTreeOnceItsTargetCanBeFound) {
 	EXPECT_EQ(machine->get("target"), Variant(door));
 }
 
+TEST_F(MachineNodeTest, AStartAskedForWhileAwayWaitsUntilItIsSwitchedOn) {
+	Node *room = add("Room");
+	play_states(one_state(), {}, room);
+	Node *door = add("Door");
+	machine->set("target_path", NodePath("/root/Door"));
+	machine->call("stop");
+	machine->set("target", Variant());
+	room->remove_child(machine);
+	machine->call("start");
+	EXPECT_FALSE(runs(machine));
+	room->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	room->add_child(machine);
+	EXPECT_FALSE(runs(machine));
+	room->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	EXPECT_TRUE(runs(machine));
+	EXPECT_EQ(machine->get("target"), Variant(door));
+}
+
+TEST_F(MachineNodeTest, RunsWithoutTheAddOnsScripts) {
+	SCAddonScript::release_all();
+	engine::platform().project_folder = "/nowhere";
+	Node *panel = add("Door");
+	Array states = two_states();
+	states.push_back(state("Third", Array(), Array::make(transition("shown", "First"))));
+	play_template(design(states), panel);
+	SCMachineBase::set_quest_events(Array::make("go"));
+	machine->call("send_event", "go");
+	SCMachineBase::set_quest_events(Array());
+	EXPECT_EQ(state_of(machine), "Second");
+	machine->call("set_paused", true);
+	machine->call("step_once");
+	EXPECT_TRUE(runs(machine));
+}
+
 TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
 	const Ref<Resource> hero = design(one_state(),
 			Array::make(variable("health", 10, {{"never_above", "20"}, {"starts", SCMachineVariable::FULL}}),
-					variable("gold", 0)));
+					variable("gold", 0), variable("enemy", Variant()), variable("friends", Array::make("Ann"))));
 	hero->set("carries_over", true);
 	play_template(hero);
+	// Nodes stay behind with their scene.
+	Node *wolf = add("Wolf");
+	set_value("enemy", wolf);
+	set_value("friends", Array::make(wolf));
 	EXPECT_EQ(value("health"), Variant(20));
 	set_value("health", 7);
 	set_value("gold", 3);
@@ -130,12 +173,15 @@ TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
 			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_carry_over.gd");
 	carry_over->call("keep", Array::make(machine));
 	memdelete(machine);
+	memdelete(wolf);
 
 	play_template(design(one_state(), Array::make(variable("gold", 1))));
 	EXPECT_EQ(value("gold"), Variant(1));
 	play_template(hero);
 	EXPECT_EQ(value("health"), Variant(7));
 	EXPECT_EQ(value("gold"), Variant(3));
+	EXPECT_EQ(value("enemy"), Variant());
+	EXPECT_EQ(value("friends"), Variant(Array::make("Ann")));
 	// Brought along once, and not for ever.
 	play_template(hero);
 	EXPECT_EQ(value("health"), Variant(20));
@@ -172,6 +218,31 @@ TEST_F(MachineNodeTest, RunsOnWhenItIsMovedWithItsTarget) {
 	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(own));
 	here->add_child(cart);
 	EXPECT_EQ(state_of(own), "Second");
+}
+
+TEST_F(MachineNodeTest, ABodyGoesWhereItsAgentSaysUnlessThatStopsIt) {
+	play_states(one_state());
+	const auto moves = [&](Node *p_agent, Node *p_body, const Variant &p_wanted, const Variant &p_safe) {
+		p_body->set("velocity", p_wanted);
+		machine->call("_ask_the_agent", p_agent, p_body);
+		EXPECT_EQ(p_agent->get("velocity"), p_wanted);
+		p_agent->emit_signal("velocity_computed", p_safe);
+		return p_body->get("velocity");
+	};
+	Node *body = add<CharacterBody3D>("Body");
+	Node *agent = add<NavigationAgent3D>("Agent", body);
+	EXPECT_EQ(moves(agent, body, Vector3(2, -3, 0), Vector3(0, -3, 0.005)), Variant(Vector3(2, -3, 0)));
+	EXPECT_EQ(moves(agent, body, Vector3(2, -3, 0), Vector3(1, 0, 1)), Variant(Vector3(1, -3, 1)));
+	EXPECT_EQ(agent->get_signal_connection_list("velocity_computed").size(), 1);
+
+	Node *flat_body = add<CharacterBody2D>("FlatBody");
+	Node *flat_agent = add<NavigationAgent2D>("Agent", flat_body);
+	EXPECT_EQ(moves(flat_agent, flat_body, Vector2(), Vector2(0.004f, 0)), Variant(Vector2(0.004f, 0)));
+	EXPECT_EQ(moves(flat_agent, flat_body, Vector2(5, 0), Vector2(0.004f, 0)), Variant(Vector2(5, 0)));
+
+	machine->call("_ask_the_agent", Variant(), body);
+	machine->call("_ask_the_agent", agent, Variant());
+	EXPECT_EQ(std::exchange(errors, {}), (Words{"Parameter \"p_agent\" is null.", "Parameter \"p_body\" is null."}));
 }
 
 TEST_F(MachineNodeTest, FindsANodeAgainAfterChanges) {
@@ -321,5 +392,41 @@ TEST_F(MachineNodeTest, TellsTheEditorAndObeysIt) {
 	EXPECT_FALSE(engine::send_to_game("tallowmere_control:pause", Array::make("/root/Nobody")));
 	EXPECT_FALSE(engine::send_to_game("tallowmere_control:step", Array()));
 	// Every machine tells again.
+	engine::send_to_game("tallowmere_control:watch", Array::make(""));
+}
+
+TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
+	engine::set_debugger_active(true);
+	const Ref<Resource> off = make("SCWaitAction", {{"disabled", true}});
+	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 9.0}});
+	const Ref<Resource> second = state("Second", Array::make(off, Variant(), wait));
+	second->set("pause_here", true);
+
+	// A machine can be watched before it's there.
+	engine::send_to_game("tallowmere_control:watch", Array::make("/root/Door/Machine"));
+	play_states(Array::make(state("First", Array(), Array::make(transition("go", "Second"))), second), {{"score", 1}},
+			add("Door"));
+	const auto told_the_editor = [] {
+		Words told;
+		for (const engine::DebuggerMessage &message : std::exchange(engine::debugger_messages(), {})) {
+			EXPECT_EQ(message.data[0], Variant("/root/Door/Machine"));
+			told.push_back((message.name + " " + Variant(message.data.slice(1)).stringify()).utf8().get_data());
+		}
+		return told;
+	};
+	const std::string values = "tallowmere:values [{ \"score\": \"1\" }]";
+	EXPECT_EQ(told_the_editor(), (Words{values, "tallowmere:state [\"First\", \"\"]", values}));
+	machine->call("send_event", "nothing");
+	machine->call("send_event", "go", 3);
+	EXPECT_EQ(told_the_editor(),
+			(Words{"tallowmere:events [\"nothing\", \"\", false]", "tallowmere:events [\"go\", \"3\", false]",
+					"tallowmere:state [\"Second\", \"First\"]", "tallowmere:paused [\"Second\"]", values}));
+	EXPECT_TRUE(machine->call("is_paused"));
+
+	machine->call("_report_actions");
+	const Array rows = engine::debugger_messages().back().data[1];
+	ASSERT_EQ(rows.size(), 2);
+	EXPECT_EQ(Array(rows[0]).slice(0, 3), Array::make("Second", 0, "off"));
+	EXPECT_EQ(Array(rows[1]).slice(0, 3), Array::make("Second", 2, "running"));
 	engine::send_to_game("tallowmere_control:watch", Array::make(""));
 }

@@ -69,6 +69,59 @@ TEST_F(SystemEventsTest, SignalsOfTheTargetBecomeEvents) {
 	}
 }
 
+TEST_F(SystemEventsTest, AreasAndBodiesTellWhoCame) {
+	const std::pair<const char *, const char *> cases[] = {{"body_entered", "Area2D"}, {"body_exited", "Area3D"},
+			{"area_entered", "Area3D"}, {"area_exited", "Area2D"}, {"body_entered", "RigidBody2D"},
+			{"body_exited", "RigidBody3D"}};
+	Node *guest = add("Guest");
+	for (const auto &[event, target_class] : cases) {
+		Node *target = add_of(target_class);
+		wait_for(event, target);
+		target->emit_signal(event, guest);
+		EXPECT_EQ(heard(), Words{std::string(event) + ": " + Variant(guest).stringify().utf8().get_data()})
+				<< target_class;
+		memdelete(target);
+	}
+}
+
+TEST_F(SystemEventsTest, RigidBodiesAreToldToNoticeOthers) {
+	const std::pair<int, int> contacts[] = {{0, 4}, {3, 4}, {10, 10}};
+	for (const auto &[before, after] : contacts) {
+		Node *stone = add_of("RigidBody3D");
+		stone->set("max_contacts_reported", before);
+		wait_for("body_entered", stone);
+		EXPECT_EQ(stone->get("contact_monitor"), Variant(true));
+		EXPECT_EQ(stone->get("max_contacts_reported"), Variant(after));
+		memdelete(stone);
+	}
+}
+
+TEST_F(SystemEventsTest, BodiesAndAreasAreClicked) {
+	const struct {
+		const char *target, *pickable;
+		Array press, release;
+	} cases[] = {
+			{"Area2D", "input_pickable", Array::make(root, button(MOUSE_BUTTON_LEFT, true), 0),
+					Array::make(root, button(MOUSE_BUTTON_LEFT, false, Vector2(-900, 0)), 0)},
+			{"StaticBody3D", "input_ray_pickable",
+					Array::make(root, button(MOUSE_BUTTON_LEFT, true), Vector3(), Vector3(), 0),
+					Array::make(root, button(MOUSE_BUTTON_LEFT, false), Vector3(), Vector3(), 0)},
+	};
+	for (const auto &each : cases) {
+		Node *target = add_of(each.target);
+		target->set(each.pickable, false);
+		wait_for("pressed", target);
+		EXPECT_EQ(target->get(each.pickable), Variant(true));
+		for (const Array &input : {each.press, each.release}) {
+			Array signal = Array::make("input_event");
+			signal.append_array(input);
+			target->callv("emit_signal", signal);
+		}
+		EXPECT_EQ(heard(), Words{"pressed"}) << each.target;
+		memdelete(target);
+	}
+}
+
 TEST_F(SystemEventsTest, TheWindowAndVisibilityTell) {
 	Control *panel = Object::cast_to<Control>(add_of("Panel"));
 	play_states(Array::make(state("S", Array(),
@@ -120,6 +173,17 @@ TEST_F(SystemEventsTest, ATargetThatNeverSendsItIsPointedOut) {
 			"Machine on Machine waits for text_submitted, but Panel is a Panel, which never sends it. That "
 			"takes a LineEdit."};
 	EXPECT_EQ(warnings, expected);
+	warnings.clear();
+	wait_for("body_entered", add_of("StaticBody3D"));
+	new_machine({{"target_path", NodePath("../Nobody")},
+			{"initial_state", state("S", Array(), Array::make(transition("shown", "S")))}});
+	root->add_child(machine);
+	const Words others{"Machine on Machine waits for body_entered, but StaticBody3D is a StaticBody3D, which never "
+					   "sends it. That takes an Area2D, an Area3D or a rigid body.",
+			"Machine on " + std::string(String(machine->get_name()).utf8().get_data()) +
+					" waits for shown, but its node is missing, which never sends it. That takes a node that can be "
+					"seen."};
+	EXPECT_EQ(warnings, others);
 	warnings.clear();
 	wait_for("anything_else", add("Plain"));
 	EXPECT_EQ(warnings, Words{});

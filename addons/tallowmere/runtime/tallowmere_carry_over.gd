@@ -6,7 +6,7 @@ extends RefCounted
 
 const ARRIVED_RECORD := &"tallowmere_arrived_record"
 
-# Template id -> records that wait to be claimed.
+# Template -> records that wait to be claimed. Held as a key, the template is the same one in the next scene.
 static var _waiting := {}
 
 
@@ -14,40 +14,54 @@ static func keep(machines: Array) -> void:
 	for machine in machines:
 		var template: Resource = machine.template
 		if template and template.carries_over:
-			var records: Array = _waiting.get_or_add(template.get_instance_id(), [])
-			records.append({"name": machine.name, "values": machine.values.duplicate(true)})
+			var records: Array = _waiting.get_or_add(template, [])
+			records.append({"name": _name_of(machine), "values": machine.values.duplicate(true)})
 
 
 static func is_waiting() -> bool:
 	return not _waiting.is_empty()
 
 
-# The record of the machine with the same name comes first, then whichever is left.
+# The record of the node with the same name comes first, then whichever is left.
 static func claim(machine: Node) -> Dictionary:
-	var id: int = machine.template.get_instance_id() if machine.template else 0
-	var records: Array = _waiting.get(id, [])
+	var records: Array = _waiting.get(machine.template, [])
 	if records.is_empty():
 		return {}
 	var chosen: Dictionary = records[0]
 	for record in records:
-		if record.name == machine.name:
+		if record.name == _name_of(machine):
 			chosen = record
 			break
 	records.erase(chosen)
 	if records.is_empty():
-		_waiting.erase(id)
+		_waiting.erase(machine.template)
 	return chosen
 
 
-# Nodes of the old scene are gone; a variable that held one keeps what it starts with.
+# A variable that held nodes keeps what it starts with.
 static func take_in(machine: Node, record: Dictionary) -> void:
 	for variable in record.values:
 		var value = record.values[variable]
-		var is_gone: bool = value is Object and not (is_instance_valid(value) and value is Resource)
-		if not is_gone and machine.has_value(variable) and not machine.is_global_value(variable):
+		if not _outlives_its_scene(value) or not machine.has_value(variable) or machine.is_global_value(variable):
+			continue
+		if value != null or not machine._holds_node_in(machine.variables, variable):
 			machine.set_value(variable, value)
 
 
 # Records hold no timers of their own.
 static func start_timers(_machine: Node, _record: Dictionary) -> void:
 	pass
+
+
+# Machines are mostly called the same; the nodes that they work on aren't.
+static func _name_of(machine: Node) -> StringName:
+	return machine.target.name if machine.target else machine.name
+
+
+static func _outlives_its_scene(value: Variant) -> bool:
+	match typeof(value):
+		TYPE_OBJECT:
+			return is_instance_valid(value) and value is Resource
+		TYPE_ARRAY:
+			return value.all(_outlives_its_scene)
+	return true

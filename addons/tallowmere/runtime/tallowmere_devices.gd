@@ -2,17 +2,17 @@
 extends Node
 
 const NAME := "TallowMereDevices"
-const KEYBOARD := 0
-const MOUSE := 1
-const GAMEPAD := 2
-const TOUCH := 3
+const KEYBOARD := "keyboard"
+const MOUSE := "mouse"
+const GAMEPAD := "gamepad"
+const TOUCH := "touch"
 
 static var _known: Node
 
 var _last := KEYBOARD
 
 
-static func last_used(tree: SceneTree) -> int:
+static func last_used(tree: SceneTree) -> String:
 	if not is_instance_valid(_known) or _known.is_queued_for_deletion():
 		_known = new()
 		_known.name = NAME

@@ -17,14 +17,23 @@ class Mover:
 
 	func velocity() -> Variant:
 		if node is Node3D:
-			var way: Vector3 = -node.global_basis.z if forward else _to_3d(direction)
-			return way.normalized() * speed
-		var flat := _to_2d(direction)
-		if forward and node is Node2D:
-			flat = Vector2.from_angle(node.global_rotation)
-			if node.get_meta(&"tallowmere_faces_left", false):
-				flat = -flat
-		return flat.normalized() * speed
+			return (-node.global_basis.z if forward else direction).normalized() * speed
+		if not forward or node is Control:
+			return direction.normalized() * speed
+		# Mirroring turns the X axis round, but not the way that the node faces.
+		var way: Vector2 = node.global_transform.x.normalized() * speed
+		var is_mirrored: bool = node.transform.determinant() < 0.0
+		return way if is_mirrored == _faces_left() else -way
+
+	func _faces_left() -> bool:
+		var bearer := node
+		for generation in 4:
+			if not bearer or bearer is Window:
+				break
+			if bearer.has_meta(&"tallowmere_faces_left"):
+				return bearer.get_meta(&"tallowmere_faces_left")
+			bearer = bearer.get_parent()
+		return false
 
 	func move(step: float) -> void:
 		if node is RigidBody2D or node is RigidBody3D:
@@ -36,12 +45,6 @@ class Mover:
 			node.global_position += velocity() * step
 		elif node is Control:
 			node.position += velocity() * step
-
-	static func _to_3d(value: Variant) -> Vector3:
-		return Vector3(value.x, value.y, 0.0) if value is Vector2 else value
-
-	static func _to_2d(value: Variant) -> Vector2:
-		return Vector2(value.x, value.y) if value is Vector3 else value
 
 
 # Mover by number.
@@ -55,7 +58,8 @@ static func add(machine: Node, node: Node, speed: float, forward: bool, directio
 	mover.node = node
 	mover.speed = speed
 	mover.forward = forward
-	mover.direction = direction
+	mover.direction = (
+			SCMachineAction.as_vector3(direction) if node is Node3D else SCMachineAction.as_vector2(direction))
 	_last_number += 1
 	_movers[_last_number] = mover
 	var tree := machine.get_tree()

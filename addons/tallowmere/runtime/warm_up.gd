@@ -1,13 +1,16 @@
 # Prepares what a template will need, so that its first use in the middle of play doesn't make the game stutter.
 extends RefCounted
 
+static var _kept: Array[Resource] = []
+
 
 # Called for each template once in a run of the game. Loading a template has loaded its scenes and sounds with it; what
 # is left are the files that its actions only name.
 static func warm_up(_machine: Node, template: Resource) -> void:
 	for state in template.all_states():
 		for action in state.actions:
-			if action:
+			# A scene to go to replaces this one: it would only take up memory until then, and for ever after.
+			if action and not action.is_class("SCChangeSceneAction"):
 				_load_named_files(action)
 
 
@@ -18,6 +21,3 @@ static func _load_named_files(action: Resource) -> void:
 		var path: String = action.get(property.name)
 		if path.begins_with("res://") and ResourceLoader.exists(path):
 			_kept.append(ResourceLoader.load(path))
-
-
-static var _kept: Array[Resource] = []
