@@ -143,10 +143,9 @@ TEST_F(MachineNodeTest, AStartAskedForWhileAwayWaitsUntilItIsSwitchedOn) {
 TEST_F(MachineNodeTest, RunsWithoutTheAddOnsScripts) {
 	SCAddonScript::release_all();
 	engine::platform().project_folder = "/nowhere";
-	Node *panel = add("Door");
 	Array states = two_states();
 	states.push_back(state("Third", Array(), Array::make(transition("shown", "First"))));
-	play_template(design(states), panel);
+	play_template(design(states));
 	SCMachineBase::set_quest_events(Array::make("go"));
 	machine->call("send_event", "go");
 	SCMachineBase::set_quest_events(Array());
