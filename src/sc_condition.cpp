@@ -166,17 +166,14 @@ void SCMachineCondition::bind_questions() {
 	const PropertyInfo names(Variant::PACKED_STRING_ARRAY, "");
 	const PropertyInfo machine(Variant::OBJECT, "m", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT, "SCMachine");
 	const PropertyInfo index(Variant::INT, "index");
-	const auto add = [](MethodInfo p_method, const Vector<StringName> &p_names, uint32_t p_flags) {
-		p_method.flags = METHOD_FLAG_VIRTUAL | p_flags;
-		ClassDB::add_virtual_method(get_class_static(), p_method, p_names);
-	};
-	add(MethodInfo(yes_or_no, "_check", machine, index), {"m", "index"}, 0);
-	add(MethodInfo(PropertyInfo(Variant::STRING, ""), "_summary"), {}, METHOD_FLAG_CONST);
-	add(MethodInfo(yes_or_no, "_wants_physics"), {}, METHOD_FLAG_CONST);
-	add(MethodInfo(PropertyInfo(Variant::ARRAY, ""), "_rest_signals", machine, index), {"m", "index"}, 0);
-	add(MethodInfo(yes_or_no, "_depends_only_on_variables"), {}, METHOD_FLAG_CONST);
-	add(MethodInfo(names, "_variables_read"), {}, METHOD_FLAG_CONST);
-	add(MethodInfo(names, "_variables_written"), {}, METHOD_FLAG_CONST);
+	const StringName owner = get_class_static();
+	add_script_method(owner, "_check", yes_or_no, {machine, index});
+	add_script_method(owner, "_summary", PropertyInfo(Variant::STRING, ""), {}, true);
+	add_script_method(owner, "_wants_physics", yes_or_no, {}, true);
+	add_script_method(owner, "_rest_signals", PropertyInfo(Variant::ARRAY, ""), {machine, index});
+	add_script_method(owner, "_depends_only_on_variables", yes_or_no, {}, true);
+	add_script_method(owner, "_variables_read", names, {}, true);
+	add_script_method(owner, "_variables_written", names, {}, true);
 }
 
 void SCMachineCondition::bind_statics() {

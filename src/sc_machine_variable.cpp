@@ -92,8 +92,8 @@ Variant SCMachineVariable::starting_value_for(Node *machine) const {
 
 // ---- Properties ----
 
-// A whole number is saved as such in a property of its own: in the text of a scene, 3.0 may have become 3 and the
-// other way round.
+// A whole number is marked as such in a property of its own: files leave out what equals the usual value, and 0 equals
+// 0.0, so a variable that starts as 0 would come back as a float.
 
 bool SCMachineVariable::_get(const StringName &p_name, Variant &r_value) const {
 	if (p_name != SC_NAME("whole_number")) {

@@ -3,11 +3,13 @@
 #include "inspected.h"
 #include "machine_stage.h"
 
+#include "sc_action.h"
 #include "sc_machine_note.h"
 #include "sc_machine_template.h"
 #include "sc_machine_transition.h"
 #include "sc_machine_variable.h"
 
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
@@ -360,4 +362,115 @@ TEST_F(TemplateTest, ADesignComesBackFromItsFile) {
 	EXPECT_EQ(loaded->loop_increment_limit, 0);
 	EXPECT_EQ(Ref<SCMachineVariable>(loaded->variables[0])->default_value.get_type(), Variant::INT);
 	EXPECT_TRUE(Ref<SCMachineVariable>(loaded->variables[1])->holds_resource);
+}
+
+// A file as the engine's editor writes it, with a setting read from a variable, a script that starts on another run mode, a
+// variable that starts as 0, a node variable.
+TEST_F(TemplateTest, FilesOfTheEditorStayAsTheyAre) {
+	const Variant shout = scripted("extends SCMachineAction\n@export var loudness := 5\n"
+								   "func _init():\n\trun_mode = EVERY_FRAME\n",
+			"res://shout.gd");
+	const String written = String::utf8(R"([gd_resource type="SCMachineTemplate" format=3]
+
+[ext_resource type="Script" path="res://shout.gd" id="1_shout"]
+
+[sub_resource type="SCMachineAction" id="SCMachineAction_2x4fa"]
+run_mode_saved = 0
+script = ExtResource("1_shout")
+loudness = 7
+
+[sub_resource type="SCChanceCondition" id="SCChanceCondition_k3m2p"]
+chance = 0.25
+invert = true
+from_variables = Dictionary[StringName, StringName]({
+&"chance": &"luck"
+})
+
+[sub_resource type="SCCheckAction" id="SCCheckAction_8f2ds"]
+condition = SubResource("SCChanceCondition_k3m2p")
+true_event = &"Lucky"
+
+[sub_resource type="SCMachineTransition" id="SCMachineTransition_wv51x"]
+event = &"Lucky"
+to_state = &"Walk"
+graph_position = Vector2(-120.5, 40)
+
+[sub_resource type="SCMachineState" id="SCMachineState_4hd7s"]
+state_name = &"Step"
+
+[sub_resource type="SCMachineParallelState" id="SCMachineParallelState_b0yqe"]
+parallel_name = &"Legs"
+states = Array[SCMachineState]([SubResource("SCMachineState_4hd7s")])
+start_state = SubResource("SCMachineState_4hd7s")
+
+[sub_resource type="SCMachineState" id="SCMachineState_j6tnc"]
+state_name = &"Idle"
+actions = Array[SCMachineAction]([SubResource("SCMachineAction_2x4fa"), SubResource("SCCheckAction_8f2ds")])
+transitions = Array[SCMachineTransition]([SubResource("SCMachineTransition_wv51x")])
+parallel_states = Array[SCMachineParallelState]([SubResource("SCMachineParallelState_b0yqe")])
+graph_color = Color(0.5, 0, 1, 1)
+
+[sub_resource type="SCMachineVariable" id="SCMachineVariable_m1ru8"]
+name = &"coins"
+whole_number = true
+
+[sub_resource type="SCMachineVariable" id="SCMachineVariable_o5gd3"]
+name = &"enemy"
+default_value = null
+starting_node = NodePath("../Enemy")
+
+[sub_resource type="SCMachineEvent" id="SCMachineEvent_qn7w2"]
+event_name = &"Lucky"
+carries = 1
+
+[sub_resource type="SCMachineNote" id="SCMachineNote_xc3h4"]
+text = "Two
+lines"
+holds = Array[StringName]([&"Idle"])
+level = &"Idle›Legs"
+
+[resource]
+initial_state = SubResource("SCMachineState_j6tnc")
+states = Array[SCMachineState]([SubResource("SCMachineState_j6tnc")])
+variables = Array[SCMachineVariable]([SubResource("SCMachineVariable_m1ru8"), SubResource("SCMachineVariable_o5gd3")])
+events = Array[SCMachineEvent]([SubResource("SCMachineEvent_qn7w2")])
+notes = Array[SCMachineNote]([SubResource("SCMachineNote_xc3h4")])
+)");
+	const std::filesystem::path folder = std::filesystem::temp_directory_path();
+	const String path = (folder / "tallowmere_editor_test.tres").c_str();
+	const String copy = (folder / "tallowmere_editor_test_copy.tres").c_str();
+	FileAccess::open(path, FileAccess::WRITE)->store_string(written);
+	const Ref<SCMachineTemplate> loaded = ResourceLoader::get_singleton()->load(path);
+	ASSERT_TRUE(loaded.is_valid());
+	const State idle = loaded->initial_state;
+	EXPECT_EQ(Ref<SCMachineAction>(idle->actions[0])->get_run_mode(), SCMachineAction::ONCE);
+	EXPECT_EQ(Ref<SCMachineVariable>(loaded->variables[0])->default_value.get_type(), Variant::INT);
+	EXPECT_TRUE(Ref<SCMachineVariable>(loaded->variables[1])->holds_node());
+
+	ASSERT_EQ(ResourceSaver::get_singleton()->save(loaded, copy), OK);
+	EXPECT_EQ(FileAccess::get_file_as_string(copy), written);
+	std::filesystem::remove(folder / "tallowmere_editor_test.tres");
+	std::filesystem::remove(folder / "tallowmere_editor_test_copy.tres");
+}
+
+TEST_F(TemplateTest, FilesThatNeedThemselvesComeToAnEnd) {
+	const std::filesystem::path file = std::filesystem::temp_directory_path() / "tallowmere_circle_test.tres";
+	const String path = file.c_str();
+	const Ref<SCMachineTemplate> design = make<SCMachineTemplate>();
+	const Ref<SCMachineVariable> itself = variable(design);
+	design->variables.push_back(itself);
+	EXPECT_EQ(ResourceSaver::get_singleton()->save(design, path), OK);
+	itself->default_value = Variant();
+	EXPECT_EQ(take_errors(), 1u);
+	const Ref<SCMachineTemplate> loaded = ResourceLoader::get_singleton()->load(path);
+	ASSERT_TRUE(loaded.is_valid());
+	EXPECT_TRUE(Ref<SCMachineVariable>(loaded->variables[0])->holds_node());
+
+	FileAccess::open(path, FileAccess::WRITE)
+			->store_string("[gd_resource type=\"SCMachineTemplate\" format=3]\n[ext_resource path=\"" + path +
+					"\" id=\"1\"]\n[resource]\n");
+	loaded->set_path("");
+	EXPECT_TRUE(ResourceLoader::get_singleton()->load(path).is_null());
+	EXPECT_GT(take_errors(), 0u);
+	std::filesystem::remove(file);
 }

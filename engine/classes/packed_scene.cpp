@@ -19,15 +19,11 @@ namespace engine {
 
 std::vector<std::pair<StringName, Variant>> stored_properties(const Object *p_object) {
 	std::vector<std::pair<StringName, Variant>> stored;
-	const Variant script = p_object->get_script();
-	if (script.get_validated_object()) {
-		stored.push_back({"script", script});
-	}
-	const Ref<Script> own_script = script;
+	const Ref<Script> own_script = p_object->get_script();
 	const TypedArray<Dictionary> properties = p_object->get_property_list();
 	for (const Variant &entry : properties) {
 		const PropertyInfo property = PropertyInfo::from_dict(entry);
-		if (!(property.usage & PROPERTY_USAGE_STORAGE) || property.name == "script") {
+		if (!(property.usage & PROPERTY_USAGE_STORAGE)) {
 			continue;
 		}
 		const Variant value = p_object->get(property.name);

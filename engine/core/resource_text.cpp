@@ -173,8 +173,23 @@ public:
 	}
 };
 
+/// What the file says of a resource. A number that equals its usual value is left out even when one of the two is whole
+/// and the other isn't, as 0 for 0.0.
+std::vector<std::pair<StringName, Variant>> properties_of(const Resource *p_resource) {
+	auto properties = stored_properties(p_resource);
+	std::erase_if(properties, [p_resource](const auto &p_property) {
+		const Variant usual = ClassDB::class_get_property_default_value(p_resource->get_class(), p_property.first);
+		Variant equal;
+		bool valid = false;
+		Variant::evaluate(Variant::OP_EQUAL, p_property.second, usual, equal, valid);
+		return usual.get_type() != Variant::NIL && valid && equal.booleanize();
+	});
+	return properties;
+}
+
 class Writer {
 	const String path;
+	const Ref<Resource> main;
 	/// In the order in which the file lists them: each after all that it refers to.
 	std::vector<Ref<Resource>> external;
 	std::vector<Ref<Resource>> internal;
@@ -184,10 +199,12 @@ class Writer {
 
 	bool is_external(const Resource *p_resource) const {
 		const String file = p_resource->get_path();
-		return !file.is_empty() && !file.contains("::") && file != path;
+		return p_resource != main.ptr() && !file.is_empty() && !file.contains("::") && file != path;
 	}
 
 	String reference(const Object *p_object) const {
+		ERR_FAIL_COND_V_MSG(p_object == main.ptr(), "null",
+				"Circular reference to resource being saved found: '" + path + "' will be null next time it's loaded.");
 		const auto id = ids.find(p_object->get_instance_id());
 		if (id == ids.end()) {
 			return String();
@@ -243,7 +260,7 @@ class Writer {
 		}
 		// Noted before its parts are looked at, so that resources which hold each other come to an end.
 		ids[p_resource->get_instance_id()] = String();
-		properties[p_resource->get_instance_id()] = stored_properties(p_resource);
+		properties[p_resource->get_instance_id()] = properties_of(p_resource);
 		for (const auto &property : properties[p_resource->get_instance_id()]) {
 			gather(property.second);
 		}
@@ -264,13 +281,8 @@ class Writer {
 	}
 	static String quoted(const String &p_text) { return "\"" + p_text.c_escape() + "\""; }
 
-	String head(const String &p_tag, size_t p_main) const {
-		const size_t steps = external.size() + internal.size() + p_main;
-		String lines = "[" + p_tag;
-		if (steps > 1) {
-			lines += " load_steps=" + String::num_int64((int64_t)steps);
-		}
-		lines += " format=3]\n";
+	String head(const String &p_tag) const {
+		String lines = "[" + p_tag + " format=3]\n";
 		for (const Ref<Resource> &resource : external) {
 			lines += (resource == external.front() ? String("\n") : String()) +
 					"[ext_resource type=" + quoted(file_type(resource.ptr())) +
@@ -332,10 +344,10 @@ class Writer {
 	}
 
 public:
-	explicit Writer(const String &p_path) : path(p_path) {}
+	Writer(const Ref<Resource> &p_main, const String &p_path) : path(p_path), main(p_main) {}
 
-	String write(const Ref<Resource> &p_resource) {
-		if (const PackedScene *scene = Object::cast_to<PackedScene>(p_resource.ptr())) {
+	String write() {
+		if (const PackedScene *scene = Object::cast_to<PackedScene>(main.ptr())) {
 			const SceneData &data = SceneData::of(scene);
 			for (const SceneNode &node : data.nodes) {
 				gather(node.instance);
@@ -344,17 +356,17 @@ public:
 				}
 			}
 			const String nodes = scene_text(data);
-			return head("gd_scene", 1) + parts() + nodes;
+			return head("gd_scene") + parts() + nodes;
 		}
-		gather_resource(p_resource.ptr());
+		gather_resource(main.ptr());
 		internal.pop_back();
-		const auto &own = properties[p_resource->get_instance_id()];
-		const Ref<Script> script = p_resource->get_script();
-		String tag = "gd_resource type=" + quoted(p_resource->get_class());
+		const auto &own = properties[main->get_instance_id()];
+		const Ref<Script> script = main->get_script();
+		String tag = "gd_resource type=" + quoted(main->get_class());
 		if (script.is_valid() && !script->get_global_name().is_empty()) {
 			tag += " script_class=" + quoted(script->get_global_name());
 		}
-		return head(tag, 1) + parts() + "\n[resource]\n" + lines_of(own);
+		return head(tag) + parts() + "\n[resource]\n" + lines_of(own);
 	}
 };
 
@@ -363,11 +375,17 @@ public:
 Ref<Resource> load_text_resource(const String &p_path) {
 	const Ref<FileAccess> file = FileAccess::open(p_path, FileAccess::READ);
 	ERR_FAIL_COND_V_MSG(file.is_null(), nullptr, "Cannot open file '" + p_path + "'.");
-	return Reader(p_path, file->get_as_text()).read();
+	// Files that need each other would be read without end.
+	static thread_local std::set<String> being_read;
+	ERR_FAIL_COND_V_MSG(!being_read.insert(p_path).second, nullptr,
+			"Attempted to load a resource already being loaded from this thread, cyclic reference?");
+	const Ref<Resource> resource = Reader(p_path, file->get_as_text()).read();
+	being_read.erase(p_path);
+	return resource;
 }
 
 Error save_text_resource(const Ref<Resource> &p_resource, const String &p_path) {
-	const String text = Writer(p_path).write(p_resource);
+	const String text = Writer(p_resource, p_path).write();
 	const Ref<FileAccess> file = FileAccess::open(p_path, FileAccess::WRITE);
 	ERR_FAIL_COND_V_MSG(file.is_null(), ERR_FILE_CANT_OPEN, "Cannot save file '" + p_path + "'.");
 	return file->store_string(text) ? OK : ERR_FILE_CANT_WRITE;
