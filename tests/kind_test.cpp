@@ -36,6 +36,10 @@ TEST_F(KindTest, SettingsAreKeptAndDescribed) {
 	const PackedStringArray kinds = all_kinds();
 	ASSERT_TRUE(kinds.has("SCWaitAction"));
 	for (const String &kind : kinds) {
+		if (!kind.begins_with("SC")) {
+			// An action of the tests' own.
+			continue;
+		}
 		SCOPED_TRACE(kind.utf8().get_data());
 		EXPECT_FALSE(SCMachineAction::doc_of(kind, "").is_empty());
 		const TypedArray<Dictionary> settings = ClassDB::class_get_property_list(kind, true);

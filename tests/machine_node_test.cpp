@@ -140,6 +140,17 @@ TEST_F(MachineNodeTest, AStartAskedForWhileAwayWaitsUntilItIsSwitchedOn) {
 	EXPECT_EQ(machine->get("target"), Variant(door));
 }
 
+TEST_F(MachineNodeTest, TheFirstOneBringsTheDevicesNode) {
+	for (int each = 0; each < 3; each++) {
+		play_states(one_state());
+	}
+	idle();
+	play_states(one_state());
+	idle();
+	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
+	EXPECT_EQ(root->get_child_count(), 5);
+}
+
 TEST_F(MachineNodeTest, RunsWithoutTheAddOnsScripts) {
 	SCAddonScript::release_all();
 	engine::platform().project_folder = "/nowhere";
@@ -401,8 +412,11 @@ TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
 	const Ref<Resource> second = state("Second", Array::make(off, Variant(), wait));
 	second->set("pause_here", true);
 
-	// A machine can be watched before it's there.
-	engine::send_to_game("tallowmere_control:watch", Array::make("/root/Door/Machine"));
+	// A machine can be watched before it's there, once another one listens to the editor.
+	play_states(one_state());
+	EXPECT_TRUE(engine::send_to_game("tallowmere_control:watch", Array::make("/root/Door/Machine")));
+	idle();
+	engine::debugger_messages().clear();
 	play_states(Array::make(state("First", Array(), Array::make(transition("go", "Second"))), second), {{"score", 1}},
 			add("Door"));
 	const auto told_the_editor = [] {
