@@ -215,23 +215,11 @@ static bool check_input(SCMachineBase *machine, Object *condition) {
 
 static SCAddonScript senses("senses.gd");
 
-static bool script_extends(const Object *object, const Script *wanted) {
-	Ref<Script> script = object->get_script();
-	while (script.is_valid() && script.ptr() != wanted) {
-		script = script->get_base_script();
-	}
-	return script.is_valid();
-}
-
 /// The child through which a character sees and hears, or null.
 static Node *perception_of(Node *body) {
-	const Script *script = body ? senses.get() : nullptr;
-	if (!script) {
-		return nullptr;
-	}
-	const int count = body->get_child_count();
+	const int count = body && senses.get() ? body->get_child_count() : 0;
 	for (int i = 0; i < count; i++) {
-		if (Node *child = body->get_child(i); script_extends(child, script)) {
+		if (Node *child = body->get_child(i); senses.is_script_of(child)) {
 			return child;
 		}
 	}
@@ -320,9 +308,11 @@ static bool check_distance(SCMachineBase *machine, Object *condition) {
 		const TypedArray<Node> members = machine->get_tree()->get_nodes_in_group(SC_SETTING(condition, group));
 		for (int64_t i = 0; i < members.size(); i++) {
 			Node *member = Object::cast_to<Node>(members[i].get_validated_object());
-			const double way = member == origin ? std::numeric_limits<double>::infinity()
-												: way_between(origin, member, ignore_height);
-			if (way <= nearest && member != origin) {
+			if (member == origin) {
+				continue;
+			}
+			const double way = way_between(origin, member, ignore_height);
+			if (way <= nearest) {
 				nearest = way;
 				found = member;
 			}

@@ -20,6 +20,15 @@ Script *SCAddonScript::get() {
 	return script.ptr();
 }
 
+bool SCAddonScript::is_script_of(const Object *p_object) {
+	const Script *wanted = p_object ? get() : nullptr;
+	Ref<Script> each = wanted ? p_object->get_script() : Variant();
+	while (each.is_valid() && each.ptr() != wanted) {
+		each = each->get_base_script();
+	}
+	return each.is_valid();
+}
+
 void SCAddonScript::release_all() {
 	for (SCAddonScript *each = first_script; each; each = each->next) {
 		each->script.unref();

@@ -18,6 +18,9 @@ public:
 	/// The script, or null while it can't be loaded.
 	godot::Script *get();
 
+	/// Whether the object's script is this one or extends it.
+	bool is_script_of(const godot::Object *p_object);
+
 	/// Calls a static method of the script; nil when the script isn't there.
 	template <typename... Args>
 	godot::Variant call(const godot::StringName &p_method, const Args &...p_args) {

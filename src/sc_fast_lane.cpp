@@ -93,15 +93,15 @@ static bool step_toward(
 
 // ---- Adding and removing jobs ----
 
-SCFastLane::Job &SCFastLane::new_job(Work p_work, bool p_physics, Object *p_machine, Node *p_body) {
+uint32_t SCFastLane::new_job(Work p_work, bool p_physics, Object *p_machine, Node *p_body) {
 	if (free_slots.empty()) {
 		free_slots.push_back((uint32_t)jobs.size());
 		jobs.emplace_back();
 	}
-	newest = free_slots.back();
+	const uint32_t id = free_slots.back();
 	free_slots.pop_back();
 
-	Job &job = jobs[newest] = Job();
+	Job &job = jobs[id] = Job();
 	job.work = p_work;
 	job.slot = Slot::LIVE;
 	job.physics = p_physics;
@@ -117,7 +117,7 @@ SCFastLane::Job &SCFastLane::new_job(Work p_work, bool p_physics, Object *p_mach
 	} else {
 		set_process(true);
 	}
-	return job;
+	return id;
 }
 
 int64_t SCFastLane::add_distance_check(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_group,
@@ -125,7 +125,8 @@ int64_t SCFastLane::add_distance_check(bool p_physics, Object *p_machine, Node *
 		const StringName &p_false_event, int p_last) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
-	Job &job = new_job(Work::DISTANCE_CHECK, p_physics, p_machine, p_body);
+	const uint32_t id = new_job(Work::DISTANCE_CHECK, p_physics, p_machine, p_body);
+	Job &job = jobs[id];
 	job.group = p_group;
 	job.has_to_node = p_to_node != nullptr;
 	job.to_node = p_to_node ? p_to_node->get_instance_id() : 0;
@@ -134,20 +135,21 @@ int64_t SCFastLane::add_distance_check(bool p_physics, Object *p_machine, Node *
 	job.true_event = p_true_event;
 	job.false_event = p_false_event;
 	job.last = p_last;
-	return newest;
+	return id;
 }
 
 int64_t SCFastLane::add_chase(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_target_variable,
 		float p_speed, float p_stop_within, const StringName &p_reached_event, bool p_there) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
-	Job &job = new_job(Work::CHASE, p_physics, p_machine, p_body);
+	const uint32_t id = new_job(Work::CHASE, p_physics, p_machine, p_body);
+	Job &job = jobs[id];
 	job.target_variable = p_target_variable;
 	job.speed = p_speed;
 	job.reach = p_stop_within;
 	job.reached_event = p_reached_event;
 	job.there = p_there;
-	return newest;
+	return id;
 }
 
 int64_t SCFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, const Variant &p_home, float p_radius,
@@ -155,7 +157,8 @@ int64_t SCFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		const Variant &p_place) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
-	Job &job = new_job(Work::WANDER, p_physics, p_machine, p_body);
+	const uint32_t id = new_job(Work::WANDER, p_physics, p_machine, p_body);
+	Job &job = jobs[id];
 	job.home = vector_from(p_home);
 	job.radius = p_radius;
 	job.speed = p_speed;
@@ -168,7 +171,7 @@ int64_t SCFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 	if (job.moving) {
 		job.place = vector_from(p_place);
 	}
-	return newest;
+	return id;
 }
 
 void SCFastLane::remove(int64_t p_job) {
@@ -244,7 +247,8 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 
 void SCFastLane::check_distance(uint32_t p_job, Object *p_machine, Node *p_body) {
 	Job &job = jobs[p_job];
-	const int answer = is_within(job, place_of(p_body).position, Object::cast_to<Node2D>(p_body) != nullptr);
+	const Place from = place_of(p_body);
+	const int answer = is_within(job, from.position, from.is_2d);
 	if (answer == job.last) {
 		return;
 	}
@@ -301,7 +305,8 @@ void SCFastLane::chase(uint32_t p_job, Object *p_machine, Node *p_body, double p
 	Object *target = machine ? machine->get_value(job.target_variable, Variant()).get_validated_object() : nullptr;
 	const Place to = place_of(target);
 	const bool arrived = to.exists && step_toward(p_body, job.body_is_2d, to.position, job.speed, job.reach, p_delta);
-	const bool was_there = std::exchange(job.there, arrived);
+	// Looked up again: a script that hears of the move may have added jobs.
+	const bool was_there = std::exchange(jobs[p_job].there, arrived);
 	if (!arrived || was_there || job.reached_event.is_empty()) {
 		return;
 	}
@@ -353,7 +358,6 @@ Object *fast_lane_for(Object *p_machine) {
 }
 
 void SCFastLane::_bind_methods() {
-	ClassDB::bind_static_method("SCFastLane", D_METHOD("create"), &SCFastLane::create);
 	ClassDB::bind_method(D_METHOD("add_distance_check", "physics", "machine", "body", "group", "to_node", "distance",
 								 "ignore_height", "true_event", "false_event", "last"),
 			&SCFastLane::add_distance_check);

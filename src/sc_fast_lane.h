@@ -16,9 +16,6 @@ class SCFastLane : public godot::Node {
 	GDCLASS(SCFastLane, godot::Node)
 
 public:
-	/// The class is virtual, so that nobody adds a lane by hand; the add-on makes its lanes with this.
-	static godot::Node *create() { return memnew(SCFastLane); }
-
 	int64_t add_distance_check(bool p_physics, godot::Object *p_machine, godot::Node *p_body,
 			const godot::StringName &p_group, godot::Node *p_to_node, float p_distance, bool p_ignore_height,
 			const godot::StringName &p_true_event, const godot::StringName &p_false_event, int p_last);
@@ -96,15 +93,14 @@ private:
 
 	std::vector<Job> jobs;
 	std::vector<uint32_t> free_slots;
-	/// The id of the job made last.
-	uint32_t newest = 0;
 	uint32_t live_jobs = 0;
 	uint32_t physics_jobs = 0;
 	uint64_t idle_passes = 0;
 	uint64_t physics_passes = 0;
 	SCNameTable<Group> groups;
 
-	Job &new_job(Work p_work, bool p_physics, godot::Object *p_machine, godot::Node *p_body);
+	/// Its id.
+	uint32_t new_job(Work p_work, bool p_physics, godot::Object *p_machine, godot::Node *p_body);
 	/// Ends a job whose machine hasn't let go of it yet.
 	void stop(uint32_t p_job);
 	void run_pass(bool p_physics, uint64_t &r_pass, double p_delta);

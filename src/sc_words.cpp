@@ -17,16 +17,7 @@ using namespace godot;
 
 bool is_item(const Object *p_object) {
 	static SCAddonScript item_script("item.gd");
-	const Script *item = p_object ? item_script.get() : nullptr;
-	if (!item) {
-		return false;
-	}
-	for (Ref<Script> each = p_object->get_script(); each.is_valid(); each = each->get_base_script()) {
-		if (each.ptr() == item) {
-			return true;
-		}
-	}
-	return false;
+	return item_script.is_script_of(p_object);
 }
 
 // ---- Values ----

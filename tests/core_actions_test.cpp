@@ -258,7 +258,36 @@ TEST_F(CoreActionsTest, CheckWaitsForTheOtherActions) {
 
 // ---- Set Property ----
 
+namespace {
+
+/// Has a property whose own name holds a slash.
+class Painted : public Node2D {
+	GDCLASS(Painted, Node2D)
+
+public:
+	Color color;
+	Vector2i cells;
+
+	void set_color(const Color &p_color) { color = p_color; }
+	Color get_color() const { return color; }
+	void set_cells(const Vector2i &p_cells) { cells = p_cells; }
+	Vector2i get_cells() const { return cells; }
+
+protected:
+	static void _bind_methods() {
+		ClassDB::bind_method(D_METHOD("set_color", "color"), &Painted::set_color);
+		ClassDB::bind_method(D_METHOD("get_color"), &Painted::get_color);
+		ClassDB::bind_method(D_METHOD("set_cells", "cells"), &Painted::set_cells);
+		ClassDB::bind_method(D_METHOD("get_cells"), &Painted::get_cells);
+		ADD_PROPERTY(PropertyInfo(Variant::COLOR, "paint/color"), "set_color", "get_color");
+		ADD_PROPERTY(PropertyInfo(Variant::VECTOR2I, "cells"), "set_cells", "get_cells");
+	}
+};
+
+} // namespace
+
 TEST_F(CoreActionsTest, SetPropertyReachesWhatIsNamed) {
+	[[maybe_unused]] static const bool known = (ClassDB::register_class<Painted>(), true);
 	struct Case {
 		const char *property;
 		Variant value;
@@ -271,14 +300,45 @@ TEST_F(CoreActionsTest, SetPropertyReachesWhatIsNamed) {
 			{"scale", 2, "scale", Vector2(2, 2)},
 			{"modulate:a", 0.5, "modulate", Color(1, 1, 1, 0.5)},
 			{"visible", false, "visible", false},
-			{"modulate", 1, "modulate", Color(1, 1, 1, 1)},
+			{"paint/color", Color(1, 0, 0), "paint/color", Color(1, 0, 0)},
+			{"paint/color/a", 0.5, "paint/color", Color(0, 0, 0, 0.5)},
+			{"cells", -2.5, "cells", Vector2i(-3, -3)},
 	};
 	for (const Case &each : cases) {
-		Node2D *node = add<Node2D>("Node");
+		Node2D *node = add<Painted>("Node");
 		play(Array::make(make("SCSetPropertyAction", {{"property", each.property}, {"value", each.value}})), {}, node);
 		EXPECT_EQ(node->get(each.read), each.expected) << each.property;
 		memdelete(node);
 	}
+	EXPECT_EQ(warnings.size(), 0u);
+}
+
+TEST_F(CoreActionsTest, SetPropertySaysOnceWhatItCouldNotSet) {
+	struct Case {
+		const char *node;
+		const char *property;
+		Variant value;
+		const char *warning;
+	};
+	const Case cases[] = {
+			{"/root/Nobody", "visible", true, "Nobody points at nothing"},
+			{"/root/Node", "", true, "has no property picked"},
+			{"/root/Node", "modulate", 1, "left Modulate as it was. It is a colour"},
+			{"/root/Node", "wobble/speed", 5, "could not set wobble/speed on Node to 5: it has no such property."},
+			{"/root/Node", "position", "up", "could not set position on Node to up: it holds Vector2, not String."},
+	};
+	Node2D *node = add<Node2D>("Node");
+	for (const Case &each : cases) {
+		warnings.clear();
+		play(Array::make(make("SCSetPropertyAction",
+				{{"node_path", NodePath(each.node)}, {"property", each.property}, {"value", each.value},
+						{"run_mode", EVERY_FRAME}})));
+		run(0.1);
+		ASSERT_EQ(warnings.size(), 1u) << each.warning;
+		EXPECT_NE(warnings[0].find(each.warning), std::string::npos) << warnings[0];
+		memdelete(machine);
+	}
+	EXPECT_EQ(node->get_modulate(), Color(1, 1, 1, 1));
 }
 
 // ---- Event On Signal ----

@@ -1,4 +1,5 @@
 // The core conditions as a running machine asks them: through a Check that keeps the answer.
+#include "inspected.h"
 #include "machine_stage.h"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -165,6 +166,102 @@ TEST_F(CoreConditionsTest, FindsWhatIsNear) {
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_NE(warnings[0].find("Nowhere is a Node, which has no place"), std::string::npos);
 }
+
+// ---- Senses ----
+
+/// A character's senses, as far as conditions ask them; the test says what they notice.
+static Node *add_senses(Node *p_body) {
+	// The module keeps the script once it has found it.
+	static Object *const first = scripted("extends Node\n"
+										  "var target\nvar can_see_target = true\nvar remember_for = 5.0\n"
+										  "var last_lost_position\nvar last_heard_position\nvar out_of_sight = 0.0\n"
+										  "func has_a_target():\n\treturn target != null\n"
+										  "func has_lost_it(seconds):\n\treturn out_of_sight >= seconds\n",
+			"res://addons/tallowmere/runtime/senses.gd");
+	p_body->add_child(memnew(Node));
+	Node *senses = memnew(Node);
+	senses->set_script(first->get_script());
+	p_body->add_child(senses);
+	return senses;
+}
+
+TEST_F(CoreConditionsTest, AsksWhatACharacterSees) {
+	Node *guard = add("Guard");
+	Node *crate = add("Crate");
+	const Ref<Resource> sees = make("SCCanSeeCondition", {{"group", "player"}, {"store_seen_in", "seen"}});
+	EXPECT_FALSE(asked(sees, {}, guard));
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("Guard has no Perception node"), std::string::npos);
+
+	Node *senses = add_senses(guard);
+	EXPECT_FALSE(asked(sees, {}, guard)) << "nobody is there";
+	senses->set("target", crate);
+	ask(sees, {{"seen", "nothing"}}, guard);
+	EXPECT_FALSE(answer());
+	EXPECT_EQ(value("seen"), Variant("nothing"));
+	crate->add_to_group("player");
+	idle();
+	EXPECT_TRUE(answer());
+	EXPECT_EQ(value("seen"), Variant(crate));
+	senses->set("can_see_target", false);
+	idle();
+	EXPECT_FALSE(answer());
+	EXPECT_EQ(warnings.size(), 1u);
+}
+
+TEST_F(CoreConditionsTest, KnowsWhenATargetIsLost) {
+	Node *guard = add("Guard");
+	Node *senses = add_senses(guard);
+	senses->set("out_of_sight", 0.4);
+	EXPECT_FALSE(asked(make("SCTargetLostCondition"), {}, guard));
+	EXPECT_TRUE(asked(make("SCTargetLostCondition", {{"out_of_sight_for", 0.4}}), {}, guard));
+	EXPECT_EQ(warnings.size(), 0u);
+	EXPECT_FALSE(asked(make("SCTargetLostCondition", {{"out_of_sight_for", 5.0}}), {}, guard));
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("waits 5 s out of sight, but its Perception forgets after 5 s"), std::string::npos);
+
+	struct Case {
+		const char *what;
+		Variant target, lost, heard;
+		bool answer;
+	};
+	const Variant here = Vector2(1, 1);
+	const Case cases[] = {{"nothing was ever there", {}, {}, {}, false}, {"given up", {}, here, {}, true},
+			{"it still has one", guard, here, {}, false}, {"it goes to look at a noise", {}, here, here, false},
+			{"the noise was elsewhere", {}, here, Vector2(2, 2), true}};
+	for (const Case &each : cases) {
+		senses->set("target", each.target);
+		senses->set("last_lost_position", each.lost);
+		senses->set("last_heard_position", each.heard);
+		EXPECT_EQ(asked(make("SCTargetLostCondition", {{"only_when_forgotten", true}}), {}, guard), each.answer)
+				<< each.what;
+	}
+}
+
+TEST_F(CoreConditionsTest, KnowsWhatIsInRange) {
+	Node2D *guard = add<Node2D>("Guard");
+	Node2D *player = add<Node2D>("Player");
+	player->set_position(Vector2(3, 0));
+	const auto in_range = [&](double p_closer, double p_further, const char *p_variable = "") {
+		ask(make("SCInRangeCondition",
+					{{"closer_than", p_closer}, {"but_further_than", p_further}, {"target_variable", p_variable},
+							{"store_distance_in", "distance"}}),
+				{{"who", player}, {"distance", -1.0}}, guard);
+		return answer();
+	};
+	EXPECT_FALSE(in_range(10, 0)) << "it has noticed nobody";
+	EXPECT_EQ(value("distance"), Variant(-1.0));
+	EXPECT_TRUE(in_range(10, 0, "who"));
+	add_senses(guard)->set("target", player);
+	EXPECT_TRUE(in_range(3, 3));
+	EXPECT_TRUE(in_range(0, 1)) << "no near limit";
+	EXPECT_FALSE(in_range(10, 3.01));
+	EXPECT_FALSE(in_range(2.99, 0));
+	EXPECT_EQ(value("distance"), Variant(3.0)) << "stored whatever the answer";
+	EXPECT_EQ(warnings.size(), 0u);
+}
+
+// ---- The fast lane ----
 
 TEST_F(CoreConditionsTest, TheFastLaneGivesTheSameAnswers) {
 	Node2D *guard = add<Node2D>("Guard");

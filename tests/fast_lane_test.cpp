@@ -167,6 +167,37 @@ TEST_F(FastLaneTest, AMachineThatIsGoneLeavesNothingBehind) {
 	EXPECT_TRUE(lane->is_processing());
 }
 
+TEST_F(FastLaneTest, ChasesWhatAVariableHolds) {
+	Node3D *dog = at<Node3D>(Vector3(0, 3, 0));
+	Node3D *cat = at<Node3D>(Vector3(5, 10, 0));
+	play(Array(), {{"prey", Variant()}});
+	set_value("prey", cat);
+	lane->add_chase(true, machine, dog, "prey", 2, 1, "caught", false);
+	run(1);
+	EXPECT_TRUE(dog->get_global_position().is_equal_approx(Vector3(59.0f / 30, 3, 0))) << "it sits out the first pass";
+	EXPECT_EQ(heard(), Words{});
+	run(2);
+	EXPECT_NEAR(dog->get_global_position().x, 4, 2.0 / 60 + 0.0001) << "height doesn't count";
+	const Words caught = heard();
+	ASSERT_EQ(caught.size(), 1u) << "once for an arrival";
+	EXPECT_TRUE(caught[0].starts_with("caught: Body")) << caught[0];
+
+	cat->set_global_position(Vector3(7, 0, 0));
+	set_value("prey", Variant());
+	const Vector3 lost_it = dog->get_global_position();
+	run(0.5);
+	EXPECT_EQ(dog->get_global_position(), lost_it);
+	set_value("prey", cat);
+	run(2);
+	EXPECT_EQ(heard().size(), 1u);
+
+	Node2D *hare = at<Node2D>(Vector2(0, 0));
+	set_value("prey", at<Node2D>(Vector2(3, 4)));
+	lane->add_chase(true, machine, hare, "prey", 1000, 0, "", false);
+	run(0.1);
+	EXPECT_TRUE(hare->get_global_position().is_equal_approx(Vector2(3, 4))) << "never past it";
+}
+
 TEST_F(FastLaneTest, WandersAroundItsHome) {
 	Node3D *body = at<Node3D>(Vector3(10, 3, 10));
 	lane->add_wander(true, ear, body, Vector3(10, 0, 10), 4, 2, 0.5, 0.1f, 0.1f, 0, 0, Variant());

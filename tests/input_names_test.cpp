@@ -1,4 +1,5 @@
 // From the names that designers use for inputs to what the player does, through the add-on's input script.
+#include "inspected.h"
 #include "machine_stage.h"
 #include "sc_input.h"
 
@@ -200,6 +201,35 @@ TEST_F(InputNamesTest, EventOnInputHearsTapsAndHolds) {
 		EXPECT_EQ(heard().size(), each.events) << each.what;
 		memdelete(machine);
 	}
+}
+
+TEST_F(InputNamesTest, APressCountsOnlyInsideItsArea) {
+	// Those who stand in this area are its children.
+	Node *area =
+			Object::cast_to<Node>(scripted("extends Node\nfunc get_overlapping_bodies():\n\treturn get_children()\n"));
+	root->add_child(area);
+	Node *player = add("Player", area);
+	const auto events_of_a_press = [&](const NodePath &p_area) {
+		play(Array::make(make("SCEventOnInputAction",
+				{{"input_action", "Key: W"}, {"event_name", "open"}, {"only_while_inside", p_area}})));
+		run(0.1);
+		key(KEY_W, true);
+		run(0.1);
+		key(KEY_W, false);
+		const size_t events = heard().size();
+		memdelete(machine);
+		return events;
+	};
+	EXPECT_EQ(events_of_a_press(area->get_path()), 0u);
+	player->add_to_group("player");
+	EXPECT_EQ(events_of_a_press(area->get_path()), 1u);
+	EXPECT_EQ(warnings.size(), 0u);
+
+	EXPECT_EQ(events_of_a_press(player->get_path()), 0u);
+	EXPECT_EQ(events_of_a_press(NodePath("/root/Nowhere")), 0u);
+	ASSERT_EQ(warnings.size(), 2u);
+	EXPECT_NE(warnings[0].find("names Player, a Node, which nobody can stand inside"), std::string::npos);
+	EXPECT_NE(warnings[1].find("names /root/Nowhere, and there is no node there"), std::string::npos);
 }
 
 TEST_F(InputNamesTest, APressLeadsOnlyOneStateOn) {

@@ -2,7 +2,7 @@
 #
 # There is one lane for each way of behaving while the game is paused, so that a machine's work in the lane stops and
 # goes on with the machine. The lanes live beside the scenes, under the root, and outlast them.
-extends RefCounted
+extends SCFastLane
 
 # Lane by process mode.
 static var _lanes := {}
@@ -16,7 +16,7 @@ static func lane_for(machine: Node) -> Node:
 		return null
 	var lane = _lanes.get(mode)
 	if not is_instance_valid(lane) or lane.is_queued_for_deletion():
-		lane = SCFastLane.create()
+		lane = new()
 		lane.name = "TallowMereFastLane%d" % mode
 		lane.process_mode = mode
 		_lanes[mode] = lane
