@@ -178,9 +178,8 @@ TEST_F(FastLaneTest, ChasesWhatAVariableHolds) {
 	EXPECT_EQ(heard(), Words{});
 	run(2);
 	EXPECT_NEAR(dog->get_global_position().x, 4, 2.0 / 60 + 0.0001) << "height doesn't count";
-	const Words caught = heard();
-	ASSERT_EQ(caught.size(), 1u) << "once for an arrival";
-	EXPECT_TRUE(caught[0].starts_with("caught: Body")) << caught[0];
+	const Words caught{std::string("caught: ") + Variant(cat).stringify().utf8().get_data()};
+	EXPECT_EQ(heard(), caught) << "once for an arrival";
 
 	cat->set_global_position(Vector3(7, 0, 0));
 	set_value("prey", Variant());
@@ -189,7 +188,7 @@ TEST_F(FastLaneTest, ChasesWhatAVariableHolds) {
 	EXPECT_EQ(dog->get_global_position(), lost_it);
 	set_value("prey", cat);
 	run(2);
-	EXPECT_EQ(heard().size(), 1u);
+	EXPECT_EQ(heard(), caught);
 
 	Node2D *hare = at<Node2D>(Vector2(0, 0));
 	set_value("prey", at<Node2D>(Vector2(3, 4)));

@@ -81,6 +81,23 @@ TEST_F(InputNamesTest, AKeyThatWasDownBeforeAnybodyAskedIsNoPress) {
 	EXPECT_TRUE(input_just_pressed(tree, "Key: Q"));
 }
 
+TEST_F(InputNamesTest, AnyKeyIsPressedAndLetGo) {
+	const StringName any = "Any Key or Button";
+	key(KEY_Q, true);
+	EXPECT_FALSE(input_just_pressed(tree, any)) << "it was down before anybody asked";
+	idle();
+	key(KEY_Q, false);
+	EXPECT_TRUE(input_just_released(tree, any));
+	idle();
+	EXPECT_FALSE(input_just_released(tree, any));
+	idle();
+	key(KEY_E, true);
+	EXPECT_TRUE(input_just_pressed(tree, any));
+	EXPECT_TRUE(input_is_held(any));
+	idle();
+	EXPECT_FALSE(input_just_pressed(tree, any));
+}
+
 TEST_F(InputNamesTest, AStickHasItsOwnDeadZone) {
 	const StringName right = "Pad: Left Stick Right";
 	EXPECT_DOUBLE_EQ(input_strength(right), 0);

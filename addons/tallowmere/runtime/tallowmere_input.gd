@@ -82,6 +82,7 @@ static var _swallowed = null
 static var _pressed_at := {}
 static var _anything_is_held := false
 static var _anything_pressed_in := -1
+static var _anything_released_in := -1
 static var _looked_in := -1
 
 static var _knows_choices := false
@@ -189,6 +190,7 @@ static func is_held(name: StringName) -> bool:
 	if _swallowed != null:
 		return false
 	if name == ANY:
+		_watch()
 		return Input.is_anything_pressed()
 	var action := action_for(name)
 	return not action.is_empty() and Input.is_action_pressed(action)
@@ -198,7 +200,7 @@ static func strength(name: StringName) -> float:
 	if _swallowed != null:
 		return 0.0
 	if name == ANY:
-		return 1.0 if Input.is_anything_pressed() else 0.0
+		return 1.0 if is_held(ANY) else 0.0
 	var action := action_for(name)
 	return 0.0 if action.is_empty() else Input.get_action_strength(action)
 
@@ -216,8 +218,11 @@ static func just_pressed(_tree: SceneTree, name: StringName) -> bool:
 
 
 static func just_released(_tree: SceneTree, name: StringName) -> bool:
-	if _swallowed != null or name == ANY:
+	if _swallowed != null:
 		return false
+	if name == ANY:
+		_look()
+		return _anything_released_in == Engine.get_process_frames()
 	var action := action_for(name)
 	return not action.is_empty() and Input.is_action_just_released(action)
 
@@ -391,6 +396,8 @@ static func _watch() -> void:
 	var tree := Engine.get_main_loop() as SceneTree
 	if tree and not tree.process_frame.is_connected(_look):
 		tree.process_frame.connect(_look)
+		# What is down by now is no press.
+		_anything_is_held = Input.is_anything_pressed()
 
 
 static func _look() -> void:
@@ -403,6 +410,8 @@ static func _look() -> void:
 	_anything_is_held = Input.is_anything_pressed()
 	if _anything_is_held and not was_held:
 		_anything_pressed_in = frame
+	elif was_held and not _anything_is_held:
+		_anything_released_in = frame
 	for action in _held_by_hand.keys():
 		if _held_by_hand[action].any(_is_down):
 			continue
