@@ -73,15 +73,17 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 	if (found == shared.listeners.end()) {
 		return;
 	}
-	// A copy, since the machines that hear it may come and go. A machine that was freed isn't found by its id.
+	// A copy, since the machines that hear it may come and go. One that was freed isn't found by its id, and one that
+	// left the tree hears nothing any more.
 	if (shared.broadcast_depth == shared.broadcasts.size()) {
 		shared.broadcasts.push_back(std::make_unique<std::vector<uint64_t>>());
 	}
 	std::vector<uint64_t> &machines = *shared.broadcasts[shared.broadcast_depth++];
 	machines = found->second;
 	for (const uint64_t id : machines) {
-		if (Object *machine = ObjectDB::get_instance(id)) {
-			static_cast<SCMachineBase *>(machine)->dispatch_event(p_event_name, p_data, true);
+		SCMachineBase *machine = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));
+		if (machine && machine->hears(p_event_name)) {
+			machine->dispatch_event(p_event_name, p_data, true);
 		}
 	}
 	shared.broadcast_depth--;
@@ -113,6 +115,12 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 		held_events.push_back({p_event_name, p_data, calling ? calling->serial : 0});
 		return;
 	}
+	deliver_event(p_event_name, p_data);
+}
+
+// ---- Delivering ----
+
+void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant &p_data) {
 	// One event from outside and everything that follows from it are one chain for the loop guard.
 	const bool outermost = dispatch_depth == 0;
 	if (outermost) {
@@ -120,25 +128,14 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 	}
 	if (root && root->alive) {
 		const Hold dispatching(this, true);
-		deliver_event(p_event_name, p_data);
+		if (p_event_name == SC_NAME("FINISHED")) {
+			deliver_finished(p_data);
+		} else if ((forwarders.is_empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
+			deliver_innermost_first(root, p_event_name, p_data);
+		}
 	}
 	if (outermost) {
 		chain_entries = 0;
-	}
-}
-
-// ---- Delivering ----
-
-void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant &p_data) {
-	if (p_event_name == SC_NAME("FINISHED")) {
-		deliver_finished(p_data);
-		return;
-	}
-	if (!forwarders.is_empty() && offer_to_forwarders(p_event_name, p_data)) {
-		return;
-	}
-	if (root) {
-		deliver_innermost_first(root, p_event_name, p_data);
 	}
 }
 
@@ -202,9 +199,7 @@ void SCMachineBase::replay_held_events() {
 		held_events.erase(held_events.begin());
 		const Hold sending(this);
 		calling = event.serial ? find_run((int64_t)event.serial) : nullptr;
-		if (root && root->alive) {
-			deliver_event(event.name, event.data);
-		}
+		deliver_event(event.name, event.data);
 	}
 }
 
@@ -215,7 +210,7 @@ void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p
 	for (const SCMachineState *state : live_in<SCMachineState>(p_design)) {
 		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
 			const StringName &event = transition->event;
-			if (!event.is_empty() && std::find(heard_events.begin(), heard_events.end(), event) == heard_events.end()) {
+			if (!event.is_empty() && !hears(event)) {
 				heard_events.push_back(event);
 			}
 		}
@@ -257,6 +252,10 @@ void SCMachineBase::_core_forget_globals() {
 	}
 	global_names.clear();
 	heard_events.clear();
+}
+
+bool SCMachineBase::hears(const StringName &p_event_name) const {
+	return std::find(heard_events.begin(), heard_events.end(), p_event_name) != heard_events.end();
 }
 
 Array SCMachineBase::_core_listening_for() const {

@@ -80,8 +80,8 @@ void put_in(std::vector<T> &r_list, T &&p_kept) {
 
 void SCMachineBase::finish(int p_index) {
 	if (calling) {
-		if (calling->has_action(p_index)) {
-			calling->actions[(size_t)p_index].finished = true;
+		if (calling->has_action(p_index) && !std::exchange(calling->actions[(size_t)p_index].finished, true)) {
+			calling->finishes++;
 		}
 		return;
 	}
@@ -186,13 +186,14 @@ void SCMachineBase::_core_time_up(int64_t p_serial, int p_index, const Callable 
 	SCRun::Timer ended;
 	take_out(run->timers, (uint32_t)p_index, ended);
 	const bool was_finished = run->actions[(size_t)p_index].finished;
+	const uint32_t finishes_before = run->finishes;
 	if (p_then.is_valid() && begun) {
 		const Hold inside(this);
 		calling = run;
 		p_then.call();
 	}
-	// The callable may have finished the action by itself, which is only its flag: what follows is still to be done.
-	if (run->alive && !was_finished) {
+	// The callable may have finished actions by itself, which is only their flags: what follows is still to be done.
+	if (run->alive && (!was_finished || run->finishes != finishes_before)) {
 		settle_finish(run, (uint32_t)p_index);
 	}
 }

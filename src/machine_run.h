@@ -102,6 +102,8 @@ struct SCRun {
 	SCActionList *list = nullptr;
 	SCStateFacts *facts = nullptr;
 	std::vector<Action> actions;
+	/// How many actions finished in a call of this run's actions. Whoever calls one sees here that something follows.
+	uint32_t finishes = 0;
 	std::vector<uint32_t> idle_ticks;
 	std::vector<uint32_t> physics_ticks;
 

@@ -61,6 +61,7 @@ void SCRun::reset() {
 	facts = nullptr;
 	idle_ticks.clear();
 	physics_ticks.clear();
+	finishes = 0;
 	serial = 0;
 	enter_time = 0.0;
 	alive = true;

@@ -57,14 +57,14 @@ bool SCMachineBase::advance_run(
 	for (const uint32_t i : r_indices) {
 		const SCActionFacts &facts = p_run->list->actions[i];
 		SCRun::Action &action = p_run->actions[i];
-		const bool was_finished = action.finished;
+		const uint32_t finishes_before = p_run->finishes;
 		calling = p_run;
 
 		if (!action.entered) {
 			r_changed = true;
 			enter_action(p_run, i);
 		} else {
-			if ((was_finished && !facts.works_after_finishing) || (!p_run->resting.empty() && p_run->rests(i))) {
+			if ((action.finished && !facts.works_after_finishing) || (!p_run->resting.empty() && p_run->rests(i))) {
 				continue;
 			}
 			double elapsed = p_delta;
@@ -78,7 +78,7 @@ bool SCMachineBase::advance_run(
 			update_action(p_run, i, elapsed);
 		}
 
-		if (p_run->alive && !was_finished && action.finished) {
+		if (p_run->alive && p_run->finishes != finishes_before) {
 			r_changed = true;
 			follow_finish(p_run, i, p_physics);
 		}
@@ -92,6 +92,7 @@ bool SCMachineBase::advance_run(
 	return true;
 }
 
+/// The action may have finished others than itself. What waits for those starts with the next step.
 void SCMachineBase::follow_finish(SCRun *p_run, uint32_t p_index, bool p_physics) {
 	calling = p_run;
 	start_waiting_actions(p_run, p_index, p_physics);

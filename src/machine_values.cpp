@@ -270,14 +270,13 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 		}
 		// The list of a state's watchers is never changed, only replaced, and the old one is kept.
 		for (const uint32_t i : watchers->actions) {
-			SCRun::Action &action = run->actions[i];
-			if (!action.entered || run->list->actions[i].is_off()) {
+			if (!run->actions[i].entered || run->list->actions[i].is_off()) {
 				continue;
 			}
-			const bool was_finished = action.finished;
+			const uint32_t finishes_before = run->finishes;
 			calling = run;
 			update_action(run, i, 0.0);
-			if (run->alive && begun && !was_finished && action.finished) {
+			if (run->alive && begun && run->finishes != finishes_before) {
 				any_finished = true;
 				follow_finish(run, i, Engine::get_singleton()->is_in_physics_frame());
 			}

@@ -400,6 +400,8 @@ private:
 	// machine_events
 	void dispatch_event(const godot::StringName &p_event_name, const godot::Variant &p_data, bool p_global);
 	static void global_broadcast(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	/// Whether the design has a transition on it, as long as the machine is in the scene.
+	bool hears(const godot::StringName &p_event_name) const;
 	void deliver_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
 	void deliver_finished(const godot::Variant &p_data);
 	bool deliver_innermost_first(SCRun *p_run, const godot::StringName &p_event_name, const godot::Variant &p_data);

@@ -105,9 +105,17 @@ TEST_F(MachineEventsTest, AGlobalEventReachesWhoeverListens) {
 	EXPECT_EQ(told("exit"), (Log{"First exit", "Third exit"}));
 
 	// One that hears it frees the next.
-	first->connect("event_sent", doing([&] { memdelete(third); }));
+	first->connect("event_sent", doing([&] { memdelete(third); }), Object::CONNECT_ONE_SHOT);
 	sender->send_event("alarm");
 	EXPECT_EQ(told("exit"), (Log{"Third exit", "First exit"}));
+
+	// Or takes it out of the scene.
+	SCMachineBase *last = another(Array::make(hearing("Last", "alarm")), false);
+	heard();
+	first->connect("event_sent", doing([&] { root->remove_child(last); }), Object::CONNECT_ONE_SHOT);
+	sender->send_event("alarm");
+	EXPECT_EQ(heard_by(last), Words{});
+	memdelete(last);
 
 	EXPECT_TRUE(SCMachineBase::core_is_global_event("alarm"));
 	memdelete(sender);
@@ -142,6 +150,17 @@ TEST_F(MachineEventsTest, APausedMachineKeepsWhatReachesIt) {
 	m->step_once();
 	EXPECT_EQ(told(), Log{"watching update"});
 	EXPECT_TRUE(m->is_paused());
+}
+
+TEST_F(MachineEventsTest, ManyKeptEventsAreNoCircle) {
+	start(Array::make(hearing("S", "go")));
+	m->set_paused(true);
+	for (int i = 0; i < 60; i++) {
+		m->send_event("go");
+	}
+	told();
+	m->set_paused(false);
+	EXPECT_EQ(told("exit").size(), 60u);
 }
 
 TEST_F(MachineEventsTest, AStepIsOnePhysicsTick) {

@@ -159,6 +159,37 @@ TEST_F(MachineStepTest, FinishedActionsFinishTheStateOnce) {
 	EXPECT_EQ(told("finished"), (Log{"S finished", "T finished"}));
 }
 
+TEST_F(MachineStepTest, AnActionMayFinishAnother) {
+	using Act = std::function<void(const Ref<Actor> &)>;
+	const Actor::Reaction finish_first = [](SCMachineBase *m, int) { m->finish(0); };
+	const std::pair<const char *, Act> cases[] = {
+			{"in a step", [&](const Ref<Actor> &helper) { helper->on_update = finish_first; }},
+			{"when a variable changes",
+					[&](const Ref<Actor> &helper) {
+						helper->on_update = finish_first;
+						m->set_value("fuel", 2);
+					}},
+			{"when its time is up",
+					[&](const Ref<Actor> &) { m->finish_after(2, 0.01, doing([&] { m->finish(0); })); }},
+	};
+	for (const auto &[what, act] : cases) {
+		const Ref<Actor> first = actor("first");
+		const Ref<Actor> second = quick_actor("second");
+		const Ref<Actor> helper = quick_actor("helper");
+		second->wait_for_previous = true;
+		first->ticks = false;
+		helper->goes_on = true;
+		helper->watched = PackedStringArray({"fuel"});
+		start(Array::make(state("S", Array::make(first, second, helper), Array::make(transition("FINISHED", "T"))),
+					  state("T", Array())),
+				{{"fuel", 1}});
+		act(helper);
+		run(0.1);
+		EXPECT_EQ(now(), "T") << what;
+		memdelete(machine);
+	}
+}
+
 TEST_F(MachineStepTest, TimersFinishAfterTheirTime) {
 	int called = 0;
 	struct Case {
