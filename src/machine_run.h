@@ -63,8 +63,6 @@ struct SCStateFacts {
 	bool hears_finished = false;
 	bool has_inner_states = false;
 	bool is_end_state = false;
-	bool pause_here = false;
-	godot::StringName state_name;
 };
 
 /// One state that a machine is in.

@@ -185,8 +185,6 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const 
 	}
 	facts->has_inner_states = !p_state->sub_states.is_empty() || !p_state->parallel_states.is_empty();
 	facts->is_end_state = p_state->is_end_state;
-	facts->pause_here = p_state->pause_here;
-	facts->state_name = p_state->state_name;
 	return facts;
 }
 

@@ -532,10 +532,9 @@ bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
 	}
 	UtilityFunctions::push_error(vformat(
 			"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, "
-			"so "
-			"it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to "
-			"wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass "
-			"through that many states in one frame can raise Loop Increment Limit on its template.",
+			"so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with "
+			"nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that "
+			"really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
 			get_name(), (chain_too_long ? chain_entries : frame_entries) - 1, p_state->state_name));
 	stop();
 	return false;

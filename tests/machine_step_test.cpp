@@ -1,5 +1,6 @@
 // What a running machine does with the actions of a state: entering, waiting, ticks, finishing, timers and time.
 #include "actor_stage.h"
+#include "script_stage.hpp"
 
 #include "sc_condition.h"
 
@@ -298,6 +299,46 @@ TEST_F(MachineStepTest, ARestingActionIsLeftAloneUntilItIsWoken) {
 	EXPECT_TRUE(bell->has_connections("rung"));
 	m->stop();
 	EXPECT_FALSE(bell->has_connections("rung"));
+}
+
+// ---- Scripts that are no actions ----
+
+TEST_F(MachineStepTest, AnyScriptWithTheSameMethodsWillDo) {
+	const Ref<GDScript> script = compiled(R"(
+class Base extends Resource:
+	var disabled := false
+	var wait_for_previous := false
+	var update_interval := 0.0
+	var wants_physics := false
+	var needs_every_tick := true
+	var works_after_finishing := false
+	var variables_to_watch := PackedStringArray()
+	var calls := PackedStringArray()
+	func enter(_machine, _index): calls.append("enter")
+	func update(_machine, _index, _delta): calls.append("unexpected")
+	func exit(_machine, _index): calls.append("unexpected")
+class Working extends Base:
+	func update(machine, index, _delta):
+		calls.append("update")
+		machine.finish(index)
+	func exit(_machine, _index): calls.append("exit")
+static func make():
+	var waiting = Working.new()
+	waiting.wait_for_previous = true
+	return [Working.new(), waiting, Base.new()]
+)");
+	const Array actions = script->call("make");
+	start(Array::make(state("S", actions)));
+	const auto calls_of = [&](int p_index) { return text(actions[p_index].get_validated_object()->get("calls")); };
+	idle();
+	EXPECT_EQ(calls_of(0), R"(["enter", "update"])");
+	EXPECT_EQ(calls_of(1), R"(["enter"])");
+	idle();
+	idle();
+	m->stop();
+	EXPECT_EQ(calls_of(1), R"(["enter", "update", "exit"])");
+	// It has nothing of its own to do later.
+	EXPECT_EQ(calls_of(2), R"(["enter"])");
 }
 
 // ---- Conditions ----
