@@ -201,9 +201,14 @@ struct SetVisible final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		Node *node = blinking_node(memory);
 		memory.erase(SC_NAME("blink_node"));
-		if (node) {
-			show(node, action, memory[SC_NAME("was_visible")]);
+		if (!node) {
+			return;
 		}
+		if (Control *control = Object::cast_to<Control>(node);
+				control && !(bool)SC_SETTING(action, block_input_when_hidden)) {
+			put_back_input(control);
+		}
+		show(node, action, memory[SC_NAME("was_visible")]);
 	}
 
 private:

@@ -208,5 +208,7 @@ TEST_F(CoreKindsTest, ANumberFillsTheVectorThatWasTypedIn) {
 		play(Array::make(set), {{"size", each.held}});
 		EXPECT_EQ(set->get("value"), each.expected);
 		memdelete(machine);
+		set->call("read_variables", Variant());
+		EXPECT_EQ(take_errors(), 1u) << "without a machine there is nothing to read";
 	}
 }
