@@ -289,6 +289,30 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(sample->node_path, SCMachineAction::no_node());
 }
 
+TEST_F(ActionTest, LiveWordsTellAFewOfTheVariablesInUse) {
+	const Ref<SCSampleAction> sample = make<SCSampleAction>();
+	sample->from_variables["speed"] = "a";
+	sample->from_variables["count"] = "b";
+	sample->store_in = "b";
+	sample->target_variable = "c";
+	const Array used = Array::make(StringName("a"), StringName("b"), StringName("c"));
+	EXPECT_EQ(sample->variables_used(), used);
+	sample->store_in = "d";
+	EXPECT_EQ(sample->variables_used(), used) << "it is worked out once";
+
+	SCMachineBase *machine = add<SCMachineBase>("Brain");
+	machine->set_value("b", 2.5);
+	machine->set_value("c", "far");
+	EXPECT_EQ(sample->live_words(machine), String("b = 2.5, c = far"));
+	EXPECT_EQ(sample->live_words(nullptr), String());
+	const Ref<SCSampleAction> busy = make<SCSampleAction>();
+	for (const char *setting : {"speed", "count", "text", "loud"}) {
+		busy->from_variables[setting] = vformat("%s_now", setting);
+		machine->set_value(vformat("%s_now", setting), 1);
+	}
+	EXPECT_EQ(busy->live_words(machine), String("speed_now = 1, count_now = 1, text_now = 1"));
+}
+
 TEST_F(ActionTest, WholeNumbersStayWholeAndMissingVariablesAreNamed) {
 	SCMachineBase *machine = add<SCMachineBase>("Brain");
 	machine->set_value("coins", 1);
