@@ -1,16 +1,19 @@
 // Making nodes of a scene, and a scene of nodes.
 #include <godot_cpp/classes/packed_scene.hpp>
 
+#include "core/containers.hpp"
 #include "core/engine_class.hpp"
 #include "core/object_access.hpp"
-#include "core/resource_cache.hpp"
 #include "core/scene_data.hpp"
+#include "core/text/variant_text.hpp"
 #include "core/tree_data.hpp"
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
+#include <algorithm>
 #include <map>
 
 ENGINE_CLASS(PackedScene)
@@ -39,27 +42,52 @@ std::vector<std::pair<StringName, Variant>> stored_properties(const Object *p_ob
 	return stored;
 }
 
+bool set_from_file(Object *p_object, const StringName &p_name, const Variant &p_value) {
+	return ObjectAccess::set(p_object, p_name, p_value) || !ClassInfo::of(p_object)->find_property(p_name);
+}
+
+String misfit_text(const Object *p_object, const StringName &p_name, const Variant &p_value) {
+	return "The property '" + String(p_name) + "' of " + p_object->get_class() + " can't be " +
+			Variant::get_type_name(p_value.get_type()) + " " + variant_to_text(p_value);
+}
+
 namespace {
 
-/// Resources that are local to their scene are copied once for each time the scene is made.
-class LocalResources {
+/// What a node gets of the scene's values: containers of its own, so that two nodes made of one scene don't share them,
+/// and one copy of each resource that is local to its scene for each time the scene is made.
+class OwnValues {
 	std::map<uint64_t, Ref<Resource>> copies;
 
 public:
-	Variant own(const Variant &p_value) {
+	Variant of(const Variant &p_value) {
+		switch (p_value.get_type()) {
+			case Variant::ARRAY:
+			case Variant::DICTIONARY:
+				return changed_copy(p_value, true, [this](const Variant &p_item) { return of(p_item); });
+			case Variant::OBJECT: break;
+			default: return p_value;
+		}
 		const Resource *resource = Object::cast_to<Resource>(p_value.get_validated_object());
 		if (!resource || !resource->is_local_to_scene()) {
 			return p_value;
 		}
 		Ref<Resource> &copy = copies[resource->get_instance_id()];
 		if (copy.is_null()) {
-			copy = resource->duplicate(false);
+			copy = resource->duplicate();
+			for (const auto &[name, value] : stored_properties(resource)) {
+				copy->set(name, of(value));
+			}
 		}
 		return copy;
 	}
 };
 
-Node *make_node(const SceneNode &p_entry, Node *p_parent) {
+/// A fault in a scene, with the line that it comes from.
+void report(const PackedScene *p_scene, int p_line, const String &p_reason) {
+	ERR_PRINT(p_scene->get_path() + ":" + String::num_int64(p_line) + " - " + p_reason + ".");
+}
+
+Node *make_node(const PackedScene *p_scene, const SceneNode &p_entry, Node *p_parent) {
 	if (p_entry.instance.is_valid()) {
 		return p_entry.instance->instantiate();
 	}
@@ -69,19 +97,68 @@ Node *make_node(const SceneNode &p_entry, Node *p_parent) {
 	const Variant made = ClassDB::can_instantiate(p_entry.type) ? ClassDB::instantiate(p_entry.type) : Variant();
 	Node *node = Object::cast_to<Node>(made.get_validated_object());
 	if (!node) {
-		ERR_PRINT("Can't make the node '" + String(p_entry.name) + "': there is no node class '" +
-				String(p_entry.type) + "'. A plain Node stands in for it.");
+		report(p_scene, p_entry.line,
+				"Can't make the node '" + String(p_entry.name) + "': there is no node class '" + String(p_entry.type) +
+						"'. A plain Node stands in for it");
 		node = memnew(Node);
 	}
 	return node;
 }
 
-/// Containers get copies, so that two nodes made of one scene don't share them.
-Variant own_value(const Variant &p_value, LocalResources &r_resources) {
-	switch (p_value.get_type()) {
-		case Variant::ARRAY:
-		case Variant::DICTIONARY: return p_value.duplicate(true);
-		default: return r_resources.own(p_value);
+/// The node at a path, or the nodes at a list or table of paths.
+Variant nodes_at(const Node *p_node, const Variant &p_paths) {
+	if (p_paths.get_type() == Variant::NODE_PATH) {
+		return p_node->get_node_or_null(p_paths);
+	}
+	return changed_copy(p_paths, false, [&](const Variant &p_path) { return nodes_at(p_node, p_path); });
+}
+
+/// The other way round, as a file holds nodes.
+Variant paths_of(const Node *p_node, const Variant &p_nodes, bool &r_found) {
+	if (Node *other = Object::cast_to<Node>(p_nodes.get_validated_object())) {
+		r_found = true;
+		return p_node->get_path_to(other);
+	}
+	return changed_copy(p_nodes, false, [&](const Variant &p_item) { return paths_of(p_node, p_item, r_found); });
+}
+
+using Properties = std::vector<std::pair<StringName, Variant>>;
+
+auto named(Properties &r_properties, const StringName &p_name) {
+	return std::find_if(r_properties.begin(), r_properties.end(),
+			[&](const auto &p_property) { return p_property.first == p_name; });
+}
+
+/// What a scene gives its root, through the scenes that it inherits from.
+Properties root_properties(const Ref<PackedScene> &p_scene) {
+	const SceneData &data = SceneData::of(p_scene.ptr());
+	if (data.nodes.empty()) {
+		return {};
+	}
+	const SceneNode &root = data.nodes.front();
+	Properties properties = root.instance.is_valid() ? root_properties(root.instance) : Properties();
+	for (const auto &[name, value] : root.properties) {
+		const auto inherited = named(properties, name);
+		if (inherited == properties.end()) {
+			properties.push_back({name, value});
+		} else {
+			inherited->second = value;
+		}
+	}
+	return properties;
+}
+
+/// An instance holds what its scene doesn't give it: neither more, nor less where it went back to a class's default.
+void keep_what_differs(const Node *p_node, Properties p_given, Properties &r_stored) {
+	for (const auto &[name, value] : p_given) {
+		const Variant now = p_node->get(name);
+		const auto stored = named(r_stored, name);
+		const bool differs = !now.hash_compare(value);
+		if (differs && stored == r_stored.end()) {
+			r_stored.push_back({name, now});
+		} else if (!differs && stored != r_stored.end()) {
+			r_stored.erase(stored);
+		}
 	}
 }
 
@@ -102,22 +179,37 @@ bool PackedScene::can_instantiate() const { return !data->nodes.empty(); }
 
 Node *PackedScene::instantiate(PackedScene::GenEditState p_edit_state) const {
 	ERR_FAIL_COND_V_MSG(data->nodes.empty(), nullptr, "Scene '" + get_path() + "' has no nodes.");
-	engine::LocalResources resources;
+	engine::OwnValues own_values;
 	Node *root = nullptr;
+	/// Made once all nodes are there.
+	std::vector<std::pair<Node *, const SceneNode *>> with_paths;
 	for (const SceneNode &entry : data->nodes) {
 		Node *parent = root ? root->get_node_or_null(entry.parent) : nullptr;
 		if (root && !parent) {
-			ERR_PRINT("Scene '" + get_path() + "': the node '" + String(entry.name) + "' has no parent at '" +
-					String(entry.parent) + "'. It is left out.");
+			engine::report(this, entry.line,
+					"The node '" + String(entry.name) + "' has no parent at '" + String(entry.parent) +
+							"' and is left out");
 			continue;
 		}
-		Node *node = engine::make_node(entry, parent);
+		Node *node = engine::make_node(this, entry, parent);
 		if (!node) {
-			ERR_PRINT("Scene '" + get_path() + "': there is no node '" + String(entry.name) + "' to change.");
+			engine::report(this, entry.line,
+					"The node '" + String(entry.name) + "' has no type, and no instanced scene brings it along");
+			if (!root) {
+				return nullptr;
+			}
 			continue;
 		}
 		for (const auto &[name, value] : entry.properties) {
-			engine::ObjectAccess::set(node, name, engine::own_value(value, resources));
+			if (entry.node_paths.has(name)) {
+				continue;
+			}
+			if (!engine::set_from_file(node, name, own_values.of(value))) {
+				engine::report(this, entry.line, engine::misfit_text(node, name, value));
+			}
+		}
+		if (!entry.node_paths.is_empty()) {
+			with_paths.push_back({node, &entry});
 		}
 		for (const Variant &group : entry.groups) {
 			node->add_to_group(group, true);
@@ -134,6 +226,13 @@ Node *PackedScene::instantiate(PackedScene::GenEditState p_edit_state) const {
 			}
 		}
 	}
+	for (const auto &[node, entry] : with_paths) {
+		for (const auto &[name, value] : entry->properties) {
+			if (entry->node_paths.has(name)) {
+				node->set(name, engine::nodes_at(node, value));
+			}
+		}
+	}
 	if (!get_path().is_empty() && !get_path().contains("::")) {
 		root->set_scene_file_path(get_path());
 	}
@@ -141,8 +240,8 @@ Node *PackedScene::instantiate(PackedScene::GenEditState p_edit_state) const {
 		Node *from = root->get_node_or_null(connection.from);
 		Node *to = root->get_node_or_null(connection.to);
 		if (!from || !to) {
-			ERR_PRINT("Scene '" + get_path() + "': the connection of '" + String(connection.signal) +
-					"' leads from or to a node that isn't there.");
+			engine::report(this, connection.line,
+					"The connection of '" + String(connection.signal) + "' leads from or to a node that isn't there");
 			continue;
 		}
 		Callable callable(to, connection.method);
@@ -186,12 +285,23 @@ static void pack_node(Node *p_root, Node *p_node, SceneData &r_data) {
 	entry.parent = p_node == p_root ? NodePath() : p_root->get_path_to(p_node->get_parent());
 	const String file = p_node->get_scene_file_path();
 	if (p_node != p_root && !file.is_empty()) {
-		entry.instance = engine::cached_resource(file);
+		entry.instance = ResourceLoader::get_singleton()->load(file, "PackedScene");
 	}
 	if (entry.instance.is_null()) {
 		entry.type = p_node->get_class();
 	}
 	entry.properties = engine::stored_properties(p_node);
+	if (entry.instance.is_valid()) {
+		engine::keep_what_differs(p_node, engine::root_properties(entry.instance), entry.properties);
+	}
+	for (auto &[name, value] : entry.properties) {
+		bool holds_nodes = false;
+		const Variant paths = engine::paths_of(p_node, value, holds_nodes);
+		if (holds_nodes) {
+			value = paths;
+			entry.node_paths.push_back(name);
+		}
+	}
 	for (const auto &membership : engine::TreeAccess::of(p_node).groups) {
 		if (membership.persistent) {
 			entry.groups.push_back(membership.name);

@@ -1,6 +1,7 @@
 // Resources: their path and its cache, and copies.
 #include "core/resource_cache.hpp"
 
+#include "core/containers.hpp"
 #include "core/engine_class.hpp"
 
 #include <godot_cpp/core/class_db.hpp>
@@ -98,45 +99,60 @@ void Resource::emit_changed() {
 	emit_signal(changed);
 }
 
-static Variant copy_of(const Variant &p_value, bool p_subresources) {
-	switch (p_value.get_type()) {
-		case Variant::ARRAY: {
-			Array list = Array(p_value).duplicate(false);
-			for (int64_t i = 0; i < list.size(); i++) {
-				list[i] = copy_of(list[i], p_subresources);
-			}
-			return list;
-		}
-		case Variant::DICTIONARY: {
-			Dictionary table = Dictionary(p_value).duplicate(false);
-			for (const Variant &key : table.keys()) {
-				table[key] = copy_of(table[key], p_subresources);
-			}
-			return table;
-		}
-		case Variant::OBJECT: {
-			// A script is what its file says; it is shared even by deep copies.
-			const Resource *resource = Object::cast_to<Resource>(p_value.get_validated_object());
-			return p_subresources && resource && !resource->is_class("Script") ? Variant(resource->duplicate(true))
-																			   : p_value;
-		}
-		default: return p_value.get_type() >= Variant::PACKED_BYTE_ARRAY ? p_value.duplicate() : p_value;
-	}
-}
+namespace {
 
+/// Copies a resource with all that belongs to it alone. One that is used twice is copied once, and resources that hold
+/// each other come to an end.
+struct DeepCopy {
+	std::map<uint64_t, Ref<Resource>> copies;
+
+	Variant value(const Variant &p_value) {
+		switch (p_value.get_type()) {
+			case Variant::ARRAY:
+			case Variant::DICTIONARY:
+				return engine::changed_copy(p_value, true, [this](const Variant &p_item) { return value(p_item); });
+			case Variant::OBJECT: {
+				const Resource *held = Object::cast_to<Resource>(p_value.get_validated_object());
+				const bool has_own_file = held && !held->get_path().is_empty() && !held->get_path().contains("::");
+				return held && !has_own_file && !held->is_class("Script") ? Variant(resource(held)) : p_value;
+			}
+			default: return p_value.get_type() >= Variant::PACKED_BYTE_ARRAY ? p_value.duplicate() : p_value;
+		}
+	}
+
+	template <typename F>
+	static void copy_properties(const Resource *p_from, const Ref<Resource> &p_to, F &&p_value) {
+		p_to->set_script(p_from->get_script());
+		const TypedArray<Dictionary> properties = p_from->get_property_list();
+		for (const Variant &entry : properties) {
+			const PropertyInfo property = PropertyInfo::from_dict(entry);
+			if ((property.usage & PROPERTY_USAGE_STORAGE) && property.name != "script") {
+				p_to->set(property.name, p_value(p_from->get(property.name)));
+			}
+		}
+	}
+
+	Ref<Resource> resource(const Resource *p_resource) {
+		Ref<Resource> &copy = copies[p_resource->get_instance_id()];
+		if (copy.is_null()) {
+			copy = ClassDB::instantiate(p_resource->get_class());
+			ERR_FAIL_COND_V(copy.is_null(), nullptr);
+			copy_properties(p_resource, copy, [this](const Variant &p_value) { return value(p_value); });
+		}
+		return copy;
+	}
+};
+
+} // namespace
+
+/// A shallow copy shares lists and tables too.
 Ref<Resource> Resource::duplicate(bool p_subresources) const {
+	if (p_subresources) {
+		return DeepCopy().resource(this);
+	}
 	const Ref<Resource> copy = ClassDB::instantiate(get_class());
 	ERR_FAIL_COND_V(copy.is_null(), nullptr);
-	copy->set_script(get_script());
-	const TypedArray<Dictionary> properties = get_property_list();
-	for (const Variant &entry : properties) {
-		const PropertyInfo property = PropertyInfo::from_dict(entry);
-		if (!(property.usage & PROPERTY_USAGE_STORAGE) || property.name == "script" ||
-				property.name == "resource_path") {
-			continue;
-		}
-		copy->set(property.name, copy_of(get(property.name), p_subresources));
-	}
+	DeepCopy::copy_properties(this, copy, [](const Variant &p_value) { return p_value; });
 	return copy;
 }
 

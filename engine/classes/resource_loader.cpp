@@ -18,7 +18,8 @@ static std::vector<FileFormat> &formats() {
 	static auto *const known = new std::vector<FileFormat>{
 			{"tres", "Resource", &load_text_resource},
 			{"tscn", "PackedScene", &load_text_resource},
-			{"gd", "GDScript", [](const String &p_path) { return Ref<Resource>(load_script(p_path)); }},
+			{"gd", "GDScript",
+					[](const String &p_path, ResourceLoader::CacheMode) { return Ref<Resource>(load_script(p_path)); }},
 	};
 	return *known;
 }
@@ -34,6 +35,33 @@ static const bool connected = [] {
 	return true;
 }();
 
+static uint64_t failed_loads = 0;
+uint64_t failed_load_count() { return failed_loads; }
+
+static Ref<Resource> load_file(
+		const String &p_path, const String &p_type_hint, ResourceLoader::CacheMode p_cache_mode) {
+	ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(p_path), nullptr,
+			"Resource file not found: " + p_path +
+					" (expected type: " + (p_type_hint.is_empty() ? String("unknown") : p_type_hint) + ")");
+	const String extension = p_path.get_extension().to_lower();
+	for (const FileFormat &format : file_formats()) {
+		if (extension != format.extension) {
+			continue;
+		}
+		const Ref<Resource> loaded = format.load(p_path, p_cache_mode);
+		ERR_FAIL_COND_V_MSG(loaded.is_null(), nullptr, "Failed loading resource: " + p_path + ".");
+		const bool keeps_path = p_cache_mode == ResourceLoader::CACHE_MODE_IGNORE ||
+				p_cache_mode == ResourceLoader::CACHE_MODE_IGNORE_DEEP;
+		if (keeps_path) {
+			loaded->set_path_cache(p_path);
+		} else {
+			loaded->take_over_path(p_path);
+		}
+		return loaded;
+	}
+	ERR_FAIL_V_MSG(nullptr, "No loader found for resource: " + p_path + " (expected type: " + p_type_hint + ")");
+}
+
 } // namespace engine
 
 namespace godot {
@@ -41,31 +69,15 @@ namespace godot {
 Ref<Resource> ResourceLoader::load(
 		const String &p_path, const String &p_type_hint, ResourceLoader::CacheMode p_cache_mode) {
 	const String path = p_path.is_relative_path() ? "res://" + p_path : p_path.simplify_path();
+	Ref<Resource> resource;
 	if (p_cache_mode == CACHE_MODE_REUSE) {
-		const Ref<Resource> known = engine::cached_resource(path);
-		if (known.is_valid()) {
-			return known;
-		}
+		resource = engine::cached_resource(path);
 	}
-	ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(path), nullptr,
-			"Resource file not found: " + path +
-					" (expected type: " + (p_type_hint.is_empty() ? String("unknown") : p_type_hint) + ")");
-	const String extension = path.get_extension().to_lower();
-	for (const engine::FileFormat &format : engine::file_formats()) {
-		if (extension != format.extension) {
-			continue;
-		}
-		const Ref<Resource> loaded = format.load(path);
-		ERR_FAIL_COND_V_MSG(loaded.is_null(), nullptr, "Failed loading resource: " + path + ".");
-		const bool keeps_path = p_cache_mode == CACHE_MODE_IGNORE || p_cache_mode == CACHE_MODE_IGNORE_DEEP;
-		if (keeps_path) {
-			loaded->set_path_cache(path);
-		} else {
-			loaded->take_over_path(path);
-		}
-		return loaded;
+	if (resource.is_null()) {
+		resource = engine::load_file(path, p_type_hint, p_cache_mode);
+		engine::failed_loads += resource.is_null();
 	}
-	ERR_FAIL_V_MSG(nullptr, "No loader found for resource: " + path + " (expected type: " + p_type_hint + ")");
+	return resource;
 }
 
 bool ResourceLoader::exists(const String &p_path, const String &p_type_hint) {

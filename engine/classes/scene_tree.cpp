@@ -362,6 +362,9 @@ TypedArray<Tween> SceneTree::get_processed_tweens() {
 
 void SceneTree::queue_delete(Object *p_obj) {
 	ERR_FAIL_NULL(p_obj);
+	if (!engine::ObjectAccess::may_be_freed(p_obj)) {
+		return;
+	}
 	engine::ObjectAccess::set_queued_for_deletion(p_obj);
 	data->delete_queue.push_back(p_obj->get_instance_id());
 }

@@ -63,6 +63,10 @@ private:
 
 Array duplicate(const Array &p_list, bool p_deep, int p_depth);
 Dictionary duplicate(const Dictionary &p_table, bool p_deep, int p_depth);
+/// A copy of a list or table in which something else stands for each value and key; the types of its elements are kept
+/// or dropped. Other values are given back.
+Variant changed_copy(
+		const Variant &p_container, bool p_keep_types, const std::function<Variant(const Variant &)> &p_change);
 bool deep_equal(const Array &p_a, const Array &p_b, int p_depth);
 bool deep_equal(const Dictionary &p_a, const Dictionary &p_b, int p_depth);
 

@@ -170,6 +170,35 @@ Array duplicate(const Array &p_list, bool p_deep, int p_depth) {
 	return copy;
 }
 
+Variant changed_copy(
+		const Variant &p_container, bool p_keep_types, const std::function<Variant(const Variant &)> &p_change) {
+	thread_local int depth = 0;
+	struct Deeper {
+		Deeper() { depth++; }
+		~Deeper() { depth--; }
+	} const deeper;
+	ERR_FAIL_COND_V_MSG(depth > DEEPEST, Variant(), "Max recursion reached");
+	if (p_container.get_type() == Variant::ARRAY) {
+		const Array list = p_container;
+		Array copy = p_keep_types ? list.duplicate() : Array();
+		copy.resize(list.size());
+		for (int64_t i = 0; i < list.size(); i++) {
+			copy[i] = p_change(list[i]);
+		}
+		return copy;
+	}
+	if (p_container.get_type() == Variant::DICTIONARY) {
+		const Dictionary table = p_container;
+		Dictionary copy = p_keep_types ? table.duplicate() : Dictionary();
+		copy.clear();
+		for (const Variant &key : table.keys()) {
+			copy[p_change(key)] = p_change(table[key]);
+		}
+		return copy;
+	}
+	return p_container;
+}
+
 bool deep_equal(const Array &p_a, const Array &p_b, int p_depth) {
 	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, true, "Max recursion reached");
 	if (p_a.size() != p_b.size()) {

@@ -2,10 +2,14 @@
 //
 // Ids name a slot and how often it was used before, so that finding an object is one look and an id never comes back.
 #include "core/engine_class.hpp"
+#include "core/engine_state.hpp"
 #include "core/message_queue.hpp"
 #include "core/object_access.hpp"
 #include "core/script_instance.hpp"
+#include "core/tree_data.hpp"
 
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 #include <godot_cpp/godot.hpp>
 
@@ -131,6 +135,19 @@ void ObjectAccess::set_script_instance(Object *p_object, ScriptInstance *p_insta
 	delete before;
 }
 
+bool ObjectAccess::may_be_freed(const Object *p_object) {
+	const StringName name = p_object->get_class();
+	const std::vector<StringName> singletons = singleton_names();
+	ERR_FAIL_COND_V_MSG(std::find(singletons.begin(), singletons.end(), name) != singletons.end() &&
+					singleton_named(name) == p_object,
+			false, "Can't free the singleton " + String(name) + ".");
+	const bool is_root = TreeAccess::current_tree() && TreeAccess::current_tree()->get_root() == p_object;
+	ERR_FAIL_COND_V_MSG(is_root || p_object == state().main_loop, false,
+			"Can't free the " + String(is_root ? "root window" : "main loop") +
+					" while the game runs. Call quit() to end it.");
+	return true;
+}
+
 // Methods.
 
 Variant ObjectAccess::callp(Object *p_object, const StringName &p_method, const Variant **p_args, int p_count,
@@ -146,7 +163,9 @@ Variant ObjectAccess::callp(Object *p_object, const StringName &p_method, const 
 			r_error = {GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS, 0, 0};
 			return Variant();
 		}
-		memdelete(p_object);
+		if (may_be_freed(p_object)) {
+			memdelete(p_object);
+		}
 		return Variant();
 	}
 	if (ScriptInstance *instance = script_instance(p_object)) {
@@ -356,7 +375,15 @@ String Object::to_string() {
 	if (info.hooks.to_string != Object::_get_hooks().to_string) {
 		return ClassInfo::ask(this, info.hooks.to_string);
 	}
-	return "<" + get_class() + "#" + String::num_int64((int64_t)instance_id) + ">";
+	const String plain = "<" + get_class() + "#" + String::num_int64((int64_t)instance_id) + ">";
+	if (const Node *node = cast_to<Node>(this)) {
+		return (node->get_name().is_empty() ? String() : String(node->get_name()) + ":") + plain;
+	}
+	if (const Resource *resource = cast_to<Resource>(this)) {
+		const String name = resource->get_name();
+		return (name.is_empty() ? String() : name + " ") + "(" + resource->get_path() + "):" + plain;
+	}
+	return plain;
 }
 
 // Properties.

@@ -46,6 +46,8 @@ struct ObjectAccess {
 	/// Takes over the instance; the object deletes it when it gets another script or goes.
 	static void set_script_instance(Object *p_object, ScriptInstance *p_instance, const Variant &p_script);
 	static bool is_dying(const Object *p_object) { return p_object->extra && p_object->extra->is_dying; }
+	/// Whether a script may free it; says why when it may not.
+	static bool may_be_freed(const Object *p_object);
 	static void set_queued_for_deletion(Object *p_object) { p_object->queued_for_deletion = true; }
 };
 

@@ -2,6 +2,7 @@
 #include "core/output.hpp"
 
 #include "core/engine_state.hpp"
+#include "script/run.hpp"
 
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -40,6 +41,10 @@ void print(const OutputMessage &p_message) {
 	}
 	std::fprintf(stderr, "%s: %s\n   at: %s (%s:%d)\n", heading(p_message.kind), p_message.text.utf8().get_data(),
 			p_message.function.utf8().get_data(), p_message.file.utf8().get_data(), p_message.line);
+	const String functions = script::running_functions();
+	if (!functions.is_empty()) {
+		std::fprintf(stderr, "   GDScript backtrace (most recent call first):\n%s", functions.utf8().get_data());
+	}
 }
 
 } // namespace

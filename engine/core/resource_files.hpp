@@ -1,7 +1,7 @@
 // Resources as files. A format is known by its files' extension; the source of a class that has one adds it at start.
 #pragma once
 
-#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 namespace engine {
 
@@ -12,12 +12,14 @@ struct FileFormat {
 	/// The class of what such a file holds.
 	const char *type;
 	/// Null with an error printed when the file can't be read.
-	Ref<Resource> (*load)(const String &p_path);
+	Ref<Resource> (*load)(const String &p_path, ResourceLoader::CacheMode p_mode);
 };
 void add_file_format(const FileFormat &p_format);
 const std::vector<FileFormat> &file_formats();
+/// How many files were asked for in vain so far.
+uint64_t failed_load_count();
 
-Ref<Resource> load_text_resource(const String &p_path);
+Ref<Resource> load_text_resource(const String &p_path, ResourceLoader::CacheMode p_mode);
 Error save_text_resource(const Ref<Resource> &p_resource, const String &p_path);
 
 } // namespace engine

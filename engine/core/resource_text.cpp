@@ -15,6 +15,7 @@
 
 #include <map>
 #include <set>
+#include <utility>
 
 namespace engine {
 
@@ -22,6 +23,7 @@ namespace {
 
 class Reader {
 	const String path;
+	const ResourceLoader::CacheMode mode;
 	TextReader text;
 	std::map<String, Ref<Resource>> external;
 	std::map<String, Ref<Resource>> internal;
@@ -42,12 +44,18 @@ class Reader {
 
 	String field(const char *p_name) const { return text.fields.get(p_name, String()); }
 
+	ResourceLoader::CacheMode mode_of_others() const {
+		const bool deep =
+				mode == ResourceLoader::CACHE_MODE_IGNORE_DEEP || mode == ResourceLoader::CACHE_MODE_REPLACE_DEEP;
+		return deep ? mode : ResourceLoader::CACHE_MODE_REUSE;
+	}
+
 	bool read_external() {
 		String file = field("path");
 		if (file.is_relative_path()) {
 			file = path.get_base_dir().path_join(file);
 		}
-		const Ref<Resource> resource = ResourceLoader::get_singleton()->load(file, field("type"));
+		const Ref<Resource> resource = ResourceLoader::get_singleton()->load(file, field("type"), mode_of_others());
 		if (resource.is_null()) {
 			fail("[ext_resource] referenced non-existent resource at: " + file);
 			return false;
@@ -76,17 +84,42 @@ class Reader {
 
 	bool read_into(const Ref<Resource> &p_resource, TextReader::Item &r_next) {
 		return read_properties(r_next, [&](const String &p_name, const Variant &p_value) {
-			ObjectAccess::set(p_resource.ptr(), p_name, p_value);
+			if (!set_from_file(p_resource.ptr(), p_name, p_value)) {
+				fail(misfit_text(p_resource.ptr(), p_name, p_value));
+			}
 		});
+	}
+
+	/// A resource that lives in this file. Whoever still holds it from an earlier load shares it, as with whole files.
+	bool read_part(TextReader::Item &r_next) {
+		const String id = field("id");
+		const String part_path = path + "::" + id;
+		Ref<Resource> part = mode == ResourceLoader::CACHE_MODE_REUSE ? cached_resource(part_path) : Ref<Resource>();
+		if (part.is_valid()) {
+			internal[id] = part;
+			return read_properties(r_next, [](const String &, const Variant &) {});
+		}
+		part = make(field("type"));
+		if (part.is_null()) {
+			return false;
+		}
+		if (mode != ResourceLoader::CACHE_MODE_IGNORE && mode != ResourceLoader::CACHE_MODE_IGNORE_DEEP) {
+			part->take_over_path(part_path);
+		}
+		part->set_scene_unique_id(id);
+		internal[id] = part;
+		return read_into(part, r_next);
 	}
 
 	bool read_node(SceneData &r_scene, TextReader::Item &r_next) {
 		SceneNode node;
+		node.line = (int)text.line;
 		node.name = field("name");
 		node.type = field("type");
 		node.parent = NodePath(field("parent"));
 		node.groups = text.fields.get("groups", Array());
 		node.index = (int)String(text.fields.get("index", "-1")).to_int();
+		node.node_paths = text.fields.get("node_paths", PackedStringArray());
 		const Ref<PackedScene> instance = text.fields.get("instance", Variant());
 		node.instance = instance;
 		if (text.fields.has("instance") && instance.is_null()) {
@@ -102,6 +135,7 @@ class Reader {
 
 	void read_connection(SceneData &r_scene) {
 		SceneConnection connection;
+		connection.line = (int)text.line;
 		connection.signal = field("signal");
 		connection.from = NodePath(field("from"));
 		connection.to = NodePath(field("to"));
@@ -113,8 +147,9 @@ class Reader {
 	}
 
 public:
-	Reader(const String &p_path, const String &p_text) :
-			path(p_path), text(p_text, [this](const String &p_kind, const Array &p_arguments, Variant &r_value) {
+	Reader(const String &p_path, const String &p_text, ResourceLoader::CacheMode p_mode) :
+			path(p_path), mode(p_mode),
+			text(p_text, [this](const String &p_kind, const Array &p_arguments, Variant &r_value) {
 				return find(p_kind, p_arguments, r_value);
 			}) {}
 
@@ -138,15 +173,7 @@ public:
 				}
 				item = text.next();
 			} else if (tag == "sub_resource") {
-				const Ref<Resource> part = make(field("type"));
-				const String id = field("id");
-				if (part.is_null()) {
-					return part;
-				}
-				part->set_path(path + "::" + id);
-				part->set_scene_unique_id(id);
-				internal[id] = part;
-				if (!read_into(part, item)) {
+				if (!read_part(item)) {
 					return nullptr;
 				}
 			} else if (tag == "resource" && !is_scene) {
@@ -189,27 +216,30 @@ std::vector<std::pair<StringName, Variant>> properties_of(const Resource *p_reso
 
 class Writer {
 	const String path;
-	const Ref<Resource> main;
+	/// Written in full, wherever it came from.
+	Resource *const main;
 	/// In the order in which the file lists them: each after all that it refers to.
 	std::vector<Ref<Resource>> external;
 	std::vector<Ref<Resource>> internal;
 	std::map<uint64_t, String> ids;
 	std::set<String> taken;
-	std::map<uint64_t, std::vector<std::pair<StringName, Variant>>> properties;
+	/// The assignments of each resource.
+	std::map<uint64_t, String> lines;
+	int depth = 0;
 
 	bool is_external(const Resource *p_resource) const {
 		const String file = p_resource->get_path();
-		return p_resource != main.ptr() && !file.is_empty() && !file.contains("::") && file != path;
+		return p_resource != main && !file.is_empty() && !file.contains("::") && file != path;
 	}
 
 	String reference(const Object *p_object) const {
-		ERR_FAIL_COND_V_MSG(p_object == main.ptr(), "null",
-				"Circular reference to resource being saved found: '" + path + "' will be null next time it's loaded.");
 		const auto id = ids.find(p_object->get_instance_id());
 		if (id == ids.end()) {
 			return String();
 		}
 		const Resource *resource = Object::cast_to<Resource>(p_object);
+		ERR_FAIL_COND_V_MSG(id->second.is_empty(), "null",
+				"Circular reference to resource being saved found: '" + path + "' will be null next time it's loaded.");
 		return (is_external(resource) ? String("ExtResource(\"") : String("SubResource(\"")) + id->second + "\")";
 	}
 
@@ -224,6 +254,16 @@ class Writer {
 	}
 
 	void gather(const Variant &p_value) {
+		// The writer of values goes no deeper either; a list that holds itself has no end.
+		if (depth >= DEEPEST_VALUE) {
+			return;
+		}
+		depth++;
+		gather_any(p_value);
+		depth--;
+	}
+
+	void gather_any(const Variant &p_value) {
 		switch (p_value.get_type()) {
 			case Variant::ARRAY: {
 				const Array list = p_value;
@@ -258,12 +298,16 @@ class Writer {
 			ids[p_resource->get_instance_id()] = String::num_int64((int64_t)external.size()) + "_" + name;
 			return;
 		}
-		// Noted before its parts are looked at, so that resources which hold each other come to an end.
+		// Noted before its parts are looked at, so that resources which hold each other come to an end. It has its id only
+		// when it stands in the file, after its parts.
 		ids[p_resource->get_instance_id()] = String();
-		properties[p_resource->get_instance_id()] = properties_of(p_resource);
-		for (const auto &property : properties[p_resource->get_instance_id()]) {
+		const int outer_depth = std::exchange(depth, 0);
+		const auto properties = properties_of(p_resource);
+		for (const auto &property : properties) {
 			gather(property.second);
 		}
+		depth = outer_depth;
+		lines[p_resource->get_instance_id()] = lines_of(properties);
 		ids[p_resource->get_instance_id()] = new_id(p_resource);
 		internal.push_back(p_resource);
 	}
@@ -272,82 +316,85 @@ class Writer {
 		return variant_to_text(p_value, [this](Object *p_object) { return reference(p_object); });
 	}
 	String lines_of(const std::vector<std::pair<StringName, Variant>> &p_properties) const {
-		String lines;
+		String text;
 		for (const auto &[name, value] : p_properties) {
 			const String key = name;
-			lines += (key.contains(" ") ? quoted(key) : key) + " = " + text_of(value) + "\n";
+			text += (key.contains(" ") ? quoted(key) : key) + " = " + text_of(value) + "\n";
 		}
-		return lines;
+		return text;
 	}
 	static String quoted(const String &p_text) { return "\"" + p_text.c_escape() + "\""; }
 
 	String head(const String &p_tag) const {
-		String lines = "[" + p_tag + " format=3]\n";
+		String text = "[" + p_tag + " format=3]\n";
 		for (const Ref<Resource> &resource : external) {
-			lines += (resource == external.front() ? String("\n") : String()) +
+			text += (resource == external.front() ? String("\n") : String()) +
 					"[ext_resource type=" + quoted(file_type(resource.ptr())) +
 					" path=" + quoted(resource->get_path()) + " id=" + quoted(ids.at(resource->get_instance_id())) +
 					"]\n";
 		}
-		return lines;
+		return text;
 	}
 	static String file_type(const Resource *p_resource) {
 		return p_resource->is_class("Script") ? String("Script") : p_resource->get_class();
 	}
 	String parts() const {
-		String lines;
+		String text;
 		for (const Ref<Resource> &resource : internal) {
-			lines += "\n[sub_resource type=" + quoted(resource->get_class()) +
+			text += "\n[sub_resource type=" + quoted(resource->get_class()) +
 					" id=" + quoted(ids.at(resource->get_instance_id())) + "]\n" +
-					lines_of(properties.at(resource->get_instance_id()));
+					lines.at(resource->get_instance_id());
 		}
-		return lines;
+		return text;
 	}
 
 	String scene_text(const SceneData &p_scene) {
-		String lines;
+		String text;
 		for (const SceneNode &node : p_scene.nodes) {
-			lines += "\n[node name=" + quoted(node.name);
+			text += "\n[node name=" + quoted(node.name);
 			if (!node.type.is_empty()) {
-				lines += " type=" + quoted(node.type);
+				text += " type=" + quoted(node.type);
 			}
 			if (&node != &p_scene.nodes.front()) {
-				lines += " parent=" + quoted(node.parent);
+				text += " parent=" + quoted(node.parent);
+			}
+			if (!node.node_paths.is_empty()) {
+				text += " node_paths=" + text_of(node.node_paths);
 			}
 			if (node.instance.is_valid()) {
-				lines += " instance=" + text_of(node.instance);
+				text += " instance=" + text_of(node.instance);
 			}
 			if (!node.groups.is_empty()) {
 				PackedStringArray groups;
 				for (const Variant &group : node.groups) {
 					groups.push_back(quoted(group));
 				}
-				lines += " groups=[" + String(", ").join(groups) + "]";
+				text += " groups=[" + String(", ").join(groups) + "]";
 			}
-			lines += "]\n" + lines_of(node.properties);
+			text += "]\n" + lines_of(node.properties);
 		}
 		for (const SceneConnection &connection : p_scene.connections) {
-			lines += "\n[connection signal=" + quoted(connection.signal) + " from=" + quoted(connection.from) +
+			text += "\n[connection signal=" + quoted(connection.signal) + " from=" + quoted(connection.from) +
 					" to=" + quoted(connection.to) + " method=" + quoted(connection.method);
 			if (connection.flags != Object::CONNECT_PERSIST) {
-				lines += " flags=" + String::num_int64(connection.flags);
+				text += " flags=" + String::num_int64(connection.flags);
 			}
 			if (connection.unbinds) {
-				lines += " unbinds=" + String::num_int64(connection.unbinds);
+				text += " unbinds=" + String::num_int64(connection.unbinds);
 			}
 			if (!connection.binds.is_empty()) {
-				lines += " binds= " + text_of(connection.binds);
+				text += " binds= " + text_of(connection.binds);
 			}
-			lines += "]\n";
+			text += "]\n";
 		}
-		return lines;
+		return text;
 	}
 
 public:
-	Writer(const Ref<Resource> &p_main, const String &p_path) : path(p_path), main(p_main) {}
+	Writer(Resource *p_main, const String &p_path) : path(p_path), main(p_main) {}
 
 	String write() {
-		if (const PackedScene *scene = Object::cast_to<PackedScene>(main.ptr())) {
+		if (const PackedScene *scene = Object::cast_to<PackedScene>(main)) {
 			const SceneData &data = SceneData::of(scene);
 			for (const SceneNode &node : data.nodes) {
 				gather(node.instance);
@@ -358,34 +405,33 @@ public:
 			const String nodes = scene_text(data);
 			return head("gd_scene") + parts() + nodes;
 		}
-		gather_resource(main.ptr());
+		gather_resource(main);
 		internal.pop_back();
-		const auto &own = properties[main->get_instance_id()];
 		const Ref<Script> script = main->get_script();
 		String tag = "gd_resource type=" + quoted(main->get_class());
 		if (script.is_valid() && !script->get_global_name().is_empty()) {
 			tag += " script_class=" + quoted(script->get_global_name());
 		}
-		return head(tag) + parts() + "\n[resource]\n" + lines_of(own);
+		return head(tag) + parts() + "\n[resource]\n" + lines.at(main->get_instance_id());
 	}
 };
 
 } // namespace
 
-Ref<Resource> load_text_resource(const String &p_path) {
+Ref<Resource> load_text_resource(const String &p_path, ResourceLoader::CacheMode p_mode) {
 	const Ref<FileAccess> file = FileAccess::open(p_path, FileAccess::READ);
 	ERR_FAIL_COND_V_MSG(file.is_null(), nullptr, "Cannot open file '" + p_path + "'.");
 	// Files that need each other would be read without end.
 	static thread_local std::set<String> being_read;
 	ERR_FAIL_COND_V_MSG(!being_read.insert(p_path).second, nullptr,
-			"Attempted to load a resource already being loaded from this thread, cyclic reference?");
-	const Ref<Resource> resource = Reader(p_path, file->get_as_text()).read();
+			"Attempted to load a resource already being loaded from this thread, cyclic reference? " + p_path);
+	const Ref<Resource> resource = Reader(p_path, file->get_as_text(), p_mode).read();
 	being_read.erase(p_path);
 	return resource;
 }
 
 Error save_text_resource(const Ref<Resource> &p_resource, const String &p_path) {
-	const String text = Writer(p_resource, p_path).write();
+	const String text = Writer(p_resource.ptr(), p_path).write();
 	const Ref<FileAccess> file = FileAccess::open(p_path, FileAccess::WRITE);
 	ERR_FAIL_COND_V_MSG(file.is_null(), ERR_FILE_CANT_OPEN, "Cannot save file '" + p_path + "'.");
 	return file->store_string(text) ? OK : ERR_FILE_CANT_WRITE;

@@ -19,6 +19,10 @@ struct SceneNode {
 	Ref<PackedScene> instance;
 	Array groups;
 	std::vector<std::pair<StringName, Variant>> properties;
+	/// The properties whose paths stand for the nodes there.
+	PackedStringArray node_paths;
+	/// Where it stands in its file.
+	int line = 0;
 };
 
 struct SceneConnection {
@@ -29,6 +33,7 @@ struct SceneConnection {
 	int64_t flags = 2;
 	int64_t unbinds = 0;
 	Array binds;
+	int line = 0;
 };
 
 struct SceneData {
@@ -40,5 +45,10 @@ struct SceneData {
 
 /// The properties of an object that a file holds: stored ones that differ from a new object's.
 std::vector<std::pair<StringName, Variant>> stored_properties(const Object *p_object);
+
+/// False when the object has the property but can't take the value. What a class doesn't know is passed over, since
+/// files come from engines that know more.
+bool set_from_file(Object *p_object, const StringName &p_name, const Variant &p_value);
+String misfit_text(const Object *p_object, const StringName &p_name, const Variant &p_value);
 
 } // namespace engine

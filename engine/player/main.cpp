@@ -7,6 +7,7 @@
 #include "core/module_loader.hpp"
 #include "core/output.hpp"
 #include "core/project.hpp"
+#include "core/resource_files.hpp"
 #include "core/testing.hpp"
 #include "script/scripts.hpp"
 
@@ -136,7 +137,11 @@ bool add_autoloads(SceneTree *p_tree) {
 
 /// A script that is the main loop itself.
 MainLoop *loop_of_script(const String &p_path) {
-	const Ref<GDScript> script = ResourceLoader::get_singleton()->load(p_path);
+	const Ref<Resource> file = ResourceLoader::get_singleton()->load(p_path);
+	const Ref<GDScript> script = file;
+	if (file.is_valid() && script.is_null()) {
+		refuse(p_path + " is no script.");
+	}
 	if (script.is_null() || !script->can_instantiate()) {
 		return nullptr;
 	}
@@ -177,6 +182,7 @@ int play(const Wishes &p_wishes) {
 		return refuse("There is no project.godot in " + p_wishes.folder + ".");
 	}
 	engine::platform().user_arguments = p_wishes.game_words;
+	DirAccess::make_dir_recursive_absolute("user://");
 	if (!load_modules("res://")) {
 		return 2;
 	}
@@ -186,16 +192,18 @@ int play(const Wishes &p_wishes) {
 	if (!loop) {
 		return 1;
 	}
+	const bool scene_has_faults = p_wishes.script.is_empty() && engine::error_count() > errors_before;
 	engine::start_main_loop(loop);
 	// A script that fails before its first frame would never say when it is done.
-	const bool failed_to_start = !p_wishes.script.is_empty() && engine::error_count() > errors_before;
+	const bool failed_to_start = !p_wishes.script.is_empty() && engine::script_error_count() > 0;
 	bool done = failed_to_start;
 	for (int64_t frame = 0; !done && !interrupted && (!p_wishes.frames || frame < p_wishes.frames); frame++) {
 		done = engine::iterate(1.0 / (double)p_wishes.fps);
 	}
 	const int code = engine::exit_code();
 	engine::end_main_loop();
-	return code == 0 && engine::script_error_count() > 0 ? 1 : code;
+	const bool had_faults = scene_has_faults || engine::script_error_count() > 0 || engine::failed_load_count() > 0;
+	return code == 0 && had_faults ? 1 : code;
 }
 
 } // namespace

@@ -20,10 +20,20 @@ constexpr size_t STACK_RESERVE = 256 * 1024;
 /// The engine's library is there from the process's start, so its thread storage needs no look-up.
 struct Calls {
 	int depth = 0;
+	const struct Running *innermost = nullptr;
 	/// Set from a stack overflow until the outermost script call has ended, so that no caller begins the recursion anew.
 	bool unwinding = false;
 };
 __attribute__((tls_model("initial-exec"))) thread_local constinit Calls calls;
+
+/// Lets an error say where scripts are.
+struct Running {
+	const Frame &frame;
+	const Running *const caller = calls.innermost;
+
+	explicit Running(const Frame &p_frame) : frame(p_frame) { calls.innermost = this; }
+	~Running() { calls.innermost = caller; }
+};
 
 bool stack_is_full() {
 	thread_local const char *const lowest = [] {
@@ -580,6 +590,7 @@ bool range_is_done(const Frame &p_frame, int p_counter) {
 } // namespace
 
 Variant run(Frame &p_frame) {
+	const Running running(p_frame);
 	const Function &function = *p_frame.function;
 	const Instruction *const code = function.code.data();
 	String error;
@@ -817,6 +828,18 @@ Variant call_function(const Function &p_function, Callee p_on, const Variant **p
 	const int optional_given = std::min(p_count, fixed) - p_function.required;
 	frame.next = p_function.entries.empty() ? 0 : p_function.entries[optional_given];
 	return run(frame);
+}
+
+String running_functions() {
+	constexpr int MOST = 12;
+	String lines;
+	int number = 0;
+	for (const Running *step = calls.innermost; step && number < MOST; step = step->caller, number++) {
+		const Function &function = *step->frame.function;
+		lines += "       [" + itos(number) + "] " + function.name + " (" + function.owner->path + ":" +
+				itos(function.lines[std::max(step->frame.next - 1, 0)]) + ")\n";
+	}
+	return lines;
 }
 
 // Words for errors.

@@ -32,6 +32,8 @@ bool set_static(const ClassCode &p_class, const StringName &p_name, const Varian
 String call_error_text(const GDExtensionCallError &p_error, const String &p_where, const Variant **p_args);
 /// The type of a value as an error text names it; tells freed objects apart.
 String shown_type(const Variant &p_value);
+/// The script functions under way, the innermost first, a line for each.
+String running_functions();
 void report_script_error(const String &p_text, const String &p_function, const String &p_file, int p_line);
 
 } // namespace engine::script

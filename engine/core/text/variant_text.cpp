@@ -17,8 +17,6 @@ namespace engine {
 
 Variant (*load_resource_for_text)(const String &p_path) = nullptr;
 
-static constexpr int DEEPEST = 200;
-
 // Tokens.
 
 bool TextReader::fail(const String &p_error) {
@@ -233,7 +231,7 @@ bool TextReader::read_value(Variant &r_value) {
 }
 
 bool TextReader::read_from(const Token &p_first, Variant &r_value) {
-	if (depth >= DEEPEST) {
+	if (depth >= DEEPEST_VALUE) {
 		return fail("Value is nested too deeply");
 	}
 	depth++;
@@ -623,7 +621,7 @@ public:
 	explicit Writer(const WriteReference &p_reference) : reference(p_reference) {}
 
 	void write(const Variant &p_value) {
-		if (depth >= DEEPEST) {
+		if (depth >= DEEPEST_VALUE) {
 			made += "null"; // A list that holds itself has no end.
 			return;
 		}

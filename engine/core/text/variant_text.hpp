@@ -19,6 +19,9 @@ using WriteReference = std::function<String(godot::Object *p_object)>;
 /// Loads the resource at a path. The resource loader sets it; until then `Resource("...")` reads as nothing.
 extern godot::Variant (*load_resource_for_text)(const String &p_path);
 
+/// What is nested deeper is neither read nor written.
+constexpr int DEEPEST_VALUE = 200;
+
 String variant_to_text(const godot::Variant &p_value, const WriteReference &p_reference = {});
 /// Nothing when the text has a fault, which `r_error` then tells.
 godot::Variant text_to_variant(const String &p_text, String *r_error = nullptr);
