@@ -162,7 +162,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_restart) {
 		last_data = Variant();
 		last_sender = 0;
 	}
-	const bool leaves_check = std::exchange(leaves_last_check, false);
+	const bool leaves = std::exchange(leaves_checks, false);
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	std::vector<SCMachineState *> &path = lists.path;
@@ -216,12 +216,12 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_restart) {
 	if (p_restart) {
 		keep_last_checks(in_the_way, made);
 	}
-	announce_state_change(previous, lists.runs, leaves_check);
+	announce_state_change(previous, lists.runs, leaves);
 	check_waiting_runs();
 }
 
 void SCMachineBase::announce_state_change(
-		SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_check) {
+		SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_checks) {
 	const Ref<SCMachineState> before = current_state;
 	current_state = Ref<SCMachineState>(root->innermost_state());
 	const SCRun *first = p_made.front();
@@ -261,15 +261,14 @@ void SCMachineBase::announce_state_change(
 			enter_run_actions(run);
 		}
 	}
+	if (p_leaves_checks) {
+		to_check.insert(to_check.end(), p_made.begin(), p_made.end());
+		return;
+	}
 	for (size_t i = p_made.size(); i-- > 0;) {
-		if (!p_made[i]->alive) {
-			continue;
+		if (p_made[i]->alive) {
+			check_run_finished(p_made[i]);
 		}
-		if (i == 0 && p_leaves_check) {
-			checked_next = p_made[0];
-			return;
-		}
-		check_run_finished(p_made[i]);
 	}
 	if (std::any_of(p_made.begin(), p_made.end(), [](const SCRun *run) { return run->alive; })) {
 		refresh_ticking();
@@ -343,16 +342,19 @@ static bool inner_states_finished(const SCRun *p_run) {
 
 void SCMachineBase::check_run_finished(SCRun *p_run) {
 	const Hold hold(this);
-	climb_finished(p_run);
 	// States that finish as they are entered lead from one to the next. They do so here, one after the other, since a
 	// long way through them would be deeper than the stack if each were checked inside the switch before it.
-	while (SCRun *run = std::exchange(checked_next, nullptr)) {
-		if (run->alive) {
-			climb_finished(run);
-		}
-		if (run->alive && !checked_next) {
-			refresh_ticking();
-		}
+	const size_t others = to_check.size();
+	bool switched = false;
+	to_check.push_back(p_run);
+	while (to_check.size() > others) {
+		SCRun *run = to_check.back();
+		to_check.pop_back();
+		climb_finished(run);
+		switched |= to_check.size() > others;
+	}
+	if (switched) {
+		refresh_ticking();
 	}
 }
 
@@ -380,9 +382,9 @@ void SCMachineBase::climb_finished(SCRun *p_run) {
 		if (!run->alive) {
 			return;
 		}
-		leaves_last_check = true;
+		leaves_checks = true;
 		const bool taken = take_transition(run, SC_NAME("FINISHED"), Variant());
-		leaves_last_check = false;
+		leaves_checks = false;
 		if (taken) {
 			return;
 		}

@@ -281,9 +281,10 @@ private:
 	bool paused = false;
 	bool stepping = false;
 	bool taking_transition = false;
-	/// The coming switch is the last work of a finished check, which goes on with the run that it makes.
-	bool leaves_last_check = false;
-	SCRun *checked_next = nullptr;
+	/// The coming switch is the last work of a finished check, which goes on with the runs that it makes.
+	bool leaves_checks = false;
+	/// Runs that may have finished; the last one is next.
+	std::vector<SCRun *> to_check;
 	bool has_waiting_checks = false;
 	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
@@ -384,8 +385,8 @@ private:
 	void check_waiting_runs();
 	bool apply_deferred_stop();
 	void stop_now();
-	/// p_leaves_check: whether the first run finished is checked by the caller's caller, as its last work.
-	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_check);
+	/// p_leaves_checks: whoever leads here sees itself whether the new runs have finished.
+	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_checks);
 	godot::String owner_name() const;
 
 	// machine_finishing

@@ -232,6 +232,18 @@ TEST_F(MachineSwitchingTest, StatesThatLeadInACircleStopTheMachine) {
 	take_errors();
 }
 
+TEST_F(MachineSwitchingTest, ALongWayThroughStatesFitsOnTheStack) {
+	const auto around = [&](const char *p_name, const char *p_inner, const char *p_next) {
+		return with(state(p_name, Array(), Array::make(transition("FINISHED", p_next))), "sub_states",
+				Array::make(with(state(p_inner, Array()), "is_end_state", true)));
+	};
+	const Ref<Resource> circle = design(Array::make(around("A", "In A", "B"), around("B", "In B", "A")));
+	play_template(with(circle, "loop_increment_limit", 20000));
+	ASSERT_EQ(errors.size(), 1u);
+	EXPECT_NE(errors[0].find("entered 20000 states"), std::string::npos) << errors[0];
+	take_errors();
+}
+
 TEST_F(MachineSwitchingTest, EachEventFromOutsideIsAChainOfItsOwn) {
 	start(Array::make(state("A", Array(), Array::make(transition("go", "B"))),
 			state("B", Array(), Array::make(transition("go", "A")))));
