@@ -373,7 +373,11 @@ String Object::to_string() {
 	}
 	const ClassInfo &info = *ClassInfo::of(this);
 	if (info.hooks.to_string != Object::_get_hooks().to_string) {
-		return ClassInfo::ask(this, info.hooks.to_string);
+		const String text = ClassInfo::ask(this, info.hooks.to_string);
+		// A module has its own copy of the hook that all classes inherit, which says nothing. No node does so on purpose.
+		if (!text.is_empty() || !cast_to<Node>(this)) {
+			return text;
+		}
 	}
 	const String plain = "<" + get_class() + "#" + String::num_int64((int64_t)instance_id) + ">";
 	if (const Node *node = cast_to<Node>(this)) {
