@@ -19,5 +19,5 @@ static func _load_named_files(action: Resource) -> void:
 		if property.hint != PROPERTY_HINT_FILE or property.type != TYPE_STRING:
 			continue
 		var path: String = action.get(property.name)
-		if path.begins_with("res://") and ResourceLoader.exists(path):
+		if path and ResourceLoader.exists(path):
 			_kept.append(ResourceLoader.load(path))
