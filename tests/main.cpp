@@ -11,6 +11,9 @@ extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddre
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization);
 #endif
 
+/// Classes in one script that extend or make each other hold each other for good, as do the scripts of a game.
+extern "C" const char *__lsan_default_suppressions() { return "leak:engine::script::compile_script"; }
+
 int main(int p_count, char **p_words) {
 	testing::InitGoogleTest(&p_count, p_words);
 	engine::start_engine();

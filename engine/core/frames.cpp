@@ -115,6 +115,8 @@ void end_main_loop() {
 	if (!loop) {
 		return;
 	}
+	// What was to happen at the end of the last frame may hand over nodes that nobody else owns.
+	flush_deferred_calls();
 	if (SceneTree *tree = Object::cast_to<SceneTree>(loop)) {
 		TreeAccess::finalize(tree);
 	}

@@ -28,8 +28,14 @@ constexpr int PAGE_SIZE = 1 << PAGE_BITS;
 
 struct Slot {
 	std::atomic<uint64_t> id = 0;
-	Object *object = nullptr;
 	uint64_t uses = 0;
+
+	void set_object(Object *p_object) { hidden = ~(uintptr_t)p_object; }
+	Object *object() const { return reinterpret_cast<Object *>(~hidden); }
+
+private:
+	/// Written backwards, so that a search for lost memory doesn't take this table for an owner.
+	uintptr_t hidden = ~(uintptr_t)0;
 };
 
 /// Pages stay where they are, so that a look-up needs no lock.
@@ -54,7 +60,7 @@ struct Objects {
 			}
 		}
 		Slot &place = at(slot);
-		place.object = p_object;
+		place.set_object(p_object);
 		const uint64_t id = ++place.uses << SLOT_BITS | slot | (p_counted ? COUNTED_BIT : 0);
 		place.id = id;
 		return id;
@@ -64,7 +70,7 @@ struct Objects {
 		const std::lock_guard<std::mutex> guard(lock);
 		Slot &place = at((uint32_t)(p_id & SLOT_MASK));
 		place.id = 0;
-		place.object = nullptr;
+		place.set_object(nullptr);
 		free_slots.push_back((uint32_t)(p_id & SLOT_MASK));
 	}
 
@@ -75,7 +81,7 @@ struct Objects {
 			return nullptr;
 		}
 		const Slot &place = page[slot & (PAGE_SIZE - 1)];
-		return place.id.load(std::memory_order_acquire) == p_id ? place.object : nullptr;
+		return place.id.load(std::memory_order_acquire) == p_id ? place.object() : nullptr;
 	}
 };
 

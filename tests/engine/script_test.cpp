@@ -164,9 +164,11 @@ func speak(word):
 	return word + "!"
 
 func hurt_it():
-	hurt.connect(func(by): log_text += str(by))
+	var note = func(by): log_text += str(by)
+	hurt.connect(note)
 	health -= 3
 	self.health -= 20
+	hurt.disconnect(note)
 	return [health, half, log_text]
 
 static func wolf() -> Wolf:
