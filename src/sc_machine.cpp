@@ -5,6 +5,7 @@
 // the states it was in and goes on in them when it comes back.
 #include "sc_machine.h"
 
+#include "engine_bridge.h"
 #include "sc_addon_script.h"
 #include "sc_machine_shared.h"
 #include "sc_names.h"

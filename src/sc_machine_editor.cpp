@@ -1,6 +1,7 @@
 // The editor looks on: values, states and events go out as debugger messages, and it may watch, pause and step machines.
 #include "sc_machine.h"
 
+#include "engine_bridge.h"
 #include "sc_machine_shared.h"
 #include "sc_names.h"
 

@@ -4,6 +4,7 @@
 // is told so, since the machine would otherwise wait in silence.
 #include "sc_machine.h"
 
+#include "engine_bridge.h"
 #include "sc_addon_script.h"
 #include "sc_callable.h"
 #include "sc_names.h"

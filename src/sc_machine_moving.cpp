@@ -1,6 +1,7 @@
 // Nodes that are moved in the tree without stopping the machines that act on them, and bodies that avoid each other.
 #include "sc_machine.h"
 
+#include "engine_bridge.h"
 #include "sc_names.h"
 
 #include <godot_cpp/core/error_macros.hpp>

@@ -1,6 +1,7 @@
 // The machines of the scene, and what they share: global variables and events.
 #include "sc_machine.h"
 
+#include "engine_bridge.h"
 #include "sc_addon_script.h"
 #include "sc_machine_shared.h"
 #include "sc_names.h"

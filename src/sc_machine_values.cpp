@@ -1,6 +1,7 @@
 // How variables start: their limits, numbers that begin full or at a share of their limit, and data that fits or doesn't.
 #include "sc_machine.h"
 
+#include "engine_bridge.h"
 #include "sc_nodes.h"
 #include "sc_values.h"
 
