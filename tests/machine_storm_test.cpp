@@ -1,7 +1,8 @@
 // A storm: actors that do anything to any machine from any of their calls, for thousands of frames, on random designs.
 //
 // Whatever they do, the rules of the machine hold. An actor is entered, updated and exited in this order and never
-// otherwise. What runs inside a state is exited before the state. A state tells once for each entry that it finished.
+// otherwise. What runs inside a state is exited before the state. A state tells once for each entry that it finished,
+// and what waits for something that finished goes on.
 // Between frames each active state has exactly one active state in each of its regions, and only actors of active
 // states are at work. Under the sanitizers the storm also shows whatever would be touched after it went.
 #include "actor_stage.h"
@@ -30,6 +31,8 @@ protected:
 	struct Record {
 		std::set<const Actor *> at_work;
 		std::set<int> told_finished;
+		/// For how many frames an action has waited for one that had finished.
+		std::map<std::string, int> stalled;
 	};
 
 	std::mt19937 random;
@@ -108,7 +111,8 @@ protected:
 		one->on_enter = [this, self, p_place](SCMachineBase *m, int index) {
 			Record &record = records[m->get_instance_id()];
 			ASSERT_TRUE(record.at_work.insert(self).second) << "entered twice";
-			if (index == 0) {
+			// A timer that was set from outside can finish the actions before they are entered.
+			if (index == 0 && !m->actions_done()) {
 				record.told_finished.erase(p_place);
 			}
 			act(m, index);
@@ -120,6 +124,7 @@ protected:
 		one->on_exit = [this, self, p_place](SCMachineBase *m, int index) {
 			Record &record = records[m->get_instance_id()];
 			ASSERT_EQ(record.at_work.erase(self), 1u) << "exited while it wasn't at work";
+			record.told_finished.erase(p_place);
 			for (size_t inner = 0; inner < places.size(); inner++) {
 				for (const Ref<Actor> &other : places[inner].actors) {
 					ASSERT_FALSE(lies_in((int)inner, p_place) && record.at_work.count(other.ptr()))
@@ -169,8 +174,8 @@ protected:
 		switch (below(26)) {
 			case 0:
 			case 1:
-			case 2:
-			case 3: p_self->finish(p_index); break;
+			case 2: p_self->finish(p_index); break;
+			case 3: p_self->finish(below(3)); break;
 			case 4:
 			case 5: p_self->finish_after(p_index, 0.02 * below(6), then); break;
 			case 6:
@@ -245,6 +250,8 @@ protected:
 		for (const char *signal : {"state_changed", "event_sent"}) {
 			made->connect(signal, answering([this, id](const Variant **, int) { return act_on_signal(id); }));
 		}
+		// Again, since what finished at once wasn't heard.
+		made->call("start");
 	}
 	Variant act_on_signal(uint64_t p_machine) {
 		if (SCMachineBase *m = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(p_machine))) {
@@ -256,7 +263,7 @@ protected:
 	// ---- Between frames ----
 
 	void check(SCMachineBase *p_machine) {
-		const Record &record = records[p_machine->get_instance_id()];
+		Record &record = records[p_machine->get_instance_id()];
 		const Array active = p_machine->active_states();
 		ASSERT_EQ(p_machine->is_running(), !active.is_empty());
 		ASSERT_EQ(p_machine->is_running(), p_machine->get_current_state().is_valid());
@@ -281,6 +288,33 @@ protected:
 								  }),
 						1)
 						<< "a region without a state of its own";
+			}
+		}
+		check_that_it_goes_on(p_machine, record);
+	}
+
+	static inline const std::string STALLED[] = {"done", "waiting"};
+
+	/// Nothing stands still once what it waited for has finished.
+	void check_that_it_goes_on(SCMachineBase *p_machine, Record &p_record) {
+		std::map<std::string, int> before = std::exchange(p_record.stalled, {});
+		std::map<std::string, std::vector<std::string>> words;
+		const Array rows = p_machine->live_rows();
+		for (int64_t i = 0; i < rows.size(); i++) {
+			const Array row = rows[i];
+			words[text(row[0])].push_back(text(row[2]));
+		}
+		for (const auto &[name, each] : words) {
+			const int place = std::stoi(name.substr(1));
+			const bool done = std::count(each.begin(), each.end(), "done") == (long)each.size();
+			ASSERT_TRUE(!done || places[(size_t)place].regions || p_record.told_finished.count(place))
+					<< name << " finished and nobody was told";
+			const bool ticks = !p_machine->is_paused() && p_machine->can_process();
+			const bool stalls = ticks &&
+					std::search(each.begin(), each.end(), std::begin(STALLED), std::end(STALLED)) != each.end();
+			if (stalls) {
+				const int frames = p_record.stalled[name] = before[name] + 1;
+				ASSERT_LT(frames, 5) << name << " has an action that waits for a finished one";
 			}
 		}
 	}
