@@ -179,6 +179,11 @@ void SCMachineBase::_bind_methods() {
 	bind_static(D_METHOD("set_measured_physics_usec", "usec"), &M::set_measured_physics_usec);
 
 	// Compiled code
+	bind(D_METHOD("move_character", "body", "falls", "gravity", "delta", "fastest_fall"), &M::move_character,
+			DEFVAL(0.0));
+	bind_static(D_METHOD("core_smooth_moved_in_physics", "node"), &M::core_smooth_moved_in_physics);
+	bind_static(D_METHOD("core_smoothing_switched_on"), &M::core_smoothing_switched_on);
+	bind_static(D_METHOD("core_note_step", "body", "frame"), &M::core_note_step);
 	bind_static(D_METHOD("input_swallowed"), &M::input_swallowed);
 	bind_static(D_METHOD("native_helper", "name", "arguments"), &M::native_helper);
 	bind_static(D_METHOD("native_action", "name", "what", "action", "machine", "index", "delta"), &M::native_action,

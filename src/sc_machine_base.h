@@ -9,7 +9,7 @@
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
 // The sources: machine_bind (the names scripts see), machine_step, machine_switching, machine_runs, machine_actions,
-// machine_finishing, machine_conditions, machine_events, machine_values, machine_pause, machine_clocks.
+// machine_finishing, machine_conditions, machine_events, machine_values, machine_pause, machine_clocks, machine_moving.
 #pragma once
 
 #include "sc_name_map.h"
@@ -201,6 +201,17 @@ public:
 	/// One physics tick, paused or not.
 	void step_once();
 
+	// ---- Moving ----
+
+	/// Moves a character body by one physics step, at most once a frame. False when it didn't.
+	bool move_character(
+			godot::Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall = 0.0);
+	/// Tells who asks later that a machine moved the body in that physics frame.
+	static void core_note_step(godot::Node *p_body, int64_t p_frame);
+	/// Has the engine draw a node smoothly between the physics frames that move it.
+	static void core_smooth_moved_in_physics(godot::Node *p_node);
+	static bool core_smoothing_switched_on();
+
 	// ---- Time ----
 
 	bool get_physics_tick() const { return physics_tick; }
@@ -334,6 +345,10 @@ private:
 	std::vector<godot::StringName> heard_events;
 	std::vector<godot::StringName> global_names;
 	SCNameTable<Press> presses;
+
+	// Moving: the bodies that this machine has moved in the physics frame of that number.
+	uint64_t moved_frame = UINT64_MAX;
+	std::vector<uint64_t> moved_this_frame;
 
 	// Conditions and warnings.
 	godot::Variant condition_memory;
