@@ -25,8 +25,12 @@ bool SCMachineBase::ask(Object *p_condition, int p_action_index, const Variant &
 
 	bool answer;
 	SCMachineCondition *condition = Object::cast_to<SCMachineCondition>(p_condition);
+	SCMachineAction *action = condition ? nullptr : Object::cast_to<SCMachineAction>(p_condition);
 	if (condition && !condition->from_variables.is_empty()) {
 		condition->read_variables(this);
+	} else if (action && !action->from_variables.is_empty()) {
+		// A script's action may answer questions too.
+		action->read_variables(this);
 	}
 	if (const SCNativeCheck check = native_check_for(p_condition)) {
 		answer = check(this, p_condition);

@@ -6,7 +6,6 @@
 // that stands still or is leaving states drops them.
 #include "machine_hold.h"
 #include "sc_design.h"
-#include "sc_machine_transition.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -208,8 +207,8 @@ void SCMachineBase::replay_held_events() {
 void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p_global_names) {
 	_core_forget_globals();
 	for (const SCMachineState *state : live_in<SCMachineState>(p_design)) {
-		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
-			const StringName &event = transition->event;
+		for (const Object *transition : live_in<Object>(state->transitions)) {
+			const StringName event = transition->get(SC_NAME("event"));
 			if (!event.is_empty() && !hears(event)) {
 				heard_events.push_back(event);
 			}

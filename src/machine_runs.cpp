@@ -5,7 +5,6 @@
 // the state's list of actions or transitions changes. After every change that matters the tick lists are made anew; a
 // machine whose lists are all empty switches its frame callbacks off and takes its time from the frame clocks.
 #include "machine_hold.h"
-#include "sc_machine_transition.h"
 #include "sc_native_actions.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -175,11 +174,12 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const 
 	facts->hash = p_hash;
 	facts->transitions.resize((size_t)facts->size);
 	for (int64_t i = 0; i < facts->size; i++) {
-		if (const auto *transition = Object::cast_to<SCMachineTransition>(p_transitions[i].get_validated_object())) {
+		// By name, since a script's resource with these properties leads on as well.
+		if (const Object *transition = p_transitions[i].get_validated_object()) {
 			SCStateFacts::Transition &learnt = facts->transitions[(size_t)i];
-			learnt.event = transition->event;
-			learnt.to_state = transition->to_state;
-			learnt.store_data_in = transition->store_data_in;
+			learnt.event = transition->get(SC_NAME("event"));
+			learnt.to_state = transition->get(SC_NAME("to_state"));
+			learnt.store_data_in = transition->get(SC_NAME("store_data_in"));
 			facts->hears_finished |= learnt.event == SC_NAME("FINISHED");
 		}
 	}
@@ -192,13 +192,14 @@ SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
 	const Array transitions = p_state->transitions;
 	const int64_t hash = transitions.hash();
 	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[p_state->get_instance_id()];
+	if (known.facts && known.facts->size == transitions.size() && known.facts->hash == hash) {
+		return known.facts.get();
+	}
+	std::unique_ptr<SCStateFacts> learnt = learn_state(p_state, transitions, hash);
 	if (known.facts) {
-		if (known.facts->size == transitions.size() && known.facts->hash == hash) {
-			return known.facts.get();
-		}
 		known.old_facts.push_back(std::move(known.facts));
 	}
-	known.facts = learn_state(p_state, transitions, hash);
+	known.facts = std::move(learnt);
 	return known.facts.get();
 }
 
