@@ -2,6 +2,7 @@
 //
 // A check gives the raw answer; the machine turns it round where the designer asked for that. It keeps nothing itself:
 // what it must remember until the next question of the same visit lives in the condition's memory on the machine.
+#include "kinds/conditions.h"
 #include "sc_addon_script.h"
 #include "sc_input.h"
 #include "sc_machine_base.h"
@@ -29,10 +30,8 @@ static void warn_condition_once(
 
 // ---- Numbers and variables ----
 
-/// The comparisons that several kinds offer, under the same numbers.
-enum Test { EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE };
-
 static bool check_compare(SCMachineBase *machine, Object *condition) {
+	using enum SCCompareCondition::Test;
 	const double a = number_or_variable(machine, SC_SETTING(condition, first), SC_SETTING(condition, first_variable));
 	const double b = number_or_variable(machine, SC_SETTING(condition, second), SC_SETTING(condition, second_variable));
 	switch ((int64_t)SC_SETTING(condition, test)) {
@@ -46,6 +45,7 @@ static bool check_compare(SCMachineBase *machine, Object *condition) {
 }
 
 static bool check_variable(SCMachineBase *machine, Object *condition) {
+	using enum SCVariableCondition::Test;
 	const Variant current = machine->get_value(SC_SETTING(condition, variable_name), Variant());
 	const Variant value = SC_SETTING(condition, value);
 	switch ((int64_t)SC_SETTING(condition, test)) {
@@ -75,7 +75,7 @@ static bool check_variable_changed(SCMachineBase *machine, Object *condition) {
 }
 
 static bool check_text(SCMachineBase *machine, Object *condition) {
-	enum { CONTAINS = 2, STARTS_WITH, ENDS_WITH };
+	using enum SCStringCompareCondition::Test;
 	const StringName variable = SC_SETTING(condition, variable_name);
 	if (variable.is_empty()) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_text"), 0, nullptr);
@@ -183,7 +183,7 @@ static bool check_sub_state_finished(SCMachineBase *machine, Object *condition) 
 // ---- Input ----
 
 static bool check_input(SCMachineBase *machine, Object *condition) {
-	enum { PRESSED, JUST_PRESSED, JUST_RELEASED };
+	using enum SCInputCondition::When;
 	const StringName name = SC_SETTING(condition, input_action);
 	switch ((int64_t)SC_SETTING(condition, when)) {
 		case PRESSED: return input_is_held(name);

@@ -1,4 +1,5 @@
 // What the data actions do while a machine runs: arithmetic on numbers.
+#include "kinds/data.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
@@ -13,30 +14,7 @@ using namespace godot;
 // ---- Math ----
 
 struct Math_ final : SCNativeAction {
-	enum Operation {
-		ADD,
-		SUBTRACT,
-		MULTIPLY,
-		DIVIDE,
-		MIN,
-		MAX,
-		POW,
-		ABS,
-		ROUND,
-		FLOOR,
-		CEIL,
-		MODULO,
-		SQRT,
-		SIGN,
-		LERP,
-		MOVE_TOWARD,
-		WRAP,
-		ANGLE_DIFFERENCE,
-		SINE,
-		COSINE,
-		TANGENT,
-		ANGLE_OF_DIRECTION,
-	};
+	using enum SCMathAction::Operation;
 	static constexpr double radians = 3.14159265358979323846 / 180;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {

@@ -1,4 +1,5 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable, ask a question.
+#include "kinds/flow.h"
 #include "sc_fast_lane.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -24,7 +25,7 @@ struct Wait final : SCNativeAction {
 // ---- Send Event ----
 
 struct SendEvent final : SCNativeAction {
-	enum Reach { THIS_MACHINE, A_GROUP, EVERY_MACHINE, A_NODE };
+	using enum SCSendEventAction::Reach;
 	/// The problems that the kind has words for.
 	enum Problem { NO_EVENT, NO_GROUP, NO_NODE, NO_MACHINE };
 
@@ -105,7 +106,7 @@ private:
 // ---- Set Variable ----
 
 struct SetVariable final : SCNativeAction {
-	enum Operation { SET, ADD, MULTIPLY, TOGGLE, SUBTRACT };
+	using enum SCSetVariableAction::Operation;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const bool every_frame = runs_every_frame(action);

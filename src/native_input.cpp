@@ -1,4 +1,5 @@
 // What the input actions do while a machine runs: an event on an input, and the direction that the player holds.
+#include "kinds/input.h"
 #include "sc_input.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -13,7 +14,7 @@ using namespace godot;
 // ---- Event On Input ----
 
 struct EventOnInput final : SCNativeAction {
-	enum When { JUST_PRESSED, JUST_RELEASED, PRESSED, DOUBLE_TAPPED, HELD_FOR };
+	using enum SCEventOnInputAction::When;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Dictionary memory = machine->slot(index);

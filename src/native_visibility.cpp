@@ -3,6 +3,7 @@
 // Several actions can work on the same node, so what they must know of each other lives on the node itself, as
 // metadata: the running fade, where it goes, and how the node was before. A fade is known by its direction: a node that
 // fades in counts as shown, one that fades out as hidden.
+#include "kinds/ui.h"
 #include "sc_callable.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -160,7 +161,7 @@ static Ref<Tween> start_fade(CanvasItem *p_item, bool p_fading_in, double p_seco
 // ---- Set Visible ----
 
 struct SetVisible final : SCNativeAction {
-	enum What { SHOW, HIDE, TOGGLE };
+	using enum SCSetVisibleAction::What;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));

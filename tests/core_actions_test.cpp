@@ -1,4 +1,5 @@
 // The core actions on a running machine: waiting, events, variables, arithmetic, questions, properties and signals.
+#include "kinds/data.h"
 #include "machine_stage.h"
 
 #include <godot_cpp/classes/control.hpp>
@@ -139,30 +140,7 @@ TEST_F(CoreActionsTest, SetVariablePerSecondDoesNotDependOnTheFrames) {
 // ---- Math ----
 
 TEST_F(CoreActionsTest, MathAnswers) {
-	enum {
-		ADD,
-		SUBTRACT,
-		MULTIPLY,
-		DIVIDE,
-		MIN,
-		MAX,
-		POW,
-		ABS,
-		ROUND,
-		FLOOR,
-		CEIL,
-		MODULO,
-		SQRT,
-		SIGN,
-		LERP,
-		MOVE_TOWARD,
-		WRAP,
-		ANGLE_DIFFERENCE,
-		SINE,
-		COSINE,
-		TANGENT,
-		ANGLE_OF_DIRECTION
-	};
+	using enum SCMathAction::Operation;
 	struct Case {
 		int operation;
 		double first;
