@@ -68,7 +68,7 @@ private:
 		const Number first = read(machine, SC_SETTING(action, first), SC_SETTING(action, first_variable));
 		const Number second = read(machine, SC_SETTING(action, second), SC_SETTING(action, second_variable));
 		const bool divides = operation == DIVIDE || operation == MODULO || operation == WRAP;
-		const double result = divides && std::abs(second.value) < 0.00001
+		const double result = divides && !(std::abs(second.value) >= 0.00001)
 				? (double)action->call(SC_NAME("_by_zero"), machine, first.value)
 				: answer(operation, first.value, second.value, SC_SETTING(action, amount), scale);
 

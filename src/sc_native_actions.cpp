@@ -179,7 +179,7 @@ SCNativeAction *native_action_for(Object *p_action) {
 	return place->second;
 }
 
-static SCNativeCheck check_of_script(Script *p_script) {
+static SCNativeCheck native_check_for_script(Script *p_script) {
 	Registry &all = registry();
 	const auto [place, is_new] = all.check_of_script.try_emplace(p_script->get_instance_id(), nullptr);
 	if (is_new) {
@@ -190,7 +190,7 @@ static SCNativeCheck check_of_script(Script *p_script) {
 }
 
 /// The check of the class or of the nearest class above it.
-static SCNativeCheck check_of_class(StringName p_class) {
+static SCNativeCheck native_check_for_class(StringName p_class) {
 	for (; !p_class.is_empty(); p_class = ClassDB::get_parent_class(p_class)) {
 		const Kind *kind = found_in(registry().by_class, p_class);
 		if (kind && kind->check) {
@@ -202,7 +202,7 @@ static SCNativeCheck check_of_class(StringName p_class) {
 
 SCNativeCheck native_check_for(Object *p_condition) {
 	if (Script *script = script_of(p_condition)) {
-		return check_of_script(script);
+		return native_check_for_script(script);
 	}
 	const Kind *kind = kind_of(p_condition);
 	return kind ? kind->check : nullptr;
@@ -211,7 +211,7 @@ SCNativeCheck native_check_for(Object *p_condition) {
 SCNativeCheck inherited_native_check_for(Object *p_condition) {
 	Script *own = script_of(p_condition);
 	if (!own) {
-		return check_of_class(p_condition->get_class());
+		return native_check_for_class(p_condition->get_class());
 	}
 	Registry &all = registry();
 	if (const auto known = all.inherited_check_of_script.find(own->get_instance_id());
@@ -220,10 +220,10 @@ SCNativeCheck inherited_native_check_for(Object *p_condition) {
 	}
 	SCNativeCheck check = nullptr;
 	for (Ref<Script> script(own); script.is_valid() && !check; script = script->get_base_script()) {
-		check = check_of_script(script.ptr());
+		check = native_check_for_script(script.ptr());
 	}
 	if (!check) {
-		check = check_of_class(own->get_instance_base_type());
+		check = native_check_for_class(own->get_instance_base_type());
 	}
 	all.inherited_check_of_script[own->get_instance_id()] = check;
 	return check;

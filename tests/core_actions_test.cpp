@@ -48,6 +48,7 @@ TEST_F(CoreActionsTest, SendEventEveryFrameBeginsAfterItsDelay) {
 
 TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 	Node *enemy = add("Enemy");
+	enemy->add_to_group("foes");
 	const NodePath hurtbox = add("Hurtbox", enemy)->get_path();
 	const NodePath speaker = add("Speaker")->get_path();
 	// Every machine means every one that has a transition on the event.
@@ -67,6 +68,7 @@ TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 	};
 	const Case cases[] = {
 			{"itself", 0, NodePath(), hello, nothing},
+			{"a group", 1, NodePath(), nothing, hello},
 			{"every machine", 2, NodePath(), hello, hello},
 			{"the machine above a node", 3, hurtbox, nothing, hello},
 			{"its own target", 3, NodePath(), hello, nothing},
@@ -74,7 +76,8 @@ TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 	};
 	for (const Case &each : cases) {
 		const Ref<Resource> send = make("SCSendEventAction",
-				{{"event_name", "hello"}, {"reach", each.reach}, {"to_node_path", each.to_node}, {"data", 5}});
+				{{"event_name", "hello"}, {"reach", each.reach}, {"to_group", "foes"}, {"to_node_path", each.to_node},
+						{"data", 5}});
 		play_hearing(Array::make(send), root->get_node<Node>(speaker));
 		EXPECT_EQ(heard(), each.own) << each.what;
 		EXPECT_EQ(heard_by(listener), each.others) << each.what;
@@ -232,6 +235,45 @@ TEST_F(CoreActionsTest, CheckWaitsForTheOtherActions) {
 	EXPECT_EQ(heard(), Words{});
 	run(0.2);
 	EXPECT_EQ(heard(), Words{"done"});
+}
+
+// ---- What is missing ----
+
+TEST_F(CoreActionsTest, SayWhatTheyLack) {
+	const Variant nobody = add("Speaker")->get_path();
+	const struct {
+		const char *kind;
+		std::vector<std::pair<const char *, Variant>> settings;
+		const char *warning;
+	} cases[] = {
+			{"SCSendEventAction", {}, "Send Event on Machine has no Event Name"},
+			{"SCSendEventAction", {{"event_name", "hi"}, {"reach", 1}},
+					"Send Event on Machine: Reach is A Group, but no group is picked, so nobody hears hi."},
+			{"SCSendEventAction", {{"event_name", "hi"}, {"reach", 3}, {"to_node_path", NodePath("/root/Gone")}},
+					"Send Event on Machine: To Node points at no node, so nobody hears hi."},
+			{"SCSendEventAction", {{"event_name", "hi"}, {"reach", 3}, {"to_node_path", nobody}},
+					"Send Event on Machine: Speaker has no machine"},
+			{"SCSetVariableAction", {}, "Set Variable on Machine has no variable picked"},
+			{"SCMathAction", {}, "Math on Machine: no variable is picked"},
+			{"SCMathAction", {{"operation", 3}, {"first", 7.0}, {"second", 0.0}, {"store_in", "share"}},
+					"Math on Machine divided 7 by Second, which is zero, so share was set to 0. Type a number other"},
+			{"SCCheckAction", {}, "Check on Machine has no question picked"},
+	};
+	for (const auto &each : cases) {
+		const Ref<Resource> action = make(each.kind);
+		for (const auto &[name, value] : each.settings) {
+			action->set(name, value);
+		}
+		warnings.clear();
+		play_states(Array::make(state("Trying", Array::make(action), Array::make(transition("FINISHED", "Done"))),
+							state("Done", Array())),
+				{}, add("Self"));
+		run(0.05);
+		ASSERT_EQ(warnings.size(), 1u) << each.warning;
+		EXPECT_TRUE(warnings[0].starts_with(each.warning)) << warnings[0];
+		EXPECT_EQ(machine->get("current_state").stringify(), "Done") << "what is missing must not hold the state";
+		memdelete(machine);
+	}
 }
 
 // ---- Set Property ----

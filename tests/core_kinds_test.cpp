@@ -1,5 +1,6 @@
 // What the core kinds tell the editor: their line, what the inspector shows, and whom they read, write and wake.
 #include "machine_stage.h"
+#include "script_stage.hpp"
 
 #include "sc_action.h"
 #include "sc_inspector.h"
@@ -190,6 +191,11 @@ TEST_F(CoreKindsTest, ACheckOnVariablesSleepsUntilOneChanges) {
 	EXPECT_TRUE((bool)check->call("needs_every_tick"));
 	check->set("condition", make("SCTimeoutCondition"));
 	EXPECT_TRUE((bool)check->call("needs_every_tick"));
+
+	// A game maker's script may say that it needs none, with nothing to ask.
+	check->set("condition", Variant());
+	check->set_script(compiled("extends SCCheckAction\nfunc _needs_every_tick():\n\treturn false\n"));
+	EXPECT_EQ(check->call("variables_to_watch"), Variant(PackedStringArray()));
 }
 
 TEST_F(CoreKindsTest, ANumberFillsTheVectorThatWasTypedIn) {

@@ -44,6 +44,19 @@ protected:
 	}
 };
 
+/// In one short line; MISSING_KINDS=all in the environment names them all.
+void say_missing(const std::vector<std::string> &p_kinds) {
+	if (p_kinds.empty()) {
+		return;
+	}
+	const size_t named = getenv("MISSING_KINDS") ? p_kinds.size() : std::min<size_t>(p_kinds.size(), 3);
+	std::cout << p_kinds.size() << " kinds aren't written yet:";
+	for (size_t i = 0; i < named; i++) {
+		std::cout << ' ' << p_kinds[i];
+	}
+	std::cout << (named < p_kinds.size() ? " ..." : "") << std::endl;
+}
+
 } // namespace
 
 TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
@@ -56,17 +69,18 @@ TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
 			missing.push_back(kind.class_name);
 			continue;
 		}
+		// Plainly, then with the add-on's script for the kind.
 		const Ref<Resource> resource = make(kind.class_name);
-		const bool has_code = kind.id ? native_action_for(resource.ptr()) && find_native_action(kind.id)
-									  : native_check_for(resource.ptr()) != nullptr;
-		EXPECT_TRUE(has_code) << kind.class_name << " has no compiled code";
+		SCNativeAction *const action = native_action_for(resource.ptr());
+		const SCNativeCheck check = native_check_for(resource.ptr());
+		EXPECT_TRUE(kind.id ? action != nullptr : check != nullptr) << kind.class_name << " has no compiled code";
+		EXPECT_EQ(action, kind.id ? find_native_action(kind.id) : nullptr) << kind.class_name;
+		resource->set_script(script_at(kind.script, (std::string("extends ") + kind.class_name + "\n").c_str()));
+		EXPECT_EQ(native_action_for(resource.ptr()), action) << kind.script;
+		EXPECT_EQ(native_check_for(resource.ptr()), check) << kind.script;
 	}
 	EXPECT_EQ(std::size(kinds), 294u);
-	std::cout << missing.size() << " kinds aren't written yet:";
-	for (const std::string &each : missing) {
-		std::cout << ' ' << each;
-	}
-	std::cout << std::endl;
+	say_missing(missing);
 }
 
 TEST_F(RegistryTest, FindsTheCodeOfScriptsByTheirPlace) {
@@ -98,26 +112,49 @@ TEST_F(RegistryTest, FindsTheCheckThatAScriptInherits) {
 }
 
 TEST_F(RegistryTest, EveryRoadRunsTheAction) {
-	const auto with = [](const Ref<Resource> &p_action, const Ref<Script> &p_script) {
-		p_action->set_script(p_script);
-		return p_action;
+	const char *own_way = R"(extends SCMachineAction
+@export var delay := 0.0
+func _enter(m, index):
+	if run_mode == EVERY_FRAME:
+		m.send_event("hello")
+	else:
+		m.finish_after(index, delay, func(): m.send_event("hello"))
+func _update(m, _index, _delta):
+	if run_mode == EVERY_FRAME:
+		m.send_event("hello")
+)";
+	const struct {
+		const char *what, *kind;
+		Ref<Script> script;
+	} roads[] = {
+			{"the class", "SCSendEventAction", {}},
+			{"the add-on's script", "SCSendEventAction",
+					script_at("res://addons/tallowmere/actions/flow/action_send_event.gd",
+							"extends SCSendEventAction\n")},
+			{"a script that extends the kind", "SCSendEventAction", script_at("", "extends SCSendEventAction\n")},
+			{"a script that does more than the kind", "SCSendEventAction",
+					script_at("", "extends SCSendEventAction\nfunc _enter(m, index):\n\tenter_default(m, index)\n")},
+			{"an action of one's own", "SCMachineAction", script_at("", own_way)},
 	};
-	const auto send = [] { return make("SCSendEventAction", {{"event_name", "hello"}}); };
-	const char *own_way =
-			"extends SCMachineAction\nfunc _enter(m, index):\n\tm.send_event(\"hello\")\n\tm.finish(index)\n";
-	const std::pair<const char *, Ref<Resource>> roads[] = {
-			{"the class", send()},
-			{"the add-on's script",
-					with(send(),
-							script_at("res://addons/tallowmere/actions/flow/action_send_event.gd",
-									"extends SCSendEventAction\n"))},
-			{"a script that extends the kind", with(send(), script_at("", "extends SCSendEventAction\n"))},
-			{"an action of one's own", with(make("SCMachineAction"), script_at("", own_way))},
-	};
-	for (const auto &[road, action] : roads) {
+	for (const auto &road : roads) {
+		const Ref<Resource> action = make(road.kind);
+		action->set_script(road.script);
+		action->set("event_name", "hello");
+		action->set("delay", 0.25);
 		play(Array::make(action));
-		run(0.1);
-		EXPECT_EQ(heard(), Words{"hello"}) << road;
+		idle(0.125);
+		EXPECT_EQ(heard(), Words{}) << road.what;
+		idle(0.25);
+		idle(0.25);
+		EXPECT_EQ(heard(), Words{"hello"}) << road.what;
+		memdelete(machine);
+
+		action->set("delay", 0.0);
+		action->set("run_mode", 1);
+		play(Array::make(action));
+		idle();
+		idle();
+		EXPECT_EQ(heard(), (Words{"hello", "hello", "hello"})) << road.what << " on every frame";
 		memdelete(machine);
 	}
 }

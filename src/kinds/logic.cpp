@@ -51,7 +51,8 @@ bool SCCheckAction::_needs_every_tick() const {
 }
 
 PackedStringArray SCCheckAction::_variables_to_watch() const {
-	return needs_every_tick() ? PackedStringArray() : condition->variables_read();
+	// A script may answer the first question in its own way, with no condition to ask.
+	return SCCheckAction::_needs_every_tick() ? PackedStringArray() : condition->variables_read();
 }
 
 static PackedStringArray with_others(PackedStringArray p_names, const PackedStringArray &p_others) {
