@@ -10,13 +10,13 @@ need() {
 	[ ${#missing[@]} -eq 0 ] && return
 	local sudo=
 	[ "$(id -u)" = 0 ] || sudo=sudo
-	local install="$sudo apt-get install -y ${missing[*]}"
+	local install="apt-get install -y ${missing[*]}"
 	if command -v apt-get >/dev/null && { [ -z "$sudo" ] || sudo -n true 2>/dev/null; }; then
 		echo "Installing ${missing[*]}"
-		{ $sudo apt-get update && $install; } >/dev/null 2>&1 && return
+		{ $sudo apt-get update && $sudo $install; } >/dev/null 2>&1 && return
 	fi
 	echo "These are missing: ${missing[*]}. On Debian and Ubuntu this installs them:" >&2
-	echo "	${install/#apt-get/sudo apt-get}" >&2
+	echo "	sudo $install" >&2
 	exit 1
 }
 

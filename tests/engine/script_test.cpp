@@ -25,6 +25,8 @@ TEST(Script, works_out_expressions) {
 			{"not 1 in [2, 3]", "true"},
 			{"1 not in [2, 3] and 2 in [2]", "true"},
 			{"false or 3", "true"},
+			{"ClassDB.is_parent_class(\"Timer\", \"Node\") and not ClassDB.can_instantiate(\"CanvasItem\")", "true"},
+			{"ClassDB.class_call_static(\"FileAccess\", \"file_exists\", \"res://nothing\")", "false"},
 			{"(5 & 3) | 8 ^ 1 << 2", "13"},
 			{"~5", "-6"},
 			{"\"a\" + 'b' + \"\\u0041\\n\".strip_edges()", "abA"},
