@@ -349,17 +349,17 @@ static bool check_in_range(SCMachineBase *machine, Object *condition) {
 }
 
 SC_NATIVES(conditions) {
-	add_native_condition("SCCompareCondition", &check_compare);
-	add_native_condition("SCVariableCondition", &check_variable);
-	add_native_condition("SCVariableChangedCondition", &check_variable_changed);
-	add_native_condition("SCStringCompareCondition", &check_text);
-	add_native_condition("SCChanceCondition", &check_chance);
-	add_native_condition("SCTimeoutCondition", &check_timeout);
-	add_native_condition("SCInStateCondition", &check_in_state);
-	add_native_condition("SCSubStateFinishedCondition", &check_sub_state_finished);
-	add_native_condition("SCInputCondition", &check_input);
-	add_native_condition("SCCanSeeCondition", &check_can_see);
-	add_native_condition("SCTargetLostCondition", &check_target_lost);
-	add_native_condition("SCDistanceCondition", &check_distance);
-	add_native_condition("SCInRangeCondition", &check_in_range);
+	register_native_condition("SCCompareCondition", &check_compare);
+	register_native_condition("SCVariableCondition", &check_variable);
+	register_native_condition("SCVariableChangedCondition", &check_variable_changed);
+	register_native_condition("SCStringCompareCondition", &check_text);
+	register_native_condition("SCChanceCondition", &check_chance);
+	register_native_condition("SCTimeoutCondition", &check_timeout);
+	register_native_condition("SCInStateCondition", &check_in_state);
+	register_native_condition("SCSubStateFinishedCondition", &check_sub_state_finished);
+	register_native_condition("SCInputCondition", &check_input);
+	register_native_condition("SCCanSeeCondition", &check_can_see);
+	register_native_condition("SCTargetLostCondition", &check_target_lost);
+	register_native_condition("SCDistanceCondition", &check_distance);
+	register_native_condition("SCInRangeCondition", &check_in_range);
 }

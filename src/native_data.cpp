@@ -140,4 +140,4 @@ private:
 	}
 };
 
-SC_NATIVES(data) { add_native_action<Math_>("math"); }
+SC_NATIVES(data) { register_native_action<Math_>("math"); }

@@ -325,8 +325,8 @@ private:
 };
 
 SC_NATIVES(flow) {
-	add_native_action<Wait>("wait");
-	add_native_action<SendEvent>("send_event");
-	add_native_action<SetVariable>("set_variable");
-	add_native_action<Check>("check");
+	register_native_action<Wait>("wait");
+	register_native_action<SendEvent>("send_event");
+	register_native_action<SetVariable>("set_variable");
+	register_native_action<Check>("check");
 }

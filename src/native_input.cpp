@@ -173,6 +173,6 @@ private:
 };
 
 SC_NATIVES(input) {
-	add_native_action<EventOnInput>("event_on_input");
-	add_native_action<InputAxis>("input_axis");
+	register_native_action<EventOnInput>("event_on_input");
+	register_native_action<InputAxis>("input_axis");
 }

@@ -228,6 +228,6 @@ struct EventOnSignal final : SCNativeAction {
 };
 
 SC_NATIVES(nodes) {
-	add_native_action<SetProperty>("set_property");
-	add_native_action<EventOnSignal>("event_on_signal");
+	register_native_action<SetProperty>("set_property");
+	register_native_action<EventOnSignal>("event_on_signal");
 }

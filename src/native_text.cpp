@@ -34,9 +34,9 @@ static Variant number_helper(const Array &p_arguments) {
 }
 
 SC_NATIVES(text) {
-	add_native_helper("fill_in", &fill_in_helper);
-	add_native_helper("shown_as", &shown_as_helper);
-	add_native_helper("text_of", &text_of_helper);
-	add_native_helper("said", &said_helper);
-	add_native_helper("number", &number_helper);
+	register_native_helper("fill_in", &fill_in_helper);
+	register_native_helper("shown_as", &shown_as_helper);
+	register_native_helper("text_of", &text_of_helper);
+	register_native_helper("said", &said_helper);
+	register_native_helper("number", &number_helper);
 }

@@ -279,4 +279,4 @@ private:
 	}
 };
 
-SC_NATIVES(visibility) { add_native_action<SetVisible>("set_visible"); }
+SC_NATIVES(visibility) { register_native_action<SetVisible>("set_visible"); }

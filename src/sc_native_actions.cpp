@@ -130,13 +130,13 @@ void register_native_action(const char *p_kind_id, std::unique_ptr<SCNativeActio
 	kind->action = std::move(p_implementation);
 }
 
-void add_native_condition(const char *p_class, SCNativeCheck p_check) {
+void register_native_condition(const char *p_class, SCNativeCheck p_check) {
 	Kind *kind = found_in(built->by_class, StringName(p_class));
 	ERR_FAIL_NULL_MSG(kind, vformat("There is no kind of condition called %s in kinds.inc.", p_class));
 	kind->check = p_check;
 }
 
-void add_native_helper(const char *p_name, SCNativeHelper p_helper) { built->helpers[p_name] = p_helper; }
+void register_native_helper(const char *p_name, SCNativeHelper p_helper) { built->helpers[p_name] = p_helper; }
 
 // ---- Questions ----
 

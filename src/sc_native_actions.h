@@ -4,9 +4,9 @@
 // few compiled helpers by name. A source file hands its own to the registry with one block:
 //
 //     SC_NATIVES(step_up) {
-//         add_native_action<StepUp>("step_up");
-//         add_native_condition("SCInWaterCondition", &check_in_water);
-//         add_native_helper("set_gravity_apply", &set_gravity_apply);
+//         register_native_action<StepUp>("step_up");
+//         register_native_condition("SCInWaterCondition", &check_in_water);
+//         register_native_helper("set_gravity_apply", &set_gravity_apply);
 //     }
 //
 // Which script and class belong to a kind id stands in kinds.inc and nowhere else. The registry fills itself at the
@@ -112,11 +112,11 @@ struct SCNativeSource {
 	static const SCNativeSource m_name##_natives(&add_##m_name##_natives);                                             \
 	static void add_##m_name##_natives()
 
-/// Takes the implementation over. Use add_native_action, which also finds out what it overrides.
+/// Takes the implementation over. The template below also finds out what it overrides, so use that.
 void register_native_action(const char *p_kind_id, std::unique_ptr<SCNativeAction> p_implementation);
 
 template <typename T, typename... Args>
-void add_native_action(const char *p_kind_id, Args &&...p_args) {
+void register_native_action(const char *p_kind_id, Args &&...p_args) {
 	auto made = std::make_unique<T>(std::forward<Args>(p_args)...);
 	made->has_update = !std::is_same_v<decltype(&T::update), decltype(&SCNativeAction::update)>;
 	made->has_exit = !std::is_same_v<decltype(&T::exit), decltype(&SCNativeAction::exit)>;
@@ -125,5 +125,5 @@ void add_native_action(const char *p_kind_id, Args &&...p_args) {
 }
 
 /// p_class: the condition's kind class.
-void add_native_condition(const char *p_class, SCNativeCheck p_check);
-void add_native_helper(const char *p_name, SCNativeHelper p_helper);
+void register_native_condition(const char *p_class, SCNativeCheck p_check);
+void register_native_helper(const char *p_name, SCNativeHelper p_helper);
