@@ -4,6 +4,7 @@
 // One write can set off others: variables limited by the written one are clamped again, and actions that watch it are
 // updated and write in turn. Both are bounded in depth.
 #include "machine_hold.h"
+#include "sc_values.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -11,10 +12,6 @@
 #include <cmath>
 
 using namespace godot;
-
-static bool is_number(const Variant &p_value) {
-	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
-}
 
 static bool same_value(const Variant &p_a, const Variant &p_b) {
 	return p_a.get_type() == p_b.get_type() && p_a == p_b;

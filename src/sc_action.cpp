@@ -231,8 +231,7 @@ bool SCMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 
 bool SCMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 	if (is_setting_variable_name(p_name)) {
-		const bool is_text = p_value.get_type() == Variant::STRING || p_value.get_type() == Variant::STRING_NAME;
-		return set_twin(this, from_variables, p_name, is_text ? StringName(p_value) : StringName());
+		return set_twin(this, from_variables, p_name, is_text(p_value) ? StringName(p_value) : StringName());
 	}
 	if (p_name != SC_NAME("run_mode_saved")) {
 		return false;

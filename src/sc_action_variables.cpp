@@ -23,10 +23,6 @@ using namespace godot;
 
 // ---- What fits what ----
 
-static bool is_number(const Variant &p_value) {
-	return p_value.get_type() >= Variant::BOOL && p_value.get_type() <= Variant::FLOAT;
-}
-
 static bool is_vector(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::VECTOR2:
@@ -46,7 +42,7 @@ bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
 	switch (typed_in.get_type()) {
 		case Variant::BOOL:
 		case Variant::INT:
-		case Variant::FLOAT: return is_number(held);
+		case Variant::FLOAT: return is_number_or_bool(held);
 		case Variant::STRING:
 		case Variant::STRING_NAME: return true;
 		case Variant::VECTOR2:
@@ -60,9 +56,9 @@ Variant SCMachineAction::fitted_to(const Variant &typed_in, const Variant &held)
 		return held;
 	}
 	switch (typed_in.get_type()) {
-		case Variant::BOOL: return is_number(held) ? Variant(held.booleanize()) : held;
-		case Variant::INT: return is_number(held) ? Variant(nearest_whole(as_number(held))) : held;
-		case Variant::FLOAT: return is_number(held) ? Variant(as_number(held)) : held;
+		case Variant::BOOL: return is_number_or_bool(held) ? Variant(held.booleanize()) : held;
+		case Variant::INT: return is_number_or_bool(held) ? Variant(nearest_whole(as_number(held))) : held;
+		case Variant::FLOAT: return is_number_or_bool(held) ? Variant(as_number(held)) : held;
 		case Variant::STRING: return ::text_of(held);
 		case Variant::STRING_NAME: return StringName(::text_of(held));
 		case Variant::VECTOR2: return is_vector(held) || is_live_node(held) ? Variant(to_vector2(held)) : held;

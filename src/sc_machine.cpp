@@ -7,6 +7,7 @@
 
 #include "engine_bridge.h"
 #include "sc_addon_script.h"
+#include "sc_design.h"
 #include "sc_machine_shared.h"
 #include "sc_names.h"
 #include "sc_nodes.h"
@@ -51,17 +52,7 @@ void SCMachine::set_values(const Dictionary &p_table) {
 
 // Ready.
 
-bool SCMachine::_switched_off() const {
-	if (Engine::get_singleton()->is_editor_hint()) {
-		return false;
-	}
-	for (const Node *node = this; node; node = node->get_parent()) {
-		if (node->get_process_mode() != PROCESS_MODE_INHERIT) {
-			return node->get_process_mode() == PROCESS_MODE_DISABLED;
-		}
-	}
-	return false;
-}
+bool SCMachine::_switched_off() const { return is_switched_off(); }
 
 void SCMachine::stop_processing() {
 	set_process(false);
@@ -256,11 +247,7 @@ Array SCMachine::all_states() const {
 /// A global variable has the value that the first machine with it gave it.
 void SCMachine::fill_values() {
 	Dictionary &global_values = SCMachineShared::get().global_values;
-	for (const Variant &entry : variables) {
-		SCMachineVariable *variable = Object::cast_to<SCMachineVariable>(entry.get_validated_object());
-		if (!variable) {
-			continue;
-		}
+	for (SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
 		Variant value = variable->starting_value_for(this);
 		if (variable->is_global) {
 			if (!global_values.has(variable->name)) {

@@ -250,6 +250,8 @@ protected:
 	godot::String path_text() const;
 	/// After a variable changed: brings those that it limits back within their limits.
 	void clamp_dependents(const godot::StringName &p_variable_name);
+	/// Whether its process mode, or that of a node above it, keeps it from running in the game.
+	bool is_switched_off() const;
 
 private:
 	class Hold;
@@ -366,7 +368,6 @@ private:
 	SCMachineState *owner_of(const SCMachineState *p_state) const;
 	void refresh_ticking();
 	void settle_game_time();
-	bool is_switched_off() const;
 	void recycle_left_runs();
 	static SCActionList *action_list_of(SCMachineState *p_state);
 	static SCStateFacts *state_facts_of(SCMachineState *p_state);

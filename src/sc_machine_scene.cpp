@@ -3,6 +3,7 @@
 
 #include "engine_bridge.h"
 #include "sc_addon_script.h"
+#include "sc_design.h"
 #include "sc_machine_shared.h"
 #include "sc_names.h"
 
@@ -45,9 +46,8 @@ void SCMachine::_register_globals(const Array &p_design) {
 		return;
 	}
 	Dictionary &sharing = SCMachineShared::get().sharing;
-	for (const Variant &entry : design->variables) {
-		const SCMachineVariable *variable = Object::cast_to<SCMachineVariable>(entry.get_validated_object());
-		if (!variable || !variable->is_global || shares.has(variable->name)) {
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(design->variables)) {
+		if (!variable->is_global || shares.has(variable->name)) {
 			continue;
 		}
 		shares[variable->name] = true;

@@ -2,17 +2,11 @@
 #include "sc_machine.h"
 
 #include "engine_bridge.h"
+#include "sc_design.h"
 #include "sc_nodes.h"
 #include "sc_values.h"
 
 using namespace godot;
-
-static bool is_number(const Variant &p_value) {
-	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
-}
-static bool is_text(const Variant &p_value) {
-	return p_value.get_type() == Variant::STRING || p_value.get_type() == Variant::STRING_NAME;
-}
 
 // Fitting.
 
@@ -63,9 +57,8 @@ Variant SCMachine::_bound_of(const String &p_typed) {
 void SCMachine::_learn_limits() {
 	limits.clear();
 	limited_by.clear();
-	for (const Variant &entry : variables) {
-		const SCMachineVariable *variable = Object::cast_to<SCMachineVariable>(entry.get_validated_object());
-		if (!variable || !variable->is_number()) {
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
+		if (!variable->is_number()) {
 			continue;
 		}
 		const Array bounds = Array::make(
@@ -91,9 +84,8 @@ void SCMachine::_learn_limits() {
 
 /// Numbers that start full, or at a share of the way up to their limit.
 void SCMachine::_start_attributes() {
-	for (const Variant &entry : variables) {
-		const SCMachineVariable *variable = Object::cast_to<SCMachineVariable>(entry.get_validated_object());
-		if (!variable || variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() ||
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
+		if (variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() ||
 				variable->is_global || handed_values.has(variable->name) || !limits.has(variable->name)) {
 			continue;
 		}

@@ -4,6 +4,7 @@
 #include "sc_design.h"
 #include "sc_inspector.h"
 #include "sc_kind.h"
+#include "sc_values.h"
 
 using namespace godot;
 
@@ -27,9 +28,7 @@ void SCMachineVariable::set_starts(Starts how) {
 	notify_property_list_changed();
 }
 
-bool SCMachineVariable::is_number() const {
-	return default_value.get_type() == Variant::INT || default_value.get_type() == Variant::FLOAT;
-}
+bool SCMachineVariable::is_number() const { return ::is_number(default_value); }
 
 bool SCMachineVariable::holds_node() const { return is_null_or_freed(default_value) && !holds_resource; }
 

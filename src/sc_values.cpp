@@ -12,12 +12,6 @@
 
 using namespace godot;
 
-static bool is_numeric(Variant::Type p_type) {
-	return p_type == Variant::BOOL || p_type == Variant::INT || p_type == Variant::FLOAT;
-}
-
-static bool is_text(Variant::Type p_type) { return p_type == Variant::STRING || p_type == Variant::STRING_NAME; }
-
 double as_number(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::BOOL:
@@ -76,14 +70,14 @@ bool values_equal_in_place(Variant &r_a, Variant &r_b) {
 			*each = Variant();
 		}
 	}
-	const Variant::Type a = r_a.get_type();
-	const Variant::Type b = r_b.get_type();
-	if (is_numeric(a) && is_numeric(b)) {
+	if (is_number_or_bool(r_a) && is_number_or_bool(r_b)) {
 		return numbers_equal(r_a, r_b);
 	}
-	if (is_text(a) && is_text(b)) {
+	if (is_text(r_a) && is_text(r_b)) {
 		return String(r_a) == String(r_b);
 	}
+	const Variant::Type a = r_a.get_type();
+	const Variant::Type b = r_b.get_type();
 	if (a == Variant::OBJECT || b == Variant::OBJECT) {
 		return a == b && r_a.get_validated_object() == r_b.get_validated_object();
 	}

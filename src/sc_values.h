@@ -13,6 +13,16 @@ class SCMachineBase;
 /// The current value of a setting: `const double seconds = SC_SETTING(action, seconds);`
 #define SC_SETTING(m_object, m_setting) read_setting_cached(m_object, SC_NAME(#m_setting))
 
+inline bool is_number(const godot::Variant &p_value) {
+	return p_value.get_type() == godot::Variant::INT || p_value.get_type() == godot::Variant::FLOAT;
+}
+inline bool is_number_or_bool(const godot::Variant &p_value) {
+	return p_value.get_type() == godot::Variant::BOOL || is_number(p_value);
+}
+inline bool is_text(const godot::Variant &p_value) {
+	return p_value.get_type() == godot::Variant::STRING || p_value.get_type() == godot::Variant::STRING_NAME;
+}
+
 /// Numbers and bools as they are, texts read as numbers, vectors by their length, anything else 0.
 double as_number(const godot::Variant &p_value);
 

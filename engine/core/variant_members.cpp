@@ -296,6 +296,17 @@ bool Variant::in(const Variant &p_index, bool *r_valid) const {
 
 // Walking over a value with `for`. The iterator is an index, or the key of a table.
 
+/// An object walks by its own methods, which get the iterator in a list and may put the next one there.
+static bool step_object(Object *p_object, const char *p_method, Variant &r_iter, bool &r_valid) {
+	r_valid = p_object != nullptr;
+	Array state = Array::make(r_iter);
+	if (!p_object || !p_object->call(p_method, state).operator bool()) {
+		return false;
+	}
+	r_iter = state[0];
+	return true;
+}
+
 bool Variant::iter_init(Variant &r_iter, bool &r_valid) const {
 	r_valid = true;
 	r_iter = 0;
@@ -325,14 +336,8 @@ bool Variant::iter_init(Variant &r_iter, bool &r_valid) const {
 			return true;
 		}
 		case OBJECT: {
-			Object *object = get_validated_object();
-			r_valid = object != nullptr;
-			Array state = Array::make(Variant());
-			if (!object || !object->call("_iter_init", state).operator bool()) {
-				return false;
-			}
-			r_iter = state[0];
-			return true;
+			r_iter = Variant();
+			return step_object(get_validated_object(), "_iter_init", r_iter, r_valid);
 		}
 		default: break;
 	}
@@ -369,16 +374,7 @@ bool Variant::iter_next(Variant &r_iter, bool &r_valid) const {
 			return range.z > 0 ? next < range.y : next > range.y;
 		}
 		case DICTIONARY: return engine::next_key(VariantAccess::get<Dictionary>(*this), r_iter);
-		case OBJECT: {
-			Object *object = get_validated_object();
-			r_valid = object != nullptr;
-			Array state = Array::make(r_iter);
-			if (!object || !object->call("_iter_next", state).operator bool()) {
-				return false;
-			}
-			r_iter = state[0];
-			return true;
-		}
+		case OBJECT: return step_object(get_validated_object(), "_iter_next", r_iter, r_valid);
 		default: break;
 	}
 	bool more = false;

@@ -129,7 +129,6 @@ bool add_autoloads(SceneTree *p_tree) {
 			return false;
 		}
 		node->set_name(name.trim_prefix("autoload/"));
-		engine::register_autoload(node->get_name(), path);
 		p_tree->get_root()->add_child(node);
 	}
 	return true;

@@ -256,8 +256,8 @@ static void register_autoloads() {
 	for (const Variant &entry : settings->get_property_list()) {
 		const String setting = Dictionary(entry)["name"];
 		if (setting.begins_with("autoload/")) {
-			register_autoload(
-					setting.trim_prefix("autoload/"), String(settings->get_setting(setting)).trim_prefix("*"));
+			const String path = settings->get_setting(setting);
+			library().autoloads[setting.trim_prefix("autoload/")] = path.trim_prefix("*");
 		}
 	}
 }
@@ -310,7 +310,6 @@ String global_script_path(const StringName &p_name) {
 	return found == library().global_paths.end() ? String() : found->second;
 }
 
-void register_autoload(const StringName &p_name, const String &p_path) { library().autoloads[p_name] = p_path; }
 void set_script_reader(ReadText p_read) { library().read = p_read; }
 void set_resource_loader(LoadResource p_load) { library().load_resource = p_load; }
 

@@ -16,8 +16,6 @@ Ref<GDScript> load_script(const String &p_path);
 void register_global_scripts();
 /// The file that declares a global class, or an empty text.
 String global_script_path(const StringName &p_name);
-/// One more name for scripts to use: they find the node below the root of the scene tree.
-void register_autoload(const StringName &p_name, const String &p_path);
 
 /// Where script texts come from. Answers false when there is no such file.
 using ReadText = bool (*)(const String &p_path, String &r_text);

@@ -61,8 +61,7 @@ void SCVariableCondition::_bind_methods() {
 }
 
 String SCVariableCondition::_summary() const {
-	const bool is_text = value.get_type() == Variant::STRING || value.get_type() == Variant::STRING_NAME;
-	if (is_text && String(value).is_empty() && (test == EQUALS || test == NOT_EQUALS)) {
+	if (is_text(value) && String(value).is_empty() && (test == EQUALS || test == NOT_EQUALS)) {
 		return vformat(test == EQUALS ? "%s is empty" : "%s is not empty", variable_name);
 	}
 	switch (test) {

@@ -164,8 +164,7 @@ String SCSetVariableAction::_summary() const {
 		case MULTIPLY: return vformat("%s *= %s", variable_name, said(value));
 		case SUBTRACT: return vformat("%s -= %s%s", variable_name, said(value), each_second);
 		case ADD: {
-			const bool is_number = value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
-			if (is_number && (double)value < 0 && is_typed_in("value")) {
+			if (is_number(value) && (double)value < 0 && is_typed_in("value")) {
 				const Variant taken =
 						value.get_type() == Variant::INT ? Variant(-(int64_t)value) : Variant(-(double)value);
 				return vformat("%s -= %s%s", variable_name, said(taken), each_second);

@@ -46,8 +46,7 @@ void SCSetPropertyAction::_read_variables(SCMachineBase *machine) {
 	const StringName variable = from_variables.get(SC_NAME("value"), StringName());
 	const Variant typed = _typed_in.get(SC_NAME("value"), value);
 	const Variant held = machine && !variable.is_empty() ? machine->get_value(variable, Variant()) : Variant();
-	const bool is_number = held.get_type() == Variant::INT || held.get_type() == Variant::FLOAT;
-	if (!is_number || !parts().has((int64_t)typed.get_type())) {
+	if (!is_number(held) || !parts().has((int64_t)typed.get_type())) {
 		SCMachineAction::_read_variables(machine);
 		return;
 	}
