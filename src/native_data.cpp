@@ -115,13 +115,7 @@ private:
 			}
 			case SQRT: return std::sqrt(std::max(a, 0.0));
 			case SIGN: return (a > 0) - (a < 0);
-			case LERP: {
-				// Over time, each second closes the same share of what is left, however many steps it takes.
-				const double share = Math::is_equal_approx(scale, 1.0)
-						? amount
-						: 1 - std::pow(1 - std::clamp(amount, 0.0, 1.0), scale);
-				return a + share * (b - a);
-			}
+			case LERP: return a + share_of_gap(amount, scale) * (b - a);
 			case MOVE_TOWARD: {
 				const double step = std::abs(amount) * scale;
 				return std::abs(b - a) <= step ? b : a + (b > a ? step : -step);

@@ -159,38 +159,27 @@ private:
 	static Variant changed(
 			SCMachineBase *machine, const StringName &name, const Variant &value, bool multiply, double factor) {
 		const Variant current = machine->get_value(name, Variant());
-		const auto combine = [&](auto a, auto b) { return multiply ? a * b : a + b * (real_t)factor; };
+		const auto combine = [&](auto a, decltype(a) b) { return multiply ? a * b : a + b * (real_t)factor; };
+		const Variant operand = in_kind_of(current, value);
 		switch (current.get_type()) {
 			case Variant::VECTOR2:
-			case Variant::VECTOR2I:
-				return combine(to_vector2(current),
-						holds_vector(value) ? to_vector2(value) : Vector2(1, 1) * (real_t)as_number(value));
+			case Variant::VECTOR2I: return combine(to_vector2(current), operand);
 			case Variant::VECTOR3:
-			case Variant::VECTOR3I:
-				return combine(to_vector3(current),
-						holds_vector(value) ? to_vector3(value) : Vector3(1, 1, 1) * (real_t)as_number(value));
+			case Variant::VECTOR3I: return combine(to_vector3(current), operand);
 			case Variant::COLOR: {
 				const Color color = current;
-				if (value.get_type() == Variant::COLOR) {
-					return combine(color, Color(value));
+				Color result = combine(color, operand);
+				if (value.get_type() != Variant::COLOR) {
+					result.a = color.a;
 				}
-				const float number = (float)as_number(value);
-				Color result = combine(color, Color(number, number, number));
-				result.a = color.a;
 				return result;
 			}
 			default: {
 				const double number = as_number(current);
 				return number_for_variable(
-						machine, name, multiply ? number * as_number(value) : number + as_number(value) * factor);
+						machine, name, multiply ? number * (double)operand : number + (double)operand * factor);
 			}
 		}
-	}
-
-	static bool holds_vector(const Variant &value) {
-		const Variant::Type type = value.get_type();
-		return type == Variant::VECTOR2 || type == Variant::VECTOR2I || type == Variant::VECTOR3 ||
-				type == Variant::VECTOR3I;
 	}
 };
 

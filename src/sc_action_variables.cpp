@@ -23,16 +23,6 @@ using namespace godot;
 
 // ---- What fits what ----
 
-static bool is_vector(const Variant &p_value) {
-	switch (p_value.get_type()) {
-		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-		case Variant::VECTOR3:
-		case Variant::VECTOR3I: return true;
-		default: return false;
-	}
-}
-
 static bool is_live_node(const Variant &p_value) { return Object::cast_to<Node>(live_object(p_value)) != nullptr; }
 
 bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {

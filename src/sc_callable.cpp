@@ -31,6 +31,6 @@ void SCCallable::call(const Variant **p_arguments, int p_argcount, Variant &r_re
 		GDExtensionCallError &r_call_error) const {
 	r_call_error.error = GDEXTENSION_CALL_OK;
 	if (Object *alive = ObjectDB::get_instance(owner)) {
-		run(alive, p_arguments, p_argcount);
+		r_return_value = answer(alive, p_arguments, p_argcount);
 	}
 }

@@ -17,7 +17,12 @@ protected:
 	SCCallable(const godot::Object *p_owner, const char *p_text);
 
 	/// What it does. Called only while its owner is alive.
-	virtual void run(godot::Object *owner, const godot::Variant **arguments, int argument_count) const = 0;
+	virtual void run(godot::Object *owner, const godot::Variant **arguments, int argument_count) const {}
+	/// For a callable that is asked something: override this one instead.
+	virtual godot::Variant answer(godot::Object *owner, const godot::Variant **arguments, int argument_count) const {
+		run(owner, arguments, argument_count);
+		return godot::Variant();
+	}
 
 public:
 	uint32_t hash() const override;

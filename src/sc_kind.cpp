@@ -69,6 +69,16 @@ void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSetting
 	}
 }
 
+PackedStringArray filled_in(std::initializer_list<StringName> p_names) {
+	PackedStringArray filled;
+	for (const StringName &name : p_names) {
+		if (!name.is_empty()) {
+			filled.push_back(name);
+		}
+	}
+	return filled;
+}
+
 // ---- When a setting is shown ----
 
 static SCNameTable<SCNameTable<SCShownRule>> &shown_rules() {

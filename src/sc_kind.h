@@ -44,6 +44,7 @@
 
 #include <godot_cpp/core/class_db.hpp>
 
+#include <algorithm>
 #include <climits>
 #include <functional>
 #include <string_view>
@@ -177,7 +178,26 @@ struct SCSettingLine {
 		show_setting_if(K::get_class_static(), name,
 				[p_rule](const Object *p_object) { return std::invoke(p_rule, *static_cast<const K *>(p_object)); });
 	}
+	/// Shown while another setting holds one of these: .shown_for<&K::operation>({GET, SIZE}).
+	template <auto F>
+	void shown_for(std::initializer_list<typename SCField<F>::Type> p_values) const {
+		shown_if([values = std::vector<typename SCField<F>::Type>(p_values)](
+						 const K &k) { return std::find(values.begin(), values.end(), k.*F) != values.end(); });
+	}
 };
+
+/// The list that a bound method gives for some of a kind's choices.
+template <typename E>
+TypedArray<int64_t> list_of_choices(std::initializer_list<E> p_choices) {
+	TypedArray<int64_t> list;
+	for (const E each : p_choices) {
+		list.push_back((int64_t)each);
+	}
+	return list;
+}
+
+/// The names that are filled in, for the questions about variables and events.
+PackedStringArray filled_in(std::initializer_list<StringName> p_names);
 
 template <typename K>
 void about(const char *p_text) {

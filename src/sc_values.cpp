@@ -7,6 +7,8 @@
 #include "sc_native_actions.h"
 #include "sc_nodes.h"
 
+#include <godot_cpp/core/math.hpp>
+
 #include <algorithm>
 #include <cmath>
 
@@ -151,6 +153,29 @@ Variant spread_number(Variant::Type p_wanted, const Variant &p_value) {
 		case Variant::VECTOR3I: return Vector3i(whole, whole, whole);
 		default: return p_value;
 	}
+}
+
+Variant in_kind_of(const Variant &p_like, const Variant &p_value) {
+	switch (p_like.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+			return is_vector(p_value) ? to_vector2(p_value) : Vector2(1, 1) * (real_t)as_number(p_value);
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return is_vector(p_value) ? to_vector3(p_value) : Vector3(1, 1, 1) * (real_t)as_number(p_value);
+		case Variant::COLOR: {
+			if (p_value.get_type() == Variant::COLOR) {
+				return p_value;
+			}
+			const float grey = (float)as_number(p_value);
+			return Color(grey, grey, grey, Color(p_like).a);
+		}
+		default: return as_number(p_value);
+	}
+}
+
+double share_of_gap(double p_amount, double p_scale) {
+	return Math::is_equal_approx(p_scale, 1.0) ? p_amount : 1 - std::pow(1 - std::clamp(p_amount, 0.0, 1.0), p_scale);
 }
 
 Node *node_for_path(Object *p_machine, const NodePath &p_path) {

@@ -23,6 +23,12 @@ inline bool is_text(const godot::Variant &p_value) {
 	return p_value.get_type() == godot::Variant::STRING || p_value.get_type() == godot::Variant::STRING_NAME;
 }
 
+inline bool is_vector(const godot::Variant &p_value) {
+	const godot::Variant::Type type = p_value.get_type();
+	return type == godot::Variant::VECTOR2 || type == godot::Variant::VECTOR2I || type == godot::Variant::VECTOR3 ||
+			type == godot::Variant::VECTOR3I;
+}
+
 /// Numbers and bools as they are, texts read as numbers, vectors by their length, anything else 0.
 double as_number(const godot::Variant &p_value);
 
@@ -55,6 +61,14 @@ godot::Variant number_for_variable(SCMachineBase *p_machine, const godot::String
 
 /// A single number where a vector is wanted fills every part of it. Anything else stays as it is.
 godot::Variant spread_number(godot::Variant::Type p_wanted, const godot::Variant &p_value);
+
+/// The value as something to calculate with beside p_like: a Vector2, Vector3 or Color where that is one, else a float.
+/// A number fills all parts of a vector, and of a colour all but the opacity, which stays that of p_like.
+godot::Variant in_kind_of(const godot::Variant &p_like, const godot::Variant &p_value);
+
+/// How much of a gap to close in one step: p_amount as it is for a whole step (p_scale 1), else that share of what is
+/// left in each second, however many steps it takes.
+double share_of_gap(double p_amount, double p_scale);
 
 /// The node that a setting points at; an empty path means the machine's target. Null unless it is a live node.
 godot::Node *node_for_path(godot::Object *p_machine, const godot::NodePath &p_path);

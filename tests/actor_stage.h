@@ -87,7 +87,7 @@ protected:
 		return p_resource;
 	}
 
-	SCMachineBase *start(const Array &p_states, Settings p_variables = {}) {
+	SCMachineBase *start(const Array &p_states, const Settings &p_variables = {}) {
 		return m = Object::cast_to<SCMachineBase>(play_states(p_states, p_variables));
 	}
 	std::string now() const { return text(m->get_current_state()); }

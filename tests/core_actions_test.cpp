@@ -1,6 +1,6 @@
 // The core actions on a running machine: waiting, events, variables, arithmetic, questions, properties and signals.
 #include "kinds/data.h"
-#include "machine_stage.h"
+#include "kind_stage.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -9,8 +9,7 @@
 using namespace stage;
 
 namespace {
-constexpr int EVERY_FRAME = 1;
-class CoreActionsTest : public MachineStage {};
+class CoreActionsTest : public KindStage {};
 } // namespace
 
 // ---- Wait and Send Event ----
@@ -241,11 +240,7 @@ TEST_F(CoreActionsTest, CheckWaitsForTheOtherActions) {
 
 TEST_F(CoreActionsTest, SayWhatTheyLack) {
 	const Variant nobody = add("Speaker")->get_path();
-	const struct {
-		const char *kind;
-		std::vector<std::pair<const char *, Variant>> settings;
-		const char *warning;
-	} cases[] = {
+	expect_complaints({
 			{"SCSendEventAction", {}, "Send Event on Machine has no Event Name"},
 			{"SCSendEventAction", {{"event_name", "hi"}, {"reach", 1}},
 					"Send Event on Machine: Reach is A Group, but no group is picked, so nobody hears hi."},
@@ -258,22 +253,7 @@ TEST_F(CoreActionsTest, SayWhatTheyLack) {
 			{"SCMathAction", {{"operation", 3}, {"first", 7.0}, {"second", 0.0}, {"store_in", "share"}},
 					"Math on Machine divided 7 by Second, which is zero, so share was set to 0. Type a number other"},
 			{"SCCheckAction", {}, "Check on Machine has no question picked"},
-	};
-	for (const auto &each : cases) {
-		const Ref<Resource> action = make(each.kind);
-		for (const auto &[name, value] : each.settings) {
-			action->set(name, value);
-		}
-		warnings.clear();
-		play_states(Array::make(state("Trying", Array::make(action), Array::make(transition("FINISHED", "Done"))),
-							state("Done", Array())),
-				{}, add("Self"));
-		run(0.05);
-		ASSERT_EQ(warnings.size(), 1u) << each.warning;
-		EXPECT_TRUE(warnings[0].starts_with(each.warning)) << warnings[0];
-		EXPECT_EQ(machine->get("current_state").stringify(), "Done") << "what is missing must not hold the state";
-		memdelete(machine);
-	}
+	});
 }
 
 // ---- Set Property ----

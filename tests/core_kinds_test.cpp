@@ -1,5 +1,6 @@
 // What the core kinds tell the editor: their line, what the inspector shows, and whom they read, write and wake.
-#include "machine_stage.h"
+#include "kind_stage.h"
+#include "inspected.h"
 #include "script_stage.hpp"
 
 #include "sc_action.h"
@@ -11,24 +12,17 @@
 using namespace stage;
 
 namespace {
-constexpr int EVERY_FRAME = 1;
-
 const char *const kinds[] = {
 #define SC_ACTION_KIND(m_class, m_folder, m_stem, m_id) #m_class,
 #define SC_CONDITION_KIND(m_class, m_stem) #m_class,
 #include "kinds.inc"
 };
 
-class CoreKindsTest : public MachineStage {};
+class CoreKindsTest : public KindStage {};
 } // namespace
 
 TEST_F(CoreKindsTest, SayWhatTheyDo) {
-	struct Case {
-		const char *kind;
-		std::vector<std::pair<const char *, Variant>> settings;
-		const char *line;
-	};
-	const Case cases[] = {
+	expect_summaries({
 			{"SCSendEventAction", {{"event_name", "Opened"}}, "Send Opened"},
 			{"SCSendEventAction", {{"event_name", "Opened"}, {"reach", 3}, {"data", 5}, {"delay", 0.5}},
 					"Send Opened to Self carrying 5 after 0.5 s"},
@@ -78,50 +72,26 @@ TEST_F(CoreKindsTest, SayWhatTheyDo) {
 			{"SCTargetLostCondition", {}, "Lost sight for 0.5 s"},
 			{"SCDistanceCondition", {}, "player within 5"},
 			{"SCInRangeCondition", {{"but_further_than", 1.0}}, "Between 1 and 2 away"},
-	};
-	for (const Case &each : cases) {
-		const Ref<Resource> object = make(each.kind);
-		for (const auto &[name, value] : each.settings) {
-			object->set(name, value);
-		}
-		EXPECT_EQ(String(object->call("summary")), String::utf8(each.line)) << each.kind;
-	}
+	});
 }
 
 TEST_F(CoreKindsTest, ShowOnlyTheSettingsThatMatter) {
-	struct Case {
-		const char *kind;
-		std::vector<std::pair<const char *, Variant>> settings;
-		const char *setting;
-		bool shown;
-	};
-	const Case cases[] = {
-			{"SCSendEventAction", {}, "to_group", false},
-			{"SCSendEventAction", {{"reach", 1}}, "to_group", true},
-			{"SCSetVariableAction", {{"operation", 3}}, "value", false},
-			{"SCSetVariableAction", {{"operation", 1}}, "per_second", false},
-			{"SCSetVariableAction", {{"operation", 1}, {"run_mode", EVERY_FRAME}}, "per_second", true},
-			{"SCMathAction", {{"operation", 7}}, "second", false},
-			{"SCCheckAction", {}, "condition", false},
-			{"SCCheckAction", {{"run_mode", EVERY_FRAME}}, "only_when_it_changes", true},
-			{"SCSetVisibleAction", {{"blink_every", 1.0}}, "fade_seconds", false},
-			{"SCSetVisibleAction", {}, "run_mode", false},
-			{"SCEventOnInputAction", {{"when", 3}}, "seconds", true},
-			{"SCInputCondition", {{"when", 0}}, "remembered_for", false},
-	};
-	for (const Case &each : cases) {
-		const Ref<Resource> object = make(each.kind);
-		for (const auto &[name, value] : each.settings) {
-			object->set(name, value);
-		}
-		const TypedArray<Dictionary> properties = object->get_property_list();
-		bool shown = false;
-		for (int64_t i = 0; i < properties.size(); i++) {
-			const Dictionary property = properties[i];
-			shown |= property["name"] == Variant(each.setting) && (int64_t)property["usage"] & PROPERTY_USAGE_EDITOR;
-		}
-		EXPECT_EQ(shown, each.shown) << each.kind << " " << each.setting;
-	}
+	expect_shown({
+			{"SCSendEventAction", {}, "event_name reach data data_variable delay delay_variable"},
+			{"SCSendEventAction", {{"reach", 1}}, "event_name reach to_group data data_variable delay delay_variable"},
+			{"SCSetVariableAction", {{"operation", 3}}, "variable_name operation"},
+			{"SCSetVariableAction", {{"operation", 1}}, "variable_name operation value"},
+			{"SCSetVariableAction", {{"operation", 1}, {"run_mode", EVERY_FRAME}},
+					"variable_name operation value per_second"},
+			{"SCMathAction", {{"operation", 7}}, "operation first first_variable store_in"},
+			{"SCCheckAction", {}, "store_in true_event false_event"},
+			{"SCCheckAction", {{"run_mode", EVERY_FRAME}}, "store_in true_event false_event only_when_it_changes"},
+	});
+	// These decide about settings that the table above can't tell from the base's.
+	EXPECT_FALSE(is_shown(make("SCSetVisibleAction", {{"blink_every", 1.0}}).ptr(), "fade_seconds"));
+	EXPECT_FALSE(is_shown(make("SCSetVisibleAction").ptr(), "run_mode"));
+	EXPECT_TRUE(is_shown(make("SCEventOnInputAction", {{"when", 3}}).ptr(), "seconds"));
+	EXPECT_FALSE(is_shown(make("SCInputCondition", {{"when", 0}}).ptr(), "remembered_for"));
 }
 
 TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {

@@ -6,7 +6,6 @@
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
 
-#include <initializer_list>
 #include <map>
 
 namespace stage {
@@ -47,14 +46,14 @@ inline Callable answering(const Doing::Work &p_work) { return Callable(memnew(Do
 
 class MachineStage : public Stage {
 protected:
-	using Settings = std::initializer_list<std::pair<const char *, Variant>>;
+	using Settings = std::vector<std::pair<const char *, Variant>>;
 	using Words = std::vector<std::string>;
 
 	/// The machine that play() started last.
 	Node *machine = nullptr;
 
 	/// A resource of the class with these settings.
-	static Ref<Resource> make(const char *p_class, Settings p_settings = {}) {
+	static Ref<Resource> make(const char *p_class, const Settings &p_settings = {}) {
 		const Ref<Resource> made = ClassDB::instantiate(p_class);
 		EXPECT_TRUE(made.is_valid()) << p_class;
 		for (const auto &[name, value] : p_settings) {
@@ -70,7 +69,7 @@ protected:
 		return make("SCMachineTransition", {{"event", p_event}, {"to_state", p_to_state}});
 	}
 
-	static Ref<Resource> variable(const char *p_name, const Variant &p_value, Settings p_more = {}) {
+	static Ref<Resource> variable(const char *p_name, const Variant &p_value, const Settings &p_more = {}) {
 		const Ref<Resource> made = make("SCMachineVariable", {{"name", p_name}, {"default_value", p_value}});
 		for (const auto &[name, value] : p_more) {
 			made->set(name, value);
@@ -84,7 +83,7 @@ protected:
 	}
 
 	/// A machine that isn't in the tree yet.
-	Node *new_machine(Settings p_settings = {}) {
+	Node *new_machine(const Settings &p_settings = {}) {
 		machine = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
 		machine->set_name("Machine");
 		for (const auto &[name, value] : p_settings) {
@@ -103,7 +102,7 @@ protected:
 		return machine;
 	}
 	/// Starts a machine with these states in the first of them.
-	Node *play_states(const Array &p_states, Settings p_variables = {}, Node *p_target = nullptr) {
+	Node *play_states(const Array &p_states, const Settings &p_variables = {}, Node *p_target = nullptr) {
 		Array variables;
 		for (const auto &[name, value] : p_variables) {
 			variables.push_back(variable(name, value));
@@ -113,7 +112,7 @@ protected:
 		return machine;
 	}
 	/// One state with these actions.
-	Node *play(const Array &p_actions, Settings p_variables = {}, Node *p_target = nullptr) {
+	Node *play(const Array &p_actions, const Settings &p_variables = {}, Node *p_target = nullptr) {
 		return play_states(Array::make(state("Playing", p_actions)), p_variables, p_target);
 	}
 

@@ -223,7 +223,7 @@ void SCInputCondition::_bind_methods() {
 			"Just Pressed only. A press this many seconds ago still counts, once, if no check has taken it yet. Press "
 			"dash a moment before the dash before it ends, or jump a moment before landing, and it still happens. 0 "
 			"counts only this frame's press.")
-			.shown_if([](const K &k) { return k.when == JUST_PRESSED; });
+			.shown_for<&K::when>({JUST_PRESSED});
 }
 
 void SCInputCondition::set_input_action(const StringName &value) {

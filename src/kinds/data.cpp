@@ -30,9 +30,8 @@ void SCMathAction::_bind_methods() {
 			.shown_if(&K::takes_second);
 	setting<&K::second_variable>("second_variable", "Read the second number from this variable instead.")
 			.shown_if(&K::takes_second);
-	setting<&K::amount>("amount", "How far, for Lerp (0 to 1) and Move Toward (a step).").shown_if([](const K &k) {
-		return k.operation == LERP || k.operation == MOVE_TOWARD;
-	});
+	setting<&K::amount>("amount", "How far, for Lerp (0 to 1) and Move Toward (a step).")
+			.shown_for<&K::operation>({LERP, MOVE_TOWARD});
 	setting<&K::store_in>("store_in", "The variable the answer goes into.");
 	setting<&K::per_second>("per_second",
 			"On Every Frame, work per second so it runs at the same rate on any computer. Add and Subtract add Second "
@@ -45,20 +44,12 @@ void SCMathAction::_bind_methods() {
 	ClassDB::bind_static_method("SCMathAction", D_METHOD("per_second_operations"), &K::per_second_operations);
 }
 
-static TypedArray<int64_t> list_of_operations(std::initializer_list<SCMathAction::Operation> p_operations) {
-	TypedArray<int64_t> list;
-	for (const SCMathAction::Operation each : p_operations) {
-		list.push_back((int64_t)each);
-	}
-	return list;
-}
-
 TypedArray<int64_t> SCMathAction::one_number() {
-	return list_of_operations({ABS, ROUND, FLOOR, CEIL, SQRT, SIGN, SINE, COSINE, TANGENT});
+	return list_of_choices({ABS, ROUND, FLOOR, CEIL, SQRT, SIGN, SINE, COSINE, TANGENT});
 }
 
 TypedArray<int64_t> SCMathAction::per_second_operations() {
-	return list_of_operations({ADD, SUBTRACT, LERP, MOVE_TOWARD});
+	return list_of_choices({ADD, SUBTRACT, LERP, MOVE_TOWARD});
 }
 
 bool SCMathAction::takes_second() const { return !one_number().has((int64_t)operation); }

@@ -44,12 +44,12 @@ void SCSendEventAction::_bind_methods() {
 	setting<&K::to_group>("to_group",
 			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the "
 			"guard.")
-			.shown_if([](const K &k) { return k.reach == A_GROUP; });
+			.shown_for<&K::reach>({A_GROUP});
 	setting<&K::to_node_path>("to_node_path",
 			"The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this "
 			"Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox "
 			"inside an enemy, hears it.")
-			.shown_if([](const K &k) { return k.reach == A_NODE; });
+			.shown_for<&K::reach>({A_NODE});
 	setting<&K::data>("data", anything(),
 			"Value carried with the event. A transition waiting for an event that carries a value can put it in a "
 			"variable. Get Event Data reads it too.");
@@ -100,16 +100,7 @@ bool SCSendEventAction::_finishes_as_it_starts() const {
 	return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");
 }
 
-/// The name alone, or nothing.
-static PackedStringArray only(const StringName &p_name) {
-	PackedStringArray names;
-	if (!p_name.is_empty()) {
-		names.push_back(p_name);
-	}
-	return names;
-}
-
-PackedStringArray SCSendEventAction::_events_sent() const { return only(event_name); }
+PackedStringArray SCSendEventAction::_events_sent() const { return filled_in({event_name}); }
 
 void SCSendEventAction::_warn_send(SCMachineBase *m, int index, int which, Node *node) {
 	const String on = name_of(m);
@@ -177,7 +168,7 @@ String SCSetVariableAction::_summary() const {
 
 PackedStringArray SCSetVariableAction::_variables_read() const { return {}; }
 
-PackedStringArray SCSetVariableAction::_variables_written() const { return only(variable_name); }
+PackedStringArray SCSetVariableAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCSetVariableAction::_warn_nothing_picked(SCMachineBase *m, int index) {
 	warn_once(m, index,

@@ -26,7 +26,7 @@ void SCEventOnInputAction::_bind_methods() {
 			"When to send the event.");
 	setting<&K::seconds>("seconds", SC::seconds(),
 			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.")
-			.shown_if([](const K &k) { return k.when == DOUBLE_TAPPED || k.when == HELD_FOR; });
+			.shown_for<&K::when>({DOUBLE_TAPPED, HELD_FOR});
 	setting<&K::only_while_inside>("only_while_inside",
 			"An area the player must stand inside for the press to count, as for a door that opens only from beside "
 			"it. Empty counts the press anywhere.");

@@ -1,0 +1,90 @@
+// The stage for kinds: their lines, what the inspector shows of them, what they say when something is missing, and what
+// one action does to a variable. Each is a table of cases.
+#pragma once
+
+#include "machine_stage.h"
+
+namespace stage {
+
+class KindStage : public MachineStage {
+protected:
+	static constexpr int EVERY_FRAME = 1;
+
+	struct Summary {
+		const char *kind;
+		Settings settings;
+		const char *line;
+	};
+	void expect_summaries(const std::vector<Summary> &p_cases) {
+		for (const Summary &each : p_cases) {
+			EXPECT_EQ(String(make(each.kind, each.settings)->call("summary")), String::utf8(each.line)) << each.kind;
+		}
+	}
+
+	struct Shown {
+		const char *kind;
+		Settings settings;
+		/// The kind's own settings that the inspector shows, in their order: "variable_name operation".
+		const char *names;
+	};
+	void expect_shown(const std::vector<Shown> &p_cases) {
+		for (const Shown &each : p_cases) {
+			EXPECT_EQ(shown_settings(make(each.kind, each.settings)), String(each.names)) << each.kind;
+		}
+	}
+
+	struct Complaint {
+		const char *kind;
+		Settings settings;
+		/// How the one warning begins.
+		const char *warning;
+		Settings variables = {};
+	};
+	/// Each lacks something, says so once, and holds its state no longer than without the fault.
+	void expect_complaints(const std::vector<Complaint> &p_cases) {
+		for (const Complaint &each : p_cases) {
+			warnings.clear();
+			play_states(Array::make(state("Trying", Array::make(make(each.kind, each.settings)),
+											Array::make(transition("FINISHED", "Done"))),
+								state("Done", Array())),
+					each.variables, add("Self"));
+			run(0.05);
+			ASSERT_EQ(warnings.size(), 1u) << each.warning;
+			EXPECT_TRUE(warnings[0].starts_with(each.warning)) << warnings[0];
+			EXPECT_EQ(machine->get("current_state").stringify(), "Done") << each.warning;
+			memdelete(machine);
+		}
+	}
+
+	/// What the variable holds once an action of the kind was entered on a machine with these variables.
+	Variant after(const char *p_kind, const Settings &p_settings, const Settings &p_variables, const char *p_variable) {
+		play(Array::make(make(p_kind, p_settings)), p_variables);
+		const Variant held = value(p_variable);
+		memdelete(machine);
+		return held;
+	}
+
+private:
+	static String shown_settings(const Ref<Resource> &p_object) {
+		PackedStringArray own;
+		for (const Variant &property : Array(ClassDB::class_get_property_list(p_object->get_class(), true))) {
+			own.push_back(Dictionary(property)["name"]);
+		}
+		PackedStringArray shown;
+		for (const Variant &property : Array(p_object->get_property_list())) {
+			const String name = Dictionary(property)["name"];
+			if ((int64_t)Dictionary(property)["usage"] & PROPERTY_USAGE_EDITOR && own.has(name)) {
+				shown.push_back(name);
+			}
+		}
+		return String(" ").join(shown);
+	}
+};
+
+/// The same value of the same type; a float isn't an int that compares equal to it.
+inline void expect_same(const Variant &p_value, const Variant &p_expected, const std::string &p_what) {
+	EXPECT_EQ(p_value.get_type(), p_expected.get_type()) << p_what;
+	EXPECT_EQ(p_value, p_expected) << p_what;
+}
+
+} // namespace stage
