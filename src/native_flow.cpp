@@ -146,15 +146,6 @@ private:
 		}
 	}
 
-	/// A list that the variable changes later must not be the list that the designer typed in.
-	static Variant own_copy(const Variant &value) {
-		switch (value.get_type()) {
-			case Variant::ARRAY: return Array(value).duplicate(true);
-			case Variant::DICTIONARY: return Dictionary(value).duplicate(true);
-			default: return value;
-		}
-	}
-
 	/// What the variable becomes: multiplied by the value, or with factor times the value added.
 	static Variant changed(
 			SCMachineBase *machine, const StringName &name, const Variant &value, bool multiply, double factor) {

@@ -118,6 +118,28 @@ Node *machine_target(Object *p_machine) {
 	return Object::cast_to<Node>(live_object(p_machine->get(SC_NAME("target"))));
 }
 
+namespace {
+
+class AddLater final : public SCCallable {
+	const ObjectID parent;
+
+	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
+		Node *child = static_cast<Node *>(p_owner);
+		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
+			alive->add_child(child);
+		} else {
+			memdelete(child);
+		}
+	}
+
+public:
+	AddLater(Node *p_parent, Node *p_child) : SCCallable(p_child, "add later"), parent(p_parent->get_instance_id()) {}
+};
+
+} // namespace
+
+void add_child_later(Node *p_parent, Node *p_child) { Callable(memnew(AddLater(p_parent, p_child))).call_deferred(); }
+
 // ---- Facing ----
 
 bool faces_left(const Node *p_node) {

@@ -27,6 +27,10 @@ bool is_null_or_freed(const godot::Variant &p_value);
 godot::Node *machine_node_at(godot::Object *p_machine, const godot::NodePath &p_path);
 godot::Node *machine_target(godot::Object *p_machine);
 
+/// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
+/// then, the child goes too.
+void add_child_later(godot::Node *p_parent, godot::Node *p_child);
+
 // ---- Facing ----
 
 /// The node's own mark, or that of the nearest of its three parents.

@@ -123,6 +123,14 @@ Variant value_or_variable(SCMachineBase *p_machine, const Variant &p_typed_in, c
 	return p_typed_in;
 }
 
+Variant own_copy(const Variant &p_value) {
+	switch (p_value.get_type()) {
+		case Variant::ARRAY: return Array(p_value).duplicate(true);
+		case Variant::DICTIONARY: return Dictionary(p_value).duplicate(true);
+		default: return p_value;
+	}
+}
+
 Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variable, double p_number) {
 	if (p_machine->get_value(p_variable, Variant()).get_type() != Variant::INT) {
 		return p_number;

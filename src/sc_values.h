@@ -55,6 +55,10 @@ double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const god
 godot::Variant value_or_variable(
 		SCMachineBase *p_machine, const godot::Variant &p_typed_in, const godot::StringName &p_variable);
 
+/// A list or table of its own with all that lies in it, so that whoever gets it can't change the first one. Any other
+/// value is the value itself.
+godot::Variant own_copy(const godot::Variant &p_value);
+
 /// What to store when an action worked out a number: a variable that holds whole numbers gets it rounded, and a
 /// designer is told once when that lost a fraction.
 godot::Variant number_for_variable(SCMachineBase *p_machine, const godot::StringName &p_variable, double p_number);
