@@ -1,12 +1,9 @@
-// What the flow actions do while a machine runs: wait, send an event, change a variable, ask a question.
+// What the flow actions do while a machine runs: wait, send an event, change a variable.
 #include "kinds/flow.h"
-#include "sc_fast_lane.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
 
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
@@ -174,139 +171,8 @@ private:
 	}
 };
 
-// ---- Check ----
-
-struct Check final : SCNativeAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const Variant held = SC_SETTING(action, condition);
-		Object *condition = held.get_validated_object();
-		if (!runs_every_frame(action)) {
-			ask_once(machine, action, condition, index);
-			return;
-		}
-		ask_and_send(machine, action, condition, index, true);
-		if (condition && (bool)SC_SETTING(condition, can_rest)) {
-			rest_if_false(machine, action, condition, index);
-		} else if (condition) {
-			try_fast_lane(machine, action, condition, index);
-		}
-	}
-
-	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		const Variant held = SC_SETTING(action, condition);
-		Object *condition = held.get_validated_object();
-		if (!runs_every_frame(action)) {
-			if (!machine->is_finished(index)) {
-				ask_once(machine, action, condition, index);
-			}
-			return;
-		}
-		ask_and_send(machine, action, condition, index, true);
-		if (condition && (bool)SC_SETTING(condition, can_rest)) {
-			rest_if_false(machine, action, condition, index);
-		}
-	}
-
-private:
-	static bool must_wait(SCMachineBase *machine, Object *condition, int index) {
-		return condition && (bool)SC_SETTING(condition, wait_for_actions) && !machine->actions_done_except(index);
-	}
-
-	static void ask_once(SCMachineBase *machine, Object *action, Object *condition, int index) {
-		if (must_wait(machine, condition, index)) {
-			return;
-		}
-		ask_and_send(machine, action, condition, index, false);
-		machine->finish(index);
-	}
-
-	static void ask_and_send(SCMachineBase *machine, Object *action, Object *condition, int index, bool every_frame) {
-		if (!condition) {
-			action->call(SC_NAME("_warn_no_question"), machine, index);
-			return;
-		}
-		if (must_wait(machine, condition, index)) {
-			return;
-		}
-		Dictionary memory = machine->slot(index);
-		const bool answer = machine->ask(condition, index, memory);
-		if (const StringName store_in = SC_SETTING(action, store_in); !store_in.is_empty()) {
-			machine->set_value(store_in, answer);
-			if (!machine->still_here()) {
-				return;
-			}
-		}
-		const Variant last = memory.get(SC_NAME("check_last"), Variant());
-		if (last.get_type() == Variant::BOOL && (bool)last == answer) {
-			if (every_frame && (bool)SC_SETTING(action, only_when_it_changes)) {
-				return;
-			}
-		} else {
-			memory[SC_NAME("check_last")] = answer;
-		}
-		machine->send_event(answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event), Variant());
-	}
-
-	/// After a no, there is nothing to ask until one of the condition's signals fires.
-	static void rest_if_false(SCMachineBase *machine, Object *action, Object *condition, int index) {
-		if (!(bool)SC_SETTING(action, only_when_it_changes) || (bool)SC_SETTING(condition, wait_for_actions) ||
-				!machine->still_here()) {
-			return;
-		}
-		const Variant last = machine->slot(index).get(SC_NAME("check_last"), Variant());
-		if (last.get_type() != Variant::BOOL || (bool)last) {
-			return;
-		}
-		const Array wakers = condition->call(SC_NAME("rest_signals"), machine, index);
-		if (!wakers.is_empty()) {
-			machine->rest_until(index, wakers);
-		}
-	}
-
-	/// A plain question about a distance is asked by the fast lane, for all machines together.
-	static void try_fast_lane(SCMachineBase *machine, Object *action, Object *condition, int index) {
-		if (!is_plain_distance_question(action, condition) || !machine->still_here()) {
-			return;
-		}
-		Node *body = machine_target(machine);
-		const bool is_2d = Object::cast_to<Node2D>(body) != nullptr;
-		if (!is_2d && !Object::cast_to<Node3D>(body)) {
-			return;
-		}
-		const NodePath to_path = SC_SETTING(condition, to_node_path);
-		Node *to_node = to_path.is_empty() ? nullptr : node_for_path(machine, to_path);
-		if (!to_path.is_empty() && (!to_node || is_2d != (Object::cast_to<Node2D>(to_node) != nullptr))) {
-			return;
-		}
-		Object *lane = fast_lane_for(machine);
-		if (!lane) {
-			return;
-		}
-		const bool physics = (bool)action->call(SC_NAME("wants_physics")) || machine->get_physics_tick();
-		const Variant last = machine->slot(index).get(SC_NAME("check_last"), Variant());
-		const int64_t job = lane->call(SC_NAME("add_distance_check"), physics, machine, body,
-				SC_SETTING(condition, group), to_node, SC_SETTING(condition, distance),
-				SC_SETTING(condition, ignore_height), SC_SETTING(action, true_event), SC_SETTING(action, false_event),
-				last.get_type() == Variant::BOOL ? (int)(bool)last : -1);
-		machine->rest_in_lane(index, lane, job);
-	}
-
-	static bool is_plain_distance_question(Object *action, Object *condition) {
-		return condition->get_class() == "SCDistanceCondition" && !live_object(condition->get_script()) &&
-				(bool)SC_SETTING(action, only_when_it_changes) && is_empty(action, SC_NAME("store_in")) &&
-				(double)SC_SETTING(action, update_interval) <= 0 && !reads_variables(action) &&
-				is_empty(condition, SC_NAME("store_in")) && !(bool)SC_SETTING(condition, wait_for_actions) &&
-				!reads_variables(condition);
-	}
-
-	static bool is_empty(Object *object, const StringName &name_setting) {
-		return StringName(read_setting_cached(object, name_setting)).is_empty();
-	}
-};
-
 SC_NATIVES(flow) {
 	register_native_action<Wait>("wait");
 	register_native_action<SendEvent>("send_event");
 	register_native_action<SetVariable>("set_variable");
-	register_native_action<Check>("check");
 }

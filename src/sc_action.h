@@ -229,6 +229,8 @@ protected:
 	virtual const SCActionAnswers &_answers() const;
 	virtual const godot::StringName &_kind_class() const { return get_class_static(); }
 	bool holds(SCWhen p_when) const;
+	/// What a kind does that has no such method of its own; see sc_kind.h.
+	void set_starting_values() {}
 
 private:
 	godot::TypedArray<godot::StringName> used_variables;

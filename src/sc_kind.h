@@ -24,7 +24,8 @@
 // takes a value of any type, and when the inspector shows it. From the facts in SC_KIND follow the answers to the
 // base's questions (sc_answers.h); a kind with a rule of its own overrides that one question. Facts aren't inherited: a
 // kind that derives from another states them all. Enter, update and exit are forwarded by the base to the compiled
-// implementation. A condition says SC_CONDITION(class, facts...) and is otherwise the same.
+// implementation. A kind that starts with other values in what it inherits sets them in a set_starting_values().
+// A condition says SC_CONDITION(class, facts...) and is otherwise the same.
 //
 // Further words: anything(Variant::FLOAT) for a Variant field that looks like a float to scripts, list_of(type),
 // resource("SCItem"), range("0,10,1"), multiline(), layers_3d(), hinted(hint, text). A setter that does more stands
@@ -63,7 +64,10 @@ using namespace godot;
 	static void _bind_methods();                                                                                       \
                                                                                                                        \
 public:                                                                                                                \
-	m_class() { run_mode = m_class::_own_answers().every_frame_at_first ? EVERY_FRAME : ONCE; }                        \
+	m_class() {                                                                                                        \
+		run_mode = m_class::_own_answers().every_frame_at_first ? EVERY_FRAME : ONCE;                                  \
+		m_class::set_starting_values();                                                                                \
+	}                                                                                                                  \
                                                                                                                        \
 private:
 

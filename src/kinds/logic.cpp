@@ -1,9 +1,19 @@
 // The logic kinds; see the header.
 #include "logic.h"
 
+#include "../sc_machine_state.h"
+#include "conditions.h"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <cmath>
+
 using namespace godot;
 
 SC_KIND_CLASS(SCCheckAction);
+SC_KIND_CLASS(SCBoolOperatorAction);
+SC_KIND_CLASS(SCSwitchAction);
+SC_KIND_CLASS(SCAssertAction);
 
 // ---- Check ----
 
@@ -28,18 +38,21 @@ void SCCheckAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_warn_no_question", "m", "index"), &K::_warn_no_question);
 }
 
+String SCCheckAction::question() const {
+	return condition.is_valid() ? condition->shown_summary() : String("nothing yet");
+}
+
 String SCCheckAction::_summary() const {
-	const String question = condition.is_valid() ? condition->shown_summary() : String("nothing yet");
 	if (!true_event.is_empty() && !false_event.is_empty()) {
-		return vformat(U"%s → %s, else %s", question, true_event, false_event);
+		return vformat(U"%s → %s, else %s", question(), true_event, false_event);
 	}
 	if (!true_event.is_empty()) {
-		return vformat(U"%s → %s", question, true_event);
+		return vformat(U"%s → %s", question(), true_event);
 	}
 	if (!false_event.is_empty()) {
-		return vformat(U"%s → no: %s", question, false_event);
+		return vformat(U"%s → no: %s", question(), false_event);
 	}
-	return store_in.is_empty() ? vformat("Check %s", question) : vformat("%s = %s", store_in, question);
+	return store_in.is_empty() ? vformat("Check %s", question()) : vformat("%s = %s", store_in, question());
 }
 
 bool SCCheckAction::_wants_physics() const { return condition.is_valid() && condition->wants_physics(); }
@@ -90,4 +103,195 @@ void SCCheckAction::_warn_no_question(SCMachineBase *m, int index) {
 			vformat("Check on %s has no question picked, so it has nothing to ask and sends nothing. Pick one beside "
 					"Condition.",
 					name_of(m)));
+}
+
+// ---- Bool Operator ----
+
+void SCBoolOperatorAction::_bind_methods() {
+	using K = SCBoolOperatorAction;
+	about<K>("True-or-false sums into a variable, such as \"both of these\", \"either of these\", \"not this\" or "
+			 "\"one of these but not both\". Work an answer out once and keep it, and each transition asks one "
+			 "question, not the same three everywhere. For example, \"has key AND door is unlocked\" goes into "
+			 "`can_open`, and every door asks `can_open`.");
+	setting<&K::operation>("operation",
+			choices<K::Operation>({{"AND", "And"}, {"OR", "Or"}, {"NOT", "Not"}, {"XOR", "Xor"}}), "What to work out.");
+	setting<&K::first>(
+			"first", "The value on the left. Tick it, or name a variable below to read it while the game runs.");
+	setting<&K::first_variable>("first_variable", "Read the left-hand value from this variable instead.");
+	setting<&K::second>("second", "The value on the right. Ignored by Not.").shown_if(&K::takes_second);
+	setting<&K::second_variable>("second_variable", "Read the right-hand value from this variable instead.")
+			.shown_if(&K::takes_second);
+	setting<&K::store_in>("store_in", "The variable the answer goes into.");
+	ClassDB::bind_method(D_METHOD("_warn_nowhere_to_store", "m", "index"), &K::_warn_nowhere_to_store);
+}
+
+String SCBoolOperatorAction::_summary() const {
+	const String a = first_variable.is_empty() ? text_of(first) : String(first_variable);
+	const String b = second_variable.is_empty() ? text_of(second) : String(second_variable);
+	switch (operation) {
+		case AND: return vformat("%s = %s and %s", store_in, a, b);
+		case OR: return vformat("%s = %s or %s", store_in, a, b);
+		case NOT: return vformat("%s = not %s", store_in, a);
+		case XOR: return vformat("%s = %s xor %s", store_in, a, b);
+		default: return String();
+	}
+}
+
+void SCBoolOperatorAction::_warn_nowhere_to_store(SCMachineBase *m, int index) {
+	warn_once(m, index,
+			vformat("Bool Operator on %s: no variable is picked to put the answer in, so it was lost. Pick a bool "
+					"variable beside Store In.",
+					name_of(m)));
+}
+
+// ---- Switch ----
+
+void SCSwitchAction::_bind_methods() {
+	using K = SCSwitchAction;
+	about<K>(
+			"Send one of several events, picked by what a variable holds. A weapon number can choose its firing state, "
+			"a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place "
+			"of a Check for every case. The first case that matches sends its event. When none does, Otherwise is "
+			"sent.");
+	setting<&K::variable_name>(
+			"variable_name", "The variable to look at, which can be a Number, a Whole number or Text.");
+	setting<&K::test>("test", choices<K::Test>({{"IS_EQUAL_TO", "Is Equal To"}, {"IS_BELOW", "Is Below"}}),
+			"How a case matches.");
+	setting<&K::cases>("cases", list_of(Variant::STRING),
+			"The values to match, one per case, in order, as numbers or as words for a String variable.");
+	setting<&K::events>(
+			"events", list_of(Variant::STRING_NAME), "The event each case sends, in the same order as the cases.");
+	setting<&K::otherwise_event>("otherwise_event", "Sent when no case matches. Empty sends nothing.");
+	setting<&K::only_when_it_changes>("only_when_it_changes",
+			"While it runs every frame, send an event only when the case that matches changes, not every frame it "
+			"stays the same.")
+			.shown_if([](const K &k) { return k.repeats(); });
+	ClassDB::bind_method(D_METHOD("event_for", "held"), &K::event_for);
+	ClassDB::bind_method(D_METHOD("case_problems"), &K::case_problems);
+	ClassDB::bind_method(D_METHOD("_warn_switch", "m", "index", "which", "held", "matched"), &K::_warn_switch);
+}
+
+String SCSwitchAction::_summary() const {
+	const char *below = test == IS_BELOW ? "below " : "";
+	PackedStringArray parts;
+	for (int64_t i = 0; i < cases.size(); i++) {
+		parts.push_back(vformat(U"%s%s → %s", below, cases[i], i < events.size() ? String(events[i]) : String("?")));
+	}
+	if (!otherwise_event.is_empty()) {
+		parts.push_back(vformat(U"else → %s", otherwise_event));
+	}
+	return vformat("Switch on %s: %s", name_or_pick_one(variable_name),
+			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
+}
+
+bool SCSwitchAction::_needs_every_tick() const { return repeats() && !only_when_it_changes; }
+
+PackedStringArray SCSwitchAction::_variables_to_watch() const {
+	return needs_every_tick() ? PackedStringArray() : filled_in({variable_name});
+}
+
+PackedStringArray SCSwitchAction::_variables_read() const { return filled_in({variable_name}); }
+
+StringName SCSwitchAction::event_for(const Variant &held) {
+	return SCMachineBase::native_helper("switch_event_for", Array::make(this, held));
+}
+
+PackedStringArray SCSwitchAction::case_problems() const {
+	PackedStringArray problems;
+	if (cases.size() != events.size()) {
+		problems.push_back(
+				vformat("it has %d cases and %d events, so give each case its event", cases.size(), events.size()));
+	}
+	if (test != IS_BELOW) {
+		return problems;
+	}
+	double highest = -INFINITY;
+	for (int64_t i = 0; i < cases.size(); i++) {
+		const String text = String(cases[i]).strip_edges();
+		if (!text.is_valid_float()) {
+			problems.push_back(vformat("%s is not a number, and Is Below compares numbers", text));
+		} else if (text.to_float() < highest) {
+			problems.push_back(vformat("its cases are not from lowest to highest, so %s is never reached", text));
+		} else {
+			highest = text.to_float();
+		}
+	}
+	return problems;
+}
+
+void SCSwitchAction::_warn_switch(SCMachineBase *m, int index, int which, const Variant &held, int matched) {
+	const String on = name_of(m);
+	if (which == 0) {
+		warn_once(m, index,
+				vformat("Switch on %s has no variable picked to look at, so it sends nothing. Pick one beside Variable "
+						"Name.",
+						on));
+	} else if (matched >= 0 && matched < cases.size()) {
+		warn_once(m, index,
+				vformat("Switch on %s: %s holds %s, which matches case %s, but that case has no event beside it, so "
+						"nothing was sent. Give each case its event.",
+						on, variable_name, text_of(held), cases[matched]));
+	}
+}
+
+// ---- Assert ----
+
+void SCAssertAction::_bind_methods() {
+	using K = SCAssertAction;
+	about<K>("Make sure something that must always be true is true, and stop the game as soon as it is not, with a "
+			 "message in the Output panel saying what went wrong and where. Check such things as health never below "
+			 "0, a door that is never open while its alarm is on, or a key that is always there when the vault "
+			 "state starts. A mistake in a template then shows up where it happens, not as something odd much "
+			 "later. It asks the same kind of question a Check does. On Every Frame it keeps asking for as long as "
+			 "the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look "
+			 "round it in the editor while it is frozen. It can also close the game, or only print the message and "
+			 "carry on.");
+	setting<&K::message>("message",
+			"What must be true, in your own words, such as \"The player always has a key here\". This is printed in "
+			"the Output panel when it is not. Empty prints the question itself.");
+	setting<&K::when_false>("when_false",
+			choices<K::WhenFalse>({{"PAUSE", "Pause"}, {"QUIT", "Quit"}, {"CARRY_ON", "Carry On"}}),
+			"What happens when it is not true.");
+	setting<&K::debug_only>(
+			"debug_only", "Only while you test the game from the editor. A game exported for players skips it.");
+	// What a Check does with its answer.
+	for (const char *of_check : {"store_in", "true_event", "false_event", "only_when_it_changes"}) {
+		show_setting_if(get_class_static(), of_check, [](const Object *) { return false; });
+	}
+	ClassDB::bind_method(D_METHOD("_warn_nothing_to_ask", "m", "index"), &K::_warn_nothing_to_ask);
+	ClassDB::bind_method(D_METHOD("_say_failed", "m"), &K::_say_failed);
+}
+
+void SCAssertAction::set_starting_values() { condition = Ref<SCMachineCondition>(memnew(SCVariableCondition)); }
+
+String SCAssertAction::_summary() const {
+	switch (when_false) {
+		case QUIT: return vformat("Make sure %s, or close the game", question());
+		case CARRY_ON: return vformat("Make sure %s, or say so", question());
+		default: return vformat("Make sure %s, or pause the game", question());
+	}
+}
+
+bool SCAssertAction::_finishes_as_it_starts() const { return condition.is_null() || !condition->wait_for_actions; }
+
+void SCAssertAction::_warn_nothing_to_ask(SCMachineBase *m, int index) {
+	warn_once(m, index,
+			vformat("Assert on %s has no question to ask, so it makes sure of nothing. Add it again from Add Action.",
+					name_of(m)));
+}
+
+void SCAssertAction::_say_failed(SCMachineBase *m) {
+	if (message.is_empty() && condition.is_null()) {
+		return;
+	}
+	const Ref<SCMachineState> state = m ? m->running_state() : Ref<Resource>();
+	const String wrong = message.is_empty() ? vformat("%s is not true", condition->shown_summary()) : message;
+	String report = vformat("Assert failed on %s, in %s: %s.", name_of(m),
+			state.is_valid() ? String(state->state_name) : String("no state"), wrong.trim_suffix("."));
+	if (when_false == PAUSE) {
+		report += " The game is paused where it went wrong. Look round it, then stop it from the editor.";
+	} else if (when_false == QUIT) {
+		report += " The game was closed.";
+	}
+	UtilityFunctions::push_error(report);
 }
