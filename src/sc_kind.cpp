@@ -69,6 +69,15 @@ void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSetting
 	}
 }
 
+String choice_in_words(const StringName &p_class, const StringName &p_enum, int64_t p_value) {
+	for (const String &constant : ClassDB::class_get_enum_constants(p_class, p_enum)) {
+		if (ClassDB::class_get_integer_constant(p_class, constant) == p_value) {
+			return constant.capitalize();
+		}
+	}
+	return String();
+}
+
 PackedStringArray filled_in(std::initializer_list<StringName> p_names) {
 	PackedStringArray filled;
 	for (const StringName &name : p_names) {

@@ -200,6 +200,9 @@ TypedArray<int64_t> list_of_choices(std::initializer_list<E> p_choices) {
 	return list;
 }
 
+/// The name of an enum's choice in words: "Pick Random" for PICK_RANDOM. Empty when no choice has the value.
+String choice_in_words(const StringName &p_class, const StringName &p_enum, int64_t p_value);
+
 /// The names that are filled in, for the questions about variables and events.
 PackedStringArray filled_in(std::initializer_list<StringName> p_names);
 
