@@ -1,4 +1,4 @@
-// What running machines cost: doing nothing, a step, an event, a variable.
+// What running machines cost: doing nothing, a step, an event, a variable, a formula.
 #include "bench.h"
 
 #include "core/frames.hpp"
@@ -239,3 +239,23 @@ static void write_variable(bool p_watched) {
 
 BENCH("Writing a variable") { write_variable(false); }
 BENCH("Writing a variable that an action watches") { write_variable(true); }
+
+BENCH("A formula worked out every frame") {
+	World world;
+	const Ref<Resource> formula = make("SCExpressionAction",
+			{{"formula", "clamp({time left} - speed * delta, 0, 100)"}, {"store_in", "time left"}, {"run_mode", 1}});
+	const auto variable = [](const char *p_name, double p_value) {
+		return make("SCMachineVariable", {{"name", p_name}, {"default_value", p_value}});
+	};
+	SCMachineBase *machine = world.add(Array::make(state("Counting", Array::make(formula), Array())),
+			Array::make(variable("time left", 100.0), variable("speed", 2.0)));
+	double time_left = 100.0;
+	double speed = 2.0;
+	bench::compare(
+			1'000'000, [&] { machine->_process(FRAME); },
+			[&] {
+				bench::keep(speed);
+				time_left = std::clamp(time_left - speed * FRAME, 0.0, 100.0);
+				bench::keep(time_left);
+			});
+}

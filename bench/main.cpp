@@ -3,6 +3,7 @@
 
 #include "core/engine_class.hpp"
 #include "core/module_loader.hpp"
+#include "core/testing.hpp"
 
 #include <cstring>
 
@@ -21,6 +22,8 @@ extern "C" void *malloc(size_t p_size) {
 
 int main(int p_count, char **p_words) {
 	engine::start_engine();
+	// The add-on's helper scripts.
+	engine::platform().project_folder = PROJECT_DIR;
 	if (!engine::start_module(&tallowmere_core_init)) {
 		return 1;
 	}

@@ -1,18 +1,47 @@
-// What the actions on any node do while a machine runs: set a property, listen to a signal.
+// What the actions on any node do while a machine runs: set and get a property, listen to a signal.
 #include "sc_callable.h"
 #include "sc_machine_base.h"
+#include "sc_name_map.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 using namespace godot;
 
+// ---- How a property is written ----
+
+namespace {
+
+struct Property {
+	/// What stands before the first colon.
+	StringName name;
+	NodePath path;
+	/// It holds "/" and no ":", so only the node knows where the property's name ends.
+	bool has_slashes = false;
+	/// Setting it is a teleport, which must not be smoothed.
+	bool is_place = false;
+
+	explicit Property(const String &p_text) :
+			name(p_text.get_slice(":", 0)), path(NodePath(p_text).get_as_property_path()),
+			has_slashes(p_text.contains("/") && !p_text.contains(":")),
+			is_place(name == SC_NAME("position") || name == SC_NAME("global_position") ||
+					name == SC_NAME("transform") || name == SC_NAME("global_transform")) {}
+};
+
+} // namespace
+
+/// Worked out once for each text, of which a game has as many as its designers wrote.
+static const Property &property_written(const StringName &p_text) {
+	static auto &known = *new SCNameTable<Property>();
+	const auto found = known.find(p_text);
+	return found != known.end() ? found->second : known.emplace(p_text, Property(p_text)).first->second;
+}
+
 // ---- Set Property ----
 //
-// Run every frame, it works out everything once: how the property is written, once for an action; which property of the
-// node that means and what it holds, once for a node; whether the node takes the value, once for a node and a type.
+// Run every frame, it works out everything once: which property of the node is meant and what it holds, once for a node;
+// whether the node takes the value, once for a node and a type.
 
 struct SetProperty final : SCNativeAction {
 	/// The problems that the kind has words for.
@@ -32,17 +61,6 @@ struct SetProperty final : SCNativeAction {
 	}
 
 private:
-	struct Property {
-		StringName text;
-		NodePath path;
-		/// It holds "/" and no ":", so only the node knows where the property's name ends.
-		bool has_slashes = false;
-		/// Setting it is a teleport, which must not be smoothed.
-		bool is_place = false;
-	};
-
-	std::unordered_map<uint64_t, Property> properties;
-
 	void apply(SCMachineBase *machine, Object *action, int index) {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		const StringName text = SC_SETTING(action, property);
@@ -50,7 +68,7 @@ private:
 			warn(machine, action, index, node ? NO_PROPERTY : NO_NODE, node);
 			return;
 		}
-		const Property &property = property_of(action, text);
+		const Property &property = property_written(text);
 		Dictionary memory = machine->slot(index);
 		const NodePath path = property.has_slashes ? path_on(node, text, memory) : property.path;
 		const bool is_place = property.is_place;
@@ -74,20 +92,6 @@ private:
 			node->reset_physics_interpolation();
 		}
 		confirm(machine, action, index, node, path, value, wanted, memory);
-	}
-
-	const Property &property_of(Object *action, const StringName &text) {
-		Property &property = properties[action->get_instance_id()];
-		if (property.text != text) {
-			const String written = text;
-			const String first = written.get_slice(":", 0);
-			property.text = text;
-			property.path = NodePath(written);
-			property.has_slashes = written.contains("/") && !written.contains(":");
-			property.is_place = first == "position" || first == "global_position" || first == "transform" ||
-					first == "global_transform";
-		}
-		return property;
 	}
 
 	/// The longest beginning that is a property of the node is the property; the rest reaches inside it.
@@ -162,6 +166,46 @@ private:
 	}
 };
 
+// ---- Get Property ----
+
+struct GetProperty final : SCRepeatingAction {
+	/// The problems that the kind has words for.
+	enum Problem { NO_VARIABLE, NO_NODE, NO_PROPERTY };
+
+	void act(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (store_in.is_empty()) {
+			warn(machine, action, index, NO_VARIABLE);
+			return;
+		}
+		const Variant node = node_for_path(machine, SC_SETTING(action, node_path));
+		if (!live_object(node)) {
+			warn(machine, action, index, NO_NODE);
+			return;
+		}
+		const Property &property = property_written(SC_SETTING(action, property));
+		const Variant value = live_object(node)->get_indexed(property.path);
+		// Nothing can be what the property holds, or it can mean that there is no such property.
+		if (value.get_type() == Variant::NIL && !has_property(node, property.name)) {
+			warn(machine, action, index, NO_PROPERTY, live_object(node));
+			return;
+		}
+		machine->set_value(store_in, value);
+	}
+
+private:
+	static bool has_property(const Variant &node, const StringName &name) {
+		Variant found;
+		bool is_valid = false;
+		Variant::evaluate(Variant::OP_IN, name, node, found, is_valid);
+		return is_valid && found.booleanize();
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, Problem which, Object *node = nullptr) {
+		action->call(SC_NAME("_warn_get"), machine, index, (int)which, node);
+	}
+};
+
 // ---- Event On Signal ----
 
 /// Hears a signal for one machine and one action, whatever the signal hands over.
@@ -229,5 +273,6 @@ struct EventOnSignal final : SCNativeAction {
 
 SC_NATIVES(nodes) {
 	register_native_action<SetProperty>("set_property");
+	register_native_action<GetProperty>("get_property");
 	register_native_action<EventOnSignal>("event_on_signal");
 }

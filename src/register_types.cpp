@@ -4,6 +4,7 @@
 #include "sc_action.h"
 #include "sc_condition.h"
 #include "sc_fast_lane.h"
+#include "sc_formula.h"
 #include "sc_machine.h"
 #include "sc_machine_core.h"
 #include "sc_machine_note.h"
@@ -48,6 +49,7 @@ void uninitialize_module(ModuleInitializationLevel p_level) {
 	}
 	machine_runtime_shutdown();
 	machine_core_shutdown();
+	forget_formulas();
 	release_project_gravity();
 }
 

@@ -314,7 +314,8 @@ struct Run {
 		bool valid = false;
 		switch (p_formula.kind) {
 			case Formula::OPERATOR: {
-				const Variant right = r_values.size() > 1 ? r_values[1] : Variant();
+				static const Variant nothing;
+				const Variant &right = r_values.size() > 1 ? r_values[1] : nothing;
 				Variant::evaluate(p_formula.op, r_values[0], right, r_result, valid);
 				return valid ||
 						fail("Invalid operands to operator " + operator_name(p_formula.op) + ", " +
@@ -352,32 +353,38 @@ struct Run {
 
 	bool call(const Formula &p_formula, std::span<Variant> r_values, Variant &r_result) {
 		const bool on_value = p_formula.kind == Formula::CALL;
-		std::vector<const Variant *> arguments;
-		for (size_t i = on_value; i < r_values.size(); i++) {
-			arguments.push_back(&r_values[i]);
+		const int count = (int)r_values.size() - on_value;
+		const Variant *few[4];
+		std::vector<const Variant *> many;
+		const Variant **arguments = few;
+		if (count > (int)std::size(few)) {
+			many.resize(count);
+			arguments = many.data();
 		}
-		const int count = (int)arguments.size();
+		for (int i = 0; i < count; i++) {
+			arguments[i] = &r_values[i + on_value];
+		}
 		GDExtensionCallError error = {};
 		if (p_formula.kind == Formula::CONSTRUCT) {
-			r_result = construct(p_formula.type, arguments.data(), count, error);
+			r_result = construct(p_formula.type, arguments, count, error);
 			return error.error == GDEXTENSION_CALL_OK ||
 					fail("Invalid arguments to construct '" + String(p_formula.name) + "'");
 		}
 		if (p_formula.kind == Formula::GLOBAL) {
-			p_formula.function->invoke(nullptr, arguments.data(), count, r_result, error);
+			p_formula.function->invoke(nullptr, arguments, count, r_result, error);
 			return error.error == GDEXTENSION_CALL_OK ||
 					fail("Builtin call failed: " +
-							call_error_text(error, "function '" + String(p_formula.name) + "'", arguments.data()));
+							call_error_text(error, "function '" + String(p_formula.name) + "'", arguments));
 		}
 		if (const_calls_only && !is_const(r_values[0], p_formula.name)) {
 			return fail("On call to '" + String(p_formula.name) + "': the method isn't const.");
 		}
-		r_values[0].callp(p_formula.name, arguments.data(), count, r_result, error);
+		r_values[0].callp(p_formula.name, arguments, count, r_result, error);
 		return error.error == GDEXTENSION_CALL_OK ||
 				fail("On call to '" + String(p_formula.name) + "': " +
 						call_error_text(error,
 								"function '" + String(p_formula.name) + "' in base '" + shown_type(r_values[0]) + "'",
-								arguments.data()));
+								arguments));
 	}
 
 	static bool is_const(const Variant &p_value, const StringName &p_method) {
