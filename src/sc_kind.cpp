@@ -51,10 +51,13 @@ void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSetting
 	if (p_hint.hint == PROPERTY_HINT_RESOURCE_TYPE) {
 		p_info.class_name = p_hint.text;
 	}
+	if (!p_hint.enum_name.is_empty()) {
+		p_info.class_name = p_hint.enum_name;
+		p_info.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;
+	}
 	if (!p_hint.choices.empty()) {
 		p_info.hint_string = take_choices(p_class, p_hint.enum_name, p_hint.choices);
 		p_info.class_name = vformat("%s.%s", p_class, p_hint.enum_name);
-		p_info.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;
 	}
 	if (p_hint.any_type) {
 		// The editor's rules turn it into an editor for any value; see add_any_type_setting.

@@ -104,7 +104,7 @@ struct SCHint {
 	PropertyHint hint = PROPERTY_HINT_NONE;
 	String text = {};
 	bool any_type = false;
-	/// For an enum: its name and constants.
+	/// For an enum: its name and constants. One that belongs to a script has its whole name and no constants here.
 	String enum_name = {};
 	std::vector<SCChoice> choices = {};
 };
@@ -140,6 +140,10 @@ SCHint choices(std::initializer_list<SCChoice> p_choices) {
 	return {.hint = PROPERTY_HINT_ENUM,
 			.enum_name = String::utf8(name.data(), (int64_t)name.size()),
 			.choices = p_choices};
+}
+/// An enum of one of the add-on's scripts: choices_of("SCQuests.Status", "Not Started:0,Active:1").
+inline SCHint choices_of(const char *p_script_enum, const char *p_choices) {
+	return {.hint = PROPERTY_HINT_ENUM, .text = p_choices, .enum_name = p_script_enum};
 }
 
 } // namespace SC

@@ -3,6 +3,7 @@
 #include "core/engine_state.hpp"
 #include "core/module_loader.hpp"
 #include "core/testing.hpp"
+#include "script/scripts.hpp"
 
 #include <gtest/gtest.h>
 
@@ -25,6 +26,7 @@ int main(int p_count, char **p_words) {
 	if (!engine::start_module(&tallowmere_core_init)) {
 		return 1;
 	}
+	engine::register_global_scripts();
 #endif
 	return RUN_ALL_TESTS();
 }

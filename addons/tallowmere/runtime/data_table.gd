@@ -1,0 +1,20 @@
+# A list of Data records with the same fields, such as all weapons of the game. A row's name is its Resource Name.
+class_name SCDataTable
+extends Resource
+
+## Says which fields the rows have.
+@export var definition: SCDataDefinition
+@export var rows: Array[SCData]:
+	get:
+		# A row needs no Data Definition of its own.
+		for row in rows:
+			if row and not row.definition:
+				row.definition = definition
+		return rows
+
+
+func row_named(name: String) -> SCData:
+	for row in rows:
+		if row and row.resource_name == name:
+			return row
+	return null
