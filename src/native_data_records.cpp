@@ -2,6 +2,7 @@
 //
 // Records, tables and their definitions are resources of the add-on's scripts. How a record keeps its fields is its own
 // matter: it is asked by name, and the script tallowmere_data.gd finds it and says what is missing.
+#include "engine_bridge.h"
 #include "kinds/data_records.h"
 #include "sc_addon_script.h"
 #include "sc_machine_base.h"

@@ -2,6 +2,7 @@
 #include "sc_nodes.h"
 
 #include "sc_callable.h"
+#include "sc_machine.h"
 #include "sc_name_map.h"
 #include "sc_names.h"
 #include "sc_native_actions.h"
@@ -111,10 +112,17 @@ bool is_null_or_freed(const Variant &p_value) {
 }
 
 Node *machine_node_at(Object *p_machine, const NodePath &p_path) {
+	// Actions ask this in every frame, and a call by name costs more than the look-up.
+	if (SCMachine *machine = Object::cast_to<SCMachine>(p_machine)) {
+		return machine->node_at(p_path);
+	}
 	return Object::cast_to<Node>(live_object(p_machine->call(SC_NAME("node_at"), p_path)));
 }
 
 Node *machine_target(Object *p_machine) {
+	if (const SCMachine *machine = Object::cast_to<SCMachine>(p_machine)) {
+		return machine->get_target();
+	}
 	return Object::cast_to<Node>(live_object(p_machine->get(SC_NAME("target"))));
 }
 
