@@ -4,6 +4,8 @@
 #include "../sc_kind.h"
 #include "../sc_machine_base.h"
 
+#include <vector>
+
 // Waits a number of seconds and finishes.
 class SCWaitAction : public SCMachineAction {
 	SC_KIND(SCWaitAction, SCMachineAction, .uses_run_mode = false)
@@ -65,4 +67,87 @@ public:
 
 private:
 	bool adds_or_subtracts() const { return operation == ADD || operation == SUBTRACT; }
+};
+
+// Counts a variable down to zero, or up like a stopwatch.
+class SCTimerAction : public SCMachineAction {
+	SC_KIND(SCTimerAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER)
+
+public:
+	StringName variable_name = "time left";
+	double seconds = 10.0;
+	bool restart_each_time = true;
+	StringName finished_event = "TimeUp";
+	bool count_up = false;
+
+	String _summary() const override;
+	PackedStringArray _variables_read() const override;
+	PackedStringArray _variables_written() const override;
+
+	void _warn_no_variable(SCMachineBase *m, int index);
+};
+
+// Leads to a state by its name, without a transition.
+class SCGoToStateAction : public SCMachineAction {
+	SC_KIND(SCGoToStateAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+
+public:
+	StringName state_name;
+
+	String _summary() const override;
+	void _warn_go_to(SCMachineBase *m, int which);
+};
+
+// Sends an event one frame later.
+class SCNextFrameEventAction : public SCMachineAction {
+	SC_KIND(SCNextFrameEventAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER)
+
+public:
+	StringName event_name = "FINISHED";
+
+	String _summary() const override;
+	void _warn_next_frame(SCMachineBase *m, int index);
+};
+
+// Sends one of several events.
+class SCRandomEventAction : public SCMachineAction {
+	SC_KIND(SCRandomEventAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+
+public:
+	TypedArray<StringName> events;
+	TypedArray<double> weights;
+
+	/// The chance of each event, out of 1. Empty when they are all as likely.
+	static std::vector<double> chances(int64_t event_count, const Array &weights);
+
+	String _summary() const override;
+	void _warn_random(SCMachineBase *m, int index, int which);
+};
+
+// Reads what the event that led here carried, and who sent it.
+class SCGetEventDataAction : public SCMachineAction {
+	SC_KIND(SCGetEventDataAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+
+public:
+	StringName event_name;
+	StringName store_in;
+	StringName store_sender_in;
+	Variant if_it_carried_nothing;
+	StringName nothing_event;
+
+	String _summary() const override;
+	PackedStringArray _events_sent() const override;
+};
+
+// Prints a line to the engine's output.
+class SCPrintAction : public SCMachineAction {
+	SC_KIND(SCPrintAction, SCMachineAction, .finishes_as_it_starts = When::NOT_REPEATING)
+
+public:
+	enum Level : int { MESSAGE, WARNING, ERROR };
+
+	String text = "Hello";
+	Level level = MESSAGE;
+
+	String _summary() const override;
 };
