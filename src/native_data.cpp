@@ -15,7 +15,7 @@ using namespace godot;
 
 struct Math_ final : SCNativeAction {
 	using enum SCMathAction::Operation;
-	static constexpr double radians = 3.14159265358979323846 / 180;
+	static constexpr double radians = FULL_TURN / 360;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (StringName(SC_SETTING(action, store_in)).is_empty()) {

@@ -239,7 +239,7 @@ private:
 
 /// On the rim of a circle, or anywhere within it.
 static Vector2 random_in_circle(double p_radius, bool p_within) {
-	const double angle = UtilityFunctions::randf() * Math::TAU;
+	const double angle = UtilityFunctions::randf() * FULL_TURN;
 	const double reach = p_within ? p_radius * std::sqrt(UtilityFunctions::randf()) : p_radius;
 	return Vector2((real_t)(reach * std::cos(angle)), (real_t)(reach * std::sin(angle)));
 }
@@ -247,7 +247,7 @@ static Vector2 random_in_circle(double p_radius, bool p_within) {
 /// On the skin of a ball, or anywhere within it.
 static Vector3 random_in_ball(double p_radius, bool p_within) {
 	const double height = UtilityFunctions::randf_range(-1, 1);
-	const double angle = UtilityFunctions::randf() * Math::TAU;
+	const double angle = UtilityFunctions::randf() * FULL_TURN;
 	const double reach = p_within ? p_radius * std::cbrt(UtilityFunctions::randf()) : p_radius;
 	const double across = reach * std::sqrt(1 - height * height);
 	return Vector3((real_t)(across * std::cos(angle)), (real_t)(reach * height), (real_t)(across * std::sin(angle)));

@@ -25,7 +25,7 @@ static const std::array<Vector2, RING_LINES + 1> &unit_circle() {
 	static const auto circle = [] {
 		std::array<Vector2, RING_LINES + 1> steps;
 		for (int i = 0; i <= RING_LINES; i++) {
-			const double angle = i * Math_TAU / RING_LINES;
+			const double angle = i * FULL_TURN / RING_LINES;
 			steps[i] = Vector2((real_t)std::cos(angle), (real_t)std::sin(angle));
 		}
 		return steps;

@@ -8,7 +8,12 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include <numbers>
+
 class SCMachineBase;
+
+/// In radians.
+inline constexpr double FULL_TURN = 2 * std::numbers::pi;
 
 /// The current value of a setting: `const double seconds = SC_SETTING(action, seconds);`
 #define SC_SETTING(m_object, m_setting) read_setting_cached(m_object, SC_NAME(#m_setting))
