@@ -1,6 +1,6 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable.
 #include "kinds/flow.h"
-#include "sc_machine_base.h"
+#include "sc_machine.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
 
@@ -87,8 +87,7 @@ private:
 	static void send_to_node(
 			SCMachineBase *machine, Object *action, int index, const StringName &event, const Variant &data) {
 		Node *node = node_for_path(machine, SC_SETTING(action, to_node_path));
-		const Variant found = machine->call(SC_NAME("machine_of_or_above"), node);
-		if (SCMachineBase *other = Object::cast_to<SCMachineBase>(found.get_validated_object())) {
+		if (SCMachine *other = SCMachine::machine_of_or_above(node)) {
 			other->send_event(event, data);
 		} else {
 			warn(machine, action, index, node ? NO_MACHINE : NO_NODE, node);

@@ -128,6 +128,7 @@ void SCMachine::_ready() {
 
 /// Ready again after it had left the tree.
 void SCMachine::come_back() {
+	const SCBusyParents busy(this);
 	let_go = false;
 	if (_core_has_resume_states()) {
 		if (_core_leaving()) {

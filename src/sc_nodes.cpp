@@ -21,6 +21,7 @@
 #include <cmath>
 #include <mutex>
 #include <typeinfo>
+#include <utility>
 
 using namespace godot;
 
@@ -147,6 +148,28 @@ public:
 } // namespace
 
 void add_child_later(Node *p_parent, Node *p_child) { Callable(memnew(AddLater(p_parent, p_child))).call_deferred(); }
+
+void add_child_when_free(Node *p_parent, Node *p_child) {
+	if (p_parent->is_node_ready() && !SCBusyParents::include(p_parent)) {
+		p_parent->add_child(p_child);
+	} else {
+		add_child_later(p_parent, p_child);
+	}
+}
+
+static const SCBusyParents *innermost_busy_parents = nullptr;
+
+SCBusyParents::SCBusyParents(Node *p_child) : child(p_child), outer(std::exchange(innermost_busy_parents, this)) {}
+
+SCBusyParents::~SCBusyParents() { innermost_busy_parents = outer; }
+
+bool SCBusyParents::include(const Node *p_node) {
+	const SCBusyParents *busy = innermost_busy_parents;
+	while (busy && !p_node->is_ancestor_of(busy->child)) {
+		busy = busy->outer;
+	}
+	return busy;
+}
 
 // ---- Facing ----
 
