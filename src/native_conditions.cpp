@@ -5,7 +5,7 @@
 #include "kinds/conditions.h"
 #include "sc_addon_script.h"
 #include "sc_input.h"
-#include "sc_machine_base.h"
+#include "sc_machine.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
 
@@ -142,11 +142,7 @@ static Ref<Resource> state_named(SCMachineBase *other, const StringName &name) {
 
 static bool check_in_state(SCMachineBase *machine, Object *condition) {
 	const NodePath path = SC_SETTING(condition, machine_path);
-	SCMachineBase *other = machine;
-	if (!path.is_empty()) {
-		const Variant found = machine->call(SC_NAME("machine_of_or_above"), machine_node_at(machine, path));
-		other = Object::cast_to<SCMachineBase>(found.get_validated_object());
-	}
+	SCMachineBase *other = path.is_empty() ? machine : SCMachine::machine_of_or_above(machine_node_at(machine, path));
 	if (!other) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_in_state"), 0, nullptr);
 		return false;

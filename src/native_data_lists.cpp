@@ -238,9 +238,8 @@ protected:
 	}
 
 private:
-	/// What is typed in belongs to the design, which no game may change, so the list gets a copy of it.
 	static Variant picked_item(SCMachineBase *machine, Object *action) {
-		return value_or_variable(machine, own_copy(SC_SETTING(action, item)), SC_SETTING(action, item_variable));
+		return value_or_variable(machine, SC_SETTING(action, item), SC_SETTING(action, item_variable));
 	}
 
 	static int64_t place_of(const Variant &item, const Array &list) {
@@ -356,9 +355,8 @@ protected:
 	}
 
 private:
-	/// What is typed in belongs to the design, as with lists.
 	static Variant picked_value(SCMachineBase *machine, Object *action) {
-		return value_or_variable(machine, own_copy(SC_SETTING(action, value)), SC_SETTING(action, value_variable));
+		return value_or_variable(machine, SC_SETTING(action, value), SC_SETTING(action, value_variable));
 	}
 
 	static Variant add(SCMachineBase *machine, Object *action, const String &entry, Dictionary &r_table) {

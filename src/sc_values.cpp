@@ -114,13 +114,13 @@ double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const Str
 
 Variant value_or_variable(SCMachineBase *p_machine, const Variant &p_typed_in, const StringName &p_variable) {
 	if (p_variable.is_empty()) {
-		return p_typed_in;
+		return own_copy(p_typed_in);
 	}
 	if (p_machine->has_value(p_variable)) {
 		return p_machine->get_value(p_variable, Variant());
 	}
 	SCMachineAction::_no_such_variable(p_machine, p_variable);
-	return p_typed_in;
+	return own_copy(p_typed_in);
 }
 
 Variant own_copy(const Variant &p_value) {

@@ -57,6 +57,7 @@ bool is_truthy(const godot::Variant &p_value);
 double number_from_variable(SCMachineBase *p_machine, double p_fallback, const godot::StringName &p_variable);
 /// The value typed in beside a setting, or the variable's number when one is named.
 double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const godot::StringName &p_variable);
+/// A list or table that was typed in belongs to the design, which no game may change, so this gives a copy of it.
 godot::Variant value_or_variable(
 		SCMachineBase *p_machine, const godot::Variant &p_typed_in, const godot::StringName &p_variable);
 

@@ -84,6 +84,16 @@ TEST_F(CoreActionsTest, SendEventReachesOtherMachines) {
 	}
 }
 
+TEST_F(CoreActionsTest, SendEventGivesItsListAway) {
+	const Ref<Resource> send =
+			make("SCSendEventAction", {{"event_name", "dealt"}, {"data", Array::make(Array::make(1))}});
+	const Ref<Resource> take = transition("dealt", "Playing");
+	take->set("store_data_in", "hand");
+	play_states(Array::make(state("Dealing", Array::make(send), Array::make(take)), state("Playing", Array())));
+	Array(Array(value("hand"))[0]).push_back(2);
+	EXPECT_EQ(send->get("data"), Variant(Array::make(Array::make(1))));
+}
+
 // ---- Set Variable ----
 
 TEST_F(CoreActionsTest, SetVariableWorksOnWhatTheVariableHolds) {

@@ -81,6 +81,7 @@ expect 2 "--quit-after" --path . --quit-after soon
 expect 2 "--wobble" --path . --wobble
 
 expect 0 "The door was opened 2 times." --path "$examples/door"
+expect 0 "4 people walked across." --path "$examples/crossing"
 script machine 'print(SCMachine.new())' 'quit()'
 expect 0 "<SCMachine#" --path "$examples/door" --script "$PWD/machine.gd"
 
