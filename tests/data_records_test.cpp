@@ -72,6 +72,12 @@ TEST_F(DataRecordsTest, ATableIsKeptInAFile) {
 	std::remove((testing::TempDir() + "weapons.tres").c_str());
 }
 
+TEST_F(DataRecordsTest, RowsHaveTheFieldsOfTheirTable) {
+	EXPECT_TRUE((bool)row(0)->call("has_field", "Damage"));
+	table->set("definition", ran("return SCDataDefinition.new()"));
+	EXPECT_FALSE((bool)row(0)->call("has_field", "Damage")) << "another definition was picked";
+}
+
 TEST_F(DataRecordsTest, AFieldHoldsItsOwnKindAndItsOwnList) {
 	Dictionary(row(0)->get("values"))["Weight"] = 2;
 	expect_same(field(row(0), "Weight"), 2.0, "an int typed into the inspector");
