@@ -20,7 +20,7 @@ namespace {
 struct Easing : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Dictionary memory = machine->slot(index);
-		if (!memory.has(SC_NAME("from"))) {
+		if (!memory.has(SC_NAME("from")) || !has_variable(action)) {
 			machine->finish(index);
 			return;
 		}
@@ -32,6 +32,8 @@ struct Easing : SCNativeAction {
 protected:
 	/// How much of the way is behind after this share of the time; nothing when that can't be told.
 	virtual std::optional<double> share_of_way(Object *action, double along) const = 0;
+
+	static bool has_variable(Object *action) { return !StringName(SC_SETTING(action, variable_name)).is_empty(); }
 
 	/// For an action that lacks something.
 	static void give_up(SCMachineBase *machine, Object *action, int index, const StringName &warning) {
@@ -55,12 +57,11 @@ protected:
 private:
 	void move(SCMachineBase *machine, Object *action, int index, const Dictionary &memory, double time) const {
 		const double seconds = SC_SETTING(action, seconds);
-		const double along = seconds > 0 ? std::min(time / seconds, 1.0) : 1;
-		const StringName name = SC_SETTING(action, variable_name);
-		const std::optional<double> share = share_of_way(action, along);
-		if (share && !name.is_empty()) {
+		const double along = seconds > 0 ? std::clamp(time / seconds, 0.0, 1.0) : 1;
+		if (const std::optional<double> share = share_of_way(action, along)) {
 			const Variant value = value_at(memory, *share, along >= 1);
-			machine->set_value(name, memory[SC_NAME("whole")] ? Variant(nearest_whole(value)) : value);
+			machine->set_value(SC_SETTING(action, variable_name),
+					memory[SC_NAME("whole")] ? Variant(nearest_whole(value)) : value);
 		}
 		if (along >= 1) {
 			machine->finish(index);
@@ -87,7 +88,7 @@ private:
 
 struct EaseVariable final : Easing {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		if (StringName(SC_SETTING(action, variable_name)).is_empty()) {
+		if (!has_variable(action)) {
 			return give_up(machine, action, index, SC_NAME("_warn_no_variable"));
 		}
 		set_out(machine, action, index,
@@ -110,26 +111,26 @@ struct EaseVariable final : Easing {
 
 struct EaseAlongCurve final : Easing {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		if (StringName(SC_SETTING(action, variable_name)).is_empty()) {
+		if (!has_variable(action)) {
 			return give_up(machine, action, index, SC_NAME("_warn_no_variable"));
 		}
-		const Curve *curve = curve_of(action);
-		if (!curve || curve->get_point_count() == 0) {
+		const Ref<Curve> curve = curve_of(action);
+		if (curve.is_null() || curve->get_point_count() == 0) {
 			return give_up(machine, action, index, SC_NAME("_warn_no_curve"));
 		}
 		set_out(machine, action, index, SC_SETTING(action, to));
 	}
 
 	std::optional<double> share_of_way(Object *action, double along) const override {
-		const Curve *curve = curve_of(action);
+		const Ref<Curve> curve = curve_of(action);
 		ERR_FAIL_NULL_V(curve, std::nullopt);
 		const double left = curve->get_min_domain();
 		return curve->sample((float)(left + (curve->get_max_domain() - left) * along));
 	}
 
 private:
-	/// The action holds on to it.
-	static const Curve *curve_of(Object *action) {
+	/// A script may make a new one at each question, so it is held on to.
+	static Ref<Curve> curve_of(Object *action) {
 		return Object::cast_to<Curve>(live_object(SC_SETTING(action, curve)));
 	}
 };

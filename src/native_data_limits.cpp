@@ -103,6 +103,10 @@ struct Stamina final : SCNativeAction {
 private:
 	/// What the variable holds, with the fraction that a whole number has no room for, unless somebody else wrote it.
 	static double level(const Variant &held, const Dictionary &memory) {
+		// Somebody's direction or place isn't a meter to be used up.
+		if (is_vector(held)) {
+			return 0;
+		}
 		const Variant wrote = memory.get(SC_NAME("wrote"), Variant());
 		const bool is_ours = wrote.get_type() == held.get_type() && wrote == held;
 		return as_number(is_ours ? memory.get(SC_NAME("exact"), held) : held);

@@ -24,21 +24,22 @@ struct Field {
 	Variant record;
 	String name;
 	Variant value;
+	bool exists = false;
 };
 
 } // namespace
 
-/// The field that the action's settings name. False when there is none.
-static bool find_field(
+/// The field that the action's settings name.
+static void find_field(
 		SCMachineBase *machine, Object *action, int index, const StringName &action_title, Field &r_field) {
 	const Ref<Script> reach = data_script.get();
-	ERR_FAIL_COND_V(reach.is_null(), false);
+	ERR_FAIL_COND(reach.is_null());
 	r_field.record = reach->call(SC_NAME("record"), machine, index, action_title, SC_SETTING(action, from),
 			SC_SETTING(action, data), SC_SETTING(action, data_variable), SC_SETTING(action, node_path));
 	r_field.name = SC_SETTING(action, field);
 	r_field.value = reach->call(SC_NAME("read"), machine, index, action_title, r_field.record, r_field.name);
 	Object *record = live_object(r_field.record);
-	return record && !r_field.name.is_empty() && (bool)record->call(SC_NAME("has_field"), r_field.name);
+	r_field.exists = record && !r_field.name.is_empty() && (bool)record->call(SC_NAME("has_field"), r_field.name);
 }
 
 struct GetData final : SCRepeatingAction {
@@ -49,7 +50,8 @@ struct GetData final : SCRepeatingAction {
 			return;
 		}
 		Field field;
-		if (find_field(machine, action, index, SC_NAME("Get Data"), field)) {
+		find_field(machine, action, index, SC_NAME("Get Data"), field);
+		if (field.exists) {
 			machine->set_value(store_in, own_copy(field.value));
 		}
 	}
@@ -58,7 +60,8 @@ struct GetData final : SCRepeatingAction {
 struct SetData final : SCRepeatingAction {
 	void act(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Field field;
-		if (!find_field(machine, action, index, SC_NAME("Set Data"), field)) {
+		find_field(machine, action, index, SC_NAME("Set Data"), field);
+		if (!field.exists) {
 			return;
 		}
 		Variant value = own_copy(SC_SETTING(action, value));

@@ -193,7 +193,6 @@ struct GetVectorParts final : SCRepeatingAction {
 			return;
 		}
 		const Vector3 vector = to_vector3(*value);
-		// Read before the first is written: whoever waits for that variable may change the settings.
 		const StringName stores[] = {
 				SC_SETTING(action, store_x_in), SC_SETTING(action, store_y_in), SC_SETTING(action, store_z_in)};
 		for (int axis = 0; axis < Vector3::AXIS_COUNT; axis++) {
@@ -317,18 +316,13 @@ private:
 	}
 };
 
-static Variant random_in_2d_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Vector2());
+/// Arguments: the action and a middle.
+template <typename V>
+static Variant random_vector_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 2, V());
 	Object *action = live_object(p_arguments[0]);
-	ERR_FAIL_NULL_V(action, Vector2());
-	return random_vector<Vector2>(action, p_arguments[1]);
-}
-
-static Variant random_in_3d_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Vector3());
-	Object *action = live_object(p_arguments[0]);
-	ERR_FAIL_NULL_V(action, Vector3());
-	return random_vector<Vector3>(action, p_arguments[1]);
+	ERR_FAIL_NULL_V(action, V());
+	return random_vector<V>(action, p_arguments[1]);
 }
 
 SC_NATIVES(data_vectors) {
@@ -336,6 +330,6 @@ SC_NATIVES(data_vectors) {
 	register_native_action<GetVectorParts>("get_vector_parts");
 	register_native_action<SetVectorComponents>("set_vector_components");
 	register_native_action<RandomVector>("random_vector");
-	register_native_helper("random_vector_in_2d", &random_in_2d_helper);
-	register_native_helper("random_vector_in_3d", &random_in_3d_helper);
+	register_native_helper("random_vector_in_2d", &random_vector_helper<Vector2>);
+	register_native_helper("random_vector_in_3d", &random_vector_helper<Vector3>);
 }

@@ -72,6 +72,19 @@ TEST_F(DataRecordsTest, ATableIsKeptInAFile) {
 	std::remove((testing::TempDir() + "weapons.tres").c_str());
 }
 
+TEST_F(DataRecordsTest, RowsHaveTheFieldsOfTheirTable) {
+	EXPECT_TRUE((bool)row(0)->call("has_field", "Damage"));
+	table->set("definition", ran("return SCDataDefinition.new()"));
+	EXPECT_FALSE((bool)row(0)->call("has_field", "Damage")) << "another definition was picked";
+}
+
+TEST_F(DataRecordsTest, AFieldHoldsItsOwnKindAndItsOwnList) {
+	Dictionary(row(0)->get("values"))["Weight"] = 2;
+	expect_same(field(row(0), "Weight"), 2.0, "an int typed into the inspector");
+	Array(field(row(0), "Runes")).push_back("Fire");
+	EXPECT_EQ(field(row(1), "Runes"), Variant(Array())) << "what all start with stays as it is";
+}
+
 // ---- Get Data and Set Data ----
 
 TEST_F(DataRecordsTest, GetDataReadsTheRecordWhereverItIs) {
@@ -243,9 +256,16 @@ TEST_F(DataRecordsTest, SayWhatTheyLack) {
 
 TEST_F(DataRecordsTest, SayWhatTheyDo) {
 	table->set_path("res://weapons.tres");
+	const Ref<Resource> club = row(0)->duplicate(), nameless = row(0)->duplicate();
+	club->set_name("");
+	club->set_path("res://club.tres");
+	nameless->set_name("");
+	nameless->set_path("res://cave.tscn::1");
 	expect_summaries({
 			{"SCGetDataAction", {}, "? = ? of no Data"},
 			{"SCGetDataAction", {{"store_in", "hit"}, {"field", "Damage"}, {"data", row(1)}}, "hit = Damage of Axe"},
+			{"SCGetDataAction", {{"data", club}}, "? = ? of club"},
+			{"SCGetDataAction", {{"data", nameless}}, "? = ? of a Data record"},
 			{"SCGetDataAction", {{"from", A_VARIABLE}}, "? = ? of a variable"},
 			{"SCSetDataAction", {}, "? of Data on Self = 0"},
 			{"SCSetDataAction",

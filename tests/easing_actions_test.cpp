@@ -1,4 +1,5 @@
 // The easing actions: a variable on its way, where it ends, and the shapes of the way.
+#include "inspected.h"
 #include "kind_stage.h"
 
 #include <godot_cpp/classes/curve.hpp>
@@ -165,6 +166,26 @@ TEST_F(EasingActionsTest, ACurveThatIsTakenAwayHoldsNobodyUp) {
 	EXPECT_EQ(take_errors(), 2u);
 	expect_same(value("it"), 2.0, "left as it was");
 	EXPECT_EQ(now(), "Done");
+}
+
+TEST_F(EasingActionsTest, AScriptMayMakeTheCurveAnewAtEachQuestion) {
+	const Variant action = scripted(R"(extends SCMachineAction
+var variable_name := &"it"
+var to := 10.0
+var seconds := 2.0
+var curve: Curve:
+	get:
+		var line := Curve.new()
+		line.add_point(Vector2(0, 0), 0, 1)
+		line.add_point(Vector2(1, 1), 1)
+		return line
+func _update(_machine, _index, _delta):
+	pass
+)",
+			"res://addons/tallowmere/actions/data/action_ease_along_curve.gd");
+	play(Array::make(action), {{"it", 0.0}});
+	idle(0.5);
+	expect_same(value("it"), 2.5, "a quarter of the way");
 }
 
 TEST_F(EasingActionsTest, SayWhatTheyLackAndWhatTheyDo) {

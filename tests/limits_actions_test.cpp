@@ -163,21 +163,22 @@ TEST_F(LimitsActionsTest, StaminaInAWholeNumberKeepsItsFractions) {
 TEST_F(LimitsActionsTest, StaminaThatStandsStillWritesNothing) {
 	struct Case {
 		const char *what;
-		double held;
+		/// A write would turn it into a number.
+		Variant held;
 		Settings settings;
 	};
 	const Case cases[] = {
-			{"empty", 0, {}},
-			{"full", 100, {{"spends_here", false}, {"rests_first", 0.0}}},
-			{"resting", 50, {{"spends_here", false}, {"rests_first", 5.0}}},
-			{"never comes back", 50, {{"spends_here", false}, {"recover_rate", 0.0}}},
+			{"empty", "0", {}},
+			{"no meter at all", Vector2(3, 4), {}},
+			{"full", "100", {{"spends_here", false}, {"rests_first", 0.0}}},
+			{"resting", "50", {{"spends_here", false}, {"rests_first", 5.0}}},
+			{"never comes back", "50", {{"spends_here", false}, {"recover_rate", 0.0}}},
 	};
 	for (const Case &each : cases) {
 		play(Array::make(make("SCStaminaAction", each.settings)));
-		// A write would turn the text into a number.
-		set_value("stamina", String::num(each.held));
+		set_value("stamina", each.held);
 		frames(1, 60);
-		expect_same(value("stamina"), String::num(each.held), each.what);
+		expect_same(value("stamina"), each.held, each.what);
 		EXPECT_EQ(heard(), Words{}) << each.what;
 		memdelete(machine);
 	}

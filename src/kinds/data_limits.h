@@ -2,8 +2,6 @@
 #pragma once
 
 #include "../sc_kind.h"
-#include "../sc_machine_base.h"
-#include "../sc_words.h"
 
 // Keeps a variable in a range and tells when it reaches an end.
 class SCClampAction : public SCMachineAction {

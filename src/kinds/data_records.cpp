@@ -20,9 +20,9 @@ static void record_settings(const char *p_data_variable, const char *p_node_path
 }
 
 template <typename K>
-static String record_in_words(const K &p_kind, const String &p_no_variable) {
+static String record_in_words(const K &p_kind, const String &p_no_data, const String &p_no_variable) {
 	switch (p_kind.from) {
-		case SCDataFrom::A_DATA_FILE: return p_kind.data.is_valid() ? Variant(p_kind.data).stringify() : "no Data";
+		case SCDataFrom::A_DATA_FILE: return p_kind.data.is_valid() ? Variant(p_kind.data).stringify() : p_no_data;
 		case SCDataFrom::A_VARIABLE:
 			return p_kind.data_variable.is_empty() ? p_no_variable : String(p_kind.data_variable);
 		default: return vformat("Data on %s", name_in_line(p_kind.node_path));
@@ -47,8 +47,8 @@ void SCGetDataAction::_bind_methods() {
 }
 
 String SCGetDataAction::_summary() const {
-	return vformat(
-			"%s = %s of %s", or_question_mark(store_in), or_question_mark(field), record_in_words(*this, "a variable"));
+	return vformat("%s = %s of %s", or_question_mark(store_in), or_question_mark(field),
+			record_in_words(*this, "no Data", "a variable"));
 }
 
 void SCGetDataAction::_warn_no_store(SCMachineBase *m, int index) {
@@ -76,9 +76,8 @@ void SCSetDataAction::_bind_methods() {
 }
 
 String SCSetDataAction::_summary() const {
-	// An empty name leaves a gap, where the editor asks to pick one.
-	return vformat("%s of %s %s %s", or_question_mark(field), record_in_words(*this, ""), operation == ADD ? "+" : "=",
-			said(value));
+	return vformat("%s of %s %s %s", or_question_mark(field), record_in_words(*this, "", ""),
+			operation == ADD ? "+" : "=", said(value));
 }
 
 void SCSetDataAction::_warn_not_a_number(SCMachineBase *m, int index, const Variant &now) {
@@ -170,8 +169,9 @@ void SCFindRowAction::_warn_no_rows(SCMachineBase *m, int index) {
 
 void SCFindRowAction::_warn_no_field(SCMachineBase *m, int index) {
 	String fields = "The table has no Data Definition picked yet.";
-	if (Object *definition = table.is_valid() ? live_object(table->get("definition")) : nullptr) {
-		const PackedStringArray names = definition->call("field_names");
+	const Variant definition = table.is_valid() ? table->get("definition") : Variant();
+	if (live_object(definition)) {
+		const PackedStringArray names = live_object(definition)->call("field_names");
 		fields = vformat("The table's rows have %s.", String(", ").join(names));
 	}
 	warn_once(m, index, vformat("Find Row on %s: pick the field it looks at beside Field. %s", name_of(m), fields));

@@ -308,9 +308,9 @@ void SCRandomVectorAction::_warn_center_no_place(SCMachineBase *m, int index, No
 }
 
 Vector2 SCRandomVectorAction::random_in_2d(const Variant &middle) {
-	return sc_native_helper("random_vector_in_2d", Array::make(this, middle));
+	return sc_native_helper(SC_NAME("random_vector_in_2d"), Array::make(this, middle));
 }
 
 Vector3 SCRandomVectorAction::random_in_3d(const Variant &middle) {
-	return sc_native_helper("random_vector_in_3d", Array::make(this, middle));
+	return sc_native_helper(SC_NAME("random_vector_in_3d"), Array::make(this, middle));
 }

@@ -1,11 +1,10 @@
-# A Data record: what the game knows of one thing, such as a weapon, a level or a kind of enemy.
-#
-# It is a tool because the editor, too, says which record an action reads.
+## A Data record: what the game knows of one thing, such as a weapon, a level or a kind of enemy.
+# All Data resources are tools, because the editor, too, says which record an action reads and which row it finds.
 @tool
 class_name SCData
 extends Resource
 
-## Says which fields the record has.
+## Says which fields the record has. A row of a Data Table gets that of the table.
 @export var definition: SCDataDefinition
 ## What its fields hold, by their names. A field that isn't listed holds what the Data Definition starts it with.
 @export var values: Dictionary[String, Variant] = {}
@@ -17,7 +16,10 @@ func has_field(field: String) -> bool:
 
 func get_field(field: String) -> Variant:
 	var defined := _defined(field)
-	return values.get(field, defined.starts_as) if defined else null
+	if not defined:
+		return null
+	# A value typed into the inspector may be of another kind, such as an int for a float.
+	return SCMachineAction.fitted_to(defined.starts_as, values[field]) if values.has(field) else defined.new_value()
 
 
 # Returns why the field wasn't changed, or an empty text when it was.
@@ -42,7 +44,9 @@ func own_copy() -> SCData:
 func _to_string() -> String:
 	if resource_name:
 		return resource_name
-	return resource_path.get_file().get_basename() if resource_path else "a Data record"
+	# One that lies within another file doesn't go by that file's name.
+	var has_file := not resource_path.is_empty() and not resource_path.contains("::")
+	return resource_path.get_file().get_basename() if has_file else "a Data record"
 
 
 func _defined(field: String) -> SCDataField:

@@ -1,4 +1,5 @@
-# Says which fields a kind of Data records has, such as the Damage and the Rarity of all weapons.
+## Says which fields a kind of Data records has, such as the Damage and the Rarity of all weapons.
+@tool
 class_name SCDataDefinition
 extends Resource
 

@@ -1,4 +1,4 @@
-# Gives the node that it sits under a Data record of its own, such as each enemy its own Health.
+## Gives the node that it sits under a Data record of its own, such as each enemy its own Health.
 class_name SCDataNode
 extends Node
 

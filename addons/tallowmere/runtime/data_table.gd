@@ -1,4 +1,5 @@
-# A list of Data records with the same fields, such as all weapons of the game. A row's name is its Resource Name.
+## A list of Data records with the same fields, such as all weapons of the game. A row's name is its Resource Name.
+@tool
 class_name SCDataTable
 extends Resource
 
@@ -6,9 +7,9 @@ extends Resource
 @export var definition: SCDataDefinition
 @export var rows: Array[SCData]:
 	get:
-		# A row needs no Data Definition of its own.
+		# Each time, since the Data Definition may have been replaced in the editor.
 		for row in rows:
-			if row and not row.definition:
+			if row and definition:
 				row.definition = definition
 		return rows
 
