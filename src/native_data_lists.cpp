@@ -18,11 +18,6 @@ using namespace godot;
 /// Numbers that are closer than this differ only by what calculating with fractions leaves over.
 static constexpr double HAIR = 0.00001;
 
-static Variant int_if_whole(double number) {
-	const int64_t whole = nearest_whole(number);
-	return std::abs(number - (double)whole) < HAIR ? Variant(whole) : Variant(number);
-}
-
 // ---- Order ----
 
 /// What a value is ordered by, worked out once: numbers by their size, anything else behind them by its text.
