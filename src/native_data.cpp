@@ -73,12 +73,9 @@ private:
 				: answer(operation, first.value, second.value, SC_SETTING(action, amount), scale);
 
 		const bool is_new = !machine->has_value(store_in);
-		if (is_new && first.was_int && second.was_int && keeps_whole(operation) &&
-				Math::is_equal_approx(result, std::round(result))) {
-			machine->set_value(store_in, nearest_whole(result));
-		} else {
-			machine->set_value(store_in, number_for_variable(machine, store_in, result));
-		}
+		const bool may_be_int = is_new && first.was_int && second.was_int && keeps_whole(operation);
+		machine->set_value(
+				store_in, may_be_int ? int_if_whole(result) : number_for_variable(machine, store_in, result));
 	}
 
 	/// Whether two whole numbers give a whole number that a new variable should hold as one.

@@ -6,7 +6,6 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "sc_values.h"
-#include "sc_words.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,11 +16,6 @@ using namespace godot;
 
 /// Numbers that are closer than this differ only by what calculating with fractions leaves over.
 static constexpr double HAIR = 0.00001;
-
-static Variant int_if_whole(double number) {
-	const int64_t whole = nearest_whole(number);
-	return std::abs(number - (double)whole) < HAIR ? Variant(whole) : Variant(number);
-}
 
 // ---- Order ----
 
@@ -112,8 +106,8 @@ struct Outcome {
 	std::optional<Variant> answer = {};
 	/// The item, the place or the entry isn't there, which has its event.
 	bool is_missing = false;
-	/// The operation couldn't begin; the variable stays as it is.
-	bool was_refused = false;
+	/// The variable is as it should be: the operation couldn't begin, or has written it.
+	bool is_settled = false;
 };
 
 /// A copy of a list (T is Array) or table (Dictionary), an empty one for nothing, and none for anything else.
@@ -153,7 +147,7 @@ struct ContainerAction : SCNativeAction {
 		}
 
 		const Outcome outcome = change(machine, action, index, operation, *copy);
-		if (!outcome.was_refused) {
+		if (!outcome.is_settled) {
 			machine->set_value(variable, *copy);
 		}
 		if (outcome.answer && !store_in.is_empty()) {
@@ -285,24 +279,29 @@ private:
 		const StringName to = SC_SETTING(action, store_moved_item_in);
 		if (to.is_empty()) {
 			action->call(SC_NAME("_warn_nowhere_to_move"), machine, index);
-			return {.was_refused = true};
+			return {.is_settled = true};
 		}
 		const Variant there = machine->get_value(to, Variant());
-		const bool stays = to == StringName(SC_SETTING(action, list_variable));
-		std::optional<Array> other = stays ? r_list : copy_of<Array>(there);
-		if (!other) {
+		const StringName from = SC_SETTING(action, list_variable);
+		if (to != from && there.get_type() != Variant::ARRAY && !is_null_or_freed(there)) {
 			action->call(SC_NAME("_warn_move_not_a_list"), machine, index, there);
-			return {.was_refused = true};
+			return {.is_settled = true};
 		}
 		const int64_t place = picked_place(action, r_list);
 		if (place < 0) {
 			return {.is_missing = true};
 		}
-		other->push_back(r_list.pop_at(place));
-		if (!stays) {
-			machine->set_value(to, *other);
+		const Variant item = r_list.pop_at(place);
+		if (to == from) {
+			r_list.push_back(item);
+			return {};
 		}
-		return {};
+		machine->set_value(from, r_list);
+		// Read again, since the first write may have set off something that changes it.
+		Array other = copy_of<Array>(machine->get_value(to, Variant())).value_or(Array());
+		other.push_back(item);
+		machine->set_value(to, other);
+		return {.is_settled = true};
 	}
 
 	static void resize(SCMachineBase *machine, Object *action, int index, Array &r_list) {
@@ -462,11 +461,13 @@ private:
 		const String when_empty = SC_SETTING(action, when_empty);
 		PackedStringArray lines;
 		for (int64_t i = 0; i < scores.size(); i++) {
-			// All at once, since a player's name may look like a placeholder.
-			Dictionary entry = scores[i];
-			entry["place"] = i + 1;
-			entry["score"] = format_number(as_number(entry["score"]));
-			lines.push_back(fill_in(line, nullptr, nullptr, entry));
+			const Dictionary entry = scores[i];
+			// The name comes last, since the player may have typed what looks like a placeholder.
+			Dictionary shown;
+			shown["place"] = i + 1;
+			shown["score"] = format_number(as_number(entry["score"]));
+			shown["name"] = entry["name"];
+			lines.push_back(line.format(shown));
 		}
 		machine->set_value(store_in, scores.is_empty() ? when_empty : String("\n").join(lines));
 	}

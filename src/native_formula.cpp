@@ -60,49 +60,49 @@ private:
 
 // ---- For scripts ----
 
-static Variant braced_names_helper(const Array &p_arguments) {
+static Variant calculate_braced_names_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 1, PackedStringArray());
 	return formula_braced_names(p_arguments[0]);
 }
 
-static Variant plain_formula_helper(const Array &p_arguments) {
+static Variant calculate_plain_formula_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
 	return formula_with_placeholders(p_arguments[0]);
 }
 
-static Variant names_used_helper(const Array &p_arguments) {
+static Variant calculate_names_used_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 1, PackedStringArray());
 	return formula_plain_names(p_arguments[0]);
 }
 
-static Variant error_in_helper(const Array &p_arguments) {
+static Variant calculate_error_in_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
 	return formula_error(p_arguments[0], p_arguments[1]);
 }
 
-static Variant expression_helper(const Array &p_arguments) {
+static Variant calculate_expression_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
 	const Ref<Expression> parsed = parsed_formula(p_arguments[0], p_arguments[1]);
 	return parsed.is_valid() ? Variant(parsed) : Variant();
 }
 
-static Variant says_delta_helper(const Array &p_arguments) {
+static Variant calculate_says_delta_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 1, false);
 	return formula_says_delta(p_arguments[0]);
 }
 
-static Variant helpers_helper(const Array &p_arguments) {
+static Variant calculate_helpers_helper(const Array &p_arguments) {
 	Object *helpers = formula_helpers();
 	return helpers ? Variant(helpers) : Variant();
 }
 
 SC_NATIVES(formula) {
 	register_native_action<Calculate>("calculate");
-	register_native_helper("calculate_braced_names", &braced_names_helper);
-	register_native_helper("calculate_plain_formula", &plain_formula_helper);
-	register_native_helper("calculate_names_used", &names_used_helper);
-	register_native_helper("calculate_error_in", &error_in_helper);
-	register_native_helper("calculate_expression", &expression_helper);
-	register_native_helper("calculate_says_delta", &says_delta_helper);
-	register_native_helper("calculate_helpers", &helpers_helper);
+	register_native_helper("calculate_braced_names", &calculate_braced_names_helper);
+	register_native_helper("calculate_plain_formula", &calculate_plain_formula_helper);
+	register_native_helper("calculate_names_used", &calculate_names_used_helper);
+	register_native_helper("calculate_error_in", &calculate_error_in_helper);
+	register_native_helper("calculate_expression", &calculate_expression_helper);
+	register_native_helper("calculate_says_delta", &calculate_says_delta_helper);
+	register_native_helper("calculate_helpers", &calculate_helpers_helper);
 }

@@ -171,16 +171,17 @@ static Ref<Expression> parse(const String &p_plain, const PackedStringArray &p_i
 	}
 	Ref<Expression> expression;
 	expression.instantiate();
-	// The engine stops where the first value ends and passes over the rest, unless brackets go around the whole.
-	if (expression->parse("(" + p_plain + ")", p_inputs) == OK) {
-		return expression;
+	if (expression->parse(p_plain, p_inputs) != OK) {
+		r_error = expression->get_error_text();
+		return Ref<Expression>();
 	}
-	r_error = expression->get_error_text();
-	if (expression->parse(p_plain, p_inputs) == OK) {
+	// The engine stops where the first value ends and passes over the rest, unless brackets go around the whole.
+	if (expression->parse("(" + p_plain + ")", p_inputs) != OK) {
 		r_error = "it goes on where it should end. Write a sign such as + between two values, a point in a number like "
 				  "1.5, and a name with a space in braces, like {time left}";
+		return Ref<Expression>();
 	}
-	return Ref<Expression>();
+	return expression;
 }
 
 String formula_error(const String &p_plain, const PackedStringArray &p_inputs) {
@@ -329,17 +330,6 @@ Object *formula_helpers() {
 
 // ---- Working out ----
 
-/// Why a formula failed, as the engine says it, and the name that is most likely behind it.
-static String failure(const String &p_text, const SCVariableLookup &p_variables, const String &p_engine_words) {
-	Variant value;
-	for (const Formula::Input &input : formula_of(p_text).inputs) {
-		if (input.otherwise == Formula::HELPERS && !p_variables(input.variable, value)) {
-			return vformat("%s. There is no variable called %s.", p_engine_words.trim_suffix("."), input.variable);
-		}
-	}
-	return p_engine_words;
-}
-
 SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p_variables, double p_delta) {
 	Formula &formula = formula_of(p_text);
 	Array values;
@@ -362,11 +352,15 @@ SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p
 	}
 	// A formula can call methods that work out others, so the kept ones may be gone before it ends.
 	const Ref<Expression> expression = parsed.expression;
+	static uint64_t failures = 0;
+	const uint64_t failures_before = failures;
 	const Variant value = expression->execute(values, formula_helpers(), false);
-	// It may even come to itself again, and the mark of a failure can be that of the inner run. A failure gives no value.
-	if (value.get_type() == Variant::NIL && expression->has_execute_failed()) {
-		const String error = failure(p_text, p_variables, expression->get_error_text());
-		return {SCFormulaAnswer::COULD_NOT, Variant(), error};
+	// The mark of a failure counts, whatever the value is. Only when the formula came to itself again, the mark can be
+	// that of the inner run, and then a value tells that this one went well.
+	const bool went_well_around_failure = failures != failures_before && value.get_type() != Variant::NIL;
+	if (expression->has_execute_failed() && !went_well_around_failure) {
+		failures++;
+		return {SCFormulaAnswer::COULD_NOT, Variant(), expression->get_error_text()};
 	}
 	return {SCFormulaAnswer::WORKED_OUT, value, String()};
 }

@@ -54,6 +54,11 @@ int64_t whole_number(double p_number) {
 
 int64_t nearest_whole(double p_number) { return whole_number(std::round(p_number)); }
 
+Variant int_if_whole(double p_number) {
+	const int64_t whole = nearest_whole(p_number);
+	return Math::is_zero_approx(p_number - (double)whole) ? Variant(whole) : Variant(p_number);
+}
+
 static bool numbers_equal(const Variant &p_a, const Variant &p_b) {
 	if (p_a.get_type() != Variant::FLOAT && p_b.get_type() != Variant::FLOAT) {
 		return (int64_t)p_a == (int64_t)p_b;

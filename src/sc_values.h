@@ -44,6 +44,8 @@ godot::String format_number(double p_number);
 int64_t whole_number(double p_number);
 /// The same, rounded to the nearest, halves away from zero.
 int64_t nearest_whole(double p_number);
+/// An int for a number that is whole but for what calculating with fractions leaves over; any other stays a float.
+godot::Variant int_if_whole(double p_number);
 
 /// Numbers compare as numbers, texts as texts, objects by identity; a freed object equals nothing at all (nil).
 bool values_equal(const godot::Variant &p_a, const godot::Variant &p_b);

@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
+#include <cmath>
+
 using namespace stage;
 
 namespace {
@@ -194,6 +196,10 @@ TEST_F(CoreActionsTest, MathKeepsWholeNumbersWhole) {
 		EXPECT_EQ(value(each.store_in), each.answer) << each.what;
 		memdelete(machine);
 	}
+	const Settings power = {
+			{"operation", 6}, {"first_variable", "two"}, {"second_variable", "hundred"}, {"store_in", "new"}};
+	expect_same(after("SCMathAction", power, {{"two", 2}, {"hundred", 100}}, "new"), std::pow(2.0, 100),
+			"more than an int can hold");
 }
 
 TEST_F(CoreActionsTest, MathEasesTheSameAtAnyFrameRate) {

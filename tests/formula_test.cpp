@@ -190,8 +190,10 @@ TEST_F(FormulaTest, SaysWhatIsWrong) {
 					variables},
 			{"SCExpressionAction", with("sped * 2"),
 					"Expression on Machine could not work out \"sped * 2\": Invalid named index 'sped' for base type "
-					"Object. There is no variable called sped.",
+					"Object",
 					variables},
+			{"SCExpressionAction", with("sqrt(\"four\")"),
+					"Expression on Machine could not work out \"sqrt(\"four\")\"", variables},
 			{"SCExpressionAction", with("hp / 2"),
 					"Expression on Machine: \"hp / 2\" gives an int, and answer holds a Vector2, so it was not "
 					"changed. Make the formula give a Vector2, or",

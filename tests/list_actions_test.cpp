@@ -193,20 +193,33 @@ TEST_F(ListActionsTest, WhatTheEventChangesStays) {
 	EXPECT_EQ(value("table"), Variant(table({{"gold", 5}})));
 }
 
-TEST_F(ListActionsTest, WhatTheAnswerSetsOffStays) {
-	const Ref<Resource> is_nowhere =
-			make("SCCompareCondition", {{"first_variable", "place"}, {"test", 0}, {"second", -1.0}});
-	const Ref<Resource> watch =
-			make("SCCheckAction", {{"condition", is_nowhere}, {"true_event", "reload"}, {"run_mode", EVERY_FRAME}});
+TEST_F(ListActionsTest, WhatTheWritingSetsOffStays) {
+	const auto leads_on = [](const char *p_variable, const Variant &p_value, const Ref<Resource> &p_first,
+								  const Ref<Resource> &p_then) {
+		const Ref<Resource> holds = make("SCVariableCondition", {{"variable_name", p_variable}, {"value", p_value}});
+		const Ref<Resource> watch =
+				make("SCCheckAction", {{"condition", holds}, {"true_event", "go on"}, {"run_mode", EVERY_FRAME}});
+		return Array::make(state("First", Array::make(watch, p_first), Array::make(transition("go on", "Then"))),
+				state("Then", Array::make(p_then)));
+	};
 	const Ref<Resource> find = make("SCArrayAction",
 			{{"operation", SCArrayAction::FIND}, {"item", "bullet"}, {"store_in", "place"},
 					{"empty_event", "missing"}});
 	const Ref<Resource> load = make("SCArrayAction", {{"item", "bullet"}});
-	play_states(Array::make(state("Shooting", Array::make(watch, find), Array::make(transition("reload", "Loading"))),
-						state("Loading", Array::make(load))),
-			{{"list", Array()}, {"place", 0}});
+	play_states(leads_on("place", -1, find, load), {{"list", Array()}, {"place", 0}});
 	EXPECT_EQ(value("list"), Variant(Array{"bullet"}));
-	EXPECT_EQ(heard(), Words{"reload"}) << "the state that looked has been left";
+	EXPECT_EQ(heard(), Words{"go on"}) << "the state that looked has been left";
+
+	const Ref<Resource> deal =
+			make("SCArrayAction", {{"operation", SCArrayAction::MOVE_ITEM}, {"store_moved_item_in", "hand"}});
+	const auto clear = [](const char *p_variable) {
+		return make("SCArrayAction", {{"operation", SCArrayAction::CLEAR}, {"list_variable", p_variable}});
+	};
+	const Settings cards = {{"list", Array{1, 2}}, {"hand", Array{9}}};
+	play_states(leads_on("hand", Array{9, 1}, deal, clear("list")), cards);
+	EXPECT_EQ(value("list"), Variant(Array()));
+	play_states(leads_on("list", Array{2}, deal, clear("hand")), cards);
+	EXPECT_EQ(value("hand"), Variant(Array{1}));
 }
 
 TEST_F(ListActionsTest, SortingBearsNumbersThatAreNone) {
@@ -333,7 +346,7 @@ TEST_F(ListActionsTest, TheTableIsWrittenOut) {
 	const Case cases[] = {
 			{"{place}.  {name}   {score}", Array{entry("Ann", 12.5), entry("{score}", 7)},
 					"1.  Ann   12.5\n2.  {score}   7"},
-			{"{name} {name} {who}", Array{entry("Ann", "x")}, "Ann Ann {who}"},
+			{"{name} {name} {target}", Array{entry("Ann", "x")}, "Ann Ann {target}"},
 			{"{name}", Array(), "No scores yet"},
 			{"{name}", 5, "No scores yet"},
 	};

@@ -372,9 +372,12 @@ struct Run {
 		}
 		if (p_formula.kind == Formula::GLOBAL) {
 			p_formula.function->invoke(nullptr, arguments, count, r_result, error);
-			return error.error == GDEXTENSION_CALL_OK ||
-					fail("Builtin call failed: " +
-							call_error_text(error, "function '" + String(p_formula.name) + "'", arguments));
+			if (error.error == GDEXTENSION_CALL_OK) {
+				return true;
+			}
+			// The engine's functions put into words what they can't take, in place of their answer.
+			r_result = call_error_text(error, "function '" + String(p_formula.name) + "'", arguments);
+			return fail("Builtin call failed: " + String(r_result));
 		}
 		if (const_calls_only && !is_const(r_values[0], p_formula.name)) {
 			return fail("On call to '" + String(p_formula.name) + "': the method isn't const.");
@@ -435,10 +438,9 @@ Variant Expression::execute(
 	}
 	execution_failed = true;
 	error_text = run.error;
-	if (p_show_error) {
-		ERR_PRINT(error_text);
-	}
-	return Variant();
+	ERR_FAIL_COND_V_MSG(p_show_error, Variant(), error_text);
+	// Whatever the run came to.
+	return result;
 }
 
 void Expression::_bind_methods() {

@@ -1,8 +1,6 @@
 // The data kinds; see the header.
 #include "data.h"
 
-using namespace godot;
-
 SC_KIND_CLASS(SCMathAction);
 
 // ---- Math ----

@@ -2,8 +2,6 @@
 #pragma once
 
 #include "../sc_kind.h"
-#include "../sc_machine_base.h"
-#include "../sc_words.h"
 
 // Does one step of arithmetic on two numbers and keeps the answer.
 class SCMathAction : public SCMachineAction {

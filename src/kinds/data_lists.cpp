@@ -1,8 +1,6 @@
 // The kinds that keep lists, tables and high scores; see the header.
 #include "data_lists.h"
 
-using namespace godot;
-
 SC_KIND_CLASS(SCArrayAction);
 SC_KIND_CLASS(SCDictionaryAction);
 SC_KIND_CLASS(SCHighScoreTableAction);

@@ -433,7 +433,9 @@ TEST(Expression, asks_its_base_and_says_what_fails) {
 		const char *error;
 	} cases[] = {{"twice(health) + 1", "9", ""}, {"false and count()", "false", ""}, {"count() or count()", "true", ""},
 			{"unknown", "<null>", "Invalid named index 'unknown'"}, {"nothing(1)", "<null>", "On call to 'nothing'"},
-			{"1 + \"a\"", "<null>", "Invalid operands to operator +, int and String."}};
+			{"1 + \"a\"", "<null>", "Invalid operands to operator +, int and String."},
+			{"sqrt([])", "Invalid type in function 'sqrt'. Cannot convert argument 1 from Array to float.",
+					"Builtin call failed: Invalid type"}};
 	for (const auto &formula : cases) {
 		Ref<Expression> expression;
 		expression.instantiate();
