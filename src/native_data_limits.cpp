@@ -46,9 +46,6 @@ struct Clamp final : SCRepeatingAction {
 		// A number in range stays as it is, since a very large int would lose digits on the way.
 		if (kept != number || !is_number(held)) {
 			machine->set_value(name, number_for_variable(machine, name, kept));
-			if (!machine->still_here()) {
-				return;
-			}
 		}
 		if (is_new && end != BETWEEN) {
 			machine->send_event(
@@ -90,9 +87,6 @@ struct Stamina final : SCNativeAction {
 		memory[SC_NAME("exact")] = after;
 		memory[SC_NAME("wrote")] = written;
 		machine->set_value(name, written);
-		if (!machine->still_here()) {
-			return;
-		}
 		if (after <= 0 && before > 0) {
 			machine->send_event(SC_SETTING(action, empty_event));
 		} else if (after >= most && before < most) {

@@ -153,7 +153,7 @@ struct ContainerAction : SCNativeAction {
 		if (outcome.answer && !store_in.is_empty()) {
 			machine->set_value(store_in, *outcome.answer);
 		}
-		if (outcome.is_missing && machine->still_here()) {
+		if (outcome.is_missing) {
 			machine->send_event(missing_event);
 		}
 		machine->finish(index);
@@ -389,9 +389,7 @@ struct HighScoreTable final : SCNativeAction {
 			default: break;
 		}
 		machine->finish(index);
-		if (machine->still_here()) {
-			machine->send_event(event);
-		}
+		machine->send_event(event);
 	}
 
 private:
@@ -462,11 +460,10 @@ private:
 		PackedStringArray lines;
 		for (int64_t i = 0; i < scores.size(); i++) {
 			const Dictionary entry = scores[i];
-			// The name comes last, since the player may have typed what looks like a placeholder.
 			Dictionary shown;
 			shown["place"] = i + 1;
-			shown["score"] = format_number(as_number(entry["score"]));
 			shown["name"] = entry["name"];
+			shown["score"] = format_number(as_number(entry["score"]));
 			lines.push_back(line.format(shown));
 		}
 		machine->set_value(store_in, scores.is_empty() ? when_empty : String("\n").join(lines));

@@ -109,9 +109,6 @@ struct FindRow final : SCRepeatingAction {
 		}
 		if (const StringName store_in = SC_SETTING(action, store_in); !store_in.is_empty()) {
 			machine->set_value(store_in, row);
-			if (!machine->still_here()) {
-				return;
-			}
 		}
 		machine->send_event(SC_SETTING(action, found_event), row);
 	}

@@ -53,7 +53,7 @@ private:
 		const Variant result = answer(operation, SC_SETTING(action, string), action);
 		const StringName not_found_event = SC_SETTING(action, not_found_event);
 		machine->set_value(store_in, result);
-		if (operation == FIND && (int64_t)result < 0 && machine->still_here()) {
+		if (operation == FIND && (int64_t)result < 0) {
 			machine->send_event(not_found_event);
 		}
 	}
@@ -63,11 +63,7 @@ private:
 			case LENGTH: return text.length();
 			case LEFT: return text.left(SC_SETTING(action, length));
 			case RIGHT: return text.right(SC_SETTING(action, length));
-			case SUBSTR: {
-				// The engine takes no negative length but -1 for all that follows.
-				const int64_t length = SC_SETTING(action, length);
-				return text.substr(start(action), std::max<int64_t>(length, -1));
-			}
+			case SUBSTR: return text.substr(start(action), SC_SETTING(action, length));
 			case REPLACE: {
 				const String what = SC_SETTING(action, what);
 				const String for_what = SC_SETTING(action, for_what);

@@ -87,10 +87,6 @@ static String replace_braces(const String &p_text, PackedStringArray &r_names) {
 	String plain;
 	int64_t copied = 0;
 	for (int64_t at = 0; at < p_text.length();) {
-		if (const int64_t end = end_of_quoted(p_text, at); end > at) {
-			at = end;
-			continue;
-		}
 		const int64_t close = p_text[at] == '{' ? p_text.find("}", at) : -1;
 		const String name = close < 0 ? String() : p_text.substr(at + 1, close - at - 1).strip_edges();
 		if (name.is_empty() || name.contains("{")) {
@@ -352,14 +348,8 @@ SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p
 	}
 	// A formula can call methods that work out others, so the kept ones may be gone before it ends.
 	const Ref<Expression> expression = parsed.expression;
-	static uint64_t failures = 0;
-	const uint64_t failures_before = failures;
 	const Variant value = expression->execute(values, formula_helpers(), false);
-	// The mark of a failure counts, whatever the value is. Only when the formula came to itself again, the mark can be
-	// that of the inner run, and then a value tells that this one went well.
-	const bool went_well_around_failure = failures != failures_before && value.get_type() != Variant::NIL;
-	if (expression->has_execute_failed() && !went_well_around_failure) {
-		failures++;
+	if (expression->has_execute_failed()) {
 		return {SCFormulaAnswer::COULD_NOT, Variant(), expression->get_error_text()};
 	}
 	return {SCFormulaAnswer::WORKED_OUT, value, String()};

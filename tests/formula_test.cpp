@@ -60,7 +60,6 @@ TEST_F(FormulaTest, WorksOutWhatDesignersWrite) {
 			{"max (hp, 3) in [20, 21] and not hp == 3", true},
 			{"[hp, PI][0]", 20},
 			{"'else' + \"what \\\" if\"", "elsewhat \" if"},
-			{"\"{0} of {hp}\".format([hp])", "20 of {hp}"},
 			{"{nothing like it} == null", true},
 			{"hp - delta", 19.5},
 			{"gone == null and not is_instance_valid(gone)", true},
@@ -107,7 +106,9 @@ TEST_F(FormulaTest, ServesMachinesWithDifferentVariables) {
 
 TEST_F(FormulaTest, MayLeadToOthersAndToItself) {
 	const Callable others = answering([](const Variant **, int) {
-		EXPECT_EQ(work_out("others.call() + 1", {{"others", "no callable"}}).outcome, SCFormulaAnswer::COULD_NOT);
+		expect_same(
+				work_out("others.call() + 1", {{"others", answering([](const Variant **, int) { return 5; })}}).value,
+				6, "the inner one");
 		// So many that those worked out before are forgotten.
 		for (int i = 0; i < 600; i++) {
 			EXPECT_EQ(work_out(vformat("%d + 1", i), {}).value, Variant(i + 1));

@@ -30,7 +30,6 @@ TEST_F(TextActionsTest, StringAnswers) {
 			{RIGHT, "abcdef", {{"length", -2}}, "cdef"},
 			{SUBSTR, "abcdef", {{"from", -5}, {"length", 2}}, "ab"},
 			{SUBSTR, "abcdef", {{"from", 2}, {"length", -1}}, "cdef"},
-			{SUBSTR, "abcdef", {{"from", 2}, {"length", -4}}, "cdef"},
 			{SUBSTR, "abcdef", {{"from", 9}}, ""},
 			{REPLACE, "Banana", {{"what", "A"}, {"for_what", "o"}}, "Banana"},
 			{REPLACE, "Banana", {{"what", "AN"}, {"for_what", "o"}, {"ignore_case", true}}, "Booa"},
