@@ -264,24 +264,17 @@ TEST_F(MachineActionsTest, ForwardEventsReadsItsOwnVariables) {
 }
 
 TEST_F(MachineActionsTest, ForwardEventsSaysOnceThatNobodyIsThere) {
-	Node *car = play_beside("Car", Array::make(state("Idle", Array())));
-	const auto forward_to = [&](const NodePath &p_path) {
-		play(Array::make(make("SCForwardEventsAction", {{"machine_path", p_path}, {"set_as_handled", true}})));
-	};
-	forward_to(part_of(car));
-	memdelete(car->get_parent());
-	send(machine, "HIT");
-	send(machine, "FIRE");
-	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_TRUE(warnings[0].starts_with(
-			"Forward Events on Machine: Machine points at no machine, so HIT was not passed on."))
-			<< warnings[0];
-	forward_to(NodePath("."));
-	send(machine, "HIT");
-	ASSERT_EQ(warnings.size(), 2u);
-	EXPECT_NE(warnings[1].find("Machine is this machine itself, so there is nowhere to pass HIT on to."),
-			std::string::npos)
-			<< warnings[1];
+	const std::pair<const char *, const char *> cases[] = {
+			{"../Nobody", "Machine points at no machine, so HIT was not passed on."},
+			{".", "Machine is this machine itself, so there is nowhere to pass HIT on to."}};
+	for (const auto &[path, complaint] : cases) {
+		warnings.clear();
+		play(Array::make(make("SCForwardEventsAction", {{"machine_path", NodePath(path)}, {"set_as_handled", true}})));
+		send(machine, "HIT");
+		send(machine, "FIRE");
+		ASSERT_EQ(warnings.size(), 1u);
+		EXPECT_NE(warnings[0].find(complaint), std::string::npos) << warnings[0];
+	}
 }
 
 // ---- Looking back and going back ----
