@@ -151,6 +151,8 @@ struct RunTemplate final : SCNativeAction {
 			inner->disconnect(SC_NAME("ready"), start);
 		}
 		inner->stop();
+		// One that begins in the same frame gets the name, by which others reach it.
+		inner->set_name("Stopped");
 		inner->queue_free();
 	}
 

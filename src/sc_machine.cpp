@@ -128,7 +128,7 @@ void SCMachine::_ready() {
 
 /// Ready again after it had left the tree.
 void SCMachine::come_back() {
-	const SCBusyParents busy(this);
+	const SCBusyParents busy;
 	let_go = false;
 	if (_core_has_resume_states()) {
 		if (_core_leaving()) {
@@ -155,6 +155,7 @@ void SCMachine::come_back() {
 
 void SCMachine::_notification(int p_what) {
 	if (p_what == NOTIFICATION_ENABLED && waits_for_enable && is_inside_tree() && !_switched_off()) {
+		const SCBusyParents busy;
 		waits_for_enable = false;
 		start();
 	}

@@ -21,7 +21,6 @@
 #include <cmath>
 #include <mutex>
 #include <typeinfo>
-#include <utility>
 
 using namespace godot;
 
@@ -134,6 +133,9 @@ class AddLater final : public SCCallable {
 
 	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
 		Node *child = static_cast<Node *>(p_owner);
+		if (child->get_parent()) {
+			return;
+		}
 		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
 			alive->add_child(child);
 		} else {
@@ -150,25 +152,11 @@ public:
 void add_child_later(Node *p_parent, Node *p_child) { Callable(memnew(AddLater(p_parent, p_child))).call_deferred(); }
 
 void add_child_when_free(Node *p_parent, Node *p_child) {
-	if (p_parent->is_node_ready() && !SCBusyParents::include(p_parent)) {
+	// Other busy parents can't be told from free ones and refuse the child, which then comes later all the same.
+	add_child_later(p_parent, p_child);
+	if (p_parent->is_node_ready() && SCBusyParents::awaking == 0) {
 		p_parent->add_child(p_child);
-	} else {
-		add_child_later(p_parent, p_child);
 	}
-}
-
-static const SCBusyParents *innermost_busy_parents = nullptr;
-
-SCBusyParents::SCBusyParents(Node *p_child) : child(p_child), outer(std::exchange(innermost_busy_parents, this)) {}
-
-SCBusyParents::~SCBusyParents() { innermost_busy_parents = outer; }
-
-bool SCBusyParents::include(const Node *p_node) {
-	const SCBusyParents *busy = innermost_busy_parents;
-	while (busy && !p_node->is_ancestor_of(busy->child)) {
-		busy = busy->outer;
-	}
-	return busy;
 }
 
 // ---- Facing ----

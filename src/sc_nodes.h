@@ -30,21 +30,17 @@ godot::Node *machine_target(godot::Object *p_machine);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
 /// then, the child goes too.
 void add_child_later(godot::Node *p_parent, godot::Node *p_child);
-/// The same, but at once when the parent isn't busy.
+/// Adds the child at once, or at the end of the frame when the parent is busy.
 void add_child_when_free(godot::Node *p_parent, godot::Node *p_child);
 
-/// Stands where a node comes back to the tree. While it lives, the nodes above are busy with their children, which the
-/// engine tells only of nodes that enter the tree for the first time.
-class SCBusyParents {
-	godot::Node *const child;
-	const SCBusyParents *const outer;
-
-public:
-	explicit SCBusyParents(godot::Node *p_child);
-	~SCBusyParents();
+/// Lives while nodes that come back, or are switched on again, wake a machine below them. They are busy with their
+/// children then, which the engine tells only of nodes that are new to the tree.
+struct SCBusyParents {
+	static inline int awaking = 0;
+	SCBusyParents() { awaking++; }
+	~SCBusyParents() { awaking--; }
 	SCBusyParents(const SCBusyParents &) = delete;
 	void operator=(const SCBusyParents &) = delete;
-	static bool include(const godot::Node *p_node);
 };
 
 // ---- Facing ----

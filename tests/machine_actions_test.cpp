@@ -264,24 +264,17 @@ TEST_F(MachineActionsTest, ForwardEventsReadsItsOwnVariables) {
 }
 
 TEST_F(MachineActionsTest, ForwardEventsSaysOnceThatNobodyIsThere) {
-	Node *car = play_beside("Car", Array::make(state("Idle", Array())));
-	const auto forward_to = [&](const NodePath &p_path) {
-		play(Array::make(make("SCForwardEventsAction", {{"machine_path", p_path}, {"set_as_handled", true}})));
-	};
-	forward_to(part_of(car));
-	memdelete(car->get_parent());
-	send(machine, "HIT");
-	send(machine, "FIRE");
-	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_TRUE(warnings[0].starts_with(
-			"Forward Events on Machine: Machine points at no machine, so HIT was not passed on."))
-			<< warnings[0];
-	forward_to(NodePath("."));
-	send(machine, "HIT");
-	ASSERT_EQ(warnings.size(), 2u);
-	EXPECT_NE(warnings[1].find("Machine is this machine itself, so there is nowhere to pass HIT on to."),
-			std::string::npos)
-			<< warnings[1];
+	const std::pair<const char *, const char *> cases[] = {
+			{"../Nobody", "Machine points at no machine, so HIT was not passed on."},
+			{".", "Machine is this machine itself, so there is nowhere to pass HIT on to."}};
+	for (const auto &[path, complaint] : cases) {
+		warnings.clear();
+		play(Array::make(make("SCForwardEventsAction", {{"machine_path", NodePath(path)}, {"set_as_handled", true}})));
+		send(machine, "HIT");
+		send(machine, "FIRE");
+		ASSERT_EQ(warnings.size(), 1u);
+		EXPECT_NE(warnings[0].find(complaint), std::string::npos) << warnings[0];
+	}
 }
 
 // ---- Looking back and going back ----
@@ -541,39 +534,60 @@ TEST_F(RunTemplateTest, TakesVariablesBackOnlyOnce) {
 	EXPECT_EQ(now(), "Left");
 }
 
-TEST_F(RunTemplateTest, WaitsUntilItsParentIsReady) {
-	for (const bool leaves : {false, true}) {
-		Node *npc = memnew(Node);
-		new_machine({{"states",
-				Array::make(hearing("Busy", {{"LEAVE", "Left"}}, Array::make(running(working(Array::make(mark(7)))))),
-						state("Left", Array()))}});
-		machine->set("initial_state", Array(machine->get("states"))[0]);
-		npc->add_child(machine);
-		root->add_child(npc);
-		EXPECT_EQ(npc->get_process_priority(), 0);
-		if (leaves) {
-			send(machine, "LEAVE");
-		}
-		run(0.1);
-		EXPECT_EQ(npc->get_process_priority(), leaves ? 0 : 7);
-		EXPECT_EQ(npc->get_child_count(), leaves ? 1 : 2);
-		memdelete(npc);
-	}
-}
-
-TEST_F(RunTemplateTest, BeginsAgainWhenItsNodeComesBack) {
-	Node *npc = add("Npc");
+TEST_F(RunTemplateTest, WaitsWhileItsParentIsBusy) {
 	const Ref<Resource> open = working(Array::make(mark(7)));
 	open->set_path("res://open_door.tres");
-	play_running(running(open), {}, npc);
-	root->remove_child(npc);
-	run(0.02);
-	EXPECT_EQ(npc->get_child_count(), 1);
-	npc->set_process_priority(0);
-	root->add_child(npc);
-	run(0.02);
-	EXPECT_EQ(npc->get_process_priority(), 7);
-	EXPECT_NE(inner("RunningOpenDoor"), nullptr);
+	const Array states =
+			Array::make(hearing("Busy", {{"LEAVE", "Left"}, {"AGAIN", "Busy"}}, Array::make(running(open))),
+					state("Left", Array()));
+	const auto come_in = [&](Node *p_npc) {
+		root->add_child(p_npc);
+		run(0.02);
+		p_npc->set_process_priority(0);
+	};
+	struct Case {
+		const char *what;
+		std::function<void(Node *)> begin;
+		/// The engine complains where it doesn't tell beforehand that the parent is busy.
+		size_t errors = 0;
+	};
+	const Case cases[] = {
+			{"a new parent", [&](Node *p_npc) { root->add_child(p_npc); }},
+			{"one that is moved",
+					[&](Node *p_npc) {
+						come_in(p_npc);
+						p_npc->reparent(add("Room"));
+					}},
+			{"one that is switched on",
+					[&](Node *p_npc) {
+						p_npc->set_process_mode(Node::PROCESS_MODE_DISABLED);
+						come_in(p_npc);
+						p_npc->set_process_mode(Node::PROCESS_MODE_INHERIT);
+					}},
+			{"one that calls all its children",
+					[&](Node *p_npc) {
+						come_in(p_npc);
+						p_npc->propagate_call("send_event", Array::make("AGAIN"));
+					},
+					1},
+	};
+	for (const Case &each : cases) {
+		for (const bool leaves : {false, true}) {
+			Node *npc = memnew(Node);
+			npc->add_child(new_machine({{"states", states}, {"initial_state", states[0]}}));
+			each.begin(npc);
+			EXPECT_EQ(npc->get_process_priority(), 0) << each.what;
+			if (leaves) {
+				send(machine, "LEAVE");
+			}
+			run(0.1);
+			EXPECT_EQ(npc->get_process_priority(), leaves ? 0 : 7) << each.what;
+			EXPECT_EQ(npc->get_child_count(), leaves ? 1 : 2) << each.what;
+			EXPECT_EQ(inner("RunningOpenDoor") == nullptr, leaves) << each.what;
+			EXPECT_EQ(take_errors(), each.errors) << each.what;
+			memdelete(npc);
+		}
+	}
 }
 
 TEST_F(RunTemplateTest, RunsNoTemplateInsideItself) {

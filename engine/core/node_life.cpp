@@ -394,6 +394,7 @@ bool TreeAccess::runs_before(const Node *p_a, const Node *p_b, Frame p_frame) {
 }
 
 void pass_on_mode_owner(Node *p_node, Node *p_owner, int p_pause_change, int p_enabled_change) {
+	const Watched self(p_node);
 	NodeData *node = &TreeAccess::of(p_node);
 	node->mode_owner = p_owner;
 	if (p_pause_change && !tell(p_node, p_pause_change)) {
@@ -402,11 +403,15 @@ void pass_on_mode_owner(Node *p_node, Node *p_owner, int p_pause_change, int p_e
 	if (p_enabled_change && !tell(p_node, p_enabled_change)) {
 		return;
 	}
+	node->blocked++;
 	ChildWalk walk(p_node);
 	while (Node *child = walk.next()) {
 		if (TreeAccess::of(child).process_mode == Node::PROCESS_MODE_INHERIT) {
 			pass_on_mode_owner(child, p_owner, p_pause_change, p_enabled_change);
 		}
+	}
+	if (self.still_here()) {
+		node->blocked--;
 	}
 }
 

@@ -2,14 +2,14 @@
 extends Node2D
 
 const SECONDS_PER_HOUR := 6.0
-const FIRST_HOUR := 6
 const LAST_HOUR := 31
 
 ## The hours at which somebody comes by; 25 is one o'clock at night.
 var walkers := [7, 12, 13, 18, 25]
-var hours := float(FIRST_HOUR)
 
 @onready var machine: SCMachine = $Machine
+## Goes on past midnight, from the hour at which the crossing starts.
+@onready var hours: float = machine.get_value("hour")
 
 
 func _process(delta: float) -> void:

@@ -244,9 +244,17 @@ TEST_F(SceneTreeTest, DisablingReachesThoseThatInherit) {
 	told();
 	parent->set_process_mode(Node::PROCESS_MODE_DISABLED);
 	EXPECT_EQ(told(), (Log{"Child paused", "Child disabled"}));
+	Node *late = memnew(Node);
+	child->reaction = [&](const std::string &p_what) {
+		if (p_what == "enabled") {
+			parent->add_child(late);
+		}
+	};
 	parent->set_process_mode(Node::PROCESS_MODE_INHERIT);
 	EXPECT_EQ(told(), (Log{"Child unpaused", "Child enabled"}));
 	EXPECT_TRUE(child->can_process());
+	EXPECT_EQ(take_errors(), 1u) << "a parent takes no child while it tells those that it has";
+	memdelete(late);
 }
 
 TEST_F(SceneTreeTest, GroupsFollowTheTreeAndMembersMayGo) {
