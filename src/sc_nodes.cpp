@@ -129,13 +129,10 @@ Node *machine_target(Object *p_machine) {
 namespace {
 
 class AddLater final : public SCCallable {
-	const ObjectID parent;
+	const uint64_t parent;
 
 	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
 		Node *child = static_cast<Node *>(p_owner);
-		if (child->get_parent()) {
-			return;
-		}
 		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
 			alive->add_child(child);
 		} else {
@@ -144,18 +141,25 @@ class AddLater final : public SCCallable {
 	}
 
 public:
-	AddLater(Node *p_parent, Node *p_child) : SCCallable(p_child, "add later"), parent(p_parent->get_instance_id()) {}
+	AddLater(uint64_t p_parent, Node *p_child) : SCCallable(p_child, "add later"), parent(p_parent) {}
 };
 
 } // namespace
 
-void add_child_later(Node *p_parent, Node *p_child) { Callable(memnew(AddLater(p_parent, p_child))).call_deferred(); }
+void add_child_later(Node *p_parent, Node *p_child) {
+	Callable(memnew(AddLater(p_parent->get_instance_id(), p_child))).call_deferred();
+}
 
 void add_child_when_free(Node *p_parent, Node *p_child) {
-	// Other busy parents can't be told from free ones and refuse the child, which then comes later all the same.
-	add_child_later(p_parent, p_child);
+	const uint64_t parent = p_parent->get_instance_id();
+	const uint64_t child = p_child->get_instance_id();
 	if (p_parent->is_node_ready() && SCBusyParents::awaking == 0) {
 		p_parent->add_child(p_child);
+	}
+	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.
+	Node *left_over = Object::cast_to<Node>(ObjectDB::get_instance(child));
+	if (left_over && !left_over->get_parent()) {
+		Callable(memnew(AddLater(parent, left_over))).call_deferred();
 	}
 }
 
