@@ -319,12 +319,13 @@ TEST_F(LogicActionsTest, AnythingMayStandWhereTheCountIs) {
 }
 
 TEST_F(LogicActionsTest, AWalkOverManyItemsFitsIntoOneFrame) {
+	constexpr int ITEMS = 20000;
 	Array list;
-	for (int i = 0; i < 500; i++) {
+	for (int i = 0; i < ITEMS; i++) {
 		list.push_back(i);
 	}
 	const std::pair<const char *, Settings> loops[] = {
-			{"SCForEachAction", {{"next_event", "Again"}}}, {"SCRepeatAction", {{"times", 500}}}};
+			{"SCForEachAction", {{"next_event", "Again"}}}, {"SCRepeatAction", {{"times", ITEMS}}}};
 	for (const auto &[kind, settings] : loops) {
 		const Ref<Resource> add_one =
 				make("SCSetVariableAction", {{"variable_name", "sum"}, {"operation", 1}, {"value", 1}});
@@ -333,9 +334,22 @@ TEST_F(LogicActionsTest, AWalkOverManyItemsFitsIntoOneFrame) {
 							state("Work", Array::make(add_one), Array::make(transition("FINISHED", "Next"))),
 							state("End", Array())),
 				{{"list", list}, {"sum", 0}});
-		EXPECT_EQ(value("sum"), Variant(500)) << kind;
+		EXPECT_EQ(value("sum"), Variant(ITEMS)) << kind;
 		EXPECT_EQ(machine->get("current_state").stringify(), "End") << kind;
 	}
+}
+
+TEST_F(LogicActionsTest, AWalkInsideAStateIsOverBeforeTheState) {
+	const Ref<Resource> work = state("Work", Array(), Array::make(transition("FINISHED", "Next")));
+	work->set("is_end_state", true);
+	const Ref<Resource> next =
+			state("Next", Array::make(make("SCRepeatAction")), Array::make(transition("Again", "Work")));
+	const Ref<Resource> around =
+			state("Around", Array(), Array::make(transition("FINISHED", "Early"), transition("Done", "End")));
+	around->set("sub_states", Array::make(next, work));
+	play_states(Array::make(state("Start", Array(), Array::make(transition("FINISHED", "Around"))), around,
+			state("Early", Array()), state("End", Array())));
+	EXPECT_EQ(machine->get("current_state").stringify(), "End");
 }
 
 TEST_F(LogicActionsTest, ALoopThatWasLeftOnTheWaySendsNothing) {
