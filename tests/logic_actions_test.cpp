@@ -186,6 +186,24 @@ TEST_F(LogicActionsTest, SwitchSendsOnlyChangesUnlessToldOtherwise) {
 	EXPECT_EQ(heard(), (Words{"Hurt", "Hurt", "Hurt"}));
 }
 
+TEST_F(LogicActionsTest, AVariableMaySayThatTheSameIsSentAgain) {
+	const std::pair<const char *, Settings> repeating[] = {
+			{"SCSwitchAction", {{"variable_name", "quiet"}, {"otherwise_event", "same"}}},
+			{"SCCheckAction", {{"condition", make("SCCompareCondition")}, {"false_event", "same"}}}};
+	for (const auto &[kind, settings] : repeating) {
+		const Ref<Resource> action = make(kind, settings);
+		action->set("run_mode", EVERY_FRAME);
+		action->set("only_when_it_changes_variable", "quiet");
+		play(Array::make(action), {{"quiet", false}});
+		idle();
+		EXPECT_EQ(heard(), (Words{"same", "same"})) << kind;
+		set_value("quiet", true);
+		idle();
+		EXPECT_EQ(heard(), Words{}) << kind;
+		memdelete(machine);
+	}
+}
+
 // ---- Assert ----
 
 TEST_F(LogicActionsTest, AssertReportsEachTimeThatItTurnsWrong) {
