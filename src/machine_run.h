@@ -112,6 +112,8 @@ struct SCRun {
 	bool inner_finished = false;
 	/// That the state finished was already told.
 	bool finish_told = false;
+	/// A check of finished runs is entering its actions and has nothing else to enter after them.
+	bool entered_by_check = false;
 
 	SCRun *parent = nullptr;
 	uint32_t parent_slot = 0;
@@ -131,6 +133,7 @@ struct SCRun {
 	bool has_live_child() const;
 	/// The state at the end of the first regions, from here inwards.
 	SCMachineState *innermost_state() const;
+	bool has_no_region_beside() const;
 	/// False when the run lies in a second or later region of some state.
 	bool is_on_first_chain() const;
 	/// Whether the action may start: the nearest one above it that isn't switched off has finished.

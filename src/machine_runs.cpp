@@ -37,6 +37,14 @@ SCMachineState *SCRun::innermost_state() const {
 	return run->state.ptr();
 }
 
+bool SCRun::has_no_region_beside() const {
+	const SCRun *run = this;
+	while (run->parent && run->parent->children.size() == 1) {
+		run = run->parent;
+	}
+	return !run->parent;
+}
+
 bool SCRun::is_on_first_chain() const {
 	for (const SCRun *run = this; run; run = run->parent) {
 		if (run->parent_slot != 0) {

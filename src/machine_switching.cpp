@@ -256,13 +256,20 @@ void SCMachineBase::announce_state_change(
 						: vformat("[Machine] %s: starts in %s", owner_name(), announced));
 	}
 
+	// When an event led here from a state that a check was entering, that state is gone and the check goes on from here.
+	// Otherwise a walk through a long list, with events one way and FINISHED back, would be deeper than the stack.
+	p_leaves_checks |= calling && !calling->alive && calling->entered_by_check;
+	const size_t checked_last = to_check.size();
 	for (SCRun *run : p_made) {
 		if (run->alive) {
+			run->entered_by_check = p_leaves_checks && run == p_made.back() && run->has_no_region_beside();
 			enter_run_actions(run);
+			run->entered_by_check = false;
 		}
 	}
 	if (p_leaves_checks) {
-		to_check.insert(to_check.end(), p_made.begin(), p_made.end());
+		// What these have led to is looked at before them.
+		to_check.insert(to_check.begin() + (ptrdiff_t)checked_last, p_made.begin(), p_made.end());
 		return;
 	}
 	for (size_t i = p_made.size(); i-- > 0;) {
@@ -529,15 +536,19 @@ bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
 	chain_entries++;
 	frame_entries++;
 	const bool chain_too_long = chain_entries > loop_limit;
-	if (!chain_too_long && frame_entries <= 100 * (int64_t)loop_limit) {
+	// An event that leads on from within another one goes two calls deeper, and the stack has an end whatever the limit is.
+	constexpr int DEEPEST = 4000;
+	const bool too_deep = dispatch_depth > DEEPEST;
+	if (!chain_too_long && !too_deep && frame_entries <= 100 * (int64_t)loop_limit) {
 		return true;
 	}
+	const int entered = too_deep ? dispatch_depth / 2 : (chain_too_long ? chain_entries : frame_entries) - 1;
 	UtilityFunctions::push_error(vformat(
 			"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, "
 			"so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with "
 			"nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that "
 			"really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
-			get_name(), (chain_too_long ? chain_entries : frame_entries) - 1, p_state->state_name));
+			get_name(), entered, p_state->state_name));
 	stop();
 	return false;
 }

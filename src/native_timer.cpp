@@ -31,12 +31,11 @@ struct Countdown final : SCNativeAction {
 			keep_time(machine, action, memory, time);
 			return;
 		}
-		const StringName event = SC_SETTING(action, finished_event);
 		keep_time(machine, action, memory, count_up ? seconds : 0);
 		// Whoever watches the variable may have led the machine on.
 		if (machine->still_here() && !machine->is_finished(index)) {
 			machine->finish(index);
-			machine->send_event(event, Variant());
+			machine->send_event(SC_SETTING(action, finished_event));
 		}
 	}
 

@@ -6,6 +6,7 @@
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -26,10 +27,15 @@ static int64_t frame_number(bool p_physics) {
 	return p_physics ? engine->get_physics_frames() : engine->get_process_frames();
 }
 
+static bool is_game_paused() {
+	const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	return tree && tree->is_paused();
+}
+
 template <typename Points>
 void SCDrawings<Points>::add(const Points &p_lines, const Color &p_color, double p_seconds) {
 	const bool physics = Engine::get_singleton()->is_in_physics_frame();
-	keep({p_lines, p_color, p_seconds, frame_number(physics), physics});
+	keep({p_lines, p_color, p_seconds, frame_number(physics), physics, is_game_paused()});
 }
 
 /// The engine complains when it is to draw nothing.
@@ -42,7 +48,10 @@ void SCDrawings<Points>::keep(const Drawing &p_drawing) {
 
 template <typename Points>
 bool SCDrawings<Points>::pass_time(double p_seconds) {
-	return std::erase_if(drawings, [p_seconds](Drawing &drawing) {
+	return std::erase_if(drawings, [p_seconds, paused = is_game_paused()](Drawing &drawing) {
+		if (paused && !drawing.in_pause) {
+			return false;
+		}
 		drawing.seconds_left -= p_seconds;
 		return !(drawing.seconds_left > 0) && drawing.frame < frame_number(drawing.physics);
 	}) > 0;
@@ -103,6 +112,7 @@ static void bind_drawer() {
 SCDebugDrawings2D::SCDebugDrawings2D() {
 	constexpr int TOPMOST = 4096;
 	set_name("DrawDebug2D");
+	set_process_mode(PROCESS_MODE_ALWAYS);
 	set_as_top_level(true);
 	set_z_as_relative(false);
 	set_z_index(TOPMOST);
@@ -155,11 +165,12 @@ void SCDebugDrawings2D::_bind_methods() { bind_drawer<SCDebugDrawings2D>(); }
 
 SCDebugDrawings3D::SCDebugDrawings3D() {
 	set_name("DrawDebug3D");
+	set_process_mode(PROCESS_MODE_ALWAYS);
 	lines_mesh.instantiate();
 	set_mesh(lines_mesh);
 	set_cast_shadows_setting(SHADOW_CASTING_SETTING_OFF);
 
-	// Plain colours, over everything else.
+	// The colours just as they were picked, over everything else.
 	Ref<StandardMaterial3D> material;
 	material.instantiate();
 	material->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);

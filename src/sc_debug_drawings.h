@@ -3,6 +3,9 @@
 //
 // A drawer works only while it has something to show. It goes to sleep a frame later than it could: whoever draws every
 // frame may do it after the drawer's turn, and the engine sorts its nodes anew at each switch.
+//
+// While the game is paused, what was drawn before stays as it is, for a look round. Whoever draws in the pause itself
+// goes on with it, so those drawings end as always.
 #pragma once
 
 #include <godot_cpp/classes/immediate_mesh.hpp>
@@ -24,6 +27,7 @@ public:
 		/// When it was added: the number of that physics or idle frame.
 		int64_t frame = 0;
 		bool physics = false;
+		bool in_pause = false;
 	};
 
 	auto begin() const { return drawings.begin(); }

@@ -126,6 +126,20 @@ TEST_F(DebugDrawingTest, FollowsItsNodeEveryFrame) {
 	}
 }
 
+TEST_F(DebugDrawingTest, APausedGameKeepsItsPicture) {
+	Node2D *node = add<Node2D>("Node");
+	play(Array::make(make("SCDrawDebugAction")), {}, node);
+	run(FRAME * 2);
+	tree->set_pause(true);
+	play(Array::make(make("SCDrawDebugAction")), {}, node);
+	machine->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	for (const bool paused : {true, false}) {
+		tree->set_pause(paused);
+		run(0.5);
+		EXPECT_EQ(seen_in_2d(), 2) << "one drawing for each machine, whether it goes on or not";
+	}
+}
+
 TEST_F(DebugDrawingTest, OneDrawerServesACanvas) {
 	CanvasLayer *layer = add<CanvasLayer>("Layer");
 	Node2D *in_world = add<Node2D>("InWorld");

@@ -147,7 +147,8 @@ TEST_F(FlowActionsTest, RandomEventPicksByWeight) {
 			{"nothing weighs", Array::make(0.0, 0.0), 0.5},
 			{"below nothing", Array::make(-1.0, 1.0), 0},
 			{"no number", Array::make(std::nan(""), 1.0), 0},
-			{"without end", Array::make(1.0, INFINITY), 1},
+			{"without end", Array::make(1.0, INFINITY), 0},
+			{"both without end", Array::make(INFINITY, INFINITY), 0.5},
 	};
 	constexpr int TRIES = 400;
 	for (const Case &each : cases) {

@@ -186,6 +186,24 @@ TEST_F(LogicActionsTest, SwitchSendsOnlyChangesUnlessToldOtherwise) {
 	EXPECT_EQ(heard(), (Words{"Hurt", "Hurt", "Hurt"}));
 }
 
+TEST_F(LogicActionsTest, AVariableMaySayThatTheSameIsSentAgain) {
+	const std::pair<const char *, Settings> repeating[] = {
+			{"SCSwitchAction", {{"variable_name", "quiet"}, {"otherwise_event", "same"}}},
+			{"SCCheckAction", {{"condition", make("SCCompareCondition")}, {"false_event", "same"}}}};
+	for (const auto &[kind, settings] : repeating) {
+		const Ref<Resource> action = make(kind, settings);
+		action->set("run_mode", EVERY_FRAME);
+		action->set("only_when_it_changes_variable", "quiet");
+		play(Array::make(action), {{"quiet", false}});
+		idle();
+		EXPECT_EQ(heard(), (Words{"same", "same"})) << kind;
+		set_value("quiet", true);
+		idle();
+		EXPECT_EQ(heard(), Words{}) << kind;
+		memdelete(machine);
+	}
+}
+
 // ---- Assert ----
 
 TEST_F(LogicActionsTest, AssertReportsEachTimeThatItTurnsWrong) {
@@ -319,12 +337,13 @@ TEST_F(LogicActionsTest, AnythingMayStandWhereTheCountIs) {
 }
 
 TEST_F(LogicActionsTest, AWalkOverManyItemsFitsIntoOneFrame) {
+	constexpr int ITEMS = 20000;
 	Array list;
-	for (int i = 0; i < 500; i++) {
+	for (int i = 0; i < ITEMS; i++) {
 		list.push_back(i);
 	}
 	const std::pair<const char *, Settings> loops[] = {
-			{"SCForEachAction", {{"next_event", "Again"}}}, {"SCRepeatAction", {{"times", 500}}}};
+			{"SCForEachAction", {{"next_event", "Again"}}}, {"SCRepeatAction", {{"times", ITEMS}}}};
 	for (const auto &[kind, settings] : loops) {
 		const Ref<Resource> add_one =
 				make("SCSetVariableAction", {{"variable_name", "sum"}, {"operation", 1}, {"value", 1}});
@@ -333,9 +352,22 @@ TEST_F(LogicActionsTest, AWalkOverManyItemsFitsIntoOneFrame) {
 							state("Work", Array::make(add_one), Array::make(transition("FINISHED", "Next"))),
 							state("End", Array())),
 				{{"list", list}, {"sum", 0}});
-		EXPECT_EQ(value("sum"), Variant(500)) << kind;
+		EXPECT_EQ(value("sum"), Variant(ITEMS)) << kind;
 		EXPECT_EQ(machine->get("current_state").stringify(), "End") << kind;
 	}
+}
+
+TEST_F(LogicActionsTest, AWalkInsideAStateIsOverBeforeTheState) {
+	const Ref<Resource> work = state("Work", Array(), Array::make(transition("FINISHED", "Next")));
+	work->set("is_end_state", true);
+	const Ref<Resource> next =
+			state("Next", Array::make(make("SCRepeatAction")), Array::make(transition("Again", "Work")));
+	const Ref<Resource> around =
+			state("Around", Array(), Array::make(transition("FINISHED", "Early"), transition("Done", "End")));
+	around->set("sub_states", Array::make(next, work));
+	play_states(Array::make(state("Start", Array(), Array::make(transition("FINISHED", "Around"))), around,
+			state("Early", Array()), state("End", Array())));
+	EXPECT_EQ(machine->get("current_state").stringify(), "End");
 }
 
 TEST_F(LogicActionsTest, ALoopThatWasLeftOnTheWaySendsNothing) {

@@ -2,6 +2,8 @@
 // starts, frees or switches its own machine in the middle of it.
 #include "actor_stage.h"
 
+#include <sys/resource.h>
+
 using namespace stage;
 
 namespace {
@@ -242,6 +244,22 @@ TEST_F(MachineSwitchingTest, ALongWayThroughStatesFitsOnTheStack) {
 	ASSERT_EQ(errors.size(), 1u);
 	EXPECT_NE(errors[0].find("entered 20000 states"), std::string::npos) << errors[0];
 	take_errors();
+}
+
+TEST_F(MachineSwitchingTest, EventsThatLeadInACircleStopTheMachineBeforeTheStackEnds) {
+	// Code under the sanitizers takes several times the room.
+	rlimit stack;
+	getrlimit(RLIMIT_STACK, &stack);
+	stack.rlim_cur = std::min<rlim_t>(64 << 20, stack.rlim_max);
+	setrlimit(RLIMIT_STACK, &stack);
+	const auto sending = [](const char *p_name, const char *p_event, const char *p_next) {
+		return state(p_name, Array::make(make("SCSendEventAction", {{"event_name", p_event}})),
+				Array::make(transition(p_event, p_next)));
+	};
+	const Ref<Resource> circle = design(Array::make(sending("A", "go", "B"), sending("B", "back", "A")));
+	play_template(with(circle, "loop_increment_limit", 1000000));
+	EXPECT_FALSE(machine->call("is_running").booleanize());
+	EXPECT_EQ(take_errors(), 1u);
 }
 
 TEST_F(MachineSwitchingTest, EachEventFromOutsideIsAChainOfItsOwn) {

@@ -1,7 +1,7 @@
 // The flow kinds; see the header.
 #include "flow.h"
 
-#include <cmath>
+#include <algorithm>
 
 SC_KIND_CLASS(SCWaitAction);
 SC_KIND_CLASS(SCSendEventAction);
@@ -286,12 +286,14 @@ std::vector<double> SCRandomEventAction::chances(int64_t event_count, const Arra
 	if (weights.is_empty()) {
 		return {};
 	}
+	// However much some weigh, their sum stays a number.
+	constexpr double HEAVIEST = 1e300;
 	std::vector<double> chances;
 	double sum = 0;
 	for (int64_t i = 0; i < event_count; i++) {
 		const Variant given = i < weights.size() ? weights[i] : Variant(1.0);
 		const double weight = is_number(given) ? (double)given : 0;
-		chances.push_back(std::isfinite(weight) && weight > 0 ? weight : 0);
+		chances.push_back(weight > 0 ? std::min(weight, HEAVIEST) : 0);
 		sum += chances.back();
 	}
 	if (sum <= 0) {

@@ -15,6 +15,12 @@ SC_KIND_CLASS(SCBoolOperatorAction);
 SC_KIND_CLASS(SCSwitchAction);
 SC_KIND_CLASS(SCAssertAction);
 
+/// For good: a variable may say otherwise while the game runs.
+template <typename K>
+static bool sends_only_changes(const K &p_kind) {
+	return p_kind.only_when_it_changes && p_kind.is_typed_in("only_when_it_changes");
+}
+
 // ---- Check ----
 
 void SCCheckAction::_bind_methods() {
@@ -59,7 +65,7 @@ bool SCCheckAction::_wants_physics() const { return condition.is_valid() && cond
 
 bool SCCheckAction::_needs_every_tick() const {
 	// An answer that only variables can change is asked for when one of them does.
-	return !(repeats() && only_when_it_changes && condition.is_valid() && condition->depends_only_on_variables() &&
+	return !(repeats() && sends_only_changes(*this) && condition.is_valid() && condition->depends_only_on_variables() &&
 			!condition->wait_for_actions);
 }
 
@@ -184,7 +190,7 @@ String SCSwitchAction::_summary() const {
 			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
 }
 
-bool SCSwitchAction::_needs_every_tick() const { return repeats() && !only_when_it_changes; }
+bool SCSwitchAction::_needs_every_tick() const { return repeats() && !sends_only_changes(*this); }
 
 PackedStringArray SCSwitchAction::_variables_to_watch() const {
 	return needs_every_tick() ? PackedStringArray() : filled_in({variable_name});
