@@ -119,10 +119,10 @@ struct GetEventData final : SCNativeAction {
 		if (const StringName store_sender_in = SC_SETTING(action, store_sender_in); !store_sender_in.is_empty()) {
 			machine->set_value(store_sender_in, sender_of(machine, event));
 		}
-		if (!store_in.is_empty() && machine->still_here()) {
+		if (!store_in.is_empty()) {
 			machine->set_value(store_in, value);
 		}
-		if (!carried && machine->still_here()) {
+		if (!carried) {
 			machine->send_event(nothing_event, Variant());
 		}
 		machine->finish(index);

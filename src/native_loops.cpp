@@ -23,25 +23,18 @@ static int64_t next_place(SCMachineBase *machine, Object *action) {
 	return std::max<int64_t>(steps_taken(machine, action), 0);
 }
 
-static void send_if_here(SCMachineBase *machine, const StringName &event) {
-	// Writing a variable may have led the machine out of the state, and then the event isn't meant for where it is now.
-	if (machine->still_here()) {
-		machine->send_event(event);
-	}
-}
-
 /// most: how many steps the whole walk has.
 static void take_step(SCMachineBase *machine, Object *action, int64_t taken, int64_t most, const StringName &event) {
 	machine->set_value(SC_SETTING(action, progress_variable), taken);
 	machine->progress_made(action, (int)std::min<int64_t>(most, INT_MAX));
-	send_if_here(machine, event);
+	machine->send_event(event);
 }
 
 static void end_walk(SCMachineBase *machine, Object *action) {
 	if ((bool)SC_SETTING(action, start_again_when_done)) {
 		machine->set_value(SC_SETTING(action, progress_variable), 0);
 	}
-	send_if_here(machine, SC_SETTING(action, done_event));
+	machine->send_event(SC_SETTING(action, done_event));
 }
 
 // ---- For Each ----

@@ -32,11 +32,8 @@ struct Countdown final : SCNativeAction {
 			return;
 		}
 		keep_time(machine, action, memory, count_up ? seconds : 0);
-		// Whoever watches the variable may have led the machine on.
-		if (machine->still_here() && !machine->is_finished(index)) {
-			machine->finish(index);
-			machine->send_event(SC_SETTING(action, finished_event));
-		}
+		machine->finish(index);
+		machine->send_event(SC_SETTING(action, finished_event));
 	}
 
 private:

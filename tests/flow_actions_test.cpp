@@ -83,19 +83,6 @@ TEST_F(FlowActionsTest, TimersWithoutAVariableDoNotDisturbEachOther) {
 	EXPECT_EQ(heard(), Words{"long"});
 }
 
-TEST_F(FlowActionsTest, TimerIsSilentOnceItsVariableLedElsewhere) {
-	const Ref<Resource> none_left =
-			make("SCCompareCondition", {{"first_variable", "time left"}, {"test", LESS}, {"second", 0.5}});
-	const Ref<Resource> check =
-			make("SCCheckAction", {{"condition", none_left}, {"true_event", "over"}, {"run_mode", EVERY_FRAME}});
-	play_states(Array::make(
-			state("Counting", Array::make(make("SCTimerAction"), check), Array::make(transition("over", "After"))),
-			state("After", Array())));
-	idle(11);
-	EXPECT_EQ(where(), "After");
-	EXPECT_EQ(heard(), Words{"over"});
-}
-
 // ---- Go To State ----
 
 TEST_F(FlowActionsTest, GoToStateLeadsToTheNamedStateOnly) {
@@ -241,21 +228,20 @@ TEST_F(FlowActionsTest, GetEventDataKnowsTheSender) {
 	EXPECT_FALSE(held("nobody").booleanize());
 }
 
-TEST_F(FlowActionsTest, GetEventDataStopsWhereItsStateWasLeft) {
-	// What it stores first leads the machine on.
-	const Ref<Resource> nobody =
+TEST_F(FlowActionsTest, GetEventDataKnowsItsEventWhateverItsFirstWritingLeadsTo) {
+	// A node isn't a number, so it counts as 0.
+	const Ref<Resource> somebody =
 			make("SCCompareCondition", {{"first_variable", "by"}, {"test", LESS}, {"second", 1.0}});
 	const Ref<Resource> check =
-			make("SCCheckAction", {{"condition", nobody}, {"true_event", "flee"}, {"run_mode", EVERY_FRAME}});
-	const Ref<Resource> get = make("SCGetEventDataAction",
-			{{"store_in", "damage"}, {"store_sender_in", "by"}, {"if_it_carried_nothing", -1},
-					{"nothing_event", "none"}});
-	play_states(Array::make(state("Reading", Array::make(check, get), Array::make(transition("flee", "Fleeing"))),
+			make("SCCheckAction", {{"condition", somebody}, {"true_event", "flee"}, {"run_mode", EVERY_FRAME}});
+	const Ref<Resource> get = make("SCGetEventDataAction", {{"store_in", "damage"}, {"store_sender_in", "by"}});
+	const Ref<Resource> hit = make("SCSendEventAction", {{"event_name", "hit"}, {"data", 5}});
+	play_states(Array::make(state("Waiting", Array::make(hit), Array::make(transition("hit", "Reading"))),
+						state("Reading", Array::make(check, get), Array::make(transition("flee", "Fleeing"))),
 						state("Fleeing", Array())),
 			{{"by", 1}, {"damage", 0}});
 	EXPECT_EQ(where(), "Fleeing");
-	expect_same(value("damage"), 0, "damage");
-	EXPECT_EQ(heard(), Words{"flee"});
+	expect_same(value("damage"), 5, "damage");
 }
 
 // ---- Print ----

@@ -369,15 +369,3 @@ TEST_F(LogicActionsTest, AWalkInsideAStateIsOverBeforeTheState) {
 			state("Early", Array()), state("End", Array())));
 	EXPECT_EQ(machine->get("current_state").stringify(), "End");
 }
-
-TEST_F(LogicActionsTest, ALoopThatWasLeftOnTheWaySendsNothing) {
-	const Ref<Resource> is_bad = make("SCStringCompareCondition", {{"variable_name", "item"}, {"text", "bad"}});
-	const Ref<Resource> watch =
-			make("SCCheckAction", {{"condition", is_bad}, {"true_event", "Stop"}, {"run_mode", EVERY_FRAME}});
-	play_states(Array::make(state("Walking", Array::make(watch, make("SCForEachAction")),
-									Array::make(transition("Stop", "Stopped"))),
-						state("Stopped", Array(), Array::make(transition("Next", "Walking")))),
-			{{"list", Array::make("bad")}, {"item", ""}});
-	EXPECT_EQ(heard(), Words{"Stop"});
-	EXPECT_EQ(machine->get("current_state").stringify(), "Stopped");
-}
