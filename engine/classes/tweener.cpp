@@ -32,15 +32,22 @@ void Tweener::finish() {
 	emit_signal(signal);
 }
 
+bool Tweener::waits_for(double p_seconds, double &r_delta) {
+	elapsed_time += r_delta;
+	if (elapsed_time >= p_seconds) {
+		return false;
+	}
+	r_delta = 0.0;
+	return true;
+}
+
 void Tweener::_bind_methods() { ADD_SIGNAL(MethodInfo("finished")); }
 
 bool IntervalTweener::step(double &r_delta) {
 	if (finished) {
 		return false;
 	}
-	elapsed_time += r_delta;
-	if (elapsed_time < duration) {
-		r_delta = 0.0;
+	if (waits_for(duration, r_delta)) {
 		return true;
 	}
 	r_delta = elapsed_time - duration;
@@ -63,9 +70,7 @@ bool CallbackTweener::step(double &r_delta) {
 		finish();
 		return false;
 	}
-	elapsed_time += r_delta;
-	if (elapsed_time < delay) {
-		r_delta = 0.0;
+	if (waits_for(delay, r_delta)) {
 		return true;
 	}
 	r_delta = elapsed_time - delay;
@@ -149,9 +154,7 @@ bool PropertyTweener::step(double &r_delta) {
 		finish();
 		return false;
 	}
-	elapsed_time += r_delta;
-	if (elapsed_time < delay) {
-		r_delta = 0.0;
+	if (waits_for(delay, r_delta)) {
 		return true;
 	}
 	if (start_value_pending) {
@@ -218,9 +221,7 @@ bool MethodTweener::step(double &r_delta) {
 		finish();
 		return false;
 	}
-	elapsed_time += r_delta;
-	if (elapsed_time < delay) {
-		r_delta = 0.0;
+	if (waits_for(delay, r_delta)) {
 		return true;
 	}
 	const double time = elapsed_time - delay;
@@ -263,9 +264,7 @@ bool SubtweenTweener::step(double &r_delta) {
 		return false;
 	}
 	const bool waited = elapsed_time >= delay;
-	elapsed_time += r_delta;
-	if (elapsed_time < delay) {
-		r_delta = 0.0;
+	if (waits_for(delay, r_delta)) {
 		return true;
 	}
 	const double time = waited ? r_delta : elapsed_time - delay;

@@ -125,17 +125,20 @@ StringName component_name(Variant::Type p_type, int64_t p_index) {
 	return p_type == Variant::TRANSFORM2D && p_index == 2 ? last : coordinates[p_index];
 }
 
+/// Counts a place below 0 from the end. False when there is no such place, which both marks tell.
+bool find_place(int64_t p_size, int64_t &r_index, bool &r_valid, bool &r_oob) {
+	r_index = r_index < 0 ? r_index + p_size : r_index;
+	r_oob = r_index < 0 || r_index >= p_size;
+	r_valid = !r_oob;
+	return r_valid;
+}
+
 } // namespace
 
 Variant Variant::get_indexed(int64_t p_index, bool &r_valid, bool &r_oob) const {
 	r_valid = true;
 	r_oob = false;
-	const auto within = [&](int64_t p_size) {
-		p_index = p_index < 0 ? p_index + p_size : p_index;
-		r_oob = p_index < 0 || p_index >= p_size;
-		r_valid = !r_oob;
-		return r_valid;
-	};
+	const auto within = [&](int64_t p_size) { return find_place(p_size, p_index, r_valid, r_oob); };
 	if (type == ARRAY) {
 		const Array &list = VariantAccess::get<Array>(*this);
 		return within(list.size()) ? list[p_index] : Variant();
@@ -159,12 +162,7 @@ Variant Variant::get_indexed(int64_t p_index, bool &r_valid, bool &r_oob) const 
 void Variant::set_indexed(int64_t p_index, const Variant &p_value, bool &r_valid, bool &r_oob) {
 	r_valid = true;
 	r_oob = false;
-	const auto within = [&](int64_t p_size) {
-		p_index = p_index < 0 ? p_index + p_size : p_index;
-		r_oob = p_index < 0 || p_index >= p_size;
-		r_valid = !r_oob;
-		return r_valid;
-	};
+	const auto within = [&](int64_t p_size) { return find_place(p_size, p_index, r_valid, r_oob); };
 	if (type == ARRAY) {
 		Array &list = VariantAccess::get<Array>(*this);
 		if (list.is_read_only()) {

@@ -23,6 +23,8 @@ protected:
 	virtual void start();
 	/// Uses up time and leaves the rest in `r_delta`. True while there is more to do.
 	virtual bool step(double &r_delta) { return false; }
+	/// Lets the time go by. True, with all of it used up, while less than p_seconds have passed since the start.
+	bool waits_for(double p_seconds, double &r_delta);
 	void finish();
 };
 
