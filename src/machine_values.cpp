@@ -7,9 +7,9 @@
 #include "sc_values.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
-#include <cmath>
 
 using namespace godot;
 
@@ -113,11 +113,10 @@ Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const V
 		within = std::min(within, (double)high);
 	}
 	// A value that is only a hair outside stays what it was.
-	constexpr double HAIR = 0.00001;
-	if (within == number || std::abs(within - number) < std::max(HAIR, std::abs(within) * HAIR)) {
+	if (Math::is_equal_approx(within, number)) {
 		return p_value;
 	}
-	return p_value.get_type() == Variant::INT ? Variant((int64_t)std::round(within)) : Variant(within);
+	return p_value.get_type() == Variant::INT ? Variant(nearest_whole(within)) : Variant(within);
 }
 
 // ---- Writing ----

@@ -7,15 +7,14 @@
 #include "sc_native_actions.h"
 #include "sc_values.h"
 
+#include <godot_cpp/core/math.hpp>
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
 #include <vector>
 
 using namespace godot;
-
-/// Numbers that are closer than this differ only by what calculating with fractions leaves over.
-static constexpr double HAIR = 0.00001;
 
 // ---- Order ----
 
@@ -39,7 +38,7 @@ struct SortKey {
 
 	bool ties_with(const SortKey &p_other) const {
 		return numeric == p_other.numeric && text == p_other.text &&
-				(number == p_other.number || std::abs(number - p_other.number) < HAIR);
+				(number == p_other.number || Math::is_zero_approx(number - p_other.number));
 	}
 };
 
@@ -362,7 +361,7 @@ private:
 		const Variant before = r_table.get(entry, 0);
 		const double total = as_number(before) + as_number(picked_value(machine, action));
 		const Variant after = before.get_type() == Variant::FLOAT ? Variant(total) : int_if_whole(total);
-		if ((bool)SC_SETTING(action, remove_at_nothing) && total < HAIR) {
+		if ((bool)SC_SETTING(action, remove_at_nothing) && total < CMP_EPSILON) {
 			r_table.erase(entry);
 		} else {
 			r_table[entry] = after;

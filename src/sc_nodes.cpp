@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/math.hpp>
 
 #include <cmath>
 #include <mutex>
@@ -254,7 +255,7 @@ bool is_on_floor_of(Object *p_body) {
 }
 
 double gravity_or_default(const Object *p_body, double p_gravity) {
-	if (!(std::abs(p_gravity) < 0.00001)) {
+	if (!Math::is_zero_approx(p_gravity)) {
 		return p_gravity;
 	}
 	return default_gravity(Object::cast_to<CharacterBody2D>(p_body) || Object::cast_to<RigidBody2D>(p_body));

@@ -141,9 +141,7 @@ Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variab
 		return p_number;
 	}
 	const int64_t rounded = nearest_whole(p_number);
-	const double whole = std::round(p_number);
-	const double tolerance = std::max(0.00001, std::abs(p_number) * 0.00001);
-	if (p_number == whole || std::abs(p_number - whole) < tolerance) {
+	if (Math::is_equal_approx(p_number, std::round(p_number))) {
 		return rounded;
 	}
 	warn_once_for(p_machine, vformat("whole:%s", p_variable),

@@ -40,7 +40,7 @@ void SCCheckAction::_bind_methods() {
 	setting<&K::false_event>("false_event", "Event sent when the answer is false. Empty sends nothing.");
 	setting<&K::only_when_it_changes>(
 			"only_when_it_changes", "While this is asked every frame, send an event only when the answer changes.")
-			.shown_if([](const K &k) { return k.repeats(); });
+			.shown_if(&K::repeats);
 	ClassDB::bind_method(D_METHOD("_warn_no_question", "m", "index"), &K::_warn_no_question);
 }
 
@@ -171,7 +171,7 @@ void SCSwitchAction::_bind_methods() {
 	setting<&K::only_when_it_changes>("only_when_it_changes",
 			"While it runs every frame, send an event only when the case that matches changes, not every frame it "
 			"stays the same.")
-			.shown_if([](const K &k) { return k.repeats(); });
+			.shown_if(&K::repeats);
 	ClassDB::bind_method(D_METHOD("event_for", "held"), &K::event_for);
 	ClassDB::bind_method(D_METHOD("case_problems"), &K::case_problems);
 	ClassDB::bind_method(D_METHOD("_warn_switch", "m", "index", "which", "held", "matched"), &K::_warn_switch);
