@@ -1,7 +1,7 @@
 // What compiled actions do at every tick before anything else: read their settings.
 #include "bench.h"
 
-#include "kinds/flow.h"
+#include "kinds/flow/flow.h"
 
 /// What a setting costs at least: a call that hands out the field as a Variant.
 [[gnu::noinline]] static Variant read_field(const SCWaitAction *p_action) { return p_action->seconds; }

@@ -1,16 +1,16 @@
 // The wording helpers as scripts and compiled code reach them by name, each with its arguments in an Array.
+#include "common/nodes.h"
+#include "common/values.h"
+#include "common/words.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
-#include "sc_nodes.h"
-#include "sc_values.h"
-#include "sc_words.h"
 
 using namespace godot;
 
 static Variant fill_in_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, String());
 	return fill_in(p_arguments[0], Object::cast_to<SCMachineBase>(live_object(p_arguments[1])),
-			Object::cast_to<Node>(live_object(p_arguments[2])), p_arguments[3]);
+			live_node(p_arguments[2]), p_arguments[3]);
 }
 
 static Variant shown_as_helper(const Array &p_arguments) {

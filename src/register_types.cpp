@@ -1,19 +1,19 @@
 // The module's entry: what the engine is told when the library is loaded, and what is let go of when it is unloaded.
 #include "register_types.h"
 
+#include "common/bodies.h"
+#include "common/unloading.h"
+#include "design/note.h"
+#include "design/template.h"
+#include "design/transition.h"
+#include "design/variable.h"
+#include "kinds/tiles/terrain_work.h"
+#include "machine/flat_machine.h"
 #include "sc_action.h"
 #include "sc_condition.h"
 #include "sc_fast_lane.h"
-#include "sc_formula.h"
 #include "sc_machine.h"
-#include "sc_machine_core.h"
-#include "sc_machine_note.h"
-#include "sc_machine_template.h"
-#include "sc_machine_transition.h"
-#include "sc_machine_variable.h"
 #include "sc_native_actions.h"
-#include "sc_nodes.h"
-#include "sc_terrain_work.h"
 
 using namespace godot;
 
@@ -47,10 +47,7 @@ void uninitialize_module(ModuleInitializationLevel p_level) {
 	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
 		return;
 	}
-	machine_runtime_shutdown();
-	machine_core_shutdown();
-	forget_formulas();
-	release_project_gravity();
+	SCUnloading::let_go_of_all();
 }
 
 extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,

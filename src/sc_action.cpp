@@ -1,15 +1,15 @@
 // The questions that an action answers, its own properties and its name; see the header.
 #include "sc_action.h"
 
-#include "engine_bridge.h"
-#include "sc_inspector.h"
-#include "sc_kind.h"
+#include "common/engine_bridge.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "common/words.h"
+#include "design/inspector.h"
+#include "design/settings.h"
 #include "sc_machine_base.h"
-#include "sc_names.h"
 #include "sc_native_actions.h"
-#include "sc_nodes.h"
-#include "sc_values.h"
-#include "sc_words.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -329,6 +329,7 @@ PackedStringArray SCMachineAction::names_in(const String &words) {
 	return names;
 }
 
+String SCMachineAction::not_picked() { return ::not_picked(); }
 String SCMachineAction::property_in_line(const StringName &property) { return ::property_in_line(property); }
 String SCMachineAction::name_in_line(const NodePath &path, const String &otherwise) {
 	return ::name_in_line(path, otherwise);
@@ -340,4 +341,21 @@ String SCMachineAction::number(double value) { return format_number(value); }
 String SCMachineAction::shown_as(const Variant &value, const String &how) { return ::shown_as(value, how); }
 String SCMachineAction::fill_in(const String &line, SCMachineBase *m, Node *target, const Dictionary &also) {
 	return ::fill_in(line, m, target, also);
+}
+
+// ---- For actions and conditions of every origin ----
+
+bool runs_every_frame(Object *p_action) {
+	if (const SCMachineAction *action = Object::cast_to<SCMachineAction>(p_action)) {
+		return action->get_run_mode() == SCMachineAction::EVERY_FRAME;
+	}
+	return p_action && (int64_t)read_setting_cached(p_action, SC_NAME("run_mode")) == SCMachineAction::EVERY_FRAME;
+}
+
+bool reads_variables(Object *p_object) { return !Dictionary(SC_SETTING(p_object, from_variables)).is_empty(); }
+
+void refresh_settings(SCMachineBase *p_machine, Object *p_object) {
+	if (reads_variables(p_object)) {
+		p_object->call(SC_NAME("read_variables"), p_machine);
+	}
 }

@@ -7,12 +7,12 @@
 // override. `summary` is the question that everybody asks: a script that defines `_summary` answers it, the class
 // otherwise. `summary_default`, for scripts only, is the class's own answer again. And a script may define `_summary`.
 //
-// How a kind is written down stands in sc_kind.h. The sources: sc_action (questions, properties, names),
-// sc_action_variables (settings read from variables), sc_action_inspector (what the inspector shows), sc_summary (the
-// line in the editor), suit_2d (starting values for 2D), sc_docs (the texts).
+// How a kind is written down stands in kinds/kind.h. The sources: sc_action (questions, properties, names), and in
+// design/: action_variables (settings read from variables), inspector (what the inspector shows), summary (the line in
+// the editor), suit_2d (starting values for 2D), docs (the texts).
 #pragma once
 
-#include "sc_answers.h"
+#include "design/answers.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -168,7 +168,7 @@ public:
 	static godot::String shown_as(const godot::Variant &value, const godot::String &how);
 	static godot::String fill_in(const godot::String &line, SCMachineBase *m, godot::Node *target,
 			const godot::Dictionary &also = godot::Dictionary());
-	static godot::String not_picked() { return "(pick one)"; }
+	static godot::String not_picked();
 
 	// ---- The inspector ----
 
@@ -199,7 +199,7 @@ public:
 	static bool shown_on_2d_known() { return get_shown_on_2d() != -1; }
 	static bool shown_on_2d(const godot::Object *object);
 
-	// ---- The summary line; see sc_summary.cpp ----
+	// ---- The summary line; see design/summary.cpp ----
 
 	static godot::String shown_line(godot::Object *object);
 	static bool has_a_hole(const godot::String &line);
@@ -229,7 +229,7 @@ protected:
 	virtual const SCActionAnswers &_answers() const;
 	virtual const godot::StringName &_kind_class() const { return get_class_static(); }
 	bool holds(SCWhen p_when) const;
-	/// What a kind does that has no such method of its own; see sc_kind.h.
+	/// What a kind does that has no such method of its own; see kinds/kind.h.
 	void set_starting_values() {}
 
 private:
@@ -246,3 +246,13 @@ private:
 };
 
 VARIANT_ENUM_CAST(SCMachineAction::RunMode);
+
+// ---- For actions and conditions of every origin ----
+
+/// Whether the action's run mode is "every frame", for kinds and for scripts that declare the same setting.
+bool runs_every_frame(godot::Object *p_action);
+
+/// Whether some setting of the action or condition is read from a variable.
+bool reads_variables(godot::Object *p_object);
+/// Reads those settings again. Templates are shared, so another machine's values may stand in them by now.
+void refresh_settings(SCMachineBase *p_machine, godot::Object *p_object);

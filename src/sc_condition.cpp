@@ -1,9 +1,14 @@
 // See the header.
 #include "sc_condition.h"
 
-#include "engine_bridge.h"
-#include "sc_inspector.h"
-#include "sc_kind.h"
+#include "common/engine_bridge.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "common/words.h"
+#include "design/inspector.h"
+#include "design/settings.h"
+#include "sc_action.h"
+#include "sc_machine_base.h"
 
 using namespace godot;
 

@@ -5,8 +5,8 @@
 // that runs its state, so its fields are settings and nothing else.
 #pragma once
 
-#include "sc_answers.h"
-#include "sc_fields.h"
+#include "design/answers.h"
+#include "design/fields.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>

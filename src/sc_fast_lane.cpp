@@ -1,8 +1,8 @@
 // Simple work for many machines in one batch; see the header.
 #include "sc_fast_lane.h"
 
-#include "sc_addon_script.h"
-#include "sc_names.h"
+#include "common/addon_script.h"
+#include "common/names.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -12,6 +12,7 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 

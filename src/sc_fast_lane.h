@@ -6,7 +6,7 @@
 // written before its event is sent and nothing of it is read afterwards.
 #pragma once
 
-#include "sc_name_map.h"
+#include "common/name_map.h"
 
 #include <godot_cpp/classes/node.hpp>
 

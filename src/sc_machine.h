@@ -2,19 +2,18 @@
 //
 // The runtime (SCMachineBase) runs the states. This class brings it to life and ties it to its surroundings:
 //
-//   sc_machine           becoming ready, starting, leaving the tree and coming back, nodes by path
-//   sc_machine_events    signals of the target and the window that become events of the machine
-//   sc_machine_scene     the machines of the scene, global variables and events
-//   sc_machine_editor    what the editor is told of a running machine, and what it may ask for
-//   sc_machine_values    limits and starting values of variables, data that events bring
-//   sc_machine_moving    nodes that are moved under the machine, bodies that avoid each other
-//   sc_machine_bind      the names that scripts and scene files know
+//   sc_machine                becoming ready, starting, leaving the tree and coming back, nodes by path, moved nodes
+//   machine/system_events     signals of the target and the window that become events of the machine
+//   machine/scene             the machines of the scene, global variables and events
+//   machine/editor            what the editor is told of a running machine, and what it may ask for
+//   machine/starting_values   limits and starting values of variables, data that events bring
+//   machine/node_bind         the names that scripts and scene files know
 #pragma once
 
+#include "design/state.h"
+#include "design/template.h"
+#include "design/variable.h"
 #include "sc_machine_base.h"
-#include "sc_machine_state.h"
-#include "sc_machine_template.h"
-#include "sc_machine_variable.h"
 
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
@@ -77,7 +76,7 @@ public:
 	void _core_after_step(double p_step);
 	void _core_on_stopped();
 
-	// ---- sc_machine_events ----
+	// ---- machine/system_events ----
 
 	void _connect_system_events();
 	void _disconnect_system_events();
@@ -89,7 +88,7 @@ public:
 	void _on_mouse_button(const godot::Ref<godot::InputEvent> &p_event, const godot::StringName &p_wanted);
 	void _system_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
 
-	// ---- sc_machine_scene ----
+	// ---- machine/scene ----
 
 	void _join_the_scene();
 	void _leave_the_scene();
@@ -115,7 +114,7 @@ public:
 	static void put_globals_back(const Names &p_keep = Names());
 	void _core_quest_heard(const godot::StringName &p_event_name);
 
-	// ---- sc_machine_editor ----
+	// ---- machine/editor ----
 
 	/// Whether it stands at that path in the tree.
 	bool is_at(const godot::String &p_path) const;
@@ -126,7 +125,7 @@ public:
 	void _report_actions();
 	void _report_values();
 
-	// ---- sc_machine_values ----
+	// ---- machine/starting_values ----
 
 	static godot::Variant _fit_to(const godot::Variant &p_now, const godot::Variant &p_data);
 	bool holds_whole(const godot::StringName &p_variable_name) const;
@@ -138,7 +137,7 @@ public:
 	/// Whether the variable's value changed.
 	bool _core_store_event_data(const godot::StringName &p_stored, const godot::Variant &p_data);
 
-	// ---- sc_machine_moving ----
+	// ---- sc_machine: moved nodes ----
 
 	/// Machines that act on the moved node, or on one below it, go on running.
 	static void move_node(godot::Node *p_node, godot::Node *p_parent, bool p_keep_global_transform = true);

@@ -8,11 +8,11 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources: machine_bind (the names scripts see), machine_step, machine_switching, machine_runs, machine_actions,
-// machine_finishing, machine_conditions, machine_events, machine_values, machine_pause, machine_clocks, machine_moving.
+// The sources stand in machine/: bind (the names scripts see), step, switching, runs, actions, finishing, conditions,
+// events, values, pause, clocks, moving.
 #pragma once
 
-#include "sc_name_map.h"
+#include "common/name_map.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -357,7 +357,7 @@ private:
 	int condition_action = -1;
 	std::unordered_set<uint64_t> warned;
 
-	// machine_runs
+	// machine/runs
 	const std::vector<SCRun *> &live_runs();
 	SCRun *find_run(int64_t p_serial);
 	SCRun *run_of_state(const godot::Object *p_state);
@@ -372,7 +372,7 @@ private:
 	static SCActionList *action_list_of(SCMachineState *p_state);
 	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 
-	// machine_step
+	// machine/step
 	void tick(double p_delta, bool p_physics);
 	void advance_runs(double p_delta, bool p_physics);
 	/// False when the machine stopped meanwhile and nothing more may be done.
@@ -380,7 +380,7 @@ private:
 	/// What follows when an action finished during its own call.
 	void follow_finish(SCRun *p_run, uint32_t p_index, bool p_physics);
 
-	// machine_actions
+	// machine/actions
 	void enter_run_actions(SCRun *p_run);
 	void start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p_physics);
 	void leave_run(SCRun *p_run);
@@ -389,7 +389,7 @@ private:
 	void exit_action(SCRun *p_run, uint32_t p_index);
 	bool read_settings(const SCRun *p_run, const SCActionFacts &p_facts);
 
-	// machine_switching
+	// machine/switching
 	SCMachineState *named_state(const godot::StringName &p_state_name) const;
 	bool may_enter(SCMachineState *p_state);
 	bool check_loop_limit(SCMachineState *p_state);
@@ -405,7 +405,7 @@ private:
 	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_checks);
 	godot::String owner_name() const;
 
-	// machine_finishing
+	// machine/finishing
 	void finish_now(SCRun *p_run, int p_index);
 	void settle_finish(SCRun *p_run, uint32_t p_index);
 	void schedule_finish_timer(
@@ -414,7 +414,7 @@ private:
 	void stop_resting(SCRun *p_run, uint32_t p_index);
 	static void let_go_of_tweens(SCRun *p_run);
 
-	// machine_events
+	// machine/events
 	void dispatch_event(const godot::StringName &p_event_name, const godot::Variant &p_data, bool p_global);
 	static void global_broadcast(const godot::StringName &p_event_name, const godot::Variant &p_data);
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
@@ -425,14 +425,14 @@ private:
 	bool offer_to_forwarders(const godot::StringName &p_event_name, const godot::Variant &p_data);
 	void replay_held_events();
 
-	// machine_values
+	// machine/values
 	void fetch_value_tables();
 	void compile_values(const godot::Dictionary &p_values);
 	/// p_newest: runs made after this serial already saw the new value; below 0 for every run.
 	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
 	void report_values_if_changed();
 
-	// machine_pause
+	// machine/pause
 	void set_paused_now(bool p_on);
 };
 
@@ -446,5 +446,10 @@ struct godot::GetTypeInfo<SCMachineBase *> : godot::GetTypeInfo<godot::Node *> {
 	}
 };
 
-/// Lets go of everything that all machines share. The module calls it before the engine goes.
-void machine_runtime_shutdown();
+// ---- Nodes as the machine looks them up ----
+
+/// The node at a path from the machine, as the machine looks it up.
+godot::Node *machine_node_at(godot::Object *p_machine, const godot::NodePath &p_path);
+godot::Node *machine_target(godot::Object *p_machine);
+/// The node that a setting points at; an empty path means the machine's target. Null unless it is a live node.
+godot::Node *node_for_path(godot::Object *p_machine, const godot::NodePath &p_path);

@@ -5,12 +5,11 @@
 // again; "nothing found" is remembered as well.
 #include "sc_native_actions.h"
 
-#include "sc_addon_script.h"
-#include "sc_input.h"
+#include "common/addon_script.h"
+#include "common/input.h"
+#include "common/name_map.h"
+#include "common/unloading.h"
 #include "sc_machine_base.h"
-#include "sc_name_map.h"
-#include "sc_names.h"
-#include "sc_values.h"
 
 #include <typeinfo>
 #include <unordered_map>
@@ -32,7 +31,7 @@ static constexpr KindRow kind_rows[] = {
 	{#m_class, "res://addons/tallowmere/actions/" #m_folder "/action_" #m_stem ".gd", #m_id},
 #define SC_CONDITION_KIND(m_class, m_stem)                                                                             \
 	{#m_class, "res://addons/tallowmere/conditions/condition_" #m_stem ".gd", nullptr},
-#include "kinds.inc"
+#include "kinds/kinds.inc"
 #undef SC_ACTION_KIND
 #undef SC_CONDITION_KIND
 };
@@ -112,11 +111,7 @@ static Registry &registry() {
 	return *built;
 }
 
-void forget_native_registry() {
-	built.reset();
-	forget_input_script();
-	SCAddonScript::release_all();
-}
+SC_AT_UNLOADING(native_registry) { built.reset(); }
 
 template <typename Table, typename Key>
 static auto found_in(const Table &p_table, const Key &p_key) -> typename Table::mapped_type {
@@ -233,35 +228,4 @@ Variant sc_native_helper(const StringName &p_name, const Array &p_arguments) {
 	const SCNativeHelper found = found_in(registry().helpers, p_name);
 	ERR_FAIL_NULL_V_MSG(found, Variant(), vformat("TallowMere has no compiled helper called %s.", p_name));
 	return found(p_arguments);
-}
-
-// ---- Warnings ----
-
-static SCAddonScript warnings("tallowmere_warnings.gd");
-
-Script *warnings_script() { return warnings.get(); }
-
-void warn_once(Object *p_machine, int p_index, const String &p_message) {
-	warnings.call(SC_NAME("once"), p_machine, p_index, p_message);
-}
-
-void warn_once_for(Object *p_machine, const String &p_key, const String &p_message) {
-	warnings.call(SC_NAME("once_for"), p_machine, p_key, p_message);
-}
-
-void say_warning(const String &p_message) { warnings.call(SC_NAME("say"), p_message); }
-
-// ---- The most common shape of an action ----
-
-void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	act(machine, action, index, 0);
-	if (!runs_every_frame(action)) {
-		machine->finish(index);
-	}
-}
-
-void SCRepeatingAction::update(SCMachineBase *machine, Object *action, int index, double delta) {
-	if (runs_every_frame(action)) {
-		act(machine, action, index, delta);
-	}
 }

@@ -40,15 +40,6 @@ struct SCNativeAction {
 	bool has_run_later = false;
 };
 
-/// The most common shape: act on entering and finish, or act again at every update when the action runs every frame.
-struct SCRepeatingAction : SCNativeAction {
-	/// delta is 0 on entering.
-	virtual void act(SCMachineBase *machine, godot::Object *action, int index, double delta) = 0;
-
-	void enter(SCMachineBase *machine, godot::Object *action, int index) override;
-	void update(SCMachineBase *machine, godot::Object *action, int index, double delta) override;
-};
-
 /// The raw answer of a condition; the machine turns it round where the designer asked for that.
 using SCNativeCheck = bool (*)(SCMachineBase *machine, godot::Object *condition);
 using SCNativeHelper = godot::Variant (*)(const godot::Array &arguments);
@@ -68,21 +59,10 @@ SCNativeCheck inherited_native_check_for(godot::Object *p_condition);
 /// Calls a compiled helper; an unknown name is reported and gives nil.
 godot::Variant sc_native_helper(const godot::StringName &p_name, const godot::Array &p_arguments);
 
-/// The add-on's script that shows each warning once; null while it can't be loaded.
-godot::Script *warnings_script();
-/// Shows a whole sentence once for this action of this machine.
-void warn_once(godot::Object *p_machine, int p_index, const godot::String &p_message);
-/// Shows it once for this key of this machine.
-void warn_once_for(godot::Object *p_machine, const godot::String &p_key, const godot::String &p_message);
-/// Shows it every time; the caller has decided that it is worth showing.
-void say_warning(const godot::String &p_message);
-
 // ---- Life of the module ----
 
 /// Registers the kinds' classes that exist, in their fixed order.
 void register_kind_classes();
-/// Frees the registry at shutdown. A later question would build it anew.
-void forget_native_registry();
 
 // ---- Filling the registry ----
 

@@ -2,7 +2,7 @@
 #include "inspected.h"
 #include "stage.h"
 
-#include "sc_kind.h"
+#include "kinds/kind.h"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>

@@ -1,7 +1,7 @@
 // From the names that designers use for inputs to what the player does, through the add-on's input script.
 #include "inspected.h"
 #include "machine_stage.h"
-#include "sc_input.h"
+#include "common/input.h"
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_joypad_button.hpp>

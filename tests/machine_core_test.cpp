@@ -1,7 +1,7 @@
 // The flat machine: a table of states that events lead through, and broadcasts to those in the tree.
 #include "machine_stage.h"
 
-#include "sc_machine_core.h"
+#include "machine/flat_machine.h"
 
 using namespace stage;
 

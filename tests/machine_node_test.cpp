@@ -1,7 +1,7 @@
 // The machine node: coming to life, leaving the tree and coming back, and what the machines of a game share.
 #include "machine_stage.h"
 
-#include "sc_addon_script.h"
+#include "common/addon_script.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>

@@ -2,7 +2,8 @@
 #include "stage.h"
 
 #include "register_types.h"
-#include "sc_nodes.h"
+#include "common/nodes.h"
+#include "common/bodies.h"
 
 using namespace stage;
 

@@ -1,8 +1,9 @@
 // The registry of kinds: every kind is written down once, and each road from a resource to its compiled code works.
 #include "machine_stage.h"
-#include "sc_addon_script.h"
+#include "common/addon_script.h"
 #include "sc_native_actions.h"
-#include "sc_values.h"
+#include "common/values.h"
+#include "common/warnings.h"
 
 #include <godot_cpp/classes/gd_script.hpp>
 
@@ -27,7 +28,7 @@ const Kind kinds[] = {
 	{#m_class, "res://addons/tallowmere/actions/" #m_folder "/action_" #m_stem ".gd", #m_id},
 #define SC_CONDITION_KIND(m_class, m_stem)                                                                             \
 	{#m_class, "res://addons/tallowmere/conditions/condition_" #m_stem ".gd", nullptr},
-#include "kinds.inc"
+#include "kinds/kinds.inc"
 };
 
 class RegistryTest : public MachineStage {

@@ -4,10 +4,10 @@
 #include "machine_stage.h"
 
 #include "sc_action.h"
-#include "sc_machine_note.h"
-#include "sc_machine_template.h"
-#include "sc_machine_transition.h"
-#include "sc_machine_variable.h"
+#include "design/note.h"
+#include "design/template.h"
+#include "design/transition.h"
+#include "design/variable.h"
 
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>

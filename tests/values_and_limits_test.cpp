@@ -1,7 +1,7 @@
 // How a machine's variables start, and what becomes of data that an event brings.
 #include "machine_stage.h"
 
-#include "sc_machine_variable.h"
+#include "design/variable.h"
 
 using namespace stage;
 

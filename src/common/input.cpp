@@ -1,0 +1,158 @@
+// From the name of an input to its answer; see the header.
+#include "common/input.h"
+
+#include "common/addon_script.h"
+#include "common/names.h"
+#include "common/unloading.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_map.hpp>
+
+#include <algorithm>
+#include <memory>
+
+using namespace godot;
+
+// ---- The input script and its tables ----
+
+/// The script's own tables, shared with it, so that they always hold what the script knows.
+struct InputTables {
+	/// The frame in which an action was made while its input was held already.
+	Dictionary held_since_made;
+	/// The actions that a stick drives.
+	Dictionary on_a_stick;
+	/// The action made for each input name.
+	Dictionary control_of;
+};
+
+static SCAddonScript script("tallowmere_input.gd");
+static std::unique_ptr<InputTables> tables;
+static bool swallowed = false;
+
+Script *input_script() {
+	Script *found = script.get();
+	if (found && !tables) {
+		// Asking for nothing makes the script set itself up.
+		found->call(SC_NAME("action_for"), StringName());
+		tables = std::make_unique<InputTables>();
+		tables->held_since_made = found->get(SC_NAME("_held_since_made"));
+		tables->on_a_stick = found->get(SC_NAME("_on_a_stick"));
+		tables->control_of = found->get(SC_NAME("_control_of"));
+	}
+	return found;
+}
+
+SC_AT_UNLOADING(input_script) {
+	tables.reset();
+	swallowed = false;
+}
+
+template <typename... Args>
+static Variant ask_script(const StringName &p_method, const Args &...p_args) {
+	Script *found = input_script();
+	return found ? found->call(p_method, p_args...) : Variant();
+}
+
+// ---- From names to actions ----
+
+/// The action that has this name or was made for it, or nothing.
+static StringName known_action(const StringName &p_name) {
+	InputMap *map = InputMap::get_singleton();
+	if (p_name.is_empty() || map->has_action(p_name)) {
+		return p_name;
+	}
+	if (tables) {
+		const StringName made = tables->control_of.get(p_name, StringName());
+		if (!made.is_empty() && map->has_action(made)) {
+			return made;
+		}
+	}
+	return StringName();
+}
+
+/// The action that answers for the name now; empty when the script must answer.
+static StringName answering_action(const StringName &p_name) {
+	Script *found = input_script();
+	if (p_name == SC_NAME("Any Key or Button")) {
+		return StringName();
+	}
+	if (swallowed) {
+		swallowed = found && found->get(SC_NAME("_swallowed")).get_type() != Variant::NIL;
+		if (swallowed) {
+			return StringName();
+		}
+	}
+	return known_action(p_name);
+}
+
+StringName input_action_for(const StringName &p_name) {
+	input_script();
+	const StringName action = known_action(p_name);
+	return action.is_empty() && !p_name.is_empty() ? StringName(ask_script(SC_NAME("action_for"), p_name)) : action;
+}
+
+void mark_input_swallowed() { swallowed = true; }
+
+// ---- Questions ----
+
+bool input_is_held(const StringName &p_name) {
+	const StringName action = answering_action(p_name);
+	return action.is_empty() ? (bool)ask_script(SC_NAME("is_held"), p_name)
+							 : Input::get_singleton()->is_action_pressed(action);
+}
+
+double input_strength(const StringName &p_name) {
+	const StringName action = answering_action(p_name);
+	if (action.is_empty()) {
+		return ask_script(SC_NAME("strength"), p_name);
+	}
+	const double strength = Input::get_singleton()->get_action_strength(action);
+	if (!tables || !tables->on_a_stick.has(action)) {
+		return strength;
+	}
+	// A stick rests in its first fifth and is full at full tilt, whatever dead zone the action has.
+	const double raw = Input::get_singleton()->get_action_raw_strength(action);
+	return std::max(strength, std::clamp((raw - 0.2) / 0.8, 0.0, 1.0));
+}
+
+bool input_just_pressed(SceneTree *p_tree, const StringName &p_name) {
+	const StringName action = answering_action(p_name);
+	if (action.is_empty()) {
+		return ask_script(SC_NAME("just_pressed"), p_tree, p_name);
+	}
+	if (!Input::get_singleton()->is_action_just_pressed(action)) {
+		return false;
+	}
+	if (!tables || !tables->held_since_made.has(action)) {
+		return true;
+	}
+	// An action made while its input was down looks pressed at first. That was no press.
+	const int64_t made_in = tables->held_since_made[action];
+	if ((int64_t)Engine::get_singleton()->get_process_frames() <= made_in + 1) {
+		return false;
+	}
+	tables->held_since_made.erase(action);
+	return true;
+}
+
+bool input_just_released(SceneTree *p_tree, const StringName &p_name) {
+	const StringName action = answering_action(p_name);
+	return action.is_empty() ? (bool)ask_script(SC_NAME("just_released"), p_tree, p_name)
+							 : Input::get_singleton()->is_action_just_released(action);
+}
+
+bool input_is_stick_push(const StringName &p_name) { return ask_script(SC_NAME("has_stick_push"), p_name); }
+
+// ---- Presses are taken once ----
+
+bool take_press(SCMachineBase *p_machine, const StringName &p_key) {
+	if (p_machine->press_already_used(p_key)) {
+		return false;
+	}
+	p_machine->use_press(p_key);
+	return true;
+}
+
+StringName release_key(const StringName &p_name) { return StringName("released " + String(p_name)); }

@@ -1,0 +1,33 @@
+// From the name of an input to its answer: is it held, how far, was it just pressed.
+//
+// Designers name an input action of the project ("ui_accept"), a device input ("Key: W", "Mouse: Left Button",
+// "Pad: Right Trigger") or "Any Key or Button". The engine's own input answers for actions; everything else is answered
+// by the add-on's input script, which makes actions for device inputs as they are needed.
+#pragma once
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+class SCMachineBase;
+
+/// The add-on's input script; null while it can't be loaded, and then no input answers but the project's actions.
+godot::Script *input_script();
+
+/// An input action for the name, made where needed; empty when nothing knows the name.
+godot::StringName input_action_for(const godot::StringName &p_name);
+
+bool input_is_held(const godot::StringName &p_name);
+/// From 0 to 1.
+double input_strength(const godot::StringName &p_name);
+bool input_just_pressed(godot::SceneTree *p_tree, const godot::StringName &p_name);
+bool input_just_released(godot::SceneTree *p_tree, const godot::StringName &p_name);
+/// Whether the name stands for a push of a stick, which has to come back to rest between two taps.
+bool input_is_stick_push(const godot::StringName &p_name);
+
+/// Something else took this frame's input; until the input script says otherwise, nothing is pressed.
+void mark_input_swallowed();
+
+/// Takes a press or a release for this machine: true for the first that asks about it in a frame.
+bool take_press(SCMachineBase *p_machine, const godot::StringName &p_key);
+/// The key under which the release of an input is taken.
+godot::StringName release_key(const godot::StringName &p_name);

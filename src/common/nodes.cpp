@@ -1,0 +1,138 @@
+// The shared questions about nodes, and the cached reader of settings; see the header.
+#include "common/nodes.h"
+
+#include "common/callable.h"
+#include "common/name_map.h"
+#include "sc_native_actions.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+using namespace godot;
+
+// ---- Places ----
+
+Variant node_position(const Node *p_node) {
+	if (const Node3D *node = Object::cast_to<Node3D>(p_node)) {
+		return node->get_global_position();
+	}
+	if (const Node2D *node = Object::cast_to<Node2D>(p_node)) {
+		return node->get_global_position();
+	}
+	if (const Control *control = Object::cast_to<Control>(p_node)) {
+		return control->get_global_position();
+	}
+	return Vector3();
+}
+
+bool is_2d_node(const Node *p_node) { return Object::cast_to<Node2D>(p_node) || Object::cast_to<Control>(p_node); }
+
+bool has_place(const Object *p_object) {
+	const Node *node = Object::cast_to<Node>(p_object);
+	return Object::cast_to<Node3D>(node) || is_2d_node(node);
+}
+
+Vector2 to_vector2(const Variant &p_value) {
+	switch (p_value.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I: return p_value;
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I: {
+			const Vector3 value = p_value;
+			return Vector2(value.x, value.y);
+		}
+		case Variant::OBJECT:
+			if (const Node *node = live_node(p_value)) {
+				return to_vector2(node_position(node));
+			}
+			return Vector2();
+		default: return Vector2();
+	}
+}
+
+Vector3 to_vector3(const Variant &p_value) {
+	switch (p_value.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I: {
+			const Vector2 value = p_value;
+			return Vector3(value.x, value.y, 0);
+		}
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I: return p_value;
+		case Variant::OBJECT:
+			if (const Node *node = live_node(p_value)) {
+				return to_vector3(node_position(node));
+			}
+			return Vector3();
+		default: return Vector3();
+	}
+}
+
+void set_node_position(Node *p_node, const Variant &p_place) {
+	if (Node3D *node = Object::cast_to<Node3D>(p_node)) {
+		node->set_global_position(to_vector3(p_place));
+	} else if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
+		flat->set_global_position(to_vector2(p_place));
+	} else if (Control *control = Object::cast_to<Control>(p_node)) {
+		control->set_global_position(to_vector2(p_place));
+	}
+}
+
+double node_distance(const Node *p_a, const Node *p_b) {
+	const Variant a = node_position(p_a);
+	const Variant b = node_position(p_b);
+	if (is_2d_node(p_a) || is_2d_node(p_b)) {
+		return to_vector2(a).distance_to(to_vector2(b));
+	}
+	return to_vector3(a).distance_to(to_vector3(b));
+}
+
+// ---- Objects ----
+
+Object *live_object(const Variant &p_value) {
+	return p_value.get_type() == Variant::OBJECT ? p_value.get_validated_object() : nullptr;
+}
+
+Node *live_node(const Variant &p_value) { return Object::cast_to<Node>(live_object(p_value)); }
+
+bool is_null_or_freed(const Variant &p_value) {
+	return p_value.get_type() == Variant::NIL || (p_value.get_type() == Variant::OBJECT && !live_object(p_value));
+}
+
+namespace {
+
+class AddLater final : public SCCallable {
+	const uint64_t parent;
+
+	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
+		Node *child = static_cast<Node *>(p_owner);
+		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
+			alive->add_child(child);
+		} else {
+			memdelete(child);
+		}
+	}
+
+public:
+	AddLater(uint64_t p_parent, Node *p_child) : SCCallable(p_child, "add later"), parent(p_parent) {}
+};
+
+} // namespace
+
+void add_child_later(Node *p_parent, Node *p_child) {
+	Callable(memnew(AddLater(p_parent->get_instance_id(), p_child))).call_deferred();
+}
+
+void add_child_when_free(Node *p_parent, Node *p_child) {
+	const uint64_t parent = p_parent->get_instance_id();
+	const uint64_t child = p_child->get_instance_id();
+	if (p_parent->is_node_ready() && SCBusyParents::awaking == 0) {
+		p_parent->add_child(p_child);
+	}
+	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.
+	Node *left_over = Object::cast_to<Node>(ObjectDB::get_instance(child));
+	if (left_over && !left_over->get_parent()) {
+		Callable(memnew(AddLater(parent, left_over))).call_deferred();
+	}
+}

@@ -1,0 +1,42 @@
+// Where nodes are, whether an object still lives, and how a node gets a child: the questions that nearly every kind asks.
+// Each takes a missing node or object as it comes.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+// ---- Places ----
+
+/// A Vector3 for a 3D node, a Vector2 for a 2D node or a control; nothing else has a place and gives Vector3().
+godot::Variant node_position(const godot::Node *p_node);
+bool is_2d_node(const godot::Node *p_node);
+bool has_place(const godot::Object *p_object);
+/// Vectors by their parts, nodes by their place, anything else as zero.
+godot::Vector2 to_vector2(const godot::Variant &p_value);
+godot::Vector3 to_vector3(const godot::Variant &p_value);
+void set_node_position(godot::Node *p_node, const godot::Variant &p_place);
+/// Measured in the plane as soon as one of the two is 2D. A missing node stands at the origin.
+double node_distance(const godot::Node *p_a, const godot::Node *p_b);
+
+// ---- Objects ----
+
+/// The live object that a value holds, or null.
+godot::Object *live_object(const godot::Variant &p_value);
+/// The same, if it is a node.
+godot::Node *live_node(const godot::Variant &p_value);
+bool is_null_or_freed(const godot::Variant &p_value);
+/// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
+/// then, the child goes too.
+void add_child_later(godot::Node *p_parent, godot::Node *p_child);
+/// Adds the child at once, or at the end of the frame when the parent is busy.
+void add_child_when_free(godot::Node *p_parent, godot::Node *p_child);
+
+/// Lives while nodes that come back, or are switched on again, wake a machine below them. They are busy with their
+/// children then, which the engine tells only of nodes that are new to the tree.
+struct SCBusyParents {
+	static inline int awaking = 0;
+	SCBusyParents() { awaking++; }
+	~SCBusyParents() { awaking--; }
+	SCBusyParents(const SCBusyParents &) = delete;
+	void operator=(const SCBusyParents &) = delete;
+};

@@ -1,0 +1,243 @@
+// Settings that are read from the machine's variables while the game runs.
+//
+// Before an action is entered or a condition asked, each setting that names a variable gets the variable's value. What
+// was typed in beside it is kept, says which type the setting needs, and comes back when the variable can't be used.
+// Actions and conditions are shared by all machines, so the values are read again each time.
+#include "common/name_map.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "common/warnings.h"
+#include "common/words.h"
+#include "design/inspector.h"
+#include "sc_action.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <set>
+#include <tuple>
+
+using namespace godot;
+
+// ---- What fits what ----
+
+bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
+	if (is_null_or_freed(typed_in) || is_null_or_freed(held) || typed_in.get_type() == held.get_type()) {
+		return true;
+	}
+	switch (typed_in.get_type()) {
+		case Variant::BOOL:
+		case Variant::INT:
+		case Variant::FLOAT: return is_number_or_bool(held);
+		case Variant::STRING:
+		case Variant::STRING_NAME: return true;
+		case Variant::VECTOR2:
+		case Variant::VECTOR3: return is_vector(held) || live_node(held);
+		default: return is_list(typed_in) && is_list(held);
+	}
+}
+
+Variant SCMachineAction::fitted_to(const Variant &typed_in, const Variant &held) {
+	if (is_null_or_freed(typed_in) || typed_in.get_type() == held.get_type()) {
+		return held;
+	}
+	switch (typed_in.get_type()) {
+		case Variant::BOOL: return is_number_or_bool(held) ? Variant(held.booleanize()) : held;
+		case Variant::INT: return is_number_or_bool(held) ? Variant(nearest_whole(as_number(held))) : held;
+		case Variant::FLOAT: return is_number_or_bool(held) ? Variant(as_number(held)) : held;
+		case Variant::STRING: return ::text_of(held);
+		case Variant::STRING_NAME: return StringName(::text_of(held));
+		case Variant::VECTOR2: return is_vector(held) || live_node(held) ? Variant(to_vector2(held)) : held;
+		case Variant::VECTOR3: return is_vector(held) || live_node(held) ? Variant(to_vector3(held)) : held;
+		default:
+			return is_list(typed_in) && is_list(held) ? UtilityFunctions::type_convert(held, typed_in.get_type())
+													  : held;
+	}
+}
+
+// ---- Reading the settings ----
+
+/// The value for a setting whose variable exists, or what was typed in when the two don't go together.
+static Variant value_for(const Object *p_object, const StringName &p_setting, const StringName &p_variable,
+		const Variant &p_held, const Variant &p_typed, SCMachineBase *p_machine) {
+	if (p_typed.get_type() == Variant::NODE_PATH) {
+		return SCMachineAction::path_to(p_machine, p_held);
+	}
+	if (SCMachineAction::can_fit(p_typed, p_held)) {
+		return SCMachineAction::fitted_to(p_typed, p_held);
+	}
+	SCMachineAction::_say_it_cannot_fit(p_object, p_setting, p_variable, p_held, p_typed, p_machine);
+	return p_typed;
+}
+
+void SCMachineAction::read_variables_into(
+		Object *p_object, const Dictionary &named, Dictionary typed_in, SCMachineBase *p_machine) {
+	if (named.is_empty()) {
+		return;
+	}
+	ERR_FAIL_NULL(p_object);
+	ERR_FAIL_NULL(p_machine);
+	const Array settings = named.keys();
+	for (int64_t i = 0; i < settings.size(); i++) {
+		const StringName setting = settings[i];
+		if (!typed_in.has(setting)) {
+			typed_in[setting] = p_object->get(setting);
+		}
+		const Variant typed = typed_in[setting];
+		const StringName variable = named[setting];
+		const Variant held = variable.is_empty() ? Variant() : p_machine->get_value(variable);
+		if (!is_null_or_freed(held) || (!variable.is_empty() && p_machine->has_value(variable))) {
+			p_object->set(setting, value_for(p_object, setting, variable, held, typed, p_machine));
+		} else if (typed.get_type() == Variant::NODE_PATH && !variable.is_empty()) {
+			p_object->set(setting, no_node());
+		} else {
+			p_object->set(setting, typed);
+		}
+	}
+}
+
+/// "Move Character" for an SCMoveCharacterAction, and for a script of that global name.
+static String title_of(const Object *p_object) {
+	const String kind = SCMachineAction::kind_name(p_object);
+	const bool has_name = !kind.is_empty() && kind != "SCMachineAction" && kind != "SCMachineCondition";
+	return has_name ? kind.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize()
+					: String("An action");
+}
+
+void SCMachineAction::_say_it_cannot_fit(const Object *p_object, const StringName &setting, const StringName &variable,
+		const Variant &held, const Variant &typed_in, SCMachineBase *p_machine) {
+	ERR_FAIL_NULL(p_object);
+	ERR_FAIL_NULL(p_machine);
+	using Said = std::tuple<uint64_t, const void *, uint64_t>;
+	static std::set<Said> said_already;
+	if (!said_already.emplace(p_object->get_instance_id(), name_identity(setting), p_machine->get_instance_id())
+					.second) {
+		return;
+	}
+	const String setting_words = String(setting).capitalize();
+	say_warning(
+			vformat("%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in "
+					"instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
+					title_of(p_object), p_machine->get_name(), variable, setting_words, variable, ::kind_in_words(held),
+					setting_words, ::kind_in_words(typed_in), variable));
+}
+
+// ---- Reading one value ----
+
+void SCMachineAction::_no_such_variable(SCMachineBase *p_machine, const StringName &variable) {
+	ERR_FAIL_NULL(p_machine);
+	warn_no_such_variable(p_machine, variable);
+}
+
+double SCMachineAction::number_of(SCMachineBase *p_machine, double literal, const StringName &variable) {
+	if (variable.is_empty()) {
+		return literal;
+	}
+	ERR_FAIL_NULL_V(p_machine, literal);
+	return number_from_variable(p_machine, literal, variable);
+}
+
+Variant SCMachineAction::value_of(SCMachineBase *p_machine, const Variant &literal, const StringName &variable) {
+	if (variable.is_empty()) {
+		return literal;
+	}
+	ERR_FAIL_NULL_V(p_machine, literal);
+	return value_or_variable(p_machine, literal, variable);
+}
+
+Variant SCMachineAction::keep_whole(SCMachineBase *p_machine, const StringName &variable, double answer) {
+	ERR_FAIL_NULL_V(p_machine, answer);
+	return number_for_variable(p_machine, variable, answer);
+}
+
+Ref<Resource> SCMachineAction::item_in(SCMachineBase *p_machine, const StringName &variable) {
+	ERR_FAIL_NULL_V(p_machine, Ref<Resource>());
+	const Variant held = p_machine->get_value(variable);
+	if (is_null_or_freed(held)) {
+		return Ref<Resource>();
+	}
+	if (is_item(live_object(held))) {
+		return held;
+	}
+	warn_once_for(p_machine, vformat("not an item:%s", variable),
+			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an "
+					"item in it, with Pick Item or Set Variable.",
+					variable, p_machine->get_name(), ::kind_in_words(held)));
+	return Ref<Resource>();
+}
+
+NodePath SCMachineAction::no_node() { return ::no_node(); }
+
+NodePath SCMachineAction::path_to(SCMachineBase *m, const Variant &held) {
+	Node *node = live_node(held);
+	return node && m && node->is_inside_tree() && m->is_inside_tree() ? m->get_path_to(node) : no_node();
+}
+
+// ---- Which settings name variables and events ----
+
+enum NamingList { VARIABLES_READ, VARIABLES_WRITTEN, EVENTS, EVENT_LISTS };
+
+static Array find_naming_settings(const Object *p_object) {
+	TypedArray<StringName> read;
+	TypedArray<StringName> written;
+	TypedArray<StringName> events;
+	TypedArray<StringName> event_lists;
+	const TypedArray<Dictionary> properties = p_object->get_property_list();
+	for (int64_t i = 0; i < properties.size(); i++) {
+		const Dictionary property = properties[i];
+		const StringName name = property["name"];
+		const int64_t type = property["type"];
+		if (type == Variant::ARRAY && name == SC_NAME("events")) {
+			event_lists.push_back(name);
+		}
+		if (type != Variant::STRING_NAME) {
+			continue;
+		}
+		if (name.ends_with("_variable") || name == SC_NAME("variable_name")) {
+			read.push_back(name);
+		}
+		if (name.begins_with("store_") || name == SC_NAME("progress_variable")) {
+			written.push_back(name);
+		}
+		if (name == SC_NAME("event_name") || name.ends_with("_event")) {
+			events.push_back(name);
+		}
+	}
+	return Array::make(read, written, events, event_lists);
+}
+
+Array SCMachineAction::naming_settings(const Object *p_object) {
+	ERR_FAIL_NULL_V(p_object, Array());
+	static auto &known = *new std::unordered_map<uint64_t, Array>();
+	const uint64_t key = kind_key(kind_of(p_object));
+	const auto found = known.find(key);
+	if (found != known.end()) {
+		return found->second;
+	}
+	return known[key] = find_naming_settings(p_object);
+}
+
+PackedStringArray SCMachineAction::_variables_read() const {
+	return names_held_in(this, shown_settings(this, naming_settings(this)[VARIABLES_READ]));
+}
+
+PackedStringArray SCMachineAction::_variables_written() const {
+	return names_held_in(this, naming_settings(this)[VARIABLES_WRITTEN]);
+}
+
+PackedStringArray SCMachineAction::_events_sent() const {
+	const Array naming = naming_settings(this);
+	PackedStringArray events = names_held_in(this, shown_settings(this, naming[EVENTS]));
+	const Array lists = naming[EVENT_LISTS];
+	for (int64_t i = 0; i < lists.size(); i++) {
+		const Array list = get(lists[i]);
+		for (int64_t j = 0; j < list.size(); j++) {
+			const String event = list[j].stringify();
+			if (!event.is_empty() && !events.has(event)) {
+				events.push_back(event);
+			}
+		}
+	}
+	return events;
+}

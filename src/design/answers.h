@@ -1,0 +1,34 @@
+// What a kind states about itself in one line; see SC_KIND and SC_CONDITION in kinds/kind.h.
+#pragma once
+
+/// When something holds for an action. Some answers turn with the run mode, so they are worked out afresh each time.
+enum class SCWhen {
+	NEVER,
+	ALWAYS,
+	REPEATING,
+	NOT_REPEATING,
+	/// As for an action that says nothing about it.
+	BASE,
+};
+
+struct SCActionAnswers {
+	/// Must run in the physics step.
+	bool physics = false;
+	/// "Every Frame" means something for it.
+	bool uses_run_mode = true;
+	SCWhen finishes_as_it_starts = SCWhen::NEVER;
+	SCWhen works_after_finishing = SCWhen::BASE;
+	SCWhen needs_every_tick = SCWhen::ALWAYS;
+	/// A new one starts on "Every Frame".
+	bool every_frame_at_first = false;
+	/// False for the few whose implementation has an enter or an exit that the kind doesn't own up to.
+	bool has_enter = true;
+	bool has_exit = true;
+};
+
+struct SCConditionAnswers {
+	/// The question belongs to the physics step.
+	bool physics = false;
+	/// Nothing but the machine's variables can change the answer.
+	bool depends_only_on_variables = false;
+};

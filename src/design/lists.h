@@ -1,0 +1,78 @@
+// What the resources of a design share: the lists they hold each other in.
+//
+// A list takes whatever it is given, so it may hold gaps, freed objects and objects of other classes. Nobody who asks a
+// design about itself wants to see those:
+//
+//     for (SCMachineState *state : live_in<SCMachineState>(sub_states)) { ... }
+#pragma once
+
+#include "common/nodes.h"
+
+#include <godot_cpp/variant/array.hpp>
+
+/// A new list for objects of a class.
+inline godot::Array list_for(const char *p_class) {
+	return godot::Array(godot::Array(), godot::Variant::OBJECT, p_class, godot::Variant());
+}
+
+/// Walks through the living objects of a class in a list, which must not change meanwhile.
+template <typename T>
+class SCLiveObjects {
+	const godot::Array &list;
+
+	class Iterator {
+		const godot::Array &list;
+		int64_t at;
+		T *found = nullptr;
+
+		void find() {
+			for (found = nullptr; at < list.size(); at++) {
+				found = godot::Object::cast_to<T>(live_object(list[at]));
+				if (found) {
+					return;
+				}
+			}
+		}
+
+	public:
+		Iterator(const godot::Array &p_list, int64_t p_at) : list(p_list), at(p_at) { find(); }
+		T *operator*() const { return found; }
+		void operator++() {
+			at++;
+			find();
+		}
+		bool operator!=(const Iterator &p_other) const { return at != p_other.at; }
+	};
+
+public:
+	explicit SCLiveObjects(const godot::Array &p_list) : list(p_list) {}
+	Iterator begin() const { return Iterator(list, 0); }
+	Iterator end() const { return Iterator(list, list.size()); }
+};
+
+template <typename T>
+SCLiveObjects<T> live_in(const godot::Array &p_list) {
+	return SCLiveObjects<T>(p_list);
+}
+
+/// The object that is wanted when the list holds it, else the first one of its class that it holds, else null.
+template <typename T>
+T *this_or_first_in(const godot::Array &p_list, const T *p_wanted) {
+	T *first = nullptr;
+	for (T *each : live_in<T>(p_list)) {
+		if (each == p_wanted) {
+			return each;
+		}
+		first = first ? first : each;
+	}
+	return first;
+}
+
+inline bool holds(const godot::Array &p_list, const godot::Object *p_wanted) {
+	for (int64_t i = 0; i < p_list.size(); i++) {
+		if (p_wanted && live_object(p_list[i]) == p_wanted) {
+			return true;
+		}
+	}
+	return false;
+}

@@ -1,0 +1,40 @@
+// How the condition about an input is answered while a machine runs.
+#include "common/input.h"
+#include "kinds/conditions/input.h"
+#include "kinds/shapes.h"
+#include "sc_machine.h"
+
+namespace {
+
+bool check_input(SCMachineBase *machine, Object *condition) {
+	using enum SCInputCondition::When;
+	const StringName name = SC_SETTING(condition, input_action);
+	switch ((int64_t)SC_SETTING(condition, when)) {
+		case PRESSED: return input_is_held(name);
+		case JUST_PRESSED: {
+			const bool pressed_now = input_just_pressed(machine->get_tree(), name);
+			const double remembered_for = SC_SETTING(condition, remembered_for);
+			Script *script = remembered_for > 0 ? input_script() : nullptr;
+			if (!script) {
+				return pressed_now && take_press(machine, name);
+			}
+			const bool pressed_lately = script->call(SC_NAME("pressed_lately"), name, remembered_for);
+			if (!pressed_now && !pressed_lately) {
+				return false;
+			}
+			script->call(SC_NAME("take_press"), name);
+			if (pressed_now) {
+				return take_press(machine, name);
+			}
+			machine->use_press(name);
+			return true;
+		}
+		case JUST_RELEASED:
+			return input_just_released(machine->get_tree(), name) && take_press(machine, release_key(name));
+		default: return false;
+	}
+}
+
+} // namespace
+
+SC_NATIVES(input) { register_native_condition("SCInputCondition", &check_input); }

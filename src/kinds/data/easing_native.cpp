@@ -1,0 +1,137 @@
+// What the easing actions do while a machine runs: on entering they note where the variable is and where it goes, and
+// each update writes it once, at the share of the way that belongs to the time gone by.
+#include "kinds/easing.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/curve.hpp>
+#include <godot_cpp/core/math.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+/// What both kinds share. They differ in the shape of the way.
+struct Easing : SCNativeAction {
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Dictionary memory = machine->slot(index);
+		if (!memory.has(SC_NAME("from")) || !has_variable(action)) {
+			machine->finish(index);
+			return;
+		}
+		const double time = (double)memory[SC_NAME("time")] + delta;
+		memory[SC_NAME("time")] = time;
+		move(machine, action, index, memory, time);
+	}
+
+protected:
+	/// How much of the way is behind after this share of the time; nothing when that can't be told.
+	virtual std::optional<double> share_of_way(Object *action, double along) const = 0;
+
+	static bool has_variable(Object *action) { return !StringName(SC_SETTING(action, variable_name)).is_empty(); }
+
+	/// For an action that lacks something.
+	static void give_up(SCMachineBase *machine, Object *action, int index, const StringName &warning) {
+		action->call(warning, machine, index);
+		machine->finish(index);
+	}
+
+	void set_out(SCMachineBase *machine, Object *action, int index, const Variant &to) const {
+		const Variant held = machine->get_value(SC_SETTING(action, variable_name), Variant());
+		const Variant from = in_kind_of(held, held);
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("from")] = from;
+		memory[SC_NAME("goal")] = in_kind_of(from, to);
+		memory[SC_NAME("whole")] = held.get_type() == Variant::INT;
+		memory[SC_NAME("time")] = 0.0;
+		if ((double)SC_SETTING(action, seconds) <= 0) {
+			move(machine, action, index, memory, 0);
+		}
+	}
+
+private:
+	void move(SCMachineBase *machine, Object *action, int index, const Dictionary &memory, double time) const {
+		const double seconds = SC_SETTING(action, seconds);
+		const double along = seconds > 0 ? std::clamp(time / seconds, 0.0, 1.0) : 1;
+		if (const std::optional<double> share = share_of_way(action, along)) {
+			const Variant value = value_at(memory, *share, along >= 1);
+			machine->set_value(SC_SETTING(action, variable_name),
+					memory[SC_NAME("whole")] ? Variant(nearest_whole(value)) : value);
+		}
+		if (along >= 1) {
+			machine->finish(index);
+		}
+	}
+
+	static Variant value_at(const Dictionary &memory, double share, bool is_over) {
+		const Variant from = memory[SC_NAME("from")];
+		const Variant goal = memory[SC_NAME("goal")];
+		// What it ends with is exact.
+		if (is_over && Math::is_equal_approx(share, 1.0)) {
+			return goal;
+		}
+		if (is_over && Math::is_zero_approx(share)) {
+			return from;
+		}
+		return UtilityFunctions::lerp(from, goal, share);
+	}
+};
+
+// ---- Ease Variable ----
+
+struct EaseVariable final : Easing {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		if (!has_variable(action)) {
+			return give_up(machine, action, index, SC_NAME("_warn_no_variable"));
+		}
+		set_out(machine, action, index,
+				value_or_variable(machine, SC_SETTING(action, to), SC_SETTING(action, to_variable)));
+	}
+
+	std::optional<double> share_of_way(Object *action, double along) const override {
+		const int64_t curve = SC_SETTING(action, curve);
+		if (curve == 0 || along >= 1) {
+			return along;
+		}
+		const int64_t easing = SC_SETTING(action, easing);
+		ERR_FAIL_INDEX_V(curve, (int64_t)tween_transitions.size(), along);
+		ERR_FAIL_INDEX_V(easing, (int64_t)tween_eases.size(), along);
+		return tween_share(curve, easing, along);
+	}
+};
+
+// ---- Ease Along Curve ----
+
+struct EaseAlongCurve final : Easing {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		if (!has_variable(action)) {
+			return give_up(machine, action, index, SC_NAME("_warn_no_variable"));
+		}
+		const Ref<Curve> curve = curve_of(action);
+		if (curve.is_null() || curve->get_point_count() == 0) {
+			return give_up(machine, action, index, SC_NAME("_warn_no_curve"));
+		}
+		set_out(machine, action, index, SC_SETTING(action, to));
+	}
+
+	std::optional<double> share_of_way(Object *action, double along) const override {
+		const Ref<Curve> curve = curve_of(action);
+		ERR_FAIL_NULL_V(curve, std::nullopt);
+		const double left = curve->get_min_domain();
+		return curve->sample((float)(left + (curve->get_max_domain() - left) * along));
+	}
+
+private:
+	/// A script may make a new one at each question, so it is held on to.
+	static Ref<Curve> curve_of(Object *action) {
+		return Object::cast_to<Curve>(live_object(SC_SETTING(action, curve)));
+	}
+};
+
+} // namespace
+
+SC_NATIVES(data_easing) {
+	register_native_action<EaseVariable>("ease_variable");
+	register_native_action<EaseAlongCurve>("ease_along_curve");
+}

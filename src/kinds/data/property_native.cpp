@@ -1,0 +1,47 @@
+// What Get Property does while a machine runs.
+#include "kinds/data/property.h"
+#include "kinds/property_text.h"
+#include "kinds/shapes.h"
+
+namespace {
+
+struct GetProperty final : SCRepeatingAction {
+	using enum SCGetPropertyAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (store_in.is_empty()) {
+			warn(machine, action, index, NO_VARIABLE);
+			return;
+		}
+		Node *node = node_of_class<Node>(
+				machine, SC_SETTING(action, node_path), [&](Node *) { warn(machine, action, index, NO_NODE); });
+		if (!node) {
+			return;
+		}
+		const SCPropertyText &property = property_written(SC_SETTING(action, property));
+		const Variant value = node->get_indexed(property.path);
+		// Nothing can be what the property holds, or it can mean that there is no such property.
+		if (value.get_type() == Variant::NIL && !has_property(node, property.name)) {
+			warn(machine, action, index, NO_PROPERTY, node);
+			return;
+		}
+		machine->set_value(store_in, value);
+	}
+
+private:
+	static bool has_property(const Variant &node, const StringName &name) {
+		Variant found;
+		bool is_valid = false;
+		Variant::evaluate(Variant::OP_IN, name, node, found, is_valid);
+		return is_valid && found.booleanize();
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Object *node = nullptr) {
+		action->call(SC_NAME("_warn_get"), machine, index, which, node);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(property) { register_native_action<GetProperty>("get_property"); }

@@ -1,0 +1,69 @@
+// What Timer does while a machine runs: count a variable down, or up like a stopwatch.
+//
+// The timer keeps the exact time itself, since the variable may hold whole numbers. The variable shows the time and can
+// set it: once it holds something else than the timer wrote, the timer goes on from there.
+#include "kinds/shapes.h"
+
+#include <cmath>
+
+namespace {
+
+struct Countdown final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const StringName variable = SC_SETTING(action, variable_name);
+		if (variable.is_empty()) {
+			action->call(SC_NAME("_warn_no_variable"), machine, index);
+		}
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("whole")] = (bool)machine->call(SC_NAME("holds_whole"), variable);
+		keep_time(machine, action, memory, starting_time(machine, action, variable));
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const double seconds = SC_SETTING(action, seconds);
+		const bool count_up = SC_SETTING(action, count_up);
+		const Dictionary memory = machine->slot(index);
+		const double time = time_now(machine, action, memory) + (count_up ? delta : -delta);
+		const bool goes_on = count_up ? seconds <= 0 || time < seconds : time > 0;
+		if (goes_on) {
+			keep_time(machine, action, memory, time);
+			return;
+		}
+		keep_time(machine, action, memory, count_up ? seconds : 0);
+		machine->finish(index);
+		machine->send_event(SC_SETTING(action, finished_event));
+	}
+
+private:
+	static double starting_time(SCMachineBase *machine, Object *action, const StringName &variable) {
+		const bool count_up = SC_SETTING(action, count_up);
+		const double beginning = count_up ? 0 : (double)SC_SETTING(action, seconds);
+		if ((bool)SC_SETTING(action, restart_each_time) || variable.is_empty() || !machine->has_value(variable)) {
+			return beginning;
+		}
+		const double left = as_number(machine->get_value(variable, Variant()));
+		return count_up || left > 0 ? left : beginning;
+	}
+
+	static double time_now(SCMachineBase *machine, Object *action, const Dictionary &memory) {
+		const StringName variable = SC_SETTING(action, variable_name);
+		return variable.is_empty() ? (double)memory[SC_NAME("exact")]
+								   : exact_number(memory, machine->get_value(variable, Variant()));
+	}
+
+	/// A variable for whole numbers shows the seconds that have begun, or when counting up, those that are over.
+	static void keep_time(SCMachineBase *machine, Object *action, Dictionary memory, double time) {
+		constexpr double HAIR = 0.0001;
+		Variant shown = time;
+		if ((bool)memory.get(SC_NAME("whole"), false)) {
+			const bool count_up = SC_SETTING(action, count_up);
+			shown = whole_number(count_up ? std::floor(time + HAIR) : std::ceil(time - HAIR));
+		}
+		keep_exact_number(memory, time, shown);
+		store(machine, SC_SETTING(action, variable_name), shown);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(timer) { register_native_action<Countdown>("timer"); }

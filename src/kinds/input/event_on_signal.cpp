@@ -1,0 +1,47 @@
+// The Event On Signal kind; see the header.
+#include "kinds/input/event_on_signal.h"
+
+SC_KIND_CLASS(SCEventOnSignalAction);
+
+void SCEventOnSignalAction::_bind_methods() {
+	using K = SCEventOnSignalAction;
+	about<K>("Send an event when any node's signal fires, such as a button pressed, a body entering an area or a timer "
+			 "finishing. It can also keep one of the values the signal hands over in a variable.");
+	setting<&K::node_path>(
+			"node_path", "The node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
+	setting<&K::signal_name>("signal_name", "The signal's name, for example \"body_entered\" or \"pressed\".");
+	setting<&K::event_name>("event_name",
+			"The event sent when the signal fires. Empty sends none, for a signal only kept in a variable.");
+	setting<&K::store_argument_in>(
+			"store_argument_in", "Store what the signal hands over in this variable. Empty stores nothing.");
+	setting<&K::argument>("argument", range("1,10,1,or_greater,hide_slider"),
+			"Which of the values the signal hands over is stored and sent with the event, counting from 1 for the "
+			"first. A 3D body's input event hands over the camera first and the click second.");
+	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &K::_warn_signal);
+}
+
+String SCEventOnSignalAction::_summary() const {
+	if (signal_name.is_empty()) {
+		return "Pick a signal to listen for";
+	}
+	const String node = name_in_line(node_path, "");
+	const String heard = node.is_empty() || node == "." ? String(signal_name) : vformat("%s's %s", node, signal_name);
+	if (event_name.is_empty() && !store_argument_in.is_empty()) {
+		return vformat("%s goes into %s", heard, store_argument_in);
+	}
+	return vformat("%s sends %s", heard, name_or_pick_one(event_name));
+}
+
+void SCEventOnSignalAction::_warn_signal(SCMachineBase *m, int index, int which, Node *node) {
+	if (which == NO_NODE) {
+		warn_once(m, index,
+				vformat("Event On Signal on %s: %s points at nothing, so there is nothing to listen to. Pick the node "
+						"under Node.",
+						name_of(m), name_in_line(node_path, "Self")));
+	} else if (node) {
+		warn_once(m, index,
+				vformat("Event On Signal on %s: %s has no signal called \"%s\", so nothing is heard. Pick one from the "
+						"list beside Signal Name.",
+						name_of(m), node->get_name(), signal_name));
+	}
+}

@@ -1,0 +1,124 @@
+// The input kinds; see the header.
+#include "kinds/input/input.h"
+
+#include "common/addon_script.h"
+
+using namespace godot;
+
+SC_KIND_CLASS(SCEventOnInputAction);
+SC_KIND_CLASS(SCGetInputVectorAction);
+
+// ---- Event On Input ----
+
+void SCEventOnInputAction::_bind_methods() {
+	using K = SCEventOnInputAction;
+	about<K>("Send an event when a key, a mouse button, a gamepad input or an input action is pressed, let go, held or "
+			 "tapped twice. It can also keep how long the input has been held in a variable, so that a shot charges "
+			 "while the button is down.");
+	setting<&K::input_action>("input_action",
+			"What to watch. It can be a key, a mouse button, a gamepad input, an input action from Project Settings > "
+			"Input Map, or Any Key or Button.");
+	setting<&K::when>("when",
+			choices<K::When>({{"JUST_PRESSED", "Just Pressed"}, {"JUST_RELEASED", "Just Released"},
+					{"PRESSED", "Pressed"}, {"DOUBLE_TAPPED", "Double Tapped"}, {"HELD_FOR", "Held For"}}),
+			"When to send the event.");
+	setting<&K::seconds>("seconds", SC::seconds(),
+			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.")
+			.shown_for<&K::when>({DOUBLE_TAPPED, HELD_FOR});
+	setting<&K::only_while_inside>("only_while_inside",
+			"An area the player must stand inside for the press to count, as for a door that opens only from beside "
+			"it. Empty counts the press anywhere.");
+	setting<&K::event_name>("event_name", "The event sent.");
+	setting<&K::data>("data", anything(),
+			"Value carried with the event, such as which key was pressed. A transition waiting for an event that "
+			"carries a value can put it in a variable. Empty carries nothing.");
+	setting<&K::data_variable>("data_variable", "Read the value to carry from this variable instead.");
+	setting<&K::store_held_seconds_in>("store_held_seconds_in",
+			"Store how long it has been held, in seconds, in this variable. It counts up while the input is down and "
+			"keeps its value when it is let go. Empty stores nothing.");
+	ClassDB::bind_method(D_METHOD("_notice_area", "m"), &K::_notice_area);
+	ClassDB::bind_method(D_METHOD("_inside_check", "m", "index"), &K::_inside_check);
+}
+
+String SCEventOnInputAction::_summary() const {
+	if (input_action.is_empty()) {
+		return "Pick a key or button to watch";
+	}
+	String moment;
+	switch (when) {
+		case JUST_PRESSED: moment = "just pressed"; break;
+		case JUST_RELEASED: moment = "just released"; break;
+		case PRESSED: moment = "pressed"; break;
+		case DOUBLE_TAPPED: moment = "double tapped"; break;
+		case HELD_FOR: moment = vformat("held for %s s", number(seconds)); break;
+		default: return "";
+	}
+	return vformat("%s %s%s sends %s", input_action, moment, only_while_inside.is_empty() ? "" : " beside it",
+				   name_or_pick_one(event_name)) +
+			carried_words(data, data_variable);
+}
+
+void SCEventOnInputAction::_notice_area(SCMachineBase *m) {
+	static SCAddonScript layers("tallowmere_layers.gd");
+	if (Node *area = node_of(m, only_while_inside)) {
+		layers.call(SC_NAME("notice"), area, SC_NAME("player"));
+	}
+}
+
+bool SCEventOnInputAction::_inside_check(SCMachineBase *m, int index) {
+	Node *area = node_of(m, only_while_inside);
+	if (!area) {
+		warn_once(m, index,
+				vformat("Event On Input on %s: Only While Inside names %s, and there is no node there, so the press "
+						"never counts. Pick the area again.",
+						name_of(m), only_while_inside));
+		return false;
+	}
+	if (!area->has_method(SC_NAME("get_overlapping_bodies"))) {
+		warn_once(m, index,
+				vformat("Event On Input on %s: Only While Inside names %s, a %s, which nobody can stand inside, so the "
+						"press never counts. Pick an Area2D or Area3D.",
+						name_of(m), area->get_name(), area->get_class()));
+		return false;
+	}
+	const Array bodies = area->call(SC_NAME("get_overlapping_bodies"));
+	for (int64_t i = 0; i < bodies.size(); i++) {
+		const Node *body = Object::cast_to<Node>(bodies[i].get_validated_object());
+		if (body && body->is_in_group(SC_NAME("player"))) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// ---- Get Input Vector ----
+
+void SCGetInputVectorAction::_bind_methods() {
+	using K = SCGetInputVectorAction;
+	about<K>("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick, so that "
+			 "another action can move something by it.");
+	setting<&K::left_action>("left_action",
+			"Going left, with a key, a mouse button, a gamepad push or an input action from the Input Map.");
+	setting<&K::right_action>("right_action", "Going right.");
+	setting<&K::up_action>("up_action", "Going forward, or up in a 2D game.");
+	setting<&K::down_action>("down_action", "Going back, or down in a 2D game.");
+	setting<&K::store_in>(
+			"store_in", "The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	setting<&K::store_strength_in>(
+			"store_strength_in", "Also store the direction's length, 0 when nothing is held. Empty stores nothing.");
+	setting<&K::keep_last_direction>("keep_last_direction",
+			"Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the aim "
+			"stays where it was. The length stored is still 0 while nothing is held.");
+	ClassDB::bind_method(D_METHOD("_warn_no_directions", "m", "index"), &K::_warn_no_directions);
+}
+
+String SCGetInputVectorAction::_summary() const {
+	return vformat("%s = the direction held%s", store_in, keep_last_direction ? ", kept when let go" : "");
+}
+
+void SCGetInputVectorAction::_warn_no_directions(SCMachineBase *m, int index) {
+	warn_once(m, index,
+			vformat("Get Input Vector on %s has no directions filled in, so nothing can ever be held. Fill in Left and "
+					"Right, or Up and Down, or all four.",
+					name_of(m)));
+}

@@ -1,0 +1,45 @@
+// The input kinds: events and directions from the player, and events from any node's signal.
+#pragma once
+
+#include "kinds/kind.h"
+
+// Sends an event when an input is pressed, let go, held or tapped twice.
+class SCEventOnInputAction : public SCMachineAction {
+	SC_KIND(SCEventOnInputAction, SCMachineAction, .works_after_finishing = SCWhen::ALWAYS,
+			.every_frame_at_first = true)
+
+public:
+	enum When : int { JUST_PRESSED, JUST_RELEASED, PRESSED, DOUBLE_TAPPED, HELD_FOR };
+
+	StringName input_action = "ui_accept";
+	When when = JUST_PRESSED;
+	double seconds = 0.3;
+	NodePath only_while_inside;
+	StringName event_name;
+	Variant data;
+	StringName data_variable;
+	StringName store_held_seconds_in;
+
+	String _summary() const override;
+	/// Lets the area see the player.
+	void _notice_area(SCMachineBase *m);
+	bool _inside_check(SCMachineBase *m, int index);
+};
+
+// Stores the direction that the player holds.
+class SCGetInputVectorAction : public SCMachineAction {
+	SC_KIND(SCGetInputVectorAction, SCMachineAction, .finishes_as_it_starts = When::NOT_REPEATING,
+			.every_frame_at_first = true)
+
+public:
+	StringName left_action = "ui_left";
+	StringName right_action = "ui_right";
+	StringName up_action = "ui_up";
+	StringName down_action = "ui_down";
+	StringName store_in = "move";
+	StringName store_strength_in;
+	bool keep_last_direction = false;
+
+	String _summary() const override;
+	void _warn_no_directions(SCMachineBase *m, int index);
+};

@@ -1,0 +1,176 @@
+// What the input actions do while a machine runs: an event on an input, and the direction that the player holds.
+#include "common/input.h"
+#include "kinds/input/input.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/input.hpp>
+
+#include <algorithm>
+
+namespace {
+
+// ---- Event On Input ----
+
+struct EventOnInput final : SCNativeAction {
+	using enum SCEventOnInputAction::When;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("held")] = 0.0;
+		memory[SC_NAME("sent_hold")] = false;
+		memory[SC_NAME("last_tap")] = -1.0;
+		memory[SC_NAME("clock")] = 0.0;
+		memory[SC_NAME("let_go")] = input_strength(SC_SETTING(action, input_action)) <= 0;
+		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
+			action->call(SC_NAME("_notice_area"), machine);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		// Run once, it lets its state finish and goes on listening.
+		if (!runs_every_frame(action)) {
+			machine->finish(index);
+		}
+		const StringName name = SC_SETTING(action, input_action);
+		Dictionary memory = machine->slot(index);
+		const double clock = (double)memory.get(SC_NAME("clock"), 0.0) + delta;
+		memory[SC_NAME("clock")] = clock;
+
+		const bool is_held = input_is_held(name);
+		const bool just_pressed = input_just_pressed(machine->get_tree(), name);
+		double held = memory.get(SC_NAME("held"), 0.0);
+		if (just_pressed) {
+			held = 0;
+			memory[SC_NAME("sent_hold")] = false;
+		} else if (is_held) {
+			held += delta;
+		}
+		memory[SC_NAME("held")] = held;
+		if (const StringName store_in = SC_SETTING(action, store_held_seconds_in);
+				!store_in.is_empty() && (is_held || just_pressed)) {
+			machine->set_value(store_in, held);
+			if (!machine->still_here()) {
+				return;
+			}
+		}
+
+		switch ((int64_t)SC_SETTING(action, when)) {
+			case JUST_PRESSED:
+				if (just_pressed && take_press(machine, name)) {
+					send(machine, action, index);
+				}
+				break;
+			case JUST_RELEASED:
+				if (input_just_released(machine->get_tree(), name) && take_press(machine, release_key(name))) {
+					send(machine, action, index);
+				}
+				break;
+			case PRESSED:
+				if (is_held) {
+					send(machine, action, index);
+				}
+				break;
+			case DOUBLE_TAPPED:
+				if (is_second_tap(memory, name, just_pressed, clock, SC_SETTING(action, seconds))) {
+					send(machine, action, index);
+				}
+				break;
+			case HELD_FOR:
+				if (!just_pressed && is_held && held >= (double)SC_SETTING(action, seconds) &&
+						!(bool)memory.get(SC_NAME("sent_hold"), false)) {
+					memory[SC_NAME("sent_hold")] = true;
+					send(machine, action, index);
+				}
+				break;
+		}
+	}
+
+private:
+	static void send(SCMachineBase *machine, Object *action, int index) {
+		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty() &&
+				!(bool)action->call(SC_NAME("_inside_check"), machine, index)) {
+			return;
+		}
+		machine->send_event(SC_SETTING(action, event_name),
+				value_or_variable(machine, SC_SETTING(action, data), SC_SETTING(action, data_variable)));
+	}
+
+	/// A stick has to come back to rest between two taps; a button has done so by being pressed again.
+	static bool is_second_tap(
+			Dictionary memory, const StringName &name, bool just_pressed, double clock, double longest_gap) {
+		const bool let_go = !input_is_stick_push(name) || (bool)memory.get(SC_NAME("let_go"), true);
+		const bool at_rest = input_strength(name) <= 0;
+		if (!just_pressed || !let_go) {
+			memory[SC_NAME("let_go")] = let_go || at_rest;
+			return false;
+		}
+		memory[SC_NAME("let_go")] = at_rest;
+		const double last_tap = memory.get(SC_NAME("last_tap"), -1.0);
+		const bool is_second = last_tap >= 0 && clock - last_tap <= longest_gap;
+		memory[SC_NAME("last_tap")] = is_second ? -1.0 : clock;
+		return is_second;
+	}
+};
+
+// ---- Input Axis ----
+
+struct InputAxis final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const StringName store_in = SC_SETTING(action, store_in);
+		if ((bool)SC_SETTING(action, keep_last_direction) && !store_in.is_empty() &&
+				machine->get_value(store_in, Variant()).get_type() == Variant::NIL) {
+			machine->set_value(store_in, Vector2());
+		}
+		compute(machine, action, index);
+		if (!runs_every_frame(action)) {
+			machine->finish(index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (runs_every_frame(action)) {
+			compute(machine, action, index);
+		} else {
+			machine->finish(index);
+		}
+	}
+
+private:
+	/// One axis of the direction. False when one of its ends is missing.
+	static bool read_axis(const StringName &less, const StringName &more, real_t &r_value) {
+		const StringName less_action = input_action_for(less);
+		const StringName more_action = input_action_for(more);
+		if (less_action.is_empty() || more_action.is_empty()) {
+			return false;
+		}
+		const Input *input = Input::get_singleton();
+		r_value = (real_t)(input->get_action_raw_strength(more_action) - input->get_action_raw_strength(less_action));
+		return true;
+	}
+
+	static void compute(SCMachineBase *machine, Object *action, int index) {
+		Vector2 held;
+		const bool sideways = read_axis(SC_SETTING(action, left_action), SC_SETTING(action, right_action), held.x);
+		const bool lengthways = read_axis(SC_SETTING(action, up_action), SC_SETTING(action, down_action), held.y);
+		if (!sideways && !lengthways) {
+			action->call(SC_NAME("_warn_no_directions"), machine, index);
+		}
+		// The first fifth is rest, as for every stick.
+		const real_t length = held.length();
+		const real_t strength = std::clamp<real_t>((length - (real_t)0.2) / (real_t)0.8, 0, 1);
+		const Vector2 direction = strength > 0 ? held / length * strength : Vector2();
+
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (!store_in.is_empty() && (!direction.is_zero_approx() || !(bool)SC_SETTING(action, keep_last_direction))) {
+			machine->set_value(store_in, direction);
+		}
+		store(machine, SC_SETTING(action, store_strength_in), (double)direction.length());
+	}
+};
+
+} // namespace
+
+SC_NATIVES(input) {
+	register_native_action<EventOnInput>("event_on_input");
+	register_native_action<InputAxis>("input_axis");
+}

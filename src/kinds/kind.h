@@ -1,0 +1,84 @@
+// How a kind of action or condition is written: jump.h has its settings, jump.cpp its words, jump_native.cpp what it does.
+//
+// The three stand in the folder that the kind's row in kinds.inc names, a condition's in conditions/. An implementation
+// starts from shapes.h, which has what many of them do alike. What several categories need has a file of its own beside
+// this one. The settings:
+//
+//     class SCWaitAction : public SCMachineAction {
+//         SC_KIND(SCWaitAction, SCMachineAction, .uses_run_mode = false)
+//
+//     public:
+//         double seconds = 1.0;                        // settings: plain fields with their starting values
+//         Unit unit = SECONDS;                         // enum Unit : int { SECONDS, BEATS };
+//
+//         String _summary() const override;
+//     };
+//
+//     SC_KIND_CLASS(SCWaitAction);
+//
+//     void SCWaitAction::_bind_methods() {
+//         using K = SCWaitAction;
+//         about<K>("What the kind does, for the game maker.");
+//         setting<&K::seconds>("seconds", SC::seconds(), "How long to wait.");
+//         setting<&K::unit>("unit", choices<K::Unit>({{"SECONDS", "Seconds"}, {"BEATS", "Beats"}}), "In what.")
+//                 .shown_if([](const K &k) { return k.seconds > 0; });
+//     }
+//
+// From a setting's line follow its accessors set_NAME and get_NAME, its property, its text in the editor, whether it
+// takes a value of any type, and when the inspector shows it. From the facts in SC_KIND follow the answers to the
+// base's questions (design/answers.h); a kind with a rule of its own overrides that one question. Facts aren't inherited: a
+// kind that derives from another states them all. Enter, update and exit are forwarded by the base to the compiled
+// implementation. A kind that starts with other values in what it inherits sets them in a set_starting_values().
+// A condition says SC_CONDITION(class, facts...) and is otherwise the same.
+//
+// Further words: anything(Variant::FLOAT) for a Variant field that looks like a float to scripts, list_of(type),
+// resource("SCItem"), range("0,10,1"), multiline(), layers_3d(), hinted(hint, text). A setter that does more stands
+// first: setting<&K::set_feel, &K::get_feel>("feel", ...), with the field private. A kind with an enum called When
+// writes its facts with SCWhen.
+#pragma once
+
+#include "common/nodes.h"
+#include "common/values.h"
+#include "common/warnings.h"
+#include "common/words.h"
+#include "design/settings.h"
+#include "sc_action.h"
+#include "sc_condition.h"
+#include "sc_machine_base.h"
+#include "sc_native_actions.h"
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+// ---- The class ----
+
+#define SC_KIND(m_class, m_base, ...)                                                                                  \
+	GDCLASS(m_class, m_base)                                                                                           \
+	SC_FIELD_ACCESSORS                                                                                                 \
+	SC_ANSWERS(SCActionAnswers, __VA_ARGS__)                                                                           \
+	static void _bind_methods();                                                                                       \
+                                                                                                                       \
+public:                                                                                                                \
+	m_class() {                                                                                                        \
+		run_mode = m_class::_own_answers().every_frame_at_first ? EVERY_FRAME : ONCE;                                  \
+		m_class::set_starting_values();                                                                                \
+	}                                                                                                                  \
+                                                                                                                       \
+private:
+
+#define SC_CONDITION(m_class, ...)                                                                                     \
+	GDCLASS(m_class, SCMachineCondition)                                                                               \
+	SC_FIELD_ACCESSORS                                                                                                 \
+	SC_ANSWERS(SCConditionAnswers, __VA_ARGS__)                                                                        \
+	static void _bind_methods();                                                                                       \
+                                                                                                                       \
+private:
+
+#define SC_ANSWERS(m_type, ...)                                                                                        \
+protected:                                                                                                             \
+	static const m_type &_own_answers() {                                                                              \
+		static constexpr m_type answers = {__VA_ARGS__};                                                               \
+		return answers;                                                                                                \
+	}                                                                                                                  \
+	const m_type &_answers() const override { return _own_answers(); }                                                 \
+	const ::godot::StringName &_kind_class() const override { return get_class_static(); }

@@ -1,0 +1,221 @@
+// What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
+#include "kinds/logic/logic.h"
+#include "kinds/shapes.h"
+#include "sc_fast_lane.h"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+namespace {
+
+// ---- Check ----
+
+struct Check final : SCAskingAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		SCAskingAction::enter(machine, action, index);
+		if (runs_every_frame(action)) {
+			try_fast_lane(machine, action, index);
+		}
+	}
+
+	void ask(SCMachineBase *machine, Object *action, Object *condition, int index) override {
+		if (!condition) {
+			action->call(SC_NAME("_warn_no_question"), machine, index);
+			return;
+		}
+		const bool only_changes = runs_every_frame(action) && (bool)SC_SETTING(action, only_when_it_changes);
+		send_answer(machine, action, condition, index, only_changes);
+		if (only_changes && (bool)SC_SETTING(condition, can_rest)) {
+			rest_if_false(machine, condition, index);
+		}
+	}
+
+private:
+	static void send_answer(SCMachineBase *machine, Object *action, Object *condition, int index, bool only_changes) {
+		Dictionary memory = machine->slot(index);
+		const bool answer = machine->ask(condition, index, memory);
+		if (const StringName store_in = SC_SETTING(action, store_in); !store_in.is_empty()) {
+			machine->set_value(store_in, answer);
+			if (!machine->still_here()) {
+				return;
+			}
+		}
+		const Variant last = memory.get(SC_NAME("check_last"), Variant());
+		if (last.get_type() == Variant::BOOL && (bool)last == answer) {
+			if (only_changes) {
+				return;
+			}
+		} else {
+			memory[SC_NAME("check_last")] = answer;
+		}
+		machine->send_event(answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event), Variant());
+	}
+
+	/// After a no, there is nothing to ask until one of the condition's signals fires.
+	static void rest_if_false(SCMachineBase *machine, Object *condition, int index) {
+		if ((bool)SC_SETTING(condition, wait_for_actions) || !machine->still_here()) {
+			return;
+		}
+		const Variant last = machine->slot(index).get(SC_NAME("check_last"), Variant());
+		if (last.get_type() != Variant::BOOL || (bool)last) {
+			return;
+		}
+		const Array wakers = condition->call(SC_NAME("rest_signals"), machine, index);
+		if (!wakers.is_empty()) {
+			machine->rest_until(index, wakers);
+		}
+	}
+
+	/// A plain question about a distance is asked by the fast lane, for all machines together.
+	static void try_fast_lane(SCMachineBase *machine, Object *action, int index) {
+		const Variant held = SC_SETTING(action, condition);
+		Object *condition = held.get_validated_object();
+		if (!condition || !is_plain_distance_question(action, condition) || !machine->still_here()) {
+			return;
+		}
+		Node *body = machine_target(machine);
+		const bool is_2d = Object::cast_to<Node2D>(body) != nullptr;
+		if (!is_2d && !Object::cast_to<Node3D>(body)) {
+			return;
+		}
+		const NodePath to_path = SC_SETTING(condition, to_node_path);
+		Node *to_node = to_path.is_empty() ? nullptr : node_for_path(machine, to_path);
+		if (!to_path.is_empty() && (!to_node || is_2d != (Object::cast_to<Node2D>(to_node) != nullptr))) {
+			return;
+		}
+		Object *lane = fast_lane_for(machine);
+		if (!lane) {
+			return;
+		}
+		const bool physics = (bool)action->call(SC_NAME("wants_physics")) || machine->get_physics_tick();
+		const Variant last = machine->slot(index).get(SC_NAME("check_last"), Variant());
+		const int64_t job = lane->call(SC_NAME("add_distance_check"), physics, machine, body,
+				SC_SETTING(condition, group), to_node, SC_SETTING(condition, distance),
+				SC_SETTING(condition, ignore_height), SC_SETTING(action, true_event), SC_SETTING(action, false_event),
+				last.get_type() == Variant::BOOL ? (int)(bool)last : -1);
+		machine->rest_in_lane(index, lane, job);
+	}
+
+	static bool is_plain_distance_question(Object *action, Object *condition) {
+		return condition->get_class() == "SCDistanceCondition" && !live_object(condition->get_script()) &&
+				(bool)SC_SETTING(action, only_when_it_changes) && is_empty(action, SC_NAME("store_in")) &&
+				(double)SC_SETTING(action, update_interval) <= 0 && !reads_variables(action) &&
+				is_empty(condition, SC_NAME("store_in")) && !(bool)SC_SETTING(condition, wait_for_actions) &&
+				!(bool)SC_SETTING(condition, can_rest) && !reads_variables(condition);
+	}
+
+	static bool is_empty(Object *object, const StringName &name_setting) {
+		return StringName(read_setting_cached(object, name_setting)).is_empty();
+	}
+};
+
+// ---- Bool Operator ----
+
+struct BoolOperator final : SCRepeatingAction {
+	using enum SCBoolOperatorAction::Operation;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (store_in.is_empty()) {
+			action->call(SC_NAME("_warn_nowhere_to_store"), machine, index);
+			return;
+		}
+		const bool a =
+				is_truthy(value_or_variable(machine, SC_SETTING(action, first), SC_SETTING(action, first_variable)));
+		const bool b =
+				is_truthy(value_or_variable(machine, SC_SETTING(action, second), SC_SETTING(action, second_variable)));
+		machine->set_value(store_in, answer(SC_SETTING(action, operation), a, b));
+	}
+
+private:
+	static bool answer(int64_t operation, bool a, bool b) {
+		switch (operation) {
+			case AND: return a && b;
+			case OR: return a || b;
+			case NOT: return !a;
+			case XOR: return a != b;
+			default: return a;
+		}
+	}
+};
+
+// ---- Switch ----
+
+struct Switch final : SCRepeatingAction {
+	using enum SCSwitchAction::Test;
+	using enum SCSwitchAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index)[SC_NAME("last")] = Variant();
+		SCRepeatingAction::enter(machine, action, index);
+	}
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const StringName name = SC_SETTING(action, variable_name);
+		if (name.is_empty()) {
+			action->call(SC_NAME("_warn_switch"), machine, index, NO_VARIABLE, Variant(), -1);
+			return;
+		}
+		const Variant held = machine->get_value(name);
+		const int64_t matched = matching_case(action, held);
+		if (matched >= Array(SC_SETTING(action, events)).size()) {
+			action->call(SC_NAME("_warn_switch"), machine, index, NO_EVENT, held, matched);
+		}
+		const StringName event = event_of(action, matched);
+		Dictionary memory = machine->slot(index);
+		if (runs_every_frame(action) && (bool)SC_SETTING(action, only_when_it_changes) &&
+				memory[SC_NAME("last")] == Variant(event)) {
+			return;
+		}
+		memory[SC_NAME("last")] = event;
+		machine->send_event(event);
+	}
+
+	/// The helper for scripts: the event for a value, given the action and the value.
+	static Variant event_for(const Array &arguments) {
+		ERR_FAIL_COND_V(arguments.size() != 2, StringName());
+		Object *action = arguments[0].get_validated_object();
+		ERR_FAIL_NULL_V(action, StringName());
+		return event_of(action, matching_case(action, arguments[1]));
+	}
+
+private:
+	/// The place of the first case that the value matches, or -1.
+	static int64_t matching_case(Object *action, const Variant &held) {
+		const int64_t test = SC_SETTING(action, test);
+		const Array cases = SC_SETTING(action, cases);
+		for (int64_t i = 0; i < cases.size(); i++) {
+			if (matches(test, held, String(cases[i]).strip_edges())) {
+				return i;
+			}
+		}
+		return -1;
+	}
+
+	static bool matches(int64_t test, const Variant &held, const String &wanted) {
+		if (!is_number_or_bool(held) || !wanted.is_valid_float()) {
+			return test == IS_EQUAL_TO && text_of(held) == wanted;
+		}
+		const double number = as_number(held);
+		const double limit = wanted.to_float();
+		return test == IS_BELOW ? number < limit : test == IS_EQUAL_TO && Math::is_equal_approx(number, limit);
+	}
+
+	static StringName event_of(Object *action, int64_t matched) {
+		if (matched < 0) {
+			return SC_SETTING(action, otherwise_event);
+		}
+		const Array events = SC_SETTING(action, events);
+		return matched < events.size() ? StringName(events[matched]) : StringName();
+	}
+};
+
+} // namespace
+
+SC_NATIVES(logic) {
+	register_native_action<Check>("check");
+	register_native_action<BoolOperator>("bool_operator");
+	register_native_action<Switch>("switch");
+	register_native_helper("switch_event_for", &Switch::event_for);
+}

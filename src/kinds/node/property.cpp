@@ -1,0 +1,82 @@
+// The node kinds; see the header.
+#include "kinds/node/property.h"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+
+SC_KIND_CLASS(SCSetPropertyAction);
+
+void SCSetPropertyAction::_bind_methods() {
+	using K = SCSetPropertyAction;
+	about<K>(
+			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
+			"property name can reach inside another value with a colon, for example \"position:y\" or "
+			"\"material:albedo_color\". A material is usually shared by everything made from the same scene, so "
+			"changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It "
+			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
+			"be held against something else changing it, because on Every Frame nothing else can change that property "
+			"while the state runs.");
+	setting<&K::node_path>("node_path", "Node to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>("property",
+			"The property to set, picked from the list of what the node has. A colon reaches inside one, as in "
+			"\"position:y\" or \"material:albedo_color\".");
+	setting<&K::value>("value", anything(Variant::BOOL),
+			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, so "
+			"1.5 makes it 1.5 each way.");
+	ClassDB::bind_method(D_METHOD("_warn_set", "m", "index", "which", "node", "now", "wanted"), &K::_warn_set);
+	ClassDB::bind_static_method("SCSetPropertyAction", D_METHOD("parts"), &K::parts);
+}
+
+TypedArray<int64_t> SCSetPropertyAction::parts() {
+	return Array::make(Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR2I, Variant::VECTOR3I);
+}
+
+String SCSetPropertyAction::_summary() const {
+	return vformat("Set %s's %s to %s", name_in_line(node_path, "Self"), property_in_line(property), said(value));
+}
+
+void SCSetPropertyAction::_read_variables(SCMachineBase *machine) {
+	// A number from a variable fills every part of the vector that was typed in.
+	const StringName variable = from_variables.get(SC_NAME("value"), StringName());
+	const Variant typed = _typed_in.get(SC_NAME("value"), value);
+	const Variant held = machine && !variable.is_empty() ? machine->get_value(variable, Variant()) : Variant();
+	if (!is_number(held) || !parts().has((int64_t)typed.get_type())) {
+		SCMachineAction::_read_variables(machine);
+		return;
+	}
+	if (!_typed_in.has(SC_NAME("value"))) {
+		_typed_in[SC_NAME("value")] = value;
+	}
+	if (from_variables.size() > 1) {
+		Dictionary others = from_variables.duplicate();
+		others.erase(SC_NAME("value"));
+		read_variables_into(this, others, _typed_in, machine);
+	}
+	value = spread_number(typed.get_type(), held);
+}
+
+void SCSetPropertyAction::_warn_set(
+		SCMachineBase *m, int index, int which, Node *node, const Variant &now, const Variant &wanted) {
+	if (which == NO_NODE) {
+		warn_once(m, index,
+				vformat("Set Property on %s: %s points at nothing, so nothing is set. Pick the node under Node.",
+						name_of(m), name_in_line(node_path, "Self")));
+	} else if (which == NO_PROPERTY) {
+		warn_once(m, index,
+				vformat("Set Property on %s has no property picked, so nothing is set. Pick one from the list beside "
+						"Property.",
+						name_of(m)));
+	} else if (which == NUMBER_FOR_COLOR && node) {
+		warn_once_for(m, vformat("colour:%d:%s", node->get_instance_id(), property),
+				vformat("Set Property on %s left %s as it was. It is a colour, so give it a colour, not a number.",
+						name_of(m), property_in_line(property)));
+	} else if (which == DID_NOT_TAKE && node) {
+		const String reason = is_null_or_freed(now)
+				? String("it has no such property")
+				: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
+						  UtilityFunctions::type_string(wanted.get_type()));
+		say_warning(
+				vformat("Set Property could not set %s on %s to %s: %s.", property, node->get_name(), wanted, reason));
+	}
+}

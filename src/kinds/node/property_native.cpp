@@ -1,0 +1,125 @@
+// What the actions on any node do while a machine runs: set a property.
+#include "kinds/node/property.h"
+#include "kinds/property_text.h"
+#include "kinds/shapes.h"
+
+#include <algorithm>
+
+namespace {
+
+//
+// Run every frame, it works out everything once: which property of the node is meant and what it holds, once for a node;
+// whether the node takes the value, once for a node and a type.
+
+struct SetProperty final : SCRepeatingAction {
+	using enum SCSetPropertyAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const StringName text = SC_SETTING(action, property);
+		if (!node || text.is_empty()) {
+			warn(machine, action, index, node ? NO_PROPERTY : NO_NODE, node);
+			return;
+		}
+		const SCPropertyText &property = property_written(text);
+		Dictionary memory = machine->slot(index);
+		const NodePath path = property.has_slashes ? path_on(node, text, memory) : property.path;
+		const bool is_place = property.is_place;
+
+		const Variant wanted = SC_SETTING(action, value);
+		Variant value = wanted;
+		if (value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT) {
+			const Variant::Type held = type_on(node, path, memory);
+			if (held == Variant::COLOR) {
+				warn(machine, action, index, NUMBER_FOR_COLOR, node);
+				return;
+			}
+			value = spread_number(held, value);
+		}
+		const uint64_t id = node->get_instance_id();
+		node->set_indexed(path, value);
+		if (!ObjectDB::get_instance(id)) {
+			return;
+		}
+		if (is_place && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
+			node->reset_physics_interpolation();
+		}
+		confirm(machine, action, index, node, path, value, wanted, memory);
+	}
+
+private:
+	/// The longest beginning that is a property of the node is the property; the rest reaches inside it.
+	static NodePath path_on(Node *node, const String &text, Dictionary memory) {
+		const int64_t id = (int64_t)node->get_instance_id();
+		if ((int64_t)memory.get(SC_NAME("path_for"), 0) == id) {
+			return memory[SC_NAME("path")];
+		}
+		PackedStringArray names;
+		const TypedArray<Dictionary> list = node->get_property_list();
+		for (int64_t i = 0; i < list.size(); i++) {
+			names.push_back(Dictionary(list[i])["name"]);
+		}
+		String path = text;
+		for (String start = text; !start.is_empty(); start = start.substr(0, std::max<int64_t>(start.rfind("/"), 0))) {
+			if (names.has(start)) {
+				path = start + text.substr(start.length()).replace("/", ":");
+				break;
+			}
+		}
+		memory[SC_NAME("path_for")] = id;
+		memory[SC_NAME("path")] = NodePath(path);
+		return path;
+	}
+
+	static Variant::Type type_on(Node *node, const NodePath &path, Dictionary memory) {
+		const int64_t id = (int64_t)node->get_instance_id();
+		if ((int64_t)memory.get(SC_NAME("kind_for"), 0) != id) {
+			memory[SC_NAME("kind_for")] = id;
+			memory[SC_NAME("kind")] = (int64_t)node->get_indexed(path).get_type();
+		}
+		return (Variant::Type)(int64_t)memory[SC_NAME("kind")];
+	}
+
+	void confirm(SCMachineBase *machine, Object *action, int index, Node *node, const NodePath &path, Variant value,
+			const Variant &wanted, Dictionary memory) {
+		const int64_t id = (int64_t)node->get_instance_id();
+		const int64_t type = value.get_type();
+		if (memory.has(SC_NAME("warned")) ||
+				((int64_t)memory.get(SC_NAME("took_on"), 0) == id &&
+						(int64_t)memory.get(SC_NAME("took_kind"), -1) == type)) {
+			return;
+		}
+		Variant now = node->get_indexed(path);
+		if (took(now, value)) {
+			memory[SC_NAME("took_on")] = id;
+			memory[SC_NAME("took_kind")] = type;
+			return;
+		}
+		memory[SC_NAME("warned")] = true;
+		warn(machine, action, index, DID_NOT_TAKE, node, now, wanted);
+	}
+
+	/// Whether the value read back can be the one that was written: equal, or of a type that the engine turns it into.
+	static bool took(Variant &now, Variant &value) {
+		const Variant::Type wanted_type = value.get_type();
+		if (values_equal_in_place(now, value)) {
+			return true;
+		}
+		const Variant::Type type = now.get_type();
+		const auto is_number = [](Variant::Type each) {
+			return each == Variant::BOOL || each == Variant::INT || each == Variant::FLOAT;
+		};
+		const auto is_text = [](Variant::Type each) { return each == Variant::STRING || each == Variant::STRING_NAME; };
+		return type == wanted_type || (is_number(type) && is_number(wanted_type)) ||
+				(is_text(type) && is_text(wanted_type)) || (type == Variant::OBJECT && wanted_type == Variant::NIL);
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node,
+			const Variant &now = Variant(), const Variant &wanted = Variant()) {
+		action->call(SC_NAME("_warn_set"), machine, index, which, node, now, wanted);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(nodes) { register_native_action<SetProperty>("set_property"); }

@@ -1,0 +1,19 @@
+// What a designer writes to name a property: "speed", "position:y", "theme_override_colors/font_color".
+#pragma once
+
+#include <godot_cpp/variant/node_path.hpp>
+
+struct SCPropertyText {
+	/// What stands before the first colon.
+	godot::StringName name;
+	godot::NodePath path;
+	/// It holds "/" and no ":", so only the node knows where the property's name ends.
+	bool has_slashes = false;
+	/// Setting it is a teleport, which must not be smoothed.
+	bool is_place = false;
+
+	explicit SCPropertyText(const godot::String &p_text);
+};
+
+/// Worked out once for each text, of which a game has as many as its designers wrote.
+const SCPropertyText &property_written(const godot::StringName &p_text);

@@ -1,0 +1,88 @@
+// The shapes that many kinds share; see the header.
+#include "kinds/shapes.h"
+
+// ---- Shapes of actions ----
+
+void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index) {
+	const bool every_frame = runs_every_frame(action);
+	if (every_frame && works_per_second(action)) {
+		return;
+	}
+	act(machine, action, index, 1);
+	if (!every_frame) {
+		machine->finish(index);
+	}
+}
+
+void SCRepeatingAction::update(SCMachineBase *machine, Object *action, int index, double delta) {
+	if (runs_every_frame(action)) {
+		act(machine, action, index, works_per_second(action) ? delta : 1);
+	}
+}
+
+void SCAskingAction::enter(SCMachineBase *machine, Object *action, int index) {
+	ask_when_ready(machine, action, index);
+}
+
+void SCAskingAction::update(SCMachineBase *machine, Object *action, int index, double delta) {
+	if (runs_every_frame(action) || !machine->is_finished(index)) {
+		ask_when_ready(machine, action, index);
+	}
+}
+
+void SCAskingAction::ask_when_ready(SCMachineBase *machine, Object *action, int index) {
+	const Variant held = SC_SETTING(action, condition);
+	Object *condition = held.get_validated_object();
+	if (condition && (bool)SC_SETTING(condition, wait_for_actions) && !machine->actions_done_except(index)) {
+		return;
+	}
+	ask(machine, action, condition, index);
+	if (!runs_every_frame(action)) {
+		machine->finish(index);
+	}
+}
+
+void SCListeningAction::listen(
+		SCMachineBase *machine, int index, Object *source, const StringName &signal, const Callable &listener) {
+	Dictionary memory = machine->slot(index);
+	Array heard = memory.get(SC_NAME("heard"), Array());
+	heard.push_back(Array::make(source, signal, listener));
+	memory[SC_NAME("heard")] = heard;
+	source->connect(signal, listener);
+}
+
+void SCListeningAction::exit(SCMachineBase *machine, Object *action, int index) {
+	const Array heard = machine->slot(index).get(SC_NAME("heard"), Array());
+	for (int64_t i = 0; i < heard.size(); i++) {
+		const Array each = heard[i];
+		Object *source = live_object(each[0]);
+		if (source && source->is_connected(each[1], each[2])) {
+			source->disconnect(each[1], each[2]);
+		}
+	}
+}
+
+// ---- Steps that recur ----
+
+void store(SCMachineBase *machine, const StringName &variable, const Variant &value) {
+	if (!variable.is_empty()) {
+		machine->set_value(variable, value);
+	}
+}
+
+void warn_condition_once(SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node) {
+	if (machine->warn_once(condition, which)) {
+		condition->call(method, machine, which, node);
+	}
+}
+
+void keep_exact_number(Dictionary memory, double exact, const Variant &shown) {
+	memory[SC_NAME("exact")] = exact;
+	memory[SC_NAME("wrote")] = shown;
+}
+
+double exact_number(const Dictionary &memory, const Variant &held) {
+	const Variant wrote = memory.get(SC_NAME("wrote"), Variant());
+	const bool is_ours = wrote.get_type() == held.get_type() && wrote == held;
+	return as_number(is_ours ? memory.get(SC_NAME("exact"), held) : held);
+}

@@ -1,0 +1,80 @@
+// What the implementations of many kinds do alike: the one include that a _native file starts from.
+//
+// A kind's `_native` file hands its own to the registry with SC_NATIVES; everything else in it stands in an unnamed
+// namespace, since two types of one name in two files would silently become one.
+#pragma once
+
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/setting_reader.h"
+#include "common/values.h"
+#include "common/warnings.h"
+#include "common/words.h"
+#include "sc_action.h"
+#include "sc_machine_base.h"
+#include "sc_native_actions.h"
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+// ---- Shapes of actions ----
+
+/// The most common shape: act on entering and finish, or act again at every update when the action runs every frame.
+struct SCRepeatingAction : SCNativeAction {
+	/// scale: how much of a whole step this is: 1, but for an action that works per second the seconds gone by.
+	virtual void act(SCMachineBase *machine, Object *action, int index, double scale) = 0;
+	/// Only asked of an action that runs every frame. On entering no time has gone by yet, so there is nothing to do.
+	virtual bool works_per_second(Object *action) const { return false; }
+
+	void enter(SCMachineBase *machine, Object *action, int index) override;
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
+};
+
+/// Asks its condition at every update; or once, and then finishes. A condition that waits for the other actions isn't
+/// asked before they have finished.
+struct SCAskingAction : SCNativeAction {
+	/// condition: null when the action has none.
+	virtual void ask(SCMachineBase *machine, Object *action, Object *condition, int index) = 0;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override;
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
+
+private:
+	void ask_when_ready(SCMachineBase *machine, Object *action, int index);
+};
+
+/// Listens to signals while its state runs: enter calls listen, the exit ends it.
+struct SCListeningAction : SCNativeAction {
+	void exit(SCMachineBase *machine, Object *action, int index) override;
+
+protected:
+	static void listen(
+			SCMachineBase *machine, int index, Object *source, const StringName &signal, const Callable &listener);
+};
+
+// ---- Steps that recur ----
+
+/// Writes the variable, if one is picked.
+void store(SCMachineBase *machine, const StringName &variable, const Variant &value);
+
+/// The node at the path, of this class; else null, and warn is told what stands there, or null for nothing.
+template <typename T, typename F>
+T *node_of_class(SCMachineBase *machine, const NodePath &path, F &&warn) {
+	Node *node = node_for_path(machine, path);
+	T *found = Object::cast_to<T>(node);
+	if (!found) {
+		warn(node);
+	}
+	return found;
+}
+
+/// Lets the condition's kind word a problem, the first time that it meets one in a visit.
+void warn_condition_once(
+		SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node = nullptr);
+
+// An action that counts in a variable may do so in one for whole numbers. It remembers the exact number behind what it
+// wrote, which holds until somebody else writes the variable.
+
+/// Notes what the shown value stands for; call it before the variable is written.
+void keep_exact_number(Dictionary memory, double exact, const Variant &shown);
+double exact_number(const Dictionary &memory, const Variant &held);

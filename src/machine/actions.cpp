@@ -1,0 +1,179 @@
+// The life of an action inside a run: entered, updated, exited, each by the shortest road that the action offers.
+//
+// The shortest is its compiled implementation. An action with a script of its own is asked through its class, which lets
+// the script answer. Anything else that stands in the list is called by name.
+#include "common/names.h"
+#include "machine/hold.h"
+#include "sc_action.h"
+#include "sc_machine_base.h"
+#include "sc_native_actions.h"
+
+using namespace godot;
+
+/// Brings the settings that are read from variables up to date. A script can do that in its own way, so the answer tells
+/// whether the run is still alive.
+bool SCMachineBase::read_settings(const SCRun *p_run, const SCActionFacts &p_facts) {
+	if (p_facts.reads_variables()) {
+		p_facts.action->read_variables(this);
+	}
+	return p_run->alive;
+}
+
+void SCMachineBase::enter_action(SCRun *p_run, uint32_t p_index) {
+	const SCActionFacts &facts = p_run->list->actions[p_index];
+	// A step made from inside an earlier action may have entered this one already.
+	if (!read_settings(p_run, facts) || p_run->actions[p_index].entered) {
+		return;
+	}
+	p_run->actions[p_index].entered = true;
+	if (facts.native) {
+		facts.native->enter(this, facts.object, (int)p_index);
+	} else if (facts.action) {
+		facts.action->enter(this, (int)p_index);
+	} else {
+		facts.object->call(SC_NAME("enter"), this, p_index);
+	}
+}
+
+void SCMachineBase::update_action(SCRun *p_run, uint32_t p_index, double p_delta) {
+	const SCActionFacts &facts = p_run->list->actions[p_index];
+	if (!read_settings(p_run, facts)) {
+		return;
+	}
+	if (facts.native) {
+		if (facts.native->has_update) {
+			facts.native->update(this, facts.object, (int)p_index, p_delta);
+		}
+	} else if (facts.action) {
+		facts.action->update(this, (int)p_index, p_delta);
+	} else {
+		facts.object->call(SC_NAME("update"), this, p_index, p_delta);
+	}
+}
+
+void SCMachineBase::exit_action(SCRun *p_run, uint32_t p_index) {
+	const SCActionFacts &facts = p_run->list->actions[p_index];
+	read_settings(p_run, facts);
+	if (facts.native) {
+		if (facts.native->has_exit) {
+			facts.native->exit(this, facts.object, (int)p_index);
+		}
+	} else if (facts.action) {
+		facts.action->exit(this, (int)p_index);
+	} else {
+		facts.object->call(SC_NAME("exit"), this, p_index);
+	}
+}
+
+void SCMachineBase::enter_run_actions(SCRun *p_run) {
+	const Hold hold(this);
+	calling = p_run;
+	for (uint32_t i = 0; i < p_run->actions.size() && p_run->alive; i++) {
+		const SCActionFacts &facts = p_run->list->actions[i];
+		if (facts.is_off()) {
+			p_run->actions[i].finished = true;
+			continue;
+		}
+		if (i > 0 && facts.waits() && !p_run->turn_has_come(i)) {
+			continue;
+		}
+		enter_action(p_run, i);
+	}
+}
+
+void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p_physics) {
+	for (uint32_t i = p_index + 1; i < p_run->actions.size(); i++) {
+		const SCActionFacts &facts = p_run->list->actions[i];
+		if (facts.is_off()) {
+			continue;
+		}
+		if (p_run->actions[i].entered || !facts.waits() || !p_run->turn_has_come(i)) {
+			return;
+		}
+		// One that belongs to the other kind of frame is entered by the next step of that kind.
+		if ((facts.wants_physics || physics_tick) != p_physics) {
+			return;
+		}
+		enter_action(p_run, i);
+		if (!p_run->alive || !p_run->actions[i].finished) {
+			return;
+		}
+	}
+}
+
+void SCMachineBase::leave_run(SCRun *p_run) {
+	const Hold hold(this);
+	leaving++;
+	for (SCRun *child : p_run->children) {
+		if (child && child->alive) {
+			leave_run(child);
+		}
+	}
+	for (SCRun *child : p_run->children) {
+		if (child) {
+			left.push_back(child);
+		}
+	}
+	p_run->children.clear();
+
+	// From here on nothing reaches the run but the exits of its own actions.
+	p_run->alive = false;
+	live_is_stale = true;
+	let_go_of_tweens(p_run);
+	while (!p_run->resting.empty()) {
+		stop_resting(p_run, p_run->resting.back().index);
+	}
+
+	calling = p_run;
+	for (const uint32_t i : p_run->list->with_exit) {
+		if (p_run->actions[i].entered && !p_run->list->actions[i].is_off()) {
+			exit_action(p_run, i);
+		}
+	}
+	leaving--;
+}
+
+// ---- Compiled code ----
+
+void SCMachineBase::native_action(
+		const StringName &p_name, int p_what, Object *p_action, Object *p_machine, int p_index, double p_delta) {
+	SCMachineBase *machine = Object::cast_to<SCMachineBase>(p_machine);
+	SCNativeAction *native = machine && p_action ? find_native_action(p_name) : nullptr;
+	if (!native) {
+		return;
+	}
+	switch (p_what) {
+		case 0: native->enter(machine, p_action, p_index); break;
+		case 1:
+			if (native->has_update) {
+				native->update(machine, p_action, p_index, p_delta);
+			}
+			break;
+		case 2:
+			if (native->has_exit) {
+				native->exit(machine, p_action, p_index);
+			}
+			break;
+		default:
+			if (native->has_run_later) {
+				native->run_later(machine, p_action, p_index, p_what);
+			}
+			break;
+	}
+}
+
+Variant SCMachineBase::native_helper(const StringName &p_name, const Array &p_arguments) {
+	return sc_native_helper(p_name, p_arguments);
+}
+
+bool SCMachineBase::warn_once(const Object *p_object, int p_tag) {
+	if (condition_action >= 0) {
+		Dictionary memory = condition_slot();
+		if ((bool)memory.get(SC_NAME("warned"), false)) {
+			return false;
+		}
+		memory[SC_NAME("warned")] = true;
+		return true;
+	}
+	return warned.insert((uint64_t)(int64_t)p_tag + 31 * (p_object ? p_object->get_instance_id() : 0)).second;
+}

@@ -1,0 +1,207 @@
+// The names under which scripts and the add-on reach a running machine, and its life as an object.
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/core/class_db.hpp>
+
+using namespace godot;
+
+SCMachineBase::SCMachineBase() {}
+
+static void free_runs(SCRun *p_run) {
+	if (!p_run) {
+		return;
+	}
+	for (SCRun *child : p_run->children) {
+		free_runs(child);
+	}
+	delete p_run;
+}
+
+SCMachineBase::~SCMachineBase() {
+	_core_forget_globals();
+	free_runs(root);
+	for (std::vector<SCRun *> *list : {&left, &pool}) {
+		for (SCRun *run : *list) {
+			delete run;
+		}
+	}
+}
+
+void SCMachineBase::_notification(int p_what) {
+	switch (p_what) {
+		case NOTIFICATION_READY:
+			// The engine has just switched the frame callbacks on, whether or not anything wants them.
+			if (begun) {
+				refresh_ticking();
+			}
+			break;
+		case NOTIFICATION_PREDELETE:
+			_core_forget_globals();
+			if (holds > 0) {
+				// Somebody frees the machine from inside one of its own calls. It stops, and goes once the call is over.
+				cancel_free();
+				free_when_let_go = true;
+				if (begun) {
+					stop();
+				}
+			}
+			break;
+		default: break;
+	}
+}
+
+void SCMachineBase::_bind_methods() {
+	using M = SCMachineBase;
+	const auto bind = [](const MethodDefinition &p_definition, auto p_method, const auto &...p_defaults) {
+		ClassDB::bind_method(p_definition, p_method, p_defaults...);
+	};
+	const auto bind_static = [](const MethodDefinition &p_definition, auto p_method, const auto &...p_defaults) {
+		ClassDB::bind_static_method(get_class_static(), p_definition, p_method, p_defaults...);
+	};
+
+	// Starting and stopping
+	bind(D_METHOD("_core_begin", "design", "physics_tick", "debug_log", "loop_limit", "values"), &M::_core_begin);
+	bind(D_METHOD("_core_want_start"), &M::_core_want_start);
+	bind(D_METHOD("stop"), &M::stop);
+	bind(D_METHOD("is_running"), &M::is_running);
+	bind(D_METHOD("_is_running_now"), &M::is_running);
+	bind(D_METHOD("_core_setting", "name", "value"), &M::_core_setting);
+	bind(D_METHOD("_core_let_go"), &M::_core_let_go);
+	bind(D_METHOD("_core_resume", "leaves"), &M::_core_resume);
+	bind(D_METHOD("_core_leaving"), &M::_core_leaving);
+	bind(D_METHOD("_core_has_resume_states"), &M::_core_has_resume_states);
+	bind(D_METHOD("_core_clear_resume_states"), &M::_core_clear_resume_states);
+	bind(D_METHOD("_core_resume_now"), &M::_core_resume_now);
+	bind(D_METHOD("_core_set_resume_when_left", "on"), &M::_core_set_resume_when_left);
+	bind(D_METHOD("_core_register_globals", "design", "global_names"), &M::_core_register_globals);
+	bind(D_METHOD("_core_forget_globals"), &M::_core_forget_globals);
+	bind(D_METHOD("_core_listening_for"), &M::_core_listening_for);
+	bind(D_METHOD("process_mode_changed"), &M::process_mode_changed);
+	bind(D_METHOD("_core_count_game_time"), &M::_core_count_game_time);
+
+	// States
+	bind(D_METHOD("get_current_state"), &M::get_current_state);
+	bind(D_METHOD("set_current_state", "state"), &M::set_current_state);
+	bind(D_METHOD("find_state", "state_name"), &M::find_state);
+	bind(D_METHOD("active_chain"), &M::active_chain);
+	bind(D_METHOD("active_states"), &M::active_states);
+	bind(D_METHOD("is_in_state", "state"), &M::is_in_state);
+	bind(D_METHOD("go_to_state", "state"), &M::go_to_state);
+	bind(D_METHOD("restart_state", "state"), &M::restart_state);
+	bind(D_METHOD("go_to", "state_name"), &M::go_to);
+	bind(D_METHOD("running_state"), &M::running_state);
+	bind(D_METHOD("previous_state"), &M::previous_state);
+	bind(D_METHOD("sub_state_finished"), &M::sub_state_finished);
+	bind(D_METHOD("state_time"), &M::state_time);
+	bind(D_METHOD("live_rows"), &M::live_rows);
+	bind(D_METHOD("_core_live_runs"), &M::_core_live_runs);
+
+	// What actions ask for
+	bind(D_METHOD("still_here"), &M::still_here);
+	bind(D_METHOD("slot", "index"), &M::slot);
+	bind(D_METHOD("condition_slot", "index"), &M::condition_slot);
+	bind(D_METHOD("_core_root_slot", "index"), &M::_core_root_slot);
+	bind(D_METHOD("ask", "condition", "action_index", "record"), &M::ask, DEFVAL(Variant()));
+	bind(D_METHOD("ask_compiled", "condition", "index"), &M::ask_compiled);
+	bind(D_METHOD("finish", "index"), &M::finish);
+	bind(D_METHOD("finisher", "index"), &M::finisher);
+	bind(D_METHOD("finish_after", "index", "seconds", "then", "real_time"), &M::finish_after, DEFVAL(Callable()),
+			DEFVAL(false));
+	bind(D_METHOD("finish_with_tween", "index", "tween"), &M::finish_with_tween);
+	bind(D_METHOD("keep_tween", "index", "tween"), &M::keep_tween);
+	bind(D_METHOD("cancel_timeouts", "which"), &M::cancel_timeouts);
+	bind(D_METHOD("is_finished", "index"), &M::is_finished);
+	bind(D_METHOD("actions_done"), &M::actions_done);
+	bind(D_METHOD("actions_done_except", "index"), &M::actions_done_except);
+	bind(D_METHOD("rest_until", "index", "wakers"), &M::rest_until);
+	bind(D_METHOD("rest_in_lane", "index", "lane", "job"), &M::rest_in_lane);
+	bind(D_METHOD("is_resting", "index"), &M::is_resting);
+	bind(D_METHOD("press_already_used", "named"), &M::press_already_used);
+	bind(D_METHOD("use_press", "named"), &M::use_press);
+	bind(D_METHOD("progress_made", "walker", "most"), &M::progress_made);
+
+	// What calls back
+	bind(D_METHOD("_core_wake_resting", "serial", "index"), &M::_core_wake_resting);
+	bind(D_METHOD("_core_time_up", "serial", "index", "then"), &M::_core_time_up);
+	bind(D_METHOD("_core_tween_done", "serial", "index"), &M::_core_tween_done);
+	bind(D_METHOD("_core_finish_serial", "serial", "index"), &M::_core_finish_serial);
+	bind(D_METHOD("_core_restart_timeouts"), &M::_core_restart_timeouts);
+
+	// Events
+	bind(D_METHOD("send_event", "event_name", "data"), &M::send_event, DEFVAL(Variant()));
+	bind(D_METHOD("send_event_from_signal", "event_name", "data"), &M::send_event_from_signal, DEFVAL(Variant()));
+	bind(D_METHOD("_core_system_event", "event_name", "data"), &M::_core_system_event);
+	bind(D_METHOD("_core_take_event_deferred", "event_name", "data"), &M::_core_take_event_deferred);
+	bind(D_METHOD("broadcast_everywhere", "event_name", "data"), &M::broadcast_everywhere, DEFVAL(Variant()));
+	bind_static(D_METHOD("core_is_global_event", "event_name"), &M::core_is_global_event);
+	bind_static(D_METHOD("set_quest_events", "events"), &M::set_quest_events);
+	bind_static(D_METHOD("note_sender", "sent", "from"), &M::note_sender);
+	bind_static(D_METHOD("sender_of", "sent"), &M::sender_of);
+	bind(D_METHOD("last_event_sender"), &M::last_event_sender);
+	bind(D_METHOD("event_data", "event_name"), &M::event_data);
+	bind(D_METHOD("last_event_data"), &M::last_event_data);
+	bind(D_METHOD("_core_last_event_name"), &M::_core_last_event_name);
+	bind(D_METHOD("last_event"), &M::last_event);
+	bind(D_METHOD("add_forwarder", "forwarder"), &M::add_forwarder);
+	bind(D_METHOD("remove_forwarder", "forwarder"), &M::remove_forwarder);
+
+	// Pausing
+	bind(D_METHOD("set_paused", "on"), &M::set_paused);
+	bind(D_METHOD("is_paused"), &M::is_paused);
+	bind(D_METHOD("step_once"), &M::step_once);
+
+	// Variables
+	bind(D_METHOD("get_value", "variable_name", "fallback"), &M::get_value, DEFVAL(Variant()));
+	bind(D_METHOD("has_value", "variable_name"), &M::has_value);
+	bind(D_METHOD("set_value", "variable_name", "value"), &M::set_value);
+	bind(D_METHOD("_write", "variable_name", "value", "limited"), &M::_write, DEFVAL(false));
+	bind(D_METHOD("_share", "variable_name", "value"), &M::_share);
+	bind(D_METHOD("_within_limits", "variable_name", "value"), &M::_within_limits);
+	bind(D_METHOD("limits_of", "variable_name"), &M::limits_of);
+	bind(D_METHOD("_limit_value", "bound"), &M::_limit_value);
+	bind(D_METHOD("_core_watches", "variable"), &M::_core_watches);
+	bind(D_METHOD("_core_holding_writes"), &M::_core_holding_writes);
+	bind(D_METHOD("_core_hold_write", "variable"), &M::_core_hold_write);
+	bind(D_METHOD("_tell_watchers", "variable"), &M::_tell_watchers);
+	bind(D_METHOD("_tell_every_watcher"), &M::_tell_every_watcher);
+	bind(D_METHOD("_tell_pending_watchers"), &M::_tell_pending_watchers);
+	bind(D_METHOD("_send_changed_values"), &M::_send_changed_values);
+	bind(D_METHOD("_core_mark_values_changed"), &M::_core_mark_values_changed);
+	bind_static(D_METHOD("_core_bind_globals", "global_values", "sharing"), &M::_core_bind_globals);
+	bind(D_METHOD("_core_is_watching"), &M::_core_is_watching);
+
+	// Measuring
+	bind_static(D_METHOD("set_measuring", "on"), &M::set_measuring);
+	bind_static(D_METHOD("get_measuring"), &M::get_measuring);
+	bind_static(D_METHOD("get_measured_usec"), &M::get_measured_usec);
+	bind_static(D_METHOD("set_measured_usec", "usec"), &M::set_measured_usec);
+	bind_static(D_METHOD("get_measured_physics_usec"), &M::get_measured_physics_usec);
+	bind_static(D_METHOD("set_measured_physics_usec", "usec"), &M::set_measured_physics_usec);
+
+	// Compiled code
+	bind(D_METHOD("move_character", "body", "falls", "gravity", "delta", "fastest_fall"), &M::move_character,
+			DEFVAL(0.0));
+	bind_static(D_METHOD("core_smooth_moved_in_physics", "node"), &M::core_smooth_moved_in_physics);
+	bind_static(D_METHOD("core_smoothing_switched_on"), &M::core_smoothing_switched_on);
+	bind_static(D_METHOD("core_note_step", "body", "frame"), &M::core_note_step);
+	bind_static(D_METHOD("input_swallowed"), &M::input_swallowed);
+	bind_static(D_METHOD("native_helper", "name", "arguments"), &M::native_helper);
+	bind_static(D_METHOD("native_action", "name", "what", "action", "machine", "index", "delta"), &M::native_action,
+			DEFVAL(0.0));
+
+	const auto property = [](Variant::Type p_type, const char *p_name, const char *p_setter, const char *p_getter,
+								  PropertyHint p_hint = PROPERTY_HINT_NONE, const char *p_hint_string = "") {
+		ADD_PROPERTY(PropertyInfo(p_type, p_name, p_hint, p_hint_string, PROPERTY_USAGE_NONE), p_setter, p_getter);
+	};
+	property(Variant::OBJECT, "current_state", "set_current_state", "get_current_state", PROPERTY_HINT_RESOURCE_TYPE,
+			"Resource");
+	property(Variant::BOOL, "_running", "", "_is_running_now");
+	property(Variant::BOOL, "_paused", "", "is_paused");
+	property(Variant::BOOL, "_watching", "", "_core_is_watching");
+	property(Variant::STRING_NAME, "_last_event", "", "_core_last_event_name");
+
+	BIND_ENUM_CONSTANT(NOTHING);
+	BIND_ENUM_CONSTANT(STOP);
+	BIND_ENUM_CONSTANT(START);
+}

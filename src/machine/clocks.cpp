@@ -1,0 +1,169 @@
+// The small services beside the graph of states: time that passes while a machine sleeps, who sent which event, which
+// presses were used, and how long machines take.
+//
+// One scene tree at a time drives four clocks, two additions a frame for the whole process. A machine whose callbacks
+// are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing.
+#include "common/input.h"
+#include "common/names.h"
+#include "common/unloading.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+#include "sc_native_actions.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+using namespace godot;
+
+SCRuntimeShared *SCRuntimeShared::made = nullptr;
+double frame_clocks[4] = {};
+
+static uint64_t hooked_tree = 0;
+static bool debugger_active = false;
+
+// ---- Frame clocks ----
+
+SCFrame SCFrame::current() {
+	const Engine *engine = Engine::get_singleton();
+	const bool physics = engine->is_in_physics_frame();
+	return {physics ? engine->get_physics_frames() : engine->get_process_frames(), physics};
+}
+
+Node::ProcessMode effective_process_mode(const Node *p_node) {
+	for (const Node *node = p_node; node; node = node->get_parent()) {
+		if (node->get_process_mode() != Node::PROCESS_MODE_INHERIT) {
+			return node->get_process_mode();
+		}
+	}
+	return Node::PROCESS_MODE_INHERIT;
+}
+
+int frame_clock_of(const Node *p_node, bool p_physics) {
+	const Node::ProcessMode mode = effective_process_mode(p_node);
+	const bool pausable = mode != Node::PROCESS_MODE_ALWAYS && mode != Node::PROCESS_MODE_WHEN_PAUSED;
+	return (p_physics ? 2 : 0) + (pausable ? 1 : 0);
+}
+
+static void advance_clocks(bool p_physics) {
+	const SceneTree *tree = Object::cast_to<SceneTree>(ObjectDB::get_instance(hooked_tree));
+	if (!tree) {
+		return;
+	}
+	const Window *root = tree->get_root();
+	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
+	double *clocks = frame_clocks + (p_physics ? 2 : 0);
+	clocks[0] += delta;
+	if (!tree->is_paused()) {
+		clocks[1] += delta;
+	}
+}
+
+void note_debugger_active() { debugger_active = EngineDebugger::get_singleton()->is_active(); }
+
+static void on_idle_frame() {
+	note_debugger_active();
+	advance_clocks(false);
+}
+
+static void on_physics_frame() { advance_clocks(true); }
+
+static void unhook_frame_clocks() {
+	if (Object *tree = ObjectDB::get_instance(hooked_tree)) {
+		tree->disconnect(SC_NAME("process_frame"), callable_mp_static(&on_idle_frame));
+		tree->disconnect(SC_NAME("physics_frame"), callable_mp_static(&on_physics_frame));
+	}
+	hooked_tree = 0;
+}
+
+void SCMachineBase::hook_frame_clocks_if_needed(SceneTree *p_tree) {
+	if (!p_tree || p_tree->get_instance_id() == hooked_tree || Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	unhook_frame_clocks();
+	hooked_tree = p_tree->get_instance_id();
+	p_tree->connect(SC_NAME("process_frame"), callable_mp_static(&on_idle_frame));
+	p_tree->connect(SC_NAME("physics_frame"), callable_mp_static(&on_physics_frame));
+}
+
+bool SCMachineBase::_core_count_game_time() {
+	if (!is_inside_tree()) {
+		return false;
+	}
+	hook_frame_clocks_if_needed(get_tree());
+	return true;
+}
+
+bool SCMachineBase::is_debugger_active() { return debugger_active; }
+
+// ---- Shutdown ----
+
+void SCRuntimeShared::release() {
+	// Letting its things go can ask for knowledge about states that go along, so it is out of reach first.
+	delete std::exchange(made, nullptr);
+}
+
+SC_AT_UNLOADING(machine_runtime) {
+	unhook_frame_clocks();
+	SCRuntimeShared::release();
+}
+
+// ---- Senders ----
+
+void SCMachineBase::note_sender(const StringName &p_sent, Object *p_from) {
+	if (p_from && !p_sent.is_empty()) {
+		SCRuntimeShared::get().senders[p_sent] = p_from->get_instance_id();
+	}
+}
+
+Object *SCMachineBase::sender_of(const StringName &p_sent) {
+	const auto &senders = SCRuntimeShared::get().senders;
+	const auto found = senders.find(p_sent);
+	return found == senders.end() ? nullptr : ObjectDB::get_instance(found->second);
+}
+
+Node *SCMachineBase::last_event_sender() const {
+	return last_sender ? Object::cast_to<Node>(ObjectDB::get_instance(last_sender)) : nullptr;
+}
+
+Variant SCMachineBase::event_data(const StringName &p_event_name) const {
+	return p_event_name == last_event_name ? last_data : Variant();
+}
+
+// ---- Presses and quest events ----
+
+void SCMachineBase::use_press(const StringName &p_named) {
+	presses[p_named] = {SCFrame::current().stamp(), last_serial};
+}
+
+bool SCMachineBase::press_already_used(const StringName &p_named) {
+	const auto found = presses.find(p_named);
+	if (found == presses.end() || found->second.frame != SCFrame::current().stamp()) {
+		return false;
+	}
+	// A state that was there before the press was used has the same right to it.
+	const SCRun *run = asked_run();
+	return run && run->serial > found->second.serial;
+}
+
+void SCMachineBase::input_swallowed() { mark_input_swallowed(); }
+
+void SCMachineBase::set_quest_events(const Array &p_events) {
+	auto &quest_events = SCRuntimeShared::get().quest_events;
+	quest_events.clear();
+	for (int64_t i = 0; i < p_events.size(); i++) {
+		quest_events[p_events[i]] = true;
+	}
+}
+
+// ---- Measuring ----
+
+void SCMachineBase::set_measuring(bool p_on) { measured_time.on = p_on; }
+bool SCMachineBase::get_measuring() { return measured_time.on; }
+int64_t SCMachineBase::get_measured_usec() { return measured_time.usec; }
+void SCMachineBase::set_measured_usec(int64_t p_usec) { measured_time.usec = p_usec; }
+int64_t SCMachineBase::get_measured_physics_usec() { return measured_time.physics_usec; }
+void SCMachineBase::set_measured_physics_usec(int64_t p_usec) { measured_time.physics_usec = p_usec; }

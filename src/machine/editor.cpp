@@ -1,0 +1,115 @@
+// The editor looks on: values, states and events go out as debugger messages, and it may watch, pause and step machines.
+#include "common/engine_bridge.h"
+#include "common/names.h"
+#include "machine/shared.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/timer.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+
+bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
+
+static SCMachine *machine_at(const String &p_path) {
+	for (const Variant &entry : SCMachineShared::get().machines.keys()) {
+		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
+		if (machine && machine->is_at(p_path)) {
+			return machine;
+		}
+	}
+	return nullptr;
+}
+
+void SCMachine::_listen_for_the_editor() {
+	static bool listening = false;
+	if (listening || !EngineDebugger::get_singleton()->is_active()) {
+		return;
+	}
+	listening = true;
+	EngineDebugger::get_singleton()->register_message_capture(
+			"tallowmere_control", callable_mp_static(&SCMachine::_on_editor_message));
+}
+
+bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data) {
+	if (p_data.is_empty()) {
+		return false;
+	}
+	const String path = p_data[0];
+	if (p_message == "watch") {
+		SCMachineShared::get().watched_path = path;
+		for (const Variant &entry : SCMachineShared::get().machines.keys()) {
+			SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
+			if (!machine) {
+				continue;
+			}
+			const bool was_watched = machine->watched;
+			machine->watched = machine->is_at(path);
+			if (machine->watched && !was_watched) {
+				machine->_report_values();
+			}
+		}
+		_start_reporting();
+		return true;
+	}
+	SCMachine *machine = machine_at(path);
+	if (!machine) {
+		return false;
+	}
+	if (p_message == "pause") {
+		machine->set_paused(p_data.size() < 2 || p_data[1].booleanize());
+	} else if (p_message == "step") {
+		machine->step_once();
+	}
+	return true;
+}
+
+/// One timer tells of the watched machine, also while the game is paused.
+void SCMachine::_start_reporting() {
+	static uint64_t reporter = 0;
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	if (ObjectDB::get_instance(reporter) || !tree) {
+		return;
+	}
+	Timer *timer = memnew(Timer);
+	reporter = timer->get_instance_id();
+	timer->set_wait_time(0.2);
+	timer->set_process_mode(PROCESS_MODE_ALWAYS);
+	timer->set_autostart(true);
+	timer->connect(SC_NAME("timeout"), callable_mp_static(&SCMachine::_report_watched));
+	tree->get_root()->call_deferred(SC_NAME("add_child"), timer);
+}
+
+void SCMachine::_report_watched() {
+	const String &path = SCMachineShared::get().watched_path;
+	if (path.is_empty() || !EngineDebugger::get_singleton()->is_active()) {
+		return;
+	}
+	if (SCMachine *machine = machine_at(path)) {
+		machine->_report_actions();
+	}
+}
+
+void SCMachine::_report_actions() {
+	EngineDebugger::get_singleton()->send_message("tallowmere:actions", Array::make(path_text(), live_rows()));
+}
+
+/// While one machine is watched the others keep their values to themselves.
+void SCMachine::_report_values() {
+	if (!EngineDebugger::get_singleton()->is_active() ||
+			(!SCMachineShared::get().watched_path.is_empty() && !watched)) {
+		return;
+	}
+	const Dictionary held = get_values();
+	TypedDictionary<String, String> texts;
+	for (const Variant &name : held.keys()) {
+		texts[String(name)] = UtilityFunctions::str(held[name]);
+	}
+	EngineDebugger::get_singleton()->send_message("tallowmere:values", Array::make(path_text(), texts));
+}

@@ -1,0 +1,273 @@
+// The road of an event: from whoever sends it to the transition that takes it.
+//
+// An event is told to listeners and the editor, then delivered: first to forwarders, which may take it, then to the
+// states, innermost first, a state only when none inside it took the event, every region of a parallel state. FINISHED
+// is different: it belongs to the state whose action sends it. A paused machine keeps its events for later; a machine
+// that stands still or is leaving states drops them.
+#include "common/names.h"
+#include "design/lists.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+// ---- Sending ----
+
+void SCMachineBase::send_event(const StringName &p_event_name, const Variant &p_data) {
+	if (p_event_name.is_empty()) {
+		return;
+	}
+	const Measurement measurement;
+	const Hold hold(this);
+	if (const auto &quest_events = SCRuntimeShared::get().quest_events;
+			!quest_events.empty() && quest_events.count(p_event_name)) {
+		call(SC_NAME("_core_quest_heard"), p_event_name);
+	}
+	if (core_is_global_event(p_event_name)) {
+		global_broadcast(p_event_name, p_data);
+	} else {
+		dispatch_event(p_event_name, p_data, false);
+	}
+}
+
+void SCMachineBase::send_event_from_signal(const StringName &p_event_name, const Variant &p_data) {
+	if (Engine::get_singleton()->is_in_physics_frame()) {
+		call_deferred(SC_NAME("send_event"), p_event_name, p_data);
+		return;
+	}
+	const Hold hold(this);
+	calling = nullptr;
+	send_event(p_event_name, p_data);
+}
+
+void SCMachineBase::_core_system_event(const StringName &p_event_name, const Variant &p_data) {
+	if (Engine::get_singleton()->is_in_physics_frame()) {
+		call_deferred(SC_NAME("_core_take_event_deferred"), p_event_name, p_data);
+		return;
+	}
+	const Hold hold(this);
+	calling = nullptr;
+	dispatch_event(p_event_name, p_data, false);
+}
+
+void SCMachineBase::_core_take_event_deferred(const StringName &p_event_name, const Variant &p_data) {
+	dispatch_event(p_event_name, p_data, false);
+}
+
+void SCMachineBase::broadcast_everywhere(const StringName &p_event_name, const Variant &p_data) {
+	if (!p_event_name.is_empty()) {
+		const Hold hold(this);
+		global_broadcast(p_event_name, p_data);
+	}
+}
+
+void SCMachineBase::global_broadcast(const StringName &p_event_name, const Variant &p_data) {
+	SCRuntimeShared &shared = SCRuntimeShared::get();
+	const auto found = shared.listeners.find(p_event_name);
+	if (found == shared.listeners.end()) {
+		return;
+	}
+	// A copy, since the machines that hear it may come and go. One that was freed isn't found by its id, and one that
+	// left the tree hears nothing any more.
+	if (shared.broadcast_depth == shared.broadcasts.size()) {
+		shared.broadcasts.push_back(std::make_unique<std::vector<uint64_t>>());
+	}
+	std::vector<uint64_t> &machines = *shared.broadcasts[shared.broadcast_depth++];
+	machines = found->second;
+	for (const uint64_t id : machines) {
+		SCMachineBase *machine = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));
+		if (machine && machine->hears(p_event_name)) {
+			machine->dispatch_event(p_event_name, p_data, true);
+		}
+	}
+	shared.broadcast_depth--;
+}
+
+// ---- Dispatching ----
+
+void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
+	const Hold hold(this);
+	if (has_connections(SC_NAME("event_sent"))) {
+		const Hold outside(this);
+		calling = nullptr;
+		emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
+	}
+	if (is_debugger_active()) {
+		const String data = p_data.get_type() == Variant::NIL ? String() : p_data.stringify();
+		EngineDebugger::get_singleton()->send_message(
+				"tallowmere:events", Array::make(path_text(), String(p_event_name), data, p_global));
+	}
+	if (debug_log) {
+		UtilityFunctions::print(
+				vformat("[Machine] %s: event %s%s", owner_name(), p_event_name, p_global ? " (global)" : ""));
+	}
+
+	if (!begun || leaving > 0) {
+		return;
+	}
+	if (_core_holding_writes()) {
+		held_events.push_back({p_event_name, p_data, calling ? calling->serial : 0});
+		return;
+	}
+	deliver_event(p_event_name, p_data);
+}
+
+// ---- Delivering ----
+
+void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant &p_data) {
+	// One event from outside and everything that follows from it are one chain for the loop guard.
+	const bool outermost = dispatch_depth == 0;
+	if (outermost) {
+		chain_entries = 0;
+	}
+	if (root && root->alive) {
+		const Hold dispatching(this, true);
+		if (p_event_name == SC_NAME("FINISHED")) {
+			deliver_finished(p_data);
+		} else if ((forwarders.is_empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
+			deliver_innermost_first(root, p_event_name, p_data);
+		}
+	}
+	if (outermost) {
+		chain_entries = 0;
+	}
+}
+
+void SCMachineBase::deliver_finished(const Variant &p_data) {
+	const StringName &finished = SC_NAME("FINISHED");
+	if (calling) {
+		if (calling->alive) {
+			take_transition(calling, finished, p_data);
+		}
+		return;
+	}
+	Hold hold(this);
+	std::vector<SCRun *> &runs = hold.scratch().runs;
+	runs = live_runs();
+	for (SCRun *run : runs) {
+		if (run->alive && !run->has_live_child()) {
+			take_transition(run, finished, p_data);
+		}
+	}
+}
+
+/// True when the event is used up: something took it, or the run went meanwhile.
+bool SCMachineBase::deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data) {
+	bool taken = false;
+	if (p_run->children.size() == 1) {
+		SCRun *child = p_run->children[0];
+		taken = child && child->alive && deliver_innermost_first(child, p_event_name, p_data);
+	} else if (!p_run->children.empty()) {
+		Hold hold(this);
+		std::vector<SCRun *> &regions = hold.scratch().runs;
+		regions = p_run->children;
+		for (SCRun *region : regions) {
+			if (!p_run->alive) {
+				return true;
+			}
+			if (region && region->alive) {
+				taken |= deliver_innermost_first(region, p_event_name, p_data);
+			}
+		}
+	}
+	return taken || !p_run->alive || take_transition(p_run, p_event_name, p_data);
+}
+
+bool SCMachineBase::offer_to_forwarders(const StringName &p_event_name, const Variant &p_data) {
+	const Array heard_by = forwarders.duplicate();
+	bool taken = false;
+	for (int64_t i = 0; i < heard_by.size(); i++) {
+		const Callable forwarder = heard_by[i];
+		if (forwarder.is_valid()) {
+			taken |= forwarder.call(p_event_name, p_data).booleanize();
+		}
+	}
+	return taken;
+}
+
+/// Delivers what came while the machine was paused. It was announced when it came.
+void SCMachineBase::replay_held_events() {
+	const Hold hold(this);
+	while (!held_events.empty() && !_core_holding_writes() && begun) {
+		const HeldEvent event = std::move(held_events.front());
+		held_events.erase(held_events.begin());
+		const Hold sending(this);
+		calling = event.serial ? find_run((int64_t)event.serial) : nullptr;
+		deliver_event(event.name, event.data);
+	}
+}
+
+// ---- Who hears what ----
+
+void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p_global_names) {
+	_core_forget_globals();
+	for (const SCMachineState *state : live_in<SCMachineState>(p_design)) {
+		for (const Object *transition : live_in<Object>(state->transitions)) {
+			const StringName event = transition->get(SC_NAME("event"));
+			if (!event.is_empty() && !hears(event)) {
+				heard_events.push_back(event);
+			}
+		}
+	}
+	SCRuntimeShared &shared = SCRuntimeShared::get();
+	for (const StringName &event : heard_events) {
+		shared.listeners[event].push_back(get_instance_id());
+	}
+	for (int64_t i = 0; i < p_global_names.size(); i++) {
+		global_names.push_back(p_global_names[i]);
+		shared.global_events[global_names.back()]++;
+	}
+}
+
+void SCMachineBase::_core_forget_globals() {
+	SCRuntimeShared *shared = SCRuntimeShared::if_made();
+	if (shared) {
+		for (const StringName &name : global_names) {
+			const auto found = shared->global_events.find(name);
+			if (found != shared->global_events.end() && --found->second <= 0) {
+				shared->global_events.erase(found);
+			}
+		}
+		for (const StringName &event : heard_events) {
+			const auto found = shared->listeners.find(event);
+			if (found == shared->listeners.end()) {
+				continue;
+			}
+			// Machines mostly go in the reverse of the order in which they came.
+			std::vector<uint64_t> &machines = found->second;
+			const auto place = std::find(machines.rbegin(), machines.rend(), get_instance_id());
+			if (place != machines.rend()) {
+				machines.erase(std::next(place).base());
+			}
+			if (machines.empty()) {
+				shared->listeners.erase(found);
+			}
+		}
+	}
+	global_names.clear();
+	heard_events.clear();
+}
+
+bool SCMachineBase::hears(const StringName &p_event_name) const {
+	return std::find(heard_events.begin(), heard_events.end(), p_event_name) != heard_events.end();
+}
+
+Array SCMachineBase::_core_listening_for() const {
+	Array names;
+	for (const StringName &event : heard_events) {
+		names.push_back(event);
+	}
+	return names;
+}
+
+bool SCMachineBase::core_is_global_event(const StringName &p_event_name) {
+	const SCRuntimeShared *shared = SCRuntimeShared::if_made();
+	return shared && !shared->global_events.empty() && shared->global_events.count(p_event_name);
+}

@@ -1,0 +1,348 @@
+// How an action ends: at once, after a time, with a tween, or when something calls back; and how it rests meanwhile.
+//
+// Inside its own call an action only raises its flag, and whoever called it does what follows. From outside the machine
+// does it here: it starts the action that waited, looks whether the state has finished, and makes the tick lists anew.
+// Whatever calls back later carries the serial of its run. When that run has been left, nothing has the serial any more
+// and nothing happens.
+#include "common/callable.h"
+#include "common/names.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/timer.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+namespace {
+
+/// What a timer, a tween or a signal calls to reach an action of a run.
+class RunCall final : public SCCallable {
+public:
+	enum What { FINISH, WAKE, TWEEN_DONE, TIME_UP };
+
+	static Callable make(SCMachineBase *p_machine, const SCRun *p_run, int p_index, What p_what,
+			const Callable &p_then = Callable()) {
+		return Callable(memnew(RunCall(p_machine, p_run ? (int64_t)p_run->serial : -1, p_index, p_what, p_then)));
+	}
+
+	RunCall(SCMachineBase *p_machine, int64_t p_serial, int p_index, What p_what, const Callable &p_then) :
+			SCCallable(p_machine, "SCMachine run call"), serial(p_serial), index(p_index), what(p_what), then(p_then) {}
+
+private:
+	const int64_t serial;
+	const int index;
+	const What what;
+	const Callable then;
+
+	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
+		SCMachineBase *machine = static_cast<SCMachineBase *>(p_owner);
+		switch (what) {
+			case FINISH: machine->_core_finish_serial(serial, index); break;
+			case WAKE: machine->_core_wake_resting(serial, index); break;
+			case TWEEN_DONE: machine->_core_tween_done(serial, index); break;
+			case TIME_UP:
+				// The call may end the tween that keeps this object.
+				machine->_core_time_up(serial, index, Callable(then));
+				break;
+		}
+	}
+};
+
+/// Takes what the list holds for the action out of it. False when it holds nothing.
+template <typename T>
+bool take_out(std::vector<T> &r_list, uint32_t p_index, T &r_taken) {
+	const auto found = std::find_if(r_list.begin(), r_list.end(), [&](const T &each) { return each.index == p_index; });
+	if (found == r_list.end()) {
+		return false;
+	}
+	r_taken = std::move(*found);
+	r_list.erase(found);
+	return true;
+}
+
+/// The newest one counts; the one before is let go of and not stopped.
+template <typename T>
+void put_in(std::vector<T> &r_list, T &&p_kept) {
+	for (T &each : r_list) {
+		if (each.index == p_kept.index) {
+			std::swap(each, p_kept);
+			return;
+		}
+	}
+	r_list.push_back(std::move(p_kept));
+}
+
+} // namespace
+
+// ---- Finishing ----
+
+void SCMachineBase::finish(int p_index) {
+	if (calling) {
+		if (calling->has_action(p_index) && !std::exchange(calling->actions[(size_t)p_index].finished, true)) {
+			calling->finishes++;
+		}
+		return;
+	}
+	for (SCRun *run : live_runs()) {
+		if (run->alive && run->has_action(p_index) && run->actions[(size_t)p_index].entered &&
+				!run->actions[(size_t)p_index].finished) {
+			finish_now(run, p_index);
+			return;
+		}
+	}
+}
+
+void SCMachineBase::finish_now(SCRun *p_run, int p_index) {
+	if (begun && p_run->alive && p_run->has_action(p_index) && !p_run->actions[(size_t)p_index].finished) {
+		settle_finish(p_run, (uint32_t)p_index);
+	}
+}
+
+/// What follows when an action finished outside of its own call.
+void SCMachineBase::settle_finish(SCRun *p_run, uint32_t p_index) {
+	const Measurement measurement;
+	const Hold hold(this);
+	p_run->actions[p_index].finished = true;
+	follow_finish(p_run, p_index, Engine::get_singleton()->is_in_physics_frame());
+	if (p_run->alive) {
+		refresh_ticking();
+	}
+}
+
+void SCMachineBase::_core_finish_serial(int64_t p_serial, int p_index) {
+	if (SCRun *run = find_run(p_serial)) {
+		finish_now(run, p_index);
+	}
+}
+
+Callable SCMachineBase::finisher(int p_index) { return RunCall::make(this, asked_run(), p_index, RunCall::FINISH); }
+
+// ---- After a time ----
+
+void SCMachineBase::finish_after(int p_index, double p_seconds, const Callable &p_then, bool p_real_time) {
+	SCRun *run = asked_run();
+	if (!run || !run->has_action(p_index)) {
+		return;
+	}
+	if (p_seconds > 0.0) {
+		schedule_finish_timer(run, (uint32_t)p_index, p_seconds, p_then, p_real_time);
+		return;
+	}
+	const Hold hold(this);
+	if (p_then.is_valid()) {
+		p_then.call();
+	}
+	finish(p_index);
+}
+
+void SCMachineBase::schedule_finish_timer(
+		SCRun *p_run, uint32_t p_index, double p_seconds, const Callable &p_then, bool p_real_time) {
+	if (!p_run->alive) {
+		return;
+	}
+	if (!is_inside_tree()) {
+		// Tweens need a tree, so the time begins when the machine enters one.
+		put_in(p_run->timers, SCRun::Timer{p_index, Ref<Tween>(), p_seconds, p_then, p_real_time});
+		const Callable restart(this, SC_NAME("_core_restart_timeouts"));
+		if (!is_connected(SC_NAME("tree_entered"), restart)) {
+			connect(SC_NAME("tree_entered"), restart, CONNECT_ONE_SHOT);
+		}
+		return;
+	}
+	const Ref<Tween> tween = create_tween();
+	if (physics_tick) {
+		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+	}
+	tween->set_ignore_time_scale(p_real_time);
+	tween->tween_interval(p_seconds);
+	tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));
+	if (paused) {
+		tween->pause();
+	}
+	put_in(p_run->timers, SCRun::Timer{p_index, tween, p_seconds, p_then, p_real_time});
+}
+
+void SCMachineBase::_core_restart_timeouts() {
+	if (!is_inside_tree()) {
+		return;
+	}
+	for (SCRun *run : live_runs()) {
+		for (size_t i = 0; i < run->timers.size(); i++) {
+			if (const SCRun::Timer timer = run->timers[i]; timer.tween.is_null()) {
+				schedule_finish_timer(run, timer.index, timer.seconds, timer.then, timer.real_time);
+			}
+		}
+	}
+}
+
+void SCMachineBase::_core_time_up(int64_t p_serial, int p_index, const Callable &p_then) {
+	SCRun *run = find_run(p_serial);
+	if (!run || !run->has_action(p_index)) {
+		return;
+	}
+	const Hold hold(this);
+	SCRun::Timer ended;
+	take_out(run->timers, (uint32_t)p_index, ended);
+	const bool was_finished = run->actions[(size_t)p_index].finished;
+	const uint32_t finishes_before = run->finishes;
+	if (p_then.is_valid() && begun) {
+		const Hold inside(this);
+		calling = run;
+		p_then.call();
+	}
+	// The callable may have finished actions by itself, which is only their flags: what follows is still to be done.
+	if (run->alive && (!was_finished || run->finishes != finishes_before)) {
+		settle_finish(run, (uint32_t)p_index);
+	}
+}
+
+int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
+	Hold hold(this);
+	std::vector<SCRun *> &runs = hold.scratch().runs;
+	runs = live_runs();
+	std::vector<std::pair<int64_t, uint32_t>> wanted;
+	for (const SCRun *run : runs) {
+		const std::vector<SCRun::Timer> timers = run->timers;
+		for (const SCRun::Timer &timer : timers) {
+			if (run->alive && (bool)p_which.call(run->list->actions[timer.index].object)) {
+				wanted.emplace_back(run->serial, timer.index);
+			}
+		}
+	}
+	for (const auto &[serial, index] : wanted) {
+		SCRun *run = find_run(serial);
+		if (!run) {
+			continue;
+		}
+		SCRun::Timer cancelled;
+		if (take_out(run->timers, index, cancelled) && cancelled.tween.is_valid()) {
+			cancelled.tween->kill();
+		}
+		finish_now(run, (int)index);
+	}
+	return (int64_t)wanted.size();
+}
+
+// ---- With a tween ----
+
+/// Keeps the tween with the action: it is paused with the machine and killed when the state is left.
+bool SCMachineBase::take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tween) {
+	if (p_tween.is_null()) {
+		return false;
+	}
+	if (!p_run || !p_run->alive || !p_run->has_action(p_index)) {
+		p_tween->kill();
+		return false;
+	}
+	if (physics_tick) {
+		p_tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+	}
+	if (paused) {
+		p_tween->pause();
+	}
+	put_in(p_run->tweens, SCRun::KeptTween{(uint32_t)p_index, p_tween});
+	return true;
+}
+
+void SCMachineBase::keep_tween(int p_index, const Ref<Tween> &p_tween) { take_tween(asked_run(), p_index, p_tween); }
+
+void SCMachineBase::finish_with_tween(int p_index, const Ref<Tween> &p_tween) {
+	SCRun *run = asked_run();
+	if (take_tween(run, p_index, p_tween)) {
+		p_tween->connect(SC_NAME("finished"), RunCall::make(this, run, p_index, RunCall::TWEEN_DONE));
+	}
+}
+
+void SCMachineBase::_core_tween_done(int64_t p_serial, int p_index) {
+	SCRun *run = find_run(p_serial);
+	if (!run) {
+		return;
+	}
+	const Hold hold(this);
+	SCRun::KeptTween ended;
+	take_out(run->tweens, (uint32_t)p_index, ended);
+	finish_now(run, p_index);
+}
+
+void SCMachineBase::let_go_of_tweens(SCRun *p_run) {
+	const auto kill_all = [](auto &r_list) {
+		for (const auto &each : r_list) {
+			if (each.tween.is_valid() && each.tween->is_valid()) {
+				each.tween->kill();
+			}
+		}
+		r_list.clear();
+	};
+	kill_all(p_run->timers);
+	kill_all(p_run->tweens);
+}
+
+// ---- Resting ----
+
+void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
+	SCRun *run = calling;
+	if (!run || !run->alive || !run->has_action(p_index) || run->rests((uint32_t)p_index)) {
+		return;
+	}
+	for (int64_t i = 0; i < p_wakers.size(); i++) {
+		const Array waker = p_wakers[i];
+		Object *object = waker.size() == 2 ? waker[0].get_validated_object() : nullptr;
+		if (!object) {
+			continue;
+		}
+		const StringName signal = waker[1];
+		const Callable wake = RunCall::make(this, run, p_index, RunCall::WAKE);
+		if (object->connect(signal, wake) == OK) {
+			run->resting.push_back({(uint32_t)p_index, object->get_instance_id(), signal, wake, -1});
+		}
+	}
+	if (run->rests((uint32_t)p_index)) {
+		refresh_ticking();
+	}
+}
+
+void SCMachineBase::rest_in_lane(int p_index, Object *p_lane, int64_t p_job) {
+	SCRun *run = calling;
+	if (!run || !run->alive || !run->has_action(p_index) || !p_lane || p_job < 0 || run->rests((uint32_t)p_index)) {
+		return;
+	}
+	run->resting.push_back({(uint32_t)p_index, p_lane->get_instance_id(), StringName(), Callable(), p_job});
+	refresh_ticking();
+}
+
+bool SCMachineBase::is_resting(int p_index) {
+	const SCRun *run = asked_run();
+	return run && run->rests((uint32_t)p_index);
+}
+
+void SCMachineBase::_core_wake_resting(int64_t p_serial, int p_index) {
+	SCRun *run = find_run(p_serial);
+	if (!run || !run->rests((uint32_t)p_index)) {
+		return;
+	}
+	const Hold hold(this);
+	stop_resting(run, (uint32_t)p_index);
+	if (run->alive && begun) {
+		refresh_ticking();
+	}
+}
+
+void SCMachineBase::stop_resting(SCRun *p_run, uint32_t p_index) {
+	SCRun::Waker waker;
+	while (take_out(p_run->resting, p_index, waker)) {
+		Object *object = ObjectDB::get_instance(waker.object);
+		if (!object) {
+			continue;
+		}
+		if (waker.signal.is_empty()) {
+			object->call(SC_NAME("remove"), waker.job);
+		} else if (object->is_connected(waker.signal, waker.wake)) {
+			object->disconnect(waker.signal, waker.wake);
+		}
+	}
+}

@@ -1,0 +1,150 @@
+// What the sources of the running machine share: the guard around everything that can run somebody else's code, and
+// what all machines of the process have in common.
+#pragma once
+
+#include "machine/run.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+/// Working lists of one depth of nested calls. They are kept and used again, so that a call allocates nothing.
+struct SCMachineBase::ScratchLists {
+	std::vector<SCRun *> runs;
+	std::vector<uint32_t> indices;
+	std::vector<SCMachineState *> path;
+};
+
+/// Held by every operation that can run somebody else's code. While it lives, runs that are left keep their records and
+/// a machine that somebody frees lives on; when it ends, the calling run is what it was before.
+class SCMachineBase::Hold {
+	SCMachineBase &machine;
+	SCRun *const called_before;
+	ScratchLists *lists = nullptr;
+	const bool dispatches;
+
+public:
+	/// p_dispatches: what is sent meanwhile belongs to the same chain of events.
+	explicit Hold(SCMachineBase *p_machine, bool p_dispatches = false) :
+			machine(*p_machine), called_before(p_machine->calling), dispatches(p_dispatches) {
+		machine.holds++;
+		machine.dispatch_depth += dispatches;
+	}
+	Hold(const Hold &) = delete;
+	void operator=(const Hold &) = delete;
+	~Hold() {
+		machine.scratch_depth -= lists != nullptr;
+		machine.dispatch_depth -= dispatches;
+		machine.calling = called_before;
+		if (machine.holds == 1 && !machine.left.empty()) {
+			machine.recycle_left_runs();
+		}
+		if (--machine.holds == 0 && machine.free_when_let_go) {
+			machine.free_when_let_go = false;
+			machine.queue_free();
+		}
+	}
+
+	/// Lists that no nested call touches. Ask for them before another Hold begins.
+	ScratchLists &scratch() {
+		if (!lists) {
+			if (machine.scratch_depth == machine.scratch.size()) {
+				machine.scratch.push_back(std::make_unique<ScratchLists>());
+			}
+			lists = machine.scratch[machine.scratch_depth++].get();
+			lists->runs.clear();
+			lists->path.clear();
+		}
+		return *lists;
+	}
+};
+
+/// How long machines have taken, while somebody measures.
+struct SCMeasuredTime {
+	bool on = false;
+	bool under_way = false;
+	int64_t usec = 0;
+	int64_t physics_usec = 0;
+};
+inline SCMeasuredTime measured_time;
+
+/// Adds the time that it lives to the totals, when somebody measures. Nested ones don't count again.
+class SCMachineBase::Measurement {
+	const bool counts;
+	const bool physics;
+	uint64_t begun_at = 0;
+
+public:
+	explicit Measurement(bool p_physics = false) :
+			counts(measured_time.on && !measured_time.under_way), physics(p_physics) {
+		if (counts) {
+			measured_time.under_way = true;
+			begun_at = godot::Time::get_singleton()->get_ticks_usec();
+		}
+	}
+	Measurement(const Measurement &) = delete;
+	void operator=(const Measurement &) = delete;
+	~Measurement() {
+		if (counts) {
+			const int64_t spent = godot::Time::get_singleton()->get_ticks_usec() - begun_at;
+			measured_time.under_way = false;
+			measured_time.usec += spent;
+			measured_time.physics_usec += physics ? spent : 0;
+		}
+	}
+};
+
+/// Seconds that have passed for everybody: idle, idle while not paused, physics, physics while not paused.
+extern double frame_clocks[4];
+/// The clock that fits a machine whose own ticks are off.
+int frame_clock_of(const godot::Node *p_node, bool p_physics);
+/// That of the node or the nearest one above it that doesn't inherit; INHERIT when all do.
+godot::Node::ProcessMode effective_process_mode(const godot::Node *p_node);
+/// Asks the engine afresh whether an editor is listening.
+void note_debugger_active();
+
+/// The number of the physics or idle frame that is under way, and which of the two it is.
+struct SCFrame {
+	uint64_t number;
+	bool physics;
+	static SCFrame current();
+	/// Differs between the two kinds of frame as well.
+	uint64_t stamp() const { return number * 2 + physics; }
+};
+
+/// What all machines of the process share. Main thread only.
+struct SCRuntimeShared {
+	/// What was learnt about a state. What was replaced stays, since runs made earlier still point at it.
+	struct StateKnowledge {
+		std::unique_ptr<SCActionList> actions;
+		std::unique_ptr<SCStateFacts> facts;
+		std::vector<std::unique_ptr<SCActionList>> old_actions;
+		std::vector<std::unique_ptr<SCStateFacts>> old_facts;
+	};
+
+	std::unordered_map<uint64_t, StateKnowledge> states;
+	/// Script id to how often each method stands in its list: twice when it overrides one.
+	std::unordered_map<uint64_t, SCNameTable<int>> script_methods;
+	/// Event to the machines whose design has a transition on it, in the order they came.
+	SCNameTable<std::vector<uint64_t>> listeners;
+	SCNameTable<int> global_events;
+	SCNameTable<bool> quest_events;
+	SCNameTable<uint64_t> senders;
+	godot::Dictionary global_values;
+	godot::Dictionary sharing;
+	bool has_globals = false;
+	/// Copies of lists of listeners, one for each broadcast inside another.
+	std::vector<std::unique_ptr<std::vector<uint64_t>>> broadcasts;
+	size_t broadcast_depth = 0;
+
+	/// Made at its first use, and again when something is asked after a shutdown.
+	static SCRuntimeShared &get() {
+		if (!made) {
+			made = new SCRuntimeShared;
+		}
+		return *made;
+	}
+	static SCRuntimeShared *if_made() { return made; }
+	static void release();
+
+private:
+	static SCRuntimeShared *made;
+};

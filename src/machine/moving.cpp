@@ -1,0 +1,263 @@
+// The one way in which actions move a character body: gravity, the fall's limit, the slide along what is in the way.
+//
+// A machine moves each body once in a physics frame, however many of its actions ask. What jumps, pushes and low
+// ceilings add is the move script's part; it notes its wishes on the body, and is asked only for bodies that have some.
+#include "common/addon_script.h"
+#include "common/bodies.h"
+#include "common/names.h"
+#include "common/values.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+static SCAddonScript move_script("tallowmere_move.gd");
+
+// ---- What others ask about moved bodies ----
+
+namespace {
+
+constexpr int64_t MOST_NOTES = 4096;
+
+/// Tables of the move script by body id, shared with it.
+struct StepNotes {
+	Dictionary driven;
+	Dictionary heading;
+	Dictionary grounded;
+	uint64_t script = 0;
+
+	/// False while the script isn't there.
+	bool fetch() {
+		Script *found = move_script.get();
+		if (found && found->get_instance_id() != script) {
+			script = found->get_instance_id();
+			driven = found->get(SC_NAME("_driven"));
+			heading = found->get(SC_NAME("_heading"));
+			grounded = found->get(SC_NAME("_grounded"));
+		}
+		return found != nullptr;
+	}
+};
+StepNotes &step_notes() {
+	static StepNotes *const notes = new StepNotes;
+	return *notes;
+}
+
+/// Notes a frame under a body, and drops old ones when there are very many.
+void note_frame(Dictionary &r_frames, int64_t p_body, int64_t p_frame, int64_t p_kept_for) {
+	r_frames[p_body] = p_frame;
+	if (r_frames.size() <= MOST_NOTES) {
+		return;
+	}
+	const Array bodies = r_frames.keys();
+	for (int64_t i = 0; i < bodies.size(); i++) {
+		if ((int64_t)r_frames[bodies[i]] < p_frame - p_kept_for) {
+			r_frames.erase(bodies[i]);
+		}
+	}
+}
+
+} // namespace
+
+void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
+	StepNotes &notes = step_notes();
+	if (!p_body || !notes.fetch()) {
+		return;
+	}
+	const int64_t id = (int64_t)p_body->get_instance_id();
+	note_frame(notes.driven, id, p_frame, 2);
+	if (const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body)) {
+		if (flat->get_velocity().length_squared() > 1.0f) {
+			notes.heading[id] = flat->get_velocity().normalized();
+		}
+	}
+	if (is_on_floor_of(p_body)) {
+		note_frame(notes.grounded, id, p_frame, 300);
+	}
+}
+
+// ---- The step ----
+
+namespace {
+
+/// The navigation agent among a body's children, looked for again only when their number changes.
+Node *agent_of(const Node *p_body) {
+	struct Found {
+		int children;
+		uint64_t agent;
+	};
+	static auto *const known = new std::unordered_map<uint64_t, Found>;
+	const int children = p_body->get_child_count();
+	const auto entry = known->find(p_body->get_instance_id());
+	if (entry != known->end() && entry->second.children == children) {
+		Object *agent = entry->second.agent ? ObjectDB::get_instance(entry->second.agent) : nullptr;
+		if (agent || !entry->second.agent) {
+			return Object::cast_to<Node>(agent);
+		}
+	}
+	Node *agent = nullptr;
+	for (int i = 0; i < children && !agent; i++) {
+		Node *child = p_body->get_child(i);
+		if (child->is_class("NavigationAgent2D") || child->is_class("NavigationAgent3D")) {
+			agent = child;
+		}
+	}
+	if ((int64_t)known->size() > MOST_NOTES) {
+		known->clear();
+	}
+	(*known)[p_body->get_instance_id()] = {children, agent ? agent->get_instance_id() : 0};
+	return agent;
+}
+
+/// Lets a body that rises slip round the corner of a ceiling. Up is the world's, not the body's.
+void slip_round_corner(CharacterBody2D *p_body, double p_delta) {
+	const Variant room = p_body->get_meta(SC_NAME("tallowmere_corners"), 0.0);
+	if (whole_number(as_number(room)) >= 1 && p_body->get_velocity().y < 0 && !p_body->is_on_floor()) {
+		move_script.call(SC_NAME("slip_round_corner"), p_body, p_delta);
+	}
+}
+void slip_round_corner(CharacterBody3D *p_body, double p_delta) {
+	const Variant room = p_body->get_meta(SC_NAME("tallowmere_corners"), 0.0);
+	if (as_number(room) > 0 && p_body->get_velocity().y > 0 && !p_body->is_on_floor()) {
+		move_script.call(SC_NAME("slip_round_corner_3d"), p_body, p_delta);
+	}
+}
+
+template <typename Body>
+void fall(Body *p_body, double p_gravity, double p_delta, double p_fastest_fall) {
+	const auto up = p_body->get_up_direction();
+	auto velocity = p_body->get_velocity();
+	if (!p_body->is_on_floor()) {
+		velocity -= up * (float)(scaled_gravity(p_body, p_gravity) * p_delta);
+	}
+	const float rise = velocity.dot(up);
+	if (p_fastest_fall > 0 && rise < -p_fastest_fall) {
+		velocity -= up * (rise + (float)p_fastest_fall);
+	}
+	p_body->set_velocity(velocity);
+}
+
+/// A floating body keeps no speed into what it slid along.
+template <typename Body>
+void drop_speed_into_walls(Body *p_body) {
+	auto velocity = p_body->get_velocity();
+	for (int i = 0; i < p_body->get_slide_collision_count(); i++) {
+		const auto normal = p_body->get_slide_collision(i)->get_normal();
+		const float into = velocity.dot(normal);
+		if (into < 0) {
+			velocity -= normal * into;
+		}
+	}
+	p_body->set_velocity(velocity);
+}
+
+template <typename Body>
+void step(
+		SCMachineBase *p_machine, Body *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+	if (p_body->has_meta(SC_NAME("tallowmere_cut_short"))) {
+		move_script.call(SC_NAME("cut_jump_short"), p_body);
+	}
+	if (p_falls) {
+		fall(p_body, p_gravity, p_delta, p_fastest_fall);
+		// A flat body that falls is seen from the side.
+		if (std::is_same_v<Body, CharacterBody2D> && !p_body->has_meta(SC_NAME("tallowmere_side_on"))) {
+			p_body->set_meta(SC_NAME("tallowmere_side_on"), true);
+		}
+	}
+	Node *agent = agent_of(p_body);
+	if (agent && (bool)agent->get(SC_NAME("avoidance_enabled"))) {
+		p_machine->call(SC_NAME("_ask_the_agent"), agent, p_body);
+		return;
+	}
+	if (p_body->has_meta(SC_NAME("tallowmere_steps_up"))) {
+		p_body->set_meta(SC_NAME("tallowmere_asked_speed"), p_body->get_velocity());
+	}
+	if (p_body->has_meta(SC_NAME("tallowmere_push"))) {
+		// The push counts for this one slide.
+		using Velocity = decltype(p_body->get_velocity());
+		const Velocity push = move_script.call(SC_NAME("settle_push"), p_body, p_falls);
+		p_body->set_velocity(p_body->get_velocity() + push);
+		p_body->move_and_slide();
+		p_body->set_velocity(p_body->get_velocity() - push);
+		return;
+	}
+	slip_round_corner(p_body, p_delta);
+	p_body->move_and_slide();
+	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
+		drop_speed_into_walls(p_body);
+	}
+}
+
+} // namespace
+
+bool SCMachineBase::move_character(
+		Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body);
+	CharacterBody3D *solid = Object::cast_to<CharacterBody3D>(p_body);
+	if (!flat && !solid) {
+		return false;
+	}
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	if (std::exchange(moved_frame, frame) != frame) {
+		moved_this_frame.clear();
+	}
+	const uint64_t id = p_body->get_instance_id();
+	if (std::find(moved_this_frame.begin(), moved_this_frame.end(), id) != moved_this_frame.end()) {
+		return false;
+	}
+	moved_this_frame.push_back(id);
+	core_note_step(p_body, (int64_t)frame);
+	if (flat) {
+		const bool floats = flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
+		step(this, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);
+	} else {
+		step(this, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
+	}
+	return true;
+}
+
+// ---- Smooth drawing ----
+
+/// The module switched the tree's interpolation on, so it may switch nodes on too.
+static bool smoothing_is_ours = false;
+
+bool SCMachineBase::core_smoothing_switched_on() { return smoothing_is_ours; }
+
+void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
+	if (!p_node || !p_node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	SceneTree *tree = p_node->get_tree();
+	if (!tree->is_physics_interpolation_enabled()) {
+		// The rest of the scene inherits from the root and stays as it was.
+		tree->get_root()->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_OFF);
+		tree->set_physics_interpolation_enabled(true);
+		smoothing_is_ours = true;
+	} else if (!smoothing_is_ours) {
+		return;
+	}
+	if (p_node->get_physics_interpolation_mode() != PHYSICS_INTERPOLATION_MODE_INHERIT) {
+		return;
+	}
+	Array cameras = p_node->find_children("*", "Camera2D", true, false);
+	cameras.push_back(p_node);
+	for (int64_t i = 0; i < cameras.size(); i++) {
+		if (Camera2D *camera = Object::cast_to<Camera2D>(cameras[i].get_validated_object())) {
+			camera->set_process_callback(Camera2D::CAMERA2D_PROCESS_PHYSICS);
+		}
+	}
+	p_node->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_ON);
+	p_node->reset_physics_interpolation();
+}

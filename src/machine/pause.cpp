@@ -1,0 +1,83 @@
+// Pausing a machine, letting it go on, and running it one tick at a time.
+//
+// A paused machine takes no ticks, its timers and tweens stand still, and what reaches it is kept: events in their
+// order, and the names of watched variables that were written.
+#include "common/names.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/engine.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+/// Calls the function for each tween that a live run keeps or times an action with.
+template <typename F>
+static void for_each_tween(const std::vector<SCRun *> &p_runs, F &&p_function) {
+	const auto all_of = [&](const auto &p_list) {
+		for (const auto &each : p_list) {
+			if (each.tween.is_valid() && each.tween->is_valid()) {
+				p_function(each.tween);
+			}
+		}
+	};
+	for (const SCRun *run : p_runs) {
+		all_of(run->timers);
+		all_of(run->tweens);
+	}
+}
+
+void SCMachineBase::set_paused(bool p_on) {
+	if (paused != p_on) {
+		set_paused_now(p_on);
+	}
+}
+
+void SCMachineBase::set_paused_now(bool p_on) {
+	const Hold hold(this);
+	paused = p_on;
+	for_each_tween(live_runs(), [p_on](const Ref<Tween> &p_tween) {
+		if (p_on) {
+			p_tween->pause();
+		} else {
+			p_tween->play();
+		}
+	});
+	refresh_ticking();
+	if (!p_on) {
+		replay_held_events();
+		held_writes.clear();
+		_tell_every_watcher();
+	}
+}
+
+void SCMachineBase::step_once() {
+	if (!begun) {
+		return;
+	}
+	const Hold hold(this);
+	const bool stepped_before = std::exchange(stepping, true);
+	// Held here, since what happens below can let go of them.
+	std::vector<Ref<Tween>> tweens;
+	for_each_tween(live_runs(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
+	replay_held_events();
+	_tell_pending_watchers();
+
+	const double step = 1.0 / std::max(Engine::get_singleton()->get_physics_ticks_per_second(), 1);
+	for (const Ref<Tween> &tween : tweens) {
+		if (tween->is_valid()) {
+			tween->custom_step(step);
+		}
+	}
+	if (current_state.is_valid()) {
+		game_time += step;
+		advance_runs(step, physics_tick);
+		if (!physics_tick && current_state.is_valid()) {
+			advance_runs(step, true);
+		}
+		call(SC_NAME("_core_after_step"), step);
+	}
+	stepping = stepped_before;
+	refresh_ticking();
+}

@@ -1,0 +1,143 @@
+// The plain data of the running machine: a run (one state that it is in), and what is learnt once about a state and
+// its actions and then shared by every machine that enters it.
+#pragma once
+
+#include "common/names.h"
+#include "design/state.h"
+#include "sc_action.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/tween.hpp>
+
+struct SCNativeAction;
+
+/// One action of a state's list. Its answers are taken once, so they may not turn while a game runs.
+struct SCActionFacts {
+	/// Null where the list has a gap.
+	godot::Object *object = nullptr;
+	/// The same object when it is an action of ours; null for a script that only looks like one.
+	SCMachineAction *action = nullptr;
+	SCNativeAction *native = nullptr;
+	bool wants_physics = false;
+	/// It has an update that wants every tick.
+	bool ticks = false;
+	bool works_after_finishing = false;
+	bool has_exit = false;
+
+	// These may change at any time.
+	bool is_off() const { return !object || (action ? action->disabled : (bool)object->get(SC_NAME("disabled"))); }
+	bool waits() const { return action ? action->wait_for_previous : (bool)object->get(SC_NAME("wait_for_previous")); }
+	double update_interval() const {
+		return action ? action->update_interval : (double)object->get(SC_NAME("update_interval"));
+	}
+	bool reads_variables() const { return action && !action->from_variables.is_empty(); }
+};
+
+/// The actions of a state. Made again when the state's list changes; runs keep the one they were made with.
+struct SCActionList {
+	struct Watched {
+		godot::StringName variable;
+		std::vector<uint32_t> actions;
+	};
+
+	int64_t size = 0;
+	int64_t hash = 0;
+	/// Keeps the objects alive.
+	godot::Array kept;
+	std::vector<SCActionFacts> actions;
+	std::vector<uint32_t> with_exit;
+	std::vector<Watched> watched;
+};
+
+/// What a state's settings say, apart from its actions. Made again when its transitions change.
+struct SCStateFacts {
+	struct Transition {
+		godot::StringName event;
+		godot::StringName to_state;
+		godot::StringName store_data_in;
+	};
+
+	int64_t size = 0;
+	int64_t hash = 0;
+	std::vector<Transition> transitions;
+	bool hears_finished = false;
+	bool has_inner_states = false;
+	bool is_end_state = false;
+};
+
+/// One state that a machine is in.
+struct SCRun {
+	struct Action {
+		/// Null until the action asks for its memory, then a Dictionary.
+		godot::Variant memory;
+		/// Seconds gathered towards its update interval.
+		double gathered = 0.0;
+		bool entered = false;
+		bool finished = false;
+	};
+	/// Runs out and finishes the action. Without a tween it waits for the machine to enter the tree.
+	struct Timer {
+		uint32_t index;
+		godot::Ref<godot::Tween> tween;
+		double seconds;
+		godot::Callable then;
+		bool real_time;
+	};
+	struct KeptTween {
+		uint32_t index;
+		godot::Ref<godot::Tween> tween;
+	};
+	/// A signal that wakes a resting action, or the job that works for it in the fast lane.
+	struct Waker {
+		uint32_t index;
+		uint64_t object;
+		godot::StringName signal;
+		godot::Callable wake;
+		int64_t job;
+	};
+
+	godot::Ref<SCMachineState> state;
+	SCActionList *list = nullptr;
+	SCStateFacts *facts = nullptr;
+	std::vector<Action> actions;
+	/// How many actions finished in a call of this run's actions. Whoever calls one sees here that something follows.
+	uint32_t finishes = 0;
+	std::vector<uint32_t> idle_ticks;
+	std::vector<uint32_t> physics_ticks;
+
+	uint64_t serial = 0;
+	double enter_time = 0.0;
+	bool alive = true;
+	/// Every state inside has come to its end.
+	bool inner_finished = false;
+	/// That the state finished was already told.
+	bool finish_told = false;
+	/// A check of finished runs is entering its actions and has nothing else to enter after them.
+	bool entered_by_check = false;
+
+	SCRun *parent = nullptr;
+	uint32_t parent_slot = 0;
+	/// One for each region; null where nothing runs.
+	std::vector<SCRun *> children;
+
+	godot::Ref<SCMachineState> previous;
+	godot::StringName entering_event;
+
+	std::vector<Timer> timers;
+	std::vector<KeptTween> tweens;
+	std::vector<Waker> resting;
+
+	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
+	bool all_finished() const;
+	bool rests(uint32_t p_index) const;
+	bool has_live_child() const;
+	/// The state at the end of the first regions, from here inwards.
+	SCMachineState *innermost_state() const;
+	bool has_no_region_beside() const;
+	/// False when the run lies in a second or later region of some state.
+	bool is_on_first_chain() const;
+	/// Whether the action may start: the nearest one above it that isn't switched off has finished.
+	bool turn_has_come(uint32_t p_index) const;
+	/// Makes the record as good as new, with its memory kept.
+	void reset();
+};

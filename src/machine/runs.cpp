@@ -1,0 +1,580 @@
+// Runs: making them, finding them, and knowing which of their actions want a tick.
+//
+// The tree of runs is walked for nearly every question, so the list of live runs is kept until a run is made or left.
+// What a state's settings say is learnt when it is first entered, once for all machines, and looked at again only when
+// the state's list of actions or transitions changes. After every change that matters the tick lists are made anew; a
+// machine whose lists are all empty switches its frame callbacks off and takes its time from the frame clocks.
+#include "common/names.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+#include "sc_native_actions.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+// ---- The record of a run ----
+
+bool SCRun::all_finished() const {
+	return std::all_of(actions.begin(), actions.end(), [](const Action &action) { return action.finished; });
+}
+
+bool SCRun::rests(uint32_t p_index) const {
+	return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
+}
+
+bool SCRun::has_live_child() const {
+	return std::any_of(children.begin(), children.end(), [](const SCRun *child) { return child && child->alive; });
+}
+
+SCMachineState *SCRun::innermost_state() const {
+	const SCRun *run = this;
+	while (!run->children.empty() && run->children[0] && run->children[0]->alive) {
+		run = run->children[0];
+	}
+	return run->state.ptr();
+}
+
+bool SCRun::has_no_region_beside() const {
+	const SCRun *run = this;
+	while (run->parent && run->parent->children.size() == 1) {
+		run = run->parent;
+	}
+	return !run->parent;
+}
+
+bool SCRun::is_on_first_chain() const {
+	for (const SCRun *run = this; run; run = run->parent) {
+		if (run->parent_slot != 0) {
+			return false;
+		}
+	}
+	return true;
+}
+
+bool SCRun::turn_has_come(uint32_t p_index) const {
+	for (uint32_t i = p_index; i-- > 0;) {
+		if (!list->actions[i].is_off()) {
+			return actions[i].finished;
+		}
+	}
+	return true;
+}
+
+void SCRun::reset() {
+	list = nullptr;
+	facts = nullptr;
+	idle_ticks.clear();
+	physics_ticks.clear();
+	finishes = 0;
+	serial = 0;
+	enter_time = 0.0;
+	alive = true;
+	inner_finished = false;
+	finish_told = false;
+	parent = nullptr;
+	parent_slot = 0;
+	children.clear();
+	entering_event = StringName();
+	actions.clear();
+	timers.clear();
+	tweens.clear();
+	resting.clear();
+	previous.unref();
+	state.unref();
+}
+
+// ---- Knowledge about states ----
+
+/// Whether the object's script has its own word on a method that a script below it declares.
+static bool script_overrides(Object *p_object, const StringName &p_method) {
+	const Ref<Script> script = p_object->get_script();
+	if (script.is_null()) {
+		return false;
+	}
+	auto &known = SCRuntimeShared::get().script_methods;
+	auto found = known.find(script->get_instance_id());
+	if (found == known.end()) {
+		SCNameTable<int> times;
+		const Array methods = script->get_script_method_list();
+		for (int64_t i = 0; i < methods.size(); i++) {
+			times[(StringName)((Dictionary)methods[i])["name"]]++;
+		}
+		found = known.emplace(script->get_instance_id(), std::move(times)).first;
+	}
+	const auto times = found->second.find(p_method);
+	return times != found->second.end() && times->second >= 2;
+}
+
+/// Asks the action everything once. Returns the variables that it watches.
+static PackedStringArray learn_about(SCActionFacts &r_facts) {
+	Object *object = r_facts.object;
+	if (SCMachineAction *action = r_facts.action) {
+		r_facts.wants_physics = action->wants_physics();
+		r_facts.ticks = action->has_update() && action->needs_every_tick();
+		r_facts.works_after_finishing = action->works_after_finishing();
+		r_facts.has_exit = action->has_exit();
+		return action->variables_to_watch();
+	}
+	r_facts.wants_physics = object->get(SC_NAME("wants_physics"));
+	r_facts.ticks = script_overrides(object, SC_NAME("update")) && (bool)object->get(SC_NAME("needs_every_tick"));
+	r_facts.works_after_finishing = object->get(SC_NAME("works_after_finishing"));
+	r_facts.has_exit = script_overrides(object, SC_NAME("exit"));
+	return object->get(SC_NAME("variables_to_watch"));
+}
+
+static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions, int64_t p_hash) {
+	auto list = std::make_unique<SCActionList>();
+	list->size = p_actions.size();
+	list->hash = p_hash;
+	list->kept = p_actions.duplicate();
+	list->actions.resize((size_t)list->size);
+	for (uint32_t i = 0; i < list->actions.size(); i++) {
+		SCActionFacts &facts = list->actions[i];
+		// Only counted objects can be kept alive.
+		facts.object = Object::cast_to<RefCounted>(list->kept[i].get_validated_object());
+		if (!facts.object) {
+			continue;
+		}
+		facts.action = Object::cast_to<SCMachineAction>(facts.object);
+		facts.native = native_action_for(facts.object);
+		for (const String &variable : learn_about(facts)) {
+			const StringName name = variable;
+			auto watched = std::find_if(list->watched.begin(), list->watched.end(),
+					[&](const SCActionList::Watched &each) { return each.variable == name; });
+			if (watched == list->watched.end()) {
+				watched = list->watched.insert(watched, SCActionList::Watched{name, {}});
+			}
+			watched->actions.push_back(i);
+		}
+		if (facts.has_exit) {
+			list->with_exit.push_back(i);
+		}
+	}
+	return list;
+}
+
+SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
+	const uint64_t id = p_state->get_instance_id();
+	const Array actions = p_state->actions;
+	const int64_t hash = actions.hash();
+	{
+		SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[id];
+		if (known.actions && known.actions->size == actions.size() && known.actions->hash == hash) {
+			return known.actions.get();
+		}
+	}
+	// The questions can run scripts, which may enter the same state somewhere: look the place up afresh.
+	std::unique_ptr<SCActionList> learnt = learn_actions(actions, hash);
+	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[id];
+	if (known.actions) {
+		known.old_actions.push_back(std::move(known.actions));
+	}
+	known.actions = std::move(learnt);
+	return known.actions.get();
+}
+
+static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const Array &p_transitions, int64_t p_hash) {
+	auto facts = std::make_unique<SCStateFacts>();
+	facts->size = p_transitions.size();
+	facts->hash = p_hash;
+	facts->transitions.resize((size_t)facts->size);
+	for (int64_t i = 0; i < facts->size; i++) {
+		// By name, since a script's resource with these properties leads on as well.
+		if (const Object *transition = p_transitions[i].get_validated_object()) {
+			SCStateFacts::Transition &learnt = facts->transitions[(size_t)i];
+			learnt.event = transition->get(SC_NAME("event"));
+			learnt.to_state = transition->get(SC_NAME("to_state"));
+			learnt.store_data_in = transition->get(SC_NAME("store_data_in"));
+			facts->hears_finished |= learnt.event == SC_NAME("FINISHED");
+		}
+	}
+	facts->has_inner_states = !p_state->sub_states.is_empty() || !p_state->parallel_states.is_empty();
+	facts->is_end_state = p_state->is_end_state;
+	return facts;
+}
+
+SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
+	const Array transitions = p_state->transitions;
+	const int64_t hash = transitions.hash();
+	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[p_state->get_instance_id()];
+	if (known.facts && known.facts->size == transitions.size() && known.facts->hash == hash) {
+		return known.facts.get();
+	}
+	std::unique_ptr<SCStateFacts> learnt = learn_state(p_state, transitions, hash);
+	if (known.facts) {
+		known.old_facts.push_back(std::move(known.facts));
+	}
+	known.facts = std::move(learnt);
+	return known.facts.get();
+}
+
+void SCMachineBase::forget_state_facts(uint64_t p_state) {
+	SCRuntimeShared *shared = SCRuntimeShared::if_made();
+	if (!shared) {
+		return;
+	}
+	// What goes can take other states along, so it leaves the table first.
+	const auto gone = shared->states.extract(p_state);
+}
+
+// ---- Making runs ----
+
+SCMachineState *SCMachineBase::owner_of(const SCMachineState *p_state) const {
+	if (owners.empty()) {
+		return nullptr;
+	}
+	const auto found = owners.find(p_state->get_instance_id());
+	return found == owners.end() ? nullptr : found->second.ptr();
+}
+
+/// The state right inside the ancestor, or outermost when there is none, that leads to the given one; the given one itself
+/// when it lies elsewhere.
+SCMachineState *SCMachineBase::child_toward(SCMachineState *p_ancestor, SCMachineState *p_state) const {
+	SCMachineState *state = p_state;
+	// A faulty design can have states that lie in one another, so the way up isn't walked for ever.
+	for (size_t steps = 0; steps <= owners.size(); steps++) {
+		SCMachineState *owner = owner_of(state);
+		if (owner == p_ancestor) {
+			return state;
+		}
+		if (!owner) {
+			break;
+		}
+		state = owner;
+	}
+	return p_state;
+}
+
+SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
+		const std::vector<SCMachineState *> &p_path, std::vector<SCRun *> &r_made) {
+	SCActionList *list = action_list_of(p_state);
+	SCRun *run;
+	if (pool.empty()) {
+		run = new SCRun;
+	} else {
+		run = pool.back();
+		pool.pop_back();
+	}
+	run->state = Ref<SCMachineState>(p_state);
+	run->list = list;
+	run->facts = state_facts_of(p_state);
+	run->actions.resize(list->actions.size());
+	run->serial = ++last_serial;
+	run->enter_time = machine_time();
+	run->parent = p_parent;
+	run->parent_slot = p_slot;
+	(p_parent ? p_parent->children[p_slot] : root) = run;
+	live_is_stale = true;
+	for (const SCActionList::Watched &watched : list->watched) {
+		if (!_core_watches(watched.variable)) {
+			watched_variables.push_back(watched.variable);
+		}
+	}
+	r_made.push_back(run);
+	if (!run->facts->has_inner_states) {
+		return run;
+	}
+
+	// Each region starts in the state that leads to where the switch is going, or else in its own first one.
+	const Array starts = p_state->inner_starts();
+	run->children.assign((size_t)starts.size(), nullptr);
+	for (uint32_t slot = 0; slot < run->children.size(); slot++) {
+		SCMachineState *inner = Object::cast_to<SCMachineState>(starts[slot].get_validated_object());
+		for (SCMachineState *wanted : p_path) {
+			if (wanted != p_state && p_state->inner_slot_of(wanted) == (int64_t)slot) {
+				inner = child_toward(p_state, wanted);
+				break;
+			}
+		}
+		const auto is_around = [inner](const SCRun *p_run) {
+			while (p_run && p_run->state.ptr() != inner) {
+				p_run = p_run->parent;
+			}
+			return p_run != nullptr;
+		};
+		// A state that a faulty design nests in itself isn't entered there again.
+		if (inner && !is_around(run)) {
+			make_run(inner, run, slot, p_path, r_made);
+		}
+	}
+	return run;
+}
+
+void SCMachineBase::recycle_left_runs() {
+	constexpr size_t MOST_POOLED = 32;
+	// Letting a run's things go can run somebody else's code, which may leave further runs.
+	while (!left.empty()) {
+		SCRun *run = left.back();
+		left.pop_back();
+		if (pool.size() >= MOST_POOLED) {
+			delete run;
+			continue;
+		}
+		run->reset();
+		pool.push_back(run);
+	}
+}
+
+// ---- Finding runs ----
+
+const std::vector<SCRun *> &SCMachineBase::live_runs() {
+	if (!live_is_stale) {
+		return live;
+	}
+	live.clear();
+	live_is_stale = false;
+	if (!root) {
+		return live;
+	}
+	// A run stands before its children, and they in their order.
+	live.push_back(root);
+	for (SCRun *run = root;;) {
+		const auto next_child = [&live = live](SCRun *p_parent, size_t p_from) -> SCRun * {
+			for (size_t i = p_from; i < p_parent->children.size(); i++) {
+				if (p_parent->children[i] && p_parent->children[i]->alive) {
+					live.push_back(p_parent->children[i]);
+					return p_parent->children[i];
+				}
+			}
+			return nullptr;
+		};
+		SCRun *next = next_child(run, 0);
+		while (!next && run != root) {
+			next = next_child(run->parent, run->parent_slot + 1);
+			run = run->parent;
+		}
+		if (!next) {
+			return live;
+		}
+		run = next;
+	}
+}
+
+SCRun *SCMachineBase::find_run(int64_t p_serial) {
+	if (p_serial < 1) {
+		return nullptr;
+	}
+	for (SCRun *run : live_runs()) {
+		if (run->serial == (uint64_t)p_serial) {
+			return run->alive ? run : nullptr;
+		}
+	}
+	return nullptr;
+}
+
+SCRun *SCMachineBase::run_of_state(const Object *p_state) {
+	for (SCRun *run : live_runs()) {
+		if (run->state.ptr() == p_state) {
+			return run;
+		}
+	}
+	return nullptr;
+}
+
+SCRun *SCMachineBase::asked_run() {
+	if (calling) {
+		return calling;
+	}
+	const std::vector<SCRun *> &runs = live_runs();
+	return runs.empty() ? nullptr : runs.back();
+}
+
+// ---- What wants a tick ----
+
+void SCMachineBase::refresh_ticking() {
+	bool any_idle = false;
+	bool any_physics = false;
+	watched_variables.clear();
+	if (begun) {
+		for (SCRun *run : live_runs()) {
+			for (const SCActionList::Watched &watched : run->list->watched) {
+				if (!_core_watches(watched.variable)) {
+					watched_variables.push_back(watched.variable);
+				}
+			}
+			run->idle_ticks.clear();
+			run->physics_ticks.clear();
+			for (uint32_t i = 0; i < run->actions.size(); i++) {
+				const SCActionFacts &facts = run->list->actions[i];
+				const SCRun::Action &action = run->actions[i];
+				const bool updated = facts.ticks && (!action.finished || facts.works_after_finishing) && !run->rests(i);
+				if (facts.is_off() || !(action.entered ? updated : i > 0 && run->turn_has_come(i))) {
+					continue;
+				}
+				(facts.wants_physics || physics_tick ? run->physics_ticks : run->idle_ticks).push_back(i);
+			}
+			any_idle |= !run->idle_ticks.empty();
+			any_physics |= !run->physics_ticks.empty();
+		}
+	}
+	const bool wants_idle = any_idle && !paused;
+	const bool wants_physics = any_physics && !paused;
+	if (is_processing() != wants_idle) {
+		set_process(wants_idle);
+	}
+	if (is_physics_processing() != wants_physics) {
+		set_physics_process(wants_physics);
+	}
+
+	// Whoever drives the machine's time is off now, so a frame clock takes over; or it is on again.
+	if (!begun || paused || (physics_tick ? wants_physics : wants_idle)) {
+		settle_game_time();
+		return;
+	}
+	if (stopped_at < 0.0 && !disabled) {
+		clock = frame_clock_of(this, physics_tick);
+		stopped_at = frame_clocks[clock];
+	}
+}
+
+void SCMachineBase::settle_game_time() {
+	if (stopped_at >= 0.0) {
+		game_time = machine_time();
+		stopped_at = -1.0;
+	}
+}
+
+double SCMachineBase::machine_time() const {
+	return stopped_at < 0.0 ? game_time : game_time + std::max(0.0, frame_clocks[clock] - stopped_at);
+}
+
+bool SCMachineBase::is_switched_off() const {
+	return !Engine::get_singleton()->is_editor_hint() && effective_process_mode(this) == PROCESS_MODE_DISABLED;
+}
+
+void SCMachineBase::process_mode_changed() {
+	if (!begun) {
+		return;
+	}
+	const bool now_disabled = is_switched_off();
+	if (stopped_at < 0.0 && disabled == now_disabled) {
+		return;
+	}
+	settle_game_time();
+	disabled = now_disabled;
+	refresh_ticking();
+}
+
+// ---- Questions about the runs ----
+
+Array SCMachineBase::new_state_array() {
+	return Array(Array(), Variant::OBJECT, SCMachineState::get_class_static(), Variant());
+}
+
+Array SCMachineBase::active_chain() {
+	Array chain = new_state_array();
+	for (const SCRun *run = root; run; run = run->children.empty() ? nullptr : run->children[0]) {
+		chain.push_back(run->state);
+	}
+	return chain;
+}
+
+Array SCMachineBase::active_states() {
+	Array states = new_state_array();
+	for (const SCRun *run : live_runs()) {
+		states.push_back(run->state);
+	}
+	return states;
+}
+
+bool SCMachineBase::is_in_state(const Ref<Resource> &p_state) { return run_of_state(p_state.ptr()) != nullptr; }
+
+int64_t SCMachineBase::_core_live_runs() { return (int64_t)live_runs().size(); }
+
+Array SCMachineBase::live_rows() {
+	Hold hold(this);
+	std::vector<SCRun *> &runs = hold.scratch().runs;
+	runs = live_runs();
+	Array rows;
+	for (const SCRun *run : runs) {
+		for (uint32_t i = 0; i < run->actions.size(); i++) {
+			const SCActionFacts &facts = run->list->actions[i];
+			if (!facts.object) {
+				continue;
+			}
+			const SCRun::Action &action = run->actions[i];
+			const char *word = facts.is_off() ? "off"
+					: !action.entered		  ? "waiting"
+					: action.finished		  ? "done"
+											  : "running";
+			const Variant live_words = facts.object->call(SC_NAME("live_words"), this);
+			rows.push_back(Array::make(String(run->state->state_name), i, word, live_words));
+		}
+	}
+	return rows;
+}
+
+Ref<Resource> SCMachineBase::running_state() {
+	const SCRun *run = asked_run();
+	return run ? Ref<Resource>(run->state) : Ref<Resource>();
+}
+
+Ref<Resource> SCMachineBase::previous_state() {
+	const SCRun *run = asked_run();
+	return run ? Ref<Resource>(run->previous) : Ref<Resource>();
+}
+
+StringName SCMachineBase::last_event() {
+	const SCRun *run = asked_run();
+	return run ? run->entering_event : StringName();
+}
+
+double SCMachineBase::state_time() {
+	const SCRun *run = asked_run();
+	return run ? machine_time() - run->enter_time : 0.0;
+}
+
+bool SCMachineBase::sub_state_finished() {
+	const SCRun *run = asked_run();
+	return run && run->inner_finished;
+}
+
+bool SCMachineBase::actions_done() {
+	const SCRun *run = asked_run();
+	return run && run->all_finished();
+}
+
+bool SCMachineBase::actions_done_except(int p_index) {
+	const SCRun *run = asked_run();
+	if (!run) {
+		return false;
+	}
+	for (size_t i = 0; i < run->actions.size(); i++) {
+		if ((int)i != p_index && !run->actions[i].finished) {
+			return false;
+		}
+	}
+	return true;
+}
+
+bool SCMachineBase::is_finished(int p_index) {
+	const SCRun *run = asked_run();
+	return run && run->has_action(p_index) && run->actions[(size_t)p_index].finished;
+}
+
+bool SCMachineBase::still_here() const { return calling && calling->alive && begun; }
+
+Dictionary SCMachineBase::slot(int p_index) {
+	SCRun *run = asked_run();
+	if (!run || !run->has_action(p_index)) {
+		return Dictionary();
+	}
+	Variant &memory = run->actions[(size_t)p_index].memory;
+	if (memory.get_type() != Variant::DICTIONARY) {
+		memory = Dictionary();
+	}
+	return memory;
+}
+
+Dictionary SCMachineBase::_core_root_slot(int p_index) {
+	if (!root || !root->has_action(p_index)) {
+		return Dictionary();
+	}
+	const Variant &memory = root->actions[(size_t)p_index].memory;
+	return memory.get_type() == Variant::DICTIONARY ? (Dictionary)memory : Dictionary();
+}

@@ -1,0 +1,184 @@
+// The machines of the scene, and what they share: global variables and events.
+#include "common/addon_script.h"
+#include "common/engine_bridge.h"
+#include "common/names.h"
+#include "design/lists.h"
+#include "machine/shared.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+using namespace godot;
+
+static SCAddonScript quests_script("quests.gd");
+
+SCMachineShared &SCMachineShared::get() {
+	static SCMachineShared *const shared = new SCMachineShared;
+	return *shared;
+}
+
+static SCMachine *as_machine(const Variant &p_value) {
+	return Object::cast_to<SCMachine>(p_value.get_validated_object());
+}
+
+// Joining and leaving.
+
+void SCMachine::_join_the_scene() {
+	SCMachineShared::get().machines[this] = true;
+	_register_globals();
+}
+
+void SCMachine::_leave_the_scene() {
+	SCMachineShared::get().machines.erase(this);
+	_forget_globals();
+}
+
+void SCMachine::_register_globals(const Array &p_design) {
+	_forget_globals();
+	Array all = p_design;
+	if (all.is_empty()) {
+		all = design.is_valid() ? Array(design->all_states()) : all_states();
+	}
+	_core_register_globals(all, design.is_valid() ? Array(design->global_event_names()) : Array());
+	if (design.is_null()) {
+		return;
+	}
+	Dictionary &sharing = SCMachineShared::get().sharing;
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(design->variables)) {
+		if (!variable->is_global || shares.has(variable->name)) {
+			continue;
+		}
+		shares[variable->name] = true;
+		Array machines = sharing.get(variable->name, Array());
+		machines.push_back(this);
+		sharing[variable->name] = machines;
+	}
+}
+
+void SCMachine::_forget_globals() {
+	_core_forget_globals();
+	Dictionary &sharing = SCMachineShared::get().sharing;
+	for (const Variant &name : shares.keys()) {
+		Array machines = sharing.get(name, Array());
+		machines.erase(this);
+		if (machines.is_empty()) {
+			sharing.erase(name);
+		}
+	}
+	shares.clear();
+}
+
+TypedArray<SCMachine> SCMachine::machines_in_the_scene() { return SCMachineShared::get().machines.keys(); }
+int64_t SCMachine::machines_running() { return SCMachineShared::get().machines.size(); }
+
+// The machine of a node.
+
+static SCMachine *first_child_machine(const Node *p_node) {
+	for (int i = 0; i < p_node->get_child_count(); i++) {
+		if (SCMachine *machine = Object::cast_to<SCMachine>(p_node->get_child(i))) {
+			return machine;
+		}
+	}
+	return nullptr;
+}
+
+SCMachine *SCMachine::machine_of(Node *p_node) {
+	if (!p_node) {
+		return nullptr;
+	}
+	static const NodePath *const usual_name = new NodePath("Machine");
+	if (SCMachine *machine = Object::cast_to<SCMachine>(p_node)) {
+		return machine;
+	}
+	SCMachine *named = Object::cast_to<SCMachine>(p_node->get_node_or_null(*usual_name));
+	return named ? named : first_child_machine(p_node);
+}
+
+SCMachine *SCMachine::machine_of_or_above(Node *p_node) {
+	for (Node *node = p_node; node; node = node->get_parent()) {
+		if (node != p_node && node->is_class("Window")) {
+			return nullptr;
+		}
+		if (SCMachine *machine = machine_of(node)) {
+			return machine;
+		}
+	}
+	return nullptr;
+}
+
+// Global variables. Values outlive the machines that share them, and with them every change of scene.
+
+bool SCMachine::_is_global_in(const Array &p_list, const StringName &p_variable_name) {
+	const SCMachineVariable *variable = SCMachineVariable::find_in(p_list, p_variable_name);
+	return variable && variable->is_global;
+}
+
+Variant SCMachine::global_value(const StringName &p_variable_name, const Variant &p_fallback) {
+	return SCMachineShared::get().global_values.get(p_variable_name, p_fallback);
+}
+
+void SCMachine::set_global_value(const StringName &p_variable_name, const Variant &p_value) {
+	SCMachineShared &shared = SCMachineShared::get();
+	shared.global_values[p_variable_name] = p_value;
+	const Array machines = Array(shared.sharing.get(p_variable_name, Array())).duplicate();
+	for (const Variant &entry : machines) {
+		if (SCMachine *machine = as_machine(entry)) {
+			machine->_write(p_variable_name, p_value, false);
+		}
+	}
+}
+
+SCMachine::Names SCMachine::global_names() { return SCMachineShared::get().global_values.keys(); }
+Dictionary SCMachine::_core_global_values() { return SCMachineShared::get().global_values; }
+
+void SCMachine::_note_scene_start() {
+	static uint64_t noted = 0;
+	const Node *scene = is_inside_tree() ? get_tree()->get_current_scene() : nullptr;
+	if (!scene || scene->get_instance_id() == noted) {
+		return;
+	}
+	noted = scene->get_instance_id();
+	SCMachineShared::get().scene_start_values = SCMachineShared::get().global_values.duplicate(true);
+}
+
+void SCMachine::put_globals_back(const Names &p_keep) {
+	SCMachineShared &shared = SCMachineShared::get();
+	for (const Variant &name : shared.global_values.keys()) {
+		if (p_keep.has(name)) {
+			continue;
+		}
+		if (!shared.scene_start_values.has(name)) {
+			shared.global_values.erase(name);
+			continue;
+		}
+		const Variant value = shared.scene_start_values[name];
+		const bool holds_others = value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY;
+		shared.global_values[name] = holds_others ? value.duplicate(true) : value;
+	}
+}
+
+// Events.
+
+void SCMachine::broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data) {
+	if (p_event_name.is_empty()) {
+		return;
+	}
+	if (is_global_event(p_event_name)) {
+		broadcast_everywhere(p_event_name, p_data);
+		return;
+	}
+	if (!is_inside_tree()) {
+		return;
+	}
+	const Array nodes = get_tree()->get_nodes_in_group(p_group);
+	for (const Variant &entry : nodes) {
+		if (SCMachine *machine = machine_of(Object::cast_to<Node>(entry.get_validated_object()))) {
+			machine->send_event(p_event_name, p_data);
+		}
+	}
+}
+
+void SCMachine::_core_quest_heard(const StringName &p_event_name) {
+	quests_script.call(SC_NAME("heard"), p_event_name, is_inside_tree() ? get_tree() : nullptr);
+}

@@ -1,0 +1,124 @@
+// How variables start: their limits, numbers that begin full or at a share of their limit, and data that fits or doesn't.
+#include "common/engine_bridge.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "design/lists.h"
+#include "sc_machine.h"
+
+using namespace godot;
+
+// Fitting.
+
+bool SCMachine::same_kind(const Variant &p_value, const Variant &p_was) {
+	if (is_null_or_freed(p_was)) {
+		return is_null_or_freed(p_value) || p_value.get_type() == Variant::OBJECT;
+	}
+	return is_number(p_value) ? is_number(p_was) : p_value.get_type() == p_was.get_type();
+}
+
+Variant SCMachine::_fit_to(const Variant &p_now, const Variant &p_data) {
+	if (p_now.get_type() == p_data.get_type() || is_null_or_freed(p_now)) {
+		return p_data;
+	}
+	if (p_now.get_type() == Variant::INT && p_data.get_type() == Variant::FLOAT) {
+		return whole_number(p_data);
+	}
+	if (p_now.get_type() == Variant::FLOAT &&
+			(p_data.get_type() == Variant::BOOL || p_data.get_type() == Variant::INT)) {
+		return p_data.operator double();
+	}
+	if (is_text(p_now) && is_text(p_data)) {
+		return p_now.get_type() == Variant::STRING ? Variant(p_data.operator String())
+												   : Variant(p_data.operator StringName());
+	}
+	return Variant();
+}
+
+bool SCMachine::holds_whole(const StringName &p_variable_name) const {
+	const SCMachineVariable *variable = SCMachineVariable::find_in(variables, p_variable_name);
+	return variable && variable->default_value.get_type() == Variant::INT;
+}
+
+bool SCMachine::_holds_node_in(const Array &p_in_variables, const StringName &p_named) {
+	const SCMachineVariable *variable = SCMachineVariable::find_in(p_in_variables, p_named);
+	return variable && variable->holds_node();
+}
+
+// Limits.
+
+Variant SCMachine::_bound_of(const String &p_typed) {
+	if (p_typed.is_empty()) {
+		return Variant();
+	}
+	return p_typed.is_valid_float() ? Variant(p_typed.to_float()) : Variant(StringName(p_typed));
+}
+
+void SCMachine::_learn_limits() {
+	limits.clear();
+	limited_by.clear();
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
+		if (!variable->is_number()) {
+			continue;
+		}
+		const Array bounds = Array::make(
+				_bound_of(variable->never_below.strip_edges()), _bound_of(variable->never_above.strip_edges()));
+		if (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL) {
+			continue;
+		}
+		limits[variable->name] = bounds;
+		for (const Variant &bound : bounds) {
+			if (bound.get_type() == Variant::STRING_NAME) {
+				Array names = limited_by.get(bound, Array());
+				names.push_back(variable->name);
+				limited_by[bound] = names;
+			}
+		}
+	}
+	for (const Variant &name : limits.keys()) {
+		if (values.has(name)) {
+			values[name] = _within_limits(name, values[name]);
+		}
+	}
+}
+
+/// Numbers that start full, or at a share of the way up to their limit.
+void SCMachine::_start_attributes() {
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
+		if (variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() ||
+				variable->is_global || handed_values.has(variable->name) || !limits.has(variable->name)) {
+			continue;
+		}
+		const Array bounds = limits_of(variable->name);
+		if (bounds[1].get_type() == Variant::NIL) {
+			continue;
+		}
+		const double low = bounds[0];
+		const double high = bounds[1];
+		const double share =
+				variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(variable->share / 100.0, 0.0, 1.0);
+		const double value = low + (high - low) * share;
+		const bool whole = values.get(variable->name, Variant()).get_type() == Variant::INT;
+		values[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);
+	}
+}
+
+// Data that came with an event.
+
+bool SCMachine::_core_store_event_data(const StringName &p_stored, const Variant &p_data) {
+	const Variant now = get_value(p_stored);
+	Variant fitted = _fit_to(now, p_data);
+	if (!limits.is_empty() && !is_null_or_freed(fitted)) {
+		fitted = _within_limits(p_stored, fitted);
+	}
+	if (is_null_or_freed(fitted)) {
+		return false;
+	}
+	const bool changed = !has_value(p_stored) || now != fitted;
+	plain_store(p_stored, fitted);
+	_core_mark_values_changed();
+	clamp_dependents(p_stored);
+	if (shares.has(p_stored)) {
+		_share(p_stored, fitted);
+	}
+	return changed;
+}

@@ -1,0 +1,103 @@
+// The machine's heartbeat: one step for each idle and physics frame in which an action wants a tick.
+//
+// A step walks over a copy of the live runs and, in each, over a copy of its tick list: whatever an action does to the
+// machine, the walk stays on firm ground. What it did shows afterwards: no current state means that the machine
+// stopped, a run that isn't alive was left. Runs made on the way have their first tick in the next step.
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/engine.hpp>
+
+using namespace godot;
+
+void SCMachineBase::_process(double p_delta) {
+	const Measurement measurement;
+	tick(p_delta, false);
+}
+
+void SCMachineBase::_physics_process(double p_delta) {
+	const Measurement measurement(true);
+	tick(p_delta, true);
+}
+
+void SCMachineBase::tick(double p_delta, bool p_physics) {
+	if (current_state.is_null() || paused) {
+		return;
+	}
+	const Hold hold(this);
+	if (p_physics != physics_tick) {
+		advance_runs(p_delta, p_physics);
+		return;
+	}
+	game_time += p_delta;
+	advance_runs(p_delta, p_physics);
+	report_values_if_changed();
+}
+
+void SCMachineBase::advance_runs(double p_delta, bool p_physics) {
+	Hold hold(this);
+	ScratchLists &lists = hold.scratch();
+	lists.runs = live_runs();
+	bool changed = false;
+	for (SCRun *run : lists.runs) {
+		if (!run->alive) {
+			continue;
+		}
+		lists.indices = p_physics ? run->physics_ticks : run->idle_ticks;
+		if (!advance_run(run, lists.indices, p_delta, p_physics, changed)) {
+			return;
+		}
+	}
+	if (changed && begun) {
+		refresh_ticking();
+	}
+}
+
+bool SCMachineBase::advance_run(
+		SCRun *p_run, std::vector<uint32_t> &r_indices, double p_delta, bool p_physics, bool &r_changed) {
+	for (const uint32_t i : r_indices) {
+		const SCActionFacts &facts = p_run->list->actions[i];
+		SCRun::Action &action = p_run->actions[i];
+		const uint32_t finishes_before = p_run->finishes;
+		calling = p_run;
+
+		if (!action.entered) {
+			r_changed = true;
+			enter_action(p_run, i);
+		} else {
+			if ((action.finished && !facts.works_after_finishing) || (!p_run->resting.empty() && p_run->rests(i))) {
+				continue;
+			}
+			double elapsed = p_delta;
+			if (const double interval = facts.update_interval(); interval > 0.0) {
+				action.gathered += p_delta;
+				if (action.gathered < interval) {
+					continue;
+				}
+				elapsed = std::exchange(action.gathered, 0.0);
+			}
+			update_action(p_run, i, elapsed);
+		}
+
+		if (p_run->alive && p_run->finishes != finishes_before) {
+			r_changed = true;
+			follow_finish(p_run, i, p_physics);
+		}
+		if (current_state.is_null()) {
+			return false;
+		}
+		if (!p_run->alive) {
+			return true;
+		}
+	}
+	return true;
+}
+
+/// The action may have finished others than itself. What waits for those starts with the next step.
+void SCMachineBase::follow_finish(SCRun *p_run, uint32_t p_index, bool p_physics) {
+	calling = p_run;
+	start_waiting_actions(p_run, p_index, p_physics);
+	if (p_run->alive) {
+		check_run_finished(p_run);
+	}
+}

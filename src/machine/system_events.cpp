@@ -1,0 +1,248 @@
+// System events: "pressed", "body_entered", "shown" and others come from signals of the target or the game's window.
+//
+// A machine connects just those that its transitions wait for. When its target can never send one of them, the designer
+// is told so, since the machine would otherwise wait in silence.
+#include "common/addon_script.h"
+#include "common/callable.h"
+#include "common/engine_bridge.h"
+#include "common/names.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+
+static SCAddonScript system_events_script("system_events.gd");
+
+namespace {
+
+enum class Heard { PLAIN, WITH_DATA, VISIBILITY, MOUSE_OVER_CONTROL, MOUSE_OVER_BODY };
+
+/// Turns one signal into one event of a machine.
+class SystemCall : public SCCallable {
+	Heard kind;
+	StringName wanted;
+
+	int least() const { return kind == Heard::WITH_DATA || kind == Heard::MOUSE_OVER_CONTROL; }
+	int most() const { return kind == Heard::MOUSE_OVER_BODY ? 5 : least(); }
+
+	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
+		SCMachine *machine = Object::cast_to<SCMachine>(p_owner);
+		if (!machine) {
+			return;
+		}
+		switch (kind) {
+			case Heard::PLAIN: machine->_core_system_event(wanted, Variant()); break;
+			case Heard::WITH_DATA: machine->_core_system_event(wanted, *p_arguments[0]); break;
+			case Heard::VISIBILITY: machine->_on_visibility_changed(wanted); break;
+			case Heard::MOUSE_OVER_CONTROL: machine->_on_mouse_button(*p_arguments[0], wanted); break;
+			case Heard::MOUSE_OVER_BODY:
+				machine->_on_mouse_button(p_count > 1 ? *p_arguments[1] : Variant(), wanted);
+				break;
+		}
+	}
+
+public:
+	SystemCall(const SCMachine *p_machine, Heard p_kind, const StringName &p_wanted) :
+			SCCallable(p_machine, "SCMachine system event"), kind(p_kind), wanted(p_wanted) {}
+
+	int get_argument_count(bool &r_is_valid) const override {
+		r_is_valid = true;
+		return most();
+	}
+	void call(
+			const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
+		if (p_count < least()) {
+			r_error = {GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS, 0, least()};
+		} else if (p_count > most()) {
+			r_error = {GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS, 0, most()};
+		} else {
+			SCCallable::call(p_arguments, p_count, r_result, r_error);
+		}
+	}
+};
+
+bool is_a(const Object *p_object, const char *p_class, const char *p_or = nullptr) {
+	return p_object && (p_object->is_class(p_class) || (p_or && p_object->is_class(p_or)));
+}
+
+bool is_mouse_event(const StringName &p_name) {
+	return p_name == SC_NAME("pressed") || p_name == SC_NAME("button_down") || p_name == SC_NAME("button_up") ||
+			p_name == SC_NAME("right_pressed") || p_name == SC_NAME("middle_pressed");
+}
+
+/// Rigid bodies notice others only when they are told to.
+bool notices_bodies(Object *p_target) {
+	if (!is_a(p_target, "RigidBody2D", "RigidBody3D")) {
+		return is_a(p_target, "Area2D", "Area3D");
+	}
+	p_target->set(SC_NAME("contact_monitor"), true);
+	if (p_target->get(SC_NAME("max_contacts_reported")).operator int64_t() <= 3) {
+		p_target->set(SC_NAME("max_contacts_reported"), 4);
+	}
+	return true;
+}
+
+} // namespace
+
+void SCMachine::_connect_system_events() {
+	_disconnect_system_events();
+	if (!is_inside_tree()) {
+		return;
+	}
+	for (const Variant &name : _core_listening_for()) {
+		if (!system_events_script.call(SC_NAME("is_system_event"), name).booleanize() ||
+				_listen_to_system_event(name)) {
+			continue;
+		}
+		const Node *node = get_target();
+		UtilityFunctions::push_warning(
+				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(),
+						name, node ? String(node->get_name()) : String("its node"),
+						node ? "a " + node->get_class() : String("missing"),
+						system_events_script.call(SC_NAME("sent_by"), name)));
+	}
+}
+
+void SCMachine::_disconnect_system_events() {
+	const Array connections = system_connections.duplicate();
+	system_connections.clear();
+	for (const Variant &entry : connections) {
+		const Array connection = entry;
+		Object *source = connection[0].get_validated_object();
+		if (source && source->is_connected(connection[1], connection[2])) {
+			source->disconnect(connection[1], connection[2]);
+		}
+	}
+}
+
+bool SCMachine::_hear(Object *p_source, const StringName &p_signal_name, const Callable &p_handler) {
+	if (!p_source || !p_source->has_signal(p_signal_name)) {
+		return false;
+	}
+	p_source->connect(p_signal_name, p_handler);
+	system_connections.push_back(Array::make(p_source, p_signal_name, p_handler));
+	return true;
+}
+
+bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
+	Node *node = get_target();
+	const auto hear = [&](Object *p_source, const StringName &p_signal, Heard p_kind) {
+		return _hear(p_source, p_signal, Callable(memnew(SystemCall(this, p_kind, p_wanted))));
+	};
+	const auto is = [&](const StringName &p_one, const StringName &p_other) {
+		return p_wanted == p_one || p_wanted == p_other;
+	};
+	Window *window = is_inside_tree() ? get_tree()->get_root() : nullptr;
+	if (p_wanted == SC_NAME("application_focus_in")) {
+		return hear(window, SC_NAME("focus_entered"), Heard::PLAIN);
+	}
+	if (p_wanted == SC_NAME("application_focus_out")) {
+		return hear(window, SC_NAME("focus_exited"), Heard::PLAIN);
+	}
+	if (p_wanted == SC_NAME("close_requested")) {
+		return hear(window, p_wanted, Heard::PLAIN);
+	}
+	if (is(SC_NAME("shown"), SC_NAME("hidden"))) {
+		return is_a(node, "CanvasItem", "Node3D") && hear(node, SC_NAME("visibility_changed"), Heard::VISIBILITY);
+	}
+	if (p_wanted == SC_NAME("child_order_changed")) {
+		return hear(node, p_wanted, Heard::PLAIN);
+	}
+	if (is(SC_NAME("mouse_entered"), SC_NAME("mouse_exited"))) {
+		return _pickable(node) && hear(node, p_wanted, Heard::PLAIN);
+	}
+	if (p_wanted == SC_NAME("pressed") && is_a(node, "BaseButton")) {
+		return hear(node, p_wanted, Heard::PLAIN);
+	}
+	if (is_mouse_event(p_wanted)) {
+		const bool over_control = is_a(node, "Control");
+		return _pickable(node) &&
+				hear(node, over_control ? SC_NAME("gui_input") : SC_NAME("input_event"),
+						over_control ? Heard::MOUSE_OVER_CONTROL : Heard::MOUSE_OVER_BODY);
+	}
+	if (is(SC_NAME("body_entered"), SC_NAME("body_exited"))) {
+		return notices_bodies(node) && hear(node, p_wanted, Heard::WITH_DATA);
+	}
+	if (is(SC_NAME("area_entered"), SC_NAME("area_exited"))) {
+		return is_a(node, "Area2D", "Area3D") && hear(node, p_wanted, Heard::WITH_DATA);
+	}
+	if (is(SC_NAME("focus_entered"), SC_NAME("focus_exited"))) {
+		return is_a(node, "Control") && hear(node, p_wanted, Heard::PLAIN);
+	}
+	if (p_wanted == SC_NAME("text_submitted")) {
+		return is_a(node, "LineEdit") && hear(node, p_wanted, Heard::WITH_DATA);
+	}
+	return false;
+}
+
+bool SCMachine::_pickable(Node *p_node) {
+	if (Control *control = Object::cast_to<Control>(p_node)) {
+		if (control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
+			control->set_mouse_filter(Control::MOUSE_FILTER_PASS);
+		}
+		return true;
+	}
+	if (is_a(p_node, "CollisionObject2D")) {
+		p_node->call(SC_NAME("set_pickable"), true);
+		return true;
+	}
+	if (is_a(p_node, "CollisionObject3D")) {
+		p_node->call(SC_NAME("set_ray_pickable"), true);
+		return true;
+	}
+	return false;
+}
+
+void SCMachine::_on_visibility_changed(const StringName &p_wanted) {
+	Node *node = get_target();
+	const bool visible = node && node->call(SC_NAME("is_visible_in_tree")).booleanize();
+	if (visible == (p_wanted == SC_NAME("shown"))) {
+		_core_system_event(p_wanted, Variant());
+	}
+}
+
+/// A click is a press and a release of the same button over the target.
+void SCMachine::_on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted) {
+	const Ref<InputEventMouseButton> event = p_event;
+	const int button = p_wanted == SC_NAME("right_pressed") ? MOUSE_BUTTON_RIGHT
+			: p_wanted == SC_NAME("middle_pressed")			? MOUSE_BUTTON_MIDDLE
+															: MOUSE_BUTTON_LEFT;
+	if (event.is_null() || event->get_button_index() != button) {
+		return;
+	}
+	if (event->is_pressed()) {
+		held_buttons[button] = true;
+		if (p_wanted == SC_NAME("button_down")) {
+			_core_system_event(p_wanted, Variant());
+		}
+		return;
+	}
+	bool inside = true;
+	if (const Control *control = Object::cast_to<Control>(get_target())) {
+		inside = Rect2(Vector2(), control->get_size()).has_point(event->get_position());
+	}
+	if (p_wanted == SC_NAME("button_up")) {
+		if (inside) {
+			_core_system_event(p_wanted, Variant());
+		}
+		return;
+	}
+	if (p_wanted != SC_NAME("pressed") && p_wanted != SC_NAME("right_pressed") &&
+			p_wanted != SC_NAME("middle_pressed")) {
+		return;
+	}
+	const bool was_held = held_buttons[button];
+	held_buttons[button] = false;
+	if (was_held && inside) {
+		_core_system_event(p_wanted, Variant());
+	}
+}
+
+void SCMachine::_system_event(const StringName &p_event_name, const Variant &p_data) {
+	_core_system_event(p_event_name, p_data);
+}
