@@ -4,11 +4,14 @@
 #include "core/engine_class.hpp"
 #include "core/module_loader.hpp"
 #include "core/testing.hpp"
+#include "project_dir.h"
 
 #include <cstring>
 
 extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization);
+
+const char *const project_dir = PROJECT_DIR;
 
 extern "C" void *__libc_malloc(size_t p_size);
 
@@ -23,7 +26,7 @@ extern "C" void *malloc(size_t p_size) {
 int main(int p_count, char **p_words) {
 	engine::start_engine();
 	// The add-on's helper scripts.
-	engine::platform().project_folder = PROJECT_DIR;
+	engine::platform().project_folder = project_dir;
 	if (!engine::start_module(&tallowmere_core_init)) {
 		return 1;
 	}

@@ -1,6 +1,7 @@
 // The stage with a machine on it: one state with some actions, played on a node, and everything that it sends.
 #pragma once
 
+#include "project_dir.h"
 #include "stage.h"
 
 #include <godot_cpp/classes/resource.hpp>
@@ -125,7 +126,7 @@ protected:
 	void SetUp() override {
 		Stage::SetUp();
 		// The add-on's helper scripts.
-		engine::platform().project_folder = PROJECT_DIR;
+		engine::platform().project_folder = project_dir;
 	}
 	void TearDown() override {
 		machine = nullptr;

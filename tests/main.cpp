@@ -3,9 +3,12 @@
 #include "core/engine_state.hpp"
 #include "core/module_loader.hpp"
 #include "core/testing.hpp"
+#include "project_dir.h"
 #include "script/scripts.hpp"
 
 #include <gtest/gtest.h>
+
+const char *const project_dir = PROJECT_DIR;
 
 #ifdef WITH_MODULE
 extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
@@ -18,7 +21,7 @@ extern "C" const char *__lsan_default_suppressions() { return "leak:engine::scri
 int main(int p_count, char **p_words) {
 	testing::InitGoogleTest(&p_count, p_words);
 	engine::start_engine();
-	engine::platform().project_folder = PROJECT_DIR;
+	engine::platform().project_folder = project_dir;
 	// The stage listens to what is printed, and what a test doesn't expect fails it.
 	engine::state().print_to_stdout = false;
 	engine::state().print_error_messages = false;
