@@ -60,11 +60,11 @@ void CanvasItem::_notification(int p_what) {
 				parent_visible = !window || window->is_visible();
 			}
 			global_stale = true;
-			notification(NOTIFICATION_ENTER_CANVAS);
-			if (is_visible_in_tree()) {
+			if (tell(this, NOTIFICATION_ENTER_CANVAS) && is_visible_in_tree()) {
 				// Counts as hidden until it is in the tree.
-				notification(NOTIFICATION_VISIBILITY_CHANGED);
-				queue_redraw();
+				if (tell(this, NOTIFICATION_VISIBILITY_CHANGED)) {
+					queue_redraw();
+				}
 			}
 		} break;
 		case NOTIFICATION_EXIT_TREE: {

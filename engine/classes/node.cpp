@@ -292,16 +292,21 @@ void Node::reparent(Node *p_new_parent, bool p_keep_global_transform) {
 	}
 
 	const Watched self(this);
+	const Watched new_parent(p_new_parent);
+	const uint64_t owner_id = owner ? owner->get_instance_id() : 0;
 	data->parent->remove_child(this);
 	if (!self.still_here() || data->parent) {
 		return;
 	}
+	ERR_FAIL_COND_MSG(!new_parent.still_here(), "The new parent was freed while its child left the old one.");
 	p_new_parent->add_child(this);
 	if (!self.still_here()) {
 		return;
 	}
 	for (const uint64_t id : owned_with_this) {
-		if (Node *node = static_cast<Node *>(ObjectDB::get_instance(id)); node && owner->is_ancestor_of(node)) {
+		Node *node = static_cast<Node *>(ObjectDB::get_instance(id));
+		owner = static_cast<Node *>(ObjectDB::get_instance(owner_id));
+		if (node && owner && owner->is_ancestor_of(node)) {
 			node->set_owner(owner);
 		}
 	}

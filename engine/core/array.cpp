@@ -226,18 +226,38 @@ Variant Array::pop_at(int64_t p_position) {
 	return taken;
 }
 
-// Sorting copies the items first: a comparison may run a script that changes this very list. A merge sort stays in
-// bounds even when the comparison contradicts itself.
+// Sorting copies the items first: a comparison may run a script that changes this very list. The library's own sorts walk
+// out of the list when a comparison contradicts itself, as one that throws dice does; this one merges and can't.
+
+template <typename F>
+static void merge_sort(std::vector<Variant> &r_items, F &&p_comes_before) {
+	std::vector<Variant> merged(r_items.size());
+	for (size_t run = 1; run < r_items.size(); run *= 2) {
+		for (size_t start = 0; start < r_items.size(); start += 2 * run) {
+			const size_t middle = std::min(start + run, r_items.size());
+			const size_t end = std::min(middle + run, r_items.size());
+			size_t left = start;
+			size_t right = middle;
+			for (size_t to = start; to < end; to++) {
+				const bool takes_right =
+						left == middle || (right < end && p_comes_before(r_items[right], r_items[left]));
+				merged[to] = std::move(r_items[takes_right ? right++ : left++]);
+			}
+		}
+		r_items.swap(merged);
+	}
+}
 
 void Array::sort() {
 	REFUSE_READ_ONLY();
-	std::stable_sort(list->items.begin(), list->items.end(), comes_before);
+	std::vector<Variant> items = list->items;
+	merge_sort(items, comes_before);
+	list->items.swap(items);
 }
 void Array::sort_custom(const Callable &p_func) {
 	REFUSE_READ_ONLY();
 	std::vector<Variant> items = list->items;
-	std::stable_sort(items.begin(), items.end(),
-			[&](const Variant &p_a, const Variant &p_b) { return p_func.call(p_a, p_b).booleanize(); });
+	merge_sort(items, [&](const Variant &p_a, const Variant &p_b) { return p_func.call(p_a, p_b).booleanize(); });
 	list->items.swap(items);
 }
 void Array::shuffle() {

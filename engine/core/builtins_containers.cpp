@@ -28,6 +28,12 @@ Array typed_array(const Array &p_base, int64_t p_type, const StringName &p_class
 	return Array(p_base, p_type, p_class, p_script);
 }
 
+Dictionary typed_dictionary(const Dictionary &p_base, int64_t p_key_type, const StringName &p_key_class,
+		const Variant &p_key_script, int64_t p_value_type, const StringName &p_value_class,
+		const Variant &p_value_script) {
+	return Dictionary(p_base, p_key_type, p_key_class, p_key_script, p_value_type, p_value_class, p_value_script);
+}
+
 template <typename T>
 T member_of(Object *p_object, const StringName &p_name) {
 	return T(p_object, p_name);
@@ -126,6 +132,8 @@ ENGINE_BUILTINS(dictionary) {
 	b.method<&D::make_read_only>("make_read_only");
 	b.method<&D::is_read_only>("is_read_only");
 	b.method<&D::recursive_equal>("recursive_equal", {"dictionary", "recursion_count"});
+	b.constructor<&typed_dictionary>(
+			{"base", "key_type", "key_class_name", "key_script", "value_type", "value_class_name", "value_script"});
 }
 
 ENGINE_BUILTINS(callable) {

@@ -61,6 +61,20 @@ private:
 	void spread(size_t p_buckets);
 };
 
+/// Notes a list or table on a walk through what lies in it. A container that holds itself twice has more ways through it
+/// than a depth limit could ever end.
+class Walk {
+public:
+	/// p_with: what the container is compared with, or what tells this kind of walk from others.
+	Walk(const void *p_container, const void *p_with);
+	~Walk();
+	Walk(const Walk &) = delete;
+	void operator=(const Walk &) = delete;
+
+	/// It is inside itself, so there is nothing new to find.
+	bool goes_round = false;
+};
+
 Array duplicate(const Array &p_list, bool p_deep, int p_depth);
 Dictionary duplicate(const Dictionary &p_table, bool p_deep, int p_depth);
 /// A copy of a list or table in which something else stands for each value and key; the types of its elements are kept

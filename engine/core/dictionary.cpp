@@ -3,6 +3,8 @@
 #include "core/object_access.hpp"
 #include "core/script_instance.hpp"
 
+#include <algorithm>
+
 using namespace godot;
 using engine::DictionaryData;
 using engine::DictionaryEntry;
@@ -13,6 +15,11 @@ namespace engine {
 namespace {
 
 constexpr int DEEPEST = 100;
+/// Tells the walks of copies from others.
+constexpr char copying = 0;
+
+/// The containers that are being walked through, from the outermost.
+thread_local std::vector<std::pair<const void *, const void *>> way;
 
 bool same_value(const Variant &p_a, const Variant &p_b, int p_depth) {
 	if (p_a.get_type() == Variant::ARRAY && p_b.get_type() == Variant::ARRAY) {
@@ -36,6 +43,12 @@ Variant copy_of(const Variant &p_value, bool p_deep, int p_depth) {
 }
 
 } // namespace
+
+Walk::Walk(const void *p_container, const void *p_with) {
+	goes_round = std::find(way.begin(), way.end(), std::pair(p_container, p_with)) != way.end();
+	way.push_back({p_container, p_with});
+}
+Walk::~Walk() { way.pop_back(); }
 
 bool ElementType::accept(Variant &r_value, const char *p_operation, const char *p_container) const {
 	if (any()) {
@@ -162,7 +175,8 @@ Variant first_key(const Dictionary &p_table) { return VariantAccess::table(p_tab
 
 Array duplicate(const Array &p_list, bool p_deep, int p_depth) {
 	Array copy;
-	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, copy, "Max recursion reached");
+	const Walk walk(VariantAccess::identity(p_list), &copying);
+	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST || walk.goes_round, copy, "Max recursion reached");
 	copy.set_typed((uint32_t)p_list.get_typed_builtin(), p_list.get_typed_class_name(), p_list.get_typed_script());
 	for (const Variant &item : p_list) {
 		copy.push_back(copy_of(item, p_deep, p_depth));
@@ -200,7 +214,8 @@ Variant changed_copy(
 }
 
 bool deep_equal(const Array &p_a, const Array &p_b, int p_depth) {
-	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, true, "Max recursion reached");
+	const Walk walk(VariantAccess::identity(p_a), VariantAccess::identity(p_b));
+	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST || walk.goes_round, true, "Max recursion reached");
 	if (p_a.size() != p_b.size()) {
 		return false;
 	}
@@ -337,7 +352,8 @@ Array Dictionary::values() const {
 
 Dictionary engine::duplicate(const Dictionary &p_table, bool p_deep, int p_depth) {
 	Dictionary copy;
-	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, copy, "Max recursion reached");
+	const engine::Walk walk(VariantAccess::identity(p_table), &copying);
+	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST || walk.goes_round, copy, "Max recursion reached");
 	copy.set_typed((uint32_t)p_table.get_typed_key_builtin(), p_table.get_typed_key_class_name(),
 			p_table.get_typed_key_script(), (uint32_t)p_table.get_typed_value_builtin(),
 			p_table.get_typed_value_class_name(), p_table.get_typed_value_script());
@@ -349,7 +365,8 @@ Dictionary engine::duplicate(const Dictionary &p_table, bool p_deep, int p_depth
 }
 
 bool engine::deep_equal(const Dictionary &p_a, const Dictionary &p_b, int p_depth) {
-	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, true, "Max recursion reached");
+	const engine::Walk walk(VariantAccess::identity(p_a), VariantAccess::identity(p_b));
+	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST || walk.goes_round, true, "Max recursion reached");
 	if (p_a.size() != p_b.size()) {
 		return false;
 	}

@@ -144,10 +144,13 @@ void enter_tree(Node *p_node) {
 	}
 
 	node->blocked++;
-	ChildWalk walk(p_node);
-	while (Node *child = walk.next()) {
-		if (!child->is_inside_tree()) {
-			enter_tree(child);
+	{
+		ChildWalk walk(p_node);
+		Node *child = walk.next();
+		for (; child && still_in(self, node, tree); child = walk.next()) {
+			if (!child->is_inside_tree()) {
+				enter_tree(child);
+			}
 		}
 	}
 	if (self.still_here()) {
@@ -182,10 +185,34 @@ void become_ready(Node *p_node) {
 	}
 }
 
-void leave_tree(Node *p_node) {
+/// Tells that the node leaves, each of the five once: whoever is told may free the node or take it out once more, which
+/// comes here again and says the rest.
+void tell_exit(Node *p_node, SceneTree *p_tree) {
 	const Watched self(p_node);
 	NodeData *node = &TreeAccess::of(p_node);
-	SceneTree *tree = node->tree;
+	while (still_in(self, node, p_tree) && node->told_of_exit < 5) {
+		switch (node->told_of_exit++) {
+			case 0:
+				if (!run_in_script(p_node, tree_names().own_exit_tree) && self.still_here()) {
+					p_node->_exit_tree();
+				}
+				break;
+			case 1: p_node->emit_signal(tree_names().tree_exiting); break;
+			case 2: tell(p_node, Node::NOTIFICATION_EXIT_TREE, true); break;
+			case 3: p_tree->emit_signal(tree_names().node_removed, p_node); break;
+			default:
+				if (node->parent) {
+					node->parent->emit_signal(tree_names().child_exiting_tree, p_node);
+				}
+		}
+	}
+}
+
+void leave_tree(Node *p_node);
+
+void children_leave_tree(Node *p_node) {
+	const Watched self(p_node);
+	NodeData *node = &TreeAccess::of(p_node);
 	node->blocked++;
 	{
 		ChildWalk walk(p_node, true);
@@ -195,34 +222,24 @@ void leave_tree(Node *p_node) {
 			}
 		}
 	}
-	if (!self.still_here()) {
-		return;
+	if (self.still_here()) {
+		node->blocked--;
 	}
-	node->blocked--;
+}
 
-	if (!run_in_script(p_node, tree_names().own_exit_tree) && self.still_here()) {
-		p_node->_exit_tree();
+void leave_tree(Node *p_node) {
+	const Watched self(p_node);
+	NodeData *node = &TreeAccess::of(p_node);
+	SceneTree *tree = node->tree;
+	children_leave_tree(p_node);
+	if (still_in(self, node, tree)) {
+		tell_exit(p_node, tree);
 	}
-	if (!self.still_here()) {
-		return;
+	if (still_in(self, node, tree)) {
+		// Those that somebody added meanwhile.
+		children_leave_tree(p_node);
 	}
-	p_node->emit_signal(tree_names().tree_exiting);
-	if (!self.still_here() || !tell(p_node, Node::NOTIFICATION_EXIT_TREE, true)) {
-		return;
-	}
-	tree->emit_signal(tree_names().node_removed, p_node);
-	if (!self.still_here()) {
-		return;
-	}
-	if (node->parent) {
-		node->parent->emit_signal(tree_names().child_exiting_tree, p_node);
-		if (!self.still_here()) {
-			return;
-		}
-	}
-
-	// Somebody freed it from inside one of these calls and was refused: it is out already.
-	if (node->tree != tree) {
+	if (!still_in(self, node, tree)) {
 		return;
 	}
 	leave_lists(p_node);
@@ -232,6 +249,7 @@ void leave_tree(Node *p_node) {
 			*kept = nullptr;
 		}
 	}
+	node->told_of_exit = 0;
 	node->ready_notified = false;
 	node->tree = nullptr;
 	node->viewport = nullptr;

@@ -93,6 +93,8 @@ struct NodeData {
 	int blocked = 0;
 	bool ready_first = true;
 	bool ready_notified = false;
+	/// How many of those who hear of the node's exit have been told.
+	int told_of_exit = 0;
 	bool unique_name_in_owner = false;
 	bool move_noted = false;
 };

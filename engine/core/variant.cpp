@@ -1,5 +1,5 @@
 // What a Variant holds and turns into: copies, conversions, text, hashes.
-#include "core/variant_access.hpp"
+#include "core/containers.hpp"
 
 #include <godot_cpp/classes/ref_counted.hpp>
 
@@ -461,6 +461,9 @@ bool Variant::booleanize() const {
 namespace {
 
 constexpr int DEEPEST = 100;
+/// Tell the walks of texts and hashes from others.
+constexpr char wording = 0;
+constexpr char hashing = 0;
 
 String text_of(const Variant &p_value, int p_depth);
 
@@ -476,7 +479,8 @@ String text_inside(const Variant &p_value, int p_depth) {
 
 template <typename T>
 String text_of_list(const T &p_list, int p_depth) {
-	if (p_depth > DEEPEST) {
+	const engine::Walk walk(VariantAccess::identity(p_list), &wording);
+	if (p_depth > DEEPEST || walk.goes_round) {
 		return "[...]";
 	}
 	String text = "[";
@@ -487,7 +491,8 @@ String text_of_list(const T &p_list, int p_depth) {
 }
 
 String text_of_table(const Dictionary &p_table, int p_depth) {
-	if (p_depth > DEEPEST) {
+	const engine::Walk walk(VariantAccess::identity(p_table), &wording);
+	if (p_depth > DEEPEST || walk.goes_round) {
 		return "{ ... }";
 	}
 	String text = "{ ";
@@ -588,6 +593,10 @@ uint32_t Variant::recursive_hash(int p_recursion_count) const {
 			const Dictionary &table = VariantAccess::get<Dictionary>(*this);
 			const Array keys = table.keys();
 			uint32_t hash = mix(DICTIONARY, (uint64_t)keys.size());
+			const engine::Walk walk(VariantAccess::identity(table), &hashing);
+			if (walk.goes_round) {
+				return hash;
+			}
 			for (const Variant &key : keys) {
 				hash = mix(hash, key.recursive_hash(p_recursion_count + 1));
 				hash = mix(hash, table[key].recursive_hash(p_recursion_count + 1));
@@ -597,6 +606,10 @@ uint32_t Variant::recursive_hash(int p_recursion_count) const {
 		case ARRAY: {
 			const Array &list = VariantAccess::get<Array>(*this);
 			uint32_t hash = mix(ARRAY, (uint64_t)list.size());
+			const engine::Walk walk(VariantAccess::identity(list), &hashing);
+			if (walk.goes_round) {
+				return hash;
+			}
 			for (const Variant &item : list) {
 				hash = mix(hash, item.recursive_hash(p_recursion_count + 1));
 			}

@@ -103,7 +103,9 @@ bool load_modules(const String &p_folder) {
 		}
 	}
 	for (const String &folder : DirAccess::get_directories_at(p_folder)) {
-		if (!load_modules(p_folder.path_join(folder))) {
+		const String path = p_folder.path_join(folder);
+		const bool is_another_project = FileAccess::file_exists(path.path_join("project.godot"));
+		if (!is_another_project && !load_modules(path)) {
 			return false;
 		}
 	}

@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 #include <sstream>
 
 namespace engine {
@@ -271,11 +272,16 @@ void register_global_scripts() {
 	const fs::path root = real_path("res://");
 	std::vector<fs::path> files;
 	std::error_code error;
-	fs::recursive_directory_iterator entry(root, fs::directory_options::skip_permission_denied, error);
+	// A project may link its add-ons' folders, also in a circle.
+	std::set<fs::path> seen;
+	fs::recursive_directory_iterator entry(root,
+			fs::directory_options::skip_permission_denied | fs::directory_options::follow_directory_symlink, error);
 	for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
 		const fs::path &file = entry->path();
 		if (entry->is_directory()) {
-			if (file.filename().string()[0] == '.' || fs::exists(file / ".gdignore")) {
+			const bool is_another_project = fs::exists(file / "project.godot");
+			if (file.filename().string()[0] == '.' || fs::exists(file / ".gdignore") || is_another_project ||
+					!seen.insert(fs::canonical(file)).second) {
 				entry.disable_recursion_pending();
 			}
 		} else if (file.extension() == ".gd") {
@@ -284,7 +290,7 @@ void register_global_scripts() {
 	}
 	std::sort(files.begin(), files.end());
 	for (const fs::path &file : files) {
-		const String path = "res://" + String::utf8(fs::relative(file, root).generic_string().c_str());
+		const String path = "res://" + String::utf8(file.lexically_relative(root).generic_string().c_str());
 		String text;
 		if (!read_file(path, text)) {
 			continue;

@@ -241,7 +241,8 @@ TokenData Tokens::read() {
 	if (at >= end) {
 		const size_t lowest = blocks.empty() ? 1 : blocks.back().indents;
 		if (indents.size() > lowest) {
-			// The last line may lack its line end; the block around it still closes as if it had one.
+			// The last line may lack its line end, or a closing bracket; the block around it still closes.
+			brackets = 0;
 			line_start = true;
 			token.type = Token::NEWLINE;
 		}

@@ -86,6 +86,20 @@ TEST(Script, runs_statements) {
 			{"var a = 1; var b = 2\nreturn a + b", "3"},
 			{"return 1 # why\n# last words", "1"},
 			{"pass", "<null>"},
+			{"var table = Dictionary({&\"a\": 1}, TYPE_STRING_NAME, &\"\", null, TYPE_INT, &\"\", null)\n"
+			 "return [table, table.get_typed_value_builtin()]",
+					"[{ &\"a\": 1 }, 2]"},
+			// Twice inside itself: more ways than anybody could walk.
+			{"var a = []\na.append_array([a, a])\nvar b = {1: a}\na.append(b)\nreturn [str(a).length() < 100,\n"
+			 "\ta.hash() != 0, JSON.stringify(a).length() < 100, var_to_str(b).length() < 100]",
+					"[true, true, true, true]"},
+			{"var a = []\na.append_array([a, a])\nvar b = []\nb.append_array([b, b])\n"
+			 "return a == b and a.duplicate(true).size() == 2",
+					"true"},
+			// A comparison that throws dice.
+			{"var list = range(200)\nfor i in 50:\n\tlist.sort_custom(func(a, b): return randi() % 2 == 0)\n"
+			 "list.sort()\nreturn list == range(200)",
+					"true"},
 	};
 	for (const Snippet &snippet : cases) {
 		EXPECT_EQ(text_of(ran(snippet.code)), snippet.result) << snippet.code;
@@ -228,6 +242,8 @@ TEST(Script, refuses_what_it_cannot_read) {
 			{"const A = B\nconst B = A", 1, "Cyclic reference."},
 			{"func f():\n\tVector2(1, 2).nothing()", 2, "Function \"nothing()\" not found in base Vector2."},
 			{"func f():\n\treturn [1, 2", 2, "Expected closing \"]\" after array elements"},
+			{"func f():\n\tprint(", 2, "Expected"},
+			{"func f():\n\tif true:\n\t\tprint([func():\n\t\t\tpass", 4, "Expected"},
 	};
 	for (const auto &wrong : cases) {
 		const Captured output;

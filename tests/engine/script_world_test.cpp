@@ -207,6 +207,15 @@ TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
 	std::ofstream(folder / "project.godot") << "config_version=5\n[autoload]\nGame=\"*res://game.gd\"\n";
 	std::ofstream(folder / "deep/coin.gd") << "@tool\n## words\nclass_name Coin extends Resource\nconst WORTH = 5\n";
 	std::ofstream(folder / ".hidden/other.gd") << "class_name Hidden";
+	// An add-on lies elsewhere and links back into the project; another project lies inside this one.
+	const fs::path elsewhere = folder.string() + "_elsewhere";
+	fs::create_directories(elsewhere);
+	std::ofstream(elsewhere / "gem.gd") << "class_name Gem";
+	fs::create_directory_symlink(elsewhere, folder / "linked");
+	fs::create_directory_symlink(folder, elsewhere / "back");
+	fs::create_directories(folder / "demo");
+	std::ofstream(folder / "demo/project.godot") << "";
+	std::ofstream(folder / "demo/rock.gd") << "class_name Rock";
 	engine::set_script_reader(nullptr);
 	ASSERT_TRUE(engine::load_project(folder.c_str()));
 	engine::register_global_scripts();
@@ -219,8 +228,11 @@ TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
 					"var c: Coin = Coin.new()\nGame.add(Coin.WORTH)\nGame.score *= 2\nreturn [c is Coin, Game.score]")),
 			"[true, 12]");
 	EXPECT_EQ(engine::global_script_path("Coin"), String("res://deep/coin.gd"));
+	EXPECT_EQ(engine::global_script_path("Gem"), String("res://linked/gem.gd"));
 	EXPECT_TRUE(engine::global_script_path("Hidden").is_empty());
+	EXPECT_TRUE(engine::global_script_path("Rock").is_empty());
 	fs::remove_all(folder);
+	fs::remove_all(elsewhere);
 	engine::reset_project_settings();
 	engine::register_global_scripts();
 }

@@ -1,5 +1,6 @@
 // The writer follows the value, the reader follows the text; both stop at a depth that no honest file has.
 #include "core/text/json_text.hpp"
+#include "core/containers.hpp"
 #include "core/text/letters.hpp"
 #include "core/text/number_rows.hpp"
 #include "core/text/text_access.hpp"
@@ -59,6 +60,10 @@ struct JsonWriter {
 			made += "[]";
 			return;
 		}
+		const Walk walk(VariantAccess::identity(p_list), this);
+		if (walk.goes_round) {
+			return write_too_deep();
+		}
 		made += U'[';
 		for (int64_t i = 0; i < p_list.size(); i++) {
 			made += i ? "," : "";
@@ -73,6 +78,10 @@ struct JsonWriter {
 		if (p_table.is_empty()) {
 			made += "{}";
 			return;
+		}
+		const Walk walk(VariantAccess::identity(p_table), this);
+		if (walk.goes_round) {
+			return write_too_deep();
 		}
 		std::vector<std::pair<String, Variant>> rows;
 		for (const Variant &key : p_table.keys()) {
@@ -93,10 +102,14 @@ struct JsonWriter {
 		made += U'}';
 	}
 
+	void write_too_deep() {
+		made += "\"...\"";
+		ERR_PRINT("JSON structure is too deep. Bailing.");
+	}
+
 	void write(const Variant &p_value, int p_depth) {
 		if (p_depth > DEEPEST) {
-			made += "\"...\"";
-			ERR_FAIL_MSG("JSON structure is too deep. Bailing.");
+			return write_too_deep();
 		}
 		switch (p_value.get_type()) {
 			case Variant::NIL: made += "null"; break;
@@ -331,6 +344,10 @@ static constexpr const char *ARGUMENTS = "args";
 static Variant to_typed_json(const Variant &p_value, int p_depth) {
 	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, Variant(), "Value is nested too deeply for JSON.");
 	const Variant::Type type = p_value.get_type();
+	static constexpr char typed = 0;
+	const Walk walk(type == Variant::ARRAY || type == Variant::DICTIONARY ? VariantAccess::identity(p_value) : &p_value,
+			&typed);
+	ERR_FAIL_COND_V_MSG(walk.goes_round, Variant(), "Value is nested too deeply for JSON.");
 	const auto tagged = [&](const char *p_tag) { return Variant(p_tag + p_value.operator String()); };
 	const auto with_arguments = [&](const Array &p_arguments) {
 		Dictionary made;

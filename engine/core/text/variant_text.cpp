@@ -1,6 +1,7 @@
 // The reader goes through the text once: characters make tokens, tokens make values. What begins
 // with a word, such as `Vector2(...)` or `ExtResource(...)`, has a function of its own.
 #include "core/text/variant_text.hpp"
+#include "core/containers.hpp"
 #include "core/text/letters.hpp"
 #include "core/text/number_rows.hpp"
 #include "core/text/numbers.hpp"
@@ -559,6 +560,11 @@ class Writer {
 	}
 
 	void write_list(const Array &p_list) {
+		const Walk walk(VariantAccess::identity(p_list), this);
+		if (walk.goes_round) {
+			made += "null";
+			return;
+		}
 		if (p_list.is_typed()) {
 			made += "Array[";
 			write_element_type(p_list.get_typed_builtin(), p_list.get_typed_class_name(), p_list.get_typed_script());
@@ -573,6 +579,11 @@ class Writer {
 	}
 
 	void write_table(const Dictionary &p_table) {
+		const Walk walk(VariantAccess::identity(p_table), this);
+		if (walk.goes_round) {
+			made += "null";
+			return;
+		}
 		if (p_table.is_typed()) {
 			made += "Dictionary[";
 			write_element_type(p_table.get_typed_key_builtin(), p_table.get_typed_key_class_name(),
