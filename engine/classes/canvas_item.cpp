@@ -7,6 +7,7 @@
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -171,6 +172,10 @@ Transform2D CanvasItem::get_global_transform_with_canvas() const {
 }
 Transform2D CanvasItem::get_viewport_transform() const { return get_canvas_transform(); }
 Transform2D CanvasItem::get_screen_transform() const { return get_global_transform_with_canvas(); }
+Ref<World2D> CanvasItem::get_world_2d() const {
+	ERR_FAIL_COND_V(!is_inside_tree(), Ref<World2D>());
+	return get_viewport()->find_world_2d();
+}
 Rect2 CanvasItem::get_viewport_rect() const {
 	ERR_FAIL_COND_V(!is_inside_tree(), Rect2());
 	return get_viewport()->get_visible_rect();
@@ -348,6 +353,7 @@ void CanvasItem::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_global_transform"), &CanvasItem::get_global_transform);
 	ClassDB::bind_method(D_METHOD("get_global_transform_with_canvas"), &CanvasItem::get_global_transform_with_canvas);
 	ClassDB::bind_method(D_METHOD("get_viewport_transform"), &CanvasItem::get_viewport_transform);
+	ClassDB::bind_method(D_METHOD("get_world_2d"), &CanvasItem::get_world_2d);
 	ClassDB::bind_method(D_METHOD("get_viewport_rect"), &CanvasItem::get_viewport_rect);
 	ClassDB::bind_method(D_METHOD("get_canvas_transform"), &CanvasItem::get_canvas_transform);
 	ClassDB::bind_method(D_METHOD("get_screen_transform"), &CanvasItem::get_screen_transform);

@@ -4,6 +4,8 @@
 #include "core/engine_class.hpp"
 #include "core/tree_data.hpp"
 
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/math.hpp>
 
@@ -190,6 +192,10 @@ void Node3D::set_global_rotation_degrees(const Vector3 &p_euler_degrees) {
 	set_global_rotation(in_radians(p_euler_degrees));
 }
 Vector3 Node3D::get_global_rotation_degrees() const { return in_degrees(get_global_rotation()); }
+Ref<World3D> Node3D::get_world_3d() const {
+	ERR_FAIL_COND_V(!is_inside_tree(), Ref<World3D>());
+	return get_viewport()->find_world_3d();
+}
 Node3D *Node3D::get_parent_node_3d() const { return top_level ? nullptr : cast_to<Node3D>(get_parent()); }
 void Node3D::set_as_top_level(bool p_enable) {
 	if (top_level == p_enable) {
@@ -359,6 +365,7 @@ void Node3D::_bind_methods() {
 	ClassDB::bind_method(
 			D_METHOD("set_global_rotation_degrees", "euler_degrees"), &Node3D::set_global_rotation_degrees);
 	ClassDB::bind_method(D_METHOD("get_global_rotation_degrees"), &Node3D::get_global_rotation_degrees);
+	ClassDB::bind_method(D_METHOD("get_world_3d"), &Node3D::get_world_3d);
 	ClassDB::bind_method(D_METHOD("get_parent_node_3d"), &Node3D::get_parent_node_3d);
 	ClassDB::bind_method(
 			D_METHOD("set_ignore_transform_notification", "enabled"), &Node3D::set_ignore_transform_notification);

@@ -12,6 +12,8 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
 #include <algorithm>
@@ -289,6 +291,8 @@ using engine::TreeAccess;
 SceneTree::SceneTree() : data(new engine::TreeData) {
 	engine::latest_tree() = this;
 	data->root = memnew(Window);
+	data->root->set_world_2d(memnew(World2D));
+	data->root->set_world_3d(memnew(World3D));
 	data->root->set_physics_object_picking(true);
 	data->root->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
 	data->root->set_name("root");

@@ -9,7 +9,7 @@ ENGINE_ABSTRACT_CLASS(Shape2D)
 namespace godot {
 
 Rect2 Shape2D::get_rect() const {
-	const engine::Convex box = outline().placed(Transform3D());
+	const engine::Box box = outline().placed(Transform3D()).box;
 	return Rect2(Vector2(box.low), Vector2(box.high - box.low));
 }
 

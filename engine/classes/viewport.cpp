@@ -18,6 +18,8 @@
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 
@@ -391,6 +393,25 @@ Transform2D Viewport::get_global_canvas_transform() const { return global_canvas
 Transform2D Viewport::get_final_transform() const { return global_canvas_transform; }
 Transform2D Viewport::get_screen_transform() const { return get_final_transform(); }
 
+// Worlds.
+
+static const Viewport *viewport_around(const Viewport *p_viewport) {
+	const Node *parent = p_viewport->get_parent();
+	return parent ? parent->get_viewport() : nullptr;
+}
+void Viewport::set_world_2d(const Ref<World2D> &p_world_2d) { world_2d = p_world_2d; }
+Ref<World2D> Viewport::get_world_2d() const { return world_2d; }
+Ref<World2D> Viewport::find_world_2d() const {
+	const Viewport *around = world_2d.is_valid() ? nullptr : viewport_around(this);
+	return around ? around->find_world_2d() : get_world_2d();
+}
+void Viewport::set_world_3d(const Ref<World3D> &p_world_3d) { world_3d = p_world_3d; }
+Ref<World3D> Viewport::get_world_3d() const { return world_3d; }
+Ref<World3D> Viewport::find_world_3d() const {
+	const Viewport *around = world_3d.is_valid() ? nullptr : viewport_around(this);
+	return around ? around->find_world_3d() : get_world_3d();
+}
+
 // Plain values.
 
 void Viewport::set_disable_input(bool p_disable) { disable_input = p_disable; }
@@ -427,6 +448,10 @@ void Viewport::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_physics_object_picking"), &Viewport::get_physics_object_picking);
 	ClassDB::bind_method(D_METHOD("set_scaling_3d_scale", "scale"), &Viewport::set_scaling_3d_scale);
 	ClassDB::bind_method(D_METHOD("get_scaling_3d_scale"), &Viewport::get_scaling_3d_scale);
+	BIND_VALUE(world_2d, PROPERTY_HINT_RESOURCE_TYPE, "World2D", PROPERTY_USAGE_NONE);
+	BIND_VALUE(world_3d, PROPERTY_HINT_RESOURCE_TYPE, "World3D");
+	BIND_METHOD(find_world_2d);
+	BIND_METHOD(find_world_3d);
 
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "scaling_3d_scale", PROPERTY_HINT_RANGE, "0.25,2.0,0.01"),
 			"set_scaling_3d_scale", "get_scaling_3d_scale");

@@ -71,10 +71,12 @@ bool physics_frame() {
 	const double delta = physics_step() * state().time_scale;
 	state().in_physics_frame = true;
 	state().physics_frames++;
-	do_what_is_due(Moment::BEFORE_PHYSICS, delta);
+	do_what_is_due(Moment::TELL_TOUCHES, delta);
+	do_what_is_due(Moment::PICK, delta);
 	const bool wants_to_end = run_loop_frame(Frame::PHYSICS, delta);
 	if (!wants_to_end) {
-		do_what_is_due(Moment::AFTER_PHYSICS, delta);
+		do_what_is_due(Moment::NAVIGATE, delta);
+		do_what_is_due(Moment::MOVE_BODIES, delta);
 		flush_deferred_calls();
 	}
 	state().in_physics_frame = false;
@@ -83,10 +85,11 @@ bool physics_frame() {
 
 bool idle_frame(double p_seconds) {
 	state().process_step = p_seconds;
-	const double delta = p_seconds * state().time_scale;
-	const bool wants_to_end = run_loop_frame(Frame::IDLE, delta);
+	const bool wants_to_end = run_loop_frame(Frame::IDLE, p_seconds * state().time_scale);
 	flush_deferred_calls();
-	do_what_is_due(Moment::AFTER_IDLE, delta);
+	do_what_is_due(Moment::PLAY_SOUNDS, p_seconds);
+	flush_deferred_calls();
+	do_what_is_due(Moment::DRAW, p_seconds);
 	state().process_frames++;
 	return wants_to_end;
 }

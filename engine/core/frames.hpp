@@ -22,17 +22,24 @@ bool run_physics_frame();
 /// What `quit` was given, 0 as long as nobody quits.
 int exit_code();
 
-/// When servers (physics, navigation, animation) do their share of a frame.
+/// When servers (physics, navigation, sound...) do their share of a frame, in this order.
 enum class Moment {
-	/// Before nodes run in a physics frame: what the last step found is told to them.
-	BEFORE_PHYSICS,
-	/// After nodes ran in a physics frame: the world moves on by one tick.
-	AFTER_PHYSICS,
-	/// After nodes ran in an idle frame and deferred calls were made.
-	AFTER_IDLE,
+	/// A physics frame begins: signals and lists of overlaps tell what the last step found.
+	TELL_TOUCHES,
+	/// Then what is below the pointer gets the events that waited for it.
+	PICK,
+	/// After `physics_frame` and the nodes: navigation takes in changes and sends `velocity_computed`.
+	NAVIGATE,
+	/// Last, bodies move, and contacts and overlaps are found.
+	MOVE_BODIES,
+	/// In an idle frame, after the nodes ran and deferred calls were made: sounds go on.
+	PLAY_SOUNDS,
+	/// After everything in an idle frame: the picture is made.
+	DRAW,
 	COUNT
 };
-/// The function gets the frame's scaled seconds. Called once, when the engine starts.
+/// Moments of a physics frame hand over its scaled seconds, those of an idle frame the real ones. One moment's calls run
+/// in no certain order. Called once, when the engine starts.
 void add_to_frames(Moment p_moment, void (*p_call)(double p_delta));
 
 /// Microseconds since the engine's start, as `Time` tells them.

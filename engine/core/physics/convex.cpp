@@ -27,6 +27,38 @@ Transform2D flattened(const Transform3D &p_upright) {
 	return Transform2D(Vector2(x.x, x.y), Vector2(y.x, y.y), Vector2(origin.x, origin.y));
 }
 
+static Point lower(const Point &p_a, const Point &p_b) {
+	return {std::min(p_a.x, p_b.x), std::min(p_a.y, p_b.y), std::min(p_a.z, p_b.z)};
+}
+static Point higher(const Point &p_a, const Point &p_b) {
+	return {std::max(p_a.x, p_b.x), std::max(p_a.y, p_b.y), std::max(p_a.z, p_b.z)};
+}
+Box Box::with(const Box &p_other) const { return {lower(low, p_other.low), higher(high, p_other.high)}; }
+Box Box::grown(double p_by) const {
+	const Point by(p_by, p_by, p_by);
+	return {low - by, high + by};
+}
+bool Box::is_sound() const {
+	return low.x <= high.x && low.y <= high.y && low.z <= high.z && std::isfinite((high - low).length());
+}
+
+bool Box::meets_on_way(const Point &p_motion, const Box &p_other) const {
+	// The share of the way on which they meet along every axis so far.
+	double first = 0.0, last = 1.0;
+	const auto meet = [&](double p_low, double p_high, double p_step, double p_other_low, double p_other_high) {
+		if (p_step == 0.0) {
+			return p_low <= p_other_high && p_other_low <= p_high;
+		}
+		const double in = (p_other_low - p_high) / p_step, out = (p_other_high - p_low) / p_step;
+		first = std::max(first, std::min(in, out));
+		last = std::min(last, std::max(in, out));
+		return first <= last;
+	};
+	return meet(low.x, high.x, p_motion.x, p_other.low.x, p_other.high.x) &&
+			meet(low.y, high.y, p_motion.y, p_other.low.y, p_other.high.y) &&
+			meet(low.z, high.z, p_motion.z, p_other.low.z, p_other.high.z);
+}
+
 Convex Convex::placed(const Transform3D &p_place) const {
 	const Point x(p_place.basis.get_column(0)), y(p_place.basis.get_column(1)), z(p_place.basis.get_column(2));
 	const Point origin(p_place.origin);
@@ -35,18 +67,12 @@ Convex Convex::placed(const Transform3D &p_place) const {
 	Convex there;
 	there.radius = radius * std::max(x.length(), y.length());
 	there.points.reserve(points.size());
-	constexpr double FAR = std::numeric_limits<double>::infinity();
-	there.low = {FAR, FAR, FAR};
-	there.high = {-FAR, -FAR, -FAR};
 	for (const Point &point : points) {
 		const Point now = turned(point) + origin;
 		there.points.push_back(now);
-		there.low = {std::min(there.low.x, now.x), std::min(there.low.y, now.y), std::min(there.low.z, now.z)};
-		there.high = {std::max(there.high.x, now.x), std::max(there.high.y, now.y), std::max(there.high.z, now.z)};
+		there.box = there.box.with({now, now});
 	}
-	const Point rounding(there.radius, there.radius, there.radius);
-	there.low = there.low - rounding;
-	there.high = there.high + rounding;
+	there.box = there.box.grown(there.radius);
 	for (const Point &face : faces) {
 		there.faces.push_back(turned(face).normalized());
 	}

@@ -8,6 +8,7 @@
 #include <godot_cpp/variant/transform3d.hpp>
 
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace engine {
@@ -45,6 +46,30 @@ struct Point {
 	Point along(const Point &p_normal) const { return *this - p_normal * dot(p_normal); }
 };
 
+/// An upright box.
+struct Box {
+	static constexpr double FAR = std::numeric_limits<double>::infinity();
+	/// At first it holds nothing.
+	Point low = {FAR, FAR, FAR};
+	Point high = {-FAR, -FAR, -FAR};
+
+	bool meets(const Box &p_other) const {
+		return low.x <= p_other.high.x && p_other.low.x <= high.x && low.y <= p_other.high.y &&
+				p_other.low.y <= high.y && low.z <= p_other.high.z && p_other.low.z <= high.z;
+	}
+	bool encloses(const Box &p_other) const {
+		return low.x <= p_other.low.x && p_other.high.x <= high.x && low.y <= p_other.low.y &&
+				p_other.high.y <= high.y && low.z <= p_other.low.z && p_other.high.z <= high.z;
+	}
+	Box with(const Box &p_other) const;
+	Box grown(double p_by) const;
+	Box moved(const Point &p_by) const { return {low + p_by, high + p_by}; }
+	/// Whether it meets another somewhere on a straight way.
+	bool meets_on_way(const Point &p_motion, const Box &p_other) const;
+	/// False for one that holds nothing, and where a place is no number.
+	bool is_sound() const;
+};
+
 struct Convex {
 	std::vector<Point> points;
 	double radius = 0.0;
@@ -52,9 +77,8 @@ struct Convex {
 	/// something shortest. A flat shape has no edges, its sides count as faces.
 	std::vector<Point> faces;
 	std::vector<Point> edges;
-	/// The box around it, rounding included. Set by `placed`.
-	Point low;
-	Point high;
+	/// Around it, rounding included. Set by `placed`.
+	Box box;
 
 	Convex placed(const godot::Transform3D &p_place) const;
 	void reach(const Point &p_way, double &r_least, double &r_most) const;

@@ -105,7 +105,7 @@ void pick(double p_delta) {
 	}
 }
 
-const bool added = (add_to_frames(Moment::BEFORE_PHYSICS, pick), true);
+const bool added = (add_to_frames(Moment::PICK, pick), true);
 
 } // namespace
 

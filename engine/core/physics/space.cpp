@@ -33,18 +33,6 @@ bool holds(const std::vector<uint64_t> &p_ids, uint64_t p_id) {
 	return std::find(p_ids.begin(), p_ids.end(), p_id) != p_ids.end();
 }
 
-bool boxes_meet(const Point &p_low, const Point &p_high, const Point &p_other_low, const Point &p_other_high) {
-	return p_low.x <= p_other_high.x && p_other_low.x <= p_high.x && p_low.y <= p_other_high.y &&
-			p_other_low.y <= p_high.y && p_low.z <= p_other_high.z && p_other_low.z <= p_high.z;
-}
-
-Point lower(const Point &p_a, const Point &p_b) {
-	return {std::min(p_a.x, p_b.x), std::min(p_a.y, p_b.y), std::min(p_a.z, p_b.z)};
-}
-Point higher(const Point &p_a, const Point &p_b) {
-	return {std::max(p_a.x, p_b.x), std::max(p_a.y, p_b.y), std::max(p_a.z, p_b.z)};
-}
-
 Transform3D place_of(const Solid &p_solid) {
 	return p_solid.flat ? upright(static_cast<const CanvasItem *>(p_solid.node)->get_global_transform())
 						: static_cast<const Node3D *>(p_solid.node)->get_global_transform();
@@ -95,7 +83,6 @@ void Solid::notification(int p_what) {
 void Solid::join() {
 	if (!in_world) {
 		in_world = true;
-		stale = true;
 		space().add(this);
 	}
 }
@@ -107,9 +94,8 @@ void Solid::leave(bool p_tell_at_once) {
 }
 
 void Solid::changed() {
-	stale = true;
 	if (in_world) {
-		space().note_change();
+		space().place_later(this);
 	}
 }
 void Solid::catch_up() {
@@ -157,8 +143,7 @@ int Solid::part_at(const Point &p_place) const {
 	Convex spot;
 	spot.points = {p_place};
 	for (size_t i = 0; i < parts.size(); i++) {
-		if (boxes_meet(p_place, p_place, parts[i].low, parts[i].high) &&
-				gap_between(spot, Point(), parts[i]).distance <= 0.0) {
+		if (parts[i].box.meets({p_place, p_place}) && gap_between(spot, Point(), parts[i]).distance <= 0.0) {
 			return (int)i;
 		}
 	}
@@ -198,13 +183,25 @@ void Space::add(Solid *p_solid) {
 	by_node[p_solid->node->get_instance_id()] = p_solid;
 	p_solid->arrival = ++arrivals;
 	solids.push_back(p_solid);
+	place_later(p_solid);
+}
+void Space::place_later(Solid *p_solid) {
 	has_changed = true;
+	if (!p_solid->stale) {
+		p_solid->stale = true;
+		stale.push_back(p_solid);
+	}
 }
 
 void Space::remove(Solid *p_solid, bool p_tell_at_once) {
 	const uint64_t id = p_solid->node->get_instance_id();
 	by_node.erase(id);
 	std::erase(solids, p_solid);
+	if (p_solid->stale) {
+		std::erase(stale, p_solid);
+		p_solid->stale = false;
+	}
+	take_from_tree(*p_solid);
 	has_changed = true;
 	tell_empty(p_solid);
 	if (!p_tell_at_once) {
@@ -222,36 +219,48 @@ void Space::remove(Solid *p_solid, bool p_tell_at_once) {
 }
 
 void Space::place(Solid &p_solid) {
-	constexpr double FAR = std::numeric_limits<double>::infinity();
 	p_solid.stale = false;
 	p_solid.placed_at = place_of(p_solid);
 	p_solid.parts.clear();
-	p_solid.low = {FAR, FAR, FAR};
-	p_solid.high = {-FAR, -FAR, -FAR};
+	p_solid.box = Box();
 	for (const ShapeOwner &owner : p_solid.owners) {
 		if (owner.disabled) {
 			continue;
 		}
 		for (const Ref<Resource> &shape : owner.shapes) {
 			p_solid.parts.push_back(ShapeAccess::outline_of(shape).placed(p_solid.placed_at * owner.place));
-			p_solid.low = lower(p_solid.low, p_solid.parts.back().low);
-			p_solid.high = higher(p_solid.high, p_solid.parts.back().high);
+			p_solid.box = p_solid.box.with(p_solid.parts.back().box);
 		}
+	}
+	if (!p_solid.box.is_sound()) {
+		p_solid.parts.clear();
+		p_solid.box = Box();
+		take_from_tree(p_solid);
+	} else if (p_solid.in_tree == BoxTree::NONE) {
+		p_solid.in_tree = tree.add(&p_solid, p_solid.box);
+	} else {
+		tree.move(p_solid.in_tree, p_solid.box);
+	}
+}
+
+void Space::take_from_tree(Solid &p_solid) {
+	if (p_solid.in_tree != BoxTree::NONE) {
+		tree.remove(p_solid.in_tree);
+		p_solid.in_tree = BoxTree::NONE;
 	}
 }
 
 void Space::refresh() {
-	const bool all = shapes_seen != shape_changes;
-	if (!has_changed && !all) {
-		return;
-	}
-	has_changed = true;
-	shapes_seen = shape_changes;
-	for (Solid *solid : solids) {
-		if (solid->stale || all) {
-			place(*solid);
+	if (shapes_seen != shape_changes) {
+		shapes_seen = shape_changes;
+		for (Solid *solid : solids) {
+			place_later(solid);
 		}
 	}
+	for (Solid *solid : stale) {
+		place(*solid);
+	}
+	stale.clear();
 }
 
 // Overlaps.
@@ -271,9 +280,7 @@ void Space::note_if_inside(Solid &p_watcher, const Solid &p_other) {
 	}
 	for (const Convex &part : p_watcher.parts) {
 		for (const Convex &other : p_other.parts) {
-			const Point wider(gap, gap, gap);
-			if (boxes_meet(part.low - wider, part.high + wider, other.low, other.high) &&
-					gap_between(part, Point(), other).distance < gap) {
+			if (part.box.grown(gap).meets(other.box) && gap_between(part, Point(), other).distance < gap) {
 				p_watcher.found.push_back(p_other.node->get_instance_id());
 				return;
 			}
@@ -292,11 +299,11 @@ void Space::find_overlaps() {
 		solid->has_news = solid->watching;
 	}
 	along_x = solids;
-	std::sort(
-			along_x.begin(), along_x.end(), [](const Solid *p_a, const Solid *p_b) { return p_a->low.x < p_b->low.x; });
+	std::sort(along_x.begin(), along_x.end(),
+			[](const Solid *p_a, const Solid *p_b) { return p_a->box.low.x < p_b->box.low.x; });
 	for (size_t i = 0; i < along_x.size(); i++) {
 		Solid &solid = *along_x[i];
-		for (size_t j = i + 1; j < along_x.size() && along_x[j]->low.x <= solid.high.x + TOUCH_FLAT; j++) {
+		for (size_t j = i + 1; j < along_x.size() && along_x[j]->box.low.x <= solid.box.high.x + TOUCH_FLAT; j++) {
 			Solid &other = *along_x[j];
 			if (solid.watching) {
 				note_if_inside(solid, other);
@@ -381,14 +388,22 @@ void Space::tell_empty(Solid *p_watcher) {
 
 // What is in the way.
 
+const std::vector<Solid *> &Space::solids_on_way(const Box &p_box, const Point &p_motion) {
+	refresh();
+	on_way.clear();
+	tree.each_on_way(p_box, p_motion, [&](void *p_solid) { on_way.push_back(static_cast<Solid *>(p_solid)); });
+	std::sort(on_way.begin(), on_way.end(),
+			[](const Solid *p_a, const Solid *p_b) { return p_a->arrival < p_b->arrival; });
+	return on_way;
+}
+
 /// Calls with each pair of a part of the mover and a part of a body that it may meet.
 template <typename F>
-void Space::each_near(const Solid &p_mover, const Point &p_low, const Point &p_high, F p_call) {
+void Space::each_near(const Solid &p_mover, const Box &p_box, const Point &p_motion, F p_call) {
 	const uint64_t id = p_mover.node->get_instance_id();
-	for (Solid *solid : solids) {
+	for (Solid *solid : solids_on_way(p_box, p_motion)) {
 		if (solid == &p_mover || solid->kind == Solid::Kind::AREA || !(p_mover.mask & solid->layer) ||
-				!boxes_meet(p_low, p_high, solid->low, solid->high) || holds(solid->exceptions, id) ||
-				holds(p_mover.exceptions, solid->node->get_instance_id())) {
+				holds(solid->exceptions, id) || holds(p_mover.exceptions, solid->node->get_instance_id())) {
 			continue;
 		}
 		for (const Convex &part : p_mover.parts) {
@@ -409,27 +424,25 @@ bool Space::find_meeting(
 	if (length == 0.0 || p_mover.parts.empty()) {
 		return false;
 	}
-	const Point wider(p_gap, p_gap, p_gap);
-	const Point low = p_mover.low + p_offset + lower(Point(), p_motion) - wider;
-	const Point high = p_mover.high + p_offset + higher(Point(), p_motion) + wider;
-	each_near(p_mover, low, high, [&](Solid &p_solid, const Convex &p_part, const Convex &p_other) {
-		double fraction = 0.0;
-		for (int step = 0; step < MOST_STEPS; step++) {
-			const Gap gap = gap_between(p_part, p_offset + p_motion * fraction, p_other);
-			const double speed = -p_motion.dot(gap.normal);
-			if (speed <= 1e-6 * length) {
-				return;
-			}
-			if (gap.distance < p_gap * 0.5) {
-				r_meeting = {&p_solid, gap.normal, gap.place, fraction, p_gap - gap.distance};
-				return;
-			}
-			fraction += (gap.distance - p_gap * 0.25) / speed;
-			if (fraction >= r_meeting.fraction) {
-				return;
-			}
-		}
-	});
+	each_near(p_mover, p_mover.box.moved(p_offset).grown(p_gap), p_motion,
+			[&](Solid &p_solid, const Convex &p_part, const Convex &p_other) {
+				double fraction = 0.0;
+				for (int step = 0; step < MOST_STEPS; step++) {
+					const Gap gap = gap_between(p_part, p_offset + p_motion * fraction, p_other);
+					const double speed = -p_motion.dot(gap.normal);
+					if (speed <= 1e-6 * length) {
+						return;
+					}
+					if (gap.distance < p_gap * 0.5) {
+						r_meeting = {&p_solid, gap.normal, gap.place, fraction, p_gap - gap.distance};
+						return;
+					}
+					fraction += (gap.distance - p_gap * 0.25) / speed;
+					if (fraction >= r_meeting.fraction) {
+						return;
+					}
+				}
+			});
 	return r_meeting.with;
 }
 
@@ -440,9 +453,8 @@ bool Space::find_nearest(Solid &p_mover, const Point &p_offset, double p_gap, Me
 	if (p_mover.parts.empty()) {
 		return false;
 	}
-	const Point wider(p_gap, p_gap, p_gap);
 	double least = p_gap;
-	each_near(p_mover, p_mover.low + p_offset - wider, p_mover.high + p_offset + wider,
+	each_near(p_mover, p_mover.box.moved(p_offset).grown(p_gap), Point(),
 			[&](Solid &p_solid, const Convex &p_part, const Convex &p_other) {
 				const Gap gap = gap_between(p_part, p_offset, p_other);
 				if (gap.distance < least) {
@@ -455,24 +467,18 @@ bool Space::find_nearest(Solid &p_mover, const Point &p_offset, double p_gap, Me
 
 // Its share of a frame.
 
-static void after_step(double p_delta) {
+template <void (Space::*Share)()>
+static void do_in_both(double p_delta) {
 	const SceneTree *tree = TreeAccess::current_tree();
 	if (tree && !tree->is_paused()) {
-		Space::of(false).find_overlaps();
-		Space::of(true).find_overlaps();
-	}
-}
-static void before_step(double p_delta) {
-	const SceneTree *tree = TreeAccess::current_tree();
-	if (tree && !tree->is_paused()) {
-		Space::of(false).tell_overlaps();
-		Space::of(true).tell_overlaps();
+		(Space::of(false).*Share)();
+		(Space::of(true).*Share)();
 	}
 }
 
 static const bool added = [] {
-	add_to_frames(Moment::BEFORE_PHYSICS, before_step);
-	add_to_frames(Moment::AFTER_PHYSICS, after_step);
+	add_to_frames(Moment::TELL_TOUCHES, do_in_both<&Space::tell_overlaps>);
+	add_to_frames(Moment::MOVE_BODIES, do_in_both<&Space::find_overlaps>);
 	return true;
 }();
 

@@ -6,7 +6,7 @@
 // says so with signals. A world in which nothing moves costs nothing.
 #pragma once
 
-#include "core/physics/convex.hpp"
+#include "core/physics/box_tree.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
@@ -80,7 +80,8 @@ private:
 	bool watching = false;
 	bool telling = false;
 	bool has_news = false;
-	bool stale = true;
+	/// Its shapes aren't placed yet where they are now.
+	bool stale = false;
 	bool removed_when_disabled = true;
 	uint32_t last_owner = 0;
 	/// Its number among all that ever came into the world.
@@ -88,8 +89,8 @@ private:
 	std::vector<ShapeOwner> owners;
 	/// Its shapes in the world, the box around them, and the place of the node that they were made for.
 	std::vector<Convex> parts;
-	Point low;
-	Point high;
+	Box box;
+	int in_tree = BoxTree::NONE;
 	Transform3D placed_at;
 	/// Ids of the nodes inside, as told, and as the last step found them.
 	std::vector<uint64_t> inside;
@@ -117,7 +118,8 @@ public:
 	void add(Solid *p_solid);
 	/// Nodes that leave the tree are told of at once, others after the next step.
 	void remove(Solid *p_solid, bool p_tell_at_once);
-	void note_change() { has_changed = true; }
+	/// To be called after it has moved or has other shapes.
+	void place_later(Solid *p_solid);
 	/// Null for a node that isn't in this world.
 	Solid *solid_of(uint64_t p_node) const;
 
@@ -129,6 +131,10 @@ public:
 			p_call(*solid);
 		}
 	}
+
+	/// All that a box may meet on a straight way, or where it is, in the order of their arrival. The list holds until the
+	/// next search or change.
+	const std::vector<Solid *> &solids_on_way(const Box &p_box, const Point &p_motion = Point());
 
 	void find_overlaps();
 	void tell_overlaps();
@@ -146,17 +152,21 @@ private:
 	std::vector<Solid *> solids;
 	/// The same, as the last search for overlaps sorted them.
 	std::vector<Solid *> along_x;
+	std::vector<Solid *> stale;
+	std::vector<Solid *> on_way;
+	BoxTree tree;
 	std::unordered_map<uint64_t, Solid *> by_node;
 	uint64_t arrivals = 0;
 	bool has_changed = false;
 	uint64_t shapes_seen = 0;
 
 	void refresh();
-	static void place(Solid &p_solid);
+	void place(Solid &p_solid);
+	void take_from_tree(Solid &p_solid);
 	static void note_if_inside(Solid &p_watcher, const Solid &p_other);
 	void tell(uint64_t p_watcher, uint64_t p_other, bool p_entered);
 	template <typename F>
-	void each_near(const Solid &p_mover, const Point &p_low, const Point &p_high, F p_call);
+	void each_near(const Solid &p_mover, const Box &p_box, const Point &p_motion, F p_call);
 };
 
 /// How shapes tell the space what they look like.

@@ -13,6 +13,7 @@ namespace godot {
 
 class CanvasLayer;
 class Material;
+class World2D;
 
 class CanvasItem : public Node {
 	GDCLASS(CanvasItem, Node)
@@ -86,6 +87,7 @@ public:
 	Transform2D get_global_transform_with_canvas() const;
 	Transform2D get_viewport_transform() const;
 	Rect2 get_viewport_rect() const;
+	Ref<World2D> get_world_2d() const;
 	Transform2D get_canvas_transform() const;
 	Transform2D get_screen_transform() const;
 	Vector2 get_local_mouse_position() const;

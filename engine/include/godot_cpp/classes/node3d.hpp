@@ -7,6 +7,8 @@
 
 namespace godot {
 
+class World3D;
+
 class Node3D : public Node {
 	GDCLASS(Node3D, Node)
 
@@ -53,6 +55,7 @@ public:
 	void set_global_rotation_degrees(const Vector3 &p_euler_degrees);
 	Vector3 get_global_rotation_degrees() const;
 	Node3D *get_parent_node_3d() const;
+	Ref<World3D> get_world_3d() const;
 	void set_ignore_transform_notification(bool p_enabled);
 	void set_as_top_level(bool p_enable);
 	bool is_set_as_top_level() const;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/ref_counted.hpp>
 
 namespace engine {
 struct GuiState;
@@ -11,6 +12,8 @@ struct ViewAccess;
 namespace godot {
 
 class Control;
+class World2D;
+class World3D;
 
 class Viewport : public Node {
 	GDCLASS(Viewport, Node)
@@ -43,6 +46,13 @@ public:
 	bool get_physics_object_picking();
 	void set_scaling_3d_scale(double p_scale);
 	double get_scaling_3d_scale() const;
+	void set_world_2d(const Ref<World2D> &p_world_2d);
+	Ref<World2D> get_world_2d() const;
+	/// Its own world, or that of the viewport around it.
+	Ref<World2D> find_world_2d() const;
+	void set_world_3d(const Ref<World3D> &p_world_3d);
+	Ref<World3D> get_world_3d() const;
+	Ref<World3D> find_world_3d() const;
 
 protected:
 	static void _bind_methods();
@@ -55,6 +65,8 @@ protected:
 private:
 	friend struct engine::ViewAccess;
 	engine::GuiState *gui;
+	Ref<RefCounted> world_2d;
+	Ref<RefCounted> world_3d;
 	Transform2D canvas_transform;
 	Transform2D global_canvas_transform;
 	double scaling_3d_scale = 1.0;

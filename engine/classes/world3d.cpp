@@ -1,0 +1,26 @@
+// The 3D world that a view shows.
+#include <godot_cpp/classes/world3d.hpp>
+
+#include "core/engine_class.hpp"
+
+#include <godot_cpp/classes/environment.hpp>
+
+ENGINE_CLASS(World3D)
+
+namespace godot {
+
+ENGINE_RESOURCE_ACCESS(World3D, Environment, environment)
+ENGINE_RESOURCE_ACCESS(World3D, Environment, fallback_environment)
+
+/// The map goes by its world's own number.
+RID World3D::get_navigation_map() const { return RID::_from_id(get_instance_id()); }
+
+void World3D::_bind_methods() {
+	BIND_VALUE(environment);
+	BIND_VALUE(fallback_environment);
+	ClassDB::bind_method(D_METHOD("get_navigation_map"), &World3D::get_navigation_map);
+	ADD_PROPERTY(PropertyInfo(Variant::RID, "navigation_map", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "",
+			"get_navigation_map");
+}
+
+} // namespace godot
