@@ -1,19 +1,18 @@
 // Plays a sound that is heard from a place in the 3D world.
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
 
-#include "core/engine_class.hpp"
+#include "core/sound/player.inl"
 
 ENGINE_CLASS(AudioStreamPlayer3D)
 
 namespace godot {
 
+template class SoundPlayer<Node3D>;
+
 void AudioStreamPlayer3D::_bind_methods() {
-	BIND_VALUE(volume_db, PROPERTY_HINT_RANGE, "-80,24,suffix:dB");
-	BIND_VALUE(pitch_scale, PROPERTY_HINT_RANGE, "0.01,4,0.01,or_greater");
+	bind_sound_player<AudioStreamPlayer3D>();
 	BIND_VALUE(unit_size);
 	BIND_VALUE(max_distance);
-	BIND_VALUE(bus);
-	ADD_SIGNAL(MethodInfo("finished"));
 }
 
 } // namespace godot

@@ -26,6 +26,8 @@ void reset_platform() {
 	set_embedded_in_editor(false);
 	set_debugger_active(false);
 	debugger_messages().clear();
+	deaf_players().clear();
+	reset_buses();
 	reset_input();
 }
 

@@ -1,4 +1,4 @@
-// Text, of which only a first part may be visible: counted in letters or as a share, each following the other.
+// Shows text, all of it or only a first part.
 #include <godot_cpp/classes/label.hpp>
 
 #include "core/engine_class.hpp"
@@ -14,26 +14,11 @@ Label::Label() {
 
 void Label::set_text(const String &p_text) {
 	text = p_text;
-	if (visible_ratio < 1.0f) {
-		visible_characters = (int32_t)(get_total_character_count() * visible_ratio);
-	}
+	shown.set_length(get_total_character_count());
 }
 int32_t Label::get_total_character_count() const { return (int32_t)text.length(); }
-
-void Label::set_visible_characters(int32_t p_amount) {
-	visible_characters = p_amount;
-	const int32_t total = get_total_character_count();
-	visible_ratio = p_amount < 0 || p_amount >= total ? 1.0f : (float)p_amount / (float)total;
-}
-void Label::set_visible_ratio(float p_ratio) {
-	if (p_ratio >= 1.0f) {
-		visible_characters = -1;
-		visible_ratio = 1.0f;
-		return;
-	}
-	visible_ratio = p_ratio < 0.0f ? 0.0f : p_ratio;
-	visible_characters = (int32_t)(get_total_character_count() * visible_ratio);
-}
+void Label::set_visible_characters(int32_t p_amount) { shown.set_letters(p_amount, get_total_character_count()); }
+void Label::set_visible_ratio(float p_ratio) { shown.set_share(p_ratio, get_total_character_count()); }
 
 void Label::_bind_methods() {
 	BIND_VALUE(text, PROPERTY_HINT_MULTILINE_TEXT);

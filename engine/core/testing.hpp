@@ -84,7 +84,11 @@ struct Vibration {
 void set_joypad_connected(int p_device, bool p_connected);
 std::vector<Vibration> &handheld_vibrations();
 
+/// How many more times a sound player, by its id, lets `stream_paused` be set without taking it.
+std::map<uint64_t, int> &deaf_players();
+
 void reset_input();
+void reset_buses();
 /// Everything above, held keys and the input map's state back to how the engine starts.
 void reset_platform();
 

@@ -5,7 +5,13 @@
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/margin_container.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/rich_text_label.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
+#include <godot_cpp/classes/text_edit.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace stage;
@@ -119,4 +125,52 @@ TEST_F(Controls, RangeKeepsItsBoundsAndSteps) {
 	}
 	slider->set_min(0);
 	EXPECT_EQ(slider->get_value(), 0);
+}
+
+TEST_F(Controls, RichTextIsReadWithoutItsMarkup) {
+	RichTextLabel *label = add<RichTextLabel>("Text");
+	label->set_use_bbcode(true);
+	const std::pair<const char *, const char *> cases[] = {
+			{"a [b]bold[/b] word", "a bold word"},
+			{"[color=red]1 < 2[/color] [url={\"to\": 1}]here[/url]", "1 < 2 here"},
+			{"[img width=8]res://coin.png[/img]3[br]coins", "3\ncoins"},
+			{"[Door] [lb]b[rb] a[0] [b", "[Door] [b] a[0] [b"},
+			{"[wave amp=50 freq=2]hello", "hello"},
+	};
+	for (const auto &[text, expected] : cases) {
+		label->set_text(text);
+		EXPECT_EQ(label->get_parsed_text(), String(expected));
+		EXPECT_EQ(label->get_text(), String(text));
+	}
+	label->set_visible_ratio(0.4);
+	EXPECT_EQ(label->get_visible_characters(), 2);
+	label->set_text("[i]Good evening[/i]");
+	EXPECT_EQ(label->get_visible_characters(), 4);
+	label->set_use_bbcode(false);
+	EXPECT_EQ(label->get_parsed_text(), "[i]Good evening[/i]");
+}
+
+TEST_F(Controls, ControlsTakeTheMouseOrHandItOn) {
+	EXPECT_EQ(add<MarginContainer>("Margin")->get_mouse_filter(), Control::MOUSE_FILTER_PASS);
+	EXPECT_EQ(add<ScrollContainer>("Scroll")->get_mouse_filter(), Control::MOUSE_FILTER_PASS);
+	EXPECT_EQ(add<PanelContainer>("Panel")->get_mouse_filter(), Control::MOUSE_FILTER_STOP);
+	EXPECT_EQ(add<Label>("Label")->get_mouse_filter(), Control::MOUSE_FILTER_IGNORE);
+	EXPECT_EQ(add<RichTextLabel>("Rich")->get_mouse_filter(), Control::MOUSE_FILTER_STOP);
+	EXPECT_EQ(add<TextEdit>("Edit")->get_focus_mode(), Control::FOCUS_ALL);
+}
+
+TEST_F(Controls, ScrollContainerScrollsToWhatIsHidden) {
+	ScrollContainer *scroll = control<ScrollContainer>("Scroll", Rect2(10, 10, 100, 100));
+	Control *list = add<Control>("List", scroll);
+	list->set_size(Vector2(100, 500));
+	Control *row = add<Control>("Row", list);
+	row->set_size(Vector2(100, 20));
+	const std::pair<int, int> cases[] = {{50, 0}, {200, 120}, {150, 120}, {100, 100}, {490, 400}, {0, 0}};
+	for (const auto &[place, expected] : cases) {
+		row->set_position(Vector2(0, place));
+		scroll->ensure_control_visible(row);
+		EXPECT_EQ(scroll->get_v_scroll(), expected) << place;
+	}
+	scroll->ensure_control_visible(scroll);
+	EXPECT_EQ(take_errors(), 1u);
 }

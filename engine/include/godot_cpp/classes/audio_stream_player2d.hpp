@@ -2,16 +2,13 @@
 #pragma once
 
 #include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/core/stored_values.hpp>
+#include <godot_cpp/core/sound_player.hpp>
 
 namespace godot {
 
-class AudioStreamPlayer2D : public Node2D {
+class AudioStreamPlayer2D : public SoundPlayer<Node2D> {
 	GDCLASS(AudioStreamPlayer2D, Node2D)
 
-	ENGINE_VALUE(float, volume_db, 0.0f)
-	ENGINE_VALUE(float, pitch_scale, 1.0f)
-	ENGINE_VALUE(StringName, bus, "Master")
 	ENGINE_VALUE(float, max_distance, 2000.0f)
 
 protected:

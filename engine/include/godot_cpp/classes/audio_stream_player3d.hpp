@@ -2,16 +2,13 @@
 #pragma once
 
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/core/stored_values.hpp>
+#include <godot_cpp/core/sound_player.hpp>
 
 namespace godot {
 
-class AudioStreamPlayer3D : public Node3D {
+class AudioStreamPlayer3D : public SoundPlayer<Node3D> {
 	GDCLASS(AudioStreamPlayer3D, Node3D)
 
-	ENGINE_VALUE(float, volume_db, 0.0f)
-	ENGINE_VALUE(float, pitch_scale, 1.0f)
-	ENGINE_VALUE(StringName, bus, "Master")
 	ENGINE_VALUE(float, unit_size, 10.0f)
 	ENGINE_VALUE(float, max_distance, 0.0f)
 

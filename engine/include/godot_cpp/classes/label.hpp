@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/core/shown_part.hpp>
 #include <godot_cpp/core/stored_values.hpp>
 
 namespace godot {
@@ -16,9 +17,9 @@ public:
 	String get_text() const { return text; }
 	int32_t get_total_character_count() const;
 	void set_visible_characters(int32_t p_amount);
-	int32_t get_visible_characters() const { return visible_characters; }
+	int32_t get_visible_characters() const { return shown.letters; }
 	void set_visible_ratio(float p_ratio);
-	float get_visible_ratio() const { return visible_ratio; }
+	float get_visible_ratio() const { return shown.share; }
 
 	ENGINE_VALUE(HorizontalAlignment, horizontal_alignment, HORIZONTAL_ALIGNMENT_LEFT)
 	ENGINE_VALUE(VerticalAlignment, vertical_alignment, VERTICAL_ALIGNMENT_TOP)
@@ -29,8 +30,7 @@ protected:
 
 private:
 	String text;
-	int32_t visible_characters = -1;
-	float visible_ratio = 1.0f;
+	internal::ShownPart shown;
 };
 
 } // namespace godot

@@ -1,0 +1,15 @@
+// A row: its children stand side by side.
+#pragma once
+
+#include <godot_cpp/classes/box_container.hpp>
+
+namespace godot {
+
+class HBoxContainer : public BoxContainer {
+	GDCLASS(HBoxContainer, BoxContainer)
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot

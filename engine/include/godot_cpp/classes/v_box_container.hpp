@@ -1,0 +1,15 @@
+// A column: its children stand one below the other.
+#pragma once
+
+#include <godot_cpp/classes/box_container.hpp>
+
+namespace godot {
+
+class VBoxContainer : public BoxContainer {
+	GDCLASS(VBoxContainer, BoxContainer)
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot
