@@ -242,8 +242,6 @@ TEST(Script, refuses_what_it_cannot_read) {
 			{"const A = B\nconst B = A", 1, "Cyclic reference."},
 			{"func f():\n\tVector2(1, 2).nothing()", 2, "Function \"nothing()\" not found in base Vector2."},
 			{"func f():\n\treturn [1, 2", 2, "Expected closing \"]\" after array elements"},
-			{"func f():\n\tprint(", 2, "Expected"},
-			{"func f():\n\tif true:\n\t\tprint([func():\n\t\t\tpass", 4, "Expected"},
 	};
 	for (const auto &wrong : cases) {
 		const Captured output;

@@ -216,6 +216,7 @@ TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
 	fs::create_directories(folder / "demo");
 	std::ofstream(folder / "demo/project.godot") << "";
 	std::ofstream(folder / "demo/rock.gd") << "class_name Rock";
+	std::ofstream(folder / "unfinished.gd") << "if true:\n\tprint(";
 	engine::set_script_reader(nullptr);
 	ASSERT_TRUE(engine::load_project(folder.c_str()));
 	engine::register_global_scripts();
