@@ -188,7 +188,7 @@ static bool names_a_variable(const StringName &p_setting) {
 
 TypedArray<StringName> SCMachineAction::variables_used() {
 	if (knows_used_variables) {
-		return used_variables;
+		return used_variables.duplicate();
 	}
 	knows_used_variables = true;
 	const auto add = [this](const StringName &p_name) {
@@ -213,7 +213,7 @@ TypedArray<StringName> SCMachineAction::variables_used() {
 			}
 		}
 	}
-	return used_variables;
+	return used_variables.duplicate();
 }
 
 // ---- Properties ----

@@ -236,8 +236,8 @@ void SCMachine::take_template() {
 	}
 	loop_limit = (int)CLAMP(design->loop_increment_limit, (int64_t)INT32_MIN, (int64_t)INT32_MAX);
 	initial_state = design->initial_state;
-	set_states(design->states.duplicate());
-	set_variables(design->variables.duplicate());
+	states = only_of<SCMachineState>(design->states);
+	variables = only_of<SCMachineVariable>(design->variables);
 }
 
 Array SCMachine::all_states() const {

@@ -186,10 +186,13 @@ private:
 	std::unordered_map<godot::NodePath, FoundNode, PathHash> found_nodes;
 	/// Mouse buttons that went down over the target and are not up yet.
 	std::unordered_map<int, bool> held_buttons;
+	/// Whether the target was seen when it last changed, for those who wait for "hidden" and for "shown".
+	bool last_visible[2] = {};
 	/// By navigation agent: the velocity that its body asked for.
 	std::unordered_map<uint64_t, godot::Variant> wanted_velocities;
 
 	void stop_processing();
+	bool is_target_visible() const;
 	void find_target();
 	void come_back();
 	void warm_up_template();

@@ -196,6 +196,8 @@ public:
 
 	// ---- Pausing ----
 
+	/// From now on the other machine pauses, goes on and is switched off with this one.
+	void take_along(SCMachineBase *p_inner);
 	void set_paused(bool p_on);
 	bool is_paused() const { return paused; }
 	/// One physics tick, paused or not.
@@ -319,8 +321,13 @@ private:
 	double game_time = 0.0;
 	/// What the frame clock showed when the machine's own ticks were switched off; below 0 while they are on.
 	double stopped_at = -1.0;
+	/// While its ticks are off, the frame clock's tick at which they were switched off; afterwards the tick whose seconds
+	/// the machine has counted already, 0 for none.
+	uint64_t clock_tick = 0;
 	int clock = 0;
 	bool disabled = false;
+	/// Machines that run a template inside a state of this one.
+	std::vector<uint64_t> inner_machines;
 
 	// Values.
 	godot::Dictionary value_table;
@@ -434,6 +441,9 @@ private:
 
 	// machine/pause
 	void set_paused_now(bool p_on);
+	template <typename F>
+	void for_each_inner(F &&p_function);
+	void pass_on_process_mode();
 };
 
 VARIANT_ENUM_CAST(SCMachineBase::WhenLeft);

@@ -558,3 +558,39 @@ TEST_F(ActionTest, TheEditorOffersTheMethodsThatAScriptMayDefine) {
 		EXPECT_EQ(String(Dictionary(arguments[2])["name"]), String("delta")) << name;
 	}
 }
+
+TEST_F(ActionTest, WhoeverChangesAnAnswerChangesTheirCopy) {
+	const Ref<SCWaitAction> wait = make<SCWaitAction>();
+	wait->set_from_variables(Dictionary());
+	wait->from_variables["seconds"] = StringName("time");
+	const std::pair<const char *, std::function<Variant()>> answers[] = {
+			{"variables used", [&] { return Variant(wait->variables_used()); }},
+			{"readable", [&] { return Variant(SCMachineAction::can_be_read_from_a_variable_of(wait.ptr())); }},
+			{"naming settings", [&] { return Variant(SCMachineAction::naming_settings(wait.ptr())); }},
+			{"2D values", [] { return Variant(SCMachineAction::starts_in_2d()); }},
+	};
+	for (const auto &[name, ask] : answers) {
+		const Variant before = ask().duplicate(true);
+		EXPECT_FALSE(before.stringify() == "[]") << name;
+		ask().call("clear");
+		EXPECT_EQ(ask(), before) << name;
+	}
+}
+
+TEST_F(ActionTest, AScriptMayAskForItsPropertiesAsItIsMade) {
+	const Ref<SCMachineAction> curious = scripted("extends SCMachineAction\n"
+												  "var seen := 0\n"
+												  "func _init():\n\tseen = get_property_list().size()\n");
+	EXPECT_GT((int)curious->get("seen"), 5);
+}
+
+TEST_F(ActionTest, HelpersTakeNothingAsItComes) {
+	SCMachineAction::_line_marked(nullptr, "seconds", 0);
+	SCMachineAction::_choices_of(nullptr, "seconds");
+	SCMachineAction::_has_setting(nullptr, "seconds");
+	EXPECT_EQ(take_errors(), 3u);
+	Array loot = Array::make(1);
+	loot.push_back(loot);
+	EXPECT_EQ(SCMachineAction::shown_as(loot, "0"), String("1, ..."));
+	loot.clear();
+}

@@ -38,7 +38,6 @@ protected:
 		MachineStage::SetUp();
 		// The tests' frames are counted from 0 each time; the script remembers those of the test before.
 		Dictionary(input_script()->get("_held_since_made")).clear();
-		input_script()->set("_looked_in", -1);
 	}
 	void TearDown() override {
 		for (const Key each : {KEY_W, KEY_E, KEY_Q}) {
@@ -293,4 +292,23 @@ TEST_F(InputNamesTest, APressBeforeTheStateStillCounts) {
 	EXPECT_EQ(heard(), Words{"jump"});
 	play(Array::make(check));
 	EXPECT_EQ(heard(), Words{"no"}) << "it was taken";
+}
+
+TEST_F(InputNamesTest, AnyPressCountsOnceHoweverManyTicksThereAre) {
+	for (const int ticks : {20, 60, 240}) {
+		Engine::get_singleton()->set_physics_ticks_per_second(ticks);
+		play(Array::make(make("SCEventOnInputAction",
+				{{"input_action", "Any Key or Button"}, {"event_name", "pressed"}, {"run_mode", 1}})));
+		machine->set("physics_tick", true);
+		run(0.1);
+		heard();
+		for (int press = 0; press < 5; press++) {
+			// Down and up again before the next frame.
+			key(KEY_E, true);
+			key(KEY_E, false);
+			run(0.1);
+		}
+		EXPECT_EQ(heard().size(), 5u) << ticks;
+		memdelete(machine);
+	}
 }

@@ -443,3 +443,13 @@ TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
 	EXPECT_EQ(Array(rows[1]).slice(0, 3), Array::make("Second", 2, "running"));
 	engine::send_to_game("tallowmere_control:watch", Array::make(""));
 }
+
+TEST_F(MachineNodeTest, PassesOverWhatIsNoStateOfItsTemplate) {
+	const Ref<Resource> open = state("Open", Array());
+	const Ref<Resource> plan = design(Array::make(open));
+	plan->set("states", Array::make(make("Resource"), open, Variant()));
+	plan->set("variables", Array::make(make("Resource"), variable("score", 3)));
+	play_template(plan);
+	EXPECT_EQ(Array(machine->get("states")).size(), 1);
+	EXPECT_EQ(value("score"), Variant(3));
+}

@@ -382,3 +382,45 @@ TEST_F(MachineStepTest, EachQuestionHasItsMemory) {
 	EXPECT_TRUE(m->condition_slot().is_empty());
 	EXPECT_FALSE(m->ask(nullptr, 0));
 }
+
+TEST_F(MachineStepTest, IntervalsFallOnTheFramesThatTheyName) {
+	for (const auto &[interval, frames] : {std::pair(0.1, 6), std::pair(0.25, 15), std::pair(0.5, 30)}) {
+		const Ref<Actor> seldom = actor("seldom");
+		seldom->update_interval = interval;
+		start(Array::make(state("S", Array::make(seldom))));
+		told();
+		int waited = 0;
+		for (; waited < 60 && told().empty(); waited++) {
+			idle();
+		}
+		EXPECT_EQ(waited, frames) << interval;
+		memdelete(machine);
+	}
+}
+
+TEST_F(MachineStepTest, TimeStandsStillWhereTheMachineIsSwitchedOff) {
+	const Ref<Actor> one = actor("one");
+	one->on_update = [](SCMachineBase *m, int index) { m->finish(index); };
+	Node *room = add("Room");
+	start(Array::make(state("S", Array::make(one))));
+	machine->reparent(room);
+	run(1.0);
+	ASSERT_FALSE(m->is_processing());
+	const double before = m->state_time();
+	room->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	run(1.0);
+	EXPECT_NEAR(m->state_time(), before, 0.001);
+	room->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	run(1.0);
+	EXPECT_NEAR(m->state_time(), before + 1, 0.001);
+}
+
+TEST_F(MachineStepTest, WhoIsWokenByAFrameCountsItOnce) {
+	const Ref<Actor> light = actor("light");
+	light->on_enter = light->on_update = [this](SCMachineBase *m, int index) {
+		m->rest_until(index, Array::make(Array::make(tree, "process_frame")));
+	};
+	start(Array::make(state("S", Array::make(light))));
+	run(1.0);
+	EXPECT_NEAR(m->state_time(), 1.0, 1.5 * FRAME);
+}

@@ -188,3 +188,18 @@ TEST_F(SystemEventsTest, ATargetThatNeverSendsItIsPointedOut) {
 	wait_for("anything_else", add("Plain"));
 	EXPECT_EQ(warnings, Words{});
 }
+
+TEST_F(SystemEventsTest, WhatNobodySeesIsNotHiddenAgain) {
+	Control *menu = Object::cast_to<Control>(add_of("Panel"));
+	Control *button = memnew(Control);
+	menu->add_child(button);
+	play_states(Array::make(state("S", Array(), Array::make(transition("shown", "S"), transition("hidden", "S")))), {},
+			button);
+	menu->hide();
+	EXPECT_EQ(heard(), Words{"hidden"});
+	button->hide();
+	button->show();
+	EXPECT_EQ(heard(), Words{});
+	menu->show();
+	EXPECT_EQ(heard(), Words{"shown"});
+}

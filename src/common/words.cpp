@@ -7,8 +7,11 @@
 #include "common/values.h"
 #include "sc_machine_base.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 using namespace godot;
 
@@ -121,24 +124,42 @@ static String number_shown_as(const Variant &p_value, const String &p_how) {
 	return text_of(p_value);
 }
 
-String shown_as(const Variant &p_value, const String &p_how) {
+static String shown_as(const Variant &p_value, const String &p_how, std::vector<Variant> &r_around);
+
+/// r_around: the lists and tables that the value lies in. One that holds itself is worded once.
+static String shown_inside(const Variant &p_value, const String &p_how, std::vector<Variant> &r_around) {
+	for (const Variant &each : r_around) {
+		if (UtilityFunctions::is_same(each, p_value)) {
+			return "...";
+		}
+	}
+	r_around.push_back(p_value);
 	PackedStringArray parts;
+	if (p_value.get_type() == Variant::ARRAY) {
+		const Array list = p_value;
+		for (int64_t i = 0; i < list.size(); i++) {
+			parts.push_back(shown_as(list[i], p_how, r_around));
+		}
+	} else {
+		const Dictionary table = p_value;
+		const Array keys = table.keys();
+		for (int64_t i = 0; i < keys.size(); i++) {
+			parts.push_back(text_of(keys[i]) + ": " + shown_as(table[keys[i]], p_how, r_around));
+		}
+	}
+	r_around.pop_back();
+	return String(", ").join(parts);
+}
+
+String shown_as(const Variant &p_value, const String &p_how) {
+	std::vector<Variant> around;
+	return shown_as(p_value, p_how, around);
+}
+
+static String shown_as(const Variant &p_value, const String &p_how, std::vector<Variant> &r_around) {
 	switch (p_value.get_type()) {
-		case Variant::ARRAY: {
-			const Array list = p_value;
-			for (int64_t i = 0; i < list.size(); i++) {
-				parts.push_back(shown_as(list[i], p_how));
-			}
-			return String(", ").join(parts);
-		}
-		case Variant::DICTIONARY: {
-			const Dictionary table = p_value;
-			const Array keys = table.keys();
-			for (int64_t i = 0; i < keys.size(); i++) {
-				parts.push_back(text_of(keys[i]) + ": " + shown_as(table[keys[i]], p_how));
-			}
-			return String(", ").join(parts);
-		}
+		case Variant::ARRAY:
+		case Variant::DICTIONARY: return shown_inside(p_value, p_how, r_around);
 		case Variant::VECTOR2:
 		case Variant::VECTOR3:
 			return p_how.is_empty() ? text_of(p_value)

@@ -212,10 +212,7 @@ Array SCMachineAction::naming_settings(const Object *p_object) {
 	static auto &known = *new std::unordered_map<uint64_t, Array>();
 	const uint64_t key = kind_key(kind_of(p_object));
 	const auto found = known.find(key);
-	if (found != known.end()) {
-		return found->second;
-	}
-	return known[key] = find_naming_settings(p_object);
+	return (found != known.end() ? found->second : known[key] = find_naming_settings(p_object)).duplicate(true);
 }
 
 PackedStringArray SCMachineAction::_variables_read() const {

@@ -354,6 +354,8 @@ int SCMachineAction::_starting_run_mode(const Variant &kind) {
 	if (const std::optional<int> known = known_kind(kind).starting_run_mode) {
 		return *known;
 	}
+	// The new one may ask for its properties as it is made, which leads here again.
+	known_kind(kind).starting_run_mode = ONCE;
 	Variant made;
 	if (GDScript *script = Object::cast_to<GDScript>(live_object(kind))) {
 		made = script->new_();
@@ -387,11 +389,13 @@ bool SCMachineAction::_is_a_base(const Ref<Script> &p_script) {
 	return is_base_name(p_script->get_global_name());
 }
 
+// What is known about a kind is kept, so whoever asks gets a copy to do with as they like.
+
 TypedArray<StringName> SCMachineAction::can_be_read_from_a_variable(const Ref<Script> &script) {
-	return readable_settings(script);
+	return readable_settings(script).duplicate();
 }
 TypedArray<StringName> SCMachineAction::can_be_read_from_a_variable_of(const Object *object) {
-	return readable_settings(kind_of(object));
+	return readable_settings(kind_of(object)).duplicate();
 }
 StringName SCMachineAction::setting_behind(const Ref<Script> &script, const StringName &property) {
 	return setting_behind_kind(script, property);

@@ -8,7 +8,7 @@
 
 #include "common/nodes.h"
 
-#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
 
 /// A new list for objects of a class.
 inline godot::Array list_for(const char *p_class) {
@@ -75,4 +75,14 @@ inline bool holds(const godot::Array &p_list, const godot::Object *p_wanted) {
 		}
 	}
 	return false;
+}
+
+/// A list of a class's objects, without whatever else the given one holds.
+template <typename T>
+godot::TypedArray<T> only_of(const godot::Array &p_list) {
+	godot::TypedArray<T> kept;
+	for (T *each : live_in<T>(p_list)) {
+		kept.push_back(each);
+	}
+	return kept;
 }

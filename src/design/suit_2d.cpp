@@ -78,7 +78,7 @@ static Dictionary make_table() {
 
 Dictionary SCMachineAction::starts_in_2d() {
 	static const auto &table = *new Dictionary(make_table());
-	return table;
+	return table.duplicate(true);
 }
 
 void SCMachineAction::suit_settings_2d(Object *p_object) {

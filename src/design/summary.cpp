@@ -178,6 +178,7 @@ static Dictionary property_called(const Object *p_object, const StringName &p_na
 }
 
 bool SCMachineAction::_has_setting(const Object *object, const StringName &setting) {
+	ERR_FAIL_NULL_V(object, false);
 	return !property_called(object, setting).is_empty();
 }
 
@@ -204,6 +205,7 @@ TypedDictionary<StringName, StringName> SCMachineAction::variables_behind(const 
 
 PackedInt64Array SCMachineAction::_choices_of(const Object *object, const StringName &setting) {
 	PackedInt64Array choices;
+	ERR_FAIL_NULL_V(object, choices);
 	const Dictionary property = property_called(object, setting);
 	if (property.is_empty() || (int64_t)property["type"] != Variant::INT ||
 			(int64_t)property["hint"] != PROPERTY_HINT_ENUM) {
@@ -221,6 +223,7 @@ PackedInt64Array SCMachineAction::_choices_of(const Object *object, const String
 // ---- Marking one setting ----
 
 Array SCMachineAction::_line_marked(Object *object, const StringName &setting, int number) {
+	ERR_FAIL_NULL_V(object, Array());
 	const Variant current = object->get(setting);
 	const PackedInt64Array choices = _choices_of(object, setting);
 	const bool is_bool = current.get_type() == Variant::BOOL;

@@ -36,6 +36,10 @@ void SCMachineBase::_notification(int p_what) {
 				refresh_ticking();
 			}
 			break;
+		case NOTIFICATION_DISABLED:
+		case NOTIFICATION_ENABLED:
+		case NOTIFICATION_PAUSED:
+		case NOTIFICATION_UNPAUSED: process_mode_changed(); break;
 		case NOTIFICATION_PREDELETE:
 			_core_forget_globals();
 			if (holds > 0) {

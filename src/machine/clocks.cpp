@@ -21,6 +21,7 @@ using namespace godot;
 
 SCRuntimeShared *SCRuntimeShared::made = nullptr;
 double frame_clocks[4] = {};
+uint64_t frame_clock_ticks[2] = {};
 
 static uint64_t hooked_tree = 0;
 static bool debugger_active = false;
@@ -57,6 +58,7 @@ static void advance_clocks(bool p_physics) {
 	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
 	double *clocks = frame_clocks + (p_physics ? 2 : 0);
 	clocks[0] += delta;
+	frame_clock_ticks[p_physics]++;
 	if (!tree->is_paused()) {
 		clocks[1] += delta;
 	}

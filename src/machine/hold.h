@@ -94,6 +94,8 @@ public:
 
 /// Seconds that have passed for everybody: idle, idle while not paused, physics, physics while not paused.
 extern double frame_clocks[4];
+/// How often the idle and the physics clocks have gone on.
+extern uint64_t frame_clock_ticks[2];
 /// The clock that fits a machine whose own ticks are off.
 int frame_clock_of(const godot::Node *p_node, bool p_physics);
 /// That of the node or the nearest one above it that doesn't inherit; INHERIT when all do.

@@ -7,6 +7,7 @@
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
 
@@ -28,6 +29,29 @@ static void for_each_tween(const std::vector<SCRun *> &p_runs, F &&p_function) {
 	}
 }
 
+template <typename F>
+void SCMachineBase::for_each_inner(F &&p_function) {
+	const std::vector<uint64_t> ids = inner_machines;
+	for (const uint64_t id : ids) {
+		if (SCMachineBase *inner = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+			p_function(inner);
+		}
+	}
+}
+
+void SCMachineBase::take_along(SCMachineBase *p_inner) {
+	std::erase_if(inner_machines, [](uint64_t p_id) { return !ObjectDB::get_instance(p_id); });
+	inner_machines.push_back(p_inner->get_instance_id());
+	p_inner->set_process_mode(get_process_mode());
+}
+
+void SCMachineBase::pass_on_process_mode() {
+	for_each_inner([this](SCMachineBase *p_inner) {
+		p_inner->set_process_mode(get_process_mode());
+		p_inner->process_mode_changed();
+	});
+}
+
 void SCMachineBase::set_paused(bool p_on) {
 	if (paused != p_on) {
 		set_paused_now(p_on);
@@ -45,6 +69,7 @@ void SCMachineBase::set_paused_now(bool p_on) {
 		}
 	});
 	refresh_ticking();
+	for_each_inner([p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
 	if (!p_on) {
 		replay_held_events();
 		held_writes.clear();

@@ -429,6 +429,7 @@ void SCMachineBase::refresh_ticking() {
 	if (stopped_at < 0.0 && !disabled) {
 		clock = frame_clock_of(this, physics_tick);
 		stopped_at = frame_clocks[clock];
+		clock_tick = frame_clock_ticks[physics_tick];
 	}
 }
 
@@ -436,6 +437,9 @@ void SCMachineBase::settle_game_time() {
 	if (stopped_at >= 0.0) {
 		game_time = machine_time();
 		stopped_at = -1.0;
+		// Woken before its turn in a frame, the machine has that frame's time already.
+		const uint64_t tick_now = frame_clock_ticks[physics_tick];
+		clock_tick = clock_tick == tick_now ? 0 : tick_now;
 	}
 }
 
@@ -448,6 +452,7 @@ bool SCMachineBase::is_switched_off() const {
 }
 
 void SCMachineBase::process_mode_changed() {
+	pass_on_process_mode();
 	if (!begun) {
 		return;
 	}

@@ -29,7 +29,10 @@ void SCMachineBase::tick(double p_delta, bool p_physics) {
 		advance_runs(p_delta, p_physics);
 		return;
 	}
-	game_time += p_delta;
+	const uint64_t counted_tick = std::exchange(clock_tick, 0);
+	if (!counted_tick || counted_tick != frame_clock_ticks[p_physics]) {
+		game_time += p_delta;
+	}
 	advance_runs(p_delta, p_physics);
 	report_values_if_changed();
 }
@@ -71,7 +74,9 @@ bool SCMachineBase::advance_run(
 			double elapsed = p_delta;
 			if (const double interval = facts.update_interval(); interval > 0.0) {
 				action.gathered += p_delta;
-				if (action.gathered < interval) {
+				// The frames' seconds add up to a hair less than they should.
+				constexpr double HAIR = 0.000001;
+				if (action.gathered + HAIR < interval) {
 					continue;
 				}
 				elapsed = std::exchange(action.gathered, 0.0);

@@ -148,6 +148,7 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 		return hear(window, p_wanted, Heard::PLAIN);
 	}
 	if (is(SC_NAME("shown"), SC_NAME("hidden"))) {
+		last_visible[p_wanted == SC_NAME("shown")] = is_target_visible();
 		return is_a(node, "CanvasItem", "Node3D") && hear(node, SC_NAME("visibility_changed"), Heard::VISIBILITY);
 	}
 	if (p_wanted == SC_NAME("child_order_changed")) {
@@ -198,10 +199,17 @@ bool SCMachine::_pickable(Node *p_node) {
 	return false;
 }
 
-void SCMachine::_on_visibility_changed(const StringName &p_wanted) {
+bool SCMachine::is_target_visible() const {
 	Node *node = get_target();
-	const bool visible = node && node->call(SC_NAME("is_visible_in_tree")).booleanize();
-	if (visible == (p_wanted == SC_NAME("shown"))) {
+	return is_a(node, "CanvasItem", "Node3D") && node->is_inside_tree() &&
+			node->call(SC_NAME("is_visible_in_tree")).booleanize();
+}
+
+/// The engine also reports changes below a hidden parent, which nobody sees.
+void SCMachine::_on_visibility_changed(const StringName &p_wanted) {
+	const bool wants_shown = p_wanted == SC_NAME("shown");
+	const bool visible = is_target_visible();
+	if (std::exchange(last_visible[wants_shown], visible) != visible && visible == wants_shown) {
 		_core_system_event(p_wanted, Variant());
 	}
 }

@@ -436,3 +436,12 @@ TEST_F(CoreActionsTest, BlinkingEndsAsItBegan) {
 	machine->call("stop");
 	EXPECT_TRUE(lamp->is_visible());
 }
+
+TEST_F(CoreActionsTest, SetPropertyGivesAwayNoListOfTheDesign) {
+	const Ref<Resource> action =
+			make("SCSetPropertyAction", {{"property", "metadata/loot"}, {"value", Array::make("gold")}});
+	Node *chest = add("Chest");
+	play(Array::make(action), {}, chest);
+	Array(chest->get_meta("loot")).clear();
+	EXPECT_EQ(action->get("value"), Variant(Array::make("gold")));
+}

@@ -62,6 +62,7 @@ TEST_F(FormulaTest, WorksOutWhatDesignersWrite) {
 			{"'else' + \"what \\\" if\"", "elsewhat \" if"},
 			{"{nothing like it} == null", true},
 			{"hp - delta", 19.5},
+			{"\"{hp} of \" + str({time left})", "{hp} of 10.0"},
 			{"gone == null and not is_instance_valid(gone)", true},
 			{"gone == here or here == nobody", false},
 	};

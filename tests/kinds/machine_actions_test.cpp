@@ -759,3 +759,25 @@ TEST_F(RunTemplateTest, MachinesDoAnythingToEachOther) {
 		}
 	}
 }
+
+TEST_F(RunTemplateTest, PausesAndGoesOnWithItsMachine) {
+	const Ref<Resource> counting =
+			working(Array::make(make("SCSetVariableAction",
+							{{"variable_name", "ticks"}, {"operation", 1}, {"value", 1}, {"run_mode", EVERY_FRAME}})),
+					Array::make(variable("ticks", 0)));
+	play_running(running(counting));
+	const auto ticks_in = [&](double p_seconds) {
+		const int before = inner()->call("get_value", "ticks");
+		run(p_seconds);
+		return (int)inner()->call("get_value", "ticks") - before;
+	};
+	run(0.1);
+	machine->call("set_paused", true);
+	EXPECT_EQ(ticks_in(0.5), 0);
+	machine->call("set_paused", false);
+	EXPECT_GT(ticks_in(0.5), 25);
+	machine->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	machine->call("process_mode_changed");
+	tree->set_pause(true);
+	EXPECT_GT(ticks_in(0.5), 25) << "the game is paused, and its machine runs on";
+}

@@ -389,3 +389,16 @@ TEST_F(VectorActionsTest, ShowOnlyTheSettingsThatMatter) {
 	});
 	SCMachineAction::set_shown_on_2d(-1);
 }
+
+TEST_F(VectorActionsTest, TwoFlatNodesGiveAFlatVector) {
+	Node2D *hero = add<Node2D>("Hero"), *coin = add<Node2D>("Coin");
+	coin->set_position(Vector2(3, 4));
+	play(Array::make(make("SCVectorAction",
+				 {{"operation", SCVectorAction::SUBTRACT}, {"first_variable", "coin"}, {"second_variable", "hero"},
+						 {"store_in", "way"}})),
+			{{"hero", Variant()}, {"coin", Variant()}, {"way", Variant()}});
+	set_value("hero", hero);
+	set_value("coin", coin);
+	machine->call("restart_state", machine->get("current_state"));
+	EXPECT_EQ(value("way"), Variant(Vector2(3, 4)));
+}

@@ -10,6 +10,7 @@ const KEY := "Key: "
 const MOUSE := "Mouse: "
 const PAD := "Pad: "
 const ANY := &"Any Key or Button"
+const ANY_ACTION := &"tallowmere any key or button"
 
 # Whose keys are meant, where a control has one for each.
 const EITHER := 0
@@ -80,10 +81,10 @@ static var _swallowed = null
 
 # When each remembered input was last pressed, in seconds; -1 when that press was taken or there was none.
 static var _pressed_at := {}
-static var _anything_is_held := false
-static var _anything_pressed_in := -1
-static var _anything_released_in := -1
-static var _looked_in := -1
+
+# The keys and buttons that are down. The action for all of them is pressed with the first and released with the last, so
+# that the engine counts its presses as it does for every action, in both kinds of frames.
+static var _things_held := {}
 
 static var _knows_choices := false
 static var _choices := {}
@@ -208,10 +209,7 @@ static func strength(name: StringName) -> float:
 static func just_pressed(_tree: SceneTree, name: StringName) -> bool:
 	if _swallowed != null:
 		return false
-	if name == ANY:
-		_look()
-		return _anything_pressed_in == Engine.get_process_frames()
-	var action := action_for(name)
+	var action := _heard_action_for(name)
 	if action.is_empty() or not Input.is_action_just_pressed(action):
 		return false
 	return not _held_since_made.has(action) or Engine.get_process_frames() > _held_since_made[action] + 1
@@ -220,11 +218,16 @@ static func just_pressed(_tree: SceneTree, name: StringName) -> bool:
 static func just_released(_tree: SceneTree, name: StringName) -> bool:
 	if _swallowed != null:
 		return false
-	if name == ANY:
-		_look()
-		return _anything_released_in == Engine.get_process_frames()
-	var action := action_for(name)
+	var action := _heard_action_for(name)
 	return not action.is_empty() and Input.is_action_just_released(action)
+
+
+# The action that counts an input's presses.
+static func _heard_action_for(name: StringName) -> StringName:
+	if name != ANY:
+		return action_for(name)
+	_watch()
+	return ANY_ACTION
 
 
 # ---- Remembered presses ----
@@ -394,24 +397,40 @@ static func give_back_input() -> void:
 
 static func _watch() -> void:
 	var tree := Engine.get_main_loop() as SceneTree
-	if tree and not tree.process_frame.is_connected(_look):
-		tree.process_frame.connect(_look)
+	if not tree or tree.process_frame.is_connected(_look):
+		return
+	tree.process_frame.connect(_look)
+	tree.root.window_input.connect(_hear)
+	_things_held.clear()
+	if not InputMap.has_action(ANY_ACTION):
+		InputMap.add_action(ANY_ACTION)
+	Input.action_release(ANY_ACTION)
+	if Input.is_anything_pressed():
 		# What is down by now is no press.
-		_anything_is_held = Input.is_anything_pressed()
+		_things_held[null] = true
+		Input.action_press(ANY_ACTION)
+		_held_since_made[ANY_ACTION] = Engine.get_process_frames()
+
+
+static func _hear(event: InputEvent) -> void:
+	var thing := ""
+	if event is InputEventKey:
+		thing = "key %d" % (event.physical_keycode if event.physical_keycode else event.keycode)
+	elif event is InputEventMouseButton or event is InputEventJoypadButton:
+		thing = "%s %d %d" % [event.get_class(), event.device, event.button_index]
+	if thing.is_empty() or event.is_echo():
+		return
+	if event.is_pressed():
+		if _things_held.is_empty():
+			Input.action_press(ANY_ACTION)
+		_things_held[thing] = true
+	elif _things_held.erase(thing) or _things_held.erase(null):
+		if _things_held.is_empty():
+			Input.action_release(ANY_ACTION)
 
 
 static func _look() -> void:
 	_watch()
-	var frame := Engine.get_process_frames()
-	if _looked_in == frame:
-		return
-	_looked_in = frame
-	var was_held := _anything_is_held
-	_anything_is_held = Input.is_anything_pressed()
-	if _anything_is_held and not was_held:
-		_anything_pressed_in = frame
-	elif was_held and not _anything_is_held:
-		_anything_released_in = frame
 	for action in _held_by_hand.keys():
 		if _held_by_hand[action].any(_is_down):
 			continue

@@ -90,6 +90,10 @@ static String replace_braces(const String &p_text, PackedStringArray &r_names) {
 	String plain;
 	int64_t copied = 0;
 	for (int64_t at = 0; at < p_text.length();) {
+		if (const int64_t end = end_of_quoted(p_text, at); end > at) {
+			at = end;
+			continue;
+		}
 		const int64_t close = p_text[at] == '{' ? p_text.find("}", at) : -1;
 		const String name = close < 0 ? String() : p_text.substr(at + 1, close - at - 1).strip_edges();
 		if (name.is_empty() || name.contains("{")) {

@@ -54,7 +54,9 @@ template <typename... More>
 std::optional<Variant> value_of(SCMachineBase *machine, Object *action, int index, const Source &source,
 		const StringName &no_node, const StringName &no_place, const More &...more) {
 	if (source.node.is_empty()) {
-		return value_or_variable(machine, source.typed_in, source.variable);
+		const Variant value = value_or_variable(machine, source.typed_in, source.variable);
+		const Node *held = live_node(value);
+		return held ? node_position(held) : value;
 	}
 	Node *node = machine_node_at(machine, source.node);
 	if (has_place(node)) {

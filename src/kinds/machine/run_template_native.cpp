@@ -133,6 +133,7 @@ struct RunTemplate final : SCNativeAction {
 		inner->connect(SC_NAME("state_changed"), Callable(memnew(InnerHeard(action, InnerHeard::STATE_CHANGED, done))));
 		inner->connect(SC_NAME("event_sent"), Callable(memnew(InnerHeard(action, InnerHeard::EVENT_SENT, done))));
 		inner->connect(SC_NAME("ready"), Callable(inner, SC_NAME("start")), Object::CONNECT_ONE_SHOT);
+		machine->take_along(inner);
 		add_child_when_free(holder, inner);
 	}
 
