@@ -4,6 +4,7 @@
 #include "core/engine_class.hpp"
 
 #include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 
 ENGINE_CLASS(World3D)
 
@@ -12,12 +13,20 @@ namespace godot {
 ENGINE_RESOURCE_ACCESS(World3D, Environment, environment)
 ENGINE_RESOURCE_ACCESS(World3D, Environment, fallback_environment)
 
+PhysicsDirectSpaceState3D *World3D::get_direct_space_state() {
+	static PhysicsDirectSpaceState3D *const state = memnew(PhysicsDirectSpaceState3D);
+	return state;
+}
 /// The map goes by its world's own number.
 RID World3D::get_navigation_map() const { return RID::_from_id(get_instance_id()); }
 
 void World3D::_bind_methods() {
 	BIND_VALUE(environment);
 	BIND_VALUE(fallback_environment);
+	BIND_METHOD(get_direct_space_state);
+	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "direct_space_state", PROPERTY_HINT_RESOURCE_TYPE,
+						 "PhysicsDirectSpaceState3D", PROPERTY_USAGE_NONE),
+			"", "get_direct_space_state");
 	ClassDB::bind_method(D_METHOD("get_navigation_map"), &World3D::get_navigation_map);
 	ADD_PROPERTY(PropertyInfo(Variant::RID, "navigation_map", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "",
 			"get_navigation_map");

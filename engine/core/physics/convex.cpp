@@ -63,8 +63,13 @@ Convex Convex::placed(const Transform3D &p_place) const {
 	const Point x(p_place.basis.get_column(0)), y(p_place.basis.get_column(1)), z(p_place.basis.get_column(2));
 	const Point origin(p_place.origin);
 	const auto turned = [&](const Point &p_way) { return x * p_way.x + y * p_way.y + z * p_way.z; };
+	// Stretching tilts a slope the other way than what runs along it.
+	const Point across_x = y.cross(z), across_y = z.cross(x), across_z = x.cross(y);
 
 	Convex there;
+	if (x.dot(across_x) == 0.0) {
+		return there;
+	}
 	there.radius = radius * std::max(x.length(), y.length());
 	there.points.reserve(points.size());
 	for (const Point &point : points) {
@@ -74,7 +79,7 @@ Convex Convex::placed(const Transform3D &p_place) const {
 	}
 	there.box = there.box.grown(there.radius);
 	for (const Point &face : faces) {
-		there.faces.push_back(turned(face).normalized());
+		there.faces.push_back((across_x * face.x + across_y * face.y + across_z * face.z).normalized());
 	}
 	for (const Point &edge : edges) {
 		there.edges.push_back(turned(edge).normalized());

@@ -80,6 +80,7 @@ struct Convex {
 	/// Around it, rounding included. Set by `placed`.
 	Box box;
 
+	/// Nothing is left of it where it is scaled to nothing.
 	Convex placed(const godot::Transform3D &p_place) const;
 	void reach(const Point &p_way, double &r_least, double &r_most) const;
 };

@@ -228,8 +228,11 @@ void Space::place(Solid &p_solid) {
 			continue;
 		}
 		for (const Ref<Resource> &shape : owner.shapes) {
-			p_solid.parts.push_back(ShapeAccess::outline_of(shape).placed(p_solid.placed_at * owner.place));
-			p_solid.box = p_solid.box.with(p_solid.parts.back().box);
+			Convex part = ShapeAccess::outline_of(shape).placed(p_solid.placed_at * owner.place);
+			if (!part.points.empty()) {
+				p_solid.box = p_solid.box.with(part.box);
+				p_solid.parts.push_back(std::move(part));
+			}
 		}
 	}
 	if (!p_solid.box.is_sound()) {

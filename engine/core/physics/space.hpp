@@ -73,6 +73,8 @@ public:
 	/// Null and an error when there is none.
 	ShapeOwner *owner(uint32_t p_id);
 	const std::vector<ShapeOwner> &get_owners() const { return owners; }
+	/// Its shapes as they stand in the world.
+	const std::vector<Convex> &get_parts() const { return parts; }
 
 private:
 	friend class Space;

@@ -30,6 +30,8 @@ private:
 	/// Known while the parent is a collision object.
 	CollisionObject2D *object = nullptr;
 	uint32_t owner_id = 0;
+
+	void give_shapes();
 };
 
 } // namespace godot

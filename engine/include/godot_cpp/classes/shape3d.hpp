@@ -10,8 +10,14 @@ struct ShapeAccess;
 
 namespace godot {
 
+class ArrayMesh;
+
 class Shape3D : public Resource {
 	GDCLASS(Shape3D, Resource)
+
+public:
+	/// A mesh as big as the shape.
+	Ref<ArrayMesh> get_debug_mesh();
 
 protected:
 	static void _bind_methods();

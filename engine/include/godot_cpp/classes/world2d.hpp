@@ -5,10 +5,13 @@
 
 namespace godot {
 
+class PhysicsDirectSpaceState2D;
+
 class World2D : public Resource {
 	GDCLASS(World2D, Resource)
 
 public:
+	PhysicsDirectSpaceState2D *get_direct_space_state();
 	RID get_navigation_map() const;
 
 protected:

@@ -8,11 +8,13 @@
 namespace godot {
 
 class Environment;
+class PhysicsDirectSpaceState3D;
 
 class World3D : public Resource {
 	GDCLASS(World3D, Resource)
 
 public:
+	PhysicsDirectSpaceState3D *get_direct_space_state();
 	RID get_navigation_map() const;
 
 	ENGINE_RESOURCE(Environment, environment)

@@ -1,0 +1,18 @@
+// A shape and where it stands or goes, to ask the 3D space about.
+#include <godot_cpp/classes/physics_shape_query_parameters3d.hpp>
+
+#include "core/engine_class.hpp"
+
+ENGINE_CLASS(PhysicsShapeQueryParameters3D)
+
+namespace godot {
+
+void PhysicsShapeQueryParameters3D::_bind_methods() {
+	bind_question(get_class_static());
+	BIND_VALUE(shape);
+	BIND_VALUE(transform);
+	BIND_VALUE(motion);
+	BIND_VALUE(margin);
+}
+
+} // namespace godot
