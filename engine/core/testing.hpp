@@ -1,6 +1,7 @@
 // What tests and the player set from outside: the editor, the debugger, the platform and its devices.
 #pragma once
 
+#include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/resource.hpp>
@@ -83,6 +84,9 @@ struct Vibration {
 /// Gamepads and phones.
 void set_joypad_connected(int p_device, bool p_connected);
 std::vector<Vibration> &handheld_vibrations();
+
+/// Seconds in which the clip that was played before still shows.
+double blend_left(const AnimationPlayer *p_player);
 
 /// How many more times a sound player, by its id, lets `stream_paused` be set without taking it.
 std::map<uint64_t, int> &deaf_players();
