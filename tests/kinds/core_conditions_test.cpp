@@ -171,13 +171,11 @@ TEST_F(CoreConditionsTest, FindsWhatIsNear) {
 
 /// A character's senses, as far as conditions ask them; the test says what they notice.
 static Node *add_senses(Node *p_body) {
-	// The module keeps the script once it has found it.
-	static Object *const first = scripted("extends Node\n"
+	static Object *const first = scripted("extends 'res://addons/tallowmere/runtime/senses.gd'\n"
 										  "var target\nvar can_see_target = true\nvar remember_for = 5.0\n"
 										  "var last_lost_position\nvar last_heard_position\nvar out_of_sight = 0.0\n"
 										  "func has_a_target():\n\treturn target != null\n"
-										  "func has_lost_it(seconds):\n\treturn out_of_sight >= seconds\n",
-			"res://addons/tallowmere/runtime/senses.gd");
+										  "func has_lost_it(seconds):\n\treturn out_of_sight >= seconds\n");
 	p_body->add_child(memnew(Node));
 	Node *senses = memnew(Node);
 	senses->set_script(first->get_script());

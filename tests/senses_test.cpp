@@ -1,0 +1,74 @@
+// What characters see: the script that the module asks.
+#include "bodies_stage.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class SensesTest : public BodiesStage {
+protected:
+	const Ref<Script> senses = ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/senses.gd");
+
+	/// Between two nodes' places.
+	bool is_clear(Node2D *p_viewer, Node2D *p_other, int p_mask = 1) {
+		return senses->call("line_is_clear", p_viewer, p_viewer->get_global_position(), p_other->get_global_position(),
+				p_other, p_mask);
+	}
+	Node2D *marker(Node *p_parent, const Vector2 &p_place) {
+		Node2D *made = add<Node2D>("Marker", p_parent);
+		made->set_position(p_place);
+		return made;
+	}
+};
+
+TEST_F(SensesTest, WallsBlockTheLineAndTheTwoBodiesDoNot) {
+	CharacterBody2D *guard = solid<CharacterBody2D>("Guard", Vector2(), circle(10));
+	CharacterBody2D *thief = solid<CharacterBody2D>("Thief", Vector2(100, 0), circle(10));
+	EXPECT_TRUE(is_clear(guard, thief));
+	Area2D *hurt_box = solid<Area2D>("HurtBox", Vector2(100, 5), circle(5));
+	EXPECT_TRUE(is_clear(guard, hurt_box)) << "it is inside the thief";
+	EXPECT_TRUE(is_clear(hurt_box, guard));
+
+	StaticBody2D *wall = solid<StaticBody2D>("Wall", Vector2(50, 0), rectangle(10, 100));
+	EXPECT_FALSE(is_clear(guard, thief));
+	EXPECT_FALSE(is_clear(guard, hurt_box));
+	EXPECT_TRUE(is_clear(guard, thief, 2)) << "on another layer";
+	const Array ignored = Array::make(wall->get_rid());
+	EXPECT_TRUE(senses->call("line_is_clear", guard, Vector2(), Vector2(100, 0), thief, 1, ignored));
+	EXPECT_FALSE(senses->call("line_is_clear", guard, Vector2(), Vector2(100, 0), Variant(), 1));
+}
+
+TEST_F(SensesTest, CratesHideWhatIsBehindThemAndNotWhatIsInside) {
+	CharacterBody2D *guard = solid<CharacterBody2D>("Guard", Vector2(), circle(10));
+	StaticBody2D *crate = solid<StaticBody2D>("Crate", Vector2(100, 0), rectangle(40, 40));
+	Node2D *inside = marker(crate, Vector2(10, 0)), *behind = marker(crate, Vector2(30, 0));
+	EXPECT_TRUE(is_clear(inside, guard));
+	EXPECT_TRUE(is_clear(guard, inside));
+	EXPECT_FALSE(is_clear(behind, guard));
+	EXPECT_FALSE(is_clear(guard, behind));
+	solid<StaticBody2D>("Fence", Vector2(50, 0), rectangle(2, 40));
+	EXPECT_FALSE(is_clear(inside, guard));
+	EXPECT_FALSE(is_clear(guard, inside));
+}
+
+TEST_F(SensesTest, LinesRunInTheWorldOfTheirEnds) {
+	StaticBody3D *wall = solid<StaticBody3D>("Wall", Vector3(0, 0, -5), box(Vector3(10, 10, 1)));
+	const auto is_clear = [&](const Variant &p_from, const Variant &p_to) -> bool {
+		return senses->call("line_is_clear", root, p_from, p_to, Variant(), 1);
+	};
+	EXPECT_FALSE(is_clear(Vector3(), Vector3(0, 0, -10)));
+	EXPECT_TRUE(is_clear(Vector3(), Vector3(0, 0, 10)));
+	EXPECT_TRUE(is_clear(Vector3(), Vector2(0, -10)));
+	root->remove_child(wall);
+	EXPECT_TRUE(senses->call("line_is_clear", wall, Vector3(), Vector3(0, 0, -10), Variant(), 1));
+	memdelete(wall);
+}
+
+} // namespace
