@@ -95,6 +95,7 @@ void AnimationPlayer::seek(double p_seconds, bool p_update, bool) {
 		return;
 	}
 	place->seconds = std::clamp(p_seconds, 0.0, as_clip(clip).get_length());
+	set_running(playing);
 	if (p_update && playing) {
 		go_on(0.0);
 	}

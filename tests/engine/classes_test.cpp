@@ -48,8 +48,8 @@ TEST_F(ClassesTest, StoredPropertiesKeepTheirValues) {
 			if (!stored || property.name == "script" || property.type == Variant::OBJECT) {
 				continue;
 			}
-			// A length of 1, and the items of a list.
-			if (property.name == "up_direction" || property.name == "selected") {
+			// A length of 1, the items of a list, and the animations of a sprite.
+			if (property.name == "up_direction" || property.name == "selected" || property.name == "animation") {
 				continue;
 			}
 			const Variant value = another(object->get(property.name), property);
