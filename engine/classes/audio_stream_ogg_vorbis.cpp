@@ -3,6 +3,7 @@
 
 #include "core/engine_class.hpp"
 #include "core/resource_files.hpp"
+#include "core/sound/ogg.hpp"
 #include "core/sound/playing.hpp"
 
 #include <godot_cpp/classes/ogg_packet_sequence.hpp>
@@ -19,34 +20,22 @@ double AudioStreamOggVorbis::_get_length() const {
 }
 engine::SoundLoop AudioStreamOggVorbis::loop() const { return {loops, loop_offset, 0.0}; }
 
-/// A file is a row of pages: a head of 27 bytes, the sizes of its parts, the parts. The first part tells the rate.
 Ref<AudioStreamOggVorbis> AudioStreamOggVorbis::load_from_buffer(const PackedByteArray &p_stream_data) {
-	const PackedByteArray &file = p_stream_data;
-	constexpr int64_t PAGE_HEAD = 27;
 	constexpr int64_t RATE_AT = 12;
-	Ref<OggPacketSequence> packets;
-	packets.instantiate();
-	PackedInt64Array ends;
-	for (int64_t at = 0; at + PAGE_HEAD <= file.size();) {
-		ERR_FAIL_COND_V_MSG(file.slice(at, at + 4).get_string_from_ascii() != "OggS", nullptr, "Not an Ogg file.");
-		const int64_t parts = file[at + PAGE_HEAD - 1];
-		const int64_t content = at + PAGE_HEAD + parts;
-		int64_t next = content;
-		for (int64_t i = at + PAGE_HEAD; i < content && i < file.size(); i++) {
-			next += file[i];
+	for (const engine::OggStream &stream : engine::read_ogg(p_stream_data)) {
+		if (stream.head.size() < RATE_AT + 4 || stream.head.slice(1, 7).get_string_from_ascii() != "vorbis") {
+			continue;
 		}
-		if (at == 0 && content + RATE_AT + 4 <= file.size()) {
-			packets->set_sampling_rate((float)file.decode_u32(content + RATE_AT));
-		}
-		ends.push_back(file.decode_s64(at + 6));
-		at = next;
+		Ref<OggPacketSequence> packets;
+		packets.instantiate();
+		packets->set_sampling_rate((float)stream.head.decode_u32(RATE_AT));
+		packets->set_packet_granule_positions(stream.ends);
+		Ref<AudioStreamOggVorbis> sound;
+		sound.instantiate();
+		sound->set_packet_sequence(packets);
+		return sound;
 	}
-	ERR_FAIL_COND_V_MSG(ends.is_empty(), nullptr, "Not an Ogg file.");
-	packets->set_packet_granule_positions(ends);
-	Ref<AudioStreamOggVorbis> sound;
-	sound.instantiate();
-	sound->set_packet_sequence(packets);
-	return sound;
+	ERR_FAIL_V_MSG(nullptr, "Ogg file holds no Vorbis sound.");
 }
 
 void AudioStreamOggVorbis::_bind_methods() {

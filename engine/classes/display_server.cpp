@@ -2,11 +2,14 @@
 #include <godot_cpp/classes/display_server.hpp>
 
 #include "core/engine_class.hpp"
+#include "core/frames.hpp"
 #include "core/testing.hpp"
 #include "core/tree_data.hpp"
 
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/error_macros.hpp>
+
+#include <algorithm>
 
 ENGINE_SINGLETON(DisplayServer)
 
@@ -61,7 +64,13 @@ DisplayServer::ScreenOrientation DisplayServer::screen_get_orientation(int32_t p
 
 // Speech.
 
-bool DisplayServer::tts_is_speaking() const { return display().speaking; }
+static const bool heard_by_the_clock = [] {
+	engine::add_to_frames(engine::Moment::PLAY_SOUNDS,
+			[](double p_seconds) { display().speech_left = std::max(display().speech_left - p_seconds, 0.0); });
+	return true;
+}();
+
+bool DisplayServer::tts_is_speaking() const { return display().speech_left > 0.0; }
 PackedStringArray DisplayServer::tts_get_voices_for_language(const String &p_language) const {
 	display().voice_questions++;
 	const auto voices = display().voices.find(p_language);
@@ -70,9 +79,10 @@ PackedStringArray DisplayServer::tts_get_voices_for_language(const String &p_lan
 void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32_t p_volume, double p_pitch,
 		double p_rate, int64_t p_utterance_id, bool p_interrupt) {
 	display().spoken.push_back({p_text, p_voice, p_volume, p_pitch, p_rate, p_interrupt});
-	display().speaking = true;
+	const double before = p_interrupt ? 0.0 : display().speech_left;
+	display().speech_left = before + (double)p_text.length() * display().seconds_per_letter / p_rate;
 }
-void DisplayServer::tts_stop() { display().speaking = false; }
+void DisplayServer::tts_stop() { display().speech_left = 0.0; }
 
 // Windows.
 

@@ -70,8 +70,10 @@ struct Display {
 	std::map<Input::CursorShape, Ref<Resource>> cursors;
 	std::map<String, PackedStringArray> voices;
 	int voice_questions = 0;
-	bool speaking = false;
 	std::vector<Speech> spoken;
+	/// Real seconds until all that was said has been heard, and how long a letter takes.
+	double speech_left = 0.0;
+	double seconds_per_letter = 0.06;
 };
 Display &display();
 

@@ -1,4 +1,5 @@
 // Sounds that last as long as they should, and the buses they go to.
+#include "media.h"
 #include "script_stage.hpp"
 #include "stage.h"
 
@@ -7,7 +8,6 @@
 #include <godot_cpp/classes/audio_stream_mp3.hpp>
 #include <godot_cpp/classes/audio_stream_ogg_vorbis.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>
-#include <godot_cpp/classes/audio_stream_wav.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace stage;
@@ -15,17 +15,6 @@ using namespace stage;
 namespace {
 
 constexpr const char *PLAYERS[] = {"AudioStreamPlayer", "AudioStreamPlayer2D", "AudioStreamPlayer3D"};
-
-Ref<AudioStreamWAV> sound_of(double p_seconds) {
-	constexpr int RATE = 1000;
-	PackedByteArray samples;
-	samples.resize((int64_t)(p_seconds * RATE));
-	Ref<AudioStreamWAV> sound;
-	sound.instantiate();
-	sound->set_mix_rate(RATE);
-	sound->set_data(samples);
-	return sound;
-}
 
 class Sounds : public Stage {
 protected:
@@ -251,4 +240,28 @@ TEST_F(Sounds, BusesKeepWhatTheyAreTold) {
 	server->set_bus_mute(-1, true);
 	EXPECT_TRUE(server->get_bus_effect(1, 2).is_null());
 	EXPECT_EQ(take_errors(), 3u);
+}
+
+TEST_F(Sounds, SpeechLastsAsLongAsItsWords) {
+	DisplayServer *server = DisplayServer::get_singleton();
+	const auto seconds = [&] {
+		int frames = 0;
+		for (; server->tts_is_speaking(); frames++) {
+			engine::iterate(FRAME);
+		}
+		return frames * FRAME;
+	};
+	engine::display().seconds_per_letter = 0.1;
+	Engine::get_singleton()->set_time_scale(0.5);
+	server->tts_speak("Hello", "");
+	EXPECT_NEAR(seconds(), 0.5, FRAME);
+	server->tts_speak("Hello", "", 50, 1, 0.5);
+	server->tts_speak("Hello", "");
+	EXPECT_NEAR(seconds(), 1.5, FRAME) << "one after the other";
+	server->tts_speak("Hello", "");
+	server->tts_speak("No", "", 50, 1, 1, 0, true);
+	EXPECT_NEAR(seconds(), 0.2, FRAME) << "cut off";
+	server->tts_speak("Hello", "");
+	server->tts_stop();
+	EXPECT_FALSE(server->tts_is_speaking());
 }
