@@ -229,7 +229,7 @@ TEST_F(Sounds, BusesKeepWhatTheyAreTold) {
 	server->add_bus_effect(2, reverb);
 	server->add_bus_effect(2, memnew(AudioEffect), 0);
 	server->set_bus_effect_enabled(2, 1, false);
-	EXPECT_EQ(server->get_bus_effect(2, 1), reverb);
+	EXPECT_EQ(server->get_bus_effect(2, 1), Ref<AudioEffect>(reverb));
 	EXPECT_TRUE(server->is_bus_effect_enabled(2, 0));
 	EXPECT_FALSE(server->is_bus_effect_enabled(2, 1));
 	server->remove_bus(1);

@@ -57,11 +57,11 @@ namespace {
 /// How far places near a box may be off.
 double hair_of(const Box &p_box, const Point &p_motion = Point()) {
 	constexpr double SINGLE_PRECISION = 1e-6;
-	const double farthest = std::max((p_box.low).length(), (p_box.high).length());
+	const double farthest = std::max(p_box.low.length(), p_box.high.length());
 	return SINGLE_PRECISION * (1.0 + farthest + p_motion.length());
 }
 
-/// Calls with each shape that is asked about and may be met on the way, which the call may shorten.
+/// Calls with each shape that is asked about, of everything that may be met on the way.
 template <typename F>
 void each_shape(Space &p_space, const SpaceQuestion &p_question, const Box &p_box, const Point &p_motion, F p_call) {
 	if (!p_box.is_sound() || !std::isfinite(p_motion.length())) {
