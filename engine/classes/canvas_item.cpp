@@ -29,14 +29,6 @@ void CanvasAccess::parent_visibility_changed(Node *p_parent, bool p_visible) {
 	}
 }
 
-void CanvasAccess::canvas_moved(Node *p_parent) {
-	for (Node *child : TreeAccess::of(p_parent).children) {
-		if (CanvasItem *item = Object::cast_to<CanvasItem>(child)) {
-			item->moved();
-		}
-	}
-}
-
 } // namespace engine
 
 namespace godot {

@@ -34,6 +34,7 @@ void set_engine_defaults(Dictionary &r_values) {
 	r_values["application/run/main_scene"] = "";
 	r_values["display/window/size/viewport_width"] = 1152;
 	r_values["display/window/size/viewport_height"] = 648;
+	r_values["rendering/environment/defaults/default_clear_color"] = Color(0.3f, 0.3f, 0.3f);
 	r_values["physics/common/physics_ticks_per_second"] = 60;
 	r_values["physics/common/physics_interpolation"] = false;
 	r_values["physics/2d/default_gravity"] = 980.0;

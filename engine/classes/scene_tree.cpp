@@ -10,6 +10,7 @@
 
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world2d.hpp>
@@ -301,6 +302,8 @@ SceneTree::SceneTree() : data(new engine::TreeData) {
 	data->root->set_size(Vector2i(settings->get_setting("display/window/size/viewport_width"),
 			settings->get_setting("display/window/size/viewport_height")));
 	data->physics_interpolation = settings->get_setting("physics/common/physics_interpolation");
+	RenderingServer::get_singleton()->set_default_clear_color(
+			settings->get_setting("rendering/environment/defaults/default_clear_color"));
 }
 
 SceneTree::~SceneTree() {

@@ -3,6 +3,7 @@
 
 #include "core/engine_class.hpp"
 
+#include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 
 ENGINE_ABSTRACT_CLASS(Texture2D)
@@ -19,11 +20,13 @@ int32_t Texture2D::_get_height() const { return 0; }
 int32_t Texture2D::get_width() const { return side_of(this, "_get_width", _get_width()); }
 int32_t Texture2D::get_height() const { return side_of(this, "_get_height", _get_height()); }
 Vector2 Texture2D::get_size() const { return Vector2(get_width(), get_height()); }
+Ref<Image> Texture2D::get_image() const { return nullptr; }
 
 void Texture2D::_bind_methods() {
 	BIND_METHOD(get_width);
 	BIND_METHOD(get_height);
 	BIND_METHOD(get_size);
+	BIND_METHOD(get_image);
 }
 
 } // namespace godot

@@ -1,4 +1,4 @@
-// Viewports: the way of an event through the tree, and what the pointer and the focus are on.
+// Viewports: the way of an event through the tree, what the pointer and the focus are on, and who looks at the world.
 //
 // An event goes to `_input` from the last node to the first, then to the controls, then to `_shortcut_input`,
 // `_unhandled_key_input` and `_unhandled_input`, until somebody says that it is handled.
@@ -10,6 +10,8 @@
 #include "core/tree_data.hpp"
 #include "core/view_access.hpp"
 
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/input_event_joypad_button.hpp>
@@ -18,6 +20,7 @@
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
@@ -304,9 +307,18 @@ namespace godot {
 using engine::InputStage;
 using engine::ViewAccess;
 
-Viewport::Viewport() : gui(new engine::GuiState) {}
+Viewport::Viewport() : gui(new engine::GuiState), cameras_2d(new engine::Cameras), cameras_3d(new engine::Cameras) {
+	Ref<ViewportTexture> picture;
+	picture.instantiate();
+	picture->viewport = get_instance_id();
+	texture = picture;
+}
 
-Viewport::~Viewport() { delete gui; }
+Viewport::~Viewport() {
+	delete gui;
+	delete cameras_2d;
+	delete cameras_3d;
+}
 
 void Viewport::_notification(int p_what) {}
 
@@ -372,6 +384,7 @@ Control *Viewport::gui_get_hovered_control() const {
 
 void Viewport::view_resized() {
 	static const StringName size_changed("size_changed");
+	ViewAccess::follow_camera(this);
 	const engine::Watched self(this);
 	emit_signal(size_changed);
 	if (!self.still_here()) {
@@ -392,6 +405,16 @@ void Viewport::set_global_canvas_transform(const Transform2D &p_xform) { global_
 Transform2D Viewport::get_global_canvas_transform() const { return global_canvas_transform; }
 Transform2D Viewport::get_final_transform() const { return global_canvas_transform; }
 Transform2D Viewport::get_screen_transform() const { return get_final_transform(); }
+Ref<ViewportTexture> Viewport::get_texture() const { return texture; }
+
+// Cameras.
+
+Camera2D *Viewport::get_camera_2d() const {
+	return static_cast<Camera2D *>(ObjectDB::get_instance(cameras_2d->get_current()));
+}
+Camera3D *Viewport::get_camera_3d() const {
+	return static_cast<Camera3D *>(ObjectDB::get_instance(cameras_3d->get_current()));
+}
 
 // Worlds.
 
@@ -452,6 +475,9 @@ void Viewport::_bind_methods() {
 	BIND_VALUE(world_3d, PROPERTY_HINT_RESOURCE_TYPE, "World3D");
 	BIND_METHOD(find_world_2d);
 	BIND_METHOD(find_world_3d);
+	BIND_METHOD(get_camera_2d);
+	BIND_METHOD(get_camera_3d);
+	BIND_METHOD(get_texture);
 
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "scaling_3d_scale", PROPERTY_HINT_RANGE, "0.25,2.0,0.01"),
 			"set_scaling_3d_scale", "get_scaling_3d_scale");

@@ -10,8 +10,6 @@ struct CanvasAccess {
 	static godot::Array drawn_by(const godot::CanvasItem *p_item);
 	/// Tells the items right below a layer or window that it was shown or hidden.
 	static void parent_visibility_changed(godot::Node *p_parent, bool p_visible);
-	/// Tells them that the canvas they are on has moved.
-	static void canvas_moved(godot::Node *p_parent);
 };
 
 } // namespace engine

@@ -4,6 +4,8 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <algorithm>
+
 namespace engine {
 
 using namespace godot;
@@ -18,7 +20,37 @@ struct GuiState {
 	/// Controls that the pointer is in, from the innermost up.
 	std::vector<uint64_t> hovered;
 	bool handled = false;
-	Transform2D drawn_from;
+};
+
+/// The cameras of one kind that a viewport can be seen through, by id and in the order in which they came.
+class Cameras {
+	std::vector<uint64_t> all;
+	uint64_t current = 0;
+
+public:
+	uint64_t get_current() const { return current; }
+	void add(uint64_t p_camera) {
+		all.push_back(p_camera);
+		current = current ? current : p_camera;
+	}
+	/// When it is the current one, the next takes its place.
+	void remove(uint64_t p_camera) {
+		std::erase(all, p_camera);
+		if (current == p_camera) {
+			current = all.empty() ? 0 : all.front();
+		}
+	}
+	/// Lets the next one show the view, if there is another.
+	void step_back(uint64_t p_camera) {
+		remove(p_camera);
+		all.push_back(p_camera);
+	}
+	void show(uint64_t p_camera) {
+		// One that is just leaving isn't here any more.
+		if (std::find(all.begin(), all.end(), p_camera) != all.end()) {
+			current = p_camera;
+		}
+	}
 };
 
 struct ViewAccess {
@@ -28,6 +60,10 @@ struct ViewAccess {
 	static void forget(Control *p_control);
 	static void lay_out(Control *p_control) { p_control->lay_out(); }
 	static void set_window_focus(Window *p_window, bool p_focused);
+	static Cameras &cameras_2d(const Viewport *p_viewport) { return *p_viewport->cameras_2d; }
+	static Cameras &cameras_3d(const Viewport *p_viewport) { return *p_viewport->cameras_3d; }
+	/// Brings the canvas to where the current 2D camera looks. Without one it stays where it is.
+	static void follow_camera(Viewport *p_viewport);
 
 	/// Sends an event through the user interface. True when it stopped there.
 	static bool send_to_controls(Viewport *p_viewport, const Ref<InputEvent> &p_event);

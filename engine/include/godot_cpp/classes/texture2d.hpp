@@ -5,6 +5,8 @@
 
 namespace godot {
 
+class Image;
+
 class Texture2D : public Texture {
 	GDCLASS(Texture2D, Texture)
 
@@ -12,6 +14,8 @@ public:
 	int32_t get_width() const;
 	int32_t get_height() const;
 	Vector2 get_size() const;
+	/// Null when nobody knows its pixels.
+	virtual Ref<Image> get_image() const;
 
 	virtual int32_t _get_width() const;
 	virtual int32_t _get_height() const;

@@ -5,13 +5,17 @@
 #include <godot_cpp/classes/ref_counted.hpp>
 
 namespace engine {
+class Cameras;
 struct GuiState;
 struct ViewAccess;
 } // namespace engine
 
 namespace godot {
 
+class Camera2D;
+class Camera3D;
 class Control;
+class ViewportTexture;
 class World2D;
 class World3D;
 
@@ -53,6 +57,10 @@ public:
 	void set_world_3d(const Ref<World3D> &p_world_3d);
 	Ref<World3D> get_world_3d() const;
 	Ref<World3D> find_world_3d() const;
+	/// The cameras that it is seen through, or null.
+	Camera2D *get_camera_2d() const;
+	Camera3D *get_camera_3d() const;
+	Ref<ViewportTexture> get_texture() const;
 
 protected:
 	static void _bind_methods();
@@ -65,6 +73,9 @@ protected:
 private:
 	friend struct engine::ViewAccess;
 	engine::GuiState *gui;
+	engine::Cameras *cameras_2d;
+	engine::Cameras *cameras_3d;
+	Ref<RefCounted> texture;
 	Ref<RefCounted> world_2d;
 	Ref<RefCounted> world_3d;
 	Transform2D canvas_transform;

@@ -1,0 +1,35 @@
+// Tells before and after each drawn frame, which is each idle frame, with or without a screen.
+#include <godot_cpp/classes/rendering_server.hpp>
+
+#include "core/engine_class.hpp"
+#include "core/frames.hpp"
+#include "core/tree_data.hpp"
+
+ENGINE_SINGLETON(RenderingServer)
+
+namespace engine {
+
+static void draw_frame(double p_delta) {
+	static const StringName frame_pre_draw("frame_pre_draw"), frame_post_draw("frame_post_draw");
+	// Cameras that something moved late in the frame take the canvas along.
+	if (SceneTree *tree = TreeAccess::current_tree()) {
+		TreeAccess::tell_moved_nodes(tree);
+	}
+	RenderingServer::get_singleton()->emit_signal(frame_pre_draw);
+	RenderingServer::get_singleton()->emit_signal(frame_post_draw);
+}
+
+static const bool added = (add_to_frames(Moment::DRAW, draw_frame), true);
+
+} // namespace engine
+
+namespace godot {
+
+void RenderingServer::_bind_methods() {
+	BIND_METHOD(set_default_clear_color, "color");
+	BIND_METHOD(get_default_clear_color);
+	ADD_SIGNAL(MethodInfo("frame_pre_draw"));
+	ADD_SIGNAL(MethodInfo("frame_post_draw"));
+}
+
+} // namespace godot

@@ -1,0 +1,23 @@
+// Draws everything. Here it says when, and keeps the colour behind it all.
+#pragma once
+
+#include <godot_cpp/classes/object.hpp>
+
+namespace godot {
+
+class RenderingServer : public Object {
+	GDCLASS(RenderingServer, Object)
+
+	Color default_clear_color;
+
+public:
+	static RenderingServer *get_singleton();
+
+	void set_default_clear_color(const Color &p_color) { default_clear_color = p_color; }
+	Color get_default_clear_color() { return default_clear_color; }
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot
