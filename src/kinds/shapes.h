@@ -57,6 +57,26 @@ protected:
 /// Writes the variable, if one is picked.
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value);
 
+/// The same, turned into the kind of value that the variable holds: a whole number in an int, words in a String, a node's
+/// place in a Vector2. What doesn't go with it isn't written, and warn is told what the variable holds:
+///
+///     store_fitted(machine, SC_SETTING(action, store_in), size, [&](const Variant &now) {
+///         action->call(SC_NAME("_warn_store"), machine, index, now);
+///     });
+template <typename F>
+void store_fitted(SCMachineBase *machine, const StringName &variable, const Variant &value, F &&warn) {
+	const Variant now = machine->get_value(variable);
+	if (!SCMachineAction::can_fit(now, value)) {
+		warn(now);
+		return;
+	}
+	const Variant fitted = SCMachineAction::fitted_to(now, value);
+	// Nothing at all goes with everything, but there is no number or place for it: such a variable stays as it was.
+	if (is_null_or_freed(now) || fitted.get_type() == now.get_type()) {
+		store(machine, variable, fitted);
+	}
+}
+
 /// The node at the path, of this class; else null, and warn is told what stands there, or null for nothing.
 template <typename T, typename F>
 T *node_of_class(SCMachineBase *machine, const NodePath &path, F &&warn) {

@@ -1,0 +1,88 @@
+// Changes that a designer can give some time; see the header.
+//
+// Whoever waits for a change finishes when another takes its place, and the next action of that state can change the same
+// property inside the call. So a new change is in its place before the earlier one's action hears of its end; the last to
+// come finds it there and stops it in its turn.
+#include "kinds/timed_change.h"
+
+#include "common/names.h"
+#include "common/setting_reader.h"
+
+#include <godot_cpp/classes/property_tweener.hpp>
+
+#include <algorithm>
+
+// A copy of a node has the node's metadata and with it the tween, which says here whom it changes.
+static const StringName &changes() { return SC_NAME("tallowmere_changes"); }
+
+Ref<Tween> stop_change(Object *object, const StringName &key, const Ref<Tween> &in_place) {
+	Ref<Tween> earlier;
+	if (object->has_meta(key)) {
+		earlier = Object::cast_to<Tween>(live_object(object->get_meta(key)));
+		object->remove_meta(key);
+	}
+	if (in_place.is_valid()) {
+		in_place->set_meta(changes(), object->get_instance_id());
+		object->set_meta(key, in_place);
+	}
+	const bool is_of_object =
+			earlier.is_valid() && earlier->get_meta(changes(), 0) == Variant(object->get_instance_id());
+	if (!is_of_object || !earlier->is_valid()) {
+		return Ref<Tween>();
+	}
+	earlier->kill();
+	return earlier;
+}
+
+void end_stopped_change(const Ref<Tween> &stopped) {
+	if (stopped.is_valid()) {
+		stopped->emit_signal(SC_NAME("finished"));
+	}
+}
+
+SCTimedChange::SCTimedChange(SCMachineBase *machine, Object *action, int index, Node *changed) :
+		machine(machine), index(index), waits(SC_SETTING(action, wait_for_end)),
+		tween((waits ? machine : changed)->create_tween()) {
+	if (!waits && machine->get_process_mode() == Node::PROCESS_MODE_ALWAYS) {
+		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
+	}
+	const auto choice = [](const auto &choices, int64_t picked) {
+		return std::data(choices)[std::clamp<int64_t>(picked, 0, (int64_t)choices.size() - 1)];
+	};
+	tween->set_trans(choice(tween_transitions, SC_SETTING(action, curve)));
+	tween->set_ease(choice(tween_eases, SC_SETTING(action, easing)));
+}
+
+void SCTimedChange::start(Object *object, const StringName &key) {
+	if (object) {
+		end_stopped_change(stop_change(object, key, tween));
+	}
+	if (!tween->is_valid()) {
+		// Something else has taken its place already. Two machines that did so by turns would never come to an end
+		// within one frame.
+		constexpr double NEXT_FRAME = 1e-6;
+		machine->finish_after(index, NEXT_FRAME, Callable(), true);
+	} else if (waits) {
+		machine->finish_with_tween(index, tween);
+	} else {
+		machine->finish(index);
+	}
+}
+
+void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change) {
+	const double duration = SC_SETTING(action, duration);
+	if (duration <= 0) {
+		const Ref<Tween> earlier = stop_change(change.object, change.key);
+		change.object->set(change.property, change.to);
+		end_stopped_change(earlier);
+		machine->finish(index);
+		return;
+	}
+	Node *node = change.shown_by ? change.shown_by : Object::cast_to<Node>(change.object);
+	ERR_FAIL_NULL(node);
+	SCTimedChange timed(machine, action, index, node);
+	if (timed.tween->tween_property(change.object, NodePath(change.property), change.to, duration).is_null()) {
+		timed.tween->kill();
+	}
+	timed.start(change.object, change.key);
+}

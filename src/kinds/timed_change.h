@@ -1,0 +1,99 @@
+// Changes that a designer can give some time: the four settings that say how long and along which curve, and the tween
+// that carries them out.
+//
+// A kind has the four fields with these names and registers them with one line:
+//
+//     double duration = 0;                             timed_change_settings<K>();
+//     int64_t curve = 0;                               bool _finishes_as_it_starts() const override {
+//     int64_t easing = 0;                                  return finishes_before_its_change(*this);
+//     bool wait_for_end = true;                        }
+//
+// Its implementation works out the new value and hands over the rest, finishing included. The key is where the changed
+// object keeps what changes this property of it, so that the next change takes the place of one that still goes on:
+//
+//     change_over_time(machine, action, index,
+//             {.object = node, .property = "modulate", .to = colour, .key = "tallowmere_modulate_tween"});
+//
+// A change of several steps or objects fills the tween itself:
+//
+//     SCTimedChange change(machine, action, index, light);
+//     change.tween->tween_property(light, "energy", 0.0, seconds);
+//     change.tween->tween_callback(switch_off);
+//     change.start(light, "tallowmere_light_fade_energy");
+#pragma once
+
+#include "kinds/easing.h"
+
+#include <godot_cpp/classes/ref.hpp>
+
+// ---- The settings ----
+
+/// p_can_last: for a kind with changes that take no time, whatever duration says.
+template <typename K>
+void timed_change_settings(bool (*p_can_last)(const K &) = [](const K &) { return true; }) {
+	const auto lasts = [p_can_last](const K &k) { return p_can_last(k) && k.duration > 0; };
+	setting<&K::duration>("duration", SC::seconds(), "Seconds the change takes. Zero changes it at once.")
+			.shown_if(p_can_last);
+	setting<&K::curve>("curve", tween_curve(),
+			"The shape of the change (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, Cubic "
+			"and "
+			"Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little past "
+			"and "
+			"comes back, and Bounce bounces at the end.")
+			.shown_if(lasts);
+	setting<&K::easing>("easing", tween_easing(),
+			"Where the change is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to rest, "
+			"and "
+			"Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in the "
+			"middle.")
+			.shown_if(lasts);
+	setting<&K::wait_for_end>(
+			"wait_for_end", "Finish only when the change ends. Off finishes at once and lets it play on.")
+			.shown_if(lasts);
+}
+
+/// Zero seconds that a variable may replace could still become a change that takes time.
+template <typename K>
+bool finishes_before_its_change(const K &p_kind) {
+	return !p_kind.wait_for_end || (p_kind.duration <= 0 && p_kind.is_typed_in("duration"));
+}
+
+// ---- The change ----
+
+/// One property that changes.
+struct SCChange {
+	/// A node, or a resource that a node uses.
+	Object *object;
+	StringName property;
+	Variant to;
+	StringName key;
+	/// For a resource, the node that uses it. A change that nobody waits for lives and pauses with it.
+	Node *shown_by = nullptr;
+};
+
+/// At once or over the action's duration, and finishes the action.
+void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change);
+
+/// A change that is being put together. Reads curve, easing and wait_for_end.
+class SCTimedChange {
+	SCMachineBase *const machine;
+	const int index;
+	const bool waits;
+
+public:
+	/// To be filled before the change starts. A killed one only finishes the action.
+	const Ref<Tween> tween;
+
+	/// changed: the node that it is to be seen on.
+	SCTimedChange(SCMachineBase *machine, Object *action, int index, Node *changed);
+
+	/// Finishes the action now or when the tween ends. With a key, the change takes the place of an earlier one of that
+	/// object. This can run other actions, so do everything else first.
+	void start(Object *object = nullptr, const StringName &key = StringName());
+};
+
+/// Stops the change that the object keeps under this key, and keeps the other one there, if there is one. An action that
+/// waited for the stopped change doesn't know yet: do what is to be done, and then pass the result to end_stopped_change.
+Ref<Tween> stop_change(Object *object, const StringName &key, const Ref<Tween> &in_place = Ref<Tween>());
+/// Lets the action that waited for the change finish, which can run others.
+void end_stopped_change(const Ref<Tween> &stopped);
