@@ -104,6 +104,11 @@ TEST_P(AnimatedSprites, HeldGoOnFromTheirPicture) {
 }
 
 TEST_P(AnimatedSprites, HandlersMayDoAnything) {
+	sprite->call("play", "hit");
+	sprite->connect("frame_changed", Callable(sprite, "pause"), Object::CONNECT_ONE_SHOT);
+	idle(0.15);
+	EXPECT_EQ(frame(), 1);
+	EXPECT_EQ(progress(), 0) << "held in the middle of a frame";
 	sprite->connect("animation_finished", Callable(sprite, "play").bind("walk"), Object::CONNECT_ONE_SHOT);
 	sprite->call("play", "hit");
 	run(0.55);

@@ -56,7 +56,8 @@ void Flipbook::go_on(double p_seconds) {
 			return;
 		}
 		left -= page / std::abs(rate);
-		if (!turn(backwards)) {
+		// A handler that held it or began anew has the last word.
+		if (!turn(backwards) || !playing || began == clock_usec()) {
 			return;
 		}
 	}
