@@ -2,6 +2,7 @@
 #include <godot_cpp/classes/world2d.hpp>
 
 #include "core/engine_class.hpp"
+#include "core/navigation/maps.hpp"
 
 #include <godot_cpp/classes/physics_direct_space_state2d.hpp>
 
@@ -13,8 +14,12 @@ PhysicsDirectSpaceState2D *World2D::get_direct_space_state() {
 	static PhysicsDirectSpaceState2D *const state = memnew(PhysicsDirectSpaceState2D);
 	return state;
 }
-/// The map goes by its world's own number.
-RID World2D::get_navigation_map() const { return RID::_from_id(get_instance_id()); }
+
+World2D::~World2D() { engine::NavigationMap::forget_world(this); }
+RID World2D::get_navigation_map() const {
+	constexpr double GAP = 1.0;
+	return engine::NavigationMap::of_world(this, GAP);
+}
 
 void World2D::_bind_methods() {
 	BIND_METHOD(get_direct_space_state);

@@ -2,6 +2,7 @@
 #include <godot_cpp/classes/world3d.hpp>
 
 #include "core/engine_class.hpp"
+#include "core/navigation/maps.hpp"
 
 #include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
@@ -17,8 +18,12 @@ PhysicsDirectSpaceState3D *World3D::get_direct_space_state() {
 	static PhysicsDirectSpaceState3D *const state = memnew(PhysicsDirectSpaceState3D);
 	return state;
 }
-/// The map goes by its world's own number.
-RID World3D::get_navigation_map() const { return RID::_from_id(get_instance_id()); }
+
+World3D::~World3D() { engine::NavigationMap::forget_world(this); }
+RID World3D::get_navigation_map() const {
+	constexpr double GAP = 0.25;
+	return engine::NavigationMap::of_world(this, GAP);
+}
 
 void World3D::_bind_methods() {
 	BIND_VALUE(environment);

@@ -1,22 +1,16 @@
-// Helps its parent find ways and keep clear of others in the 3D world.
+// Finds its parent's way through the 3D world.
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/core/stored_values.hpp>
+#include <godot_cpp/core/navigation_twins.hpp>
 
 namespace godot {
 
-class NavigationAgent3D : public Node {
+class NavigationAgent3D : public NavigationAgent<Vector3> {
 	GDCLASS(NavigationAgent3D, Node)
 
-	ENGINE_VALUE(float, path_desired_distance, 1.0f)
-	ENGINE_VALUE(float, target_desired_distance, 1.0f)
-	ENGINE_VALUE(float, path_height_offset, 0.0f)
-	ENGINE_VALUE(uint32_t, navigation_layers, 1)
-	ENGINE_VALUE(Vector3, velocity)
-	ENGINE_VALUE(bool, avoidance_enabled, false)
-	ENGINE_VALUE(float, radius, 0.5f)
-	ENGINE_VALUE(float, max_speed, 10.0f)
+public:
+	void set_path_height_offset(float p_path_height_offset) { path_height_offset = p_path_height_offset; }
+	float get_path_height_offset() const { return path_height_offset; }
 
 protected:
 	static void _bind_methods();

@@ -11,6 +11,8 @@ class World2D : public Resource {
 	GDCLASS(World2D, Resource)
 
 public:
+	~World2D() override;
+
 	PhysicsDirectSpaceState2D *get_direct_space_state();
 	RID get_navigation_map() const;
 

@@ -14,6 +14,8 @@ class World3D : public Resource {
 	GDCLASS(World3D, Resource)
 
 public:
+	~World3D() override;
+
 	PhysicsDirectSpaceState3D *get_direct_space_state();
 	RID get_navigation_map() const;
 

@@ -1,0 +1,19 @@
+// Ground of the 3D world on which agents find their ways.
+#pragma once
+
+#include <godot_cpp/classes/navigation_mesh.hpp>
+
+namespace godot {
+
+class NavigationRegion3D : public NavigationRegion<Node3D, NavigationMesh> {
+	GDCLASS(NavigationRegion3D, Node3D)
+
+public:
+	void set_navigation_mesh(const Ref<NavigationMesh> &p_navigation_mesh) { set_surface(p_navigation_mesh); }
+	Ref<NavigationMesh> get_navigation_mesh() const { return get_surface(); }
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot
