@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/rich_text_label.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/text_edit.hpp>
+#include <godot_cpp/classes/texture_rect.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace stage;
@@ -153,6 +154,7 @@ TEST_F(Controls, RichTextIsReadWithoutItsMarkup) {
 TEST_F(Controls, ControlsTakeTheMouseOrHandItOn) {
 	EXPECT_EQ(add<MarginContainer>("Margin")->get_mouse_filter(), Control::MOUSE_FILTER_PASS);
 	EXPECT_EQ(add<ScrollContainer>("Scroll")->get_mouse_filter(), Control::MOUSE_FILTER_PASS);
+	EXPECT_EQ(add<TextureRect>("Picture")->get_mouse_filter(), Control::MOUSE_FILTER_PASS);
 	EXPECT_EQ(add<PanelContainer>("Panel")->get_mouse_filter(), Control::MOUSE_FILTER_STOP);
 	EXPECT_EQ(add<Label>("Label")->get_mouse_filter(), Control::MOUSE_FILTER_IGNORE);
 	EXPECT_EQ(add<RichTextLabel>("Rich")->get_mouse_filter(), Control::MOUSE_FILTER_STOP);

@@ -6,9 +6,12 @@
 #include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/sprite3d.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
+#include <godot_cpp/classes/world_environment.hpp>
 
 #include <algorithm>
 #include <random>
@@ -45,6 +48,31 @@ TEST_F(Worlds, NodesAreInTheWorldOfTheViewAroundThem) {
 	EXPECT_TRUE(solid->get_world_3d().is_null());
 	EXPECT_EQ(take_errors(), 1u);
 	memdelete(solid);
+}
+
+TEST_F(Worlds, TheFirstWorldEnvironmentInTheTreeCounts) {
+	const Ref<World3D> world = root->find_world_3d();
+	const Ref<Environment> day = memnew(Environment), night = memnew(Environment);
+	WorldEnvironment *level = add<WorldEnvironment>("Level");
+	EXPECT_TRUE(world->get_environment().is_null());
+	level->set_environment(day);
+	WorldEnvironment *cave = add<WorldEnvironment>("Cave");
+	cave->set_environment(night);
+	EXPECT_EQ(world->get_environment(), day);
+	root->remove_child(level);
+	EXPECT_EQ(world->get_environment(), night);
+	memdelete(cave);
+	EXPECT_TRUE(world->get_environment().is_null());
+	memdelete(level);
+}
+
+TEST_F(Worlds, ASprite3DIsAsLargeAsItsPicture) {
+	Sprite3D *sprite = add<Sprite3D>("Sprite");
+	EXPECT_EQ(sprite->get_aabb(), AABB());
+	const Ref<PlaceholderTexture2D> picture = memnew(PlaceholderTexture2D);
+	picture->set_size(Vector2(200, 100));
+	sprite->set_texture(picture);
+	EXPECT_TRUE(sprite->get_aabb().is_equal_approx(AABB(Vector3(-1, -0.5, 0), Vector3(2, 1, 0))));
 }
 
 /// What a search of all boxes finds, the tree finds too, whatever came, went and moved before.

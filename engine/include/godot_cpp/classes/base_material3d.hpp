@@ -44,6 +44,12 @@ public:
 		CULL_FRONT = 1,
 		CULL_DISABLED = 2,
 	};
+	enum BillboardMode {
+		BILLBOARD_DISABLED = 0,
+		BILLBOARD_ENABLED = 1,
+		BILLBOARD_FIXED_Y = 2,
+		BILLBOARD_PARTICLES = 3,
+	};
 	enum Flags {
 		FLAG_DISABLE_DEPTH_TEST = 0,
 		FLAG_ALBEDO_FROM_VERTEX_COLOR = 1,
@@ -85,4 +91,5 @@ VARIANT_ENUM_CAST(BaseMaterial3D::Transparency);
 VARIANT_ENUM_CAST(BaseMaterial3D::ShadingMode);
 VARIANT_ENUM_CAST(BaseMaterial3D::Feature);
 VARIANT_ENUM_CAST(BaseMaterial3D::CullMode);
+VARIANT_ENUM_CAST(BaseMaterial3D::BillboardMode);
 VARIANT_ENUM_CAST(BaseMaterial3D::Flags);
