@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -41,6 +42,11 @@ protected:
 				react();
 			}
 		}
+		void hear_pick(Node *p_camera, const Ref<InputEvent> &p_event, const Vector3 &p_place, const Vector3 &p_normal,
+				int p_shape, const String &p_listener) {
+			const String surface = String(p_place.snappedf(0.01)) + ", " + String(p_normal.snappedf(0.01));
+			log->push_back((p_listener + " at " + surface + " heard").utf8().get_data());
+		}
 
 	protected:
 		static void _bind_methods() {}
@@ -56,6 +62,18 @@ protected:
 	void TearDown() override {
 		Stage::TearDown();
 		memdelete(listener);
+	}
+
+	/// Presses there and tells what was heard in the next physics frame.
+	Log click(const Vector2 &p_place) {
+		Ref<InputEventMouseButton> event;
+		event.instantiate();
+		event->set_button_index(MOUSE_BUTTON_LEFT);
+		event->set_pressed(true);
+		event->set_position(p_place);
+		root->push_input(event);
+		physics();
+		return told("heard");
 	}
 
 	/// Moves a character for some physics frames with the velocity that the rule gives it.
@@ -340,16 +358,6 @@ TEST_F(Bodies, PointerReachesPickableObjectsThatNothingCovers) {
 		node->connect("input_event", heard.unbind(3));
 	}
 	told();
-	const auto click = [&](const Vector2 &p_place) {
-		Ref<InputEventMouseButton> event;
-		event.instantiate();
-		event->set_button_index(MOUSE_BUTTON_LEFT);
-		event->set_pressed(true);
-		event->set_position(p_place);
-		root->push_input(event);
-		physics();
-		return told("heard");
-	};
 	EXPECT_EQ(click({116, 116}), Log()) << "beside the circle";
 	EXPECT_EQ(click({110, 110}), (Log{"DoorProbe heard", "DoorProbe heard"})) << "entered and clicked; walls by choice";
 	wall->set_pickable(true);
@@ -361,4 +369,21 @@ TEST_F(Bodies, PointerReachesPickableObjectsThatNothingCovers) {
 	cover->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
 	root->set_canvas_transform(Transform2D(0, Vector2(500, 0)));
 	EXPECT_EQ(click({610, 110}), (Log{"WallProbe heard", "WallProbe heard"})) << "the camera has moved on";
+}
+
+TEST_F(Bodies, PointerReachesWhatTheCameraSeesFirst) {
+	Area3D *button = solid<Area3D>("Button", Vector3(0, 0, -10), round<SphereShape3D>(2));
+	StaticBody3D *glass = solid<StaticBody3D>("Glass", Vector3(0, 0, -5), box(Vector3(20, 20, 1)));
+	for (Node *node : {(Node *)button, (Node *)glass}) {
+		node->connect("input_event", callable_mp(listener, &Listener::hear_pick).bind(node->get_name()));
+	}
+	const Vector2 middle = root->get_visible_rect().get_center();
+	EXPECT_EQ(click(middle), Log()) << "no camera yet";
+	Camera3D *camera = add<Camera3D>("Camera");
+	EXPECT_EQ(click(middle), (Log{"Glass at (0.0, 0.0, -4.5), (0.0, 0.0, 1.0) heard"}));
+	glass->set_ray_pickable(false);
+	EXPECT_EQ(click(middle), (Log{"Button at (0.0, 0.0, -8.0), (0.0, 0.0, 1.0) heard"}));
+	EXPECT_EQ(click(Vector2()), Log()) << "beside the button";
+	camera->set_position(Vector3(0, 0, -20));
+	EXPECT_EQ(click(middle), Log()) << "behind the camera";
 }
