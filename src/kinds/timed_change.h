@@ -11,8 +11,8 @@
 // Its implementation works out the new value and hands over the rest, finishing included. The key is where the changed
 // object keeps what changes this property of it, so that the next change takes the place of one that still goes on:
 //
-//     change_over_time(machine, action, index,
-//             {.object = node, .property = "modulate", .to = colour, .key = "tallowmere_modulate_tween"});
+//     change_over_time(machine, action, index, {.object = node, .property = SC_NAME("modulate"), .to = colour,
+//                                                      .key = SC_NAME("tallowmere_modulate_tween")});
 //
 // A change of several steps or objects fills the tween itself:
 //
@@ -36,16 +36,13 @@ void timed_change_settings(bool (*p_can_last)(const K &) = [](const K &) { retur
 			.shown_if(p_can_last);
 	setting<&K::curve>("curve", tween_curve(),
 			"The shape of the change (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, Cubic "
-			"and "
-			"Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little past "
-			"and "
-			"comes back, and Bounce bounces at the end.")
+			"and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little "
+			"past and comes back, and Bounce bounces at the end.")
 			.shown_if(lasts);
 	setting<&K::easing>("easing", tween_easing(),
 			"Where the change is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to rest, "
-			"and "
-			"Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in the "
-			"middle.")
+			"and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in "
+			"the middle.")
 			.shown_if(lasts);
 	setting<&K::wait_for_end>(
 			"wait_for_end", "Finish only when the change ends. Off finishes at once and lets it play on.")

@@ -20,20 +20,7 @@ class Mover:
 			return (-node.global_basis.z if forward else direction).normalized() * speed
 		if not forward or node is Control:
 			return direction.normalized() * speed
-		# Mirroring turns the X axis round, but not the way that the node faces.
-		var way: Vector2 = node.global_transform.x.normalized() * speed
-		var is_mirrored: bool = node.transform.determinant() < 0.0
-		return way if is_mirrored == _faces_left() else -way
-
-	func _faces_left() -> bool:
-		var bearer := node
-		for generation in 4:
-			if not bearer or bearer is Window:
-				break
-			if bearer.has_meta(&"tallowmere_faces_left"):
-				return bearer.get_meta(&"tallowmere_faces_left")
-			bearer = bearer.get_parent()
-		return false
+		return Vector2.from_angle(SCMachineBase.native_helper(&"facing_angle_2d", [node])) * speed
 
 	func move(step: float) -> void:
 		if node is RigidBody2D or node is RigidBody3D:
