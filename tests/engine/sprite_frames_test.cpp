@@ -135,4 +135,4 @@ TEST_P(AnimatedSprites, HandlersMayDoAnything) {
 	EXPECT_FALSE(plays());
 }
 
-INSTANTIATE_TEST_SUITE_P(In, AnimatedSprites, testing::Values("AnimatedSprite2D"));
+INSTANTIATE_TEST_SUITE_P(In, AnimatedSprites, testing::Values("AnimatedSprite2D", "AnimatedSprite3D"));
