@@ -292,7 +292,7 @@ TEST_F(CamerasTest, APictureHasTheViewsSizeAndTheClearColour) {
 	server->set_default_clear_color(Color(1, 0.5, 0));
 	const Ref<Texture2D> texture = root->get_texture();
 	EXPECT_EQ(texture->get_size(), Vector2(1152, 648));
-	EXPECT_EQ(texture, root->get_texture());
+	EXPECT_EQ(texture.ptr(), root->get_texture().ptr());
 	const Ref<Image> picture = texture->get_image();
 	ASSERT_TRUE(picture.is_valid());
 	EXPECT_EQ(picture->get_size(), Vector2i(1152, 648));

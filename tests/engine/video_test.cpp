@@ -83,5 +83,5 @@ TEST_F(Films, ThatAreNoneDontStart) {
 	player->set_stream(broken);
 	player->play();
 	EXPECT_FALSE(player->is_playing());
-	EXPECT_EQ(player->get_stream(), broken);
+	EXPECT_EQ(player->get_stream().ptr(), broken.ptr());
 }
