@@ -51,7 +51,9 @@ Ref<Shape3D> round(float p_radius, float p_height = 0) {
 	return shape;
 }
 
-class BodiesStage : public Stage {
+/// Any stage with bodies on it: WithBodies<MachineStage>.
+template <typename S>
+class WithBodies : public S {
 protected:
 	template <typename T>
 	T *solid(const char *p_name, const Vector2 &p_place, const Ref<Shape2D> &p_shape, double p_degrees = 0) {
@@ -62,7 +64,7 @@ protected:
 		CollisionShape2D *shape = memnew(CollisionShape2D);
 		shape->set_shape(p_shape);
 		body->add_child(shape);
-		root->add_child(body);
+		this->root->add_child(body);
 		return body;
 	}
 	template <typename T>
@@ -74,9 +76,11 @@ protected:
 		CollisionShape3D *shape = memnew(CollisionShape3D);
 		shape->set_shape(p_shape);
 		body->add_child(shape);
-		root->add_child(body);
+		this->root->add_child(body);
 		return body;
 	}
 };
+
+using BodiesStage = WithBodies<Stage>;
 
 } // namespace stage

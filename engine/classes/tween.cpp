@@ -248,6 +248,7 @@ void Tween::stop() {
 	started = false;
 	running = false;
 	dead = false;
+	total_time = 0.0;
 }
 
 void Tween::pause() { running = false; }

@@ -149,18 +149,17 @@ void fall(Body *p_body, double p_gravity, double p_delta, double p_fastest_fall)
 	p_body->set_velocity(velocity);
 }
 
-/// A floating body keeps no speed into what it slid along.
-template <typename Body>
-void drop_speed_into_walls(Body *p_body) {
-	auto velocity = p_body->get_velocity();
+/// What is left of a speed without its parts into the surfaces that the body's last slide touched.
+template <typename Body, typename Velocity>
+Velocity past_walls(Body *p_body, Velocity p_speed) {
 	for (int i = 0; i < p_body->get_slide_collision_count(); i++) {
-		const auto normal = p_body->get_slide_collision(i)->get_normal();
-		const float into = velocity.dot(normal);
+		const Velocity normal = p_body->get_slide_collision(i)->get_normal();
+		const float into = p_speed.dot(normal);
 		if (into < 0) {
-			velocity -= normal * into;
+			p_speed -= normal * into;
 		}
 	}
-	p_body->set_velocity(velocity);
+	return p_speed;
 }
 
 template <typename Body>
@@ -185,18 +184,18 @@ void step(
 		p_body->set_meta(SC_NAME("tallowmere_asked_speed"), p_body->get_velocity());
 	}
 	if (p_body->has_meta(SC_NAME("tallowmere_push"))) {
-		// The push counts for this one slide.
+		// The push counts for this one slide, which has taken away already what a wall stopped.
 		using Velocity = decltype(p_body->get_velocity());
 		const Velocity push = move_script.call(SC_NAME("settle_push"), p_body, p_falls);
 		p_body->set_velocity(p_body->get_velocity() + push);
 		p_body->move_and_slide();
-		p_body->set_velocity(p_body->get_velocity() - push);
+		p_body->set_velocity(p_body->get_velocity() - past_walls(p_body, push));
 		return;
 	}
 	slip_round_corner(p_body, p_delta);
 	p_body->move_and_slide();
 	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
-		drop_speed_into_walls(p_body);
+		p_body->set_velocity(past_walls(p_body, p_body->get_velocity()));
 	}
 }
 

@@ -1,9 +1,150 @@
-# What is known of the bodies that machines move, each by its instance id. The module writes here at every step.
+# What machines know of the bodies that they move, and what becomes of those bodies' jumps, pushes and turns.
+#
+# The module moves the bodies and asks here for those with a wish of their own: a push, a jump that may be cut short, a
+# ceiling's corner to slip round. The wishes are noted on the bodies.
 extends RefCounted
 
+const Inputs := preload("tallowmere_input.gd")
+const Senses := preload("senses.gd")
+
+# Tables by the bodies' instance ids. The module writes here at every step.
 # The physics frame of its last step.
 static var _driven := {}
 # Which way a flat body went last.
 static var _heading := {}
 # The physics frame in which it last stood on the floor.
 static var _grounded := {}
+
+
+# ---- Pushes ----
+
+# A push dies away within this time, however many steps that takes.
+const PUSH_SECONDS := 0.5
+
+
+class Push:
+	# A copy of a body has its notes, too, but not its push.
+	var body_id: int
+	var speed: Variant
+	# Tells the time, which stands still with the body.
+	var time: Tween
+
+	# How much of the speed is left so many seconds from now.
+	func left(ahead := 0.0) -> Variant:
+		return speed * maxf(1.0 - (time.get_total_elapsed_time() + ahead) / PUSH_SECONDS, 0.0)
+
+
+# Pushes a body that a machine moves, with a speed on top of its own.
+static func add_push(body: Node, speed: Variant) -> void:
+	var push := _push_on(body)
+	if push:
+		push.speed = push.left() + speed
+		push.time.stop()
+		push.time.play()
+		return
+	push = Push.new()
+	push.body_id = body.get_instance_id()
+	push.speed = speed
+	push.time = body.create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)
+	push.time.tween_interval(PUSH_SECONDS)
+	body.set_meta(&"tallowmere_push", push)
+
+
+# The push for this one step.
+static func settle_push(body: Node, falls: bool) -> Variant:
+	var push := _push_on(body)
+	if not push:
+		body.remove_meta(&"tallowmere_push")
+		return Vector2.ZERO if body is Node2D else Vector3.ZERO
+	if falls:
+		# What is thrown up comes down by its weight.
+		body.velocity += push.left().project(body.up_direction)
+		push.speed -= push.speed.project(body.up_direction)
+	return push.left(body.get_physics_process_delta_time() / 2.0)
+
+
+static func _push_on(body: Node) -> Push:
+	var push: Push = body.get_meta(&"tallowmere_push") if body.has_meta(&"tallowmere_push") else null
+	return push if push and push.body_id == body.get_instance_id() and push.time.is_valid() else null
+
+
+# ---- Jumps ----
+
+# What is left of a jump's first speed once its input is let go: a quarter of the height.
+const HOP := 0.5
+
+
+# A jump lasts as long as its body rises: on its first step the body still stands on the floor.
+static func cut_jump_short(body: Node) -> void:
+	var rise: float = body.velocity.dot(body.up_direction)
+	if rise <= 0.0:
+		body.remove_meta(&"tallowmere_cut_short")
+		body.remove_meta(&"tallowmere_cut_from")
+		return
+	var highest: float = body.get_meta(&"tallowmere_cut_from", 0.0) * HOP
+	if rise > highest and not Inputs.is_held(body.get_meta(&"tallowmere_cut_short")):
+		body.velocity -= body.up_direction * (rise - highest)
+
+
+# Moves a rising body aside, by whole pixels, when that takes it past the corner of a ceiling.
+static func slip_round_corner(body: CharacterBody2D, delta: float) -> void:
+	var rise := Vector2(0.0, body.velocity.y * delta)
+	_slip(body, rise, Vector2.RIGHT, int(body.get_meta(&"tallowmere_corners", 0.0)))
+
+
+static func slip_round_corner_3d(body: CharacterBody3D, delta: float) -> void:
+	const TRIES := 10
+	var rise := Vector3(0.0, body.velocity.y * delta, 0.0)
+	_slip(body, rise, Vector3.RIGHT * body.get_meta(&"tallowmere_corners", 0.0) / TRIES, TRIES)
+
+
+static func _slip(body: Node, rise: Variant, aside: Variant, tries: int) -> void:
+	var here = body.global_transform
+	if not body.test_move(here, rise):
+		return
+	# The way that it goes comes first.
+	if body.velocity.x < 0.0:
+		aside = -aside
+	for times in range(1, tries + 1):
+		for way in [aside * times, aside * -times]:
+			if not body.test_move(here, way) and not body.test_move(here.translated(way), rise):
+				body.global_position += way
+				return
+
+
+# ---- Facing ----
+
+# The direction in which a body looks.
+static func facing(body: Node) -> Variant:
+	if body is Node3D:
+		return -body.global_basis.z.normalized()
+	if not body is Node2D:
+		return null
+	if body.has_meta(&"tallowmere_side_on"):
+		return Vector2.LEFT if SCMachineBase.native_helper(&"faces_left", [body]) else Vector2.RIGHT
+	# Seen from above, some bodies turn and others only walk.
+	if body.rotation == 0.0 and _heading.has(body.get_instance_id()):
+		return _heading[body.get_instance_id()]
+	return Vector2.from_angle(SCMachineBase.native_helper(&"facing_angle_2d", [body]))
+
+
+# Turns a body by this share of the way to the direction.
+static func face_along(body: Node, direction: Variant, share: float) -> void:
+	SCMachineBase.native_helper(&"turn_toward", [body, direction, share])
+
+
+# ---- Perception ----
+
+# The node through which a body sees and hears, or null.
+static func senses_of(body: Node) -> Node:
+	for part in body.get_children() if body else []:
+		if part is Senses:
+			return part
+	return null
+
+
+# Whom the body deals with: the node that the machine's variable holds, or without one what its senses found.
+static func dealing_with(machine: Node, body: Node, variable: StringName) -> Node:
+	var senses := senses_of(body)
+	var found = machine.get_value(variable) if variable else senses.get(&"target") if senses else null
+	return found if is_instance_valid(found) and found is Node else null
