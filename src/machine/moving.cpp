@@ -3,6 +3,7 @@
 // A machine moves each body once in a physics frame, however many of its actions ask. What jumps, pushes and low
 // ceilings add is the move script's part; it notes its wishes on the body, and is asked only for bodies that have some.
 #include "common/addon_script.h"
+#include "common/agents.h"
 #include "common/bodies.h"
 #include "common/names.h"
 #include "common/values.h"
@@ -92,35 +93,6 @@ void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
 
 namespace {
 
-/// The navigation agent among a body's children, looked for again only when their number changes.
-Node *agent_of(const Node *p_body) {
-	struct Found {
-		int children;
-		uint64_t agent;
-	};
-	static auto *const known = new std::unordered_map<uint64_t, Found>;
-	const int children = p_body->get_child_count();
-	const auto entry = known->find(p_body->get_instance_id());
-	if (entry != known->end() && entry->second.children == children) {
-		Object *agent = entry->second.agent ? ObjectDB::get_instance(entry->second.agent) : nullptr;
-		if (agent || !entry->second.agent) {
-			return Object::cast_to<Node>(agent);
-		}
-	}
-	Node *agent = nullptr;
-	for (int i = 0; i < children && !agent; i++) {
-		Node *child = p_body->get_child(i);
-		if (child->is_class("NavigationAgent2D") || child->is_class("NavigationAgent3D")) {
-			agent = child;
-		}
-	}
-	if ((int64_t)known->size() > MOST_NOTES) {
-		known->clear();
-	}
-	(*known)[p_body->get_instance_id()] = {children, agent ? agent->get_instance_id() : 0};
-	return agent;
-}
-
 /// Lets a body that rises slip round the corner of a ceiling. Up is the world's, not the body's.
 void slip_round_corner(CharacterBody2D *p_body, double p_delta) {
 	const Variant room = p_body->get_meta(SC_NAME("tallowmere_corners"), 0.0);
@@ -175,7 +147,7 @@ void step(
 			p_body->set_meta(SC_NAME("tallowmere_side_on"), true);
 		}
 	}
-	Node *agent = agent_of(p_body);
+	Node *agent = navigation_agent_of(p_body);
 	if (agent && (bool)agent->get(SC_NAME("avoidance_enabled"))) {
 		p_machine->call(SC_NAME("_ask_the_agent"), agent, p_body);
 		return;

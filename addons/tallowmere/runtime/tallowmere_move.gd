@@ -148,3 +148,53 @@ static func dealing_with(machine: Node, body: Node, variable: StringName) -> Nod
 	var senses := senses_of(body)
 	var found = machine.get_value(variable) if variable else senses.get(&"target") if senses else null
 	return found if is_instance_valid(found) and found is Node else null
+
+
+# ---- Ways over the navigation mesh ----
+
+# For each class of regions: the map that had none when it was last asked for, as it was then, and whether the level will
+# bring it some.
+static var _awaited := {}
+
+
+# Whether a map has a navigation mesh. Takes a map that isn't there, too.
+static func has_mesh_2d(map: RID) -> bool:
+	return map.is_valid() and (not NavigationServer2D.map_get_regions(map).is_empty()
+			or _awaits_mesh(map, NavigationServer2D.map_get_iteration_id(map), "NavigationRegion2D"))
+
+
+static func has_mesh_3d(map: RID) -> bool:
+	return map.is_valid() and (not NavigationServer3D.map_get_regions(map).is_empty()
+			or _awaits_mesh(map, NavigationServer3D.map_get_iteration_id(map), "NavigationRegion3D"))
+
+
+# A level's regions reach their map a physics frame after the level began, but who sets out with it must know of them.
+static func _awaits_mesh(map: RID, iteration: int, region_class: String) -> bool:
+	var tree := Engine.get_main_loop() as SceneTree
+	var asked := [map, iteration, tree.current_scene.get_instance_id() if tree.current_scene else 0]
+	var answer: Array = _awaited.get(region_class, [[], false])
+	if answer[0] != asked:
+		var regions := tree.root.find_children("*", region_class, true, false)
+		answer = [asked, regions.any(func(region: Node) -> bool: return region.get_navigation_map() == map)]
+		_awaited[region_class] = answer
+	return answer[1]
+
+
+# The place on the mesh that is nearest to another.
+static func closest_on_map_2d(map: RID, place: Vector2) -> Vector2:
+	return NavigationServer2D.map_get_closest_point(map, place)
+
+
+static func closest_on_map_3d(map: RID, place: Vector3) -> Vector3:
+	return NavigationServer3D.map_get_closest_point(map, place)
+
+
+# Whether a way over the mesh leads that near to a place.
+static func can_walk_2d(map: RID, from: Vector2, to: Vector2, arrive_within: float) -> bool:
+	var way := NavigationServer2D.map_get_path(map, from, to, true)
+	return not way.is_empty() and way[-1].distance_to(to) <= maxf(arrive_within, 0.01)
+
+
+static func can_walk_3d(map: RID, from: Vector3, to: Vector3, arrive_within: float) -> bool:
+	var way := NavigationServer3D.map_get_path(map, from, to, true)
+	return not way.is_empty() and way[-1].distance_to(to) <= maxf(arrive_within, 0.01)
