@@ -379,14 +379,13 @@ TEST_F(Agents, FinishAtTheWaysEndWhenTheTargetIsOutOfReach) {
 	EXPECT_TRUE(agent->is_navigation_finished());
 	EXPECT_NEAR(body_of(agent)->get_position().x, 80, 3) << "within reach of the last corner";
 
-	agent->set_target_position({170, 25});
-	EXPECT_FALSE(agent->is_target_reachable());
 	island->set_position({100, 0});
 	physics();
 	EXPECT_FALSE(agent->is_target_reachable()) << "another place out at sea";
 	island->set_navigation_polygon(polygons({{0, 0, 100, 50}}));
 	physics();
 	EXPECT_TRUE(agent->is_target_reachable()) << "a new way has opened";
+	EXPECT_FALSE(agent->is_navigation_finished());
 }
 
 TEST_F(Agents, PlanAnewWhenTheyWereKnockedOffTheirWay) {

@@ -205,24 +205,32 @@ bool NavigationAgent<Place>::is_off_the_way(const Place &p_here) const {
 	return p_here.distance_to(from + way * std::clamp(share, 0.0f, 1.0f)) > path_max_distance;
 }
 
+template <typename Place>
+void NavigationAgent<Place>::plan(const engine::NavigationMap &p_map, const Place &p_here) {
+	planned_with = p_map.get_iteration();
+	planned_in = engine::state().physics_frames;
+	finished = false;
+	next = 0;
+	corners.clear();
+	for (const engine::Point &place :
+			p_map.get_ground().way(engine::on_ground(p_here), engine::on_ground(target), true, navigation_layers)) {
+		engine::off_ground(place, corners.emplace_back());
+	}
+	tell_later(WAY);
+}
+
 /// Plans if there is something new, and goes on past the corners that have been reached.
 template <typename Place>
 void NavigationAgent<Place>::follow() {
-	if (!has_target || !is_inside_tree() || !walker()) {
+	const RID map_here = has_target ? get_navigation_map() : RID();
+	if (!map_here.is_valid()) {
 		return;
 	}
 	const Place here = walker()->get_global_position();
-	const engine::NavigationMap &map = *engine::NavigationMap::of(get_navigation_map());
+	const engine::NavigationMap &map = *engine::NavigationMap::of(map_here);
+	const bool had_finished = finished;
 	if (planned_with != map.get_iteration() || is_off_the_way(here)) {
-		planned_with = map.get_iteration();
-		planned_in = engine::state().physics_frames;
-		next = 0;
-		corners.clear();
-		for (const engine::Point &place :
-				map.get_ground().way(engine::on_ground(here), engine::on_ground(target), true, navigation_layers)) {
-			engine::off_ground(place, corners.emplace_back());
-		}
-		tell_later(WAY);
+		plan(map, here);
 	}
 	if (finished || corners.empty()) {
 		return;
@@ -234,14 +242,17 @@ void NavigationAgent<Place>::follow() {
 		next++;
 	}
 	const bool arrived = here.distance_to(target) <= target_desired_distance;
-	const bool can_arrive = corner(corners.size() - 1).distance_to(target) <= target_desired_distance;
-	if (arrived) {
-		tell_later(ARRIVAL);
-	}
-	if (arrived || (!can_arrive && next + 1 == corners.size() && has_reached(next))) {
-		finished = true;
+	finished = arrived || (next + 1 == corners.size() && has_reached(next) && !leads_to_target());
+	if (finished && !had_finished) {
+		if (arrived) {
+			tell_later(ARRIVAL);
+		}
 		tell_later(END);
 	}
+}
+template <typename Place>
+bool NavigationAgent<Place>::leads_to_target() const {
+	return !corners.empty() && corner(corners.size() - 1).distance_to(target) <= target_desired_distance;
 }
 
 template <typename Place>
@@ -255,7 +266,7 @@ Place NavigationAgent<Place>::get_next_path_position() {
 template <typename Place>
 bool NavigationAgent<Place>::is_target_reachable() {
 	follow();
-	return !corners.empty() && corner(corners.size() - 1).distance_to(target) <= target_desired_distance;
+	return leads_to_target();
 }
 template <typename Place>
 bool NavigationAgent<Place>::is_navigation_finished() {

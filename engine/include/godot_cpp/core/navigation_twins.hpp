@@ -12,6 +12,7 @@
 
 namespace engine {
 class Ground;
+class NavigationMap;
 class Region;
 } // namespace engine
 
@@ -99,7 +100,7 @@ private:
 	Place target;
 	Place velocity;
 	bool has_target = false;
-	/// Until there is another target.
+	/// Until there is another target or way.
 	bool finished = true;
 	std::vector<Place> corners;
 	size_t next = 0;
@@ -112,7 +113,9 @@ private:
 	const Walker *walker() const;
 	Place corner(size_t p_index) const;
 	void follow();
+	void plan(const engine::NavigationMap &p_map, const Place &p_here);
 	bool is_off_the_way(const Place &p_here) const;
+	bool leads_to_target() const;
 	void tell_later(News p_news);
 	void tell();
 };
