@@ -1,0 +1,61 @@
+// Hurt boxes: who has one, and what a hit does to the health behind it.
+#include "machine_stage.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+using namespace stage;
+
+class HurtBoxTest : public MachineStage {
+protected:
+	static Ref<Script> script(const char *p_name) {
+		return ResourceLoader::get_singleton()->load(vformat("res://addons/tallowmere/runtime/%s.gd", p_name));
+	}
+	Node *hurt_box(Node *p_parent) {
+		Node *box = add<Area2D>("HurtBox", p_parent);
+		box->set_script(script("hurt_box"));
+		return box;
+	}
+};
+
+TEST_F(HurtBoxTest, TheNearestOneIsFound) {
+	const auto found = [](const Variant &p_target) {
+		return script("tallowmere_bullets")->call("_hurt_box_of", p_target);
+	};
+	Node *cart = add<Node2D>("Cart");
+	Node *driver = add<Node2D>("Driver", cart);
+	EXPECT_EQ(found(cart), Variant());
+	EXPECT_EQ(found(Variant()), Variant());
+	Node *of_driver = hurt_box(driver);
+	EXPECT_EQ(found(cart), Variant(of_driver));
+	Node *of_cart = hurt_box(cart);
+	EXPECT_EQ(found(cart), Variant(of_cart));
+	EXPECT_EQ(found(driver), Variant(of_driver));
+	EXPECT_EQ(found(of_driver), Variant(of_driver));
+}
+
+TEST_F(HurtBoxTest, HitsTakeHealthUntilItRunsOut) {
+	Node *hero = add<Node2D>("Hero");
+	Node *box = hurt_box(hero);
+	box->call("take_hit", 1.0, Variant());
+	EXPECT_FALSE(box->call("machine").get_validated_object());
+	play(Array(), {{"health", 3}, {"armour", 1.5}}, hero);
+	EXPECT_EQ(box->call("machine"), Variant(machine));
+	box->call("take_hit", 2.0, Variant(), 0.5);
+	EXPECT_EQ(value("health"), Variant(1));
+	box->call("take_hit", 0.0, hero);
+	EXPECT_EQ(heard(), Words({"HURT: 2.0"}));
+	box->call("take_hit", 5.0, hero);
+	box->call("take_hit", 5.0, hero);
+	EXPECT_EQ(value("health"), Variant(0));
+	EXPECT_EQ(heard(), Words({"DIED: 5.0"}));
+
+	box->set("health_variable", "armour");
+	box->call("take_hit", 1.0, hero);
+	EXPECT_EQ(value("armour"), Variant(0.5));
+	box->set("health_variable", "courage");
+	box->call("take_hit", 1.0, hero);
+	EXPECT_EQ(heard(), Words({"HURT: 1.0"}));
+}
