@@ -1,0 +1,276 @@
+# Where the mouse points, what lies under it, and how far it and its wheel have come since the last frame.
+#
+# A node below the root window counts. Idle frames and physics frames each get every bit of the movement once, however
+# many there are of either. While a game holds the mouse for looking around, Esc sets it free and a click takes it back.
+extends Node
+
+const Root := preload("tallowmere_root.gd")
+
+static var _known: Node
+# The player freed the mouse, and the game hasn't taken it back yet.
+static var _freed_by_escape := false
+# How many hold the mouse for looking around.
+static var _lookers := 0
+
+var _moved_this_frame := Vector2.ZERO
+var _moved_this_physics := Vector2.ZERO
+var _wheel_this_frame := 0.0
+var _wheel_this_physics := 0.0
+
+# What came since the last frame of either kind.
+var _moved_since_frame := Vector2.ZERO
+var _moved_since_physics := Vector2.ZERO
+var _wheel_since_frame := 0.0
+var _wheel_since_physics := 0.0
+
+
+# ---- Movement and wheel ----
+
+# In screen pixels, also while the mouse is hidden and held.
+static func moved(tree: SceneTree) -> Vector2:
+	var watcher := _watcher(tree)
+	return watcher._moved_this_physics if Engine.is_in_physics_frame() else watcher._moved_this_frame
+
+
+# In clicks, up or away from the player positive.
+static func wheel(tree: SceneTree) -> float:
+	var watcher := _watcher(tree)
+	return watcher._wheel_this_physics if Engine.is_in_physics_frame() else watcher._wheel_this_frame
+
+
+static func _watcher(tree: SceneTree) -> Node:
+	if not Root.has(tree, _known):
+		_known = Root.add(tree, new(), "TallowMereMouse")
+		# It counts from now on, and doesn't miss what a scene keeps from others.
+		tree.root.window_input.connect(_known._hear)
+		tree.process_frame.connect(_known._begin_frame)
+		tree.physics_frame.connect(_known._begin_physics)
+	return _known
+
+
+func _begin_frame() -> void:
+	_moved_this_frame = _moved_since_frame
+	_wheel_this_frame = _wheel_since_frame
+	_moved_since_frame = Vector2.ZERO
+	_wheel_since_frame = 0.0
+
+
+func _begin_physics() -> void:
+	_moved_this_physics = _moved_since_physics
+	_wheel_this_physics = _wheel_since_physics
+	_moved_since_physics = Vector2.ZERO
+	_wheel_since_physics = 0.0
+
+
+func _hear(event: InputEvent) -> void:
+	if Input.mouse_mode == Input.MOUSE_MODE_CAPTURED:
+		_freed_by_escape = false
+	if event is InputEventMouseMotion:
+		_moved_since_frame += event.relative
+		_moved_since_physics += event.relative
+	elif event is InputEventKey:
+		_let_go_on_escape(event)
+	var clicks := _wheel_clicks(event)
+	_wheel_since_frame += clicks
+	_wheel_since_physics += clicks
+
+
+static func _wheel_clicks(event: InputEvent) -> float:
+	if event is InputEventPanGesture:
+		return -event.delta.y
+	if event is InputEventMouseButton and event.pressed:
+		match event.button_index:
+			MOUSE_BUTTON_WHEEL_UP:
+				return event.factor
+			MOUSE_BUTTON_WHEEL_DOWN:
+				return -event.factor
+	return 0.0
+
+
+# ---- Holding the mouse ----
+
+# To be told right after a game has captured the mouse for looking around, and when it lets go of it.
+static func hold_for_looking(tree: SceneTree, on: bool) -> void:
+	_watcher(tree)
+	_lookers = maxi(_lookers + (1 if on else -1), 0)
+	if on or _lookers == 0:
+		_freed_by_escape = false
+
+
+static func _let_go_on_escape(event: InputEventKey) -> void:
+	if not event.pressed or event.keycode != KEY_ESCAPE or _lookers == 0:
+		return
+	if Input.mouse_mode == Input.MOUSE_MODE_CAPTURED:
+		Input.mouse_mode = Input.MOUSE_MODE_VISIBLE
+		_freed_by_escape = true
+
+
+# A click that no button of a menu wanted.
+func _unhandled_input(event: InputEvent) -> void:
+	if not _freed_by_escape or not event is InputEventMouseButton or not event.pressed or get_tree().paused:
+		return
+	Input.mouse_mode = Input.MOUSE_MODE_CAPTURED
+	_freed_by_escape = false
+
+
+# ---- Where it points ----
+
+# Whether the game around the node is a 2D one. What belongs to neither world, such as a label, follows the camera.
+static func is_2d_game(node: Node) -> bool:
+	var bearer := node
+	while bearer and not bearer is Viewport:
+		if bearer is Node2D or bearer is Node3D:
+			return bearer is Node2D
+		bearer = bearer.get_parent()
+	var view := node.get_viewport() if node else null
+	return not view or not view.get_camera_3d()
+
+
+# In pixels from the view's top left.
+static func on_screen(view: Viewport) -> Vector2:
+	return view.get_mouse_position()
+
+
+static func in_2d(view: Viewport) -> Vector2:
+	return view.canvas_transform.affine_inverse() * on_screen(view)
+
+
+# On what lies under the pointer on these layers, or on level ground at this height; null where neither is.
+static func in_3d(camera: Camera3D, height: float, mask := 0) -> Variant:
+	var hit := _hit(camera, _pointer(camera), mask, false)
+	return hit.position if hit else on_ground(camera, height)
+
+
+static func on_ground(camera: Camera3D, height: float) -> Variant:
+	if not camera:
+		return null
+	var pointer := _pointer(camera)
+	var ground := Plane(Vector3.UP, height)
+	return ground.intersects_ray(camera.project_ray_origin(pointer), camera.project_ray_normal(pointer))
+
+
+static func _pointer(camera: Camera3D) -> Vector2:
+	return on_screen(camera.get_viewport()) if camera else Vector2.ZERO
+
+
+# ---- What lies under it ----
+
+# In the body's 2D world. What is solid comes before an area around it.
+static func picked_2d(body: CanvasItem, mask: int) -> Node:
+	if not body or not body.is_inside_tree():
+		return null
+	var hits := _hits_2d(body, on_screen(body.get_viewport()), mask)
+	for hit in hits:
+		if hit.collider is PhysicsBody2D:
+			return hit.collider
+	return hits[0].collider if hits else null
+
+
+# The same in 3D, where it is the first thing that the camera sees there. Without a body it is the game's own camera.
+static func under(body: Node, mask: int) -> Node:
+	var in_tree := body and body.is_inside_tree()
+	var view: Viewport = body.get_viewport() if in_tree else (Engine.get_main_loop() as SceneTree).root
+	var camera := view.get_camera_3d()
+	return _hit(camera, _pointer(camera), mask, true).get("collider")
+
+
+# Whether a place on the screen, or the pointer, is over the node's shapes or over what is drawn of it.
+static func is_over(node: Node, place: Variant = null) -> bool:
+	if not node or not node.is_inside_tree():
+		return false
+	var spot: Vector2 = on_screen(node.get_viewport()) if place == null else place
+	return _is_over_3d(node, spot) if node is Node3D else _is_over_2d(node, spot)
+
+
+static func _is_over_2d(node: Node, spot: Vector2) -> bool:
+	if not node is CanvasItem:
+		return false
+	for hit in _hits_2d(node, spot, 0xFFFFFFFF):
+		if _belongs_to(hit.collider, node):
+			return true
+	return _is_drawn_at(node, spot)
+
+
+static func _is_over_3d(node: Node3D, spot: Vector2) -> bool:
+	var camera := node.get_viewport().get_camera_3d()
+	if not camera:
+		return false
+	# Areas that aren't its own can be looked through, bodies can't.
+	var passed: Array[RID] = []
+	while true:
+		var hit := _hit(camera, spot, 0xFFFFFFFF, true, passed)
+		if not hit:
+			break
+		if _belongs_to(hit.collider, node):
+			return true
+		if not hit.collider is Area3D:
+			return false
+		passed.append(hit.rid)
+	return _is_shown_at(node, camera, spot)
+
+
+# A body's own shapes count, and not the areas around it, such as what it hears. Anything else has those below it.
+static func _belongs_to(collider: Node, node: Node) -> bool:
+	return collider == node or (
+			not node is CollisionObject2D and not node is CollisionObject3D and node.is_ancestor_of(collider))
+
+
+static func _hits_2d(node: CanvasItem, spot: Vector2, mask: int) -> Array[Dictionary]:
+	var query := PhysicsPointQueryParameters2D.new()
+	query.position = node.get_canvas_transform().affine_inverse() * spot
+	query.collision_mask = mask
+	query.collide_with_areas = true
+	return node.get_world_2d().direct_space_state.intersect_point(query)
+
+
+static func _hit(
+		camera: Camera3D, spot: Vector2, mask: int, with_areas: bool, passed: Array[RID] = []) -> Dictionary:
+	if not camera or mask == 0:
+		return {}
+	var from := camera.project_ray_origin(spot)
+	var to := from + camera.project_ray_normal(spot) * camera.far
+	var query := PhysicsRayQueryParameters3D.create(from, to, mask, passed)
+	query.collide_with_areas = with_areas
+	return camera.get_world_3d().direct_space_state.intersect_ray(query)
+
+
+# ---- What is drawn ----
+
+static func _is_drawn_at(item: CanvasItem, spot: Vector2) -> bool:
+	if not item.visible:
+		return false
+	if _box_of(item).has_point(item.get_global_transform_with_canvas().affine_inverse() * spot):
+		return true
+	for part in item.get_children():
+		if part is CanvasItem and _is_drawn_at(part, spot):
+			return true
+	return false
+
+
+# In the item's own space.
+static func _box_of(item: CanvasItem) -> Rect2:
+	if item is Control:
+		return Rect2(Vector2.ZERO, item.size)
+	if item is Sprite2D:
+		return item.get_rect()
+	if item is AnimatedSprite2D and item.sprite_frames:
+		var picture: Texture2D = item.sprite_frames.get_frame_texture(item.animation, item.frame)
+		if picture:
+			var size := picture.get_size()
+			return Rect2(item.offset - (size / 2.0 if item.centered else Vector2.ZERO), size)
+	return Rect2()
+
+
+static func _is_shown_at(part: Node3D, camera: Camera3D, spot: Vector2) -> bool:
+	if not part.visible:
+		return false
+	if part is GeometryInstance3D:
+		var to_part := part.global_transform.affine_inverse()
+		var from := to_part * camera.project_ray_origin(spot)
+		var way := to_part.basis * camera.project_ray_normal(spot)
+		if part.get_aabb().intersects_ray(from, way) != null:
+			return true
+	for child in part.get_children():
+		if child is Node3D and _is_shown_at(child, camera, spot):
+			return true
+	return false

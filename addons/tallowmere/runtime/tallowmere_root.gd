@@ -1,0 +1,17 @@
+# Nodes of the add-on's scripts that live beside the scenes, below the root window, and work through every pause.
+extends RefCounted
+
+
+# Whether the node stands in the tree, or will at the end of the frame.
+static func has(tree: SceneTree, node: Variant) -> bool:
+	return (is_instance_valid(node) and not node.is_queued_for_deletion()
+			and node.get_meta(&"tree_id") == tree.get_instance_id())
+
+
+static func add(tree: SceneTree, node: Node, name: String) -> Node:
+	node.name = name
+	node.process_mode = Node.PROCESS_MODE_ALWAYS
+	node.set_meta(&"tree_id", tree.get_instance_id())
+	# The root is busy while a scene comes in.
+	tree.root.add_child.call_deferred(node)
+	return node
