@@ -90,11 +90,12 @@ TEST(Script, runs_statements) {
 			 "return [table, table.get_typed_value_builtin()]",
 					"[{ &\"a\": 1 }, 2]"},
 			// Twice inside itself: more ways than anybody could walk.
-			{"var a = []\na.append_array([a, a])\nvar b = {1: a}\na.append(b)\nreturn [str(a).length() < 100,\n"
-			 "\ta.hash() != 0, JSON.stringify(a).length() < 100, var_to_str(b).length() < 100]",
+			{"var a = []\na.append_array([a, a])\nvar b = {1: a}\na.append(b)\n"
+			 "var small = [str(a).length() < 100, a.hash() != 0, JSON.stringify(a).length() < 100,\n"
+			 "\tvar_to_str(b).length() < 100]\na.clear()\nreturn small",
 					"[true, true, true, true]"},
 			{"var a = []\na.append_array([a, a])\nvar b = []\nb.append_array([b, b])\n"
-			 "return a == b and a.duplicate(true).size() == 2",
+			 "var same = a == b and a.duplicate(true).size() == 2\na.clear()\nb.clear()\nreturn same",
 					"true"},
 			// A comparison that throws dice.
 			{"var list = range(200)\nfor i in 50:\n\tlist.sort_custom(func(a, b): return randi() % 2 == 0)\n"
