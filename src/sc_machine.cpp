@@ -350,23 +350,47 @@ bool SCMachine::is_moved_with(Node *p_node) const {
 	return node && (node == p_node || p_node->is_ancestor_of(node));
 }
 
+/// The node's own and all below it, by id.
+static std::vector<uint64_t> machines_under(Node *p_node) {
+	Array below = p_node->find_children("*", SCMachine::get_class_static(), true, false);
+	below.push_front(p_node);
+	std::vector<uint64_t> machines;
+	for (const Variant &entry : below) {
+		if (const SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object())) {
+			machines.push_back(machine->get_instance_id());
+		}
+	}
+	return machines;
+}
+
 void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
 	ERR_FAIL_NULL(p_node);
 	ERR_FAIL_NULL(p_parent);
-	Array below = p_node->find_children("*", "", true, false);
-	below.push_front(p_node);
 	std::vector<uint64_t> moved;
-	for (const Variant &entry : below) {
-		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-		if (machine && machine->is_running() && machine->is_moved_with(p_node)) {
+	for (const uint64_t id : machines_under(p_node)) {
+		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));
+		if (machine->is_running() && machine->is_moved_with(p_node)) {
 			machine->moving = true;
-			moved.push_back(machine->get_instance_id());
+			moved.push_back(id);
 		}
 	}
+	const uint64_t node = p_node->get_instance_id();
 	p_node->reparent(p_parent, p_keep_global_transform);
-	for (uint64_t id : moved) {
+	for (const uint64_t id : moved) {
 		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
 			machine->moving = false;
+		}
+	}
+	if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+		process_mode_changed_under(alive);
+	}
+}
+
+void SCMachine::process_mode_changed_under(Node *p_node, const SCMachineBase *p_except) {
+	for (const uint64_t id : machines_under(p_node)) {
+		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));
+		if (machine && machine != p_except) {
+			machine->process_mode_changed();
 		}
 	}
 }

@@ -21,11 +21,18 @@ namespace engine {
 Array CanvasAccess::drawn_by(const CanvasItem *p_item) { return p_item->drawn; }
 
 void CanvasAccess::parent_visibility_changed(Node *p_parent, bool p_visible) {
-	ChildWalk walk(p_parent);
-	while (Node *child = walk.next()) {
-		if (CanvasItem *item = Object::cast_to<CanvasItem>(child)) {
-			item->parent_visibility_changed(p_visible);
+	const Watched parent(p_parent);
+	TreeAccess::of(p_parent).blocked++;
+	{
+		ChildWalk walk(p_parent);
+		while (Node *child = walk.next()) {
+			if (CanvasItem *item = Object::cast_to<CanvasItem>(child)) {
+				item->parent_visibility_changed(p_visible);
+			}
 		}
+	}
+	if (parent.still_here()) {
+		TreeAccess::of(p_parent).blocked--;
 	}
 }
 

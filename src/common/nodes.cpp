@@ -107,6 +107,9 @@ class AddLater final : public SCCallable {
 
 	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
 		Node *child = static_cast<Node *>(p_owner);
+		if (child->get_parent()) {
+			return;
+		}
 		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
 			alive->add_child(child);
 		} else {
@@ -120,6 +123,10 @@ public:
 
 } // namespace
 
+bool is_busy_with_children(const Node *p_node) {
+	return SCBusyParents::awaking > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
+}
+
 void add_child_later(Node *p_parent, Node *p_child) {
 	Callable(memnew(AddLater(p_parent->get_instance_id(), p_child))).call_deferred();
 }
@@ -127,7 +134,7 @@ void add_child_later(Node *p_parent, Node *p_child) {
 void add_child_when_free(Node *p_parent, Node *p_child) {
 	const uint64_t parent = p_parent->get_instance_id();
 	const uint64_t child = p_child->get_instance_id();
-	if (p_parent->is_node_ready() && SCBusyParents::awaking == 0) {
+	if (!is_busy_with_children(p_parent)) {
 		p_parent->add_child(p_child);
 	}
 	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.

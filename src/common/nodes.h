@@ -25,14 +25,16 @@ godot::Object *live_object(const godot::Variant &p_value);
 /// The same, if it is a node.
 godot::Node *live_node(const godot::Variant &p_value);
 bool is_null_or_freed(const godot::Variant &p_value);
+/// Whether the node is busy with its children: it would refuse to take one or to let one go.
+bool is_busy_with_children(const godot::Node *p_node);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
 /// then, the child goes too.
 void add_child_later(godot::Node *p_parent, godot::Node *p_child);
 /// Adds the child at once, or at the end of the frame when the parent is busy.
 void add_child_when_free(godot::Node *p_parent, godot::Node *p_child);
 
-/// Lives while nodes that come back, or are switched on again, wake a machine below them. They are busy with their
-/// children then, which the engine tells only of nodes that are new to the tree.
+/// Lives while nodes that come back, are switched on again or are shown wake a machine below them. They are busy with
+/// their children then, which the engine tells only of nodes that are new to the tree.
 struct SCBusyParents {
 	static inline int awaking = 0;
 	SCBusyParents() { awaking++; }

@@ -6,6 +6,7 @@
 #include "common/callable.h"
 #include "common/engine_bridge.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/control.hpp>
@@ -210,6 +211,7 @@ void SCMachine::_on_visibility_changed(const StringName &p_wanted) {
 	const bool wants_shown = p_wanted == SC_NAME("shown");
 	const bool visible = is_target_visible();
 	if (std::exchange(last_visible[wants_shown], visible) != visible && visible == wants_shown) {
+		const SCBusyParents busy;
 		_core_system_event(p_wanted, Variant());
 	}
 }

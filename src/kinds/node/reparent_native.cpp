@@ -1,0 +1,94 @@
+// What Reparent does while a machine runs.
+//
+// The move waits for the end of the frame when one of the two parents is busy with its children, as in a scene's first
+// state, and when the machine itself is moved, which can't leave the tree in the middle of its own step.
+#include "common/callable.h"
+#include "kinds/node/reparent.h"
+#include "kinds/shapes.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace {
+
+using enum SCReparentAction::Problem;
+
+bool is_top_of_scene(const Node *node) {
+	return !node->get_parent() || (node->is_inside_tree() && node->get_tree()->get_current_scene() == node);
+}
+bool is_at_or_under(Node *node, const Node *above) { return node == above || above->is_ancestor_of(node); }
+
+class MoveLater final : public SCCallable {
+	const uint64_t parent;
+	const bool keeps_place;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *node = static_cast<Node *>(owner);
+		Node *new_parent = Object::cast_to<Node>(ObjectDB::get_instance(parent));
+		// Another move of this frame may have put the parent under the node.
+		if (new_parent && !is_top_of_scene(node) && !is_at_or_under(new_parent, node)) {
+			SCMachine::move_node(node, new_parent, keeps_place);
+		}
+	}
+
+public:
+	MoveLater(const Node *p_node, const Node *p_parent, bool p_keeps_place) :
+			SCCallable(p_node, "Reparent: move later"), parent(p_parent->get_instance_id()),
+			keeps_place(p_keeps_place) {}
+};
+
+/// The scene being played; without one, the top of the branch that the machine is in.
+Node *played_scene(Node *machine) {
+	if (!machine->is_inside_tree()) {
+		return nullptr;
+	}
+	const SceneTree *tree = machine->get_tree();
+	if (Node *scene = tree->get_current_scene()) {
+		return scene;
+	}
+	Node *top = machine;
+	while (top->get_parent() && top->get_parent() != tree->get_root()) {
+		top = top->get_parent();
+	}
+	return top;
+}
+
+struct Reparent final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const NodePath path = SC_SETTING(action, new_parent_path);
+		Node *new_parent = path.is_empty() ? played_scene(machine) : machine_node_at(machine, path);
+		const bool keeps_place = SC_SETTING(action, keep_global_transform);
+		const auto refuse = [&](int which, Node *parent = nullptr) {
+			action->call(SC_NAME("_warn_reparent"), machine, index, which, node, parent);
+		};
+
+		if (!node) {
+			refuse(NO_NODE);
+		} else if (!new_parent) {
+			refuse(NO_PARENT);
+		} else if (is_top_of_scene(node)) {
+			refuse(TOP_OF_THE_SCENE);
+		} else if (is_at_or_under(new_parent, node)) {
+			refuse(INSIDE_ITSELF, new_parent);
+		} else if (node->get_parent() != new_parent) {
+			move(machine, node, new_parent, keeps_place);
+		}
+		machine->finish(index);
+	}
+
+private:
+	static void move(SCMachineBase *machine, Node *node, Node *new_parent, bool keeps_place) {
+		if (is_at_or_under(machine, node) || is_busy_with_children(node->get_parent()) ||
+				is_busy_with_children(new_parent)) {
+			Callable(memnew(MoveLater(node, new_parent, keeps_place))).call_deferred();
+		} else {
+			SCMachine::move_node(node, new_parent, keeps_place);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(reparent) { register_native_action<Reparent>("reparent"); }

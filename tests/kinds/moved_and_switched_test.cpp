@@ -1,0 +1,287 @@
+// Nodes that are moved to another parent, switched off and on, and kept running through a pause.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class MovedAndSwitchedTest : public WithBodies<KindStage> {
+protected:
+	/// A node that isn't in the tree yet.
+	template <typename T = Node>
+	static T *put(const char *p_name, Node *p_parent = nullptr) {
+		T *node = memnew(T);
+		node->set_name(p_name);
+		if (p_parent) {
+			p_parent->add_child(node);
+		}
+		return node;
+	}
+	/// One action that works on a node, done by a machine of its own.
+	void act(const char *p_kind, const Node *p_node, Settings p_more = {}) {
+		p_more.insert(p_more.begin(), {"node_path", NodePath(p_node->get_path())});
+		play(Array::make(make(p_kind, p_more)));
+		memdelete(machine);
+	}
+	void enable(const Node *p_node) { act("SCEnableNodeAction", p_node, {{"what", 1}}); }
+	void disable(const Node *p_node) { act("SCEnableNodeAction", p_node); }
+	static double time_of(Node *p_machine) { return p_machine->call("state_time"); }
+};
+
+} // namespace
+
+// ---- What the editor shows ----
+
+TEST_F(MovedAndSwitchedTest, SayWhatTheyDo) {
+	const NodePath sword("../Sword");
+	expect_summaries({
+			{"SCReparentAction", {}, "Move Self under the scene"},
+			{"SCReparentAction", {{"node_path", sword}, {"new_parent_path", "Hand"}, {"keep_global_transform", false}},
+					"Move Sword under Hand, in the same place relative to it"},
+			{"SCEnableNodeAction", {}, "Disable Self"},
+			{"SCEnableNodeAction", {{"node_path", sword}, {"what", 1}}, "Enable Sword"},
+			{"SCEnableNodeAction", {{"what", 2}}, "Enable or disable Self"},
+			{"SCSetProcessModeAction", {}, "Set Self's Process Mode to Always"},
+			{"SCSetProcessModeAction", {{"node_path", sword}, {"process_mode", 2}},
+					"Set Sword's Process Mode to When Paused"},
+			{"SCSetProcessModeAction", {{"process_mode", 7}}, ""},
+	});
+}
+
+TEST_F(MovedAndSwitchedTest, SayWhatTheyLack) {
+	const NodePath nobody("../Nobody");
+	Node *box = add("Box");
+	const NodePath lid = add("Lid", box)->get_path();
+	const NodePath top = root->get_path();
+	expect_complaints({
+			{"SCReparentAction", {{"node_path", nobody}}, "Reparent on Machine: there is no node here to move."},
+			{"SCReparentAction", {{"node_path", lid}, {"new_parent_path", nobody}},
+					"Reparent on Machine: New Parent points at nothing, so Lid stays where it is."},
+			{"SCReparentAction", {{"node_path", top}, {"new_parent_path", lid}},
+					"Reparent on Machine: root is the top of the scene"},
+			{"SCReparentAction", {{"node_path", box->get_path()}, {"new_parent_path", box->get_path()}},
+					"Reparent on Machine: Box cannot go under Box, which is itself."},
+			{"SCReparentAction", {{"node_path", box->get_path()}, {"new_parent_path", lid}},
+					"Reparent on Machine: Box cannot go under Lid, which is inside it."},
+			{"SCEnableNodeAction", {{"node_path", nobody}}, "Enable Node on Machine: there is no node here to switch."},
+			{"SCSetProcessModeAction", {{"node_path", nobody}},
+					"Set Process Mode on Machine: there is no node here to set."},
+	});
+}
+
+// ---- Reparent ----
+
+TEST_F(MovedAndSwitchedTest, ReparentKeepsThePlaceInTheWorldOrUnderTheParent) {
+	Node2D *hand = add<Node2D>("Hand");
+	hand->set_position(Vector2(100, 0));
+	for (const bool keeps : {true, false}) {
+		Node2D *sword = add<Node2D>("Sword");
+		sword->set_position(Vector2(5, 5));
+		act("SCReparentAction", sword, {{"new_parent_path", hand->get_path()}, {"keep_global_transform", keeps}});
+		EXPECT_EQ(sword->get_parent(), hand);
+		EXPECT_EQ(sword->get_global_position(), keeps ? Vector2(5, 5) : Vector2(105, 5));
+		memdelete(sword);
+	}
+}
+
+TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {
+	// The machine works on Hero, which goes from Boat to the scene. The sword goes into the hand. All of them are busy.
+	Node *scene = put("Scene");
+	Node *boat = put("Boat", scene);
+	Node *hero = put("Hero", boat);
+	Node *hand = put("Hand", hero);
+	Node *sword = put("Sword", scene);
+	hero->add_child(new_machine({{"states",
+			Array::make(state("First",
+					Array::make(make("SCReparentAction",
+										{{"node_path", NodePath("../../../Sword")},
+												{"new_parent_path", NodePath("../Hand")}}),
+							make("SCReparentAction"))))}}));
+	machine->set("initial_state", Array(machine->get("states"))[0]);
+	root->add_child(scene);
+	EXPECT_EQ(hero->get_parent(), boat);
+	idle();
+	EXPECT_EQ(sword->get_parent(), hand);
+	EXPECT_EQ(hero->get_parent(), scene);
+	EXPECT_EQ(machine->get("current_state").stringify(), "First");
+}
+
+TEST_F(MovedAndSwitchedTest, ReparentWorksWhenAMenuIsShown) {
+	Node2D *menu = add<Node2D>("Menu");
+	Node2D *page = add<Node2D>("Page", menu);
+	Node *card = add("Card");
+	menu->hide();
+	const Ref<Resource> shown = state("Shown",
+			Array::make(make(
+					"SCReparentAction", {{"node_path", card->get_path()}, {"new_parent_path", menu->get_path()}})));
+	play_states(Array::make(state("Hidden", Array(), Array::make(transition("shown", "Shown"))), shown), {}, page);
+	menu->show();
+	idle();
+	EXPECT_EQ(card->get_parent(), menu);
+}
+
+TEST_F(MovedAndSwitchedTest, ReparentNeverPutsTwoNodesUnderEachOther) {
+	Node *scene = put("Scene");
+	Node *left = put("Left", scene);
+	Node *right = put("Right", scene);
+	for (const auto &[mover, other] : {std::pair(left, "../../Right"), std::pair(right, "../../Left")}) {
+		mover->add_child(new_machine({{"states",
+				Array::make(state(
+						"First", Array::make(make("SCReparentAction", {{"new_parent_path", NodePath(other)}}))))}}));
+		machine->set("initial_state", Array(machine->get("states"))[0]);
+	}
+	root->add_child(scene);
+	idle();
+	EXPECT_EQ(left->get_parent(), right);
+	EXPECT_EQ(right->get_parent(), scene);
+}
+
+TEST_F(MovedAndSwitchedTest, WhatLeavesASwitchedOffPoolRunsAgain) {
+	Node *pool = add("Pool");
+	Node *enemy = add("Enemy", pool);
+	Node *brain = play(Array(), {}, enemy);
+	run(0.5);
+	disable(pool);
+	run(0.5);
+	EXPECT_NEAR(time_of(brain), 0.5, 0.03);
+	act("SCReparentAction", enemy, {{"new_parent_path", root->get_path()}});
+	run(0.5);
+	EXPECT_NEAR(time_of(brain), 1.0, 0.05);
+}
+
+// ---- Enable Node ----
+
+TEST_F(MovedAndSwitchedTest, EnableNodePutsBackWhatDisableNodeChanged) {
+	Node *room = add("Room");
+	room->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	Node2D *lamp = add<Node2D>("Lamp", room);
+	Node2D *secret = add<Node2D>("Secret", room);
+	secret->hide();
+	RigidBody2D *crate = solid<RigidBody2D>("Crate", Vector2(), circle(5));
+	crate->reparent(lamp);
+	crate->set_disable_mode(CollisionObject2D::DISABLE_MODE_MAKE_STATIC);
+	StaticBody2D *lift = solid<StaticBody2D>("Lift", Vector2(), circle(5));
+	lift->reparent(lamp);
+	lift->set_disable_mode(CollisionObject2D::DISABLE_MODE_KEEP_ACTIVE);
+	lift->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+
+	disable(room);
+	disable(room);
+	EXPECT_EQ(room->get_process_mode(), Node::PROCESS_MODE_DISABLED);
+	EXPECT_FALSE(lamp->is_visible());
+	// Hidden with what is above it.
+	EXPECT_TRUE(crate->is_visible());
+	EXPECT_EQ(crate->get_disable_mode(), CollisionObject2D::DISABLE_MODE_REMOVE);
+	EXPECT_EQ(lift->get_disable_mode(), CollisionObject2D::DISABLE_MODE_KEEP_ACTIVE);
+
+	enable(room);
+	EXPECT_EQ(room->get_process_mode(), Node::PROCESS_MODE_ALWAYS);
+	EXPECT_TRUE(lamp->is_visible());
+	EXPECT_FALSE(secret->is_visible());
+	EXPECT_EQ(crate->get_disable_mode(), CollisionObject2D::DISABLE_MODE_MAKE_STATIC);
+	EXPECT_FALSE(room->has_meta("tallowmere_enable_node"));
+}
+
+TEST_F(MovedAndSwitchedTest, EnableNodeTakesWhatTheEditorSwitchedOff) {
+	Node2D *door = add<Node2D>("Door");
+	for (const Variant &record :
+			{Variant(), Variant("mine"), Variant(Array::make(0, 1)), Variant(Array::make(1, 2, 3))}) {
+		door->hide();
+		door->set_process_mode(Node::PROCESS_MODE_DISABLED);
+		door->set_meta("tallowmere_enable_node", record);
+		act("SCEnableNodeAction", door, {{"what", 2}});
+		EXPECT_TRUE(door->is_visible()) << record.stringify().utf8().get_data();
+		EXPECT_EQ(door->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+	}
+	// It was off already, without a record of what it was before.
+	door->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	disable(door);
+	enable(door);
+	EXPECT_EQ(door->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+}
+
+TEST_F(MovedAndSwitchedTest, ACopyOfASwitchedOffNodeShowsItself) {
+	Node *wave = add("Wave");
+	Node2D *first = add<Node2D>("First", wave);
+	add<Node2D>("Second", wave)->hide();
+	disable(wave);
+	Node *copy = wave->duplicate();
+	root->add_child(copy);
+	enable(copy);
+	EXPECT_FALSE(first->is_visible());
+	EXPECT_EQ(wave->get_process_mode(), Node::PROCESS_MODE_DISABLED);
+	EXPECT_EQ(copy->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+	EXPECT_EQ(copy->get_node_or_null("First")->get("visible"), Variant(true));
+	EXPECT_EQ(copy->get_node_or_null("Second")->get("visible"), Variant(false));
+}
+
+TEST_F(MovedAndSwitchedTest, EnableNodeTellsWhoKeepsTheNodeOff) {
+	Node *room = add("Room");
+	Node *shelf = add("Shelf", room);
+	Node *cup = add("Cup", shelf);
+	disable(room);
+	shelf->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
+	enable(cup);
+	EXPECT_EQ(warnings, Words());
+	shelf->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	enable(cup);
+	EXPECT_EQ(warnings,
+			Words{"Enable Node on Machine: Cup is switched on, but Room above it is switched off, so it still does "
+				  "nothing. Switch Room on as well."});
+}
+
+TEST_F(MovedAndSwitchedTest, SleepersWakeWhenSomethingLeavesTheWorld) {
+	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(), rectangle(100, 10));
+	RigidBody3D *coin = add<RigidBody3D>("Coin");
+	coin->set_sleeping(true);
+	disable(add("Thought"));
+	idle();
+	EXPECT_TRUE(coin->is_sleeping());
+	disable(floor);
+	idle();
+	EXPECT_FALSE(coin->is_sleeping());
+	// And again in a later frame.
+	enable(floor);
+	coin->set_sleeping(true);
+	disable(floor);
+	idle();
+	EXPECT_FALSE(coin->is_sleeping());
+}
+
+TEST_F(MovedAndSwitchedTest, TheGameMayFreeWhatIsBeingSwitched) {
+	for (const char *kind : {"SCEnableNodeAction", "SCSetProcessModeAction"}) {
+		Probe *ghost = add<Probe>("Ghost");
+		ghost->reaction = [ghost](const std::string &what) {
+			if (what == "disabled") {
+				memdelete(ghost);
+			}
+		};
+		const uint64_t id = ghost->get_instance_id();
+		act(kind, ghost, {{"process_mode", 4}});
+		EXPECT_FALSE(ObjectDB::get_instance(id)) << kind;
+	}
+}
+
+// ---- Set Process Mode ----
+
+TEST_F(MovedAndSwitchedTest, MachinesUnderANodeFollowItsProcessMode) {
+	Node *clock = add("Clock");
+	Node *hand = play(Array(), {}, add("Hand", clock));
+	const auto passes = [&](int mode) {
+		act("SCSetProcessModeAction", clock, {{"process_mode", mode}});
+		const double before = time_of(hand);
+		run(0.5);
+		return time_of(hand) - before;
+	};
+	EXPECT_NEAR(passes(Node::PROCESS_MODE_DISABLED), 0, 0.02);
+	EXPECT_NEAR(passes(Node::PROCESS_MODE_INHERIT), 0.5, 0.02);
+	tree->set_pause(true);
+	EXPECT_NEAR(passes(Node::PROCESS_MODE_PAUSABLE), 0, 0.02);
+	EXPECT_NEAR(passes(Node::PROCESS_MODE_WHEN_PAUSED), 0.5, 0.02);
+}
