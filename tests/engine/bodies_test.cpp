@@ -310,6 +310,33 @@ TEST_F(Bodies, CharacterWalksDownSlopesAndStandsOnThem3D) {
 	EXPECT_NEAR(hero->get_floor_angle(), 0.5235988, 1e-3);
 }
 
+TEST_F(Bodies, AKerbLiftsNobodyWhoWalksIntoIt) {
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box({40, 1, 10}));
+	solid<StaticBody3D>("Kerb", Vector3(6, 0, 0), box({10, 0.5f, 10}));
+	const auto walk_from = [](float p_pace) {
+		return [=](const Vector3 &p_velocity) { return Vector3(p_pace, p_velocity.y - 0.16f, 1); };
+	};
+	for (const bool blocks : {true, false}) {
+		CharacterBody3D *hero =
+				solid<CharacterBody3D>("Hero", Vector3(0, 0.91f, 0), round<CapsuleShape3D>(0.4f, 1.8f));
+		hero->set_floor_block_on_wall_enabled(blocks);
+		float highest = 0;
+		for (int i = 0; i < 60; i++) {
+			walk(hero, 1, walk_from(4));
+			highest = std::max(highest, hero->get_position().y);
+		}
+		if (blocks) {
+			EXPECT_LT(highest, 0.93f);
+			EXPECT_TRUE(hero->is_on_floor());
+			EXPECT_TRUE(hero->is_on_wall());
+			EXPECT_NEAR(hero->get_position().z, 1, 0.05) << "it slides along";
+		} else {
+			EXPECT_GT(highest, 1.15f);
+		}
+		memdelete(hero);
+	}
+}
+
 TEST_F(Bodies, MovedBodyStopsAndTellsWhatItMet) {
 	StaticBody2D *wall = solid<StaticBody2D>("Wall", Vector2(100, 0), rectangle(20, 100));
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));

@@ -21,17 +21,22 @@ Touch touch_of(const Meeting &p_meeting, const Point &p_travel, const Point &p_r
 
 double angle_between(const Point &p_a, const Point &p_b) { return std::acos(std::clamp(p_a.dot(p_b), -1.0, 1.0)); }
 
+enum class Surface { FLOOR, CEILING, WALL };
+
 /// Notes what kind of surface was touched.
-void classify(const SlideRules &p_rules, const Point &p_normal, SlideState &r_state) {
+Surface classify(const SlideRules &p_rules, const Point &p_normal, SlideState &r_state) {
 	if (p_rules.grounded && angle_between(p_normal, p_rules.up) <= p_rules.floor_angle + ANGLE_HAIR) {
 		r_state.on_floor = true;
 		r_state.floor_normal = p_normal;
-	} else if (p_rules.grounded && angle_between(p_normal, -p_rules.up) <= p_rules.floor_angle + ANGLE_HAIR) {
-		r_state.on_ceiling = true;
-	} else {
-		r_state.on_wall = true;
-		r_state.wall_normal = p_normal;
+		return Surface::FLOOR;
 	}
+	if (p_rules.grounded && angle_between(p_normal, -p_rules.up) <= p_rules.floor_angle + ANGLE_HAIR) {
+		r_state.on_ceiling = true;
+		return Surface::CEILING;
+	}
+	r_state.on_wall = true;
+	r_state.wall_normal = p_normal;
+	return Surface::WALL;
 }
 
 /// Pushes the body out of what it is stuck in.
@@ -92,9 +97,8 @@ Point slide(Solid &p_body, const SlideRules &p_rules, double p_delta, SlideState
 		}
 		r_state.touches.push_back(touch);
 		const bool was_on_ceiling = r_state.on_ceiling;
-		classify(p_rules, touch.normal, r_state);
-		const bool is_floor = p_rules.grounded && touch.normal.dot(p_rules.up) > 0.0 && r_state.on_floor &&
-				angle_between(touch.normal, p_rules.up) <= p_rules.floor_angle + ANGLE_HAIR;
+		const Surface kind = classify(p_rules, touch.normal, r_state);
+		const bool is_floor = kind == Surface::FLOOR;
 
 		// A body that only falls stays where it lands, even on a slope.
 		const bool only_falls = r_state.velocity.along(p_rules.up).length() <= 0.01 * r_state.velocity.length();
@@ -108,9 +112,13 @@ Point slide(Solid &p_body, const SlideRules &p_rules, double p_delta, SlideState
 			left = touch.remainder.along(p_rules.up);
 			continue;
 		}
-		left = touch.remainder.along(touch.normal);
+		// To who walks on the floor, a wall that leans or ends in an edge is as good as upright.
+		const bool blocks =
+				p_rules.blocks_on_wall && p_rules.grounded && kind == Surface::WALL && was_on_floor && !rises;
+		const Point surface = blocks ? touch.normal.along(p_rules.up).normalized() : touch.normal;
+		left = touch.remainder.along(surface);
 		if (!is_floor) {
-			r_state.velocity = r_state.velocity.along(touch.normal);
+			r_state.velocity = r_state.velocity.along(surface);
 		}
 	}
 

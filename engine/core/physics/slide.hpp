@@ -24,6 +24,8 @@ struct SlideRules {
 	bool grounded = true;
 	bool slides_on_ceiling = true;
 	bool stops_on_slope = true;
+	/// A wall doesn't lift what runs into it on the floor.
+	bool blocks_on_wall = true;
 	double floor_angle = 0.0;
 	double snap_length = 0.0;
 	double gap = 0.0;

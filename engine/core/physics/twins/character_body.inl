@@ -18,6 +18,7 @@ bool Self::move_and_slide() {
 	rules.grounded = motion_mode == MOTION_MODE_GROUNDED;
 	rules.slides_on_ceiling = slide_on_ceiling;
 	rules.stops_on_slope = floor_stop_on_slope;
+	rules.blocks_on_wall = floor_block_on_wall;
 	rules.floor_angle = floor_max_angle;
 	rules.snap_length = floor_snap_length;
 	rules.gap = safe_margin;
@@ -72,6 +73,7 @@ void Self::_bind_methods() {
 	BIND_PROPERTY(slide_on_ceiling, set_slide_on_ceiling_enabled, is_slide_on_ceiling_enabled);
 	BIND_VALUE(max_slides, PROPERTY_HINT_RANGE, "1,8,1,or_greater");
 	BIND_PROPERTY(floor_stop_on_slope, set_floor_stop_on_slope_enabled, is_floor_stop_on_slope_enabled);
+	BIND_PROPERTY(floor_block_on_wall, set_floor_block_on_wall_enabled, is_floor_block_on_wall_enabled);
 	BIND_VALUE(floor_max_angle, PROPERTY_HINT_RANGE, "0,180,0.1,radians_as_degrees");
 	BIND_VALUE(floor_snap_length);
 	BIND_VALUE(safe_margin);

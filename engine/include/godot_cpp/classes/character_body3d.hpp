@@ -31,6 +31,7 @@ public:
 	ENGINE_VALUE(CharacterBody3D::MotionMode, motion_mode, MOTION_MODE_GROUNDED)
 	ENGINE_VALUE(float, safe_margin, 0.001f)
 	ENGINE_VALUE_AS(bool, floor_stop_on_slope, set_floor_stop_on_slope_enabled, is_floor_stop_on_slope_enabled, true)
+	ENGINE_VALUE_AS(bool, floor_block_on_wall, set_floor_block_on_wall_enabled, is_floor_block_on_wall_enabled, true)
 	ENGINE_VALUE_AS(bool, slide_on_ceiling, set_slide_on_ceiling_enabled, is_slide_on_ceiling_enabled, true)
 	ENGINE_VALUE(int32_t, max_slides, 6)
 	ENGINE_VALUE(float, floor_max_angle, 0.785398f)
