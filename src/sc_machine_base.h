@@ -208,6 +208,10 @@ public:
 	/// Moves a character body by one physics step, at most once a frame. False when it didn't.
 	bool move_character(
 			godot::Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall = 0.0);
+	/// The same for an action that wants the body for itself: nobody else of this machine moves it until the action lets
+	/// it go or its state is left.
+	bool move_character_alone(godot::Node *p_body, int p_index, bool p_falls, double p_delta);
+	void let_character_go(int p_index);
 	/// Tells who asks later that a machine moved the body in that physics frame.
 	static void core_note_step(godot::Node *p_body, int64_t p_frame);
 	/// Has the engine draw a node smoothly between the physics frames that move it.
@@ -355,9 +359,17 @@ private:
 	std::vector<godot::StringName> global_names;
 	SCNameTable<Press> presses;
 
-	// Moving: the bodies that this machine has moved in the physics frame of that number.
+	// Moving: the bodies that this machine has moved in the physics frame of that number, and those that one of its
+	// actions has for itself.
+	struct HeldBody {
+		uint64_t body;
+		uint64_t run;
+		int action;
+		bool operator==(const HeldBody &) const = default;
+	};
 	uint64_t moved_frame = UINT64_MAX;
 	std::vector<uint64_t> moved_this_frame;
+	std::vector<HeldBody> held_bodies;
 
 	// Conditions and warnings.
 	godot::Variant condition_memory;
@@ -438,6 +450,10 @@ private:
 	/// p_newest: runs made after this serial already saw the new value; below 0 for every run.
 	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
 	void report_values_if_changed();
+
+	// machine/moving
+	const HeldBody *holder_of(const godot::Node *p_body);
+	bool take_step(godot::Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
 
 	// machine/pause
 	void set_paused_now(bool p_on);

@@ -1,22 +1,20 @@
 // How machines move character bodies.
-#include "machine_stage.h"
-
-#include "sc_machine_base.h"
+#include "actor_stage.h"
+#include "bodies_stage.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
 
-class MachineMovingTest : public MachineStage {
+class MachineMovingTest : public WithBodies<ActorStage> {
 protected:
-	SCMachineBase *m = nullptr;
-
 	void SetUp() override {
-		MachineStage::SetUp();
+		ActorStage::SetUp();
 		m = Object::cast_to<SCMachineBase>(play(Array()));
 	}
 	static Dictionary noted(const char *p_table) {
@@ -84,6 +82,74 @@ TEST_F(MachineMovingTest, EachMachineMovesABodyOnceAFrame) {
 	EXPECT_EQ(noted("_driven")[id], Variant(Engine::get_singleton()->get_physics_frames()));
 	EXPECT_EQ(noted("_heading")[id], Variant(Vector2(1, 0)));
 	EXPECT_FALSE(noted("_grounded").has(id));
+}
+
+TEST_F(MachineMovingTest, ABodyThatSetsOffUpwardsIsNoLongerNotedAsStanding) {
+	solid<StaticBody2D>("Floor", Vector2(0, 20), rectangle(200, 20));
+	CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), rectangle(20, 20));
+	const int64_t id = (int64_t)body->get_instance_id();
+	for (int frame = 0; frame < 3; frame++) {
+		m->move_character(body, true, 600, FRAME);
+		physics();
+	}
+	ASSERT_TRUE(body->is_on_floor());
+	ASSERT_TRUE(noted("_grounded").has(id));
+	noted("_grounded").erase(id);
+	body->set_velocity(Vector2(0, -100));
+	m->move_character(body, true, 600, FRAME);
+	EXPECT_FALSE(noted("_grounded").has(id));
+}
+
+TEST_F(MachineMovingTest, ASpeedThatIsNoNumberLosesNobody) {
+	const float none = std::numeric_limits<float>::quiet_NaN();
+	CharacterBody2D *flat = add<CharacterBody2D>("Flat");
+	flat->set_velocity(Vector2(none, 60));
+	m->move_character(flat, true, 0.0 / 0.0, FRAME);
+	EXPECT_EQ(flat->get_velocity(), Vector2(0, 60));
+	CharacterBody3D *deep = add<CharacterBody3D>("Deep");
+	deep->set_velocity(Vector3(6, none, INFINITY));
+	m->move_character(deep, false, 0, FRAME);
+	EXPECT_EQ(deep->get_velocity(), Vector3(6, 0, 0));
+	EXPECT_TRUE(deep->get_position().is_finite());
+}
+
+TEST_F(MachineMovingTest, AnActionCanHaveABodyForItself) {
+	CharacterBody2D *body = add<CharacterBody2D>("Body");
+	const Ref<Actor> walker = actor("Walker"), dasher = actor("Dasher"), rival = actor("Rival");
+	walker->physics = dasher->physics = rival->physics = true;
+	int walked = 0, dashed = 0;
+	bool dashing = true;
+	walker->on_update = [&](SCMachineBase *m, int) { walked += m->move_character(body, false, 0, FRAME); };
+	dasher->on_update = [&](SCMachineBase *m, int index) {
+		if (dashing) {
+			dashed += m->move_character_alone(body, index, false, FRAME);
+		} else {
+			m->let_character_go(index);
+		}
+	};
+	rival->on_update = [&](SCMachineBase *m, int index) {
+		EXPECT_TRUE(!dashing || !m->move_character_alone(body, index, false, FRAME));
+	};
+	// The outer state's actions come first.
+	const Ref<Resource> outer = state("Outer", Array::make(walker));
+	outer->set("sub_states", Array::make(state("Dash", Array::make(dasher, rival), Array::make(transition("stop", "Rest"))),
+									 state("Rest", Array())));
+	start(Array::make(outer));
+	const auto frames = [&](int p_count) {
+		walked = dashed = 0;
+		for (int frame = 0; frame < p_count; frame++) {
+			physics();
+		}
+		return std::pair(walked, dashed);
+	};
+	EXPECT_EQ(frames(1), std::pair(1, 0)) << "moved already, but held from now on";
+	EXPECT_EQ(frames(3), std::pair(0, 3));
+	dashing = false;
+	EXPECT_EQ(frames(3), std::pair(2, 0)) << "it lets go in the first of them";
+	dashing = true;
+	EXPECT_EQ(frames(2), std::pair(1, 1));
+	m->send_event("stop");
+	EXPECT_EQ(frames(2), std::pair(2, 0)) << "left states hold nothing";
 }
 
 TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {

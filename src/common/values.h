@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include <cmath>
 #include <numbers>
 
 class SCMachineBase;
@@ -30,6 +31,9 @@ inline bool is_vector(const godot::Variant &p_value) {
 
 /// Numbers and bools as they are, texts read as numbers, vectors by their length, anything else 0.
 double as_number(const godot::Variant &p_value);
+
+/// For what a number that is none would spoil for good, such as a place or a speed.
+inline double finite_or_zero(double p_number) { return std::isfinite(p_number) ? p_number : 0.0; }
 
 /// The number as a designer reads it: two decimals, or up to five for a small one, and no trailing zeros.
 godot::String format_number(double p_number);

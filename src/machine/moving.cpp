@@ -1,11 +1,15 @@
 // The one way in which actions move a character body: gravity, the fall's limit, the slide along what is in the way.
 //
-// A machine moves each body once in a physics frame, however many of its actions ask. What jumps, pushes and low
-// ceilings add is the move script's part; it notes its wishes on the body, and is asked only for bodies that have some.
+// A machine moves each body once in a physics frame, however many of its actions ask: the first one does it, unless an
+// action has the body for itself. What jumps, pushes and low ceilings add is the move script's part; it notes its wishes
+// on the body, and is asked only for bodies that have some.
+//
+// A speed that is no number would lose a body for good, so its parts without one count as 0 here.
 #include "common/addon_script.h"
 #include "common/agents.h"
 #include "common/bodies.h"
 #include "common/names.h"
+#include "common/twins.h"
 #include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
@@ -70,6 +74,15 @@ void note_frame(Dictionary &r_frames, int64_t p_body, int64_t p_frame, int64_t p
 	}
 }
 
+/// As it jumps, a body still counts as standing.
+bool rises(Node *p_body) {
+	constexpr float STANDING = 0.001f;
+	bool rises = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(
+			p_body, [&](auto *body) { rises = body->get_velocity().dot(body->get_up_direction()) > STANDING; });
+	return rises;
+}
+
 } // namespace
 
 void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
@@ -84,7 +97,7 @@ void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
 			notes.heading[id] = flat->get_velocity().normalized();
 		}
 	}
-	if (is_on_floor_of(p_body)) {
+	if (is_on_floor_of(p_body) && !rises(p_body)) {
 		note_frame(notes.grounded, id, p_frame, 300);
 	}
 }
@@ -112,7 +125,7 @@ void fall(Body *p_body, double p_gravity, double p_delta, double p_fastest_fall)
 	const auto up = p_body->get_up_direction();
 	auto velocity = p_body->get_velocity();
 	if (!p_body->is_on_floor()) {
-		velocity -= up * (float)(scaled_gravity(p_body, p_gravity) * p_delta);
+		velocity -= up * (float)finite_or_zero(scaled_gravity(p_body, p_gravity) * p_delta);
 	}
 	const float rise = velocity.dot(up);
 	if (p_fastest_fall > 0 && rise < -p_fastest_fall) {
@@ -134,9 +147,20 @@ Velocity past_walls(Body *p_body, Velocity p_speed) {
 	return p_speed;
 }
 
+template <typename Velocity>
+Velocity finite_parts(Velocity p_speed) {
+	for (int axis = 0; axis < Velocity::AXIS_COUNT; axis++) {
+		p_speed[axis] = (float)finite_or_zero(p_speed[axis]);
+	}
+	return p_speed;
+}
+
 template <typename Body>
 void step(
 		SCMachineBase *p_machine, Body *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+	if (!p_body->get_velocity().is_finite()) {
+		p_body->set_velocity(finite_parts(p_body->get_velocity()));
+	}
 	if (p_body->has_meta(SC_NAME("tallowmere_cut_short"))) {
 		move_script.call(SC_NAME("cut_jump_short"), p_body);
 	}
@@ -158,7 +182,7 @@ void step(
 	if (p_body->has_meta(SC_NAME("tallowmere_push"))) {
 		// The push counts for this one slide, which has taken away already what a wall stopped.
 		using Velocity = decltype(p_body->get_velocity());
-		const Velocity push = move_script.call(SC_NAME("settle_push"), p_body, p_falls);
+		const Velocity push = finite_parts<Velocity>(move_script.call(SC_NAME("settle_push"), p_body, p_falls));
 		p_body->set_velocity(p_body->get_velocity() + push);
 		p_body->move_and_slide();
 		p_body->set_velocity(p_body->get_velocity() - past_walls(p_body, push));
@@ -175,6 +199,10 @@ void step(
 
 bool SCMachineBase::move_character(
 		Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+	return !holder_of(p_body) && take_step(p_body, p_falls, p_gravity, p_delta, p_fastest_fall);
+}
+
+bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
 	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body);
 	CharacterBody3D *solid = Object::cast_to<CharacterBody3D>(p_body);
 	if (!flat && !solid) {
@@ -197,6 +225,40 @@ bool SCMachineBase::move_character(
 		step(this, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
 	}
 	return true;
+}
+
+// ---- Who may move a body ----
+
+const SCMachineBase::HeldBody *SCMachineBase::holder_of(const Node *p_body) {
+	if (held_bodies.empty() || !p_body) {
+		return nullptr;
+	}
+	std::erase_if(held_bodies, [this](const HeldBody &each) { return !find_run((int64_t)each.run); });
+	const auto held = std::find_if(held_bodies.begin(), held_bodies.end(),
+			[p_body](const HeldBody &each) { return each.body == p_body->get_instance_id(); });
+	return held == held_bodies.end() ? nullptr : &*held;
+}
+
+bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls, double p_delta) {
+	const SCRun *run = asked_run();
+	if (!p_body || !run) {
+		return false;
+	}
+	const HeldBody wanted = {p_body->get_instance_id(), run->serial, p_index};
+	const HeldBody *holder = holder_of(p_body);
+	if (!holder) {
+		held_bodies.push_back(wanted);
+	} else if (*holder != wanted) {
+		return false;
+	}
+	return take_step(p_body, p_falls, 0.0, p_delta, 0.0);
+}
+
+void SCMachineBase::let_character_go(int p_index) {
+	if (const SCRun *run = held_bodies.empty() ? nullptr : asked_run()) {
+		std::erase_if(held_bodies,
+				[=](const HeldBody &each) { return each.run == run->serial && each.action == p_index; });
+	}
 }
 
 // ---- Smooth drawing ----
