@@ -132,8 +132,9 @@ TEST_F(MachineMovingTest, AnActionCanHaveABodyForItself) {
 	};
 	// The outer state's actions come first.
 	const Ref<Resource> outer = state("Outer", Array::make(walker));
-	outer->set("sub_states", Array::make(state("Dash", Array::make(dasher, rival), Array::make(transition("stop", "Rest"))),
-									 state("Rest", Array())));
+	outer->set("sub_states",
+			Array::make(state("Dash", Array::make(dasher, rival), Array::make(transition("stop", "Rest"))),
+					state("Rest", Array())));
 	start(Array::make(outer));
 	const auto frames = [&](int p_count) {
 		walked = dashed = 0;

@@ -2,6 +2,7 @@
 #include "machine_stage.h"
 
 #include "common/agents.h"
+#include "kinds/ways.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -93,6 +94,22 @@ TEST_F(WalkingTest, ALevelHasAMeshFromItsFirstMoment) {
 	physics();
 	EXPECT_EQ(script->call("has_mesh_2d", map()), Variant(false));
 	EXPECT_EQ(script->call("has_mesh_3d", solid_map()), Variant(true));
+}
+
+TEST_F(WalkingTest, MapsAnswerOnceTheyAreBuilt) {
+	Node2D *villager = add<Node2D>("Villager");
+	Node *agent = add<NavigationAgent2D>("Agent", villager);
+	ground(Vector2());
+	EXPECT_FALSE(built_map_of(villager).is_valid());
+	EXPECT_EQ(nearest_on_mesh(RID(), Vector2(300, 50)), Vector2(300, 50));
+	physics();
+	EXPECT_EQ(built_map_of(villager), map());
+	EXPECT_EQ(built_map_of(agent), map());
+	EXPECT_EQ(nearest_on_mesh(map(), Vector2(300, 50)), Vector2(100, 50));
+	root->remove_child(villager);
+	EXPECT_FALSE(built_map_of(villager).is_valid());
+	EXPECT_FALSE(built_map_of(nullptr).is_valid());
+	memdelete(villager);
 }
 
 TEST_F(WalkingTest, PlacesCanBeWalkedToWhereAWayEndsNearEnough) {

@@ -70,6 +70,26 @@ void store(SCMachineBase *machine, const StringName &variable, const Variant &va
 	}
 }
 
+Node *picked_node(SCMachineBase *machine, const StringName &variable, const NodePath &path) {
+	Node *node = nullptr;
+	if (!variable.is_empty()) {
+		node = live_node(machine->get_value(variable));
+	} else if (!path.is_empty()) {
+		node = machine_node_at(machine, path);
+	}
+	return node && node->is_inside_tree() ? node : nullptr;
+}
+
+bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *node) {
+	const uint64_t id = node->get_instance_id();
+	machine->send_event(event);
+	if (!machine->still_here()) {
+		return false;
+	}
+	const Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(id));
+	return alive && alive->is_inside_tree();
+}
+
 void warn_condition_once(SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node) {
 	if (machine->warn_once(condition, which)) {
 		condition->call(method, machine, which, node);

@@ -88,6 +88,14 @@ T *node_of_class(SCMachineBase *machine, const NodePath &path, F &&warn) {
 	return found;
 }
 
+/// The node that an action heads for, aims at or hangs on: the one that the variable holds, or without a variable the one
+/// at the path. Null for neither, and for one outside of the tree, which has no place.
+Node *picked_node(SCMachineBase *machine, const StringName &variable, const NodePath &path);
+
+/// Sends the event, which can do anything. Answers whether the action may go on with the node: it still runs, and the node
+/// is still in the tree.
+bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *node);
+
 /// Lets the condition's kind word a problem, the first time that it meets one in a visit.
 void warn_condition_once(
 		SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node = nullptr);

@@ -256,8 +256,8 @@ bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls
 
 void SCMachineBase::let_character_go(int p_index) {
 	if (const SCRun *run = held_bodies.empty() ? nullptr : asked_run()) {
-		std::erase_if(held_bodies,
-				[=](const HeldBody &each) { return each.run == run->serial && each.action == p_index; });
+		std::erase_if(
+				held_bodies, [=](const HeldBody &each) { return each.run == run->serial && each.action == p_index; });
 	}
 }
 

@@ -317,8 +317,7 @@ TEST_F(Bodies, AKerbLiftsNobodyWhoWalksIntoIt) {
 		return [=](const Vector3 &p_velocity) { return Vector3(p_pace, p_velocity.y - 0.16f, 1); };
 	};
 	for (const bool blocks : {true, false}) {
-		CharacterBody3D *hero =
-				solid<CharacterBody3D>("Hero", Vector3(0, 0.91f, 0), round<CapsuleShape3D>(0.4f, 1.8f));
+		CharacterBody3D *hero = solid<CharacterBody3D>("Hero", Vector3(0, 0.91f, 0), round<CapsuleShape3D>(0.4f, 1.8f));
 		hero->set_floor_block_on_wall_enabled(blocks);
 		float highest = 0;
 		for (int i = 0; i < 60; i++) {

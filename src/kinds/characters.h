@@ -1,0 +1,85 @@
+// What the actions that work on a character body have in common: finding it, its speed, the wall that it touches and
+// what lies behind that wall's edge. Written once for CharacterBody2D and CharacterBody3D; who moves the body is the
+// machine's part (move_character).
+//
+//     with_character(machine, SC_SETTING(action, body_path),
+//             [&](auto *body) { body->set_velocity(with_rise(body->get_velocity(), body->get_up_direction(), speed)); },
+//             [&](Node *other) { action->call(SC_NAME("_warn_swim"), machine, index, (int)NO_BODY, other); });
+#pragma once
+
+#include "common/twins.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+
+#include <type_traits>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+/// Calls act with the character body at the path, as the one or the other twin. Without one it answers false, and warn is
+/// told what stands there: null for nothing, and for a node outside of the tree, which has no place.
+template <typename F, typename W>
+bool with_character(SCMachineBase *machine, const NodePath &path, F &&act, W &&warn) {
+	Node *node = node_for_path(machine, path);
+	Node *placed = node && node->is_inside_tree() ? node : nullptr;
+	if (with_twin<CharacterBody2D, CharacterBody3D>(placed, act)) {
+		return true;
+	}
+	warn(placed);
+	return false;
+}
+
+/// Vector2 or Vector3, as the body has it.
+template <typename Body>
+using SCVectorOf = decltype(std::declval<Body>().get_velocity());
+
+// ---- Speed ----
+
+/// The same speed across the up direction, and this one along it.
+template <typename V>
+V with_rise(const V &speed, const V &up, double rise) {
+	return speed - up * speed.dot(up) + up * (float)rise;
+}
+
+// ---- Walls and their edges ----
+
+/// The way straight into the wall that the body touched last, across its up direction. Zero when that is no wall at all.
+template <typename Body>
+SCVectorOf<Body> way_into_wall(const Body *body) {
+	const SCVectorOf<Body> normal = body->get_wall_normal(), up = body->get_up_direction();
+	return (up * normal.dot(up) - normal).normalized();
+}
+
+/// Whether the body could move that far from the place without touching anything.
+template <typename Body, typename V>
+bool is_way_free(Body *body, const V &from, const V &way) {
+	auto there = body->get_global_transform();
+	there.set_origin(from);
+	return !body->test_move(there, way);
+}
+
+/// Looks over an edge, from this high above the body: forward, and down again by as much. Answers false when something is
+/// in the way there or there is nothing to stand on; else r_landing is where the body would stand.
+template <typename Body, typename V>
+bool find_landing(Body *body, double height, const V &forward, V &r_landing) {
+	constexpr double HAIR = 0.01;
+	using Collision = std::conditional_t<std::is_same_v<V, Vector2>, KinematicCollision2D, KinematicCollision3D>;
+	const V up = body->get_up_direction();
+	const V above = body->get_global_position() + up * (float)height;
+	if (!is_way_free(body, above, forward)) {
+		return false;
+	}
+	auto there = body->get_global_transform();
+	there.set_origin(above + forward);
+	Ref<Collision> ground;
+	ground.instantiate();
+	if (!body->test_move(there, up * (float)-(height + HAIR), ground)) {
+		return false;
+	}
+	r_landing = above + forward - up * ground->get_travel().length();
+	return true;
+}

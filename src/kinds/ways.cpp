@@ -1,0 +1,42 @@
+// Maps of ways and places on them; see the header.
+#include "kinds/ways.h"
+
+#include "common/names.h"
+
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+template <typename Server>
+static bool is_built(const RID &map) {
+	return map.is_valid() && Server::get_singleton()->map_get_iteration_id(map) != 0;
+}
+
+RID built_map_of(Node *node) {
+	if (!node || !node->is_inside_tree()) {
+		return RID();
+	}
+	RID map;
+	if (node->has_method(SC_NAME("get_navigation_map"))) {
+		map = node->call(SC_NAME("get_navigation_map"));
+	} else if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
+		map = flat->get_world_2d()->get_navigation_map();
+	} else if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
+		map = deep->get_world_3d()->get_navigation_map();
+	}
+	const bool is_flat = Object::cast_to<NavigationAgent2D>(node) || Object::cast_to<Node2D>(node);
+	return (is_flat ? is_built<NavigationServer2D>(map) : is_built<NavigationServer3D>(map)) ? map : RID();
+}
+
+Vector2 nearest_on_mesh(const RID &map, const Vector2 &place) {
+	return is_built<NavigationServer2D>(map) ? NavigationServer2D::get_singleton()->map_get_closest_point(map, place)
+											 : place;
+}
+Vector3 nearest_on_mesh(const RID &map, const Vector3 &place) {
+	return is_built<NavigationServer3D>(map) ? NavigationServer3D::get_singleton()->map_get_closest_point(map, place)
+											 : place;
+}
