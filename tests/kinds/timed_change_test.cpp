@@ -160,6 +160,27 @@ TEST_F(TimedChangeTest, MachinesThatTakeItFromEachOtherLeaveTheFrameAnEnd) {
 	EXPECT_NE(in_state(second), "Done");
 }
 
+TEST_F(TimedChangeTest, WhoeverIsToldMayFreeEverything) {
+	for (const double duration : {0.0, 1.0}) {
+		for (const bool frees_node : {false, true}) {
+			Node *first = turning({turn(1, 1)});
+			const Array calm_transitions = Array::make(transition("go", "Turning"));
+			Node *second = play_states(Array::make(state("Calm", Array(), calm_transitions),
+											   state("Turning", Array::make(turn(2, duration)))),
+					{}, hand);
+			run(0.1);
+			first->connect("state_changed", doing([&] { memdelete(frees_node ? (Node *)hand : second); }));
+			second->call("send_event", "go");
+			run(0.1);
+			if (frees_node) {
+				hand = add<Node2D>("Hand");
+			} else {
+				memdelete(first);
+			}
+		}
+	}
+}
+
 TEST_F(TimedChangeTest, ACopyOfTheNodeChangesByItself) {
 	turning({turn(1, 1, {{"wait_for_end", false}})});
 	run(0.5);
