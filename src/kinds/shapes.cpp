@@ -1,6 +1,9 @@
 // The shapes that many kinds share; see the header.
 #include "kinds/shapes.h"
 
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
+
 // ---- Shapes of actions ----
 
 void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index) {
@@ -18,6 +21,21 @@ void SCRepeatingAction::update(SCMachineBase *machine, Object *action, int index
 	if (runs_every_frame(action)) {
 		act(machine, action, index, works_per_second(action) ? delta : 1);
 	}
+}
+
+void SCLookingAction::enter(SCMachineBase *machine, Object *action, int index) {
+	machine->slot(index).erase(SC_NAME("hit_last"));
+	SCRepeatingAction::enter(machine, action, index);
+}
+
+StringName SCLookingAction::event_after(SCMachineBase *machine, Object *action, int index, bool hit) {
+	Dictionary memory = machine->slot(index);
+	const Variant last = memory.get(SC_NAME("hit_last"), Variant());
+	memory[SC_NAME("hit_last")] = hit;
+	if (last == Variant(hit)) {
+		return StringName();
+	}
+	return hit ? SC_SETTING(action, hit_event) : SC_SETTING(action, miss_event);
 }
 
 void SCAskingAction::enter(SCMachineBase *machine, Object *action, int index) {
@@ -62,6 +80,26 @@ void SCListeningAction::exit(SCMachineBase *machine, Object *action, int index) 
 	}
 }
 
+void SCHeard::run(Object *owner, const Variant **arguments, int argument_count) const {
+	SCMachineBase *machine = static_cast<SCMachineBase *>(owner);
+	if (Object *action = ObjectDB::get_instance(action_id)) {
+		refresh_settings(machine, action);
+		heard(machine, action, arguments, argument_count);
+	}
+}
+
+SCHeard::SCHeard(const SCMachineBase *machine, const Object *action, const char *text) :
+		SCCallable(machine, text), action_id(action->get_instance_id()) {}
+
+void SCHeard::pass_on(
+		SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) const {
+	store(machine, variable, data);
+	// Whoever watches the variable may have freed the machine.
+	if (!event.is_empty() && is_valid()) {
+		machine->send_event_from_signal(event, data);
+	}
+}
+
 // ---- Steps that recur ----
 
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value) {
@@ -88,6 +126,31 @@ bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *
 	}
 	const Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(id));
 	return alive && alive->is_inside_tree();
+}
+
+void store_no_node(SCMachineBase *machine, const StringName &variable) {
+	if (!variable.is_empty() && !is_null_or_freed(machine->get_value(variable))) {
+		machine->set_value(variable, Variant());
+	}
+}
+
+void store_count(SCMachineBase *machine, const StringName &variable, int64_t count) {
+	if (!variable.is_empty()) {
+		const bool is_float = machine->get_value(variable).get_type() == Variant::FLOAT;
+		machine->set_value(variable, is_float ? Variant((double)count) : Variant(count));
+	}
+}
+
+void send_at_last(SCMachineBase *machine, const StringName &event) {
+	if (!event.is_empty() && machine->still_here()) {
+		machine->send_event(event);
+	}
+}
+
+void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause) {
+	if (machine->is_inside_tree()) {
+		machine->get_tree()->create_timer(seconds, runs_through_pause)->connect(SC_NAME("timeout"), work);
+	}
 }
 
 void warn_condition_once(SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node) {

@@ -4,6 +4,7 @@
 // namespace, since two types of one name in two files would silently become one.
 #pragma once
 
+#include "common/callable.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/setting_reader.h"
@@ -30,6 +31,16 @@ struct SCRepeatingAction : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
 };
 
+/// Looks for things, once or at every update, and tells as it begins to find some and as it begins to find none.
+struct SCLookingAction : SCRepeatingAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override;
+
+protected:
+	/// Notes what came of a look. Gives what to send once everything is stored: the action's hit_event or miss_event for
+	/// the first look and when the answer has turned, else nothing.
+	static StringName event_after(SCMachineBase *machine, Object *action, int index, bool hit);
+};
+
 /// Asks its condition at every update; or once, and then finishes. A condition that waits for the other actions isn't
 /// asked before they have finished.
 struct SCAskingAction : SCNativeAction {
@@ -52,12 +63,33 @@ protected:
 			SCMachineBase *machine, int index, Object *source, const StringName &signal, const Callable &listener);
 };
 
+/// What such an action does when a signal comes. Other machines may have filled the action's settings since it was
+/// entered, so they are read afresh.
+class SCHeard : public SCCallable {
+	const uint64_t action_id;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const final;
+
+protected:
+	SCHeard(const SCMachineBase *machine, const Object *action, const char *text);
+
+	virtual void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const = 0;
+	/// Writes the variable and sends the event with the same data, if they are picked.
+	void pass_on(
+			SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) const;
+};
+
 // ---- Steps that recur ----
 
 /// Writes the variable, if one is picked.
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value);
 
-/// The same, turned into the kind of value that the variable holds: a whole number in an int, words in a String, a node's
+/// Empties the variable of a node. Nobody who watches it hears of that when it held none.
+void store_no_node(SCMachineBase *machine, const StringName &variable);
+/// Writes how many there are, as a float in a variable for floats.
+void store_count(SCMachineBase *machine, const StringName &variable, int64_t count);
+
+/// Writes the variable with the result turned into the kind of value that it holds: a whole number in an int, words in a String, a node's
 /// place in a Vector2. What doesn't go with it isn't written, and warn is told what the variable holds:
 ///
 ///     store_fitted(machine, SC_SETTING(action, store_in), size, [&](const Variant &now) {
@@ -95,6 +127,13 @@ Node *picked_node(SCMachineBase *machine, const StringName &variable, const Node
 /// Sends the event, which can do anything. Answers whether the action may go on with the node: it still runs, and the node
 /// is still in the tree.
 bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *node);
+
+/// Sends an event as the last step of an action, unless what was stored before has led out of its state.
+void send_at_last(SCMachineBase *machine, const StringName &event);
+
+/// Calls back after so many seconds of game time, also when the state and the machine are gone by then: to change back what
+/// was changed for a time, to do what was to wait. A pause holds the time, unless it runs through.
+void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause = false);
 
 /// Lets the condition's kind word a problem, the first time that it meets one in a visit.
 void warn_condition_once(

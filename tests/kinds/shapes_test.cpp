@@ -58,3 +58,40 @@ TEST_F(ShapesTest, AResultIsStoredAsWhatTheVariableHolds) {
 	store_fitted(Object::cast_to<SCMachineBase>(machine), StringName(), 1, [](const Variant &) { FAIL(); });
 	EXPECT_FALSE((bool)machine->call("has_value", ""));
 }
+
+TEST_F(ShapesTest, CountsAndMissingNodesGoIntoAnyVariable) {
+	play(Array(), {{"float", 1.5}, {"int", 7}, {"node", Variant()}});
+	SCMachineBase *m = Object::cast_to<SCMachineBase>(machine);
+	for (const char *variable : {"float", "int", "new", ""}) {
+		store_count(m, variable, 3);
+	}
+	expect_same(value("float"), 3.0, "float");
+	expect_same(value("int"), 3, "int");
+	expect_same(value("new"), 3, "new");
+
+	set_value("node", root);
+	store_no_node(m, "node");
+	EXPECT_EQ(value("node"), Variant());
+	// A node that is gone counts as none, and nobody is told.
+	Node *gone = add("Gone");
+	set_value("node", gone);
+	memdelete(gone);
+	store_no_node(m, "node");
+	EXPECT_EQ(value("node").get_type(), Variant::OBJECT);
+	store_no_node(m, "");
+}
+
+TEST_F(ShapesTest, WhatWasPutOffComesAfterItsTimeWithoutTheMachine) {
+	play(Array());
+	int done = 0, done_in_pause = 0;
+	call_after(machine, 0.1, doing([&] { done++; }));
+	call_after(machine, 0.1, doing([&] { done_in_pause++; }), true);
+	memdelete(machine);
+	tree->set_pause(true);
+	run(0.2);
+	EXPECT_EQ(done, 0);
+	EXPECT_EQ(done_in_pause, 1);
+	tree->set_pause(false);
+	run(0.2);
+	EXPECT_EQ(done, 1);
+}

@@ -1,5 +1,4 @@
 // What Event On Signal does while a machine runs.
-#include "common/callable.h"
 #include "kinds/input/event_on_signal.h"
 #include "kinds/shapes.h"
 
@@ -7,29 +6,16 @@
 
 namespace {
 
-/// Hears a signal for one machine and one action, whatever the signal hands over.
-class SignalHeard final : public SCCallable {
-	uint64_t action_id;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		SCMachineBase *machine = Object::cast_to<SCMachineBase>(owner);
-		Object *action = ObjectDB::get_instance(action_id);
-		if (!machine || !action) {
-			return;
-		}
-		refresh_settings(machine, action);
+/// Whatever the signal hands over.
+class SignalHeard final : public SCHeard {
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
 		const int64_t which = std::clamp<int64_t>(SC_SETTING(action, argument), 1, 8);
-		const Variant data = which <= argument_count ? *arguments[which - 1] : Variant();
-		const StringName event = SC_SETTING(action, event_name);
-		store(machine, SC_SETTING(action, store_argument_in), data);
-		if (!event.is_empty() && is_valid()) {
-			machine->send_event_from_signal(event, data);
-		}
+		pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name),
+				which <= argument_count ? *arguments[which - 1] : Variant());
 	}
 
 public:
-	SignalHeard(SCMachineBase *p_machine, Object *p_action) :
-			SCCallable(p_machine, "Event On Signal"), action_id(p_action->get_instance_id()) {}
+	SignalHeard(SCMachineBase *p_machine, Object *p_action) : SCHeard(p_machine, p_action, "Event On Signal") {}
 };
 
 struct EventOnSignal final : SCListeningAction {

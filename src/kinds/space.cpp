@@ -1,0 +1,161 @@
+// Questions to the physics world; see the header.
+#include "kinds/space.h"
+
+#include "common/addon_script.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/twins.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+#include <algorithm>
+#include <vector>
+
+static SCAddonScript layers_script("tallowmere_layers.gd");
+
+// ---- Questions to the space ----
+
+// Outside of the tree, a node reports an error when it is asked for its world.
+PhysicsDirectSpaceState2D *space_around(const Node2D *node) {
+	const Ref<World2D> world = node->is_inside_tree() ? node->get_world_2d() : Ref<World2D>();
+	return world.is_valid() ? world->get_direct_space_state() : nullptr;
+}
+PhysicsDirectSpaceState3D *space_around(const Node3D *node) {
+	const Ref<World3D> world = node->is_inside_tree() ? node->get_world_3d() : Ref<World3D>();
+	return world.is_valid() ? world->get_direct_space_state() : nullptr;
+}
+
+TypedArray<RID> itself(Node *node) {
+	TypedArray<RID> left_out;
+	with_twin<CollisionObject2D, CollisionObject3D>(
+			node, [&](const auto *object) { left_out.push_back(object->get_rid()); });
+	return left_out;
+}
+
+Array colliders_in(const TypedArray<Dictionary> &results) {
+	Array colliders;
+	for (int64_t i = 0; i < results.size(); i++) {
+		Node *collider = live_node(Dictionary(results[i]).get(SC_NAME("collider"), Variant()));
+		if (collider && !colliders.has(collider)) {
+			colliders.push_back(collider);
+		}
+	}
+	return colliders;
+}
+
+void wake_sleepers(const Array &colliders) {
+	for (int64_t i = 0; i < colliders.size(); i++) {
+		with_twin<RigidBody2D, RigidBody3D>(live_object(colliders[i]), [](auto *body) {
+			if (body->is_sleeping()) {
+				body->set_sleeping(false);
+			}
+		});
+	}
+}
+
+// ---- What a rigid body touches ----
+
+namespace {
+
+/// A body whose contacts are recorded only now, and the first physics frame that knows them.
+struct FreshRecord {
+	uint64_t body;
+	uint64_t known_from;
+};
+
+std::vector<FreshRecord> &fresh_records() {
+	static std::vector<FreshRecord> records;
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	std::erase_if(records, [now](const FreshRecord &each) { return each.known_from <= now; });
+	return records;
+}
+
+} // namespace
+
+bool record_contacts(Object *body, int enough, int wanted) {
+	bool begins = false;
+	with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
+		const int most = rigid->get_max_contacts_reported();
+		begins = !rigid->is_contact_monitor_enabled() || most <= 0;
+		if (!rigid->is_contact_monitor_enabled()) {
+			rigid->set_contact_monitor(true);
+		}
+		if (most < enough) {
+			rigid->set_max_contacts_reported(wanted);
+		}
+	});
+	if (begins) {
+		constexpr int STEPS = 2;
+		fresh_records().push_back({body->get_instance_id(), Engine::get_singleton()->get_physics_frames() + STEPS});
+	}
+	return begins;
+}
+
+bool knows_contacts(const Object *body) {
+	const std::vector<FreshRecord> &records = fresh_records();
+	return std::none_of(records.begin(), records.end(),
+			[id = body->get_instance_id()](const FreshRecord &each) { return each.body == id; });
+}
+
+void let_notice(Node *node, const StringName &group) {
+	uint32_t mask = 0;
+	with_twin<CollisionObject2D, CollisionObject3D>(
+			node, [&](const auto *object) { mask = object->get_collision_mask(); });
+	if (mask == 1 && !group.is_empty() && node->is_inside_tree()) {
+		layers_script.call(SC_NAME("notice"), node, group);
+	}
+}
+
+// ---- The ground ----
+
+namespace {
+
+/// Half a metre ahead, the body would fall by more than three quarters of a metre, at 32 pixels to the metre.
+bool floor_ends(CharacterBody2D *body, const Vector2 &place) {
+	constexpr float AHEAD = 16.0f, DROP = 24.0f, MARGIN = 0.08f;
+	const float distance = place.x - body->get_global_position().x;
+	if (distance == 0) {
+		return false;
+	}
+	const Vector2 up = body->get_up_direction().normalized();
+	// On a ceiling, the side on which the place lies is the other one along the floor.
+	const float side = (distance < 0) == (up.y > 0) ? 1.0f : -1.0f;
+	const Vector2 ahead = up == Vector2() ? Vector2(side, 0) : Vector2(-up.y, up.x) * side;
+	return !body->test_move(body->get_global_transform().translated(ahead * AHEAD), up * -DROP, nullptr, MARGIN);
+}
+
+/// The same in 3D, where the body's origin can be anywhere above the floor: so that is measured first.
+bool floor_ends(CharacterBody3D *body, const Vector3 &place) {
+	constexpr float AHEAD = 0.5f, ABOVE = 0.3f, DROP = 0.75f, DEEPEST = 50.0f, NO_WAY = 0.001f;
+	const Vector3 up = body->get_up_direction();
+	const Vector3 here = body->get_global_position();
+	const Vector3 way = place - here - up * up.dot(place - here);
+	PhysicsDirectSpaceState3D *space = space_around(body);
+	if (way.length() < NO_WAY || !space) {
+		return false;
+	}
+	const auto hit_below = [&](const Vector3 &from, float depth) {
+		return space->intersect_ray(PhysicsRayQueryParameters3D::create(
+				from + up * ABOVE, from + up * (ABOVE - depth), body->get_collision_mask(), itself(body)));
+	};
+	const Dictionary floor = hit_below(here, DEEPEST);
+	const float height = floor.is_empty() ? 0 : (here - (Vector3)floor[SC_NAME("position")]).dot(up);
+	return hit_below(here + way.normalized() * AHEAD, std::max(height, 0.0f) + ABOVE + DROP).is_empty();
+}
+
+} // namespace
+
+bool floor_ends_toward(Object *body, const Variant &place) {
+	bool ends = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		ends = character->is_inside_tree() && character->is_on_floor() && floor_ends(character, place);
+	});
+	return ends;
+}

@@ -1,0 +1,97 @@
+// What kinds ask the physics world: what a shape touches, what a rigid body touches, where the floor ends.
+//
+// Whoever asks the space itself writes the question once, over SCFlat or SCDeep:
+//
+//     template <typename D>
+//     Array around(typename D::Node *node, double radius) {
+//         typename D::Space *space = space_around(node);
+//         const auto query = shape_query<D>(ball<D>(radius), node->get_global_position());
+//         return space ? colliders_in(space->intersect_shape(query, 64)) : Array();
+//     }
+#pragma once
+
+#include <godot_cpp/classes/box_shape3d.hpp>
+#include <godot_cpp/classes/circle_shape2d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/physics_direct_space_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters2d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/physics_shape_query_parameters2d.hpp>
+#include <godot_cpp/classes/physics_shape_query_parameters3d.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
+#include <godot_cpp/classes/sphere_shape3d.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+// ---- Questions to the space ----
+
+struct SCFlat {
+	using Node = Node2D;
+	using Vector = Vector2;
+	using Transform = Transform2D;
+	using Space = PhysicsDirectSpaceState2D;
+	using RayQuery = PhysicsRayQueryParameters2D;
+	using ShapeQuery = PhysicsShapeQueryParameters2D;
+	using Ball = CircleShape2D;
+	using Box = RectangleShape2D;
+};
+struct SCDeep {
+	using Node = Node3D;
+	using Vector = Vector3;
+	using Transform = Transform3D;
+	using Space = PhysicsDirectSpaceState3D;
+	using RayQuery = PhysicsRayQueryParameters3D;
+	using ShapeQuery = PhysicsShapeQueryParameters3D;
+	using Ball = SphereShape3D;
+	using Box = BoxShape3D;
+};
+
+/// The space of the world in which a node stands; null for one outside of the tree.
+PhysicsDirectSpaceState2D *space_around(const Node2D *node);
+PhysicsDirectSpaceState3D *space_around(const Node3D *node);
+
+template <typename D>
+Ref<typename D::Ball> ball(double radius) {
+	Ref<typename D::Ball> shape;
+	shape.instantiate();
+	shape->set_radius((float)radius);
+	return shape;
+}
+/// What a shape touches at this place. It asks about bodies on all layers, unless it is told otherwise.
+template <typename D>
+Ref<typename D::ShapeQuery> shape_query(const Ref<Resource> &shape, const typename D::Transform &place) {
+	Ref<typename D::ShapeQuery> query;
+	query.instantiate();
+	query->set_shape(shape);
+	query->set_transform(place);
+	return query;
+}
+
+/// For a question that a body or an area asks: what it must leave out. Empty for any other node.
+TypedArray<RID> itself(Node *node);
+/// The nodes in what a shape touched, each once.
+Array colliders_in(const TypedArray<Dictionary> &results);
+/// Rigid bodies among them that had come to rest fall, roll and push again.
+void wake_sleepers(const Array &colliders);
+
+// ---- What a rigid body touches ----
+
+/// Has the engine record a rigid body's contacts: when that is fewer than `enough` at a time, `wanted` of them. True when
+/// none were recorded before. One that sleeps records none until it is woken.
+bool record_contacts(Object *body, int enough, int wanted);
+/// False for the two physics frames after somebody switched the recording on: until then it is empty, whatever the body
+/// touches.
+bool knows_contacts(const Object *body);
+
+/// A body or an area that still looks at the first layer alone learns to see the members of the group.
+void let_notice(Node *node, const StringName &group);
+
+// ---- The ground ----
+
+/// Whether the floor on which a character body stands drops away one step ahead, on the side of that place. No for a body
+/// in the air or outside of the tree, and for any other node.
+bool floor_ends_toward(Object *body, const Variant &place);

@@ -1,0 +1,44 @@
+// Velocities and directions; see the header.
+#include "kinds/velocity.h"
+
+#include "common/twins.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+
+Variant velocity_of(Object *body) {
+	Variant velocity;
+	with_twin<CharacterBody2D, CharacterBody3D>(
+			body, [&](const auto *character) { velocity = character->get_velocity(); }) ||
+			with_twin<RigidBody2D, RigidBody3D>(
+					body, [&](const auto *rigid) { velocity = rigid->get_linear_velocity(); });
+	return velocity;
+}
+
+bool set_velocity_of(Object *body, const Variant &velocity) {
+	return with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		character->set_velocity(velocity);
+	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) { rigid->set_linear_velocity(velocity); });
+}
+
+// ---- Own axes ----
+
+Vector2 push_from(const Node2D *node, const Vector2 &push) { return push.rotated(node->get_global_rotation()); }
+Vector3 push_from(const Node3D *node, const Vector3 &push) { return node->get_global_basis().xform(push); }
+
+Vector2 way_from(const Node2D *node, const Vector2 &way) {
+	const bool is_mirrored = node->get_global_transform().determinant() < 0;
+	return Vector2(way.x, is_mirrored ? -way.y : way.y).rotated(node->get_global_rotation());
+}
+Vector3 way_from(const Node3D *node, const Vector3 &way) {
+	return node->get_global_basis().orthonormalized().xform(way);
+}
+
+Vector2 speed_seen_from(const Node2D *node, const Vector2 &speed) {
+	return speed.rotated(-node->get_global_rotation());
+}
+Vector3 speed_seen_from(const Node3D *node, const Vector3 &speed) {
+	return node->get_global_basis().orthonormalized().xform_inv(speed);
+}

@@ -1,0 +1,27 @@
+// How fast bodies move, and what a push, a way or a speed in a node's own axes is in the world (Local Space).
+#pragma once
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+/// A Vector2 or Vector3; nil for what is neither a character body nor a rigid body.
+Variant velocity_of(Object *body);
+/// False for what has no velocity.
+bool set_velocity_of(Object *body, const Variant &velocity);
+
+// ---- Own axes ----
+
+/// A push or a speed that was told in the node's own axes, as it is in the world. In 2D it is only turned, in 3D a bigger
+/// node gives more.
+Vector2 push_from(const Node2D *node, const Vector2 &push);
+Vector3 push_from(const Node3D *node, const Vector3 &push);
+/// A direction to look or throw in, told in the node's own axes, as it is in the world. Size doesn't matter, and for a
+/// mirrored node it is mirrored.
+Vector2 way_from(const Node2D *node, const Vector2 &way);
+Vector3 way_from(const Node3D *node, const Vector3 &way);
+/// A velocity in the world, as the node sees it in its own axes.
+Vector2 speed_seen_from(const Node2D *node, const Vector2 &speed);
+Vector3 speed_seen_from(const Node3D *node, const Vector3 &speed);
