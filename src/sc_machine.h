@@ -30,6 +30,7 @@ public:
 	using Values = godot::TypedDictionary<godot::StringName, godot::Variant>;
 	using Names = godot::TypedArray<godot::StringName>;
 
+	~SCMachine() override;
 	void _ready() override;
 	void _exit_tree() override;
 

@@ -1,6 +1,8 @@
 // Variables of a running machine: limits, who is told of a write, and values that machines share.
 #include "actor_stage.h"
 
+#include "machine/shared.h"
+
 using namespace stage;
 
 namespace {
@@ -97,4 +99,13 @@ TEST_F(MachineValuesTest, SharedValuesReachTheOthersWithinTheirOwnLimits) {
 	EXPECT_EQ(poor->get_value("gold"), Variant(10));
 	poor->set_value("gold", 20);
 	EXPECT_EQ(rich->get_value("gold"), Variant(10));
+}
+
+TEST_F(MachineValuesTest, AMachineThatIsFreedOutsideOfTheTreeSharesNothingAnyMore) {
+	play_template(design(Array::make(state("S", Array())), Array::make(variable("lent", 1, {{"is_global", true}}))));
+	root->remove_child(machine);
+	machine->call("start");
+	EXPECT_TRUE(SCMachineShared::get().sharing.has("lent"));
+	memdelete(machine);
+	EXPECT_FALSE(SCMachineShared::get().sharing.has("lent"));
 }

@@ -34,6 +34,9 @@ void SCMachine::_leave_the_scene() {
 	_forget_globals();
 }
 
+/// One that was started outside of the tree has joined in as well.
+SCMachine::~SCMachine() { _forget_globals(); }
+
 void SCMachine::_register_globals(const Array &p_design) {
 	_forget_globals();
 	Array all = p_design;
