@@ -8,8 +8,8 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources stand in machine/: bind (the names scripts see), step, switching, runs, actions, finishing, conditions,
-// events, values, pause, clocks, moving.
+// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, guard, runs, actions,
+// finishing, conditions, events, values, pause, clocks, moving.
 #pragma once
 
 #include "common/name_map.h"
@@ -20,6 +20,7 @@
 #include <godot_cpp/core/binder_common.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -262,6 +263,8 @@ protected:
 private:
 	class Hold;
 	class Measurement;
+	class Move;
+	class Write;
 	struct ScratchLists;
 
 	struct HeldEvent {
@@ -269,6 +272,17 @@ private:
 		godot::Variant data;
 		/// The run that sent it, 0 for one from outside.
 		uint64_t serial;
+	};
+	/// What would have gone too deep when it came.
+	struct Waiting {
+		int entries_on_way;
+		std::function<void()> work;
+	};
+	/// A place in the tree of runs, and the run that stands there.
+	struct Spot {
+		SCRun *parent;
+		uint32_t slot;
+		SCRun *run;
 	};
 	struct Press {
 		uint64_t frame;
@@ -299,27 +313,28 @@ private:
 	bool begun = false;
 	bool paused = false;
 	bool stepping = false;
-	bool taking_transition = false;
-	/// The coming switch is the last work of a finished check, which goes on with the runs that it makes.
-	bool leaves_checks = false;
-	/// Runs that may have finished; the last one is next.
-	std::vector<SCRun *> to_check;
+	/// Runs may have finished while others were being left.
 	bool has_waiting_checks = false;
 	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
-	int dispatch_depth = 0;
 	godot::Array resume_states;
 	bool physics_tick = false;
 	bool debug_log = false;
 
 	// The loop guard.
 	int loop_limit = 50;
-	int chain_entries = 0;
+	/// States entered one from the other, from what came from outside to here.
+	int entries_on_way = 0;
 	int frame_entries = 0;
 	uint64_t guarded_frame = UINT64_MAX;
 	uint64_t progress_frame = UINT64_MAX;
 	std::vector<std::pair<uint64_t, int>> progress;
+
+	// Room on the stack.
+	std::vector<Waiting> waiting;
+	bool catches_up = false;
+	bool catches_up_later = false;
 
 	// Time.
 	double game_time = 0.0;
@@ -348,6 +363,9 @@ private:
 	std::vector<godot::StringName> watched_variables;
 	std::vector<godot::StringName> held_writes;
 	int telling_depth = 0;
+	/// How many tellings the write of that number has set off here.
+	uint64_t told_write = 0;
+	int tellings = 0;
 
 	// Events.
 	godot::StringName last_event_name;
@@ -400,7 +418,7 @@ private:
 	void follow_finish(SCRun *p_run, uint32_t p_index, bool p_physics);
 
 	// machine/actions
-	void enter_run_actions(SCRun *p_run);
+	void enter_run_actions(SCRun *p_run, uint32_t p_from = 0);
 	void start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p_physics);
 	void leave_run(SCRun *p_run);
 	void enter_action(SCRun *p_run, uint32_t p_index);
@@ -410,19 +428,32 @@ private:
 
 	// machine/switching
 	SCMachineState *named_state(const godot::StringName &p_state_name) const;
-	bool may_enter(SCMachineState *p_state);
-	bool check_loop_limit(SCMachineState *p_state);
-	void switch_to_state(SCMachineState *p_target, bool p_restart);
-	bool leave_for_switch(SCRun *p_run);
+	void forget_last_event();
+	void switch_to_state(SCMachineState *p_target);
+	void restart_run(SCRun *p_run);
+	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
+	void begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
+	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
 	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
+	void follow_transition(SCRun *p_run, SCMachineState *p_target);
 	void check_run_finished(SCRun *p_run);
-	void climb_finished(SCRun *p_run);
+	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
+	godot::String owner_name() const;
+
+	// machine/stopping
 	bool apply_deferred_stop();
 	void stop_now();
-	/// p_leaves_checks: whoever leads here sees itself whether the new runs have finished.
-	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_checks);
-	godot::String owner_name() const;
+
+	// machine/guard
+	bool check_loop_limit(SCMachineState *p_state);
+	int entries_on_way_of(const SCRun *p_run) const;
+	/// Whether what comes now waits: for earlier work, or because it would go too deep.
+	bool must_wait();
+	void wait_for_room(std::function<void()> &&p_work);
+	bool catch_up();
+	void catch_up_later();
+	bool may_tell_watchers();
 
 	// machine/finishing
 	void finish_now(SCRun *p_run, int p_index);

@@ -49,6 +49,8 @@ protected:
 		static const char *const events[] = {"a", "b", "c", "FINISHED"};
 		return events[below(4)];
 	}
+	/// The second one is shared by all machines.
+	const char *some_variable() { return chance(50) ? "watched" : "storm"; }
 	StringName some_state() { return places[(size_t)below((int)places.size())].state->get("state_name"); }
 
 	// ---- The design ----
@@ -105,7 +107,7 @@ protected:
 		one->wait_for_previous = chance(40);
 		one->update_interval = chance(20) ? 0.05 : 0.0;
 		if (chance(30)) {
-			one->watched = PackedStringArray({"watched"});
+			one->watched = PackedStringArray({some_variable()});
 		}
 		Actor *self = one.ptr();
 		one->on_enter = [this, self, p_place](SCMachineBase *m, int index) {
@@ -187,7 +189,7 @@ protected:
 			case 12: p_target->stop(); break;
 			case 13: p_target->call("start"); break;
 			case 14:
-			case 15: p_target->set_value("watched", below(5)); break;
+			case 15: p_target->set_value(some_variable(), below(5)); break;
 			case 16: p_target->set_paused(chance(30)); break;
 			case 17: p_target->step_once(); break;
 			case 18:
@@ -234,9 +236,8 @@ protected:
 		}
 	}
 
-	void add_machine(const Array &p_states) {
-		SCMachineBase *made = start(p_states, {{"watched", 0}});
-		made->_core_register_globals(p_states, Array());
+	void add_machine(const Ref<Resource> &p_design) {
+		SCMachineBase *made = Object::cast_to<SCMachineBase>(play_template(p_design));
 		const uint64_t id = made->get_instance_id();
 		machines.push_back(id);
 		made->connect("state_finished", answering([this, id](const Variant **p_state, int) {
@@ -333,11 +334,14 @@ TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 		for (int i = 0; i < 3; i++) {
 			states.push_back(places[(size_t)make_state(-1, 0, 0)].state);
 		}
+		const Ref<Resource> played = MachineStage::design(
+				states, Array::make(variable("watched", 0), variable("storm", 0, {{"is_global", true}})));
+		played->set("events", Array::make(make("SCMachineEvent", {{"name", "c"}, {"is_global", true}})));
 		for (int frame = 0; frame < FRAMES && !HasFatalFailure(); frame++) {
 			acts_left = 200;
 			std::erase_if(machines, [](uint64_t id) { return !ObjectDB::get_instance(id); });
 			while (machines.size() < 3) {
-				add_machine(states);
+				add_machine(played);
 			}
 			run(FRAME);
 			for (const uint64_t id : machines) {

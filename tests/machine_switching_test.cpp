@@ -2,8 +2,6 @@
 // starts, frees or switches its own machine in the middle of it.
 #include "actor_stage.h"
 
-#include <sys/resource.h>
-
 using namespace stage;
 
 namespace {
@@ -219,59 +217,4 @@ TEST_F(MachineSwitchingTest, AMachineThatLeavesTheTreeComesBackToItsStates) {
 	EXPECT_EQ(told(), (Log{"B1 exit", "A2 exit", "Both exit"}));
 	root->add_child(m);
 	EXPECT_EQ(states(), "Both B1 A2");
-}
-
-// ---- Circles ----
-
-TEST_F(MachineSwitchingTest, StatesThatLeadInACircleStopTheMachine) {
-	start(Array::make(state("A", Array(), Array::make(transition("FINISHED", "B"))),
-			state("B", Array(), Array::make(transition("FINISHED", "A")))));
-	EXPECT_FALSE(m->is_running());
-	EXPECT_EQ(now(), "");
-	ASSERT_EQ(errors.size(), 1u);
-	EXPECT_NE(errors[0].find("Machine on Machine entered 50 states in one frame"), std::string::npos) << errors[0];
-	EXPECT_NE(errors[0].find("The last was A."), std::string::npos) << errors[0];
-	take_errors();
-}
-
-TEST_F(MachineSwitchingTest, ALongWayThroughStatesFitsOnTheStack) {
-	const auto around = [&](const char *p_name, const char *p_inner, const char *p_next) {
-		return with(state(p_name, Array(), Array::make(transition("FINISHED", p_next))), "sub_states",
-				Array::make(with(state(p_inner, Array()), "is_end_state", true)));
-	};
-	const Ref<Resource> circle = design(Array::make(around("A", "In A", "B"), around("B", "In B", "A")));
-	play_template(with(circle, "loop_increment_limit", 20000));
-	ASSERT_EQ(errors.size(), 1u);
-	EXPECT_NE(errors[0].find("entered 20000 states"), std::string::npos) << errors[0];
-	take_errors();
-}
-
-TEST_F(MachineSwitchingTest, EventsThatLeadInACircleStopTheMachineBeforeTheStackEnds) {
-	// Code under the sanitizers takes several times the room.
-	rlimit stack;
-	getrlimit(RLIMIT_STACK, &stack);
-	stack.rlim_cur = std::min<rlim_t>(64 << 20, stack.rlim_max);
-	setrlimit(RLIMIT_STACK, &stack);
-	const auto sending = [](const char *p_name, const char *p_event, const char *p_next) {
-		return state(p_name, Array::make(make("SCSendEventAction", {{"event_name", p_event}})),
-				Array::make(transition(p_event, p_next)));
-	};
-	const Ref<Resource> circle = design(Array::make(sending("A", "go", "B"), sending("B", "back", "A")));
-	play_template(with(circle, "loop_increment_limit", 1000000));
-	EXPECT_FALSE(machine->call("is_running").booleanize());
-	EXPECT_EQ(take_errors(), 1u);
-}
-
-TEST_F(MachineSwitchingTest, EachEventFromOutsideIsAChainOfItsOwn) {
-	start(Array::make(state("A", Array(), Array::make(transition("go", "B"))),
-			state("B", Array(), Array::make(transition("go", "A")))));
-	for (int i = 0; i < 60; i++) {
-		m->send_event("go");
-	}
-	EXPECT_TRUE(m->is_running());
-	for (int i = 0; i < 5000; i++) {
-		m->send_event("go");
-	}
-	EXPECT_FALSE(m->is_running());
-	EXPECT_EQ(take_errors(), 1u);
 }

@@ -65,10 +65,19 @@ void SCMachineBase::exit_action(SCRun *p_run, uint32_t p_index) {
 	}
 }
 
-void SCMachineBase::enter_run_actions(SCRun *p_run) {
+void SCMachineBase::enter_run_actions(SCRun *p_run, uint32_t p_from) {
 	const Hold hold(this);
 	calling = p_run;
-	for (uint32_t i = 0; i < p_run->actions.size() && p_run->alive; i++) {
+	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->alive; i++) {
+		if (!waiting.empty() && !catch_up()) {
+			// Something was sent that may well lead out of this state.
+			wait_for_room([this, serial = p_run->serial, i] {
+				if (SCRun *run = find_run((int64_t)serial)) {
+					enter_run_actions(run, i);
+				}
+			});
+			return;
+		}
 		const SCActionFacts &facts = p_run->list->actions[i];
 		if (facts.is_off()) {
 			p_run->actions[i].finished = true;
@@ -95,7 +104,7 @@ void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p
 			return;
 		}
 		enter_action(p_run, i);
-		if (!p_run->alive || !p_run->actions[i].finished) {
+		if (!p_run->alive || !p_run->actions[i].finished || !waiting.empty()) {
 			return;
 		}
 	}

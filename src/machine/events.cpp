@@ -116,27 +116,29 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 		held_events.push_back({p_event_name, p_data, calling ? calling->serial : 0});
 		return;
 	}
+	if (must_wait()) {
+		wait_for_room([this, event = HeldEvent{p_event_name, p_data, calling ? calling->serial : 0}] {
+			if (begun) {
+				held_events.push_back(event);
+				replay_held_events();
+			}
+		});
+		return;
+	}
 	deliver_event(p_event_name, p_data);
 }
 
 // ---- Delivering ----
 
 void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant &p_data) {
-	// One event from outside and everything that follows from it are one chain for the loop guard.
-	const bool outermost = dispatch_depth == 0;
-	if (outermost) {
-		chain_entries = 0;
+	if (!root || !root->alive) {
+		return;
 	}
-	if (root && root->alive) {
-		const Hold dispatching(this, true);
-		if (p_event_name == SC_NAME("FINISHED")) {
-			deliver_finished(p_data);
-		} else if ((forwarders.is_empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
-			deliver_innermost_first(root, p_event_name, p_data);
-		}
-	}
-	if (outermost) {
-		chain_entries = 0;
+	const Hold hold(this);
+	if (p_event_name == SC_NAME("FINISHED")) {
+		deliver_finished(p_data);
+	} else if ((forwarders.is_empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
+		deliver_innermost_first(root, p_event_name, p_data);
 	}
 }
 
@@ -160,16 +162,17 @@ void SCMachineBase::deliver_finished(const Variant &p_data) {
 
 /// True when the event is used up: something took it, or the run went meanwhile.
 bool SCMachineBase::deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data) {
+	SCRun *run = p_run;
+	while (run->children.size() == 1 && run->children[0] && run->children[0]->alive) {
+		run = run->children[0];
+	}
 	bool taken = false;
-	if (p_run->children.size() == 1) {
-		SCRun *child = p_run->children[0];
-		taken = child && child->alive && deliver_innermost_first(child, p_event_name, p_data);
-	} else if (!p_run->children.empty()) {
+	if (run->children.size() > 1) {
 		Hold hold(this);
 		std::vector<SCRun *> &regions = hold.scratch().runs;
-		regions = p_run->children;
+		regions = run->children;
 		for (SCRun *region : regions) {
-			if (!p_run->alive) {
+			if (!run->alive) {
 				return true;
 			}
 			if (region && region->alive) {
@@ -177,7 +180,13 @@ bool SCMachineBase::deliver_innermost_first(SCRun *p_run, const StringName &p_ev
 			}
 		}
 	}
-	return taken || !p_run->alive || take_transition(p_run, p_event_name, p_data);
+	while (!taken && run->alive && !take_transition(run, p_event_name, p_data)) {
+		if (run == p_run) {
+			return false;
+		}
+		run = run->parent;
+	}
+	return true;
 }
 
 bool SCMachineBase::offer_to_forwarders(const StringName &p_event_name, const Variant &p_data) {

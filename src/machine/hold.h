@@ -19,20 +19,15 @@ class SCMachineBase::Hold {
 	SCMachineBase &machine;
 	SCRun *const called_before;
 	ScratchLists *lists = nullptr;
-	const bool dispatches;
 
 public:
-	/// p_dispatches: what is sent meanwhile belongs to the same chain of events.
-	explicit Hold(SCMachineBase *p_machine, bool p_dispatches = false) :
-			machine(*p_machine), called_before(p_machine->calling), dispatches(p_dispatches) {
+	explicit Hold(SCMachineBase *p_machine) : machine(*p_machine), called_before(p_machine->calling) {
 		machine.holds++;
-		machine.dispatch_depth += dispatches;
 	}
 	Hold(const Hold &) = delete;
 	void operator=(const Hold &) = delete;
 	~Hold() {
 		machine.scratch_depth -= lists != nullptr;
-		machine.dispatch_depth -= dispatches;
 		machine.calling = called_before;
 		if (machine.holds == 1 && !machine.left.empty()) {
 			machine.recycle_left_runs();
@@ -54,6 +49,49 @@ public:
 			lists->path.clear();
 		}
 		return *lists;
+	}
+};
+
+/// A write of a variable from outside, or an entry into a state, with all the writes that it sets off in all machines.
+class SCMachineBase::Write {
+public:
+	static inline int under_way = 0;
+	static inline uint64_t newest = 0;
+
+	Write() { newest += under_way++ == 0; }
+	Write(const Write &) = delete;
+	void operator=(const Write &) = delete;
+	~Write() { under_way--; }
+};
+
+/// One switch with all that follows from it. It needs a Hold around it.
+class SCMachineBase::Move {
+	SCMachineBase &machine;
+	SCMachineBase *const moved_before;
+	const int entries_before;
+
+public:
+	/// How many switches of all machines lie on the stack, and whose is the innermost.
+	static inline int depth = 0;
+	static inline SCMachineBase *moving = nullptr;
+	/// Whether what could go deeper must wait until some of them are over.
+	static bool is_too_deep();
+
+	explicit Move(SCMachineBase *p_machine) :
+			machine(*p_machine), moved_before(moving), entries_before(p_machine->entries_on_way) {
+		depth++;
+		moving = p_machine;
+		Write::newest++;
+	}
+	Move(const Move &) = delete;
+	void operator=(const Move &) = delete;
+	~Move() {
+		depth--;
+		moving = moved_before;
+		machine.entries_on_way = entries_before;
+		if (!machine.waiting.empty()) {
+			machine.catch_up();
+		}
 	}
 };
 

@@ -107,13 +107,14 @@ struct SCRun {
 
 	uint64_t serial = 0;
 	double enter_time = 0.0;
+	/// For the loop guard: how many entries led here, and in which frame.
+	int entries_on_way = 0;
+	uint64_t entered_in_frame = 0;
 	bool alive = true;
 	/// Every state inside has come to its end.
 	bool inner_finished = false;
 	/// That the state finished was already told.
 	bool finish_told = false;
-	/// A check of finished runs is entering its actions and has nothing else to enter after them.
-	bool entered_by_check = false;
 
 	SCRun *parent = nullptr;
 	uint32_t parent_slot = 0;
@@ -133,7 +134,6 @@ struct SCRun {
 	bool has_live_child() const;
 	/// The state at the end of the first regions, from here inwards.
 	SCMachineState *innermost_state() const;
-	bool has_no_region_beside() const;
 	/// False when the run lies in a second or later region of some state.
 	bool is_on_first_chain() const;
 	/// Whether the action may start: the nearest one above it that isn't switched off has finished.

@@ -39,14 +39,6 @@ SCMachineState *SCRun::innermost_state() const {
 	return run->state.ptr();
 }
 
-bool SCRun::has_no_region_beside() const {
-	const SCRun *run = this;
-	while (run->parent && run->parent->children.size() == 1) {
-		run = run->parent;
-	}
-	return !run->parent;
-}
-
 bool SCRun::is_on_first_chain() const {
 	for (const SCRun *run = this; run; run = run->parent) {
 		if (run->parent_slot != 0) {
@@ -266,6 +258,8 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	run->actions.resize(list->actions.size());
 	run->serial = ++last_serial;
 	run->enter_time = machine_time();
+	run->entries_on_way = entries_on_way;
+	run->entered_in_frame = guarded_frame;
 	run->parent = p_parent;
 	run->parent_slot = p_slot;
 	(p_parent ? p_parent->children[p_slot] : root) = run;

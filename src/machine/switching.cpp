@@ -1,17 +1,15 @@
-// From state to state: which runs survive a switch, which are left and which are made; and starting, stopping and
-// resuming, which are switches from or to nothing.
+// From state to state: which runs survive a switch, which are left and which are made.
 //
 // States form a tree, and so do the runs. A switch keeps the runs on the way to the new state, leaves the one that
 // stands where another is wanted, innermost first, and makes the rest down to the innermost states. Other regions of a
-// parallel state go on undisturbed. While states are being left, no switch begins, and a stop or start that somebody
-// asks for waits until they have been left.
+// parallel state go on undisturbed. Then the new actions are entered, outermost first, and whatever has finished with
+// that leads on, innermost first. While states are being left, no switch begins.
 #include "common/names.h"
 #include "common/words.h"
 #include "design/lists.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -102,15 +100,21 @@ Ref<Resource> SCMachineBase::find_state(const StringName &p_state_name) {
 	return Ref<Resource>();
 }
 
-/// Whether a switch may begin now; the loop guard counts it.
-bool SCMachineBase::may_enter(SCMachineState *p_state) { return begun && leaving <= 0 && check_loop_limit(p_state); }
-
 void SCMachineBase::go_to_state(const Ref<Resource> &p_state) {
-	const Hold hold(this, true);
+	const Hold hold(this);
 	// A reference of its own, since the given one may go while the old states are left.
 	const Ref<SCMachineState> target = p_state;
-	if (target.is_valid() && target != current_state && may_enter(target.ptr())) {
-		switch_to_state(target.ptr(), false);
+	if (target.is_null() || target == current_state || !begun || leaving > 0) {
+		return;
+	}
+	if (must_wait()) {
+		wait_for_room([this, target] { go_to_state(target); });
+		return;
+	}
+	const Move move(this);
+	if (check_loop_limit(target.ptr())) {
+		forget_last_event();
+		switch_to_state(target.ptr());
 	}
 }
 
@@ -124,26 +128,68 @@ bool SCMachineBase::go_to(const StringName &p_state_name) {
 }
 
 void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
-	const Hold hold(this, true);
+	const Hold hold(this);
 	const Ref<SCMachineState> target = p_state;
-	if (target.is_null()) {
+	if (target.is_null() || !begun || leaving > 0) {
 		return;
 	}
-	if (!run_of_state(target.ptr())) {
-		go_to_state(target);
-	} else if (may_enter(target.ptr())) {
-		switch_to_state(target.ptr(), true);
+	if (must_wait()) {
+		wait_for_room([this, target] { restart_state(target); });
+		return;
 	}
+	SCRun *run = run_of_state(target.ptr());
+	if (!run) {
+		go_to_state(target);
+		return;
+	}
+	const Move move(this);
+	if (check_loop_limit(target.ptr())) {
+		forget_last_event();
+		restart_run(run);
+	}
+}
+
+/// The coming switch is caused by no event.
+void SCMachineBase::forget_last_event() {
+	last_event_name = StringName();
+	last_data = Variant();
+	last_sender = 0;
 }
 
 // ---- The switch ----
 
-/// Leaves the run and takes it out of the tree. False when the machine stopped or started anew instead of going on.
-bool SCMachineBase::leave_for_switch(SCRun *p_run) {
-	leave_run(p_run);
-	(p_run->parent ? p_run->parent->children[p_run->parent_slot] : root) = nullptr;
-	left.push_back(p_run);
-	return !apply_deferred_stop();
+void SCMachineBase::switch_to_state(SCMachineState *p_target) {
+	Hold hold(this);
+	ScratchLists &lists = hold.scratch();
+	std::vector<SCMachineState *> &path = lists.path;
+	for (SCMachineState *state = p_target; state && std::find(path.begin(), path.end(), state) == path.end();
+			state = owner_of(state)) {
+		path.push_back(state);
+	}
+
+	// Walk down as long as the machine already is where the way leads.
+	SCMachineState *wanted = path.back();
+	Spot spot{nullptr, 0, root};
+	for (size_t rest = path.size() - 1; spot.run && spot.run->state.ptr() == wanted && !owners.empty();) {
+		if (rest == 0) {
+			return;
+		}
+		wanted = path[--rest];
+		const SCRun *around = spot.run;
+		const int64_t slot = around->state->inner_slot_of(wanted);
+		if (slot < 0 || slot >= (int64_t)around->children.size()) {
+			return;
+		}
+		spot = {spot.run, (uint32_t)slot, around->children[(size_t)slot]};
+	}
+
+	SCMachineState *previous = nullptr;
+	if (!leave_spot(spot, previous)) {
+		return;
+	}
+	path.assign(1, p_target);
+	make_run(wanted, spot.parent, spot.slot, path, lists.runs);
+	begin_runs(previous, lists.runs);
 }
 
 /// Keeps what the last checks answered, which conditions compare with; everything else begins afresh.
@@ -159,72 +205,52 @@ static void keep_last_checks(const SCRun *p_from, SCRun *p_to) {
 	}
 }
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_restart) {
-	if (!std::exchange(taking_transition, false)) {
-		last_event_name = StringName();
-		last_data = Variant();
-		last_sender = 0;
-	}
-	const bool leaves = std::exchange(leaves_checks, false);
+void SCMachineBase::restart_run(SCRun *p_run) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
-	std::vector<SCMachineState *> &path = lists.path;
-
-	// Where the new run goes, and the run that stands there now.
-	SCMachineState *made_state = p_target;
-	SCRun *parent = nullptr;
-	uint32_t slot = 0;
-	SCRun *in_the_way = root;
-
-	if (p_restart) {
-		in_the_way = run_of_state(p_target);
-		if (!in_the_way) {
-			return;
-		}
-		parent = in_the_way->parent;
-		slot = in_the_way->parent_slot;
-	} else {
-		for (SCMachineState *state = p_target; state && std::find(path.begin(), path.end(), state) == path.end();
-				state = owner_of(state)) {
-			path.push_back(state);
-		}
-		made_state = path.back();
-		// Walk down as long as the machine already is where the way leads.
-		for (size_t rest = path.size() - 1; in_the_way && in_the_way->state.ptr() == made_state && !owners.empty();) {
-			if (rest == 0) {
-				return;
-			}
-			made_state = path[--rest];
-			parent = in_the_way;
-			const int64_t found = parent->state->inner_slot_of(made_state);
-			if (found < 0 || found >= (int64_t)parent->children.size()) {
-				return;
-			}
-			slot = (uint32_t)found;
-			in_the_way = parent->children[slot];
-		}
-		path.assign(1, p_target);
-	}
-
+	const Spot spot{p_run->parent, p_run->parent_slot, p_run};
 	SCMachineState *previous = nullptr;
-	if (in_the_way) {
-		if (!in_the_way->is_on_first_chain()) {
-			previous = in_the_way->innermost_state();
-		}
-		if (!leave_for_switch(in_the_way)) {
-			return;
+	if (!leave_spot(spot, previous)) {
+		return;
+	}
+	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.path, lists.runs));
+	begin_runs(previous, lists.runs);
+}
+
+/// Leaves the run that stands where another is wanted. False when the machine stopped or started anew instead.
+bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) {
+	if (!p_spot.run) {
+		return true;
+	}
+	if (!p_spot.run->is_on_first_chain()) {
+		r_previous = p_spot.run->innermost_state();
+	}
+	leave_run(p_spot.run);
+	(p_spot.parent ? p_spot.parent->children[p_spot.slot] : root) = nullptr;
+	left.push_back(p_spot.run);
+	return !apply_deferred_stop();
+}
+
+/// p_previous: the state that was left, null for the one that the machine was in.
+void SCMachineBase::begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made) {
+	announce_state_change(p_previous, p_made);
+	for (SCRun *run : p_made) {
+		if (run->alive) {
+			enter_run_actions(run);
 		}
 	}
-	SCRun *made = make_run(made_state, parent, slot, path, lists.runs);
-	if (p_restart) {
-		keep_last_checks(in_the_way, made);
+	for (size_t i = p_made.size(); i-- > 0;) {
+		if (p_made[i]->alive) {
+			check_run_finished(p_made[i]);
+		}
 	}
-	announce_state_change(previous, lists.runs, leaves);
+	if (std::any_of(p_made.begin(), p_made.end(), [](const SCRun *run) { return run->alive; })) {
+		refresh_ticking();
+	}
 	check_waiting_runs();
 }
 
-void SCMachineBase::announce_state_change(
-		SCMachineState *p_previous, const std::vector<SCRun *> &p_made, bool p_leaves_checks) {
+void SCMachineBase::announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made) {
 	const Ref<SCMachineState> before = current_state;
 	current_state = Ref<SCMachineState>(root->innermost_state());
 	const SCRun *first = p_made.front();
@@ -257,31 +283,6 @@ void SCMachineBase::announce_state_change(
 		UtilityFunctions::print(previous.is_valid()
 						? vformat("[Machine] %s: %s -> %s", owner_name(), previous, announced)
 						: vformat("[Machine] %s: starts in %s", owner_name(), announced));
-	}
-
-	// When an event led here from a state that a check was entering, that state is gone and the check goes on from here.
-	// Otherwise a walk through a long list, with events one way and FINISHED back, would be deeper than the stack.
-	p_leaves_checks |= calling && !calling->alive && calling->entered_by_check;
-	const size_t checked_last = to_check.size();
-	for (SCRun *run : p_made) {
-		if (run->alive) {
-			run->entered_by_check = p_leaves_checks && run == p_made.back() && run->has_no_region_beside();
-			enter_run_actions(run);
-			run->entered_by_check = false;
-		}
-	}
-	if (p_leaves_checks) {
-		// What these have led to is looked at before them.
-		to_check.insert(to_check.begin() + (ptrdiff_t)checked_last, p_made.begin(), p_made.end());
-		return;
-	}
-	for (size_t i = p_made.size(); i-- > 0;) {
-		if (p_made[i]->alive) {
-			check_run_finished(p_made[i]);
-		}
-	}
-	if (std::any_of(p_made.begin(), p_made.end(), [](const SCRun *run) { return run->alive; })) {
-		refresh_ticking();
 	}
 }
 
@@ -328,18 +329,28 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	}
 
 	const uint64_t newest_before = last_serial;
-	taking_transition = true;
-	if (target.ptr() == own) {
-		restart_state(target);
-	} else if (may_enter(target.ptr())) {
-		const Hold dispatching(this, true);
-		switch_to_state(target.ptr(), false);
-	}
-	taking_transition = false;
+	follow_transition(p_run, target.ptr());
 	if (stored_new && _core_is_watching()) {
 		tell_watchers_of(store_in, (int64_t)newest_before);
 	}
 	return true;
+}
+
+/// Storing the event's data can have led elsewhere already.
+void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target) {
+	if (!begun || leaving > 0) {
+		return;
+	}
+	const Move move(this);
+	if (!check_loop_limit(p_target)) {
+		return;
+	}
+	SCRun *restarted = p_run->state.ptr() == p_target ? run_of_state(p_target) : nullptr;
+	if (restarted) {
+		restart_run(restarted);
+	} else {
+		switch_to_state(p_target);
+	}
 }
 
 /// Whether everything that runs inside the run has come to its end.
@@ -351,30 +362,28 @@ static bool inner_states_finished(const SCRun *p_run) {
 }
 
 void SCMachineBase::check_run_finished(SCRun *p_run) {
-	const Hold hold(this);
-	// States that finish as they are entered lead from one to the next. They do so here, one after the other, since a
-	// long way through them would be deeper than the stack if each were checked inside the switch before it.
-	const size_t others = to_check.size();
-	bool switched = false;
-	to_check.push_back(p_run);
-	while (to_check.size() > others) {
-		SCRun *run = to_check.back();
-		to_check.pop_back();
-		climb_finished(run);
-		switched |= to_check.size() > others;
-	}
-	if (switched) {
-		refresh_ticking();
-	}
-}
-
-/// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
-void SCMachineBase::climb_finished(SCRun *p_run) {
 	if (leaving > 0) {
 		// No switch can begin now, and a state tells only once that it finished, so that waits for the switch to end.
 		has_waiting_checks = true;
 		return;
 	}
+	if (must_wait()) {
+		wait_for_room([this, serial = p_run->serial] {
+			if (SCRun *run = find_run((int64_t)serial)) {
+				check_run_finished(run);
+			}
+		});
+		return;
+	}
+	const int entries_before = entries_on_way;
+	entries_on_way = entries_on_way_of(p_run);
+	tell_finished(p_run);
+	entries_on_way = entries_before;
+}
+
+/// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
+void SCMachineBase::tell_finished(SCRun *p_run) {
+	const Hold hold(this);
 	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
 		const bool has_children = !run->children.empty();
 		if (has_children) {
@@ -392,10 +401,7 @@ void SCMachineBase::climb_finished(SCRun *p_run) {
 		if (!run->alive) {
 			return;
 		}
-		leaves_checks = true;
-		const bool taken = take_transition(run, SC_NAME("FINISHED"), Variant());
-		leaves_checks = false;
-		if (taken) {
+		if (take_transition(run, SC_NAME("FINISHED"), Variant())) {
 			return;
 		}
 	}
@@ -413,162 +419,5 @@ void SCMachineBase::check_waiting_runs() {
 		if (runs[i]->alive) {
 			check_run_finished(runs[i]);
 		}
-	}
-}
-
-// ---- Stopping ----
-
-void SCMachineBase::stop() {
-	if (leaving < 1) {
-		stop_now();
-	} else {
-		when_left = STOP;
-	}
-}
-
-void SCMachineBase::stop_now() {
-	const Hold hold(this);
-	call(SC_NAME("_core_on_stopped"));
-	_core_clear_resume_states();
-	held_events.clear();
-	held_writes.clear();
-	if (root) {
-		SCRun *stopped = root;
-		leave_run(stopped);
-		root = nullptr;
-		left.push_back(stopped);
-	}
-	_core_clear_resume_states();
-	const WhenLeft wanted = std::exchange(when_left, NOTHING);
-	resume_when_left = false;
-	has_waiting_checks = false;
-	live_is_stale = true;
-	current_state.unref();
-	begun = false;
-	refresh_ticking();
-	if (wanted == START) {
-		call(SC_NAME("start"));
-	}
-}
-
-/// Carries out what was asked for while states were being left. True when it did, and the switch is off.
-bool SCMachineBase::apply_deferred_stop() {
-	if (leaving > 0 || (when_left == NOTHING && !resume_when_left)) {
-		return false;
-	}
-	const WhenLeft wanted = std::exchange(when_left, NOTHING);
-	const bool resumes = std::exchange(resume_when_left, false);
-	const Array kept = resume_states;
-	stop_now();
-	resume_states = kept;
-	if (wanted == START) {
-		call(SC_NAME("start"));
-	} else if (resumes && is_inside_tree() && _core_has_resume_states()) {
-		_core_resume_now();
-	}
-	return true;
-}
-
-static void collect_innermost(const SCRun *p_run, Array &r_states) {
-	bool any = false;
-	for (const SCRun *child : p_run->children) {
-		if (child) {
-			any = true;
-			collect_innermost(child, r_states);
-		}
-	}
-	if (!any) {
-		r_states.push_back(p_run->state);
-	}
-}
-
-Array SCMachineBase::_core_let_go() {
-	Array states;
-	if (!begun || !root) {
-		return states;
-	}
-	collect_innermost(root, states);
-	stop();
-	resume_states = states;
-	return states;
-}
-
-void SCMachineBase::_core_resume_now() { _core_resume(std::exchange(resume_states, Array())); }
-
-void SCMachineBase::_core_resume(const Array &p_leaves) {
-	const Array leaves = p_leaves;
-	if (leaving > 0) {
-		resume_states = leaves;
-		resume_when_left = true;
-		return;
-	}
-	Hold hold(this);
-	resume_states = Array();
-	begun = true;
-	call(SC_NAME("_connect_system_events"));
-	const Ref<SCMachineState> first = leaves.is_empty() ? Ref<SCMachineState>() : Ref<SCMachineState>(leaves[0]);
-	if (first.is_null() || !check_loop_limit(first.ptr())) {
-		return;
-	}
-	if (root) {
-		SCRun *old = root;
-		if (!leave_for_switch(old)) {
-			return;
-		}
-	}
-	ScratchLists &lists = hold.scratch();
-	for (int64_t i = 0; i < leaves.size(); i++) {
-		if (SCMachineState *leaf = Object::cast_to<SCMachineState>(leaves[i].get_validated_object())) {
-			lists.path.push_back(leaf);
-		}
-	}
-	SCMachineState *outermost = child_toward(nullptr, first.ptr());
-	make_run(outermost, nullptr, 0, lists.path, lists.runs);
-	announce_state_change(nullptr, lists.runs, false);
-}
-
-// ---- The loop guard ----
-
-bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
-	const uint64_t frame = SCFrame::current().stamp();
-	if (frame != guarded_frame) {
-		guarded_frame = frame;
-		chain_entries = 0;
-		frame_entries = 0;
-	}
-	chain_entries++;
-	frame_entries++;
-	const bool chain_too_long = chain_entries > loop_limit;
-	// An event that leads on from within another one goes two calls deeper, and the stack has an end whatever the limit is.
-	constexpr int DEEPEST = 4000;
-	const bool too_deep = dispatch_depth > DEEPEST;
-	if (!chain_too_long && !too_deep && frame_entries <= 100 * (int64_t)loop_limit) {
-		return true;
-	}
-	const int entered = too_deep ? dispatch_depth / 2 : (chain_too_long ? chain_entries : frame_entries) - 1;
-	UtilityFunctions::push_error(vformat(
-			"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, "
-			"so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with "
-			"nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that "
-			"really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
-			get_name(), entered, p_state->state_name));
-	stop();
-	return false;
-}
-
-void SCMachineBase::progress_made(Object *p_walker, int p_most) {
-	const uint64_t frame = SCFrame::current().stamp();
-	if (frame != progress_frame) {
-		progress_frame = frame;
-		progress.clear();
-	}
-	const uint64_t id = p_walker ? p_walker->get_instance_id() : 0;
-	auto walker = std::find_if(progress.begin(), progress.end(), [id](const auto &each) { return each.first == id; });
-	if (walker == progress.end()) {
-		walker = progress.insert(walker, {id, 0});
-	}
-	if (++walker->second <= p_most) {
-		frame_entries = std::max(0, frame_entries - chain_entries);
-		chain_entries = 0;
 	}
 }

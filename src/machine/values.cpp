@@ -125,6 +125,7 @@ Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const V
 
 void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &p_value) {
 	const Hold hold(this);
+	const Write write;
 	fetch_value_tables();
 	const Variant value = limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value);
 	_write(p_variable_name, value, true);
@@ -245,8 +246,8 @@ void SCMachineBase::_core_hold_write(const StringName &p_variable) {
 }
 
 void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_newest) {
-	constexpr int DEEPEST = 50;
-	if (telling_depth >= DEEPEST) {
+	const Write write;
+	if (!may_tell_watchers()) {
 		return;
 	}
 	const StringName variable = p_variable;

@@ -1,7 +1,8 @@
 // What the loop actions do while a machine runs: one step of a walk for each visit of their state.
 //
 // Two states in a ring go through a whole list in one frame, which looks just like states that lead in a circle for ever.
-// So each step tells the machine's guard against those that the walk has got on.
+// So each step tells the machine's guard against those that the walk has got on; but for a walk without an end, which is
+// such a circle.
 #include "design/settings.h"
 #include "kinds/loop/loop.h"
 #include "kinds/shapes.h"
@@ -25,7 +26,9 @@ int64_t next_place(SCMachineBase *machine, Object *action) {
 /// most: how many steps the whole walk has.
 void take_step(SCMachineBase *machine, Object *action, int64_t taken, int64_t most, const StringName &event) {
 	machine->set_value(SC_SETTING(action, progress_variable), taken);
-	machine->progress_made(action, (int)std::min<int64_t>(most, INT_MAX));
+	if (most < INT_MAX) {
+		machine->progress_made(action, (int)most);
+	}
 	machine->send_event(event);
 }
 

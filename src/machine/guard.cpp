@@ -1,0 +1,138 @@
+// What keeps a design from running for ever, and from running deeper than the stack.
+//
+// States that lead straight back to one another enter each other without end. The loop guard counts the states on the
+// way from what came from outside, a tick or an event, to the state that is about to be entered, and stops the machine
+// when the way is too long. Moves that don't follow from each other lie on different ways; only what a whole frame may
+// enter counts them together.
+//
+// A long way is no mistake when the design says so, and a row of machines can be long as well. All of it happens in calls
+// inside calls, on one stack. From some depth on, what would go deeper waits in its machine, in its order, until the
+// calls above have returned; or for the end of the frame when none of them is the machine's own.
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+#include <iterator>
+
+using namespace godot;
+
+// ---- The loop guard ----
+
+bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
+	if (const uint64_t frame = SCFrame::current().stamp(); frame != guarded_frame) {
+		guarded_frame = frame;
+		frame_entries = 0;
+	}
+	entries_on_way++;
+	frame_entries++;
+	const bool way_too_long = entries_on_way > loop_limit;
+	if (!way_too_long && frame_entries <= 100 * (int64_t)loop_limit) {
+		return true;
+	}
+	UtilityFunctions::push_error(vformat(
+			"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, "
+			"so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with "
+			"nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that "
+			"really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
+			get_name(), (way_too_long ? entries_on_way : frame_entries) - 1, p_state->state_name));
+	stop();
+	return false;
+}
+
+void SCMachineBase::progress_made(Object *p_walker, int p_most) {
+	const uint64_t frame = SCFrame::current().stamp();
+	if (frame != progress_frame) {
+		progress_frame = frame;
+		progress.clear();
+	}
+	const uint64_t id = p_walker ? p_walker->get_instance_id() : 0;
+	auto walker = std::find_if(progress.begin(), progress.end(), [id](const auto &each) { return each.first == id; });
+	if (walker == progress.end()) {
+		walker = progress.insert(walker, {id, 0});
+	}
+	if (++walker->second <= p_most) {
+		frame_entries = std::max(0, frame_entries - entries_on_way);
+		entries_on_way = 0;
+		if (calling) {
+			calling->entries_on_way = 0;
+		}
+	}
+}
+
+/// A state that finishes in the frame in which it was entered leads on from there, even when something else was going on
+/// meanwhile.
+int SCMachineBase::entries_on_way_of(const SCRun *p_run) const {
+	const bool goes_on =
+			p_run->entries_on_way > entries_on_way && p_run->entered_in_frame == SCFrame::current().stamp();
+	return goes_on ? p_run->entries_on_way : entries_on_way;
+}
+
+// ---- Room on the stack ----
+
+bool SCMachineBase::Move::is_too_deep() {
+	constexpr int DEEPEST = 250;
+	return depth >= DEEPEST;
+}
+
+bool SCMachineBase::must_wait() { return Move::is_too_deep() || !catch_up(); }
+
+void SCMachineBase::wait_for_room(std::function<void()> &&p_work) {
+	// What another machine sent begins a way of its own here.
+	waiting.push_back({Move::moving == this ? entries_on_way : 0, std::move(p_work)});
+	if (!std::exchange(catches_up_later, true)) {
+		callable_mp(this, &SCMachineBase::catch_up_later).call_deferred();
+	}
+}
+
+void SCMachineBase::catch_up_later() {
+	catches_up_later = false;
+	catch_up();
+}
+
+/// Does what waits, as far as there is room now. True when nothing waits any more.
+bool SCMachineBase::catch_up() {
+	if (waiting.empty()) {
+		return true;
+	}
+	if (catches_up || leaving > 0 || Move::is_too_deep()) {
+		return false;
+	}
+	const Hold hold(this);
+	catches_up = true;
+	const int entries_before = entries_on_way;
+	// The last one is next.
+	std::vector<Waiting> next;
+	do {
+		// What follows from the one before comes before the rest.
+		next.insert(next.end(), std::make_move_iterator(waiting.rbegin()), std::make_move_iterator(waiting.rend()));
+		waiting.clear();
+		const Waiting one = std::move(next.back());
+		next.pop_back();
+		entries_on_way = one.entries_on_way;
+		one.work();
+	} while (!waiting.empty() || !next.empty());
+	entries_on_way = entries_before;
+	catches_up = false;
+	if (begun) {
+		refresh_ticking();
+	}
+	return true;
+}
+
+// ---- Watchers that can't agree ----
+
+/// Whether a write may have one more variable's watchers called in this machine. They write in turn, and what one of them
+/// corrects another may correct back.
+bool SCMachineBase::may_tell_watchers() {
+	constexpr int DEEPEST = 50;
+	constexpr int DEEPEST_OF_ALL = 500;
+	constexpr int MOST = 500;
+	if (told_write != Write::newest) {
+		told_write = Write::newest;
+		tellings = 0;
+	}
+	return telling_depth < DEEPEST && Write::under_way < DEEPEST_OF_ALL && ++tellings <= MOST;
+}

@@ -1,0 +1,123 @@
+// Stopping a machine, and resuming it in the states that it was in.
+//
+// An action that is left may ask its machine to stop, to start anew or to resume. While states are being left that waits:
+// whoever leaves them looks here afterwards.
+#include "common/names.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <utility>
+
+using namespace godot;
+
+// ---- Stopping ----
+
+// ---- Stopping ----
+
+void SCMachineBase::stop() {
+	if (leaving < 1) {
+		stop_now();
+	} else {
+		when_left = STOP;
+	}
+}
+
+void SCMachineBase::stop_now() {
+	const Hold hold(this);
+	call(SC_NAME("_core_on_stopped"));
+	_core_clear_resume_states();
+	held_events.clear();
+	held_writes.clear();
+	waiting.clear();
+	if (root) {
+		SCRun *stopped = root;
+		leave_run(stopped);
+		root = nullptr;
+		left.push_back(stopped);
+	}
+	_core_clear_resume_states();
+	const WhenLeft wanted = std::exchange(when_left, NOTHING);
+	resume_when_left = false;
+	has_waiting_checks = false;
+	live_is_stale = true;
+	current_state.unref();
+	begun = false;
+	refresh_ticking();
+	if (wanted == START) {
+		call(SC_NAME("start"));
+	}
+}
+
+/// Carries out what was asked for while states were being left. True when it did, and the switch is off.
+bool SCMachineBase::apply_deferred_stop() {
+	if (leaving > 0 || (when_left == NOTHING && !resume_when_left)) {
+		return false;
+	}
+	const WhenLeft wanted = std::exchange(when_left, NOTHING);
+	const bool resumes = std::exchange(resume_when_left, false);
+	const Array kept = resume_states;
+	stop_now();
+	resume_states = kept;
+	if (wanted == START) {
+		call(SC_NAME("start"));
+	} else if (resumes && is_inside_tree() && _core_has_resume_states()) {
+		_core_resume_now();
+	}
+	return true;
+}
+
+static void collect_innermost(const SCRun *p_run, Array &r_states) {
+	bool any = false;
+	for (const SCRun *child : p_run->children) {
+		if (child) {
+			any = true;
+			collect_innermost(child, r_states);
+		}
+	}
+	if (!any) {
+		r_states.push_back(p_run->state);
+	}
+}
+
+// ---- Resuming ----
+
+Array SCMachineBase::_core_let_go() {
+	Array states;
+	if (!begun || !root) {
+		return states;
+	}
+	collect_innermost(root, states);
+	stop();
+	resume_states = states;
+	return states;
+}
+
+void SCMachineBase::_core_resume_now() { _core_resume(std::exchange(resume_states, Array())); }
+
+void SCMachineBase::_core_resume(const Array &p_leaves) {
+	const Array leaves = p_leaves;
+	if (leaving > 0) {
+		resume_states = leaves;
+		resume_when_left = true;
+		return;
+	}
+	Hold hold(this);
+	resume_states = Array();
+	begun = true;
+	call(SC_NAME("_connect_system_events"));
+	const Ref<SCMachineState> first = leaves.is_empty() ? Ref<SCMachineState>() : Ref<SCMachineState>(leaves[0]);
+	const Move move(this);
+	SCMachineState *previous = nullptr;
+	if (first.is_null() || !check_loop_limit(first.ptr()) || !leave_spot({nullptr, 0, root}, previous)) {
+		return;
+	}
+	ScratchLists &lists = hold.scratch();
+	for (int64_t i = 0; i < leaves.size(); i++) {
+		if (SCMachineState *leaf = Object::cast_to<SCMachineState>(leaves[i].get_validated_object())) {
+			lists.path.push_back(leaf);
+		}
+	}
+	SCMachineState *outermost = child_toward(nullptr, first.ptr());
+	make_run(outermost, nullptr, 0, lists.path, lists.runs);
+	begin_runs(nullptr, lists.runs);
+}
