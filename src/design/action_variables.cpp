@@ -58,14 +58,25 @@ Variant SCMachineAction::fitted_to(const Variant &typed_in, const Variant &held)
 
 // ---- Reading the settings ----
 
+/// The engine would leave such a setting as it is, with what another machine read into it.
+static bool is_never_empty(const Variant &p_typed) {
+	return is_number_or_bool(p_typed) || is_vector(p_typed) || p_typed.get_type() == Variant::COLOR;
+}
+
 /// The value for a setting whose variable exists, or what was typed in when the two don't go together.
 static Variant value_for(const Object *p_object, const StringName &p_setting, const StringName &p_variable,
 		const Variant &p_held, const Variant &p_typed, SCMachineBase *p_machine) {
 	if (p_typed.get_type() == Variant::NODE_PATH) {
 		return SCMachineAction::path_to(p_machine, p_held);
 	}
+	if (is_null_or_freed(p_held) && is_never_empty(p_typed) && !takes_any_value(p_object, p_setting)) {
+		return p_typed;
+	}
 	if (SCMachineAction::can_fit(p_typed, p_held)) {
 		return SCMachineAction::fitted_to(p_typed, p_held);
+	}
+	if (takes_any_value(p_object, p_setting)) {
+		return p_held;
 	}
 	SCMachineAction::_say_it_cannot_fit(p_object, p_setting, p_variable, p_held, p_typed, p_machine);
 	return p_typed;

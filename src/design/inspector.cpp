@@ -245,13 +245,33 @@ static TypedArray<Dictionary> described_twins(const Variant &p_kind) {
 
 // ---- Settings that hold any type ----
 
-static SCNameTable<PackedStringArray> &any_type_settings() {
-	static auto &settings = *new SCNameTable<PackedStringArray>();
+/// By class and setting: as what scripts see it.
+static SCNameTable<SCNameTable<Variant::Type>> &any_type_settings() {
+	static auto &settings = *new SCNameTable<SCNameTable<Variant::Type>>();
 	return settings;
 }
 
-void add_any_type_setting(const StringName &p_class, const PackedStringArray &p_settings) {
-	any_type_settings()[p_class].append_array(p_settings);
+void add_any_type_setting(const StringName &p_class, const StringName &p_setting, Variant::Type p_seen_as) {
+	any_type_settings()[p_class][p_setting] = p_seen_as;
+}
+
+/// Null for a setting of one type.
+static const Variant::Type *seen_as(const Object *p_object, const StringName &p_setting) {
+	for (StringName each = p_object->get_class(); !each.is_empty(); each = ClassDB::get_parent_class(each)) {
+		const auto of_class = any_type_settings().find(each);
+		if (of_class == any_type_settings().end()) {
+			continue;
+		}
+		if (const auto found = of_class->second.find(p_setting); found != of_class->second.end()) {
+			return &found->second;
+		}
+	}
+	return nullptr;
+}
+
+bool takes_any_value(const Object *p_object, const StringName &p_setting) {
+	const Variant::Type *type = seen_as(p_object, p_setting);
+	return type && *type != Variant::VECTOR2 && *type != Variant::VECTOR3;
 }
 
 /// The name declared by a line such as "@export var goal: Variant", else an empty text.
@@ -285,13 +305,7 @@ bool holds_any_type_on(const Object *p_object, const StringName &p_property) {
 	if (script.is_valid() && script_holds_any_type(script, p_property)) {
 		return true;
 	}
-	for (StringName each = p_object->get_class(); !each.is_empty(); each = ClassDB::get_parent_class(each)) {
-		const auto listed = any_type_settings().find(each);
-		if (listed != any_type_settings().end() && listed->second.has(p_property)) {
-			return true;
-		}
-	}
-	return false;
+	return seen_as(p_object, p_property) != nullptr;
 }
 
 // ---- An action's list of properties ----

@@ -26,8 +26,12 @@ bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, con
 		const godot::StringName &p_variable);
 void list_twins(const godot::Object *p_object, godot::List<godot::PropertyInfo> *p_list);
 
-/// Lists settings of a class that may hold a value of any type.
-void add_any_type_setting(const godot::StringName &p_class, const godot::PackedStringArray &p_settings);
+/// Notes that a setting of a class may hold a value of any type, and as which type scripts see it.
+void add_any_type_setting(
+		const godot::StringName &p_class, const godot::StringName &p_setting, godot::Variant::Type p_seen_as);
+/// Whether a setting takes whatever a variable holds. One that is seen as a place, a direction or a size doesn't, though
+/// it holds vectors of either world.
+bool takes_any_value(const godot::Object *p_object, const godot::StringName &p_setting);
 /// Answers only in the editor: nobody else shows settings.
 bool holds_any_type_on(const godot::Object *p_object, const godot::StringName &p_property);
 

@@ -445,3 +445,32 @@ TEST_F(CoreActionsTest, SetPropertyGivesAwayNoListOfTheDesign) {
 	Array(chest->get_meta("loot")).clear();
 	EXPECT_EQ(action->get("value"), Variant(Array::make("gold")));
 }
+
+TEST_F(CoreActionsTest, ASettingForAnyValueTakesWhatItsVariableHolds) {
+	const auto from = [](const char *p_kind, Settings p_settings) {
+		p_settings.push_back({"value_variable", "given"});
+		return make(p_kind, p_settings);
+	};
+	Node2D *hero = add<Node2D>("Hero");
+	for (const Variant &given : {Variant("text"), Variant(Vector2(1, 2)), Variant(Array::make(1))}) {
+		play(Array::make(from("SCSetVariableAction", {{"variable_name", "taken"}}),
+					 from("SCSetPropertyAction", {{"property", "metadata/given"}})),
+				{{"given", given}, {"taken", 0}}, hero);
+		EXPECT_EQ(value("taken"), given);
+		EXPECT_EQ(hero->get_meta("given", "nothing"), given);
+		memdelete(machine);
+	}
+	// Where a place is wanted, a text is refused and the designer told.
+	play(Array::make(make("SCRandomVectorAction", {{"center_variable", "given"}, {"store_in", "place"}})),
+			{{"given", "text"}, {"place", Vector2()}});
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("cannot use given for Center"), std::string::npos) << warnings[0];
+}
+
+TEST_F(CoreActionsTest, AnEmptyVariableGivesBackWhatWasTypedIn) {
+	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.5}, {"seconds_variable", "pause"}});
+	play(Array::make(wait), {{"pause", 30}});
+	EXPECT_EQ(wait->get("seconds"), Variant(30.0));
+	play(Array::make(wait), {{"pause", Variant()}});
+	EXPECT_EQ(wait->get("seconds"), Variant(0.5)) << "and not the other machine's 30";
+}
