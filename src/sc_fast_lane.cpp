@@ -24,7 +24,7 @@ static constexpr double full_turn = 6.283185307179586;
 
 namespace {
 
-/// A 2D place has z 0. A thing that is no 2D or 3D node has no place.
+/// A 2D place has z 0. A thing that is no 2D or 3D node, or that was taken out of the tree, has no place.
 struct Place {
 	Vector3 position;
 	bool is_2d = false;
@@ -34,10 +34,12 @@ struct Place {
 } // namespace
 
 static Place place_of(Object *p_object) {
-	if (const Node3D *node = Object::cast_to<Node3D>(p_object)) {
-		return {node->get_global_position(), false, true};
+	const Node3D *solid = Object::cast_to<Node3D>(p_object);
+	if (solid && solid->is_inside_tree()) {
+		return {solid->get_global_position(), false, true};
 	}
-	if (const Node2D *node = Object::cast_to<Node2D>(p_object)) {
+	const Node2D *node = Object::cast_to<Node2D>(p_object);
+	if (node && node->is_inside_tree()) {
 		const Vector2 position = node->get_global_position();
 		return {Vector3(position.x, position.y, 0), true, true};
 	}
@@ -237,8 +239,16 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 		}
 		switch (job.work) {
 			case Work::DISTANCE_CHECK: check_distance(i, machine, body); break;
-			case Work::CHASE: chase(i, machine, body, p_delta); break;
-			case Work::WANDER: wander(jobs[i], body, p_delta); break;
+			case Work::CHASE:
+				if (body->is_inside_tree()) {
+					chase(i, machine, body, p_delta);
+				}
+				break;
+			case Work::WANDER:
+				if (body->is_inside_tree()) {
+					wander(jobs[i], body, p_delta);
+				}
+				break;
 		}
 	}
 	r_pass++;
@@ -353,9 +363,16 @@ Vector3 SCFastLane::random_place(const Job &p_job) {
 
 // ---- Getting one ----
 
+static SCAddonScript lane_script("tallowmere_fast.gd");
+
 Object *fast_lane_for(Object *p_machine) {
-	static SCAddonScript script("tallowmere_fast.gd");
-	return script.call(SC_NAME("lane_for"), p_machine).get_validated_object();
+	return lane_script.call(SC_NAME("lane_for"), p_machine).get_validated_object();
+}
+
+void note_moved_by_position(Node *p_body) {
+	if (!p_body->has_meta(SC_NAME("tallowmere_moved_by_position"))) {
+		lane_script.call(SC_NAME("note_moved_by_position"), p_body);
+	}
 }
 
 void SCFastLane::_bind_methods() {

@@ -115,3 +115,5 @@ private:
 
 /// The lane that serves this machine's scene, or null when the add-on offers none.
 godot::Object *fast_lane_for(godot::Object *p_machine);
+/// Tells the add-on, once for each body, that it is moved by setting its position.
+void note_moved_by_position(godot::Node *p_body);

@@ -153,6 +153,17 @@ void call_after(const Node *machine, double seconds, const Callable &work, bool 
 	}
 }
 
+bool is_new_problem(SCMachineBase *machine, int index, int problem) {
+	Dictionary memory = machine->slot(index);
+	const int64_t told = memory.get(SC_NAME("problems"), 0);
+	const int64_t this_one = int64_t(1) << problem;
+	if (told & this_one || (bool)memory.get(SC_NAME("warned"), false)) {
+		return false;
+	}
+	memory[SC_NAME("problems")] = told | this_one;
+	return true;
+}
+
 void warn_condition_once(SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node) {
 	if (machine->warn_once(condition, which)) {
 		condition->call(method, machine, which, node);

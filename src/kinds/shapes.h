@@ -135,6 +135,10 @@ void send_at_last(SCMachineBase *machine, const StringName &event);
 /// was changed for a time, to do what was to wait. A pause holds the time, unless it runs through.
 void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause = false);
 
+/// Whether the action meets the problem for the first time since it was entered, so that it doesn't have its kind word the
+/// same warning in every tick. Up to 63 problems: an action's own ones begin at 0, those that many kinds meet further up.
+bool is_new_problem(SCMachineBase *machine, int index, int problem);
+inline constexpr int SHARED_PROBLEMS = 32;
 /// Lets the condition's kind word a problem, the first time that it meets one in a visit.
 void warn_condition_once(
 		SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node = nullptr);

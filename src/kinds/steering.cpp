@@ -1,0 +1,237 @@
+// How creatures get about; see the header.
+#include "kinds/steering.h"
+
+#include "common/agents.h"
+#include "common/bodies.h"
+#include "common/twins.h"
+#include "kinds/senses.h"
+#include "kinds/shapes.h"
+#include "kinds/ways.h"
+#include "sc_fast_lane.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
+
+#include <algorithm>
+
+// ---- Who ----
+
+Node *steered_body(SCMachineBase *machine, Object *action) {
+	Node *body = node_for_path(machine, SC_SETTING(action, body_path));
+	return body && body->is_inside_tree() ? body : nullptr;
+}
+
+namespace {
+
+/// Why there can't be anybody to deal with.
+enum DealingProblem { NO_SENSES = SHARED_PROBLEMS, NOT_A_NODE, NO_VARIABLE };
+
+void warn_dealing(SCMachineBase *machine, Object *action, int index, Node *body, DealingProblem problem) {
+	if (is_new_problem(machine, index, problem)) {
+		action->call(SC_NAME("_warn_dealing"), machine, index, body);
+	}
+}
+
+} // namespace
+
+Node *find_target(SCMachineBase *machine, Object *action, int index, Node *body) {
+	const StringName variable = SC_SETTING(action, target_variable);
+	Variant found;
+	if (!variable.is_empty()) {
+		found = machine->get_value(variable);
+		if (found.get_type() == Variant::NIL && !machine->has_value(variable)) {
+			warn_dealing(machine, action, index, body, NO_VARIABLE);
+		} else if (found.get_type() != Variant::NIL && found.get_type() != Variant::OBJECT) {
+			warn_dealing(machine, action, index, body, NOT_A_NODE);
+		}
+	} else if (const Node *senses = senses_of(body)) {
+		found = senses->get(SC_NAME("target"));
+	} else if (body) {
+		warn_dealing(machine, action, index, body, NO_SENSES);
+	}
+	Node *target = live_node(found);
+	return target && target->is_inside_tree() ? target : nullptr;
+}
+
+// ---- What a way is made of ----
+
+Vector2 way_in_2d(const Node *body, const Variant &place, bool falls) {
+	const Vector2 way = to_vector2(place) - to_vector2(node_position(body));
+	return falls && Object::cast_to<CharacterBody2D>(body) ? Vector2(way.x, 0) : way;
+}
+Vector3 way_in_3d(const Node *body, const Variant &place) {
+	const Vector3 way = to_vector3(place) - to_vector3(node_position(body));
+	return Vector3(way.x, 0, way.z);
+}
+double ai_distance(const Node *body, const Variant &place, bool falls) {
+	return is_2d_node(body) ? way_in_2d(body, place, falls).length() : way_in_3d(body, place).length();
+}
+
+void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls) {
+	body->set_velocity(falls ? Vector2(speed.x, body->get_velocity().y) : speed);
+}
+void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls) {
+	body->set_velocity(Vector3(speed.x, body->get_velocity().y, speed.z));
+}
+
+namespace {
+
+/// How far above the mesh the middle of the agent's body goes: the mesh lies on the ground, and an agent measures its way
+/// in space. A height that the designer set stays.
+float lift_of(Node *agent, float now) {
+	const Node3D *body = Object::cast_to<Node3D>(agent->get_parent());
+	const bool is_ours = agent->has_meta(SC_NAME("tallowmere_height"));
+	if (!body || !body->is_inside_tree() ||
+			(!is_ours && !Math::is_zero_approx((double)agent->get(SC_NAME("path_height_offset"))))) {
+		return 0;
+	}
+	const RID map = built_map_of(agent);
+	if (!map.is_valid()) {
+		return now;
+	}
+	const Vector3 place = body->get_global_position();
+	const float lift = std::max(place.y - nearest_on_mesh(map, place).y, 0.0f);
+	agent->set(SC_NAME("path_height_offset"), -lift);
+	agent->set_meta(SC_NAME("tallowmere_height"), lift);
+	return lift;
+}
+
+/// How far the place is from where the agent was sent last.
+double moved_since(const Array &aim, const Variant &place) {
+	return place.get_type() == Variant::VECTOR2 ? ((Vector2)place).distance_to(to_vector2(aim[1]))
+												: to_vector3(place).distance_to(to_vector3(aim[1]));
+}
+
+} // namespace
+
+void aim_agent(Node *agent, const Variant &place, bool anew) {
+	const StringName &key = SC_NAME("tallowmere_aim");
+	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
+	const int64_t id = (int64_t)agent->get_instance_id();
+	// The frame, the place, and whose record it is: a copy of an agent has the first one's, but was sent nowhere.
+	Array aim = agent->has_meta(key) ? Array(agent->get_meta(key)) : Array();
+	if (aim.size() != 3 || (int64_t)aim[2] != id) {
+		aim = Array::make(0, Variant(), id);
+		agent->set_meta(key, aim);
+		anew = true;
+	}
+	const bool is_fresh = frame - (int64_t)aim[0] < 2;
+	aim[0] = frame;
+	const double near_enough = std::max((double)agent->get(SC_NAME("path_desired_distance")) * 0.25, 0.001);
+	if (!anew && is_fresh && moved_since(aim, place) <= near_enough) {
+		return;
+	}
+	aim[1] = place;
+	if (place.get_type() == Variant::VECTOR2) {
+		agent->set(SC_NAME("target_position"), place);
+		return;
+	}
+	const float lift = lift_of(agent, (float)agent->get_meta(SC_NAME("tallowmere_height"), 0.0));
+	agent->set(SC_NAME("target_position"), to_vector3(place) + Vector3(0, lift, 0));
+}
+
+// ---- One tick ----
+
+SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta) {
+	return {.speed = number_or_variable(machine, SC_SETTING(action, speed), SC_SETTING(action, speed_variable)),
+			.falls = falls_allowed(machine, action, body),
+			.turns = SC_SETTING(action, turn_to_face),
+			.turn = std::clamp(finite_or_zero((double)SC_SETTING(action, turn_speed) * delta), 0.0, 1.0),
+			.delta = delta};
+}
+
+void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride) {
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		set_floor_speed(character, {}, stride.falls);
+		machine->move_character(character, stride.falls, 0.0, stride.delta);
+	});
+}
+
+void face_toward(Node *body, const Variant &direction, const SCStride &stride) {
+	if (stride.turns) {
+		turn_toward(body, direction, stride.turn, SCFront::X_AXIS);
+	}
+}
+
+namespace {
+
+template <typename Character, typename V>
+void step_along(SCMachineBase *machine, Node *body, const V &way, double way_left, const SCStride &stride) {
+	const V direction = way.is_finite() ? way.normalized() : V();
+	const float speed = (float)finite_or_zero(std::min(stride.speed, way_left / std::max(stride.delta, 0.0001)));
+	Character *character = Object::cast_to<Character>(body);
+	if (!character) {
+		set_node_position(body, V(node_position(body)) + direction * (speed * (float)stride.delta));
+		face_toward(body, direction, stride);
+		return;
+	}
+	set_floor_speed(character, direction * speed, stride.falls);
+	if (std::is_same_v<V, Vector2> && stride.falls && !body->has_meta(SC_NAME("tallowmere_side_on"))) {
+		body->set_meta(SC_NAME("tallowmere_side_on"), true);
+	}
+	face_toward(body, direction, stride);
+	machine->move_character(character, stride.falls, 0.0, stride.delta);
+}
+
+/// The next place to go to on the way to another.
+template <typename Agent, typename V>
+V next_corner(const Node *body, const V &place) {
+	Agent *agent = Object::cast_to<Agent>(navigation_agent_of(body));
+	if (!agent) {
+		return place;
+	}
+	aim_agent(agent, place);
+	return agent->is_navigation_finished() ? place : agent->get_next_path_position();
+}
+
+} // namespace
+
+void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride) {
+	if (is_2d_node(body)) {
+		step_along<CharacterBody2D>(machine, body, way_in_2d(body, corner, stride.falls), way_left, stride);
+	} else if (Object::cast_to<Node3D>(body)) {
+		step_along<CharacterBody3D>(machine, body, way_in_3d(body, corner), way_left, stride);
+	}
+}
+
+bool steer_toward(
+		SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride) {
+	const bool is_flat = Object::cast_to<Node2D>(body);
+	if (place.get_type() == Variant::NIL || (!is_flat && !Object::cast_to<Node3D>(body))) {
+		return false;
+	}
+	const double way_left = ai_distance(body, place, stride.falls);
+	if (way_left <= stop_within) {
+		halt_body(machine, body, stride);
+		return true;
+	}
+	const Variant corner = is_flat ? Variant(next_corner<NavigationAgent2D>(body, to_vector2(place)))
+								   : Variant(next_corner<NavigationAgent3D>(body, to_vector3(place)));
+	step_toward(machine, body, corner, way_left, stride);
+	if (!Object::cast_to<CharacterBody2D>(body) && !Object::cast_to<CharacterBody3D>(body)) {
+		note_moved_by_position(body);
+	}
+	return false;
+}
+
+// ---- In the fast lane ----
+
+bool moves_by_position(const Node *body) {
+	return (Object::cast_to<Node2D>(body) || Object::cast_to<Node3D>(body)) && !Object::cast_to<PhysicsBody2D>(body) &&
+			!Object::cast_to<PhysicsBody3D>(body) && !navigation_agent_of(body);
+}
+
+SCFastLane *lane_instead_of(SCMachineBase *machine, Object *action, Node *body) {
+	const bool reads_variables = !((StringName)SC_SETTING(action, speed_variable)).is_empty() ||
+			!((Dictionary)SC_SETTING(action, from_variables)).is_empty();
+	if (reads_variables || (double)SC_SETTING(action, update_interval) > 0 || (bool)SC_SETTING(action, turn_to_face) ||
+			!moves_by_position(body)) {
+		return nullptr;
+	}
+	SCFastLane *lane = Object::cast_to<SCFastLane>(fast_lane_for(machine));
+	if (lane) {
+		note_moved_by_position(body);
+	}
+	return lane;
+}

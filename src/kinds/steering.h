@@ -1,0 +1,94 @@
+// How creatures get about: whom an action deals with, and one physics tick of a body on its way to a place. A body with a
+// navigation agent goes round walls, any other one straight ahead.
+//
+//     Node *body = steered_body(machine, action);
+//     Node *target = find_target(machine, action, index, body);
+//     const SCStride stride = stride_of(machine, action, body, delta);
+//     if (!target) {
+//         halt_body(machine, body, stride);
+//     } else if (steer_toward(machine, body, node_position(target), stop_within, stride)) {
+//         ...                                                          // it has arrived and stands
+//     }
+//
+// Such a kind has the fields body_path, speed, speed_variable, turn_to_face, turn_speed and falls, and registers the last
+// three with steering_settings<K>(). One that deals with somebody has a target_variable, too, and a _warn_dealing.
+#pragma once
+
+#include "kinds/kind.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+
+class SCFastLane;
+
+// ---- The settings ----
+
+inline constexpr const char *FALLS_ON_ITS_WAY = "Pulled down by gravity on the way. Turn it off for a top-down game. A "
+												"2D body whose Motion Mode is Floating is "
+												"seen from above and never falls, even with this ticked.";
+inline constexpr const char *FALLS =
+		"Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from "
+		"above and never falls, even with this ticked.";
+
+template <typename K>
+void steering_settings(const char *p_turn_to_face, const char *p_falls = FALLS_ON_ITS_WAY) {
+	setting<&K::turn_to_face>("turn_to_face", p_turn_to_face);
+	setting<&K::turn_speed>("turn_speed", SC::range("0,30,0.1,or_greater,hide_slider"),
+			"How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a "
+			"second, and 2 is a slow, heavy turn of about a second.");
+	setting<&K::falls>("falls", p_falls);
+}
+
+// ---- Who ----
+
+/// The node that the action moves. Null for one outside of the tree, too, which has no place.
+Node *steered_body(SCMachineBase *machine, Object *action);
+/// Whom the action deals with: the node in its target_variable, or without a variable what the body's senses found. When
+/// there can't be anybody, the action's _warn_dealing says why.
+Node *find_target(SCMachineBase *machine, Object *action, int index, Node *body);
+
+// ---- One tick ----
+
+/// How a body goes in this tick.
+struct SCStride {
+	double speed = 0;
+	bool falls = false;
+	/// Whether it turns to where it goes, and by which share of the way.
+	bool turns = false;
+	double turn = 0;
+	double delta = 0;
+};
+/// As the action's settings have it.
+SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta);
+
+/// Moves the body towards a place, or stops it and answers true once it is that near. Nothing but 2D and 3D nodes moves.
+bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);
+/// Stops a character, which goes on falling.
+void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride);
+/// Turns the body to where it looks, as far as it turns in this tick.
+void face_toward(Node *body, const Variant &direction, const SCStride &stride);
+
+// ---- What a way is made of ----
+
+/// From the body to the place, as it can go: in 3D along the ground, a 2D character that falls only to the left or right.
+Vector2 way_in_2d(const Node *body, const Variant &place, bool falls);
+Vector3 way_in_3d(const Node *body, const Variant &place);
+/// How long that is.
+double ai_distance(const Node *body, const Variant &place, bool falls);
+
+/// Sets a character's speed along its floor; gravity keeps the rest.
+void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls);
+void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls);
+
+/// Sends a navigation agent to a place. It looks for a new way only when that has moved, when nobody sent it in the last
+/// frame, or when it is sent anew.
+void aim_agent(Node *agent, const Variant &place, bool anew = false);
+/// One step to the next corner of a way of which that much is left, and no further.
+void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride);
+
+// ---- In the fast lane ----
+
+/// Whether the body is neither pushed about by the physics world nor led by an agent.
+bool moves_by_position(const Node *body);
+/// The lane that can move the body in place of the action; null when that asks for more than a lane can do.
+SCFastLane *lane_instead_of(SCMachineBase *machine, Object *action, Node *body);
