@@ -342,7 +342,8 @@ Variant ClassDB::class_get_property_default_value(const StringName &p_class, con
 		Object *sample = held;
 		info->climb([&](const ClassInfo &p_step) {
 			for (const PropertyRecord &property : p_step.properties) {
-				if (property.get) {
+				// The others may have no value outside of the tree.
+				if (property.get && property.info.usage & (PROPERTY_USAGE_STORAGE | PROPERTY_USAGE_EDITOR)) {
 					info->defaults[property.info.name] = sample->get(property.info.name);
 				}
 			}

@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 
@@ -88,6 +89,22 @@ double node_distance(const Node *p_a, const Node *p_b) {
 	return to_vector3(a).distance_to(to_vector3(b));
 }
 
+// ---- Pausing ----
+
+Node::ProcessMode effective_process_mode(const Node *p_node) {
+	for (const Node *node = p_node; node; node = node->get_parent()) {
+		if (node->get_process_mode() != Node::PROCESS_MODE_INHERIT) {
+			return node->get_process_mode();
+		}
+	}
+	return Node::PROCESS_MODE_INHERIT;
+}
+
+bool runs_through_pause(const Node *p_node) {
+	const Node::ProcessMode mode = effective_process_mode(p_node);
+	return mode == Node::PROCESS_MODE_ALWAYS || mode == Node::PROCESS_MODE_WHEN_PAUSED;
+}
+
 // ---- Objects ----
 
 Object *live_object(const Variant &p_value) {
@@ -98,6 +115,10 @@ Node *live_node(const Variant &p_value) { return Object::cast_to<Node>(live_obje
 
 bool is_null_or_freed(const Variant &p_value) {
 	return p_value.get_type() == Variant::NIL || (p_value.get_type() == Variant::OBJECT && !live_object(p_value));
+}
+
+bool is_top_of_scene(const Node *p_node) {
+	return !p_node->get_parent() || (p_node->is_inside_tree() && p_node->get_tree()->get_current_scene() == p_node);
 }
 
 namespace {

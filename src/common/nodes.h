@@ -18,6 +18,13 @@ void set_node_position(godot::Node *p_node, const godot::Variant &p_place);
 /// Measured in the plane as soon as one of the two is 2D. A missing node stands at the origin.
 double node_distance(const godot::Node *p_a, const godot::Node *p_b);
 
+// ---- Pausing ----
+
+/// That of the node or the nearest one above it that doesn't inherit; INHERIT when all do.
+godot::Node::ProcessMode effective_process_mode(const godot::Node *p_node);
+/// Whether the node goes on while the game is paused.
+bool runs_through_pause(const godot::Node *p_node);
+
 // ---- Objects ----
 
 /// The live object that a value holds, or null.
@@ -25,6 +32,8 @@ godot::Object *live_object(const godot::Variant &p_value);
 /// The same, if it is a node.
 godot::Node *live_node(const godot::Variant &p_value);
 bool is_null_or_freed(const godot::Variant &p_value);
+/// A node without a parent, and the current scene itself.
+bool is_top_of_scene(const godot::Node *p_node);
 /// Whether the node is busy with its children: it would refuse to take one or to let one go.
 bool is_busy_with_children(const godot::Node *p_node);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by

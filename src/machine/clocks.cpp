@@ -5,6 +5,7 @@
 // are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing.
 #include "common/input.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "common/unloading.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
@@ -34,19 +35,8 @@ SCFrame SCFrame::current() {
 	return {physics ? engine->get_physics_frames() : engine->get_process_frames(), physics};
 }
 
-Node::ProcessMode effective_process_mode(const Node *p_node) {
-	for (const Node *node = p_node; node; node = node->get_parent()) {
-		if (node->get_process_mode() != Node::PROCESS_MODE_INHERIT) {
-			return node->get_process_mode();
-		}
-	}
-	return Node::PROCESS_MODE_INHERIT;
-}
-
 int frame_clock_of(const Node *p_node, bool p_physics) {
-	const Node::ProcessMode mode = effective_process_mode(p_node);
-	const bool pausable = mode != Node::PROCESS_MODE_ALWAYS && mode != Node::PROCESS_MODE_WHEN_PAUSED;
-	return (p_physics ? 2 : 0) + (pausable ? 1 : 0);
+	return (p_physics ? 2 : 0) + (runs_through_pause(p_node) ? 0 : 1);
 }
 
 static void advance_clocks(bool p_physics) {

@@ -136,8 +136,6 @@ extern double frame_clocks[4];
 extern uint64_t frame_clock_ticks[2];
 /// The clock that fits a machine whose own ticks are off.
 int frame_clock_of(const godot::Node *p_node, bool p_physics);
-/// That of the node or the nearest one above it that doesn't inherit; INHERIT when all do.
-godot::Node::ProcessMode effective_process_mode(const godot::Node *p_node);
 /// Asks the engine afresh whether an editor is listening.
 void note_debugger_active();
 

@@ -5,6 +5,7 @@
 // the state's list of actions or transitions changes. After every change that matters the tick lists are made anew; a
 // machine whose lists are all empty switches its frame callbacks off and takes its time from the frame clocks.
 #include "common/names.h"
+#include "common/nodes.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"

@@ -14,9 +14,6 @@ namespace {
 
 using enum SCReparentAction::Problem;
 
-bool is_top_of_scene(const Node *node) {
-	return !node->get_parent() || (node->is_inside_tree() && node->get_tree()->get_current_scene() == node);
-}
 bool is_at_or_under(Node *node, const Node *above) { return node == above || above->is_ancestor_of(node); }
 
 class MoveLater final : public SCCallable {

@@ -1,0 +1,104 @@
+// Finds collision shapes and wakes what rests on them; see the header.
+#include "kinds/collision_shapes.h"
+
+#include "common/names.h"
+#include "common/nodes.h"
+#include "kinds/space.h"
+
+#include <godot_cpp/classes/collision_polygon2d.hpp>
+#include <godot_cpp/classes/collision_polygon3d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
+
+namespace {
+
+/// A shape and where it stands in the world.
+template <typename Shape, typename Transform>
+struct Placed {
+	Ref<Shape> shape;
+	Transform transform;
+};
+
+Rect2 box_around(const PackedVector2Array &points) {
+	Rect2 box(points[0], Vector2());
+	for (const Vector2 &point : points) {
+		box.expand_to(point);
+	}
+	return box;
+}
+
+/// For a polygon the box around it.
+Placed<Shape2D, Transform2D> placed_shape(const Node2D *node) {
+	if (const CollisionShape2D *holder = Object::cast_to<CollisionShape2D>(node)) {
+		return {holder->get_shape(), holder->get_global_transform()};
+	}
+	const CollisionPolygon2D *polygon = Object::cast_to<CollisionPolygon2D>(node);
+	if (!polygon || polygon->get_polygon().is_empty()) {
+		return {};
+	}
+	const Rect2 box = box_around(polygon->get_polygon());
+	Ref<RectangleShape2D> shape;
+	shape.instantiate();
+	shape->set_size(box.size);
+	return {shape, polygon->get_global_transform() * Transform2D(0, box.get_center())};
+}
+
+Placed<Shape3D, Transform3D> placed_shape(const Node3D *node) {
+	if (const CollisionShape3D *holder = Object::cast_to<CollisionShape3D>(node)) {
+		return {holder->get_shape(), holder->get_global_transform()};
+	}
+	const CollisionPolygon3D *polygon = Object::cast_to<CollisionPolygon3D>(node);
+	if (!polygon || polygon->get_polygon().is_empty()) {
+		return {};
+	}
+	const Rect2 box = box_around(polygon->get_polygon());
+	const Vector2 center = box.get_center();
+	Ref<BoxShape3D> shape;
+	shape.instantiate();
+	shape->set_size(Vector3(box.size.x, box.size.y, polygon->get_depth()));
+	return {shape, polygon->get_global_transform() * Transform3D(Basis(), Vector3(center.x, center.y, 0))};
+}
+
+template <typename D>
+void wake_around(const typename D::Node *node, float margin) {
+	const auto placed = placed_shape(node);
+	typename D::Space *space = space_around(node);
+	if (placed.shape.is_null() || !space) {
+		return;
+	}
+	const auto query = shape_query<D>(placed.shape, placed.transform);
+	query->set_margin(margin);
+	wake_sleepers(colliders_in(space->intersect_shape(query, 32)));
+}
+
+} // namespace
+
+TypedArray<Node> all_shapes_in(Node *p_node) {
+	TypedArray<Node> shapes;
+	ERR_FAIL_NULL_V(p_node, shapes);
+	Array nodes = p_node->find_children("*", "", true, false);
+	nodes.push_front(p_node);
+	for (int64_t i = 0; i < nodes.size(); i++) {
+		const Object *node = nodes[i];
+		if (Object::cast_to<CollisionShape2D>(node) || Object::cast_to<CollisionShape3D>(node) ||
+				Object::cast_to<CollisionPolygon2D>(node) || Object::cast_to<CollisionPolygon3D>(node)) {
+			shapes.push_back(node);
+		}
+	}
+	return shapes;
+}
+
+void wake_what_rests_on(const Array &p_shapes) {
+	constexpr float NEAR_2D = 1.0f, NEAR_3D = 0.05f;
+	for (int64_t i = 0; i < p_shapes.size(); i++) {
+		const Node *node = live_node(p_shapes[i]);
+		if (!node || !node->is_inside_tree() || node->get(SC_NAME("disabled")).booleanize()) {
+			continue;
+		}
+		if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
+			wake_around<SCFlat>(flat, NEAR_2D);
+		} else if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
+			wake_around<SCDeep>(deep, NEAR_3D);
+		}
+	}
+}

@@ -1,0 +1,84 @@
+// Puts new nodes into the running game; see the header.
+#include "kinds/new_nodes.h"
+
+#include "common/bodies.h"
+#include "common/values.h"
+#include "kinds/velocity.h"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+using namespace godot;
+
+Node *home_of_new_nodes(const SCMachineBase *p_machine) {
+	if (!p_machine->is_inside_tree()) {
+		return nullptr;
+	}
+	const SceneTree *tree = p_machine->get_tree();
+	Node *scene = tree->get_current_scene();
+	return scene ? scene : tree->get_root();
+}
+
+// ---- The place of a node ----
+
+namespace {
+
+/// Without size, and for a mirrored node the right way up and looking where it looks.
+Basis turn_of(const Basis &basis) {
+	if (basis.determinant() == 0) {
+		return Basis();
+	}
+	Basis turn = basis;
+	if (basis.determinant() < 0) {
+		turn.set_column(0, -turn.get_column(0));
+	}
+	return turn.orthonormalized();
+}
+
+} // namespace
+
+Variant place_at_node(const Node *p_node, const Vector3 &p_offset) {
+	if (!p_node || !p_node->is_inside_tree()) {
+		return Variant();
+	}
+	if (const Node3D *deep = Object::cast_to<Node3D>(p_node)) {
+		const Transform3D there = deep->get_global_transform();
+		return Transform3D(turn_of(there.basis), there.origin + way_from(deep, p_offset));
+	}
+	if (const Node2D *flat = Object::cast_to<Node2D>(p_node)) {
+		const Transform2D there = flat->get_global_transform();
+		const bool left = faces_left(flat);
+		const Vector2 away = way_from(flat, Vector2(left ? -p_offset.x : p_offset.x, p_offset.y));
+		return Transform2D((float)(there.get_rotation() + (left ? FULL_TURN / 2 : 0)), there.get_origin() + away);
+	}
+	return Variant();
+}
+
+// ---- Putting a node there ----
+
+void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
+	if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
+		const Node3D *around = Object::cast_to<Node3D>(p_parent);
+		const Transform3D from_world = around ? around->get_global_transform().affine_inverse() : Transform3D();
+		if (p_place.get_type() == Variant::TRANSFORM3D) {
+			const Transform3D place = p_place;
+			const Basis sized = place.basis * Basis::from_scale(deep->get_scale());
+			deep->set_transform(from_world * Transform3D(sized, place.origin));
+		} else if (is_vector(p_place)) {
+			deep->set_position(from_world.xform(to_vector3(p_place)));
+		}
+	} else if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
+		const CanvasItem *around = Object::cast_to<CanvasItem>(p_parent);
+		const Transform2D from_world = around ? around->get_global_transform().affine_inverse() : Transform2D();
+		if (p_place.get_type() == Variant::TRANSFORM2D) {
+			const Transform2D place = p_place;
+			flat->set_transform(from_world *
+					Transform2D(place.get_rotation(), flat->get_scale(), flat->get_skew(), place.get_origin()));
+		} else if (is_vector(p_place)) {
+			flat->set_position(from_world.xform(to_vector2(p_place)));
+		}
+	}
+}

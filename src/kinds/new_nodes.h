@@ -1,0 +1,32 @@
+// New nodes in a running game: under which node they come, and where they stand.
+//
+// A place in the world is a Variant: a point (Vector2, Vector3), or a point with a turn (Transform2D, Transform3D), whose
+// size is always 1. Nothing at all stands for where the new node's own scene puts it.
+#pragma once
+
+#include "common/nodes.h"
+#include "sc_machine_base.h"
+
+/// The scene being played; without one, the root. Null for a machine outside of the tree.
+godot::Node *home_of_new_nodes(const SCMachineBase *p_machine);
+
+/// The node at the path, for new ones to go under. An empty path means the scene being played, and so does one that
+/// leads nowhere, which warn is told of.
+template <typename F>
+godot::Node *parent_for_new_nodes(SCMachineBase *p_machine, const godot::NodePath &p_path, F &&warn) {
+	if (!p_path.is_empty()) {
+		if (godot::Node *picked = machine_node_at(p_machine, p_path)) {
+			return picked;
+		}
+		warn();
+	}
+	return home_of_new_nodes(p_machine);
+}
+
+/// Where the node stands and how it is turned, moved by the offset in the directions in which it faces. Only 2D and 3D
+/// nodes have such a place.
+godot::Variant place_at_node(const godot::Node *p_node, const godot::Vector3 &p_offset = godot::Vector3());
+
+/// Puts a node at a place before it comes under its parent. It keeps its own size: at a point as its parent shows it, with
+/// a turn as it is in the world. A place of the other world changes nothing.
+void put_new_node(godot::Node *p_node, const godot::Node *p_parent, const godot::Variant &p_place);

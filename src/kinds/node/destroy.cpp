@@ -1,0 +1,31 @@
+// The Queue Free kind; see the header.
+#include "kinds/node/destroy.h"
+
+SC_KIND_CLASS(SCQueueFreeAction);
+
+void SCQueueFreeAction::_bind_methods() {
+	using K = SCQueueFreeAction;
+	about<K>("Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every "
+			 "bullet when a boss dies.");
+	setting<&K::node_path>("node_path", "Node to remove. Leave empty to remove Self, the node this Machine works on.")
+			.shown_if([](const K &k) { return k.group.is_empty(); });
+	setting<&K::group>("group", "Or remove every one of what is picked here, wherever they are.");
+	setting<&K::delay>("delay", seconds(),
+			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the "
+			"machine keeps running through a pause.");
+	ClassDB::bind_method(D_METHOD("_warn_destroy", "m", "index"), &K::_warn_destroy);
+	ClassDB::bind_static_method("SCQueueFreeAction", D_METHOD("_runs_through_pause", "m"), &runs_through_pause);
+}
+
+String SCQueueFreeAction::_summary() const {
+	const String what = group.is_empty() ? name_in_line(node_path, "Self") : vformat("every node in %s", group);
+	return vformat("Destroy %s%s", what, delay > 0 ? vformat(" after %s s", number(delay)) : String());
+}
+
+void SCQueueFreeAction::_warn_destroy(SCMachineBase *m, int index) {
+	warn_once(m, index,
+			vformat("Queue Free on %s: %s points at nothing, so nothing is removed. Pick the node under Node, or it "
+					"was "
+					"removed already.",
+					name_of(m), name_in_line(node_path, "Self")));
+}

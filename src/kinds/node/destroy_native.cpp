@@ -1,0 +1,74 @@
+// What Queue Free does while a machine runs.
+#include "common/callable.h"
+#include "kinds/collision_shapes.h"
+#include "kinds/node/destroy.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace {
+
+/// What rests on the node falls when it goes.
+void remove(Node *node) {
+	if (!node->is_queued_for_deletion()) {
+		wake_what_rests_on(all_shapes_in(node));
+		node->queue_free();
+	}
+}
+
+/// Belongs to the action: when nobody knows its template any more, the node stays.
+class RemoveLater final : public SCCallable {
+	const uint64_t node;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+			remove(alive);
+		}
+	}
+
+public:
+	RemoveLater(const Object *p_action, const Node *p_node) :
+			SCCallable(p_action, "Destroy: after the delay"), node(p_node->get_instance_id()) {}
+};
+
+struct Destroy final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const StringName group = SC_SETTING(action, group);
+		const double delay = SC_SETTING(action, delay);
+		if (!group.is_empty()) {
+			remove_group(machine, action, group, delay);
+		} else if (Node *node = node_for_path(machine, SC_SETTING(action, node_path))) {
+			remove_after(machine, action, node, delay);
+		} else {
+			action->call(SC_NAME("_warn_destroy"), machine, index);
+		}
+		machine->finish(index);
+	}
+
+private:
+	static void remove_after(const SCMachineBase *machine, const Object *action, Node *node, double delay) {
+		if (delay <= 0) {
+			remove(node);
+		} else {
+			call_after(machine, delay, Callable(memnew(RemoveLater(action, node))), runs_through_pause(machine));
+		}
+	}
+
+	/// All but the machine and what it lies in.
+	static void remove_group(SCMachineBase *machine, const Object *action, const StringName &group, double delay) {
+		if (!machine->is_inside_tree()) {
+			return;
+		}
+		const Array members = machine->get_tree()->get_nodes_in_group(group);
+		for (int64_t i = 0; i < members.size(); i++) {
+			Node *node = live_node(members[i]);
+			if (node && node != machine && !node->is_ancestor_of(machine)) {
+				remove_after(machine, action, node, delay);
+			}
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(destroy) { register_native_action<Destroy>("destroy"); }

@@ -1,0 +1,371 @@
+// What Instantiate does while a machine runs.
+//
+// A new node's own code can run as it is made and as it joins the tree, and do anything: change the settings of a template
+// that machines share, free the parent, spawn more. So everything is read first into a NewNode, which holds ids. One that
+// comes after a warning waits in the same form, and needs neither the state nor the machine any more.
+//
+// A scene may build itself from copies of itself, but one that does so without end would end the stack or the frame: see
+// Spawning.
+#include "common/callable.h"
+#include "kinds/areas.h"
+#include "kinds/new_nodes.h"
+#include "kinds/node/every_so_often.h"
+#include "kinds/node/spawn.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+using At = SCInstantiateAction::At;
+using enum SCInstantiateAction::At;
+using enum SCInstantiateAction::Problem;
+
+Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
+
+// ---- Scenes that spawn themselves ----
+
+/// What is joining the tree at the moment, and how often scenes have spawned themselves in this frame.
+struct Spawning {
+	using Scenes = std::vector<uint64_t>;
+	enum Verdict { JOINS_AT_ONCE, JOINS_LATER, ONE_TOO_MANY, NOT_ANY_MORE };
+
+	/// So many come one inside the other, and so many in all.
+	static constexpr int MOST_AT_ONCE = 100, MOST = 1000;
+
+	/// The scene of the node that is joining, and those of the nodes whose joining led to it.
+	static inline Scenes joining;
+	static inline uint64_t frame = 0;
+	static inline std::unordered_map<uint64_t, int> made_by_itself;
+
+	static bool is_joining(uint64_t scene) { return std::find(joining.begin(), joining.end(), scene) != joining.end(); }
+	static Verdict count(uint64_t scene) {
+		if (!is_joining(scene)) {
+			return JOINS_AT_ONCE;
+		}
+		if (const uint64_t now = Engine::get_singleton()->get_process_frames(); now != frame) {
+			frame = now;
+			made_by_itself.clear();
+		}
+		const int made = ++made_by_itself[scene];
+		return made <= MOST_AT_ONCE ? JOINS_AT_ONCE
+				: made <= MOST		? JOINS_LATER
+				: made == MOST + 1	? ONE_TOO_MANY
+									: NOT_ANY_MORE;
+	}
+};
+
+/// Lets a new node join its parent, and remembers meanwhile what is joining.
+class Join final : public SCCallable {
+	const uint64_t parent;
+	Spawning::Scenes scenes = Spawning::joining;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *node = static_cast<Node *>(owner);
+		Node *home = node_of(parent);
+		if (!home) {
+			memdelete(node);
+			return;
+		}
+		const Spawning::Scenes outside = std::exchange(Spawning::joining, scenes);
+		add_child_when_free(home, node);
+		Spawning::joining = outside;
+	}
+
+public:
+	Join(const Node *p_node, const Node *p_parent, uint64_t p_scene) :
+			SCCallable(p_node, "Spawn: add later"), parent(p_parent->get_instance_id()) {
+		if (!Spawning::is_joining(p_scene)) {
+			scenes.push_back(p_scene);
+		}
+	}
+};
+
+// ---- One new node ----
+
+/// Turns the node so that its up points away from the surface, at any angle about that.
+void stand_on(Node3D *node, const Node *parent, const Vector3 &surface, const Vector3 &size, bool keeps_size_in_world) {
+	const Vector3 up = surface.normalized();
+	const Vector3 ahead(0, 0, -1);
+	const Vector3 across = up.cross(std::abs(up.dot(ahead)) < 0.99f ? ahead : Vector3(1, 0, 0)).normalized();
+	const Basis standing(across, up, across.cross(up));
+	const Basis turn = Basis(up, (float)(UtilityFunctions::randf() * FULL_TURN)) * standing;
+	const Node3D *around = Object::cast_to<Node3D>(parent);
+	const Basis of_parent = around ? around->get_global_basis() : Basis();
+	node->set_basis(
+			(keeps_size_in_world ? of_parent : of_parent.orthonormalized()).inverse() * turn * Basis::from_scale(size));
+}
+
+struct NewNode {
+	enum Role { REAL, WARNING };
+
+	Ref<PackedScene> scene;
+	uint64_t machine = 0;
+	uint64_t parent = 0;
+	Variant place;
+	/// Where a warning stood that announced it.
+	Variant announced_place;
+	Vector3 surface;
+	StringName store_in;
+
+	/// The node in its parent, or on the way there; null when there can be none.
+	Node *make(Role role) const {
+		SCMachineBase *maker = Object::cast_to<SCMachineBase>(node_of(machine));
+		const Spawning::Verdict verdict = Spawning::count(scene->get_instance_id());
+		if (verdict == Spawning::ONE_TOO_MANY) {
+			SCInstantiateAction::warn_endless(maker, scene, Spawning::MOST);
+		}
+		Node *node = verdict <= Spawning::JOINS_LATER ? scene->instantiate() : nullptr;
+		if (!node) {
+			return nullptr;
+		}
+		Node *home = node_of(parent);
+		if (!home) {
+			memdelete(node);
+			return nullptr;
+		}
+		put(node, home, role);
+		Node *target = maker && role == REAL ? machine_target(maker) : nullptr;
+		if (target) {
+			node->set_meta(SC_NAME("tallowmere_made_by"), target);
+		}
+		const uint64_t made = node->get_instance_id();
+		const Callable join(memnew(Join(node, home, scene->get_instance_id())));
+		if (verdict == Spawning::JOINS_LATER || is_busy_with_children(home)) {
+			join.call_deferred();
+		} else {
+			join.call();
+		}
+		return node_of(made);
+	}
+
+	void make_and_store() const {
+		Node *made = make(REAL);
+		SCMachineBase *maker = Object::cast_to<SCMachineBase>(node_of(machine));
+		if (made && maker) {
+			store(maker, store_in, made);
+		}
+	}
+
+private:
+	void put(Node *node, const Node *home, Role role) const {
+		Node3D *deep = Object::cast_to<Node3D>(node);
+		const Vector3 size = deep ? deep->get_scale() : Vector3();
+		// A warning of the other world has no place for this one.
+		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
+		const Variant &where = was_announced ? announced_place : place;
+		put_new_node(node, home, where);
+		if (deep && role == REAL && !surface.is_zero_approx()) {
+			stand_on(deep, home, surface, size, where.get_type() == Variant::TRANSFORM3D);
+		}
+	}
+};
+
+// ---- Where it appears ----
+
+/// What places are to keep away from.
+struct Shunned {
+	const Node *node;
+	double distance;
+	bool is_any() const { return node && distance > 0; }
+};
+
+Node *pick(const Array &nodes) { return Object::cast_to<Node>(nodes.is_empty() ? Variant() : nodes.pick_random()); }
+
+Node *one_of_the_nodes_under(const Node *holder, const Shunned &shunned) {
+	const Array all = holder ? Array(holder->get_children()) : Array();
+	if (!shunned.is_any()) {
+		return pick(all);
+	}
+	Array far_enough;
+	Node *farthest = nullptr;
+	double farthest_distance = -1;
+	for (int64_t i = 0; i < all.size(); i++) {
+		Node *node = Object::cast_to<Node>(all[i]);
+		const double distance = node_distance(node, shunned.node);
+		if (distance >= shunned.distance) {
+			far_enough.push_back(node);
+		}
+		if (distance > farthest_distance) {
+			farthest = node;
+			farthest_distance = distance;
+		}
+	}
+	return far_enough.is_empty() ? farthest : pick(far_enough);
+}
+
+Variant somewhere_inside(Node *holder, const Shunned &shunned) {
+	constexpr int TRIES = 16;
+	const std::optional<SCArea> area = area_of_shape(area_shape_of(holder));
+	if (!area) {
+		return Variant();
+	}
+	if (!shunned.is_any()) {
+		return area->place_of(area->random_spot());
+	}
+	const Variant away = node_position(shunned.node);
+	Variant farthest;
+	double farthest_distance = -1;
+	for (int i = 0; i < TRIES && farthest_distance < shunned.distance; i++) {
+		const Variant place = area->place_of(area->random_spot());
+		const double distance = place.get_type() == Variant::VECTOR2 ? to_vector2(place).distance_to(to_vector2(away))
+																	 : to_vector3(place).distance_to(to_vector3(away));
+		if (distance > farthest_distance) {
+			farthest = place;
+			farthest_distance = distance;
+		}
+	}
+	return farthest;
+}
+
+/// A node's own place, or the point that the value gives; nothing for nothing.
+Variant place_of_value(const Variant &value, const Vector3 &offset) {
+	if (const Object *object = live_object(value)) {
+		return place_at_node(Object::cast_to<Node>(object), offset);
+	}
+	return is_null_or_freed(value) ? Variant() : Variant(to_vector3(value) + offset);
+}
+
+// ---- The action ----
+
+/// The path's scene, which the machine keeps from then on, so that it needn't be looked for each time.
+Ref<PackedScene> load_scene(SCMachineBase *machine, const String &path) {
+	const StringName &kept_scenes = SC_NAME("_tallowmere_kept_scenes");
+	Dictionary kept = machine->get_meta(kept_scenes, Dictionary());
+	Ref<PackedScene> scene = kept.get(path, Variant());
+	ResourceLoader *loader = ResourceLoader::get_singleton();
+	if (scene.is_null() && !path.is_empty() && loader->exists(path)) {
+		scene = loader->load(path, "", ResourceLoader::CACHE_MODE_REUSE);
+		if (scene.is_valid() && !Engine::get_singleton()->is_editor_hint()) {
+			kept[path] = scene;
+			machine->set_meta(kept_scenes, kept);
+		}
+	}
+	return scene;
+}
+
+/// Puts the real node where its warning stands, if that is still there.
+class WarningOver final : public SCCallable {
+	const NewNode real;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *warning = static_cast<Node *>(owner);
+		const Node *parent = node_of(real.parent);
+		if (parent && parent->is_inside_tree() && warning->is_inside_tree()) {
+			const uint64_t id = warning->get_instance_id();
+			NewNode announced = real;
+			announced.announced_place = place_as_it_stands(warning);
+			announced.make_and_store();
+			warning = node_of(id);
+		}
+		if (warning) {
+			warning->queue_free();
+		}
+	}
+
+	/// Whichever way it faces: it has been turned already.
+	static Variant place_as_it_stands(const Node *node) {
+		if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
+			const Transform2D there = flat->get_global_transform();
+			const double mirrored = there.determinant() < 0 ? FULL_TURN / 2 : 0;
+			return Transform2D((float)(there.get_rotation() + mirrored), there.get_origin());
+		}
+		return place_at_node(node);
+	}
+
+public:
+	WarningOver(const Node *p_warning, const NewNode &p_real) :
+			SCCallable(p_warning, "Spawn: warning over"), real(p_real) {}
+};
+
+struct Spawn final : SCEverySoOften {
+	void act(SCMachineBase *machine, Object *action, int index) override {
+		const auto warn = [&](int which) { action->call(SC_NAME("_warn_spawn"), machine, index, which); };
+		const Variant picked = SC_SETTING(action, scene);
+		const String path = SC_SETTING(action, scene_path);
+		NewNode real;
+		real.scene = picked;
+		if (real.scene.is_null()) {
+			real.scene = load_scene(machine, path);
+		}
+		if (real.scene.is_null()) {
+			return warn(live_object(picked) || path.is_empty() ? NO_SCENE : SCENE_NOT_LOADED);
+		}
+		if (!machine->is_inside_tree()) {
+			return;
+		}
+		const NodePath parent_path = SC_SETTING(action, parent_path);
+		real.parent = parent_for_new_nodes(machine, parent_path, [&] { warn(NO_PARENT); })->get_instance_id();
+		if (!choose_place(machine, action, real.place, warn)) {
+			return;
+		}
+		real.machine = machine->get_instance_id();
+		real.surface = SC_SETTING(action, stand_on);
+		real.store_in = SC_SETTING(action, store_in);
+
+		const Ref<PackedScene> warning_scene = SC_SETTING(action, warning_scene);
+		const double warning_seconds = SC_SETTING(action, warning_seconds);
+		if (warning_scene.is_null() || warning_seconds <= 0) {
+			return real.make_and_store();
+		}
+		NewNode warning = real;
+		warning.scene = warning_scene;
+		const bool works_in_pause = runs_through_pause(machine);
+		const Node *shown = warning.make(NewNode::WARNING);
+		// The machine may have gone already, but not the time that the warning takes.
+		if (const Node *parent = node_of(real.parent); shown && parent) {
+			call_after(parent, warning_seconds, Callable(memnew(WarningOver(shown, real))), works_in_pause);
+		}
+	}
+
+	/// Spawns one more, for a script that asks for it at any time.
+	void run_later(SCMachineBase *machine, Object *action, int index, int phase) override {
+		if (phase == SCInstantiateAction::ONE_MORE) {
+			refresh_settings(machine, action);
+			act(machine, action, index);
+		}
+	}
+
+private:
+	/// False when nothing may appear.
+	template <typename F>
+	static bool choose_place(SCMachineBase *machine, Object *action, Variant &r_place, F &&warn) {
+		const At at = (At)(int64_t)SC_SETTING(action, at);
+		const Vector3 offset = to_vector3(SC_SETTING(action, offset));
+		Node *at_node = machine_node_at(machine, SC_SETTING(action, at_node_path));
+		const Shunned shunned = {
+				machine_node_at(machine, SC_SETTING(action, away_from_path)), SC_SETTING(action, at_least)};
+		switch (at) {
+			case SELF: r_place = place_at_node(machine_target(machine), offset); return true;
+			case A_PLACE: r_place = place_of_value(SC_SETTING(action, place), offset); return true;
+			case A_NODE:
+			case ONE_OF_THE_NODES_UNDER: {
+				const Node *chosen = at == A_NODE ? at_node : one_of_the_nodes_under(at_node, shunned);
+				if (!chosen) {
+					warn(NO_PLACE);
+				}
+				r_place = place_at_node(chosen, offset);
+				return true;
+			}
+			case SOMEWHERE_INSIDE:
+				r_place = place_of_value(somewhere_inside(at_node, shunned), offset);
+				if (r_place.get_type() == Variant::NIL) {
+					warn(NO_AREA);
+				}
+				return r_place.get_type() != Variant::NIL;
+			default: return true;
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(spawn) { register_native_action<Spawn>("spawn"); }
