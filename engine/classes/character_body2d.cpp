@@ -16,7 +16,9 @@ using Way = Vector2;
 using Touch = KinematicCollision2D;
 static const Way UP = Vector2(0, -1);
 
-CharacterBody2D::CharacterBody2D() : state(new engine::SlideState) {}
+CharacterBody2D::CharacterBody2D() : state(new engine::SlideState) {
+	solid->body->set_mode(engine::Body::Mode::KINEMATIC);
+}
 CharacterBody2D::~CharacterBody2D() { delete state; }
 
 } // namespace godot

@@ -16,7 +16,9 @@ using Way = Vector3;
 using Touch = KinematicCollision3D;
 static const Way UP = Vector3(0, 1, 0);
 
-CharacterBody3D::CharacterBody3D() : state(new engine::SlideState) {}
+CharacterBody3D::CharacterBody3D() : state(new engine::SlideState) {
+	solid->body->set_mode(engine::Body::Mode::KINEMATIC);
+}
 CharacterBody3D::~CharacterBody3D() { delete state; }
 
 } // namespace godot

@@ -1,19 +1,16 @@
-// A solid thing that nothing moves: floors and walls.
+// A solid thing that nothing moves: floors and walls. The twins share core/physics/twins/static_body.inl.
 #include <godot_cpp/classes/static_body3d.hpp>
 
 #include "core/engine_class.hpp"
-
-#include <godot_cpp/classes/physics_material.hpp>
+#include "core/physics/space.hpp"
 
 ENGINE_CLASS(StaticBody3D)
 
 namespace godot {
 
-ENGINE_RESOURCE_ACCESS(StaticBody3D, PhysicsMaterial, physics_material_override)
-
-void StaticBody3D::_bind_methods() {
-	BIND_VALUE(physics_material_override);
-	BIND_VALUE(constant_linear_velocity);
-}
+using Self = StaticBody3D;
+using Way = Vector3;
 
 } // namespace godot
+
+#include "core/physics/twins/static_body.inl"

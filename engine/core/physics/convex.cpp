@@ -42,49 +42,38 @@ bool Box::is_sound() const {
 	return low.x <= high.x && low.y <= high.y && low.z <= high.z && std::isfinite((high - low).length());
 }
 
-bool Box::meets_on_way(const Point &p_motion, const Box &p_other) const {
-	// The share of the way on which they meet along every axis so far.
-	double first = 0.0, last = 1.0;
-	const auto meet = [&](double p_low, double p_high, double p_step, double p_other_low, double p_other_high) {
-		if (p_step == 0.0) {
-			return p_low <= p_other_high && p_other_low <= p_high;
-		}
-		const double in = (p_other_low - p_high) / p_step, out = (p_other_high - p_low) / p_step;
-		first = std::max(first, std::min(in, out));
-		last = std::min(last, std::max(in, out));
-		return first <= last;
-	};
-	return meet(low.x, high.x, p_motion.x, p_other.low.x, p_other.high.x) &&
-			meet(low.y, high.y, p_motion.y, p_other.low.y, p_other.high.y) &&
-			meet(low.z, high.z, p_motion.z, p_other.low.z, p_other.high.z);
-}
-
 Convex Convex::placed(const Transform3D &p_place) const {
+	Convex there;
+	place(p_place, there);
+	return there;
+}
+void Convex::place(const Transform3D &p_place, Convex &r_there) const {
 	const Point x(p_place.basis.get_column(0)), y(p_place.basis.get_column(1)), z(p_place.basis.get_column(2));
 	const Point origin(p_place.origin);
 	const auto turned = [&](const Point &p_way) { return x * p_way.x + y * p_way.y + z * p_way.z; };
 	// Stretching tilts a slope the other way than what runs along it.
 	const Point across_x = y.cross(z), across_y = z.cross(x), across_z = x.cross(y);
 
-	Convex there;
+	r_there.radius = radius * std::max(x.length(), y.length());
+	r_there.points.clear();
+	r_there.faces.clear();
+	r_there.edges.clear();
+	r_there.box = Box();
 	if (x.dot(across_x) == 0.0) {
-		return there;
+		return;
 	}
-	there.radius = radius * std::max(x.length(), y.length());
-	there.points.reserve(points.size());
 	for (const Point &point : points) {
 		const Point now = turned(point) + origin;
-		there.points.push_back(now);
-		there.box = there.box.with({now, now});
+		r_there.points.push_back(now);
+		r_there.box = r_there.box.with({now, now});
 	}
-	there.box = there.box.grown(there.radius);
+	r_there.box = r_there.box.grown(r_there.radius);
 	for (const Point &face : faces) {
-		there.faces.push_back((across_x * face.x + across_y * face.y + across_z * face.z).normalized());
+		r_there.faces.push_back((across_x * face.x + across_y * face.y + across_z * face.z).normalized());
 	}
 	for (const Point &edge : edges) {
-		there.edges.push_back(turned(edge).normalized());
+		r_there.edges.push_back(turned(edge).normalized());
 	}
-	return there;
 }
 
 void Convex::reach(const Point &p_way, double &r_least, double &r_most) const {

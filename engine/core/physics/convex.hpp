@@ -7,6 +7,7 @@
 #include <godot_cpp/variant/transform2d.hpp>
 #include <godot_cpp/variant/transform3d.hpp>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -70,6 +71,23 @@ struct Box {
 	bool is_sound() const;
 };
 
+inline bool Box::meets_on_way(const Point &p_motion, const Box &p_other) const {
+	// The share of the way on which they meet along every axis so far.
+	double first = 0.0, last = 1.0;
+	const auto meet = [&](double p_low, double p_high, double p_step, double p_other_low, double p_other_high) {
+		if (p_step == 0.0) {
+			return p_low <= p_other_high && p_other_low <= p_high;
+		}
+		const double in = (p_other_low - p_high) / p_step, out = (p_other_high - p_low) / p_step;
+		first = std::max(first, std::min(in, out));
+		last = std::min(last, std::max(in, out));
+		return first <= last;
+	};
+	return meet(low.x, high.x, p_motion.x, p_other.low.x, p_other.high.x) &&
+			meet(low.y, high.y, p_motion.y, p_other.low.y, p_other.high.y) &&
+			meet(low.z, high.z, p_motion.z, p_other.low.z, p_other.high.z);
+}
+
 struct Convex {
 	std::vector<Point> points;
 	double radius = 0.0;
@@ -82,6 +100,8 @@ struct Convex {
 
 	/// Nothing is left of it where it is scaled to nothing.
 	Convex placed(const godot::Transform3D &p_place) const;
+	/// The same into one that was placed before, whose memory is used again.
+	void place(const godot::Transform3D &p_place, Convex &r_there) const;
 	void reach(const Point &p_way, double &r_least, double &r_most) const;
 };
 

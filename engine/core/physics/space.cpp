@@ -1,15 +1,13 @@
 // Who lies in whom, and what is in the way.
 //
-// Overlaps: solids are sorted along x, so that each meets only those whose extents reach it. Signals run user code that
-// may free any node, so whatever is told is told by ids.
-// Moving: the gap between two shapes never shrinks faster than at first, so a body may advance by what the gap allows at
-// its speed, over and over until the gap is used up or stops shrinking.
+// Only areas near which something has changed look again for what is in them. Signals run user code that may free any
+// node, so whatever is told is told by ids.
 #include "core/physics/space.hpp"
 
 #include "core/frames.hpp"
 #include "core/tree_data.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/shape2d.hpp>
 #include <godot_cpp/classes/shape3d.hpp>
@@ -22,20 +20,11 @@ namespace engine {
 
 namespace {
 
-/// Bodies that touch rest a little apart.
-constexpr double TOUCH_FLAT = 0.08 * 1.5;
-constexpr double TOUCH_SOLID = 0.001 * 1.5;
-
 /// Counts the changes of all shapes.
 uint64_t shape_changes = 0;
 
 bool holds(const std::vector<uint64_t> &p_ids, uint64_t p_id) {
 	return std::find(p_ids.begin(), p_ids.end(), p_id) != p_ids.end();
-}
-
-Transform3D place_of(const Solid &p_solid) {
-	return p_solid.flat ? upright(static_cast<const CanvasItem *>(p_solid.node)->get_global_transform())
-						: static_cast<const Node3D *>(p_solid.node)->get_global_transform();
 }
 
 } // namespace
@@ -53,29 +42,33 @@ void ShapeAccess::changed(Resource *p_shape) {
 
 // Solids.
 
+Solid::Solid(Node *p_node, Kind p_kind, bool p_flat) :
+		node(p_node), kind(p_kind), flat(p_flat), body(p_kind == Kind::BODY ? new Body(*this) : nullptr) {}
 Solid::~Solid() { leave(false); }
 
 Space &Solid::space() const { return Space::of(flat); }
 
+Transform3D Solid::place() const {
+	Transform3D place = flat ? upright(static_cast<const Node2D *>(node)->get_global_transform())
+							 : static_cast<const Node3D *>(node)->get_global_transform();
+	if (body && body->get_mode() == Body::Mode::RIGID) {
+		// What the physics moves has no scale.
+		place.basis.orthonormalize();
+	}
+	return place;
+}
+
 void Solid::notification(int p_what) {
 	switch (p_what) {
 		case Node::NOTIFICATION_ENTER_TREE:
-			if (!removed_when_disabled || TreeAccess::enabled(node)) {
+			if (when_disabled != WhenDisabled::LEAVES || TreeAccess::enabled(node)) {
 				join();
 			}
 			break;
 		case Node::NOTIFICATION_EXIT_TREE: leave(true); break;
 		case Node::NOTIFICATION_DISABLED:
-			if (removed_when_disabled) {
-				leave(false);
-			}
-			break;
-		case Node::NOTIFICATION_ENABLED:
-			if (node->is_inside_tree()) {
-				join();
-			}
-			break;
-		case Node3D::NOTIFICATION_TRANSFORM_CHANGED: changed(); break;
+		case Node::NOTIFICATION_ENABLED: follow_switch(); break;
+		case Node3D::NOTIFICATION_TRANSFORM_CHANGED: catch_up(); break;
 		default: break;
 	}
 }
@@ -93,26 +86,34 @@ void Solid::leave(bool p_tell_at_once) {
 	}
 }
 
+void Solid::set_when_disabled(WhenDisabled p_what) {
+	when_disabled = p_what;
+	follow_switch();
+}
+void Solid::follow_switch() {
+	if (!node->is_inside_tree()) {
+		return;
+	}
+	const bool enabled = TreeAccess::enabled(node);
+	if (!enabled && when_disabled == WhenDisabled::LEAVES) {
+		leave(false);
+	} else {
+		join();
+	}
+	if (body) {
+		body->hold(!enabled && when_disabled == WhenDisabled::STANDS);
+	}
+}
+
 void Solid::changed() {
+	reshaped = true;
 	if (in_world) {
 		space().place_later(this);
 	}
 }
 void Solid::catch_up() {
-	if (in_world && !stale && place_of(*this) != placed_at) {
-		changed();
-	}
-}
-
-void Solid::set_removed_when_disabled(bool p_removed) {
-	removed_when_disabled = p_removed;
-	if (!node->is_inside_tree() || TreeAccess::enabled(node)) {
-		return;
-	}
-	if (p_removed) {
-		leave(false);
-	} else {
-		join();
+	if (in_world && !stale && place() != placed_at) {
+		space().place_later(this);
 	}
 }
 
@@ -122,9 +123,28 @@ void Solid::set_watching(bool p_watching) {
 	}
 	watching = p_watching;
 	changed();
+	if (body) {
+		space().motion.renew_records(*this);
+	}
 	if (!p_watching) {
 		space().tell_empty(this);
 	}
+}
+
+bool Solid::may_meet(const Solid &p_other) const {
+	return ((mask & p_other.layer) || (p_other.mask & layer)) && !holds(exceptions, p_other.node->get_instance_id()) &&
+			!holds(p_other.exceptions, node->get_instance_id());
+}
+
+bool Solid::overlaps(const Solid &p_other, double p_gap) const {
+	for (const Convex &part : parts) {
+		for (const Convex &other : p_other.parts) {
+			if (part.box.grown(p_gap).meets(other.box) && gap_between(part, Point(), other).distance < p_gap) {
+				return true;
+			}
+		}
+	}
+	return false;
 }
 
 std::vector<Node *> Solid::contents(Kind p_kind) const {
@@ -170,8 +190,8 @@ ShapeOwner *Solid::owner(uint32_t p_id) {
 // The space.
 
 Space &Space::of(bool p_flat) {
-	static Space spaces[2];
-	return spaces[p_flat];
+	static Space solid(false), flat(true);
+	return p_flat ? flat : solid;
 }
 
 Solid *Space::solid_of(uint64_t p_node) const {
@@ -182,11 +202,12 @@ Solid *Space::solid_of(uint64_t p_node) const {
 void Space::add(Solid *p_solid) {
 	by_node[p_solid->node->get_instance_id()] = p_solid;
 	p_solid->arrival = ++arrivals;
+	p_solid->reshaped = p_solid->came = true;
+	areas += p_solid->kind == Solid::Kind::AREA;
 	solids.push_back(p_solid);
 	place_later(p_solid);
 }
 void Space::place_later(Solid *p_solid) {
-	has_changed = true;
 	if (!p_solid->stale) {
 		p_solid->stale = true;
 		stale.push_back(p_solid);
@@ -197,12 +218,18 @@ void Space::remove(Solid *p_solid, bool p_tell_at_once) {
 	const uint64_t id = p_solid->node->get_instance_id();
 	by_node.erase(id);
 	std::erase(solids, p_solid);
+	std::erase(to_search, p_solid);
+	areas -= p_solid->kind == Solid::Kind::AREA;
+	p_solid->to_search = false;
 	if (p_solid->stale) {
 		std::erase(stale, p_solid);
 		p_solid->stale = false;
 	}
+	if (p_solid->body) {
+		motion.leave(*p_solid);
+	}
 	take_from_tree(*p_solid);
-	has_changed = true;
+	search_around(p_solid->box);
 	tell_empty(p_solid);
 	if (!p_tell_at_once) {
 		return;
@@ -219,33 +246,62 @@ void Space::remove(Solid *p_solid, bool p_tell_at_once) {
 }
 
 void Space::place(Solid &p_solid) {
-	p_solid.stale = false;
-	p_solid.placed_at = place_of(p_solid);
-	p_solid.parts.clear();
-	p_solid.box = Box();
-	for (const ShapeOwner &owner : p_solid.owners) {
-		if (owner.disabled) {
-			continue;
-		}
-		for (const Ref<Resource> &shape : owner.shapes) {
-			Convex part = ShapeAccess::outline_of(shape).placed(p_solid.placed_at * owner.place);
-			if (!part.points.empty()) {
-				p_solid.box = p_solid.box.with(part.box);
-				p_solid.parts.push_back(std::move(part));
+	const Transform3D now = p_solid.place();
+	const bool was_somewhere = p_solid.came || p_solid.placed_at.is_finite();
+	p_solid.moved = p_solid.came || now != p_solid.placed_at;
+	p_solid.placed_at = now;
+	if (p_solid.reshaped) {
+		p_solid.shapes.clear();
+		for (const ShapeOwner &owner : p_solid.owners) {
+			for (size_t i = 0; i < owner.shapes.size() && !owner.disabled; i++) {
+				Convex shape = ShapeAccess::outline_of(owner.shapes[i]).placed(owner.place);
+				if (!shape.points.empty()) {
+					p_solid.shapes.push_back(std::move(shape));
+				}
 			}
 		}
 	}
-	if (!p_solid.box.is_sound()) {
-		p_solid.parts.clear();
-		p_solid.box = Box();
-		take_from_tree(p_solid);
-	} else if (p_solid.in_tree == BoxTree::NONE) {
-		p_solid.in_tree = tree.add(&p_solid, p_solid.box);
-	} else {
-		tree.move(p_solid.in_tree, p_solid.box);
+	if (was_somewhere && !now.is_finite()) {
+		ERR_PRINT(described(p_solid.node) + " is at a place that is no number. The physics leaves it out until it is " +
+				"put somewhere else.");
+	}
+	search_around(p_solid.box);
+	put_parts(p_solid);
+	search_around(p_solid.box);
+	if (p_solid.kind == Solid::Kind::AREA) {
+		search_later(p_solid);
 	}
 }
 
+void Space::put_parts(Solid &p_solid) {
+	p_solid.box = Box();
+	p_solid.parts.resize(p_solid.shapes.size());
+	size_t count = 0;
+	for (size_t i = 0; i < p_solid.shapes.size() && p_solid.placed_at.is_finite(); i++) {
+		Convex &part = p_solid.parts[count];
+		p_solid.shapes[i].place(p_solid.placed_at, part);
+		p_solid.box = p_solid.box.with(part.box);
+		count += !part.points.empty();
+	}
+	p_solid.parts.resize(count);
+	if (p_solid.box.is_sound()) {
+		reserve(p_solid, p_solid.box);
+	} else {
+		p_solid.parts.clear();
+		p_solid.box = Box();
+		take_from_tree(p_solid);
+	}
+}
+void Space::reserve(Solid &p_solid, const Box &p_box) {
+	if (!p_box.is_sound()) {
+		return;
+	}
+	if (p_solid.in_tree == BoxTree::NONE) {
+		p_solid.in_tree = tree.add(&p_solid, p_box);
+	} else {
+		tree.move(p_solid.in_tree, p_box);
+	}
+}
 void Space::take_from_tree(Solid &p_solid) {
 	if (p_solid.in_tree != BoxTree::NONE) {
 		tree.remove(p_solid.in_tree);
@@ -257,70 +313,94 @@ void Space::refresh() {
 	if (shapes_seen != shape_changes) {
 		shapes_seen = shape_changes;
 		for (Solid *solid : solids) {
-			place_later(solid);
+			solid->changed();
 		}
+	}
+	if (stale.empty()) {
+		return;
 	}
 	for (Solid *solid : stale) {
 		place(*solid);
 	}
+	for (Solid *solid : stale) {
+		if (solid->body && solid->reshaped) {
+			motion.changed(*solid);
+		}
+		if (solid->body && solid->moved) {
+			motion.moved(*solid, solid->came);
+		}
+		solid->stale = solid->reshaped = solid->came = false;
+	}
 	stale.clear();
+}
+
+void Space::carry(Solid &p_solid, const Transform3D &p_place) {
+	const uint64_t id = p_solid.node->get_instance_id();
+	if (p_solid.flat) {
+		static_cast<Node2D *>(p_solid.node)->set_global_transform(flattened(p_place));
+	} else {
+		static_cast<Node3D *>(p_solid.node)->set_global_transform(p_place);
+	}
+	// The node may have told game code, which may have done anything.
+	if (solid_of(id) == &p_solid && !p_solid.stale) {
+		search_around(p_solid.box);
+		p_solid.placed_at = p_solid.place();
+		put_parts(p_solid);
+		search_around(p_solid.box);
+	}
 }
 
 // Overlaps.
 
-void Space::note_if_inside(Solid &p_watcher, const Solid &p_other) {
-	const bool by_mask = p_watcher.mask & p_other.layer;
-	double gap = 0.0;
-	if (p_watcher.kind == Solid::Kind::AREA) {
-		if (!by_mask || (p_other.kind == Solid::Kind::AREA && !p_other.monitorable)) {
-			return;
-		}
-	} else {
-		if (p_other.kind == Solid::Kind::AREA || !(by_mask || (p_other.mask & p_watcher.layer))) {
-			return;
-		}
-		gap = p_watcher.flat ? TOUCH_FLAT : TOUCH_SOLID;
+void Space::search_later(Solid &p_watcher) {
+	if (p_watcher.watching && !p_watcher.to_search) {
+		p_watcher.to_search = true;
+		to_search.push_back(&p_watcher);
 	}
-	for (const Convex &part : p_watcher.parts) {
-		for (const Convex &other : p_other.parts) {
-			if (part.box.grown(gap).meets(other.box) && gap_between(part, Point(), other).distance < gap) {
-				p_watcher.found.push_back(p_other.node->get_instance_id());
-				return;
-			}
-		}
+}
+void Space::search_around(const Box &p_box) {
+	if (!areas) {
+		return;
 	}
+	tree.each_on_way(p_box, Point(), [&](void *p_solid) {
+		Solid &solid = *static_cast<Solid *>(p_solid);
+		if (solid.kind == Solid::Kind::AREA) {
+			search_later(solid);
+		}
+	});
 }
 
 void Space::find_overlaps() {
 	refresh();
-	if (!has_changed) {
-		return;
-	}
-	has_changed = false;
-	for (Solid *solid : solids) {
-		solid->found.clear();
-		solid->has_news = solid->watching;
-	}
-	along_x = solids;
-	std::sort(along_x.begin(), along_x.end(),
-			[](const Solid *p_a, const Solid *p_b) { return p_a->box.low.x < p_b->box.low.x; });
-	for (size_t i = 0; i < along_x.size(); i++) {
-		Solid &solid = *along_x[i];
-		for (size_t j = i + 1; j < along_x.size() && along_x[j]->box.low.x <= solid.box.high.x + TOUCH_FLAT; j++) {
-			Solid &other = *along_x[j];
-			if (solid.watching) {
-				note_if_inside(solid, other);
-			}
-			if (other.watching) {
-				note_if_inside(other, solid);
+	for (Solid *area : to_search) {
+		area->to_search = false;
+		area->found.clear();
+		for (const Solid *other : solids_on_way(area->box)) {
+			const bool counts = other->kind == Solid::Kind::BODY || other->monitorable;
+			if (other != area && counts && (area->mask & other->layer) && area->overlaps(*other, 0.0)) {
+				area->found.push_back(other->node->get_instance_id());
 			}
 		}
+		note_news(*area);
 	}
+	to_search.clear();
+}
+void Space::found(Solid &p_body, std::vector<uint64_t> &r_ids) {
 	// What came first is told first, so that a game goes the same way each time.
-	for (Solid *solid : solids) {
-		std::sort(solid->found.begin(), solid->found.end(),
-				[&](uint64_t p_a, uint64_t p_b) { return by_node[p_a]->arrival < by_node[p_b]->arrival; });
+	std::sort(
+			r_ids.begin(), r_ids.end(), [&](uint64_t p_a, uint64_t p_b) { return arrival_of(p_a) < arrival_of(p_b); });
+	p_body.found.swap(r_ids);
+	note_news(p_body);
+}
+void Space::note_news(Solid &p_watcher) {
+	if (p_watcher.found != p_watcher.inside) {
+		news.push_back(p_watcher.node->get_instance_id());
 	}
+}
+
+uint64_t Space::arrival_of(uint64_t p_node) const {
+	const Solid *solid = solid_of(p_node);
+	return solid ? solid->arrival : 0;
 }
 
 void Space::tell(uint64_t p_watcher, uint64_t p_other, bool p_entered) {
@@ -347,14 +427,9 @@ void Space::tell(uint64_t p_watcher, uint64_t p_other, bool p_entered) {
 
 void Space::tell_overlaps() {
 	std::vector<uint64_t> watchers;
-	for (Solid *solid : solids) {
-		if (solid->has_news) {
-			solid->has_news = false;
-			if (solid->inside != solid->found) {
-				watchers.push_back(solid->node->get_instance_id());
-			}
-		}
-	}
+	watchers.swap(news);
+	std::sort(watchers.begin(), watchers.end(),
+			[&](uint64_t p_a, uint64_t p_b) { return arrival_of(p_a) < arrival_of(p_b); });
 	for (const uint64_t id : watchers) {
 		const Solid *watcher = solid_of(id);
 		if (!watcher) {
@@ -470,18 +545,43 @@ bool Space::find_nearest(Solid &p_mover, const Point &p_offset, double p_gap, Me
 
 // Its share of a frame.
 
-template <void (Space::*Share)()>
-static void do_in_both(double p_delta) {
+void Space::step(double p_delta) {
+	refresh();
+	if (p_delta > 0.0) {
+		motion.step(p_delta);
+	} else {
+		motion.forget_forces();
+	}
+	find_overlaps();
+}
+
+static void move_bodies(double p_delta) {
+	SceneTree *tree = TreeAccess::current_tree();
+	if (!tree) {
+		return;
+	}
+	TreeAccess::tell_moved_nodes(tree);
+	for (const bool flat : {false, true}) {
+		if (tree->is_paused()) {
+			Space::of(flat).motion.forget_forces();
+		} else {
+			Space::of(flat).step(p_delta);
+		}
+	}
+}
+static void tell_touches(double p_delta) {
 	const SceneTree *tree = TreeAccess::current_tree();
-	if (tree && !tree->is_paused()) {
-		(Space::of(false).*Share)();
-		(Space::of(true).*Share)();
+	for (const bool flat : {false, true}) {
+		if (tree && !tree->is_paused()) {
+			Space::of(flat).tell_overlaps();
+			Space::of(flat).motion.tell_sleep();
+		}
 	}
 }
 
 static const bool added = [] {
-	add_to_frames(Moment::TELL_TOUCHES, do_in_both<&Space::tell_overlaps>);
-	add_to_frames(Moment::MOVE_BODIES, do_in_both<&Space::find_overlaps>);
+	add_to_frames(Moment::TELL_TOUCHES, tell_touches);
+	add_to_frames(Moment::MOVE_BODIES, move_bodies);
 	return true;
 }();
 

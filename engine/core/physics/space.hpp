@@ -1,12 +1,12 @@
-// The small physics engine: what lies inside what, and what is in the way. Nodes see only this interface, so that a
-// fuller solver can take its place.
+// What lies in a world, what is inside what, and what is in the way.
 //
 // Each collision object has a `Solid`, which tells the space of its world where it is and what it is made of. After the
-// nodes ran in a physics frame, `find_overlaps` looks who lies in whom; before they run in the next one, `tell_overlaps`
-// says so with signals. A world in which nothing moves costs nothing.
+// nodes ran in a physics frame, `step` moves the bodies and looks who lies in whom; before they run in the next one,
+// `tell_overlaps` says so with signals. A world in which nothing moves costs nothing.
 #pragma once
 
 #include "core/physics/box_tree.hpp"
+#include "core/physics/motion.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
@@ -32,10 +32,14 @@ struct ShapeOwner {
 class Solid {
 public:
 	enum class Kind { AREA, BODY };
+	/// What becomes of it while its node can't process, numbered as nodes do.
+	enum class WhenDisabled { LEAVES, STANDS, GOES_ON };
 
 	Node *const node;
 	const Kind kind;
 	const bool flat;
+	/// Null for an area.
+	const std::unique_ptr<Body> body;
 	uint32_t layer = 1;
 	uint32_t mask = 1;
 	/// An area that other areas notice.
@@ -43,7 +47,7 @@ public:
 	/// Bodies that it passes through.
 	std::vector<uint64_t> exceptions;
 
-	Solid(Node *p_node, Kind p_kind, bool p_flat) : node(p_node), kind(p_kind), flat(p_flat) {}
+	Solid(Node *p_node, Kind p_kind, bool p_flat);
 	~Solid();
 	Solid(const Solid &) = delete;
 
@@ -51,10 +55,14 @@ public:
 	void notification(int p_what);
 	/// To be called after anything here has changed.
 	void changed();
-	/// Whether it is left out of the world while its node can't process.
-	void set_removed_when_disabled(bool p_removed);
+	void set_when_disabled(WhenDisabled p_what);
 	/// Makes sure that it is where its node is now. Nodes tell of their moves later.
 	void catch_up();
+	/// False also for one at a place that is no number.
+	bool is_in_world() const { return in_world && placed_at.is_finite(); }
+	/// Of its node.
+	Transform3D place() const;
+	Space &space() const;
 
 	/// Whether it notices what it touches.
 	void set_watching(bool p_watching);
@@ -65,6 +73,10 @@ public:
 	std::vector<Node *> contents(Kind p_kind) const;
 	bool contains(const Node *p_node) const;
 
+	/// Whether one of the two looks for the other.
+	bool may_meet(const Solid &p_other) const;
+	/// Whether they are nearer than a gap.
+	bool overlaps(const Solid &p_other, double p_gap) const;
 	/// The number of its shape at a place in the world, or -1.
 	int part_at(const Point &p_place) const;
 
@@ -78,29 +90,37 @@ public:
 
 private:
 	friend class Space;
+	friend class Motion;
 	bool in_world = false;
 	bool watching = false;
 	bool telling = false;
-	bool has_news = false;
-	/// Its shapes aren't placed yet where they are now.
-	bool stale = false;
-	bool removed_when_disabled = true;
+	WhenDisabled when_disabled = WhenDisabled::LEAVES;
 	uint32_t last_owner = 0;
 	/// Its number among all that ever came into the world.
 	uint64_t arrival = 0;
+
+	/// Its shapes aren't placed yet where they are now. Then: it has other shapes or layers, has come just now, or was
+	/// moved by code.
+	bool stale = false;
+	bool reshaped = false;
+	bool came = false;
+	bool moved = false;
 	std::vector<ShapeOwner> owners;
-	/// Its shapes in the world, the box around them, and the place of the node that they were made for.
+	/// Its shapes about its node, the same in the world, the box around them, and the place that they were put to.
+	std::vector<Convex> shapes;
 	std::vector<Convex> parts;
 	Box box;
 	int in_tree = BoxTree::NONE;
 	Transform3D placed_at;
+
 	/// Ids of the nodes inside, as told, and as the last step found them.
 	std::vector<uint64_t> inside;
 	std::vector<uint64_t> found;
+	bool to_search = false;
 
-	Space &space() const;
 	void join();
 	void leave(bool p_tell_at_once);
+	void follow_switch();
 };
 
 /// What a moved body met.
@@ -115,6 +135,10 @@ struct Meeting {
 
 class Space {
 public:
+	/// How its bodies move.
+	Motion motion;
+
+	explicit Space(bool p_flat) : motion(*this, p_flat) {}
 	static Space &of(bool p_flat);
 
 	void add(Solid *p_solid);
@@ -138,7 +162,8 @@ public:
 	/// next search or change.
 	const std::vector<Solid *> &solids_on_way(const Box &p_box, const Point &p_motion = Point());
 
-	void find_overlaps();
+	/// Moves the bodies on and finds out who lies in whom.
+	void step(double p_delta);
 	void tell_overlaps();
 	/// Signals at once that nothing is inside any more.
 	void tell_empty(Solid *p_watcher);
@@ -150,22 +175,37 @@ public:
 	bool find_nearest(Solid &p_mover, const Point &p_offset, double p_gap, Meeting &r_meeting);
 
 private:
+	friend class Motion;
 	/// In the order of their arrival.
 	std::vector<Solid *> solids;
-	/// The same, as the last search for overlaps sorted them.
-	std::vector<Solid *> along_x;
 	std::vector<Solid *> stale;
 	std::vector<Solid *> on_way;
 	BoxTree tree;
 	std::unordered_map<uint64_t, Solid *> by_node;
 	uint64_t arrivals = 0;
-	bool has_changed = false;
+	/// How many areas there are.
+	int areas = 0;
 	uint64_t shapes_seen = 0;
+	/// Areas around which something has changed, and ids of watchers that don't hold any more what they were told.
+	std::vector<Solid *> to_search;
+	std::vector<uint64_t> news;
 
 	void refresh();
 	void place(Solid &p_solid);
+	void put_parts(Solid &p_solid);
+	/// Searches find a solid anywhere in the box.
+	void reserve(Solid &p_solid, const Box &p_box);
 	void take_from_tree(Solid &p_solid);
-	static void note_if_inside(Solid &p_watcher, const Solid &p_other);
+	/// Puts a body's node where the physics has moved it.
+	void carry(Solid &p_solid, const Transform3D &p_place);
+
+	void search_later(Solid &p_watcher);
+	void search_around(const Box &p_box);
+	void find_overlaps();
+	/// What a body touches, which `Motion` knows.
+	void found(Solid &p_body, std::vector<uint64_t> &r_ids);
+	void note_news(Solid &p_watcher);
+	uint64_t arrival_of(uint64_t p_node) const;
 	void tell(uint64_t p_watcher, uint64_t p_other, bool p_entered);
 	template <typename F>
 	void each_near(const Solid &p_mover, const Box &p_box, const Point &p_motion, F p_call);

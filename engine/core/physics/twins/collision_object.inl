@@ -41,7 +41,7 @@ bool Self::get_collision_mask_value(int32_t p_layer_number) const {
 
 void Self::set_disable_mode(Self::DisableMode p_mode) {
 	disable_mode = p_mode;
-	solid->set_removed_when_disabled(p_mode == DISABLE_MODE_REMOVE);
+	solid->set_when_disabled((Solid::WhenDisabled)p_mode);
 }
 
 // Shapes, by the node that gives them.

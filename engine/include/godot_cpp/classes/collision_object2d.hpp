@@ -60,8 +60,11 @@ protected:
 private:
 	friend class Area2D;
 	friend class PhysicsBody2D;
+	friend class StaticBody2D;
+	friend class AnimatableBody2D;
 	friend class CharacterBody2D;
 	friend class RigidBody2D;
+	friend class PhysicsServer2D;
 	/// Its part in the physics of its world.
 	engine::Solid *const solid;
 	DisableMode disable_mode = DISABLE_MODE_REMOVE;

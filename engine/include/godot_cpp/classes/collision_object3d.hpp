@@ -62,8 +62,11 @@ protected:
 private:
 	friend class Area3D;
 	friend class PhysicsBody3D;
+	friend class StaticBody3D;
+	friend class AnimatableBody3D;
 	friend class CharacterBody3D;
 	friend class RigidBody3D;
+	friend class PhysicsServer3D;
 	/// Its part in the physics of its world.
 	engine::Solid *const solid;
 	DisableMode disable_mode = DISABLE_MODE_REMOVE;

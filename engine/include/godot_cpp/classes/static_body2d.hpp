@@ -2,7 +2,6 @@
 #pragma once
 
 #include <godot_cpp/classes/physics_body2d.hpp>
-#include <godot_cpp/core/stored_values.hpp>
 
 namespace godot {
 
@@ -11,8 +10,11 @@ class PhysicsMaterial;
 class StaticBody2D : public PhysicsBody2D {
 	GDCLASS(StaticBody2D, PhysicsBody2D)
 
-	ENGINE_RESOURCE(PhysicsMaterial, physics_material_override)
-	ENGINE_VALUE(Vector2, constant_linear_velocity)
+public:
+	void set_physics_material_override(const Ref<PhysicsMaterial> &p_physics_material_override);
+	Ref<PhysicsMaterial> get_physics_material_override() const;
+	void set_constant_linear_velocity(const Vector2 &p_vel);
+	Vector2 get_constant_linear_velocity() const;
 
 protected:
 	static void _bind_methods();

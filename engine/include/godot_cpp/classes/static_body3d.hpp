@@ -2,7 +2,6 @@
 #pragma once
 
 #include <godot_cpp/classes/physics_body3d.hpp>
-#include <godot_cpp/core/stored_values.hpp>
 
 namespace godot {
 
@@ -11,8 +10,11 @@ class PhysicsMaterial;
 class StaticBody3D : public PhysicsBody3D {
 	GDCLASS(StaticBody3D, PhysicsBody3D)
 
-	ENGINE_RESOURCE(PhysicsMaterial, physics_material_override)
-	ENGINE_VALUE(Vector3, constant_linear_velocity)
+public:
+	void set_physics_material_override(const Ref<PhysicsMaterial> &p_physics_material_override);
+	Ref<PhysicsMaterial> get_physics_material_override() const;
+	void set_constant_linear_velocity(const Vector3 &p_vel);
+	Vector3 get_constant_linear_velocity() const;
 
 protected:
 	static void _bind_methods();
