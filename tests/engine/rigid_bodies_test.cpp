@@ -250,6 +250,27 @@ TEST_F(RigidBodies, AWholePileComesToRest) {
 	}
 }
 
+TEST_F(RigidBodies, ThingsOfAllShapesComeToRestInABox) {
+	solid<StaticBody3D>("Floor", Vector3(0, -1, 0), box({20, 2, 20}));
+	for (const int side : {-1, 1}) {
+		solid<StaticBody3D>("Wall", Vector3(2.5f * side, 5, 0), box({1, 10, 6}));
+		solid<StaticBody3D>("Wall", Vector3(0, 5, 2.5f * side), box({6, 10, 1}));
+	}
+	const Ref<Shape3D> shapes[] = {box({1, 1, 1}), round<SphereShape3D>(0.5f), round<CapsuleShape3D>(0.3f, 1.2f),
+			round<CylinderShape3D>(0.5f, 0.8f)};
+	std::vector<RigidBody3D *> things;
+	for (int i = 0; i < 36; i++) {
+		const Vector3 place(i % 3 * 1.3f - 1.3f, 1 + i / 9 * 1.5f, i / 3 % 3 * 1.3f - 1.2f);
+		things.push_back(solid<RigidBody3D>("Thing", place, shapes[i % 4], i * 7));
+	}
+	step(1200);
+	for (const RigidBody3D *thing : things) {
+		EXPECT_TRUE(thing->is_sleeping());
+		EXPECT_GT(thing->get_position().y, 0.29) << "nobody is in the floor";
+		EXPECT_LT(std::max(std::abs(thing->get_position().x), std::abs(thing->get_position().z)), 1.75);
+	}
+}
+
 TEST_F(RigidBodies, SleepersWakeWhenTheGameTouchesThem) {
 	StaticBody2D *floor = ground();
 	RigidBody2D *sleeper = crate("Crate", Vector2(0, 90));
