@@ -144,6 +144,8 @@ public:
 
 } // namespace
 
+bool is_at_or_under(Node *p_node, const Node *p_above) { return p_node == p_above || p_above->is_ancestor_of(p_node); }
+
 bool is_busy_with_children(const Node *p_node) {
 	return SCBusyParents::awaking > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
 }

@@ -34,6 +34,8 @@ godot::Node *live_node(const godot::Variant &p_value);
 bool is_null_or_freed(const godot::Variant &p_value);
 /// A node without a parent, and the current scene itself.
 bool is_top_of_scene(const godot::Node *p_node);
+/// Whether it is that other node or lies anywhere below it.
+bool is_at_or_under(godot::Node *p_node, const godot::Node *p_above);
 /// Whether the node is busy with its children: it would refuse to take one or to let one go.
 bool is_busy_with_children(const godot::Node *p_node);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by

@@ -13,11 +13,11 @@
 
 using namespace godot;
 
-Node *home_of_new_nodes(const SCMachineBase *p_machine) {
-	if (!p_machine->is_inside_tree()) {
+Node *home_of_new_nodes(const Node *p_asking) {
+	if (!p_asking->is_inside_tree()) {
 		return nullptr;
 	}
-	const SceneTree *tree = p_machine->get_tree();
+	const SceneTree *tree = p_asking->get_tree();
 	Node *scene = tree->get_current_scene();
 	return scene ? scene : tree->get_root();
 }

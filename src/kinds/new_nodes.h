@@ -7,8 +7,8 @@
 #include "common/nodes.h"
 #include "sc_machine_base.h"
 
-/// The scene being played; without one, the root. Null for a machine outside of the tree.
-godot::Node *home_of_new_nodes(const SCMachineBase *p_machine);
+/// The scene being played; without one, the root. Null when asked by a node outside of the tree.
+godot::Node *home_of_new_nodes(const godot::Node *p_asking);
 
 /// The node at the path, for new ones to go under. An empty path means the scene being played, and so does one that
 /// leads nowhere, which warn is told of.

@@ -14,8 +14,6 @@ namespace {
 
 using enum SCReparentAction::Problem;
 
-bool is_at_or_under(Node *node, const Node *above) { return node == above || above->is_ancestor_of(node); }
-
 class MoveLater final : public SCCallable {
 	const uint64_t parent;
 	const bool keeps_place;

@@ -137,7 +137,7 @@ void switch_off(Node *node) {
 bool is_about(const Array &ids, const Node *node) {
 	return std::any_of(ids.begin(), ids.end(), [node](const Variant &id) {
 		Node *each = node_of((int64_t)id);
-		return each && (each == node || node->is_ancestor_of(each));
+		return each && is_at_or_under(each, node);
 	});
 }
 

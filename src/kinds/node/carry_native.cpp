@@ -1,0 +1,280 @@
+// What Carry does while a machine runs.
+//
+// A carried thing hangs under the hand and keeps a record of how it was: its name, its parent, what it collided with. Its
+// old path no longer leads to it, so Put Down and Throw look through all carried things for the one that had that name
+// and that parent.
+//
+// Moving a node runs the game's own code. All settings are read before, and nodes are looked up again afterwards. In a
+// scene's first state the parents are still busy with their children, so the whole step waits for the end of the frame.
+#include "common/bodies.h"
+#include "common/callable.h"
+#include "common/twins.h"
+#include "kinds/collision_shapes.h"
+#include "kinds/new_nodes.h"
+#include "kinds/node/carry.h"
+#include "kinds/shapes.h"
+#include "kinds/velocity.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+using enum SCCarryAction::Change;
+using enum SCCarryAction::Problem;
+
+Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
+
+// ---- What is carried ----
+
+const StringName &record_key() { return SC_NAME("tallowmere_carried"); }
+
+/// Empty for what isn't carried.
+Dictionary record_of(const Node *thing) {
+	const Variant record = thing->get_meta(record_key(), Dictionary());
+	return record.get_type() == Variant::DICTIONARY ? Dictionary(record) : Dictionary();
+}
+bool is_carried(const Node *thing) { return !record_of(thing).is_empty(); }
+
+/// All carried things, in the order in which they were picked up.
+std::vector<uint64_t> &carried_things() {
+	static std::vector<uint64_t> things;
+	return things;
+}
+
+/// The one that stood at the path before it was picked up.
+Node *carried_from(Node *machine, const NodePath &path) {
+	const int64_t last = path.get_name_count() - 1;
+	if (last < 0 || !machine->is_inside_tree()) {
+		return nullptr;
+	}
+	PackedStringArray above;
+	for (int64_t i = 0; i < last; i++) {
+		above.push_back(path.get_name(i));
+	}
+	const String names = (path.is_absolute() ? "/" : "") + String("/").join(above);
+	const Node *home = machine->get_node_or_null(NodePath(names.is_empty() ? String(".") : names));
+
+	std::vector<uint64_t> &things = carried_things();
+	std::erase_if(things, [](uint64_t id) {
+		const Node *thing = node_of(id);
+		return !thing || !is_carried(thing);
+	});
+	const auto found = std::find_if(things.begin(), things.end(), [&](uint64_t id) {
+		const Dictionary record = record_of(node_of(id));
+		return StringName(record.get("name", "")) == path.get_name(last) &&
+				live_node(record.get("parent", Variant())) == home;
+	});
+	return found == things.end() ? nullptr : node_of(*found);
+}
+
+/// Something else may stand at its place by now.
+Node *find_thing(SCMachineBase *machine, const NodePath &path, int change) {
+	Node *there = path.is_empty() ? nullptr : machine_node_at(machine, path);
+	if (change != PICK_UP && !(there && is_carried(there))) {
+		if (Node *thing = carried_from(machine, path)) {
+			there = thing;
+		}
+	}
+	return there && there->is_inside_tree() ? there : nullptr;
+}
+
+// ---- Picking up ----
+
+/// Takes a thing out of the world's way, and tells how it was.
+Dictionary take_hold(Node *thing) {
+	wake_what_rests_on(all_shapes_in(thing));
+	Dictionary record;
+	record["name"] = thing->get_name();
+	record["parent"] = thing->get_parent();
+	with_twin<CollisionObject2D, CollisionObject3D>(thing, [&](auto *object) {
+		record["layer"] = object->get_collision_layer();
+		record["mask"] = object->get_collision_mask();
+		object->set_collision_layer(0);
+		object->set_collision_mask(0);
+	});
+	with_twin<RigidBody2D, RigidBody3D>(thing, [&](auto *body) {
+		record["frozen"] = body->is_freeze_enabled();
+		body->set_freeze_enabled(true);
+	});
+	return record;
+}
+
+/// A mirrored hand mirrors what it holds; by itself the thing stands upright in it.
+void snap_to_parent(Node *thing) {
+	if (Node3D *deep = Object::cast_to<Node3D>(thing)) {
+		deep->set_transform(Transform3D(Basis::from_scale(deep->get_scale().abs()), Vector3()));
+	} else if (Node2D *flat = Object::cast_to<Node2D>(thing)) {
+		flat->set_transform(Transform2D(0, flat->get_scale().abs(), 0, Vector2()));
+	}
+}
+
+void pick_up(Node *thing, Node *hand, bool snaps) {
+	const uint64_t id = thing->get_instance_id();
+	if (!is_carried(thing)) {
+		thing->set_meta(record_key(), take_hold(thing));
+	}
+	std::vector<uint64_t> &things = carried_things();
+	if (std::find(things.begin(), things.end(), id) == things.end()) {
+		things.push_back(id);
+	}
+	SCMachine::move_node(thing, hand);
+	if (snaps && node_of(id)) {
+		snap_to_parent(thing);
+	}
+}
+
+// ---- Letting go ----
+
+/// Where it came from; when that is gone, the scene being played.
+Node *home_of(Node *thing, const Dictionary &record) {
+	Node *home = live_node(record.get("parent", Variant()));
+	const bool is_there = home && home->is_inside_tree() && !is_at_or_under(home, thing);
+	return is_there ? home : home_of_new_nodes(thing);
+}
+
+/// A speed in the directions that the hand faces, as it is in the world. Nothing when the two are of different worlds.
+Variant speed_from(const Node *hand, const Node *thing, const Vector3 &speed) {
+	const Node3D *deep = Object::cast_to<Node3D>(hand);
+	if (deep && Object::cast_to<Node3D>(thing)) {
+		return way_from(deep, speed);
+	}
+	const Node2D *flat = Object::cast_to<Node2D>(hand);
+	if (flat && Object::cast_to<Node2D>(thing)) {
+		return way_from(flat, Vector2(faces_left(flat) ? -speed.x : speed.x, speed.y));
+	}
+	return Variant();
+}
+
+/// Keeps its heading and its size.
+void stand_upright(Node3D *thing) {
+	Basis basis = thing->get_global_basis();
+	Vector3 size = basis.get_scale_abs();
+	if (basis.determinant() < 0) {
+		// A mirrored one has a heading only when it is seen as mirrored by its width.
+		basis.set_column(0, -basis.get_column(0));
+		size.x = -size.x;
+	}
+	const Vector3 heading(0, basis.get_euler_normalized().y, 0);
+	thing->set_global_basis(Basis::from_euler(heading) * Basis::from_scale(size));
+}
+
+void let_go(Node *thing, const Vector3 &speed) {
+	const Dictionary record = record_of(thing);
+	if (record.is_empty()) {
+		return;
+	}
+	const uint64_t id = thing->get_instance_id();
+	// The hand may be gone once the thing has left it.
+	const Variant flight = speed == Vector3() ? Variant() : speed_from(thing->get_parent(), thing, speed);
+	SCMachine::move_node(thing, home_of(thing, record));
+	if (!node_of(id)) {
+		return;
+	}
+	// The engine changed the name if the hand held another one of it.
+	const StringName name = record.get("name", thing->get_name());
+	if (thing->get_name() != name) {
+		thing->set_name(name);
+	}
+	if (Node3D *deep = Object::cast_to<Node3D>(thing)) {
+		stand_upright(deep);
+	}
+	with_twin<CollisionObject2D, CollisionObject3D>(thing, [&](auto *object) {
+		object->set_collision_layer(record.get("layer", object->get_collision_layer()));
+		object->set_collision_mask(record.get("mask", object->get_collision_mask()));
+	});
+	with_twin<RigidBody2D, RigidBody3D>(thing, [&](auto *body) {
+		body->set_freeze_enabled(record.get("frozen", false));
+		body->set_sleeping(false);
+	});
+	thing->remove_meta(record_key());
+	std::erase(carried_things(), id);
+	if (flight.get_type() != Variant::NIL) {
+		set_velocity_of(thing, flight);
+	}
+}
+
+// ---- The action ----
+
+/// All that one of them needs, since it may have to wait.
+struct Step {
+	int change;
+	uint64_t hand;
+	bool snaps;
+	Vector3 speed;
+	/// Who is told that a thing can't fly.
+	uint64_t machine;
+	uint64_t action;
+	int index;
+};
+
+void carry_out(const Step &step, Node *thing) {
+	if (!thing->is_inside_tree()) {
+		return;
+	}
+	if (step.change == PICK_UP) {
+		Node *hand = node_of(step.hand);
+		if (hand && hand->is_inside_tree() && !is_at_or_under(hand, thing)) {
+			pick_up(thing, hand, step.snaps);
+		}
+		return;
+	}
+	Object *machine = ObjectDB::get_instance(step.machine);
+	Object *action = ObjectDB::get_instance(step.action);
+	if (step.change == THROW && machine && action && is_carried(thing) && velocity_of(thing) == Variant()) {
+		action->call(SC_NAME("_warn_carry"), machine, step.index, (int)CANNOT_FLY, thing);
+	}
+	let_go(thing, step.speed);
+}
+
+class CarryLater final : public SCCallable {
+	const Step step;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		carry_out(step, static_cast<Node *>(owner));
+	}
+
+public:
+	CarryLater(const Node *p_thing, const Step &p_step) : SCCallable(p_thing, "Carry: later"), step(p_step) {}
+};
+
+struct Carry final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const int change = SC_SETTING(action, change);
+		Node *thing = find_thing(machine, SC_SETTING(action, node_path), change);
+		Node *hand = change == PICK_UP ? node_for_path(machine, SC_SETTING(action, carried_by_path)) : nullptr;
+		const auto refuse = [&](int which) { action->call(SC_NAME("_warn_carry"), machine, index, which, thing); };
+
+		if (!thing) {
+			refuse(NO_NODE);
+		} else if (change == PICK_UP && !(hand && hand->is_inside_tree())) {
+			refuse(NO_HAND);
+		} else if (change == PICK_UP && is_at_or_under(hand, thing)) {
+			refuse(CARRIES_ITSELF);
+		} else if (change == PICK_UP || change == PUT_DOWN || change == THROW) {
+			const Step step = {change, hand ? hand->get_instance_id() : 0, SC_SETTING(action, snap_to_the_hand),
+					change == THROW ? to_vector3(SC_SETTING(action, throw)) : Vector3(), machine->get_instance_id(),
+					action->get_instance_id(), index};
+			// What is put down may only be picked up at the end of this frame, so the machine's own start counts as well.
+			const Node *parents[] = {machine->get_parent(), thing->get_parent(),
+					change == PICK_UP ? hand : home_of(thing, record_of(thing))};
+			if (std::any_of(std::begin(parents), std::end(parents),
+						[](const Node *each) { return each && is_busy_with_children(each); })) {
+				Callable(memnew(CarryLater(thing, step))).call_deferred();
+			} else {
+				carry_out(step, thing);
+			}
+		}
+		machine->finish(index);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(carry) { register_native_action<Carry>("carry"); }

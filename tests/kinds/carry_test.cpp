@@ -1,0 +1,253 @@
+// Things that are picked up, carried, put down and thrown.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class CarryTest : public WithBodies<KindStage> {
+protected:
+	enum { PICK_UP, PUT_DOWN, THROW };
+
+	static Ref<Resource> carry(int p_change, const String &p_thing, Settings p_more = {}) {
+		p_more.push_back({"change", p_change});
+		p_more.push_back({"node_path", NodePath(p_thing)});
+		return make("SCCarryAction", p_more);
+	}
+	/// One step of a machine that works on the node.
+	void act(Node *p_self, int p_change, const String &p_thing, const Settings &p_more = {}) {
+		play(Array::make(carry(p_change, p_thing, p_more)), {}, p_self);
+		memdelete(machine);
+	}
+	RigidBody3D *crate(const char *p_name = "Crate") {
+		return solid<RigidBody3D>(p_name, Vector3(5, 0, 0), box(Vector3(1, 1, 1)));
+	}
+	template <typename V>
+	static void expect_near(const V &p_value, const V &p_expected) {
+		EXPECT_LT(p_value.distance_to(p_expected), 1e-3) << testing::PrintToString(p_value);
+	}
+};
+
+} // namespace
+
+TEST_F(CarryTest, SaysWhatItDoesAndWhatItLacks) {
+	const NodePath sword("../Sword");
+	expect_summaries({
+			{"SCCarryAction", {}, "Pick up (pick one)"},
+			{"SCCarryAction", {{"node_path", sword}, {"change", 1}}, "Put down Sword"},
+			{"SCCarryAction", {{"node_path", sword}, {"change", 2}}, "Throw Sword"},
+	});
+	expect_shown({
+			{"SCCarryAction", {}, "change node_path carried_by_path snap_to_the_hand"},
+			{"SCCarryAction", {{"change", 1}}, "change node_path"},
+			{"SCCarryAction", {{"change", 2}}, "change node_path throw"},
+	});
+	const NodePath box = add("Box")->get_path();
+	expect_complaints({
+			{"SCCarryAction", {}, "Carry on Machine: no node is picked, so there is nothing to pick up."},
+			{"SCCarryAction", {{"node_path", sword}, {"change", 2}},
+					"Carry on Machine: there is no node at ../Sword, so there is nothing to throw."},
+			{"SCCarryAction", {{"node_path", box}, {"carried_by_path", sword}},
+					"Carry on Machine: there is no node at ../Sword to carry Box, so it is not picked up."},
+			{"SCCarryAction", {{"node_path", box}, {"carried_by_path", box}},
+					"Carry on Machine: Box cannot carry itself, so it is not picked up."},
+	});
+}
+
+TEST_F(CarryTest, PutsDownWhatItPickedUpAsItWas) {
+	Node3D *hand = add<Node3D>("Hand");
+	hand->set_position(Vector3(1, 2, 0));
+	hand->set_rotation_degrees(Vector3(40, 30, 20));
+	for (const bool frozen : {false, true}) {
+		RigidBody3D *thing = crate();
+		thing->set_collision_layer(6);
+		thing->set_collision_mask(3);
+		thing->set_freeze_enabled(frozen);
+		act(hand, PICK_UP, "../../Crate");
+		EXPECT_EQ(thing->get_parent(), hand);
+		expect_near(thing->get_global_position(), hand->get_position());
+		expect_near(thing->get_rotation(), Vector3());
+		EXPECT_EQ(thing->get_collision_layer() | thing->get_collision_mask(), 0u);
+		EXPECT_TRUE(thing->is_freeze_enabled());
+
+		// Another hand takes it over; what is remembered is how it was at first.
+		Node3D *other = add<Node3D>("Other");
+		act(other, PICK_UP, "../../Hand/Crate", {{"snap_to_the_hand", false}});
+		EXPECT_EQ(thing->get_parent(), other);
+		expect_near(thing->get_global_position(), hand->get_position());
+
+		act(hand, PUT_DOWN, "../../Crate");
+		EXPECT_EQ(thing->get_parent(), root);
+		expect_near(thing->get_global_position(), hand->get_position());
+		expect_near(thing->get_rotation_degrees(), Vector3(0, 30, 0));
+		EXPECT_EQ(thing->get_collision_layer(), 6u);
+		EXPECT_EQ(thing->get_collision_mask(), 3u);
+		EXPECT_EQ(thing->is_freeze_enabled(), frozen);
+		EXPECT_FALSE(thing->has_meta("tallowmere_carried"));
+		memdelete(other);
+		memdelete(thing);
+	}
+}
+
+TEST_F(CarryTest, ThrowsInTheDirectionsThatTheHandFaces) {
+	Node3D *hand = add<Node3D>("Hand");
+	hand->set_scale(Vector3(2, 2, 2));
+	for (const auto &[degrees, speed] : {std::pair(0, Vector3(0, 2, -8)), std::pair(-90, Vector3(8, 2, 0))}) {
+		hand->set_rotation_degrees(Vector3(0, degrees, 0));
+		RigidBody3D *thing = crate();
+		act(hand, PICK_UP, "../../Crate");
+		act(hand, THROW, "../../Crate");
+		expect_near(thing->get_linear_velocity(), speed);
+		memdelete(thing);
+	}
+
+	struct Flat {
+		const char *what;
+		bool marked;
+		Vector2 scale;
+		float x;
+	};
+	for (const Flat &each :
+			{Flat{"right", false, Vector2(1, 1), 200}, Flat{"left by its mark", true, Vector2(1, 1), -200},
+					Flat{"left by its scale", false, Vector2(-1, 1), -200}}) {
+		SCOPED_TRACE(each.what);
+		Node2D *hero = add<Node2D>("Hero");
+		hero->set_scale(each.scale);
+		hero->set_meta("tallowmere_faces_left", each.marked);
+		CharacterBody2D *thing = solid<CharacterBody2D>("Bird", Vector2(50, 0), circle(5));
+		act(hero, PICK_UP, "../../Bird");
+		// Not upside down, whichever way the hand is mirrored.
+		expect_near(thing->get_global_transform()[1], Vector2(0, 1));
+		act(hero, THROW, "../../Bird", {{"throw", Vector2(200, -120)}});
+		expect_near(thing->get_velocity(), Vector2(each.x, -120));
+		memdelete(thing);
+		memdelete(hero);
+	}
+}
+
+TEST_F(CarryTest, AMirroredHandLetsGoOfAnUprightThing) {
+	Node3D *hero = add<Node3D>("Hero");
+	hero->set_scale(Vector3(-1, 1, 1));
+	hero->set_rotation_degrees(Vector3(0, 30, 0));
+	RigidBody3D *thing = crate();
+	act(hero, PICK_UP, "../../Crate");
+	const Vector3 back = thing->get_global_basis().get_column(2);
+	act(hero, PUT_DOWN, "../../Crate");
+	expect_near(thing->get_global_basis().get_column(1), Vector3(0, 1, 0));
+	expect_near(thing->get_global_basis().get_column(2), back);
+}
+
+TEST_F(CarryTest, WhatHasNoSpeedIsOnlyLetGo) {
+	Node3D *hand = add<Node3D>("Hand");
+	Node3D *thing = solid<StaticBody3D>("Statue", Vector3(), box(Vector3(1, 1, 1)));
+	act(hand, THROW, "../../Statue");
+	EXPECT_EQ(warnings, Words());
+	act(hand, PICK_UP, "../../Statue");
+	act(hand, THROW, "../../Statue");
+	EXPECT_EQ(thing->get_parent(), root);
+	EXPECT_EQ(warnings,
+			Words{"Carry on Machine: Statue is a StaticBody3D, which has no speed of its own, so it is let go but "
+				  "cannot "
+				  "fly. Throw a RigidBody or a CharacterBody."});
+}
+
+TEST_F(CarryTest, FindsEachThingAgainByTheNameThatItHad) {
+	Node3D *hand = add<Node3D>("Hand");
+	Node *shelf = add("Shelf");
+	RigidBody3D *first = crate();
+	RigidBody3D *second = crate("Other");
+	second->reparent(shelf);
+	second->set_name("Crate");
+	act(hand, PICK_UP, "../../Crate");
+	act(hand, PICK_UP, "../../Shelf/Crate");
+	EXPECT_NE(second->get_name(), first->get_name());
+	// A new one stands at the first one's place.
+	RigidBody3D *third = crate();
+
+	act(hand, PUT_DOWN, "../../Shelf/Crate");
+	EXPECT_EQ(second->get_parent(), shelf);
+	EXPECT_EQ(second->get_name(), StringName("Crate"));
+	act(hand, PUT_DOWN, "/root/Crate");
+	EXPECT_EQ(first->get_parent(), root);
+	EXPECT_EQ(third->get_name(), StringName("Crate"));
+	EXPECT_EQ(warnings, Words());
+}
+
+TEST_F(CarryTest, WorksInTheFirstStateOfAScene) {
+	Node *scene = memnew(Node);
+	scene->set_name("Scene");
+	Node3D *hand = memnew(Node3D);
+	scene->add_child(hand);
+	RigidBody3D *kept = crate("Kept");
+	RigidBody3D *thrown = crate("Thrown");
+	for (RigidBody3D *each : {kept, thrown}) {
+		root->remove_child(each);
+		scene->add_child(each);
+	}
+	const Ref<Resource> first = state("First",
+			Array::make(carry(PICK_UP, "../../Kept"), carry(PICK_UP, "../../Thrown"), carry(THROW, "../../Thrown")));
+	hand->add_child(new_machine({{"states", Array::make(first)}, {"initial_state", first}}));
+	root->add_child(scene);
+	idle();
+	EXPECT_EQ(kept->get_parent(), hand);
+	EXPECT_EQ(thrown->get_parent(), scene);
+	expect_near(thrown->get_linear_velocity(), Vector3(0, 2, -8));
+}
+
+TEST_F(CarryTest, WithItsHomeGoneItLandsInTheScene) {
+	Node3D *hand = add<Node3D>("Hand");
+	Node *scene = add("Scene");
+	tree->set_current_scene(scene);
+	Node *shelf = add("Shelf");
+	RigidBody3D *thing = crate();
+	thing->reparent(shelf);
+	act(hand, PICK_UP, "../../Shelf/Crate");
+	memdelete(shelf);
+	act(hand, PUT_DOWN, "../../Shelf/Crate");
+	EXPECT_EQ(thing->get_parent(), scene);
+}
+
+TEST_F(CarryTest, WhatRestsOnItFallsAndItselfWakes) {
+	RigidBody3D *thing = crate();
+	RigidBody3D *above = crate("Above");
+	above->set_position(Vector3(5, 1, 0));
+	above->set_sleeping(true);
+	Node3D *hand = add<Node3D>("Hand");
+	act(hand, PICK_UP, "../../Crate");
+	EXPECT_FALSE(above->is_sleeping());
+	thing->set_sleeping(true);
+	act(hand, PUT_DOWN, "../../Crate");
+	EXPECT_FALSE(thing->is_sleeping());
+}
+
+TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {
+	for (const bool frees_hand : {true, false}) {
+		for (const int change : {PICK_UP, PUT_DOWN}) {
+			Node *hand = add("Hand");
+			Probe *thing = add<Probe>("Thing");
+			if (change == PUT_DOWN) {
+				act(hand, PICK_UP, "../../Thing");
+			}
+			const uint64_t freed = (frees_hand ? hand : thing)->get_instance_id();
+			thing->reaction = [freed](const std::string &what) {
+				Object *left = what == "enter" ? ObjectDB::get_instance(freed) : nullptr;
+				if (left) {
+					memdelete(left);
+				}
+			};
+			play(Array::make(carry(change, "../../Thing", {{"carried_by_path", hand->get_path()}})), {}, add("Self"));
+			EXPECT_FALSE(ObjectDB::get_instance(freed));
+			for (const char *left : {"Hand", "Thing", "Self"}) {
+				if (Node *node = root->get_node_or_null(left)) {
+					memdelete(node);
+				}
+			}
+		}
+	}
+}
