@@ -43,6 +43,7 @@ void ClassDBSingleton::_bind_methods() {
 	bind(D_METHOD("get_parent_class", "class"), &C::get_parent_class);
 	bind(D_METHOD("class_exists", "class"), &C::class_exists);
 	bind(D_METHOD("is_parent_class", "class", "inherits"), &C::is_parent_class);
+	bind(D_METHOD("class_get_api_type", "class"), &C::class_get_api_type);
 	bind(D_METHOD("can_instantiate", "class"), &C::can_instantiate);
 	bind(D_METHOD("instantiate", "class"), &C::instantiate);
 	bind(D_METHOD("class_has_signal", "class", "signal"), &C::class_has_signal);

@@ -18,7 +18,7 @@ struct Classes {
 	std::vector<ClassInfo *> registered;
 	/// The class whose `_bind_methods` is running.
 	ClassInfo *binding = nullptr;
-	bool registering_module = false;
+	ClassDB::APIType registering_for = ClassDB::API_CORE;
 };
 Classes &classes() {
 	static Classes *const table = new Classes;
@@ -43,12 +43,12 @@ ClassInfo *known_class(const StringName &p_name) {
 	return found != classes().all.end() && found->second->registered ? found->second : nullptr;
 }
 
-void set_registering_module(bool p_registering) { classes().registering_module = p_registering; }
+void set_registering_for(ClassDB::APIType p_api) { classes().registering_for = p_api; }
 
 void forget_module_classes() {
 	std::vector<ClassInfo *> &registered = classes().registered;
 	std::erase_if(registered, [](ClassInfo *p_class) {
-		if (!p_class->from_module) {
+		if (!p_class->is_from_module()) {
 			return false;
 		}
 		for (MethodBind *method : p_class->methods) {
@@ -131,7 +131,7 @@ void ClassDB::add_class(const StringName &p_class, const StringName &p_parent, c
 	info.registered = true;
 	info.exposed = p_exposed;
 	info.is_virtual = p_virtual;
-	info.from_module = engine::classes().registering_module;
+	info.api = engine::classes().registering_for;
 	info.create = p_create;
 	info.hooks = p_hooks;
 	if (parent) {
@@ -260,6 +260,11 @@ bool ClassDB::is_parent_class(const StringName &p_class, const StringName &p_inh
 	const ClassInfo *info = known_class(p_class);
 	const ClassInfo *wanted = known_class(p_inherits);
 	return info && wanted && info->derives_from(wanted);
+}
+ClassDB::APIType ClassDB::class_get_api_type(const StringName &p_class) {
+	const ClassInfo *info = known_class(p_class);
+	ERR_FAIL_NULL_V_MSG(info, API_NONE, "Cannot get class '" + String(p_class) + "'.");
+	return info->api;
 }
 bool ClassDB::can_instantiate(const StringName &p_class) {
 	const ClassInfo *info = known_class(p_class);

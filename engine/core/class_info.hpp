@@ -3,6 +3,8 @@
 
 #include "core/builtin.hpp"
 
+#include <godot_cpp/core/class_db.hpp>
+
 namespace engine {
 
 struct PropertyRecord {
@@ -34,8 +36,11 @@ struct ClassInfo {
 	bool exposed = false;
 	/// Has objects only through scripts that extend it.
 	bool is_virtual = false;
-	/// Made by a module: the engine asks its `_get` and `_set` before it looks for a property.
-	bool from_module = false;
+	godot::ClassDB::APIType api = godot::ClassDB::API_NONE;
+	/// The engine asks such a class's `_get` and `_set` before it looks for a property.
+	bool is_from_module() const {
+		return api == godot::ClassDB::API_EXTENSION || api == godot::ClassDB::API_EDITOR_EXTENSION;
+	}
 	Object *(*create)() = nullptr;
 	godot::internal::ClassHooks hooks;
 	/// The `_notification` of each class that has one of its own, from the root down.
@@ -85,8 +90,8 @@ struct ClassInfo {
 
 /// A registered class, or null.
 ClassInfo *known_class(const StringName &p_name);
-/// While true, the classes that are registered belong to a module.
-void set_registering_module(bool p_registering);
+/// Whose classes are registered from now on.
+void set_registering_for(godot::ClassDB::APIType p_api);
 /// Forgets the classes that a module registered.
 void forget_module_classes();
 

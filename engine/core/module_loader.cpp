@@ -39,13 +39,13 @@ bool start(GDExtensionInitializationFunction p_entry, void *p_library) {
 	if (!p_entry(&no_function, p_library, &module.initialization)) {
 		return false;
 	}
-	set_registering_module(true);
+	set_registering_for(ClassDB::API_EXTENSION);
 	for (GDExtensionInitializationLevel level : LEVELS) {
 		if (level >= module.initialization.minimum_initialization_level) {
 			module.initialization.initialize(module.initialization.userdata, level);
 		}
 	}
-	set_registering_module(false);
+	set_registering_for(ClassDB::API_CORE);
 	modules().push_back(module);
 	return true;
 }

@@ -243,7 +243,7 @@ Variant ObjectAccess::get(const Object *p_object, const StringName &p_name, bool
 		return value;
 	}
 	const ClassInfo &info = *ClassInfo::of(p_object);
-	if (info.from_module && ClassInfo::ask(p_object, info.hooks.get, p_name, value)) {
+	if (info.is_from_module() && ClassInfo::ask(p_object, info.hooks.get, p_name, value)) {
 		return value;
 	}
 	if (const PropertyRecord *property = info.find_property(p_name)) {
@@ -258,7 +258,7 @@ Variant ObjectAccess::get(const Object *p_object, const StringName &p_name, bool
 	if (is_metadata(p_name) && p_object->has_meta(String(p_name).substr(9))) {
 		return p_object->get_meta(String(p_name).substr(9));
 	}
-	if (!info.from_module && ClassInfo::ask(p_object, info.hooks.get, p_name, value)) {
+	if (!info.is_from_module() && ClassInfo::ask(p_object, info.hooks.get, p_name, value)) {
 		return value;
 	}
 	if (info.find_method(p_name)) {
@@ -277,7 +277,7 @@ bool ObjectAccess::set(Object *p_object, const StringName &p_name, const Variant
 		return true;
 	}
 	const ClassInfo &info = *ClassInfo::of(p_object);
-	if (info.from_module && ClassInfo::ask_set(p_object, info.hooks.set, p_name, p_value)) {
+	if (info.is_from_module() && ClassInfo::ask_set(p_object, info.hooks.set, p_name, p_value)) {
 		return true;
 	}
 	if (const PropertyRecord *property = info.find_property(p_name)) {
@@ -291,7 +291,7 @@ bool ObjectAccess::set(Object *p_object, const StringName &p_name, const Variant
 		p_object->set_meta(String(p_name).substr(9), p_value);
 		return true;
 	}
-	return !info.from_module && ClassInfo::ask_set(p_object, info.hooks.set, p_name, p_value);
+	return !info.is_from_module() && ClassInfo::ask_set(p_object, info.hooks.set, p_name, p_value);
 }
 
 } // namespace engine
@@ -459,12 +459,12 @@ TypedArray<Dictionary> Object::get_property_list() const {
 	List<PropertyInfo> list;
 	// The engine lists a module's classes from the object's own class upwards, and its own from the root down.
 	info.climb([&](const ClassInfo &p_class) {
-		if (p_class.from_module) {
+		if (p_class.is_from_module()) {
 			list_class(this, p_class, list);
 		}
 	});
 	for (const ClassInfo *step : info.chain) {
-		if (!step->from_module) {
+		if (!step->is_from_module()) {
 			list_class(this, *step, list);
 		}
 	}

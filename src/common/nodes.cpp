@@ -125,6 +125,7 @@ namespace {
 
 class AddLater final : public SCCallable {
 	const uint64_t parent;
+	const bool readable_name;
 
 	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
 		Node *child = static_cast<Node *>(p_owner);
@@ -132,14 +133,15 @@ class AddLater final : public SCCallable {
 			return;
 		}
 		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
-			alive->add_child(child);
+			alive->add_child(child, readable_name);
 		} else {
 			memdelete(child);
 		}
 	}
 
 public:
-	AddLater(uint64_t p_parent, Node *p_child) : SCCallable(p_child, "add later"), parent(p_parent) {}
+	AddLater(uint64_t p_parent, Node *p_child, bool p_readable_name) :
+			SCCallable(p_child, "add later"), parent(p_parent), readable_name(p_readable_name) {}
 };
 
 } // namespace
@@ -150,19 +152,19 @@ bool is_busy_with_children(const Node *p_node) {
 	return SCBusyParents::awaking > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
 }
 
-void add_child_later(Node *p_parent, Node *p_child) {
-	Callable(memnew(AddLater(p_parent->get_instance_id(), p_child))).call_deferred();
+void add_child_later(Node *p_parent, Node *p_child, bool p_readable_name) {
+	Callable(memnew(AddLater(p_parent->get_instance_id(), p_child, p_readable_name))).call_deferred();
 }
 
-void add_child_when_free(Node *p_parent, Node *p_child) {
+void add_child_when_free(Node *p_parent, Node *p_child, bool p_readable_name) {
 	const uint64_t parent = p_parent->get_instance_id();
 	const uint64_t child = p_child->get_instance_id();
 	if (!is_busy_with_children(p_parent)) {
-		p_parent->add_child(p_child);
+		p_parent->add_child(p_child, p_readable_name);
 	}
 	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.
 	Node *left_over = Object::cast_to<Node>(ObjectDB::get_instance(child));
 	if (left_over && !left_over->get_parent()) {
-		Callable(memnew(AddLater(parent, left_over))).call_deferred();
+		Callable(memnew(AddLater(parent, left_over, p_readable_name))).call_deferred();
 	}
 }

@@ -39,10 +39,10 @@ bool is_at_or_under(godot::Node *p_node, const godot::Node *p_above);
 /// Whether the node is busy with its children: it would refuse to take one or to let one go.
 bool is_busy_with_children(const godot::Node *p_node);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
-/// then, the child goes too.
-void add_child_later(godot::Node *p_parent, godot::Node *p_child);
+/// then, the child goes too. One that has found a parent meanwhile is left alone.
+void add_child_later(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);
 /// Adds the child at once, or at the end of the frame when the parent is busy.
-void add_child_when_free(godot::Node *p_parent, godot::Node *p_child);
+void add_child_when_free(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);
 
 /// Lives while nodes that come back, are switched on again or are shown wake a machine below them. They are busy with
 /// their children then, which the engine tells only of nodes that are new to the tree.

@@ -102,6 +102,12 @@ void SCHeard::pass_on(
 
 // ---- Steps that recur ----
 
+Variant setting_to_give(Object *action, const StringName &setting) {
+	const Variant value = read_setting_cached(action, setting);
+	const bool is_typed_in = !Dictionary(SC_SETTING(action, from_variables)).has(setting);
+	return is_typed_in ? own_copy(value) : value;
+}
+
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value) {
 	if (!variable.is_empty()) {
 		machine->set_value(variable, value);
@@ -162,12 +168,6 @@ bool is_new_problem(SCMachineBase *machine, int index, int problem) {
 	}
 	memory[SC_NAME("problems")] = told | this_one;
 	return true;
-}
-
-void warn_condition_once(SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node) {
-	if (machine->warn_once(condition, which)) {
-		condition->call(method, machine, which, node);
-	}
 }
 
 void keep_exact_number(Dictionary memory, double exact, const Variant &shown) {

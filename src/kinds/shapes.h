@@ -81,6 +81,10 @@ protected:
 
 // ---- Steps that recur ----
 
+/// What a setting holds, for the game to keep. A list that was typed in belongs to the design, which no game may change,
+/// so this gives a copy of it.
+Variant setting_to_give(Object *action, const StringName &setting);
+
 /// Writes the variable, if one is picked.
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value);
 
@@ -139,9 +143,14 @@ void call_after(const Node *machine, double seconds, const Callable &work, bool 
 /// same warning in every tick. Up to 63 problems: an action's own ones begin at 0, those that many kinds meet further up.
 bool is_new_problem(SCMachineBase *machine, int index, int problem);
 inline constexpr int SHARED_PROBLEMS = 32;
-/// Lets the condition's kind word a problem, the first time that it meets one in a visit.
+/// Lets the condition's kind word a problem, the first time that it meets one in a visit. about: what else its method takes.
+template <typename... Args>
 void warn_condition_once(
-		SCMachineBase *machine, Object *condition, const StringName &method, int which, Object *node = nullptr);
+		SCMachineBase *machine, Object *condition, const StringName &method, int which, const Args &...about) {
+	if (machine->warn_once(condition, which)) {
+		condition->call(method, machine, which, about...);
+	}
+}
 
 // An action that counts in a variable may do so in one for whole numbers. It remembers the exact number behind what it
 // wrote, which holds until somebody else writes the variable.

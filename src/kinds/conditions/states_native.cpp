@@ -38,7 +38,7 @@ bool check_in_state(SCMachineBase *machine, Object *condition) {
 	const NodePath path = SC_SETTING(condition, machine_path);
 	SCMachineBase *other = path.is_empty() ? machine : SCMachine::machine_of_or_above(machine_node_at(machine, path));
 	if (!other) {
-		warn_condition_once(machine, condition, SC_NAME("_warn_in_state"), SCInStateCondition::NO_MACHINE);
+		warn_condition_once(machine, condition, SC_NAME("_warn_in_state"), SCInStateCondition::NO_MACHINE, Variant());
 		return false;
 	}
 	const Ref<Resource> state = state_named(other, SC_SETTING(condition, state_name));

@@ -55,7 +55,8 @@ bool check_text(SCMachineBase *machine, Object *condition) {
 	using enum SCStringCompareCondition::Test;
 	const StringName variable = SC_SETTING(condition, variable_name);
 	if (variable.is_empty()) {
-		warn_condition_once(machine, condition, SC_NAME("_warn_text"), SCStringCompareCondition::NO_VARIABLE);
+		warn_condition_once(
+				machine, condition, SC_NAME("_warn_text"), SCStringCompareCondition::NO_VARIABLE, Variant());
 	}
 	const Variant value = machine->get_value(variable, "");
 	String text = is_null_or_freed(value) ? String() : value.stringify();

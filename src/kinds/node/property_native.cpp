@@ -26,9 +26,7 @@ struct SetProperty final : SCRepeatingAction {
 		const NodePath path = property.has_slashes ? path_on(node, text, memory) : property.path;
 		const bool is_place = property.is_place;
 
-		// A list that was typed in belongs to the design, which no game may change.
-		const bool is_typed_in = !Dictionary(SC_SETTING(action, from_variables)).has(SC_NAME("value"));
-		const Variant wanted = is_typed_in ? own_copy(SC_SETTING(action, value)) : SC_SETTING(action, value);
+		const Variant wanted = setting_to_give(action, SC_NAME("value"));
 		Variant value = wanted;
 		if (value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT) {
 			const Variant::Type held = type_on(node, path, memory);

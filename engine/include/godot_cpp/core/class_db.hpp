@@ -26,6 +26,9 @@ MethodDefinition D_METHOD(const StringName &p_name, const Args &...p_args) {
 
 class ClassDB {
 public:
+	/// Where a class comes from. A game has no editor, and none of its classes.
+	enum APIType { API_CORE, API_EDITOR, API_EXTENSION, API_EDITOR_EXTENSION, API_NONE };
+
 	template <typename T>
 	static void register_class(bool p_virtual = false) {
 		register_as<T>(p_virtual, true);
@@ -78,6 +81,7 @@ public:
 	static StringName get_parent_class(const StringName &p_class);
 	static bool class_exists(const StringName &p_class);
 	static bool is_parent_class(const StringName &p_class, const StringName &p_inherits);
+	static APIType class_get_api_type(const StringName &p_class);
 	static bool can_instantiate(const StringName &p_class);
 	static Variant instantiate(const StringName &p_class);
 	static bool class_has_signal(const StringName &p_class, const StringName &p_signal);
@@ -132,6 +136,8 @@ private:
 };
 
 } // namespace godot
+
+VARIANT_ENUM_CAST(godot::ClassDB::APIType)
 
 #define BIND_CONSTANT(m_constant)                                                                                      \
 	::godot::ClassDB::bind_integer_constant(get_class_static(), "", #m_constant, m_constant)

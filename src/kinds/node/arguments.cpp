@@ -1,0 +1,71 @@
+// The values that an action hands to a method or a signal; see the header.
+#include "kinds/node/arguments.h"
+
+#include "common/names.h"
+#include "kinds/shapes.h"
+
+SCArguments::SCArguments(Object *action, int64_t count) :
+		count(count), first(count >= 1 ? setting_to_give(action, SC_NAME("argument_1")) : Variant()),
+		second(count >= 2 ? setting_to_give(action, SC_NAME("argument_2")) : Variant()) {}
+
+Dictionary record_named(const TypedArray<Dictionary> &list, const StringName &name) {
+	for (int64_t i = 0; i < list.size(); i++) {
+		const Dictionary record = list[i];
+		if (StringName(record["name"]) == name) {
+			return record;
+		}
+	}
+	return Dictionary();
+}
+
+Dictionary method_record(Object *object, const StringName &method) {
+	if (!object) {
+		return Dictionary();
+	}
+	if (Script *script = Object::cast_to<Script>(object)) {
+		return record_named(script->get_script_method_list(), method);
+	}
+	const Ref<Script> script = object->get_script();
+	const Dictionary own = script.is_valid() ? record_named(script->get_script_method_list(), method) : Dictionary();
+	return own.is_empty() ? record_named(object->get_method_list(), method) : own;
+}
+
+Dictionary static_method_record(const StringName &class_name, const StringName &method) {
+	const TypedArray<Dictionary> methods = ClassDB::class_get_method_list(class_name);
+	for (int64_t i = 0; i < methods.size(); i++) {
+		const Dictionary record = methods[i];
+		if (StringName(record["name"]) == method && is_static(record)) {
+			return record;
+		}
+	}
+	return Dictionary();
+}
+
+bool is_static(const Dictionary &record) { return (int64_t)record.get("flags", 0) & METHOD_FLAG_STATIC; }
+
+SCTaken::SCTaken(const Dictionary &record) :
+		most(Array(record.get("args", Array())).size()),
+		any_number(record.is_empty() || (int64_t)record.get("flags", 0) & METHOD_FLAG_VARARG) {
+	least = most - Array(record.get("default_args", Array())).size();
+}
+
+String SCTaken::in_words(int64_t least, int64_t most, const char *between_neighbours) {
+	if (least == most) {
+		return String::num_int64(least);
+	}
+	return vformat("%d %s %d", least, most == least + 1 ? between_neighbours : "to", most);
+}
+
+bool is_known_to_fit(const Dictionary &memory, Node *node, const StringName &name, int64_t count) {
+	const Variant known = memory.get(SC_NAME("fits_for"), Variant());
+	if (known.get_type() != Variant::ARRAY) {
+		return false;
+	}
+	const Array each = known;
+	return (uint64_t)each[0] == node->get_instance_id() && each[1] == node->get_script() &&
+			StringName(each[2]) == name && (int64_t)each[3] == count;
+}
+
+void note_that_it_fits(Dictionary memory, Node *node, const StringName &name, int64_t count) {
+	memory[SC_NAME("fits_for")] = Array::make(node->get_instance_id(), node->get_script(), name, count);
+}

@@ -1,0 +1,184 @@
+// What the kinds that call methods and send signals do while a machine runs.
+//
+// The called code can do anything: free the node, the machine and the action, or start another run of the same action.
+// So each reads all settings first, and afterwards touches nothing but the machine, which its caller holds.
+#include "kinds/node/arguments.h"
+#include "kinds/node/calls.h"
+#include "kinds/node_classes.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <algorithm>
+
+namespace {
+
+struct CallMethod final : SCRepeatingAction {
+	using enum SCCallMethodAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const StringName method = SC_SETTING(action, method);
+		const int64_t count = std::clamp<int64_t>(SC_SETTING(action, argument_count), 0, SCArguments::MOST);
+		const StringName store_in = SC_SETTING(action, store_result_in);
+		if (!node || method.is_empty() || !node->has_method(method)) {
+			const int problem = !node ? NO_NODE : method.is_empty() ? NO_METHOD : NO_SUCH_METHOD;
+			action->call(SC_NAME("_warn_call"), machine, index, problem, node);
+			return;
+		}
+		const Dictionary memory = machine->slot(index);
+		if (!is_known_to_fit(memory, node, method, count)) {
+			const SCTaken taken(method_record(node, method));
+			if (!taken.fits(count)) {
+				action->call(
+						SC_NAME("_warn_call"), machine, index, (int)WRONG_COUNT, node, taken.least, taken.most, count);
+				return;
+			}
+			note_that_it_fits(memory, node, method, count);
+		}
+		store(machine, store_in, SCArguments(action, count).hand_to([&](const auto &...values) {
+			return node->call(method, values...);
+		}));
+	}
+};
+
+struct CallStaticMethod final : SCRepeatingAction {
+	using enum SCCallStaticMethodAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const Call call = {SC_SETTING(action, class_or_singleton), SC_SETTING(action, method_name),
+				SC_SETTING(action, argument_count)};
+		const StringName store_in = SC_SETTING(action, store_result_in);
+		Dictionary memory = machine->slot(index);
+		Variant plan = memory.get(SC_NAME("plan"), Variant());
+		if (!call.is_planned_in(plan)) {
+			Variant target;
+			if (!find_target(machine, action, index, call, target)) {
+				return;
+			}
+			plan = Array::make(call.named, call.method, call.count, target);
+			memory[SC_NAME("plan")] = plan;
+		}
+		const Variant target = Array(plan)[3];
+		const Variant result = SCArguments(action, call.count).hand_to([&](const auto &...values) {
+			Object *object = live_object(target);
+			return object ? object->call(call.method, values...)
+						  : ClassDB::class_call_static(target, call.method, values...);
+		});
+		store(machine, store_in, result);
+	}
+
+private:
+	struct Call {
+		StringName named;
+		StringName method;
+		int64_t count;
+
+		/// The plan holds the call, and then the object to call, or the name of an engine class with a static method.
+		bool is_planned_in(const Variant &plan) const {
+			if (plan.get_type() != Variant::ARRAY) {
+				return false;
+			}
+			const Array each = plan;
+			return StringName(each[0]) == named && StringName(each[1]) == method && (int64_t)each[2] == count &&
+					(each[3].get_type() == Variant::STRING_NAME || live_object(each[3]));
+		}
+	};
+
+	/// Finds out what the call goes to and whether it can be made. False after a warning that says why not.
+	static bool find_target(SCMachineBase *machine, Object *action, int index, const Call &call, Variant &r_target) {
+		const String named = String(call.named).strip_edges();
+		const auto refuse = [&](int problem, int64_t least = 0, int64_t most = 0) {
+			action->call(SC_NAME("_warn_static"), machine, index, problem, named, least, most, call.count);
+			return false;
+		};
+		if (named.is_empty() || call.method.is_empty()) {
+			return refuse(NOTHING_PICKED);
+		}
+		if (call.count < 0 || call.count > SCArguments::MOST) {
+			return refuse(COUNT_OUT_OF_RANGE);
+		}
+		Dictionary record;
+		const Variant holder = object_named(machine, named);
+		if (Object *object = live_object(holder)) {
+			record = method_record(object, call.method);
+			if (!object->has_method(call.method)) {
+				// Of a script, only the static methods can be called.
+				return refuse(Object::cast_to<Script>(object) && !record.is_empty() ? NOT_STATIC : NO_SUCH_METHOD);
+			}
+			r_target = holder;
+		} else {
+			record = static_method_record(named, call.method);
+			if (record.is_empty()) {
+				return refuse(ClassDB::class_exists(named) ? NO_STATIC_METHOD : NO_SUCH_CLASS);
+			}
+			r_target = StringName(named);
+		}
+		const SCTaken taken(record);
+		return taken.fits(call.count) || refuse(WRONG_COUNT, taken.least, taken.most);
+	}
+
+	/// The singleton, autoload or script of that name, whichever comes first.
+	static Variant object_named(SCMachineBase *machine, const String &named) {
+		Engine *engine = Engine::get_singleton();
+		if (engine->has_singleton(named)) {
+			return engine->get_singleton(named);
+		}
+		if (machine->is_inside_tree() && ProjectSettings::get_singleton()->has_setting("autoload/" + named)) {
+			if (Node *autoload = machine->get_tree()->get_root()->get_node_or_null(NodePath(named))) {
+				return autoload;
+			}
+		}
+		return global_script_named(named);
+	}
+};
+
+struct EmitSignal final : SCRepeatingAction {
+	using enum SCEmitSignalAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const StringName name = SC_SETTING(action, signal_name);
+		const int64_t count = SC_SETTING(action, argument_count);
+		const auto refuse = [&](int problem, int64_t takes = 0) {
+			action->call(SC_NAME("_warn_emit"), machine, index, problem, node, takes);
+		};
+		if (!node || name.is_empty() || !node->has_signal(name)) {
+			return refuse(!node ? NO_NODE : name.is_empty() ? NO_SIGNAL : NO_SUCH_SIGNAL);
+		}
+		if (count < 0 || count > SCArguments::MOST) {
+			return refuse(COUNT_OUT_OF_RANGE);
+		}
+		const Dictionary memory = machine->slot(index);
+		if (!is_known_to_fit(memory, node, name, count)) {
+			const SCTaken taken(record_named(node->get_signal_list(), name));
+			if (!taken.fits(count)) {
+				return refuse(WRONG_COUNT, taken.most);
+			}
+			note_that_it_fits(memory, node, name, count);
+		}
+		SCArguments(action, count).hand_to([&](const auto &...values) { return node->emit_signal(name, values...); });
+	}
+};
+
+template <auto F>
+Variant helper(const Array &arguments) {
+	return F(arguments[0], arguments[1]);
+}
+
+Variant global_script_helper(const Array &arguments) { return global_script_named(arguments[0]); }
+Variant method_record_helper(const Array &arguments) { return method_record(live_object(arguments[0]), arguments[1]); }
+
+} // namespace
+
+SC_NATIVES(calls) {
+	register_native_action<CallMethod>("call_method");
+	register_native_action<CallStaticMethod>("call_static_method");
+	register_native_action<EmitSignal>("emit_signal");
+	register_native_helper("call_static_global_script", &global_script_helper);
+	register_native_helper("call_static_native_record", &helper<&static_method_record>);
+	register_native_helper("call_static_method_record", &method_record_helper);
+}

@@ -1,0 +1,17 @@
+// The kinds of node that a designer can name: the engine's classes, the module's own and those of the project's scripts.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+/// The class that a designer means: "timer" is Timer, "Hurt Box" SCHurtBox. Empty when there is none.
+godot::StringName node_class_named(const godot::StringName &p_typed);
+bool is_node_class(const godot::StringName &p_class);
+/// Whether a game has the engine class. It lacks those of the editor.
+bool is_in_games(const godot::StringName &p_class);
+bool can_make_node(const godot::StringName &p_class);
+/// Null when it can't be made after all. A script's own `_init` runs in it.
+godot::Node *new_node(const godot::StringName &p_class);
+/// The script with this `class_name`, or null.
+godot::Ref<godot::Script> global_script_named(const godot::String &p_name);
