@@ -1,0 +1,243 @@
+// What Chase, Flee and Search Last Known do while a machine runs.
+//
+// Each tick reads the settings first, then moves the body, and sends its event last: an event can end the state, free
+// anybody, or let another machine that shares the template fill the settings.
+#include "common/bodies.h"
+#include "kinds/ai/pursuit.h"
+#include "kinds/senses.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+#include "sc_fast_lane.h"
+
+namespace {
+
+/// Sends the event and, unless that has ended the state, finishes the action.
+void send_and_finish(SCMachineBase *machine, int index, const StringName &event, const Variant &data, bool finishes) {
+	machine->send_event(event, data);
+	if (finishes && machine->still_here()) {
+		machine->finish(index);
+	}
+}
+
+// ---- Chase ----
+
+struct Chase final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index)[SC_NAME("there")] = false;
+		const StringName variable = SC_SETTING(action, target_variable);
+		Node *body = steered_body(machine, action);
+		if (variable.is_empty() || (bool)SC_SETTING(action, finish_on_arrival) || !body) {
+			return;
+		}
+		if (SCFastLane *lane = lane_instead_of(machine, action, body)) {
+			const int64_t job = lane->add_chase(true, machine, body, variable, (float)SC_SETTING(action, speed),
+					(float)SC_SETTING(action, stop_within), SC_SETTING(action, reached_event), false);
+			machine->rest_in_lane(index, lane, job);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		if (!body) {
+			machine->finish(index);
+			return;
+		}
+		const SCStride stride = stride_of(machine, action, body, delta);
+		const double stop_within = SC_SETTING(action, stop_within);
+		const StringName event = SC_SETTING(action, reached_event);
+		const bool finishes = SC_SETTING(action, finish_on_arrival);
+		Node *target = find_target(machine, action, index, body);
+		Dictionary memory = machine->slot(index);
+		const bool was_there = memory.get(SC_NAME("there"), false);
+		const bool is_there = target && steer_toward(machine, body, node_position(target), stop_within, stride);
+		memory[SC_NAME("there")] = is_there;
+		if (!target) {
+			halt_body(machine, body, stride);
+		} else if (is_there && !was_there) {
+			send_and_finish(machine, index, event, target, finishes);
+		}
+	}
+};
+
+// ---- Flee ----
+
+/// Two places this near to each other have no direction from one to the other.
+constexpr float SAME_SPOT = 0.001f;
+
+/// The way straight away from the threat, or from one on the same spot the way that the body looks.
+Vector2 way_off(const Node2D *body, const Variant &threat, bool falls) {
+	const Vector2 away = -way_in_2d(body, threat, falls);
+	return away.length() < SAME_SPOT ? Vector2(1, 0).rotated(body->get_global_rotation()) : away.normalized();
+}
+Vector3 way_off(const Node3D *body, const Variant &threat) {
+	const Vector3 away = -way_in_3d(body, threat);
+	if (away.length() >= SAME_SPOT) {
+		return away.normalized();
+	}
+	const Vector3 axis = body->get_global_basis().get_column(2);
+	const Vector3 flat(axis.x, 0, axis.z);
+	return flat.length() < SAME_SPOT ? Vector3(0, 0, 1) : flat.normalized();
+}
+
+Variant place_ahead(const Node *body, const Variant &threat, double look_ahead, bool falls) {
+	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
+		return flat->get_global_position() + way_off(flat, threat, falls) * (float)look_ahead;
+	}
+	const Node3D *deep = Object::cast_to<Node3D>(body);
+	return deep ? Variant(deep->get_global_position() + way_off(deep, threat) * (float)look_ahead) : Variant();
+}
+
+struct Flee final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index)[SC_NAME("safe")] = false;
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		Node *threat = find_target(machine, action, index, body);
+		if (!body) {
+			machine->finish(index);
+			return;
+		}
+		const SCStride stride = stride_of(machine, action, body, delta);
+		const StringName event = SC_SETTING(action, safe_event);
+		const bool finishes = SC_SETTING(action, finish_when_safe);
+		Dictionary memory = machine->slot(index);
+		const bool was_safe = memory.get(SC_NAME("safe"), false);
+		const bool is_safe = !threat || distance_between(body, threat) >= (double)SC_SETTING(action, safe_distance);
+		memory[SC_NAME("safe")] = is_safe;
+		if (!is_safe) {
+			const Variant place =
+					place_ahead(body, node_position(threat), SC_SETTING(action, look_ahead), stride.falls);
+			steer_toward(machine, body, place, 0, stride);
+			return;
+		}
+		const Variant data = threat ? Variant(threat) : Variant();
+		halt_body(machine, body, stride);
+		send_and_finish(machine, index, was_safe ? StringName() : event, data, finishes);
+	}
+
+private:
+	/// On the ground in 3D; straight in 2D, where even somebody who only runs left and right is safe far below.
+	static double distance_between(const Node *body, const Node *threat) {
+		const bool is_flat = is_2d_node(body) || is_2d_node(threat);
+		return is_flat ? node_distance(body, threat) : ai_distance(body, node_position(threat), false);
+	}
+};
+
+// ---- Search Last Known ----
+
+struct SearchLastKnown final : SCNativeAction {
+	using enum SCSearchLastKnownAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *body = steered_body(machine, action);
+		const Node *senses = senses_of(body);
+		Variant place;
+		if (senses) {
+			place = senses->get(SC_NAME("last_known_position"));
+			place = place.get_type() == Variant::NIL ? senses->get(SC_NAME("last_lost_position")) : place;
+		}
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("place")] = place;
+		memory[SC_NAME("waited")] = 0.0;
+		memory[SC_NAME("there")] = false;
+		memory[SC_NAME("anchor")] = body ? node_position(body) : Variant();
+		memory[SC_NAME("stuck_for")] = 0.0;
+		if (!senses) {
+			action->call(SC_NAME("_warn_search"), machine, index, (int)NO_SENSES);
+		} else if (place.get_type() == Variant::NIL && is_new_problem(machine, index, NOTHING_REMEMBERED)) {
+			action->call(SC_NAME("_warn_search"), machine, index, (int)NOTHING_REMEMBERED);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		Dictionary memory = machine->slot(index);
+		const Variant place = memory.get(SC_NAME("place"), Variant());
+		if (!body || place.get_type() == Variant::NIL) {
+			send_and_finish(machine, index, SC_SETTING(action, gave_up_event), Variant(), true);
+			return;
+		}
+		const SCStride stride = stride_of(machine, action, body, delta);
+		if (!(bool)memory.get(SC_NAME("there"), false)) {
+			travel(machine, action, body, memory, stride);
+			return;
+		}
+		const double looks_for = SC_SETTING(action, look_around_for);
+		const StringName event = SC_SETTING(action, gave_up_event);
+		const double waited = (double)memory.get(SC_NAME("waited"), 0.0) + delta;
+		memory[SC_NAME("waited")] = waited;
+		halt_body(machine, body, stride);
+		if (stride.turns) {
+			look_around(body, memory, stride.falls, std::sin(FULL_TURN * waited / std::max(looks_for, 0.01)));
+		}
+		if (waited >= looks_for) {
+			send_and_finish(machine, index, event, Variant(), true);
+		}
+	}
+
+private:
+	static void travel(SCMachineBase *machine, Object *action, Node *body, Dictionary memory, const SCStride &stride) {
+		const double arrive_within = SC_SETTING(action, arrive_within);
+		const StringName event = SC_SETTING(action, arrived_event);
+		bool is_there = steer_toward(machine, body, memory[SC_NAME("place")], arrive_within, stride);
+		if (!is_there && is_stuck(body, memory, arrive_within, stride)) {
+			halt_body(machine, body, stride);
+			is_there = true;
+		}
+		if (is_there) {
+			memory[SC_NAME("there")] = true;
+			memory[SC_NAME("facing")] = angle_of(body);
+			memory[SC_NAME("left")] = faces_left(body);
+			machine->send_event(event);
+		}
+	}
+
+	/// Somebody stands on the spot, or something is in the way: for a second, it has hardly moved.
+	static bool is_stuck(const Node *body, Dictionary memory, double arrive_within, const SCStride &stride) {
+		constexpr double LONGEST = 1.0;
+		const Variant anchor = memory.get(SC_NAME("anchor"), Variant());
+		const double hardly = std::max(0.25 * stride.speed, 0.1 * arrive_within);
+		if (anchor.get_type() == Variant::NIL || ai_distance(body, anchor, stride.falls) > hardly) {
+			memory[SC_NAME("anchor")] = node_position(body);
+			memory[SC_NAME("stuck_for")] = 0.0;
+			return false;
+		}
+		const double stuck_for = (double)memory.get(SC_NAME("stuck_for"), 0.0) + stride.delta;
+		memory[SC_NAME("stuck_for")] = stuck_for;
+		return stuck_for >= LONGEST;
+	}
+
+	static double angle_of(const Node *body) {
+		if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
+			return facing_angle_2d(flat, SCFront::X_AXIS);
+		}
+		const Node3D *deep = Object::cast_to<Node3D>(body);
+		return deep ? deep->get_global_rotation().y : 0;
+	}
+
+	/// sway: from 0 to 1, to -1 and back again. A body seen from the side only turns round for the second half.
+	static void look_around(Node *body, const Dictionary &memory, bool falls, double sway) {
+		constexpr double WIDEST = FULL_TURN / 6;
+		if (Object::cast_to<CharacterBody2D>(body) && (falls || body->has_meta(SC_NAME("tallowmere_side_on")))) {
+			set_faces_left(body, (sway < 0) != (bool)memory.get(SC_NAME("left"), false));
+			return;
+		}
+		const double angle = (double)memory.get(SC_NAME("facing"), 0.0) + sway * WIDEST;
+		if (Node2D *flat = Object::cast_to<Node2D>(body)) {
+			flat->set_rotation(rotation_to_face_2d(flat, angle, SCFront::X_AXIS));
+		} else if (Node3D *deep = Object::cast_to<Node3D>(body)) {
+			const Vector3 rotation = deep->get_global_rotation();
+			deep->set_global_rotation(Vector3(rotation.x, (float)angle, rotation.z));
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(pursuit) {
+	register_native_action<Chase>("chase");
+	register_native_action<Flee>("flee");
+	register_native_action<SearchLastKnown>("search_last_known");
+}

@@ -1,0 +1,78 @@
+// The stage for creatures: bodies of every kind that a machine steers, and somebody for them to deal with.
+#pragma once
+
+#include "bodies_stage.h"
+#include "inspected.h"
+#include "kind_stage.h"
+
+#include "common/nodes.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+
+#include <cmath>
+
+namespace stage {
+
+class CreatureStage : public WithBodies<KindStage> {
+protected:
+	/// A game seen from the side, from above, and in space. Lengths are metres, 32 pixels each.
+	struct World {
+		const char *name;
+		const char *body;
+		bool falls;
+		double metre;
+
+		Variant place(double p_right, double p_down = 0) const {
+			const float right = (float)(p_right * metre), down = (float)(p_down * metre);
+			return metre > 1 ? Variant(Vector2(right, down)) : Variant(Vector3(right, 0, down));
+		}
+	};
+	static constexpr World worlds[] = {{"side-on", "CharacterBody2D", true, 32},
+			{"from above", "CharacterBody2D", false, 32}, {"in space", "CharacterBody3D", true, 1},
+			{"moved by position", "Node2D", false, 32}};
+
+	/// One that weighs nothing, so that it needs no floor.
+	template <typename T = Node>
+	T *creature(const char *p_class, const Variant &p_place, const char *p_name = "Creature") {
+		T *body = Object::cast_to<T>(ClassDB::instantiate(p_class));
+		body->set_name(p_name);
+		body->set_meta("tallowmere_gravity_scale", 0.0);
+		root->add_child(body);
+		set_node_position(body, p_place);
+		return body;
+	}
+
+	/// Eyes and ears that notice what the test sets: target, last_known_position, last_lost_position.
+	static Node *add_senses(Node *p_body) {
+		static Object *const first = scripted("extends 'res://addons/tallowmere/runtime/senses.gd'\n"
+											  "var _noticed := {}\n"
+											  "func _get(what):\n\treturn _noticed.get(what)\n"
+											  "func _set(what, value):\n\t_noticed[what] = value\n\treturn true\n");
+		Node *senses = memnew(Node);
+		senses->set_script(first->get_script());
+		p_body->add_child(senses);
+		return senses;
+	}
+
+	static void set_ticks(int p_per_second) { Engine::get_singleton()->set_physics_ticks_per_second(p_per_second); }
+	/// Physics frames for so long.
+	void live(double p_seconds) {
+		const int frames = (int)std::lround(p_seconds * Engine::get_singleton()->get_physics_ticks_per_second());
+		for (int frame = 0; frame < frames; frame++) {
+			physics();
+		}
+	}
+	/// Along the ground of a world, in metres.
+	static double apart(const World &p_world, const Node *p_a, const Node *p_b) {
+		const Variant a = node_position(p_a), b = node_position(p_b);
+		if (p_world.metre == 1) {
+			const Vector3 way = to_vector3(a) - to_vector3(b);
+			return Vector2(way.x, way.z).length();
+		}
+		const Vector2 way = to_vector2(a) - to_vector2(b);
+		return (p_world.falls ? std::abs(way.x) : way.length()) / p_world.metre;
+	}
+};
+
+} // namespace stage

@@ -1,0 +1,339 @@
+// Chase, Flee and Search Last Known.
+#include "creature_stage.h"
+
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/static_body2d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class PursuitTest : public CreatureStage {
+protected:
+	/// An action with the lengths of this world.
+	static Ref<Resource> suited(const World &p_world, const char *p_kind, const Settings &p_settings = {}) {
+		const Ref<Resource> action = make(p_kind, p_settings);
+		action->set("falls", p_world.falls);
+		for (const char *length : {"speed", "stop_within", "safe_distance", "look_ahead", "arrive_within"}) {
+			if (const Variant metres = action->get(length); metres.get_type() == Variant::FLOAT) {
+				action->set(length, (double)metres * p_world.metre);
+			}
+		}
+		return action;
+	}
+	void set_target(Node *p_target) { set_value("prey", p_target); }
+};
+
+TEST_F(PursuitTest, SaysWhatItDoes) {
+	expect_summaries({{"SCChaseAction", {}, "Chase what it senses, stopping 1.5 short"},
+			{"SCChaseAction", {{"target_variable", "prey"}, {"stop_within", 2}}, "Chase prey, stopping 2 short"},
+			{"SCFleeAction", {}, "Run away until 15 clear"},
+			{"SCSearchLastKnownAction", {}, "Search where it was last seen"}});
+	EXPECT_EQ(make("SCChaseAction")->call("holds_its_state"),
+			Variant("Tick Finish On Arrival, move on with an event sent after a Delay"));
+	EXPECT_EQ(make("SCChaseAction", {{"finish_on_arrival", true}})->call("holds_its_state"), Variant(""));
+	EXPECT_EQ(make("SCFleeAction")->call("holds_its_state"), Variant(""));
+}
+
+// ---- Chase ----
+
+TEST_F(PursuitTest, AChaserStopsShortAndSaysSoOnceForEachArrival) {
+	for (const World &world : worlds) {
+		for (const int ticks : {20, 60, 240}) {
+			set_ticks(ticks);
+			SCOPED_TRACE(std::string(world.name) + " at " + std::to_string(ticks));
+			Node *wolf = creature(world.body, world.place(0)),
+				 *sheep = creature(world.body, world.place(6, 0), "Sheep");
+			play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", Variant()}},
+					wolf);
+			live(0.5);
+			EXPECT_NEAR(apart(world, wolf, sheep), 6, 0.001) << "there is nobody yet";
+			set_target(sheep);
+			live(1);
+			EXPECT_NEAR(apart(world, wolf, sheep), 2, 0.01 + 4.0 / ticks);
+			EXPECT_EQ(heard(), Words());
+			live(1);
+			const double there = apart(world, wolf, sheep);
+			EXPECT_LE(there, 1.5);
+			EXPECT_GE(there, 1.49 - 4.0 / ticks);
+			live(0.5);
+			EXPECT_EQ(apart(world, wolf, sheep), there);
+			EXPECT_EQ(heard(), Words({"Reached: " + std::string(Variant(sheep).stringify().utf8().get_data())}));
+
+			set_node_position(sheep, world.place(-3));
+			live(3);
+			EXPECT_EQ(heard().size(), 1u);
+			memdelete(wolf);
+			memdelete(sheep);
+		}
+	}
+}
+
+TEST_F(PursuitTest, AnArrivalCanEndTheState) {
+	Node *wolf = creature("CharacterBody2D", Vector2()), *sheep = creature("Node2D", Vector2(10, 0), "Sheep");
+	const auto chase = [&](const char *p_event) {
+		return suited(worlds[1], "SCChaseAction",
+				{{"target_variable", "prey"}, {"finish_on_arrival", true}, {"reached_event", p_event}});
+	};
+	const auto chasing = [&](const char *p_event) {
+		play_states(Array::make(state("Chasing", Array::make(chase(p_event)),
+										Array::make(transition("FINISHED", "Idle"), transition("Caught", "Waiting"))),
+							state("Idle", Array()),
+							state("Waiting", Array::make(make("SCWaitAction", {{"seconds", 9}})),
+									Array::make(transition("FINISHED", "Idle")))),
+				{{"prey", sheep}}, wolf);
+		live(0.1);
+		const String state = machine->get("current_state").stringify();
+		memdelete(machine);
+		return state;
+	};
+	EXPECT_EQ(chasing(""), "Idle");
+	EXPECT_EQ(chasing("Caught"), "Waiting") << "the next state's action isn't the one that has finished";
+}
+
+TEST_F(PursuitTest, SimpleChasesRestInTheFastLane) {
+	Node *wolf = creature("Node2D", Vector2()), *sheep = creature("Node2D", Vector2(320, 0), "Sheep");
+	const auto rests = [&](const Settings &p_settings) {
+		Settings settings = {{"target_variable", "prey"}, {"turn_to_face", false}};
+		settings.insert(settings.end(), p_settings.begin(), p_settings.end());
+		play(Array::make(suited(worlds[3], "SCChaseAction", settings)), {{"prey", sheep}, {"pace", 64.0}}, wolf);
+		return machine->call("is_resting", 0);
+	};
+	EXPECT_EQ(rests({}), Variant(true));
+	live(1);
+	EXPECT_NEAR(to_vector2(node_position(wolf)).x, 128, 5);
+	// Out of the tree, there is no sheep.
+	root->remove_child(sheep);
+	live(0.5);
+	EXPECT_NEAR(to_vector2(node_position(wolf)).x, 128, 5);
+	root->add_child(sheep);
+	live(2);
+	EXPECT_EQ(heard().size(), 1u);
+
+	for (const Settings &settings : {Settings{{"turn_to_face", true}}, {{"speed_variable", "pace"}},
+				 {{"finish_on_arrival", true}}, {{"target_variable", ""}}, {{"update_interval", 0.1}}}) {
+		EXPECT_EQ(rests(settings), Variant(false)) << settings[0].first;
+	}
+	memdelete(sheep);
+}
+
+TEST_F(PursuitTest, WhoIsTakenOutOfTheTreeIsNobody) {
+	for (const World &world : worlds) {
+		Node *wolf = creature(world.body, world.place(3, 0)), *sheep = creature(world.body, world.place(20), "Sheep");
+		play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", sheep}}, wolf);
+		live(0.1);
+		root->remove_child(sheep);
+		const Variant from = node_position(wolf);
+		live(0.5);
+		EXPECT_NEAR(to_vector2(node_position(wolf)).x, to_vector2(from).x, 0.001) << world.name;
+		// The chaser itself, with its machine and without.
+		root->remove_child(wolf);
+		live(0.1);
+		root->add_child(wolf);
+		machine->reparent(root);
+		machine->set("target", wolf);
+		live(0.1);
+		root->remove_child(wolf);
+		live(0.1);
+		root->add_child(wolf);
+		root->add_child(sheep);
+		live(0.5);
+		EXPECT_GT(to_vector2(node_position(wolf)).x, to_vector2(from).x + 1) << world.name;
+		memdelete(machine);
+		memdelete(wolf);
+		memdelete(sheep);
+	}
+}
+
+TEST_F(PursuitTest, SaysOnceWhyThereIsNobodyToDealWith) {
+	struct Case {
+		Settings settings;
+		Variant held;
+		bool has_senses;
+		const char *warning;
+	};
+	const Case cases[] = {
+			{{}, Variant(), false,
+					"Chase on Machine: Wolf has no Perception node to find anything with, and no Target Variable is "
+					"named, so there is never anything to deal with. Right-click Wolf > Give It > Perception, or name "
+					"a variable holding the target."},
+			{{}, Variant(), true, nullptr},
+			{{{"target_variable", "prey"}}, 3, false, "Chase on Machine: prey holds an int, which is not a node"},
+			{{{"target_variable", "prey"}}, Variant(), false, nullptr},
+			{{{"target_variable", "pray"}}, Variant(), false, "Chase on Machine: there is no variable called pray"},
+	};
+	for (const Case &each : cases) {
+		warnings.clear();
+		Node *wolf = creature("Node3D", Vector3(), "Wolf");
+		if (each.has_senses) {
+			add_senses(wolf);
+		}
+		play(Array::make(make("SCChaseAction", each.settings)), {{"prey", each.held}}, wolf);
+		live(0.2);
+		ASSERT_EQ(warnings.size(), each.warning ? 1u : 0u) << (each.warning ? each.warning : "nothing");
+		EXPECT_TRUE(!each.warning || warnings[0].find(each.warning) != std::string::npos) << warnings[0];
+		memdelete(wolf);
+	}
+}
+
+// ---- Flee ----
+
+TEST_F(PursuitTest, RunsUntilItIsSafeAndSaysSoEachTime) {
+	for (const World &world : worlds) {
+		SCOPED_TRACE(world.name);
+		Node *deer = creature(world.body, world.place(0)),
+			 *wolf = creature(world.metre == 1 ? "Node3D" : "Node2D", world.place(-2), "Wolf");
+		const Ref<Resource> flee =
+				suited(world, "SCFleeAction", {{"target_variable", "wolf"}, {"finish_when_safe", false}});
+		play(Array::make(flee), {{"wolf", wolf}}, deer);
+		live(2);
+		EXPECT_NEAR(apart(world, deer, wolf), 12, 0.1);
+		EXPECT_EQ(heard(), Words());
+		live(2);
+		const double safe = apart(world, deer, wolf);
+		EXPECT_NEAR(safe, 15, 0.2);
+		live(0.5);
+		EXPECT_EQ(apart(world, deer, wolf), safe);
+		EXPECT_EQ(heard().size(), 1u);
+		set_node_position(wolf, world.place(5));
+		live(3);
+		EXPECT_EQ(heard().size(), 1u);
+		memdelete(wolf);
+		live(0.1);
+		EXPECT_EQ(heard(), Words()) << "it was safe already";
+		memdelete(deer);
+	}
+}
+
+TEST_F(PursuitTest, RunsFromWhatIsRightAboveOrOnItsSpot) {
+	Node2D *bird = creature<Node2D>("Node2D", Vector2(0, -100), "Bird");
+	for (const World &world : worlds) {
+		Node *mouse = creature(world.body, world.place(0), "Mouse");
+		Node *threat = world.falls && world.metre > 1 ? (Node *)bird : creature(world.body, world.place(0), "Ghost");
+		play(Array::make(suited(world, "SCFleeAction", {{"target_variable", "threat"}, {"safe_distance", 100}})),
+				{{"threat", threat}}, mouse);
+		live(0.5);
+		EXPECT_NEAR(apart(world, mouse, threat), 2.5, 0.1) << world.name;
+		memdelete(mouse);
+	}
+}
+
+TEST_F(PursuitTest, AForgottenThreatEndsTheFlight) {
+	Node *deer = creature("Node2D", Vector2()), *wolf = creature("Node2D", Vector2(5, 0), "Wolf");
+	Node *senses = add_senses(deer);
+	senses->set("target", wolf);
+	play_states(Array::make(state("Fleeing", Array::make(make("SCFleeAction")),
+									Array::make(transition("FINISHED", "Idle"))),
+						state("Idle", Array())),
+			{}, deer);
+	live(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Fleeing");
+	senses->set("target", Variant());
+	live(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Idle");
+	EXPECT_EQ(heard(), Words({"Safe"}));
+}
+
+// ---- Search Last Known ----
+
+TEST_F(PursuitTest, SearchesLooksAroundAndGivesUp) {
+	for (const World &world : worlds) {
+		SCOPED_TRACE(world.name);
+		Node *guard = creature(world.body, world.place(0), "Guard");
+		Node *senses = add_senses(guard);
+		senses->set("last_lost_position", world.place(4));
+		play(Array::make(suited(world, "SCSearchLastKnownAction", {{"arrived_event", "There"}})), {}, guard);
+		live(0.9);
+		EXPECT_EQ(heard(), Words());
+		live(0.2);
+		EXPECT_EQ(heard(), Words({"There"}));
+		live(1.8);
+		EXPECT_EQ(heard(), Words());
+		EXPECT_FALSE(machine->call("is_finished", 0));
+		live(0.3);
+		EXPECT_EQ(heard(), Words({"GaveUp"}));
+		memdelete(guard);
+	}
+}
+
+TEST_F(PursuitTest, LooksOneWayAndTheOther) {
+	const auto looking = [&](const char *p_class, bool p_falls) {
+		Node *guard = creature(p_class, Variant(), "Guard");
+		const bool is_flat = is_2d_node(guard);
+		add_senses(guard)->set("last_known_position", is_flat ? Variant(Vector2()) : Variant(Vector3()));
+		play(Array::make(make("SCSearchLastKnownAction", {{"falls", p_falls}})), {}, guard);
+		return guard;
+	};
+	Node2D *flat = Object::cast_to<Node2D>(looking("Node2D", false));
+	Node3D *deep = Object::cast_to<Node3D>(looking("CharacterBody3D", false));
+	Node *side_on = looking("CharacterBody2D", true);
+	live(FRAME);
+	for (const auto &[degrees, left] : {std::pair(60.0, false), {0.0, false}, {-60.0, true}}) {
+		live(0.5);
+		EXPECT_NEAR(flat->get_rotation_degrees(), degrees, 0.5);
+		EXPECT_NEAR(deep->get_rotation_degrees().y, degrees, 0.5);
+		if (degrees != 0) {
+			EXPECT_EQ(side_on->get_meta("tallowmere_faces_left"), Variant(left));
+		}
+	}
+}
+
+TEST_F(PursuitTest, ASearcherWhoIsStuckLooksAroundWhereItStands) {
+	solid<StaticBody2D>("Wall", Vector2(100, 0), rectangle(20, 200));
+	CharacterBody2D *guard = solid<CharacterBody2D>("Guard", Vector2(), rectangle(20, 20));
+	add_senses(guard)->set("last_known_position", Vector2(300, 0));
+	play(Array::make(suited(worlds[1], "SCSearchLastKnownAction", {{"arrived_event", "There"}})), {}, guard);
+	live(1.5);
+	EXPECT_EQ(heard(), Words());
+	live(0.5);
+	EXPECT_EQ(heard(), Words({"There"}));
+}
+
+TEST_F(PursuitTest, WhoHasNothingToSearchGivesUpAtOnce) {
+	Node *guard = creature("Node2D", Vector2(), "Guard");
+	const auto search = [&](const char *p_warning) {
+		warnings.clear();
+		play(Array::make(make("SCSearchLastKnownAction", {{"arrived_event", "There"}})), {}, guard);
+		live(0.1);
+		EXPECT_EQ(heard(), Words({"GaveUp"}));
+		ASSERT_EQ(warnings.size(), 1u);
+		EXPECT_NE(warnings[0].find(p_warning), std::string::npos) << warnings[0];
+		memdelete(machine);
+	};
+	search("Search Last Known on Machine has no Perception node under the character");
+	add_senses(guard);
+	search("Search Last Known on Machine: its Perception has never seen anything");
+}
+
+// ---- Everybody ----
+
+TEST_F(PursuitTest, WhoeverHearsTheEventMayFreeEverything) {
+	for (const char *kind : {"SCChaseAction", "SCFleeAction", "SCSearchLastKnownAction"}) {
+		for (const int victim : {0, 1, 2}) {
+			Node *body = creature("CharacterBody2D", Vector2()), *other = creature("Node2D", Vector2(1000, 0), "Other");
+			Node *senses = add_senses(body);
+			senses->set("target", other);
+			senses->set("last_known_position", Vector2());
+			const Ref<Resource> action =
+					make(kind, {{"stop_within", 2000}, {"safe_distance", 100}, {"arrived_event", "There"}});
+			play(Array::make(action), {}, body);
+			Node *victims[] = {other, body, machine};
+			int events = 0;
+			machine->connect("event_sent", doing([&] {
+				events++;
+				memdelete(victims[victim]);
+			}),
+					Object::CONNECT_ONE_SHOT);
+			live(0.2);
+			EXPECT_EQ(events, 1) << kind;
+			for (const char *left : {"Creature", "Other"}) {
+				if (Node *node = root->get_node_or_null(left)) {
+					memdelete(node);
+				}
+			}
+		}
+	}
+}
+
+} // namespace
