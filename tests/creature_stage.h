@@ -32,6 +32,23 @@ protected:
 			{"from above", "CharacterBody2D", false, 32}, {"in space", "CharacterBody3D", true, 1},
 			{"moved by position", "Node2D", false, 32}};
 
+	/// An action whose lengths, given in metres, suit the world.
+	static Ref<Resource> suited(
+			const World &p_world, const char *p_kind, const Settings &p_settings = {}, const Settings &p_more = {}) {
+		const Ref<Resource> action = make(p_kind, p_settings);
+		for (const auto &[name, value] : p_more) {
+			action->set(name, value);
+		}
+		action->set("falls", p_world.falls);
+		for (const char *length : {"speed", "stop_within", "safe_distance", "look_ahead", "arrive_within", "radius",
+					 "no_closer_than", "no_further_than", "spread", "personal_space", "push"}) {
+			if (const Variant metres = action->get(length); metres.get_type() == Variant::FLOAT) {
+				action->set(length, (double)metres * p_world.metre);
+			}
+		}
+		return action;
+	}
+
 	/// One that weighs nothing, so that it needs no floor.
 	template <typename T = Node>
 	T *creature(const char *p_class, const Variant &p_place, const char *p_name = "Creature") {

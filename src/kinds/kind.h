@@ -60,7 +60,8 @@ using namespace godot;
                                                                                                                        \
 public:                                                                                                                \
 	m_class() {                                                                                                        \
-		run_mode = m_class::_own_answers().every_frame_at_first ? EVERY_FRAME : ONCE;                                  \
+		run_mode =                                                                                                     \
+				m_class::_own_answers().every_frame_at_first ? SCMachineAction::EVERY_FRAME : SCMachineAction::ONCE;   \
 		m_class::set_starting_values();                                                                                \
 	}                                                                                                                  \
                                                                                                                        \

@@ -153,6 +153,13 @@ void send_at_last(SCMachineBase *machine, const StringName &event) {
 	}
 }
 
+void send_and_finish(SCMachineBase *machine, int index, const StringName &event, const Variant &data) {
+	machine->send_event(event, data);
+	if (machine->still_here()) {
+		machine->finish(index);
+	}
+}
+
 void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause) {
 	if (machine->is_inside_tree()) {
 		machine->get_tree()->create_timer(seconds, runs_through_pause)->connect(SC_NAME("timeout"), work);

@@ -135,6 +135,9 @@ bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *
 /// Sends an event as the last step of an action, unless what was stored before has led out of its state.
 void send_at_last(SCMachineBase *machine, const StringName &event);
 
+/// Sends the event and then finishes the action, unless the event has led out of its state.
+void send_and_finish(SCMachineBase *machine, int index, const StringName &event, const Variant &data = Variant());
+
 /// Calls back after so many seconds of game time, also when the state and the machine are gone by then: to change back what
 /// was changed for a time, to do what was to wait. A pause holds the time, unless it runs through.
 void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause = false);

@@ -56,16 +56,20 @@ Node *find_target(SCMachineBase *machine, Object *action, int index, Node *body)
 
 // ---- What a way is made of ----
 
-Vector2 way_in_2d(const Node *body, const Variant &place, bool falls) {
+Vector2 way_to(const CanvasItem *body, const Variant &place, bool falls) {
 	const Vector2 way = to_vector2(place) - to_vector2(node_position(body));
 	return falls && Object::cast_to<CharacterBody2D>(body) ? Vector2(way.x, 0) : way;
 }
-Vector3 way_in_3d(const Node *body, const Variant &place) {
-	const Vector3 way = to_vector3(place) - to_vector3(node_position(body));
+Vector3 way_to(const Node3D *body, const Variant &place, bool falls) {
+	const Vector3 way = to_vector3(place) - body->get_global_position();
 	return Vector3(way.x, 0, way.z);
 }
 double ai_distance(const Node *body, const Variant &place, bool falls) {
-	return is_2d_node(body) ? way_in_2d(body, place, falls).length() : way_in_3d(body, place).length();
+	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(body)) {
+		return way_to(flat, place, falls).length();
+	}
+	const Node3D *deep = Object::cast_to<Node3D>(body);
+	return deep ? way_to(deep, place).length() : 0;
 }
 
 void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls) {
@@ -158,7 +162,7 @@ namespace {
 
 template <typename Character, typename V>
 void step_along(SCMachineBase *machine, Node *body, const V &way, double way_left, const SCStride &stride) {
-	const V direction = way.is_finite() ? way.normalized() : V();
+	const V direction = direction_of(way);
 	const float speed = (float)finite_or_zero(std::min(stride.speed, way_left / std::max(stride.delta, 0.0001)));
 	Character *character = Object::cast_to<Character>(body);
 	if (!character) {
@@ -188,10 +192,10 @@ V next_corner(const Node *body, const V &place) {
 } // namespace
 
 void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride) {
-	if (is_2d_node(body)) {
-		step_along<CharacterBody2D>(machine, body, way_in_2d(body, corner, stride.falls), way_left, stride);
-	} else if (Object::cast_to<Node3D>(body)) {
-		step_along<CharacterBody3D>(machine, body, way_in_3d(body, corner), way_left, stride);
+	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(body)) {
+		step_along<CharacterBody2D>(machine, body, way_to(flat, corner, stride.falls), way_left, stride);
+	} else if (const Node3D *deep = Object::cast_to<Node3D>(body)) {
+		step_along<CharacterBody3D>(machine, body, way_to(deep, corner), way_left, stride);
 	}
 }
 

@@ -23,9 +23,9 @@ class SCFastLane;
 
 // ---- The settings ----
 
-inline constexpr const char *FALLS_ON_ITS_WAY = "Pulled down by gravity on the way. Turn it off for a top-down game. A "
-												"2D body whose Motion Mode is Floating is "
-												"seen from above and never falls, even with this ticked.";
+inline constexpr const char *FALLS_ON_ITS_WAY =
+		"Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating "
+		"is seen from above and never falls, even with this ticked.";
 inline constexpr const char *FALLS =
 		"Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from "
 		"above and never falls, even with this ticked.";
@@ -71,10 +71,15 @@ void face_toward(Node *body, const Variant &direction, const SCStride &stride);
 // ---- What a way is made of ----
 
 /// From the body to the place, as it can go: in 3D along the ground, a 2D character that falls only to the left or right.
-Vector2 way_in_2d(const Node *body, const Variant &place, bool falls);
-Vector3 way_in_3d(const Node *body, const Variant &place);
+Vector2 way_to(const CanvasItem *body, const Variant &place, bool falls = false);
+Vector3 way_to(const Node3D *body, const Variant &place, bool falls = false);
 /// How long that is.
 double ai_distance(const Node *body, const Variant &place, bool falls);
+/// Zero for a way that leads nowhere.
+template <typename V>
+V direction_of(const V &way) {
+	return way.is_finite() ? way.normalized() : V();
+}
 
 /// Sets a character's speed along its floor; gravity keeps the rest.
 void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls);

@@ -16,18 +16,21 @@ static bool is_built(const RID &map) {
 	return map.is_valid() && Server::get_singleton()->map_get_iteration_id(map) != 0;
 }
 
-RID built_map_of(Node *node) {
+RID map_of(Node *node) {
 	if (!node || !node->is_inside_tree()) {
 		return RID();
 	}
-	RID map;
 	if (node->has_method(SC_NAME("get_navigation_map"))) {
-		map = node->call(SC_NAME("get_navigation_map"));
-	} else if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
-		map = flat->get_world_2d()->get_navigation_map();
-	} else if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
-		map = deep->get_world_3d()->get_navigation_map();
+		return node->call(SC_NAME("get_navigation_map"));
 	}
+	if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
+		return flat->get_world_2d()->get_navigation_map();
+	}
+	const Node3D *deep = Object::cast_to<Node3D>(node);
+	return deep ? deep->get_world_3d()->get_navigation_map() : RID();
+}
+RID built_map_of(Node *node) {
+	const RID map = map_of(node);
 	const bool is_flat = Object::cast_to<NavigationAgent2D>(node) || Object::cast_to<Node2D>(node);
 	return (is_flat ? is_built<NavigationServer2D>(map) : is_built<NavigationServer3D>(map)) ? map : RID();
 }

@@ -11,17 +11,6 @@ namespace {
 
 class PursuitTest : public CreatureStage {
 protected:
-	/// An action with the lengths of this world.
-	static Ref<Resource> suited(const World &p_world, const char *p_kind, const Settings &p_settings = {}) {
-		const Ref<Resource> action = make(p_kind, p_settings);
-		action->set("falls", p_world.falls);
-		for (const char *length : {"speed", "stop_within", "safe_distance", "look_ahead", "arrive_within"}) {
-			if (const Variant metres = action->get(length); metres.get_type() == Variant::FLOAT) {
-				action->set(length, (double)metres * p_world.metre);
-			}
-		}
-		return action;
-	}
 	void set_target(Node *p_target) { set_value("prey", p_target); }
 };
 

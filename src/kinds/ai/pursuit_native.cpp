@@ -11,14 +11,6 @@
 
 namespace {
 
-/// Sends the event and, unless that has ended the state, finishes the action.
-void send_and_finish(SCMachineBase *machine, int index, const StringName &event, const Variant &data, bool finishes) {
-	machine->send_event(event, data);
-	if (finishes && machine->still_here()) {
-		machine->finish(index);
-	}
-}
-
 // ---- Chase ----
 
 struct Chase final : SCNativeAction {
@@ -53,8 +45,10 @@ struct Chase final : SCNativeAction {
 		memory[SC_NAME("there")] = is_there;
 		if (!target) {
 			halt_body(machine, body, stride);
+		} else if (is_there && !was_there && finishes) {
+			send_and_finish(machine, index, event, target);
 		} else if (is_there && !was_there) {
-			send_and_finish(machine, index, event, target, finishes);
+			machine->send_event(event, target);
 		}
 	}
 };
@@ -66,11 +60,11 @@ constexpr float SAME_SPOT = 0.001f;
 
 /// The way straight away from the threat, or from one on the same spot the way that the body looks.
 Vector2 way_off(const Node2D *body, const Variant &threat, bool falls) {
-	const Vector2 away = -way_in_2d(body, threat, falls);
+	const Vector2 away = -way_to(body, threat, falls);
 	return away.length() < SAME_SPOT ? Vector2(1, 0).rotated(body->get_global_rotation()) : away.normalized();
 }
 Vector3 way_off(const Node3D *body, const Variant &threat) {
-	const Vector3 away = -way_in_3d(body, threat);
+	const Vector3 away = -way_to(body, threat);
 	if (away.length() >= SAME_SPOT) {
 		return away.normalized();
 	}
@@ -114,7 +108,11 @@ struct Flee final : SCNativeAction {
 		}
 		const Variant data = threat ? Variant(threat) : Variant();
 		halt_body(machine, body, stride);
-		send_and_finish(machine, index, was_safe ? StringName() : event, data, finishes);
+		if (finishes) {
+			send_and_finish(machine, index, was_safe ? StringName() : event, data);
+		} else if (!was_safe) {
+			machine->send_event(event, data);
+		}
 	}
 
 private:
@@ -156,7 +154,7 @@ struct SearchLastKnown final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		const Variant place = memory.get(SC_NAME("place"), Variant());
 		if (!body || place.get_type() == Variant::NIL) {
-			send_and_finish(machine, index, SC_SETTING(action, gave_up_event), Variant(), true);
+			send_and_finish(machine, index, SC_SETTING(action, gave_up_event));
 			return;
 		}
 		const SCStride stride = stride_of(machine, action, body, delta);
@@ -173,7 +171,7 @@ struct SearchLastKnown final : SCNativeAction {
 			look_around(body, memory, stride.falls, std::sin(FULL_TURN * waited / std::max(looks_for, 0.01)));
 		}
 		if (waited >= looks_for) {
-			send_and_finish(machine, index, event, Variant(), true);
+			send_and_finish(machine, index, event);
 		}
 	}
 

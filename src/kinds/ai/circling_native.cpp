@@ -1,0 +1,172 @@
+// What Keep Distance and Strafe Around do while a machine runs.
+//
+// Beside each other they share one body: each sets the part of its speed along its own direction and leaves the rest, so
+// that the two add up. A body that only one of them drives would keep a sideways speed for good, and spiral outwards. So
+// each drive is noted on the body: when there was exactly one in the last frame, and nobody else has changed the speed
+// since, what lies across the direction is left over and goes.
+#include "common/twins.h"
+#include "kinds/ai/circling.h"
+#include "kinds/characters.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace {
+
+// ---- Driving together ----
+
+Vector2 along_floor(const Vector2 &speed, bool falls) { return falls ? Vector2(speed.x, 0) : speed; }
+Vector3 along_floor(const Vector3 &speed, bool falls) { return Vector3(speed.x, 0, speed.z); }
+
+/// Has the body go at this speed along the direction, backwards for one below zero.
+template <typename Body>
+void drive_along(Body *body, const SCVectorOf<Body> &direction, double speed, bool falls) {
+	using V = SCVectorOf<Body>;
+	const StringName &key = SC_NAME("tallowmere_drive");
+	const V way = direction_of(direction);
+	if (std::is_same_v<V, Vector3> && way == V()) {
+		return;
+	}
+	// The frame of the last drive, how many there were in it and in the one before, and the speed that came of it.
+	Array record = body->has_meta(key) ? Array(body->get_meta(key)) : Array();
+	if (record.size() != 4) {
+		record = Array::make(-1, 0, 0, Variant());
+		body->set_meta(key, record);
+	}
+	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames(), last = record[0];
+	const int64_t before = last == frame ? record[2] : last == frame - 1 ? record[1] : Variant(0);
+
+	V now = along_floor(body->get_velocity(), falls);
+	const bool drives_alone = last != frame && before == 1;
+	if (drives_alone && record[3].get_type() == Variant(V()).get_type() && now.is_equal_approx(record[3])) {
+		now = way * now.dot(way);
+	}
+	now += way * (float)(speed - now.dot(way));
+	set_floor_speed(body, now, falls);
+
+	record[1] = last == frame ? (int64_t)record[1] + 1 : 1;
+	record[0] = frame;
+	record[2] = before;
+	record[3] = now;
+}
+
+/// One tick of a character beside somebody: drive sets its speed, for the place where that one is; then it moves and
+/// turns there. Gives whom it deals with, or nil when there is nobody or no character.
+template <typename F>
+Variant stay_beside(SCMachineBase *machine, Object *action, int index, double delta, F &&drive) {
+	constexpr int NOT_A_CHARACTER = 0;
+	Node *body = steered_body(machine, action);
+	Node *target = find_target(machine, action, index, body);
+	if (!body) {
+		return Variant();
+	}
+	const SCStride stride = stride_of(machine, action, body, delta);
+	if (!target) {
+		halt_body(machine, body, stride);
+		return Variant();
+	}
+	const Variant found = target, place = node_position(target);
+	const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		drive(character, place, stride);
+		machine->move_character(character, stride.falls, 0.0, delta);
+		face_toward(character, way_to(character, place), stride);
+	});
+	if (!is_character && is_new_problem(machine, index, NOT_A_CHARACTER)) {
+		action->call(SC_NAME("_warn_not_character"), machine, index, body);
+	}
+	return is_character ? found : Variant();
+}
+
+// ---- Keep Distance ----
+
+struct KeepDistance final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("settled")] = false;
+		memory[SC_NAME("further")] = UtilityFunctions::randf() * (double)SC_SETTING(action, spread);
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		constexpr double STANDING = 1e-5;
+		Dictionary memory = machine->slot(index);
+		const double further = memory.get(SC_NAME("further"), 0.0);
+		const double nearest = (double)SC_SETTING(action, no_closer_than) + further;
+		const double furthest = (double)SC_SETTING(action, no_further_than) + further;
+		const StringName event = SC_SETTING(action, settled_event);
+		double speed = 0;
+		const Variant target = stay_beside(
+				machine, action, index, delta, [&](auto *body, const Variant &place, const SCStride &stride) {
+					const double distance = ai_distance(body, place, stride.falls);
+					speed = distance > furthest ? stride.speed : distance < nearest ? -stride.speed : 0;
+					drive_along(body, way_to(body, place, stride.falls), speed, stride.falls);
+				});
+		if (target.get_type() == Variant::NIL) {
+			return;
+		}
+		const bool was_settled = memory.get(SC_NAME("settled"), false);
+		const bool is_settled = std::abs(speed) < STANDING;
+		memory[SC_NAME("settled")] = is_settled;
+		if (is_settled && !was_settled) {
+			machine->send_event(event, target);
+		}
+	}
+};
+
+// ---- Strafe Around ----
+
+/// Clockwise on the screen, and seen from above.
+Vector2 sideways(const Vector2 &ahead) { return Vector2(ahead.y, -ahead.x); }
+Vector3 sideways(const Vector3 &ahead) { return Vector3(ahead.z, 0, -ahead.x); }
+
+struct StrafeAround final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const int64_t way = SC_SETTING(action, way);
+		const bool clockwise = way == SCStrafeAroundAction::CLOCKWISE ||
+				(way != SCStrafeAroundAction::ANTICLOCKWISE && UtilityFunctions::randf() < 0.5);
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("sign")] = clockwise ? 1.0 : -1.0;
+		memory[SC_NAME("left")] = next_period(action, SC_SETTING(action, change_direction_every));
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		stay_beside(machine, action, index, delta, [&](auto *body, const Variant &place, const SCStride &stride) {
+			const auto ahead = direction_of(way_to(body, place));
+			const float sign = (float)sign_now(machine->slot(index), action, delta);
+			drive_along(body, sideways(ahead) * sign, stride.speed, stride.falls);
+			if (const double radius = SC_SETTING(action, radius); radius > 0) {
+				// From one unit off on it comes back at full speed.
+				const double off = body->get_global_position().distance_to(place) - radius;
+				drive_along(body, ahead, std::clamp(off, -1.0, 1.0) * stride.speed, stride.falls);
+			}
+		});
+	}
+
+private:
+	static double next_period(Object *action, double at_least) {
+		return UtilityFunctions::randf() * (double)SC_SETTING(action, random_extra) + at_least;
+	}
+
+	/// Which way round it goes in this tick; it turns round when its time is up.
+	static double sign_now(Dictionary memory, Object *action, double delta) {
+		const double sign = memory.get(SC_NAME("sign"), 1.0);
+		const double period = SC_SETTING(action, change_direction_every);
+		if (period <= 0) {
+			return sign;
+		}
+		const double left = (double)memory.get(SC_NAME("left"), period) - delta;
+		memory[SC_NAME("left")] = left > 0 ? left : next_period(action, period);
+		memory[SC_NAME("sign")] = left > 0 ? sign : -sign;
+		return left > 0 ? sign : -sign;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(circling) {
+	register_native_action<KeepDistance>("keep_distance");
+	register_native_action<StrafeAround>("strafe_around");
+}

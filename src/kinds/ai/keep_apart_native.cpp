@@ -1,0 +1,169 @@
+// What Keep Apart does while a machine runs.
+//
+// Everybody looks only at those near to him. So the first one who asks about a crowd in a physics frame lays a grid over
+// the floor and sorts the members by its columns and rows, and all others of that frame use it. Whatever lies in a
+// square of the grid then stands together in a few stretches of the list, one for each column, and empty squares cost
+// nothing, however many there are. The pushes are added up in this order, so that a seeded game repeats.
+#include "common/bodies.h"
+#include "common/name_map.h"
+#include "common/twins.h"
+#include "kinds/ai/keep_apart.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
+namespace {
+
+/// On the floor: x and z in 3D. Not finite for what has no place.
+Vector2 place_on_floor(const Node *node) {
+	if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
+		const Vector3 place = deep->get_global_position();
+		return Vector2(place.x, place.z);
+	}
+	const Node2D *flat = Object::cast_to<Node2D>(node);
+	return flat ? flat->get_global_position() : Vector2(INFINITY, INFINITY);
+}
+
+class CrowdGrid {
+	struct Member {
+		int64_t column;
+		int64_t row;
+		uint64_t id;
+		Vector2 place;
+	};
+
+	int64_t frame = -1;
+	uint64_t tree_id = 0;
+	int64_t group_size = 0;
+	double cell = 1.0;
+	std::vector<Member> members;
+
+	int64_t cell_of(float place) const {
+		constexpr double FURTHEST = 1e15;
+		return (int64_t)std::clamp(std::floor(place / cell), -FURTHEST, FURTHEST);
+	}
+	/// The first member from this cell on.
+	auto from(int64_t column, int64_t row) const {
+		return std::lower_bound(
+				members.begin(), members.end(), std::tuple(column, row), [](const Member &member, const auto &wanted) {
+					return std::tuple(member.column, member.row) < wanted;
+				});
+	}
+
+public:
+	/// As the crowd stands now, if that isn't known yet.
+	void refresh(SceneTree *tree, const StringName &group, double personal_space) {
+		const int64_t now = (int64_t)Engine::get_singleton()->get_physics_frames();
+		const int64_t size = tree->get_node_count_in_group(group);
+		if (frame == now && tree_id == tree->get_instance_id() && group_size == size) {
+			return;
+		}
+		frame = now;
+		tree_id = tree->get_instance_id();
+		group_size = size;
+		cell = std::max(personal_space, 0.001);
+		members.clear();
+		const Array nodes = tree->get_nodes_in_group(group);
+		for (int64_t i = 0; i < nodes.size(); i++) {
+			const Node *node = live_node(nodes[i]);
+			if (const Vector2 place = place_on_floor(node); place.is_finite()) {
+				members.push_back({cell_of(place.x), cell_of(place.y), node->get_instance_id(), place});
+			}
+		}
+		std::stable_sort(members.begin(), members.end(), [](const Member &a, const Member &b) {
+			return std::tuple(a.column, a.row) < std::tuple(b.column, b.row);
+		});
+	}
+
+	/// Calls f with the place of each member in the cells around this one, out to the personal space.
+	template <typename F>
+	void each_near(const Vector2 &place, double personal_space, uint64_t but_for, F &&f) const {
+		const int64_t reach = (int64_t)std::clamp(std::ceil(personal_space / cell), 1.0, 1e15);
+		const int64_t column = cell_of(place.x), row = cell_of(place.y);
+		auto member = from(column - reach, row - reach);
+		while (member != members.end() && member->column <= column + reach) {
+			if (member->row > row + reach) {
+				member = from(member->column + 1, row - reach);
+			} else if (member->row < row - reach) {
+				member = from(member->column, row - reach);
+			} else {
+				if (member->id != but_for) {
+					f(member->place);
+				}
+				++member;
+			}
+		}
+	}
+};
+
+CrowdGrid &grid_of(const StringName &group) {
+	static auto *const grids = new SCNameTable<CrowdGrid>;
+	return (*grids)[group];
+}
+
+void nudge_body(Node *body, const Vector2 &push) {
+	if (Node2D *flat = Object::cast_to<Node2D>(body)) {
+		if (PhysicsBody2D *solid = Object::cast_to<PhysicsBody2D>(body)) {
+			solid->move_and_collide(push);
+		} else {
+			flat->set_global_position(flat->get_global_position() + push);
+		}
+	} else if (Node3D *deep = Object::cast_to<Node3D>(body)) {
+		const Vector3 on_floor(push.x, 0, push.y);
+		if (PhysicsBody3D *solid = Object::cast_to<PhysicsBody3D>(body)) {
+			solid->move_and_collide(on_floor);
+		} else {
+			deep->set_global_position(deep->get_global_position() + on_floor);
+		}
+	}
+}
+
+struct KeepApart final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override { machine->finish(index); }
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		const StringName group = SC_SETTING(action, crowd_group);
+		const double space = SC_SETTING(action, personal_space);
+		const bool has_place = Object::cast_to<Node2D>(body) || Object::cast_to<Node3D>(body);
+		if (!has_place || group.is_empty() || !(space > 0) || !machine->is_inside_tree()) {
+			return;
+		}
+		const bool falls = falls_allowed(machine, action, body);
+		const bool is_side_on = falls && Object::cast_to<Node2D>(body);
+		const float strength = (float)((double)SC_SETTING(action, push) * delta);
+
+		CrowdGrid &grid = grid_of(group);
+		grid.refresh(machine->get_tree(), group, space);
+		const Vector2 here = place_on_floor(body);
+		Vector2 push;
+		if (here.is_finite()) {
+			grid.each_near(here, space, body->get_instance_id(), [&](const Vector2 &other) {
+				const Vector2 away = here - other;
+				const float squared = away.length_squared();
+				if (squared > space * space || squared <= 0) {
+					return;
+				}
+				const double distance = std::sqrt((double)squared);
+				const Vector2 way = away / (float)distance;
+				push += (is_side_on ? Vector2(Math::sign(way.x), 0) : way) * strength * (float)(1 - distance / space);
+			});
+		}
+		if (!push.is_zero_approx()) {
+			nudge_body(body, push);
+		}
+		machine->move_character(body, falls, 0.0, delta);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(keep_apart) { register_native_action<KeepApart>("keep_apart"); }

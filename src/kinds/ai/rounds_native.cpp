@@ -1,0 +1,229 @@
+// What Wander and Patrol do while a machine runs. Each stands for a while, walks to the next place, and stands again; on a
+// body that falls, the edge of its floor counts as that place.
+#include "kinds/ai/rounds.h"
+#include "kinds/ai/strolls.h"
+#include "kinds/shapes.h"
+#include "kinds/space.h"
+#include "kinds/steering.h"
+#include "kinds/ways.h"
+#include "sc_fast_lane.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace {
+
+bool reaches_edge(Node *body, const Variant &place, const SCStride &stride) {
+	return stride.falls && floor_ends_toward(body, place);
+}
+
+// ---- Wander ----
+
+struct Wander final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *body = steered_body(machine, action);
+		const NodePath home_path = SC_SETTING(action, home_path);
+		Node *home = home_path.is_empty() ? body : picked_node(machine, StringName(), home_path);
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("home")] = home ? node_position(home) : Variant();
+		memory[SC_NAME("place")] = Variant();
+		memory[SC_NAME("waited")] = 0.0;
+		memory[SC_NAME("stays_here")] = false;
+		if (!home) {
+			action->call(SC_NAME("_warn_no_home"), machine);
+		} else if (body) {
+			goes_to_lane(machine, action, index, body, memory);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		if (!body) {
+			machine->finish(index);
+			return;
+		}
+		Dictionary memory = machine->slot(index);
+		if (goes_to_lane(machine, action, index, body, memory)) {
+			return;
+		}
+		const SCStride stride = stride_of(machine, action, body, delta);
+		const double arrive_within = SC_SETTING(action, arrive_within);
+		const double pause_for = SC_SETTING(action, pause_for);
+		const double extra = SC_SETTING(action, random_extra_pause);
+		const Variant place = memory.get(SC_NAME("place"), Variant());
+		if (place.get_type() == Variant::NIL) {
+			const double waited = (double)memory.get(SC_NAME("waited"), 0.0) + delta;
+			memory[SC_NAME("waited")] = waited;
+			if (waited < (double)memory.get(SC_NAME("pause"), pause_for)) {
+				halt_body(machine, body, stride);
+			} else {
+				memory[SC_NAME("place")] = next_place(action, body, memory, arrive_within, stride.falls);
+			}
+		} else if (reaches_edge(body, place, stride) || steer_toward(machine, body, place, arrive_within, stride)) {
+			memory[SC_NAME("place")] = Variant();
+			memory[SC_NAME("waited")] = 0.0;
+			memory[SC_NAME("pause")] = UtilityFunctions::randf() * extra + pause_for;
+		}
+	}
+
+private:
+	/// Lets the fast lane wander about in place of the action, if that can. Whether there is a mesh to keep to is known once
+	/// the engine has built its map; until then, and from then on without the lane, the action works by itself.
+	static bool goes_to_lane(SCMachineBase *machine, Object *action, int index, Node *body, Dictionary memory) {
+		if ((bool)memory.get(SC_NAME("stays_here"), true) || !built_map_of(body).is_valid()) {
+			return false;
+		}
+		memory[SC_NAME("stays_here")] = true;
+		const Variant home = memory[SC_NAME("home")];
+		if (home.get_type() == Variant::NIL || !moves_by_position(body) || has_mesh(body)) {
+			return false;
+		}
+		SCFastLane *lane = lane_instead_of(machine, action, body);
+		if (!lane) {
+			return false;
+		}
+		const double pause_for = SC_SETTING(action, pause_for);
+		const int64_t job = lane->add_wander(true, machine, body, home, (float)SC_SETTING(action, radius),
+				(float)SC_SETTING(action, speed), (float)SC_SETTING(action, arrive_within), (float)pause_for,
+				(float)SC_SETTING(action, random_extra_pause), (float)memory[SC_NAME("waited")],
+				(float)memory.get(SC_NAME("pause"), pause_for), memory[SC_NAME("place")]);
+		machine->rest_in_lane(index, lane, job);
+		return true;
+	}
+
+	/// A place that is no way off would look like standing still; after nine it takes even that.
+	static Variant next_place(Object *action, Node *body, const Dictionary &memory, double arrive_within, bool falls) {
+		constexpr int MOST_DRAWS = 9;
+		Variant place;
+		for (int i = 0; i < MOST_DRAWS; i++) {
+			place = action->call(SC_NAME("_somewhere"), body, memory[SC_NAME("home")]);
+			if (place.get_type() == Variant::NIL || ai_distance(body, place, falls) > arrive_within) {
+				break;
+			}
+		}
+		return place;
+	}
+};
+
+// ---- Patrol ----
+
+struct Patrol final : SCNativeAction {
+	using enum SCPatrolAction::Order;
+	using enum SCPatrolAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("waited")] = 0.0;
+		memory[SC_NAME("there")] = false;
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		if (!body) {
+			machine->finish(index);
+			return;
+		}
+		const Round round = round_of(machine, action);
+		if (!round.marker) {
+			const int problem = round.length == 0 ? NO_ROUTE : NO_MARKER;
+			if (is_new_problem(machine, index, problem)) {
+				action->call(SC_NAME("_warn_patrol"), machine, index, problem, round.heading_for + 1);
+			}
+			machine->finish(index);
+			return;
+		}
+		const SCStride stride = stride_of(machine, action, body, delta);
+		Dictionary memory = machine->slot(index);
+		if (!(bool)memory.get(SC_NAME("there"), false)) {
+			walk(machine, action, body, round.marker, memory, stride);
+			return;
+		}
+		const double waited = (double)memory.get(SC_NAME("waited"), 0.0) + delta;
+		memory[SC_NAME("waited")] = waited;
+		if (waited < (double)SC_SETTING(action, wait_at_each)) {
+			halt_body(machine, body, stride);
+			return;
+		}
+		memory[SC_NAME("there")] = false;
+		go_on(machine, action, index, round);
+	}
+
+private:
+	struct Round {
+		int64_t length = 0;
+		/// What the variable says, and the marker that there is for it.
+		int64_t step = 0;
+		int64_t heading_for = 0;
+		/// Null for a missing one.
+		Node *marker = nullptr;
+	};
+
+	/// A variable's whole number. No round is so long that it matters where it ends.
+	static int64_t whole_in(SCMachineBase *machine, const StringName &variable, int64_t fallback) {
+		constexpr int64_t MOST = 1'000'000'000;
+		return std::clamp(whole_number(as_number(machine->get_value(variable, fallback))), -MOST, MOST);
+	}
+
+	static Round round_of(SCMachineBase *machine, Object *action) {
+		Round round;
+		round.step = whole_in(machine, SC_SETTING(action, progress_variable), 0);
+		const Array points = SC_SETTING(action, points);
+		Array members;
+		if (points.is_empty() && machine->is_inside_tree()) {
+			const String group = value_or_variable(
+					machine, SC_SETTING(action, route_group), SC_SETTING(action, route_group_variable));
+			members = group.is_empty() ? Array() : Array(machine->get_tree()->get_nodes_in_group(group));
+		}
+		round.length = points.is_empty() ? members.size() : points.size();
+		if (round.length > 0) {
+			round.heading_for = std::clamp<int64_t>(round.step, 0, round.length - 1);
+			Node *marker = points.is_empty() ? live_node(members[round.heading_for])
+											 : machine_node_at(machine, points[round.heading_for]);
+			round.marker = marker && marker->is_inside_tree() ? marker : nullptr;
+		}
+		return round;
+	}
+
+	static void walk(SCMachineBase *machine, Object *action, Node *body, Node *marker, Dictionary memory,
+			const SCStride &stride) {
+		const Variant place = node_position(marker), data = marker;
+		const double arrive_within = SC_SETTING(action, arrive_within);
+		const StringName event = SC_SETTING(action, reached_event);
+		if (reaches_edge(body, place, stride)) {
+			halt_body(machine, body, stride);
+		} else if (!steer_toward(machine, body, place, arrive_within, stride)) {
+			return;
+		}
+		memory[SC_NAME("there")] = true;
+		memory[SC_NAME("waited")] = 0.0;
+		machine->send_event(event, data);
+	}
+
+	/// Heads for the next marker, or ends the round.
+	static void go_on(SCMachineBase *machine, Object *action, int index, const Round &round) {
+		const StringName progress = SC_SETTING(action, progress_variable);
+		const StringName way = SCPatrolAction::step_variable_of(progress);
+		const int64_t order = SC_SETTING(action, order);
+		int64_t by = whole_in(machine, way, 1);
+		by = by == 0 ? 1 : order == PING_PONG ? by : std::abs(by);
+		int64_t next = round.step + by;
+		if (order == PING_PONG && (next < 0 || next >= round.length)) {
+			next = round.step - by;
+			machine->set_value(way, number_for_variable(machine, way, (double)-by));
+		} else if (order == ONCE && next >= round.length) {
+			send_and_finish(machine, index, SC_SETTING(action, finished_event));
+			return;
+		} else if (next >= round.length) {
+			next = 0;
+		}
+		next = std::clamp<int64_t>(next, 0, round.length - 1);
+		machine->set_value(progress, number_for_variable(machine, progress, (double)next));
+	}
+};
+
+} // namespace
+
+SC_NATIVES(rounds) {
+	register_native_action<Wander>("wander");
+	register_native_action<Patrol>("patrol");
+}
