@@ -213,17 +213,31 @@ TEST_F(CarryTest, WithItsHomeGoneItLandsInTheScene) {
 	EXPECT_EQ(thing->get_parent(), scene);
 }
 
-TEST_F(CarryTest, WhatRestsOnItFallsAndItselfWakes) {
+TEST_F(CarryTest, AStackFallsAndWhatIsThrownFlies) {
+	solid<StaticBody3D>("Floor", Vector3(0, -1, 0), box(Vector3(100, 1, 100)));
 	RigidBody3D *thing = crate();
 	RigidBody3D *above = crate("Above");
 	above->set_position(Vector3(5, 1, 0));
-	above->set_sleeping(true);
+	run(3);
+	ASSERT_TRUE(thing->is_sleeping() && above->is_sleeping());
+
 	Node3D *hand = add<Node3D>("Hand");
+	hand->set_position(Vector3(0, 5, 0));
 	act(hand, PICK_UP, "../../Crate");
-	EXPECT_FALSE(above->is_sleeping());
-	thing->set_sleeping(true);
+	run(1);
+	EXPECT_NEAR(above->get_position().y, 0, 0.05);
+	expect_near(thing->get_global_position(), hand->get_position());
+
+	act(hand, THROW, "../../Crate");
+	run(0.5);
+	EXPECT_NEAR(thing->get_position().z, -4, 0.5);
+	run(3);
+	// It fell asleep as it was held, too.
+	act(hand, PICK_UP, "../../Crate");
+	run(2);
 	act(hand, PUT_DOWN, "../../Crate");
-	EXPECT_FALSE(thing->is_sleeping());
+	run(2);
+	EXPECT_NEAR(thing->get_position().y, 0, 0.05);
 }
 
 TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {

@@ -236,22 +236,27 @@ TEST_F(MovedAndSwitchedTest, EnableNodeTellsWhoKeepsTheNodeOff) {
 				  "nothing. Switch Room on as well."});
 }
 
-TEST_F(MovedAndSwitchedTest, SleepersWakeWhenSomethingLeavesTheWorld) {
-	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(), rectangle(100, 10));
-	RigidBody3D *coin = add<RigidBody3D>("Coin");
-	coin->set_sleeping(true);
+TEST_F(MovedAndSwitchedTest, CoinsFallWhenTheirFloorIsSwitchedOff) {
+	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(), rectangle(400, 10));
+	std::vector<RigidBody2D *> coins;
+	for (int i = 0; i < 5; i++) {
+		coins.push_back(solid<RigidBody2D>("Coin", Vector2((float)i * 40 - 80, -10), rectangle(10, 10)));
+	}
+	const auto sleepers = [&] {
+		return std::count_if(coins.begin(), coins.end(), [](RigidBody2D *each) { return each->is_sleeping(); });
+	};
+	run(2);
+	ASSERT_EQ(sleepers(), 5);
 	disable(add("Thought"));
-	idle();
-	EXPECT_TRUE(coin->is_sleeping());
+	run(0.1);
+	EXPECT_EQ(sleepers(), 5);
+	// Switched off, a coin stays where it is.
+	disable(coins[0]);
 	disable(floor);
-	idle();
-	EXPECT_FALSE(coin->is_sleeping());
-	// And again in a later frame.
-	enable(floor);
-	coin->set_sleeping(true);
-	disable(floor);
-	idle();
-	EXPECT_FALSE(coin->is_sleeping());
+	run(0.5);
+	EXPECT_NEAR(coins[0]->get_position().y, -10, 0.1);
+	EXPECT_EQ(sleepers(), 0);
+	EXPECT_GT(coins[4]->get_position().y, 50);
 }
 
 TEST_F(MovedAndSwitchedTest, TheGameMayFreeWhatIsBeingSwitched) {

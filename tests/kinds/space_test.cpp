@@ -41,9 +41,13 @@ TEST_F(SpaceTest, AShapeTouchesEachNodeOnceAndWakesWhatSleeps) {
 }
 
 TEST_F(SpaceTest, ContactsAreKnownTwoStepsAfterTheyAreRecorded) {
-	RigidBody3D *ball = add<RigidBody3D>("Ball");
+	solid<StaticBody3D>("Floor", Vector3(0, -1, 0), box(Vector3(10, 1, 10)));
+	RigidBody3D *ball = solid<RigidBody3D>("Ball", Vector3(), box(Vector3(1, 1, 1)));
+	run(2);
+	ASSERT_TRUE(ball->is_sleeping());
 	EXPECT_TRUE(knows_contacts(ball));
 	EXPECT_TRUE(record_contacts(ball, 1, 8));
+	ball->set_sleeping(false);
 	EXPECT_EQ(ball->get_max_contacts_reported(), 8);
 	EXPECT_FALSE(record_contacts(ball, 4, 4));
 	EXPECT_EQ(ball->get_max_contacts_reported(), 8);
@@ -52,6 +56,7 @@ TEST_F(SpaceTest, ContactsAreKnownTwoStepsAfterTheyAreRecorded) {
 	EXPECT_FALSE(knows_contacts(ball));
 	physics();
 	EXPECT_TRUE(knows_contacts(ball));
+	EXPECT_EQ(ball->get_colliding_bodies().size(), 1);
 	// The number can be too low on a body that somebody else watches.
 	ball->set_max_contacts_reported(2);
 	EXPECT_FALSE(record_contacts(ball, 4, 4));
