@@ -32,6 +32,7 @@ struct SCActionFacts;
 struct SCActionList;
 struct SCRun;
 struct SCStateFacts;
+struct SCStateKnowledge;
 
 class SCMachineBase : public godot::Node {
 	GDCLASS(SCMachineBase, godot::Node)
@@ -247,7 +248,7 @@ public:
 			godot::Object *p_machine, int p_index, double p_delta = 0.0);
 	static godot::Variant native_helper(const godot::StringName &p_name, const godot::Array &p_arguments);
 	/// A state that goes takes what was learnt about it along.
-	static void forget_state_facts(uint64_t p_state);
+	static void forget_state(SCStateKnowledge *p_knowledge);
 
 protected:
 	static void _bind_methods();
@@ -261,6 +262,7 @@ protected:
 	bool is_switched_off() const;
 
 private:
+	class Calling;
 	class Hold;
 	class Measurement;
 	class Move;
@@ -294,6 +296,7 @@ private:
 	SCRun *calling = nullptr;
 	std::vector<SCRun *> live;
 	bool live_is_stale = true;
+	bool ticking_is_stale = false;
 	std::vector<SCRun *> left;
 	std::vector<SCRun *> pool;
 	uint64_t last_serial = 0;
@@ -309,7 +312,9 @@ private:
 	std::unordered_map<uint64_t, godot::Ref<SCMachineState>> owners;
 
 	// Running, switching, stopping.
-	godot::Ref<SCMachineState> current_state;
+	/// Kept alive by its run, or by the reference below when somebody else has set it.
+	SCMachineState *current_state = nullptr;
+	godot::Ref<SCMachineState> given_state;
 	bool begun = false;
 	bool paused = false;
 	bool stepping = false;
@@ -399,11 +404,14 @@ private:
 	SCRun *find_run(int64_t p_serial);
 	SCRun *run_of_state(const godot::Object *p_state);
 	SCRun *asked_run();
+	SCRun *new_record(SCMachineState *p_state);
 	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
-			const std::vector<SCMachineState *> &p_path, std::vector<SCRun *> &r_made);
+			const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made);
 	SCMachineState *child_toward(SCMachineState *p_ancestor, SCMachineState *p_state) const;
 	SCMachineState *owner_of(const SCMachineState *p_state) const;
+	/// Has the lists of what wants a tick made anew, once the calls that are under way are over.
 	void refresh_ticking();
+	void refresh_ticking_if_stale();
 	void settle_game_time();
 	void recycle_left_runs();
 	static SCActionList *action_list_of(SCMachineState *p_state);
@@ -431,9 +439,10 @@ private:
 	void forget_last_event();
 	void switch_to_state(SCMachineState *p_target);
 	void restart_run(SCRun *p_run);
+	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
-	void announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
+	void announce_state_change(const godot::Ref<SCMachineState> &p_before, const SCRun *p_first);
 	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target);
 	void check_run_finished(SCRun *p_run);
@@ -442,7 +451,7 @@ private:
 	godot::String owner_name() const;
 
 	// machine/stopping
-	bool apply_deferred_stop();
+	void apply_deferred_stop();
 	void stop_now();
 
 	// machine/guard

@@ -113,6 +113,30 @@ TEST_F(MachineSwitchingTest, ARestartKeepsOnlyTheLastChecks) {
 	EXPECT_EQ(told(), (Log{"One exit", "One enter"}));
 }
 
+TEST_F(MachineSwitchingTest, WhatAStateHoldsMayChangeWhileItIsActive) {
+	const Ref<Resource> one = acting("One", Array::make(transition("again", "One")));
+	start(Array::make(one, acting("Two")));
+	told();
+	Array actions = one->get("actions");
+	const auto next_visit = [&] {
+		m->send_event("again");
+		return told();
+	};
+	actions.push_back(actor("added"));
+	EXPECT_EQ(next_visit(), (Log{"One exit", "One enter", "added enter"}));
+	actions[0] = actor("other");
+	EXPECT_EQ(next_visit(), (Log{"One exit", "added exit", "other enter", "added enter"}));
+	actions.remove_at(1);
+	EXPECT_EQ(next_visit(), (Log{"other exit", "added exit", "other enter"}));
+	one->set("actions", Array::make(actor("new")));
+	EXPECT_EQ(next_visit(), (Log{"other exit", "new enter"}));
+
+	// The ways out count at once.
+	Array transitions = one->get("transitions");
+	transitions[0] = transition("again", "Two");
+	EXPECT_EQ(next_visit(), (Log{"new exit", "Two enter"}));
+}
+
 TEST_F(MachineSwitchingTest, AStateThatLiesInItselfIsEnteredOnce) {
 	const Ref<Resource> in = acting("In");
 	const Ref<Resource> out = acting("Out", Array(), Array::make(in));

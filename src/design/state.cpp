@@ -13,7 +13,7 @@ SCMachineState::SCMachineState() :
 		actions(list_for("SCMachineAction")), transitions(list_for("SCMachineTransition")),
 		sub_states(list_for("SCMachineState")), parallel_states(list_for("SCMachineParallelState")) {}
 
-SCMachineState::~SCMachineState() { SCMachineBase::forget_state_facts(get_instance_id()); }
+SCMachineState::~SCMachineState() { SCMachineBase::forget_state(std::exchange(knowledge, nullptr)); }
 
 Ref<SCMachineState> SCMachineState::first_sub_state() const {
 	return this_or_first_in(sub_states, start_sub_state.ptr());

@@ -13,6 +13,8 @@
 
 #include <utility>
 
+struct SCStateKnowledge;
+
 class SCMachineState : public godot::Resource {
 	GDCLASS(SCMachineState, godot::Resource)
 	SC_FIELD_ACCESSORS
@@ -34,6 +36,8 @@ public:
 	godot::Color graph_color = godot::Color(0, 0, 0, 0);
 	/// For the editor's tools; never saved.
 	godot::Ref<godot::RefCounted> run_facts;
+	/// What running machines have learnt about the state; it goes with it.
+	SCStateKnowledge *knowledge = nullptr;
 
 	SCMachineState();
 	~SCMachineState() override;

@@ -66,8 +66,7 @@ void SCMachineBase::exit_action(SCRun *p_run, uint32_t p_index) {
 }
 
 void SCMachineBase::enter_run_actions(SCRun *p_run, uint32_t p_from) {
-	const Hold hold(this);
-	calling = p_run;
+	const Calling entering(this, p_run);
 	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->alive; i++) {
 		if (!waiting.empty() && !catch_up()) {
 			// Something was sent that may well lead out of this state.
@@ -111,7 +110,6 @@ void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p
 }
 
 void SCMachineBase::leave_run(SCRun *p_run) {
-	const Hold hold(this);
 	leaving++;
 	for (SCRun *child : p_run->children) {
 		if (child && child->alive) {
@@ -128,12 +126,14 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 	// From here on nothing reaches the run but the exits of its own actions.
 	p_run->alive = false;
 	live_is_stale = true;
-	let_go_of_tweens(p_run);
+	if (!p_run->timers.empty() || !p_run->tweens.empty()) {
+		let_go_of_tweens(p_run);
+	}
 	while (!p_run->resting.empty()) {
 		stop_resting(p_run, p_run->resting.back().index);
 	}
 
-	calling = p_run;
+	const Calling exiting(this, p_run);
 	for (const uint32_t i : p_run->list->with_exit) {
 		if (p_run->actions[i].entered && !p_run->list->actions[i].is_off()) {
 			exit_action(p_run, i);

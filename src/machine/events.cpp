@@ -43,7 +43,7 @@ void SCMachineBase::send_event_from_signal(const StringName &p_event_name, const
 		return;
 	}
 	const Hold hold(this);
-	calling = nullptr;
+	const Calling outside(this, nullptr);
 	send_event(p_event_name, p_data);
 }
 
@@ -53,11 +53,12 @@ void SCMachineBase::_core_system_event(const StringName &p_event_name, const Var
 		return;
 	}
 	const Hold hold(this);
-	calling = nullptr;
+	const Calling outside(this, nullptr);
 	dispatch_event(p_event_name, p_data, false);
 }
 
 void SCMachineBase::_core_take_event_deferred(const StringName &p_event_name, const Variant &p_data) {
+	const Hold hold(this);
 	dispatch_event(p_event_name, p_data, false);
 }
 
@@ -84,6 +85,7 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 	for (const uint64_t id : machines) {
 		SCMachineBase *machine = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));
 		if (machine && machine->hears(p_event_name)) {
+			const Hold hold(machine);
 			machine->dispatch_event(p_event_name, p_data, true);
 		}
 	}
@@ -93,10 +95,8 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 // ---- Dispatching ----
 
 void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
-	const Hold hold(this);
 	if (has_connections(SC_NAME("event_sent"))) {
-		const Hold outside(this);
-		calling = nullptr;
+		const Calling outside(this, nullptr);
 		emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
 	}
 	if (is_debugger_active()) {
@@ -134,7 +134,6 @@ void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant 
 	if (!root || !root->alive) {
 		return;
 	}
-	const Hold hold(this);
 	if (p_event_name == SC_NAME("FINISHED")) {
 		deliver_finished(p_data);
 	} else if ((forwarders.is_empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
@@ -207,8 +206,7 @@ void SCMachineBase::replay_held_events() {
 	while (!held_events.empty() && !_core_holding_writes() && begun) {
 		const HeldEvent event = std::move(held_events.front());
 		held_events.erase(held_events.begin());
-		const Hold sending(this);
-		calling = event.serial ? find_run((int64_t)event.serial) : nullptr;
+		const Calling sending(this, find_run((int64_t)event.serial));
 		deliver_event(event.name, event.data);
 	}
 }

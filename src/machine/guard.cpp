@@ -72,13 +72,6 @@ int SCMachineBase::entries_on_way_of(const SCRun *p_run) const {
 
 // ---- Room on the stack ----
 
-bool SCMachineBase::Move::is_too_deep() {
-	constexpr int DEEPEST = 250;
-	return depth >= DEEPEST;
-}
-
-bool SCMachineBase::must_wait() { return Move::is_too_deep() || !catch_up(); }
-
 void SCMachineBase::wait_for_room(std::function<void()> &&p_work) {
 	// What another machine sent begins a way of its own here.
 	waiting.push_back({Move::moving == this ? entries_on_way : 0, std::move(p_work)});

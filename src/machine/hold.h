@@ -10,11 +10,13 @@
 struct SCMachineBase::ScratchLists {
 	std::vector<SCRun *> runs;
 	std::vector<uint32_t> indices;
-	std::vector<SCMachineState *> path;
+	/// The states that a switch is going to.
+	std::vector<SCMachineState *> targets;
 };
 
 /// Held by every operation that can run somebody else's code. While it lives, runs that are left keep their records and
-/// a machine that somebody frees lives on; when it ends, the calling run is what it was before.
+/// a machine that somebody frees lives on; when it ends, the calling run is what it was before. The outermost one looks
+/// what wants a tick from now on.
 class SCMachineBase::Hold {
 	SCMachineBase &machine;
 	SCRun *const called_before;
@@ -29,8 +31,9 @@ public:
 	~Hold() {
 		machine.scratch_depth -= lists != nullptr;
 		machine.calling = called_before;
-		if (machine.holds == 1 && !machine.left.empty()) {
+		if (machine.holds == 1) {
 			machine.recycle_left_runs();
+			machine.refresh_ticking_if_stale();
 		}
 		if (--machine.holds == 0 && machine.free_when_let_go) {
 			machine.free_when_let_go = false;
@@ -46,10 +49,24 @@ public:
 			}
 			lists = machine.scratch[machine.scratch_depth++].get();
 			lists->runs.clear();
-			lists->path.clear();
+			lists->targets.clear();
 		}
 		return *lists;
 	}
+};
+
+/// While it lives, the run is the one whose actions are being called; null for what comes from outside.
+class SCMachineBase::Calling {
+	SCMachineBase &machine;
+	SCRun *const called_before;
+
+public:
+	Calling(SCMachineBase *p_machine, SCRun *p_run) : machine(*p_machine), called_before(p_machine->calling) {
+		machine.calling = p_run;
+	}
+	Calling(const Calling &) = delete;
+	void operator=(const Calling &) = delete;
+	~Calling() { machine.calling = called_before; }
 };
 
 /// A write of a variable from outside, or an entry into a state, with all the writes that it sets off in all machines.
@@ -75,7 +92,10 @@ public:
 	static inline int depth = 0;
 	static inline SCMachineBase *moving = nullptr;
 	/// Whether what could go deeper must wait until some of them are over.
-	static bool is_too_deep();
+	static bool is_too_deep() {
+		constexpr int DEEPEST = 250;
+		return depth >= DEEPEST;
+	}
 
 	explicit Move(SCMachineBase *p_machine) :
 			machine(*p_machine), moved_before(moving), entries_before(p_machine->entries_on_way) {
@@ -94,6 +114,8 @@ public:
 		}
 	}
 };
+
+inline bool SCMachineBase::must_wait() { return Move::is_too_deep() || (!waiting.empty() && !catch_up()); }
 
 /// How long machines have taken, while somebody measures.
 struct SCMeasuredTime {
@@ -150,15 +172,6 @@ struct SCFrame {
 
 /// What all machines of the process share. Main thread only.
 struct SCRuntimeShared {
-	/// What was learnt about a state. What was replaced stays, since runs made earlier still point at it.
-	struct StateKnowledge {
-		std::unique_ptr<SCActionList> actions;
-		std::unique_ptr<SCStateFacts> facts;
-		std::vector<std::unique_ptr<SCActionList>> old_actions;
-		std::vector<std::unique_ptr<SCStateFacts>> old_facts;
-	};
-
-	std::unordered_map<uint64_t, StateKnowledge> states;
 	/// Script id to how often each method stands in its list: twice when it overrides one.
 	std::unordered_map<uint64_t, SCNameTable<int>> script_methods;
 	/// Event to the machines whose design has a transition on it, in the order they came.

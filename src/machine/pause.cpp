@@ -95,10 +95,10 @@ void SCMachineBase::step_once() {
 			tween->custom_step(step);
 		}
 	}
-	if (current_state.is_valid()) {
+	if (current_state) {
 		game_time += step;
 		advance_runs(step, physics_tick);
-		if (!physics_tick && current_state.is_valid()) {
+		if (!physics_tick && current_state) {
 			advance_runs(step, true);
 		}
 		call(SC_NAME("_core_after_step"), step);

@@ -9,6 +9,11 @@
 
 #include <godot_cpp/classes/tween.hpp>
 
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <vector>
+
 struct SCNativeAction;
 
 /// One action of a state's list. Its answers are taken once, so they may not turn while a game runs.
@@ -33,6 +38,40 @@ struct SCActionFacts {
 	bool reads_variables() const { return action && !action->from_variables.is_empty(); }
 };
 
+/// Notices when something in a list of objects was added, removed or replaced, or the list itself.
+class SCSeenList {
+	/// What a value holds, after the word that says its type: for an object, which one it is.
+	struct Held {
+		uint64_t words[2];
+		bool operator==(const Held &) const = default;
+	};
+	std::vector<Held> seen;
+
+	static Held held_by(const godot::Variant &p_value) {
+		static_assert(sizeof(godot::Variant) >= sizeof(uint64_t) + sizeof(Held));
+		Held held;
+		std::memcpy(&held, reinterpret_cast<const char *>(&p_value) + sizeof(uint64_t), sizeof(held));
+		return held;
+	}
+
+public:
+	explicit SCSeenList(const godot::Array &p_list) {
+		for (const godot::Variant &each : p_list) {
+			seen.push_back(held_by(each));
+		}
+	}
+	bool is_still(const godot::Array &p_list) const {
+		const Held *each = seen.data();
+		const Held *const end = each + seen.size();
+		for (const godot::Variant &value : p_list) {
+			if (each == end || !(*each++ == held_by(value))) {
+				return false;
+			}
+		}
+		return each == end;
+	}
+};
+
 /// The actions of a state. Made again when the state's list changes; runs keep the one they were made with.
 struct SCActionList {
 	struct Watched {
@@ -40,8 +79,7 @@ struct SCActionList {
 		std::vector<uint32_t> actions;
 	};
 
-	int64_t size = 0;
-	int64_t hash = 0;
+	SCSeenList seen;
 	/// Keeps the objects alive.
 	godot::Array kept;
 	std::vector<SCActionFacts> actions;
@@ -57,12 +95,20 @@ struct SCStateFacts {
 		godot::StringName store_data_in;
 	};
 
-	int64_t size = 0;
-	int64_t hash = 0;
+	SCSeenList seen;
 	std::vector<Transition> transitions;
 	bool hears_finished = false;
 	bool has_inner_states = false;
 	bool is_end_state = false;
+};
+
+/// What was learnt about a state when it was first entered, for all machines. It belongs to the state. What was replaced
+/// stays, since runs made earlier still point at it.
+struct SCStateKnowledge {
+	std::unique_ptr<SCActionList> actions;
+	std::unique_ptr<SCStateFacts> facts;
+	std::vector<std::unique_ptr<SCActionList>> old_actions;
+	std::vector<std::unique_ptr<SCStateFacts>> old_facts;
 };
 
 /// One state that a machine is in.
@@ -129,8 +175,12 @@ struct SCRun {
 	std::vector<Waker> resting;
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
-	bool all_finished() const;
-	bool rests(uint32_t p_index) const;
+	bool all_finished() const {
+		return std::all_of(actions.begin(), actions.end(), [](const Action &action) { return action.finished; });
+	}
+	bool rests(uint32_t p_index) const {
+		return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
+	}
 	bool has_live_child() const;
 	/// The state at the end of the first regions, from here inwards.
 	SCMachineState *innermost_state() const;
@@ -138,6 +188,8 @@ struct SCRun {
 	bool is_on_first_chain() const;
 	/// Whether the action may start: the nearest one above it that isn't switched off has finished.
 	bool turn_has_come(uint32_t p_index) const;
-	/// Makes the record as good as new, with its memory kept.
+	/// Whether the steps of its kind of frame visit the action: to update it, or to enter it now that its turn has come.
+	bool wants_tick(uint32_t p_index) const;
+	/// Ends the visit. The record stays ready for the next one to the same state.
 	void reset();
 };

@@ -20,14 +20,6 @@ using namespace godot;
 
 // ---- The record of a run ----
 
-bool SCRun::all_finished() const {
-	return std::all_of(actions.begin(), actions.end(), [](const Action &action) { return action.finished; });
-}
-
-bool SCRun::rests(uint32_t p_index) const {
-	return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
-}
-
 bool SCRun::has_live_child() const {
 	return std::any_of(children.begin(), children.end(), [](const SCRun *child) { return child && child->alive; });
 }
@@ -58,27 +50,32 @@ bool SCRun::turn_has_come(uint32_t p_index) const {
 	return true;
 }
 
+bool SCRun::wants_tick(uint32_t p_index) const {
+	const SCActionFacts &facts = list->actions[p_index];
+	const Action &action = actions[p_index];
+	const bool wants = action.entered
+			? facts.ticks && (!action.finished || facts.works_after_finishing) && !rests(p_index)
+			: p_index > 0 && turn_has_come(p_index);
+	return wants && !facts.is_off();
+}
+
 void SCRun::reset() {
-	list = nullptr;
-	facts = nullptr;
 	idle_ticks.clear();
 	physics_ticks.clear();
 	finishes = 0;
-	serial = 0;
-	enter_time = 0.0;
 	alive = true;
 	inner_finished = false;
 	finish_told = false;
-	parent = nullptr;
-	parent_slot = 0;
 	children.clear();
-	entering_event = StringName();
-	actions.clear();
+	for (Action &action : actions) {
+		action.memory.clear();
+		action.gathered = 0.0;
+		action.entered = false;
+		action.finished = false;
+	}
 	timers.clear();
 	tweens.clear();
 	resting.clear();
-	previous.unref();
-	state.unref();
 }
 
 // ---- Knowledge about states ----
@@ -120,12 +117,9 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 	return object->get(SC_NAME("variables_to_watch"));
 }
 
-static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions, int64_t p_hash) {
-	auto list = std::make_unique<SCActionList>();
-	list->size = p_actions.size();
-	list->hash = p_hash;
-	list->kept = p_actions.duplicate();
-	list->actions.resize((size_t)list->size);
+static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions) {
+	std::unique_ptr<SCActionList> list(new SCActionList{SCSeenList(p_actions), p_actions.duplicate(), {}, {}, {}});
+	list->actions.resize((size_t)list->kept.size());
 	for (uint32_t i = 0; i < list->actions.size(); i++) {
 		SCActionFacts &facts = list->actions[i];
 		// Only counted objects can be kept alive.
@@ -151,35 +145,40 @@ static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions, int64
 	return list;
 }
 
-SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
-	const uint64_t id = p_state->get_instance_id();
-	const Array actions = p_state->actions;
-	const int64_t hash = actions.hash();
-	{
-		SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[id];
-		if (known.actions && known.actions->size == actions.size() && known.actions->hash == hash) {
-			return known.actions.get();
-		}
+static SCStateKnowledge &knowledge_of(SCMachineState *p_state) {
+	if (!p_state->knowledge) {
+		p_state->knowledge = new SCStateKnowledge;
 	}
-	// The questions can run scripts, which may enter the same state somewhere: look the place up afresh.
-	std::unique_ptr<SCActionList> learnt = learn_actions(actions, hash);
-	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[id];
-	if (known.actions) {
-		known.old_actions.push_back(std::move(known.actions));
-	}
-	known.actions = std::move(learnt);
-	return known.actions.get();
+	return *p_state->knowledge;
 }
 
-static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const Array &p_transitions, int64_t p_hash) {
-	auto facts = std::make_unique<SCStateFacts>();
-	facts->size = p_transitions.size();
-	facts->hash = p_hash;
-	facts->transitions.resize((size_t)facts->size);
-	for (int64_t i = 0; i < facts->size; i++) {
+/// Puts what was just learnt in the place of what was known before.
+template <typename T>
+static T *replace(std::unique_ptr<T> &r_known, std::unique_ptr<T> &&p_learnt, std::vector<std::unique_ptr<T>> &r_old) {
+	if (r_known) {
+		r_old.push_back(std::move(r_known));
+	}
+	r_known = std::move(p_learnt);
+	return r_known.get();
+}
+
+SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
+	SCStateKnowledge &known = knowledge_of(p_state);
+	if (known.actions && known.actions->seen.is_still(p_state->actions)) {
+		return known.actions.get();
+	}
+	// The questions can run scripts, which may enter the same state somewhere.
+	std::unique_ptr<SCActionList> learnt = learn_actions(p_state->actions);
+	return replace(known.actions, std::move(learnt), known.old_actions);
+}
+
+static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state) {
+	const Array transitions = p_state->transitions;
+	std::unique_ptr<SCStateFacts> facts(new SCStateFacts{SCSeenList(transitions), {}});
+	for (const Variant &each : transitions) {
+		SCStateFacts::Transition &learnt = facts->transitions.emplace_back();
 		// By name, since a script's resource with these properties leads on as well.
-		if (const Object *transition = p_transitions[i].get_validated_object()) {
-			SCStateFacts::Transition &learnt = facts->transitions[(size_t)i];
+		if (const Object *transition = each.get_validated_object()) {
 			learnt.event = transition->get(SC_NAME("event"));
 			learnt.to_state = transition->get(SC_NAME("to_state"));
 			learnt.store_data_in = transition->get(SC_NAME("store_data_in"));
@@ -192,28 +191,14 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state, const 
 }
 
 SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
-	const Array transitions = p_state->transitions;
-	const int64_t hash = transitions.hash();
-	SCRuntimeShared::StateKnowledge &known = SCRuntimeShared::get().states[p_state->get_instance_id()];
-	if (known.facts && known.facts->size == transitions.size() && known.facts->hash == hash) {
+	SCStateKnowledge &known = knowledge_of(p_state);
+	if (known.facts && known.facts->seen.is_still(p_state->transitions)) {
 		return known.facts.get();
 	}
-	std::unique_ptr<SCStateFacts> learnt = learn_state(p_state, transitions, hash);
-	if (known.facts) {
-		known.old_facts.push_back(std::move(known.facts));
-	}
-	known.facts = std::move(learnt);
-	return known.facts.get();
+	return replace(known.facts, learn_state(p_state), known.old_facts);
 }
 
-void SCMachineBase::forget_state_facts(uint64_t p_state) {
-	SCRuntimeShared *shared = SCRuntimeShared::if_made();
-	if (!shared) {
-		return;
-	}
-	// What goes can take other states along, so it leaves the table first.
-	const auto gone = shared->states.extract(p_state);
-}
+void SCMachineBase::forget_state(SCStateKnowledge *p_knowledge) { delete p_knowledge; }
 
 // ---- Making runs ----
 
@@ -243,17 +228,30 @@ SCMachineState *SCMachineBase::child_toward(SCMachineState *p_ancestor, SCMachin
 	return p_state;
 }
 
-SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
-		const std::vector<SCMachineState *> &p_path, std::vector<SCRun *> &r_made) {
-	SCActionList *list = action_list_of(p_state);
+/// One that the same state had before needs the least work.
+SCRun *SCMachineBase::new_record(SCMachineState *p_state) {
 	SCRun *run;
 	if (pool.empty()) {
 		run = new SCRun;
 	} else {
+		const auto same = std::find_if(
+				pool.begin(), pool.end(), [p_state](const SCRun *p_run) { return p_run->state.ptr() == p_state; });
+		if (same != pool.end()) {
+			std::swap(*same, pool.back());
+		}
 		run = pool.back();
 		pool.pop_back();
 	}
-	run->state = Ref<SCMachineState>(p_state);
+	if (run->state.ptr() != p_state) {
+		run->state = Ref<SCMachineState>(p_state);
+	}
+	return run;
+}
+
+SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
+		const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made) {
+	SCActionList *list = action_list_of(p_state);
+	SCRun *run = new_record(p_state);
 	run->list = list;
 	run->facts = state_facts_of(p_state);
 	run->actions.resize(list->actions.size());
@@ -280,7 +278,7 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	run->children.assign((size_t)starts.size(), nullptr);
 	for (uint32_t slot = 0; slot < run->children.size(); slot++) {
 		SCMachineState *inner = Object::cast_to<SCMachineState>(starts[slot].get_validated_object());
-		for (SCMachineState *wanted : p_path) {
+		for (SCMachineState *wanted : p_targets) {
 			if (wanted != p_state && p_state->inner_slot_of(wanted) == (int64_t)slot) {
 				inner = child_toward(p_state, wanted);
 				break;
@@ -294,7 +292,7 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 		};
 		// A state that a faulty design nests in itself isn't entered there again.
 		if (inner && !is_around(run)) {
-			make_run(inner, run, slot, p_path, r_made);
+			make_run(inner, run, slot, p_targets, r_made);
 		}
 	}
 	return run;
@@ -328,6 +326,9 @@ const std::vector<SCRun *> &SCMachineBase::live_runs() {
 	}
 	// A run stands before its children, and they in their order.
 	live.push_back(root);
+	if (root->children.empty()) {
+		return live;
+	}
 	for (SCRun *run = root;;) {
 		const auto next_child = [&live = live](SCRun *p_parent, size_t p_from) -> SCRun * {
 			for (size_t i = p_from; i < p_parent->children.size(); i++) {
@@ -382,6 +383,16 @@ SCRun *SCMachineBase::asked_run() {
 // ---- What wants a tick ----
 
 void SCMachineBase::refresh_ticking() {
+	ticking_is_stale = true;
+	if (!holds) {
+		refresh_ticking_if_stale();
+	}
+}
+
+void SCMachineBase::refresh_ticking_if_stale() {
+	if (!std::exchange(ticking_is_stale, false)) {
+		return;
+	}
 	bool any_idle = false;
 	bool any_physics = false;
 	watched_variables.clear();
@@ -394,14 +405,11 @@ void SCMachineBase::refresh_ticking() {
 			}
 			run->idle_ticks.clear();
 			run->physics_ticks.clear();
-			for (uint32_t i = 0; i < run->actions.size(); i++) {
-				const SCActionFacts &facts = run->list->actions[i];
-				const SCRun::Action &action = run->actions[i];
-				const bool updated = facts.ticks && (!action.finished || facts.works_after_finishing) && !run->rests(i);
-				if (facts.is_off() || !(action.entered ? updated : i > 0 && run->turn_has_come(i))) {
-					continue;
+			const std::vector<SCActionFacts> &facts = run->list->actions;
+			for (uint32_t i = 0; i < facts.size(); i++) {
+				if (run->wants_tick(i)) {
+					(facts[i].wants_physics || physics_tick ? run->physics_ticks : run->idle_ticks).push_back(i);
 				}
-				(facts.wants_physics || physics_tick ? run->physics_ticks : run->idle_ticks).push_back(i);
 			}
 			any_idle |= !run->idle_ticks.empty();
 			any_physics |= !run->physics_ticks.empty();

@@ -21,7 +21,7 @@ void SCMachineBase::_physics_process(double p_delta) {
 }
 
 void SCMachineBase::tick(double p_delta, bool p_physics) {
-	if (current_state.is_null() || paused) {
+	if (!current_state || paused) {
 		return;
 	}
 	const Hold hold(this);
@@ -46,6 +46,7 @@ void SCMachineBase::advance_runs(double p_delta, bool p_physics) {
 		if (!run->alive) {
 			continue;
 		}
+		refresh_ticking_if_stale();
 		lists.indices = p_physics ? run->physics_ticks : run->idle_ticks;
 		if (!advance_run(run, lists.indices, p_delta, p_physics, changed)) {
 			return;
@@ -88,7 +89,7 @@ bool SCMachineBase::advance_run(
 			r_changed = true;
 			follow_finish(p_run, i, p_physics);
 		}
-		if (current_state.is_null()) {
+		if (!current_state) {
 			return false;
 		}
 		if (!p_run->alive) {

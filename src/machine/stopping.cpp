@@ -40,7 +40,8 @@ void SCMachineBase::stop_now() {
 	resume_when_left = false;
 	has_waiting_checks = false;
 	live_is_stale = true;
-	current_state.unref();
+	current_state = nullptr;
+	given_state.unref();
 	begun = false;
 	refresh_ticking();
 	if (wanted == START) {
@@ -48,11 +49,8 @@ void SCMachineBase::stop_now() {
 	}
 }
 
-/// Carries out what was asked for while states were being left. True when it did, and the switch is off.
-bool SCMachineBase::apply_deferred_stop() {
-	if (leaving > 0 || (when_left == NOTHING && !resume_when_left)) {
-		return false;
-	}
+/// Carries out what was asked for while states were being left.
+void SCMachineBase::apply_deferred_stop() {
 	const WhenLeft wanted = std::exchange(when_left, NOTHING);
 	const bool resumes = std::exchange(resume_when_left, false);
 	const Array kept = resume_states;
@@ -63,7 +61,6 @@ bool SCMachineBase::apply_deferred_stop() {
 	} else if (resumes && is_inside_tree() && _core_has_resume_states()) {
 		_core_resume_now();
 	}
-	return true;
 }
 
 static void collect_innermost(const SCRun *p_run, Array &r_states) {
@@ -114,10 +111,10 @@ void SCMachineBase::_core_resume(const Array &p_leaves) {
 	ScratchLists &lists = hold.scratch();
 	for (int64_t i = 0; i < leaves.size(); i++) {
 		if (SCMachineState *leaf = Object::cast_to<SCMachineState>(leaves[i].get_validated_object())) {
-			lists.path.push_back(leaf);
+			lists.targets.push_back(leaf);
 		}
 	}
 	SCMachineState *outermost = child_toward(nullptr, first.ptr());
-	make_run(outermost, nullptr, 0, lists.path, lists.runs);
+	make_run(outermost, nullptr, 0, lists.targets, lists.runs);
 	begin_runs(nullptr, lists.runs);
 }

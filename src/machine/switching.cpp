@@ -78,7 +78,10 @@ void SCMachineBase::_core_setting(const StringName &p_name, const Variant &p_val
 // ---- Asking for a switch ----
 
 Ref<Resource> SCMachineBase::get_current_state() const { return current_state; }
-void SCMachineBase::set_current_state(const Ref<Resource> &p_state) { current_state = p_state; }
+void SCMachineBase::set_current_state(const Ref<Resource> &p_state) {
+	given_state = p_state;
+	current_state = given_state.ptr();
+}
 
 SCMachineState *SCMachineBase::named_state(const StringName &p_state_name) const {
 	const Ref<SCMachineState> *found = states_by_name.find(p_state_name);
@@ -159,37 +162,45 @@ void SCMachineBase::forget_last_event() {
 // ---- The switch ----
 
 void SCMachineBase::switch_to_state(SCMachineState *p_target) {
+	SCMachineState *entered = p_target;
+	Spot spot{nullptr, 0, root};
+	if (!owners.empty() && !find_spot(entered, spot)) {
+		return;
+	}
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
-	std::vector<SCMachineState *> &path = lists.path;
-	for (SCMachineState *state = p_target; state && std::find(path.begin(), path.end(), state) == path.end();
-			state = owner_of(state)) {
-		path.push_back(state);
-	}
-
-	// Walk down as long as the machine already is where the way leads.
-	SCMachineState *wanted = path.back();
-	Spot spot{nullptr, 0, root};
-	for (size_t rest = path.size() - 1; spot.run && spot.run->state.ptr() == wanted && !owners.empty();) {
-		if (rest == 0) {
-			return;
-		}
-		wanted = path[--rest];
-		const SCRun *around = spot.run;
-		const int64_t slot = around->state->inner_slot_of(wanted);
-		if (slot < 0 || slot >= (int64_t)around->children.size()) {
-			return;
-		}
-		spot = {spot.run, (uint32_t)slot, around->children[(size_t)slot]};
-	}
-
 	SCMachineState *previous = nullptr;
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
-	path.assign(1, p_target);
-	make_run(wanted, spot.parent, spot.slot, path, lists.runs);
+	lists.targets.push_back(p_target);
+	make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs);
 	begin_runs(previous, lists.runs);
+}
+
+/// Finds where the way to a state branches off from the states that the machine is in, and which state is entered there:
+/// the outermost one that isn't active yet. False when there is none, or the design has no place for it.
+bool SCMachineBase::find_spot(SCMachineState *&r_entered, Spot &r_spot) {
+	if (run_of_state(r_entered)) {
+		return false;
+	}
+	// A faulty design can have states that lie in one another, so the way up isn't walked for ever.
+	for (size_t steps = 0; steps <= owners.size(); steps++) {
+		SCMachineState *owner = owner_of(r_entered);
+		if (!owner) {
+			return true;
+		}
+		if (SCRun *around = run_of_state(owner)) {
+			const int64_t slot = owner->inner_slot_of(r_entered);
+			if (slot < 0 || slot >= (int64_t)around->children.size()) {
+				return false;
+			}
+			r_spot = {around, (uint32_t)slot, around->children[(size_t)slot]};
+			return true;
+		}
+		r_entered = owner;
+	}
+	return true;
 }
 
 /// Keeps what the last checks answered, which conditions compare with; everything else begins afresh.
@@ -213,7 +224,7 @@ void SCMachineBase::restart_run(SCRun *p_run) {
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
-	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.path, lists.runs));
+	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
 	begin_runs(previous, lists.runs);
 }
 
@@ -228,12 +239,28 @@ bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) 
 	leave_run(p_spot.run);
 	(p_spot.parent ? p_spot.parent->children[p_spot.slot] : root) = nullptr;
 	left.push_back(p_spot.run);
-	return !apply_deferred_stop();
+	if (leaving > 0 || (when_left == NOTHING && !resume_when_left)) {
+		return true;
+	}
+	apply_deferred_stop();
+	return false;
 }
 
 /// p_previous: the state that was left, null for the one that the machine was in.
 void SCMachineBase::begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made) {
-	announce_state_change(p_previous, p_made);
+	SCMachineState *const before = current_state;
+	SCMachineState *const previous = p_previous ? p_previous : before;
+	for (SCRun *run : p_made) {
+		if (run->previous.ptr() != previous) {
+			run->previous = Ref<SCMachineState>(previous);
+		}
+		run->entering_event = last_event_name;
+	}
+	current_state = root->innermost_state();
+	if (is_debugger_active() || debug_log || has_connections(SC_NAME("state_changed"))) {
+		announce_state_change(Ref<SCMachineState>(before), p_made.front());
+	}
+
 	for (SCRun *run : p_made) {
 		if (run->alive) {
 			enter_run_actions(run);
@@ -244,38 +271,27 @@ void SCMachineBase::begin_runs(SCMachineState *p_previous, const std::vector<SCR
 			check_run_finished(p_made[i]);
 		}
 	}
-	if (std::any_of(p_made.begin(), p_made.end(), [](const SCRun *run) { return run->alive; })) {
-		refresh_ticking();
-	}
+	refresh_ticking();
 	check_waiting_runs();
 }
 
-void SCMachineBase::announce_state_change(SCMachineState *p_previous, const std::vector<SCRun *> &p_made) {
-	const Ref<SCMachineState> before = current_state;
-	current_state = Ref<SCMachineState>(root->innermost_state());
-	const SCRun *first = p_made.front();
-	const Ref<SCMachineState> announced =
-			first->is_on_first_chain() ? current_state : Ref<SCMachineState>(first->innermost_state());
-	const Ref<SCMachineState> previous = p_previous ? Ref<SCMachineState>(p_previous) : before;
-	for (SCRun *run : p_made) {
-		run->previous = previous;
-		run->entering_event = last_event_name;
-	}
-
-	if (has_connections(SC_NAME("state_changed"))) {
-		const Hold outside(this);
-		calling = nullptr;
+void SCMachineBase::announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first) {
+	const Ref<SCMachineState> previous = p_first->previous;
+	const Ref<SCMachineState> announced = p_first->is_on_first_chain() ? current_state : p_first->innermost_state();
+	{
+		const Calling outside(this, nullptr);
 		emit_signal(SC_NAME("state_changed"), previous, announced);
 	}
 	if (is_debugger_active()) {
-		const auto name_of = [](const Ref<SCMachineState> &p_state) {
-			return p_state.is_valid() ? String(p_state->state_name) : String();
+		const auto name_of = [](const SCMachineState *p_state) {
+			return p_state ? String(p_state->state_name) : String();
 		};
 		EngineDebugger *debugger = EngineDebugger::get_singleton();
-		debugger->send_message("tallowmere:state", Array::make(path_text(), name_of(current_state), name_of(before)));
+		debugger->send_message(
+				"tallowmere:state", Array::make(path_text(), name_of(current_state), name_of(p_before.ptr())));
 		if (!paused && announced->pause_here) {
 			set_paused_now(true);
-			debugger->send_message("tallowmere:paused", Array::make(path_text(), name_of(announced)));
+			debugger->send_message("tallowmere:paused", Array::make(path_text(), name_of(announced.ptr())));
 		}
 		call(SC_NAME("_report_values"));
 	}
@@ -299,14 +315,14 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		return false;
 	}
 	const SCStateFacts::Transition *taken = nullptr;
-	Ref<SCMachineState> target;
+	SCMachineState *target = nullptr;
 	for (const SCStateFacts::Transition &transition : p_run->facts->transitions) {
 		if (transition.event != event) {
 			continue;
 		}
-		target = Ref<SCMachineState>(named_state(transition.to_state));
+		target = named_state(transition.to_state);
 		// A state that is active elsewhere, in another region or around this one, can't be gone to.
-		if (target.is_valid() && (target.ptr() == own || !run_of_state(target.ptr()))) {
+		if (target && (target == own || !run_of_state(target))) {
 			taken = &transition;
 			break;
 		}
@@ -315,28 +331,28 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		return false;
 	}
 
-	const Hold hold(this);
 	last_event_name = event;
 	last_data = p_data;
 	const auto &senders = SCRuntimeShared::get().senders;
 	const auto sender = senders.find(event);
 	last_sender = sender == senders.end() ? 0 : sender->second;
 
-	const StringName store_in = taken->store_data_in;
-	bool stored_new = false;
-	if (!store_in.is_empty() && p_data.get_type() != Variant::NIL) {
-		stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
+	if (taken->store_data_in.is_empty() || p_data.get_type() == Variant::NIL) {
+		follow_transition(p_run, target);
+		return true;
 	}
-
+	// Storing can lead anywhere, and away with the design.
+	const StringName store_in = taken->store_data_in;
+	const Ref<SCMachineState> kept = target;
+	const bool stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
 	const uint64_t newest_before = last_serial;
-	follow_transition(p_run, target.ptr());
+	follow_transition(p_run, target);
 	if (stored_new && _core_is_watching()) {
 		tell_watchers_of(store_in, (int64_t)newest_before);
 	}
 	return true;
 }
 
-/// Storing the event's data can have led elsewhere already.
 void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target) {
 	if (!begun || leaving > 0) {
 		return;
@@ -345,9 +361,10 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target) {
 	if (!check_loop_limit(p_target)) {
 		return;
 	}
-	SCRun *restarted = p_run->state.ptr() == p_target ? run_of_state(p_target) : nullptr;
-	if (restarted) {
-		restart_run(restarted);
+	// Storing the event's data can have led elsewhere already.
+	SCRun *own = p_run->alive ? p_run : run_of_state(p_run->state.ptr());
+	if (own && own->state.ptr() == p_target) {
+		restart_run(own);
 	} else {
 		switch_to_state(p_target);
 	}
@@ -383,7 +400,6 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 
 /// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
 void SCMachineBase::tell_finished(SCRun *p_run) {
-	const Hold hold(this);
 	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
 		const bool has_children = !run->children.empty();
 		if (has_children) {
@@ -394,8 +410,7 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 		}
 		run->finish_told = true;
 		if (has_connections(SC_NAME("state_finished"))) {
-			const Hold outside(this);
-			calling = nullptr;
+			const Calling outside(this, nullptr);
 			emit_signal(SC_NAME("state_finished"), run->state);
 		}
 		if (!run->alive) {
