@@ -22,7 +22,9 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/math.hpp>
 
+#include <array>
 #include <cmath>
+#include <set>
 
 using namespace godot;
 
@@ -197,6 +199,15 @@ bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
 	const CharacterBody2D *body = Object::cast_to<CharacterBody2D>(p_body);
 	if (!body || body->get_motion_mode() != CharacterBody2D::MOTION_MODE_FLOATING) {
 		return true;
+	}
+	// Asked in every frame, so the text is worked out only once for each.
+	constexpr size_t MOST_KNOWN = 4096;
+	static auto *const told = new std::set<std::array<uint64_t, 3>>;
+	if (told->size() > MOST_KNOWN) {
+		told->clear();
+	}
+	if (!told->insert({p_machine->get_instance_id(), p_action->get_instance_id(), body->get_instance_id()}).second) {
+		return false;
 	}
 	const String title = p_action->get_class().trim_prefix("SC").trim_suffix("Action").capitalize();
 	warn_once_for(p_machine, vformat("falls_floating:%s:%s", title, body->get_instance_id()),

@@ -16,7 +16,7 @@ using namespace godot;
 
 Variant node_position(const Node *p_node) {
 	if (const Node3D *node = Object::cast_to<Node3D>(p_node)) {
-		return node->get_global_position();
+		return node->is_inside_tree() ? node->get_global_position() : Vector3();
 	}
 	if (const Node2D *node = Object::cast_to<Node2D>(p_node)) {
 		return node->get_global_position();

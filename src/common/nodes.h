@@ -7,7 +7,8 @@
 
 // ---- Places ----
 
-/// A Vector3 for a 3D node, a Vector2 for a 2D node or a control; nothing else has a place and gives Vector3().
+/// A Vector3 for a 3D node, a Vector2 for a 2D node or a control; nothing else has a place and gives Vector3(),
+/// nor has a 3D node outside of the tree.
 godot::Variant node_position(const godot::Node *p_node);
 bool is_2d_node(const godot::Node *p_node);
 bool has_place(const godot::Object *p_object);

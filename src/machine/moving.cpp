@@ -102,6 +102,18 @@ void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
 	}
 }
 
+int64_t SCMachineBase::last_grounded_frame(const Node *p_body) {
+	constexpr int64_t NEVER = -1000000;
+	StepNotes &notes = step_notes();
+	return p_body && notes.fetch() ? (int64_t)notes.grounded.get((int64_t)p_body->get_instance_id(), NEVER) : NEVER;
+}
+
+void SCMachineBase::forget_grounded(const Node *p_body) {
+	if (StepNotes &notes = step_notes(); notes.fetch()) {
+		notes.grounded.erase((int64_t)p_body->get_instance_id());
+	}
+}
+
 // ---- The step ----
 
 namespace {

@@ -52,6 +52,10 @@ TEST_F(KindTest, SettingsAreKeptAndDescribed) {
 			}
 			SCOPED_TRACE(String(name).utf8().get_data());
 			EXPECT_FALSE(SCMachineAction::doc_of(kind, name).is_empty());
+			if (name == StringName("feel")) {
+				// Picking one fills in other settings, and leaves none picked.
+				continue;
+			}
 			const Ref<Resource> object = ClassDB::instantiate(kind);
 			const Variant value = other_value(setting, object->get(name));
 			object->set(name, value);

@@ -1,0 +1,190 @@
+// What Dash does while a machine runs.
+//
+// The way is worked out once, at the start. From then on it has the body for itself and sets its speed in each tick, the
+// last one shortened so that the whole way is as long as it should be. When a character last dashed is remembered beyond
+// the state, by body and action.
+#include "common/addon_script.h"
+#include "kinds/characters.h"
+#include "kinds/physics/dash.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/engine.hpp>
+
+#include <map>
+
+namespace {
+
+SCAddonScript move_script("tallowmere_move.gd");
+
+using Kind = SCDashAction;
+
+constexpr double SHORTEST = 0.0001;
+
+// ---- Earlier dashes ----
+
+/// Seconds of physics time, in the game's own pace.
+double dash_clock() {
+	static double seconds = 0;
+	static uint64_t counted = 0;
+	Engine *engine = Engine::get_singleton();
+	const uint64_t frame = engine->get_physics_frames();
+	const double passed = (double)(int64_t)(frame - std::exchange(counted, frame));
+	return seconds += engine->get_time_scale() * passed / std::max(1, engine->get_physics_ticks_per_second());
+}
+
+struct Start {
+	double time;
+	int64_t frame;
+};
+/// By the ids of body and action.
+std::map<std::pair<uint64_t, uint64_t>, Start> starts;
+
+void note_start(const Object *body, const Object *action) {
+	constexpr size_t MANY = 1024;
+	const double now = dash_clock();
+	starts[{body->get_instance_id(), action->get_instance_id()}] = {
+			now, (int64_t)Engine::get_singleton()->get_physics_frames()};
+	if (starts.size() > MANY) {
+		const double long_ago = now - 30;
+		std::erase_if(starts, [long_ago](const auto &each) { return each.second.time < long_ago; });
+	}
+}
+
+bool may_dash_again(Object *action, const Node *body) {
+	const auto last = starts.find({body->get_instance_id(), action->get_instance_id()});
+	if (last == starts.end()) {
+		return true;
+	}
+	if (dash_clock() - last->second.time < (double)SC_SETTING(action, wait_between)) {
+		return false;
+	}
+	return !(bool)SC_SETTING(action, one_until_it_lands) ||
+			SCMachineBase::last_grounded_frame(body) > last->second.frame;
+}
+
+// ---- Which way ----
+
+bool is_seen_from_the_side(const Object *body) { return body->has_meta(SC_NAME("tallowmere_side_on")); }
+
+/// Where the body goes by itself: not how it falls.
+Vector2 moving_way(const CharacterBody2D *body) {
+	const bool has_ground = body->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED;
+	return has_ground && is_seen_from_the_side(body) ? with_rise(body->get_velocity(), body->get_up_direction(), 0)
+													 : body->get_velocity();
+}
+Vector3 moving_way(const CharacterBody3D *body) { return with_rise(body->get_velocity(), body->get_up_direction(), 0); }
+
+/// The way to another place; in 3D along the ground.
+Vector2 way_to(const CharacterBody2D *body, const Variant &place) {
+	return to_vector2(place) - body->get_global_position();
+}
+Vector3 way_to(const CharacterBody3D *body, const Variant &place) {
+	const Vector3 way = to_vector3(place) - body->get_global_position();
+	return Vector3(way.x, 0, way.z);
+}
+
+/// A direction as it means the body; zero for what is no direction.
+Vector2 meant_for(const CharacterBody2D *body, const Variant &direction) { return to_vector2(direction); }
+Vector3 meant_for(const CharacterBody3D *body, const Variant &direction) {
+	if (direction.get_type() == Variant::VECTOR2 || direction.get_type() == Variant::VECTOR2I) {
+		const Vector2 flat = direction;
+		return is_seen_from_the_side(body) ? Vector3(flat.x, -flat.y, 0) : Vector3(flat.x, 0, flat.y);
+	}
+	return to_vector3(direction);
+}
+
+template <typename Body>
+SCVectorOf<Body> chosen_way(SCMachineBase *machine, Object *action, Body *body) {
+	switch ((int64_t)SC_SETTING(action, way)) {
+		case Kind::THE_WAY_IT_IS_MOVING: return moving_way(body);
+		case Kind::THE_WAY_IT_IS_FACING: return meant_for(body, move_script.call(SC_NAME("facing"), body));
+		case Kind::A_DIRECTION:
+			return meant_for(body,
+					value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable)));
+		case Kind::TOWARD_A_NODE: {
+			const Node *node =
+					picked_node(machine, SC_SETTING(action, toward_variable), SC_SETTING(action, toward_path));
+			return has_place(node) ? way_to(body, node_position(node)) : SCVectorOf<Body>();
+		}
+		default: return {};
+	}
+}
+
+// ---- The dash ----
+
+void refuse(SCMachineBase *machine, Object *action, int index) {
+	machine->slot(index)[SC_NAME("left")] = 0.0;
+	machine->finish(index);
+	machine->send_event(SC_SETTING(action, refused_event));
+}
+
+template <typename Body>
+void dash(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
+	using V = SCVectorOf<Body>;
+	Dictionary memory = machine->slot(index);
+	const double seconds = std::max(SHORTEST, (double)SC_SETTING(action, seconds));
+	const double distance =
+			number_or_variable(machine, SC_SETTING(action, distance), SC_SETTING(action, distance_variable));
+	const bool ignores_gravity = SC_SETTING(action, ignores_gravity);
+
+	if ((bool)memory.get(SC_NAME("to_do"), false)) {
+		memory[SC_NAME("to_do")] = false;
+		if (!may_dash_again(action, body)) {
+			return refuse(machine, action, index);
+		}
+		const V way = chosen_way(machine, action, body).normalized();
+		if (!way.is_finite() || way == V()) {
+			action->call(SC_NAME("_warn_dash"), machine, index, (int)Kind::NOWHERE_TO_GO, body);
+			return refuse(machine, action, index);
+		}
+		note_start(body, action);
+		memory[SC_NAME("way")] = way;
+		memory[SC_NAME("left")] = seconds;
+		if (!goes_on_after(machine, SC_SETTING(action, dashed_event), body)) {
+			return;
+		}
+	} else if ((double)memory.get(SC_NAME("left"), 0.0) <= 0) {
+		machine->finish(index);
+		return;
+	}
+
+	const double left = memory[SC_NAME("left")];
+	const double step = std::min(delta, left);
+	const double speed = distance / seconds * (delta > 0 ? step / delta : 1);
+	const V up = body->get_up_direction();
+	const V fall = ignores_gravity ? V() : up * std::min(up.dot(body->get_velocity()), 0.0f);
+	body->set_velocity(fall + (V)memory[SC_NAME("way")] * (float)speed);
+	if (!machine->move_character_alone(body, index, !ignores_gravity, delta)) {
+		// Somebody moved the body before the dash had it, so its time starts with the next tick.
+		return;
+	}
+	const bool is_over = left - step <= SHORTEST;
+	memory[SC_NAME("left")] = is_over ? 0.0 : left - step;
+	if (is_over) {
+		body->set_velocity(V());
+		machine->let_character_go(index);
+		machine->finish(index);
+	}
+}
+
+struct Dash final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("to_do")] = true;
+		memory[SC_NAME("left")] = 0.0;
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		with_character(
+				machine, SC_SETTING(action, body_path), [&](auto *body) { dash(machine, action, index, body, delta); },
+				[&](Node *other) {
+					machine->let_character_go(index);
+					action->call(SC_NAME("_warn_dash"), machine, index, (int)Kind::NO_CHARACTER, other);
+					machine->finish(index);
+				});
+	}
+};
+
+} // namespace
+
+SC_NATIVES(dash) { register_native_action<Dash>("dash"); }

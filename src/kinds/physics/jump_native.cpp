@@ -1,0 +1,127 @@
+// What Jump does while a machine runs.
+//
+// Its first update tries to jump. In the air it may hold the jump back for a moment and try again until the body lands. It
+// finishes one tick after the launch, and moves the body all along, unless somebody else has done so in that frame.
+#include "common/addon_script.h"
+#include "common/bodies.h"
+#include "kinds/characters.h"
+#include "kinds/physics/jump.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/engine.hpp>
+
+namespace {
+
+SCAddonScript move_script("tallowmere_move.gd");
+
+/// Whether the body stands on the floor, or did so moments ago.
+template <typename Body>
+bool has_footing(Object *action, const Body *body) {
+	if (body->is_on_floor()) {
+		return true;
+	}
+	const double grace = SC_SETTING(action, still_allowed_after_a_ledge);
+	if (!(bool)SC_SETTING(action, only_from_the_floor) || !(grace > 0)) {
+		return false;
+	}
+	const Engine *engine = Engine::get_singleton();
+	const double frames = std::ceil(std::max(1, engine->get_physics_ticks_per_second()) * grace);
+	return (double)SCMachineBase::last_grounded_frame(body) >= (double)engine->get_physics_frames() - frames;
+}
+
+double own_or_walk_gravity(Object *action, const Object *body) {
+	const double gravity = SC_SETTING(action, gravity);
+	return Math::is_zero_approx(gravity) ? (double)body->get_meta(SCJumpAction::walk_gravity(), 0.0) : gravity;
+}
+
+template <typename Body>
+void launch(SCMachineBase *machine, Object *action, Body *body, bool off_wall) {
+	const double height = number_or_variable(machine, SC_SETTING(action, height), SC_SETTING(action, height_variable));
+	const double pull = scaled_gravity(body, own_or_walk_gravity(action, body));
+	const double hang = body->get_meta(SCJumpAction::hangs(), 1.0);
+	// Against a pull upwards there is no such speed.
+	const double speed = finite_or_zero(
+			SCJumpAction::launch_speed(pull, std::max(height, 0.0), hang, SCMoveCharacterAction::TOP_LASTS));
+	body->set_velocity(with_rise(body->get_velocity(), body->get_up_direction(), speed));
+
+	if (off_wall) {
+		const float away = (float)finite_or_zero(SC_SETTING(action, away_from_wall));
+		if constexpr (std::is_same_v<Body, CharacterBody2D>) {
+			move_script.call(SC_NAME("add_push"), body, body->get_wall_normal() * away);
+		} else {
+			move_script.call(SC_NAME("add_push"), body, way_into_wall(body) * -away);
+		}
+	}
+	const StringName cut_short_input = SC_SETTING(action, cut_short_input);
+	if (!cut_short_input.is_empty()) {
+		body->set_meta(SC_NAME("tallowmere_cut_short"), cut_short_input);
+		body->set_meta(SC_NAME("tallowmere_cut_from"), speed);
+	}
+	// Or the time allowed after a ledge would give a second jump.
+	SCMachineBase::forget_grounded(body);
+}
+
+/// Jumps, waits or gives up. Answers whether the body is still to be moved.
+template <typename Body>
+bool try_to_jump(SCMachineBase *machine, Object *action, int index, Dictionary memory, Body *body) {
+	const bool has_floor = has_footing(action, body);
+	const bool off_wall = !has_floor && (bool)SC_SETTING(action, off_walls) && body->is_on_wall();
+	memory[SC_NAME("waiting")] = false;
+	if (has_floor || off_wall || !(bool)SC_SETTING(action, only_from_the_floor)) {
+		const StringName jumped_event = SC_SETTING(action, jumped_event);
+		launch(machine, action, body, off_wall);
+		memory[SC_NAME("pushed")] = true;
+		return goes_on_after(machine, jumped_event, body);
+	}
+	if ((double)SC_SETTING(action, waits_to_land_for) > (double)memory[SC_NAME("waited")]) {
+		memory[SC_NAME("waiting")] = true;
+		return true;
+	}
+	machine->finish(index);
+	return goes_on_after(machine, SC_SETTING(action, refused_event), body);
+}
+
+struct Jump final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index)[SC_NAME("to_do")] = true;
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Dictionary memory = machine->slot(index);
+		const auto is_noted = [&memory](const StringName &key) { return (bool)memory.get(key, false); };
+		if (is_noted(SC_NAME("pushed"))) {
+			memory[SC_NAME("pushed")] = false;
+			machine->finish(index);
+		}
+		bool tries = false;
+		if (is_noted(SC_NAME("to_do"))) {
+			memory[SC_NAME("to_do")] = false;
+			memory[SC_NAME("waited")] = 0.0;
+			tries = true;
+		} else if (is_noted(SC_NAME("waiting"))) {
+			memory[SC_NAME("waited")] = (double)memory[SC_NAME("waited")] + delta;
+			tries = true;
+		}
+
+		with_character(
+				machine, SC_SETTING(action, body_path),
+				[&](auto *body) {
+					const double gravity = own_or_walk_gravity(action, body);
+					const bool falls = falls_allowed(machine, action, body);
+					if (!tries || try_to_jump(machine, action, index, memory, body)) {
+						machine->move_character(body, falls, gravity, delta);
+					}
+				},
+				[&](Node *other) {
+					if (tries) {
+						memory[SC_NAME("waiting")] = false;
+						action->call(SC_NAME("_warn_jump"), machine, index, other);
+						machine->finish(index);
+					}
+				});
+	}
+};
+
+} // namespace
+
+SC_NATIVES(jump) { register_native_action<Jump>("jump"); }

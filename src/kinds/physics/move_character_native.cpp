@@ -1,0 +1,260 @@
+// What Move Character does while a machine runs.
+//
+// In each tick it works out the way that the body is to go and the speed that it is to have by then, eases the body's
+// speed towards that, shapes gravity to the arc of a jump, and lets the machine move the body. Speeds along the up
+// direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
+// the body as metadata.
+#include "common/bodies.h"
+#include "kinds/characters.h"
+#include "kinds/physics/move_character.h"
+#include "kinds/shapes.h"
+#include "kinds/velocity.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+#include <limits>
+
+namespace {
+
+using Kind = SCMoveCharacterAction;
+
+// ---- Which way ----
+
+/// The two parts that lie on the ground of a direction in space; a flat one as it is.
+Vector2 on_the_ground(const Variant &direction) {
+	if (direction.get_type() == Variant::VECTOR3 || direction.get_type() == Variant::VECTOR3I) {
+		const Vector3 deep = direction;
+		return Vector2(deep.x, deep.z);
+	}
+	return to_vector2(direction);
+}
+
+Vector2 way_of(
+		SCMachineBase *machine, Object *action, const CharacterBody2D *body, const Variant &direction, bool falls) {
+	Vector2 way = on_the_ground(direction);
+	if ((int64_t)SC_SETTING(action, space) == Kind::LOCAL) {
+		way = push_from(body, way);
+	}
+	return falls ? Vector2(way.x, 0) : way;
+}
+
+/// A camera's axis laid on the ground; zero for one that stands upright.
+Vector3 laid_flat(const Vector3 &axis) {
+	const Vector3 flat(axis.x, 0, axis.z);
+	return flat.length() > 0.001f ? flat.normalized() : Vector3();
+}
+
+Vector3 as_seen_by_camera(SCMachineBase *machine, Object *action, const Node *body, const Vector2 &way) {
+	const NodePath path = SC_SETTING(action, camera_path);
+	const Node3D *camera = path.is_empty() ? body->get_viewport()->get_camera_3d()
+										   : Object::cast_to<Node3D>(machine_node_at(machine, path));
+	if (!camera || !camera->is_inside_tree()) {
+		return Vector3(way.x, 0, way.y);
+	}
+	const Basis axes = camera->get_global_basis();
+	Vector3 back = laid_flat(axes.get_column(2));
+	if (back == Vector3()) {
+		// It looks straight down.
+		back = -laid_flat(axes.get_column(1));
+	}
+	return laid_flat(axes.get_column(0)) * way.x + back * way.y;
+}
+
+Vector3 way_of(
+		SCMachineBase *machine, Object *action, const CharacterBody3D *body, const Variant &direction, bool falls) {
+	const bool is_deep = direction.get_type() == Variant::VECTOR3 || direction.get_type() == Variant::VECTOR3I;
+	const int64_t space = SC_SETTING(action, space);
+	const Vector2 ground = on_the_ground(direction);
+	Vector3 way = is_deep ? (Vector3)direction : Vector3(ground.x, 0, ground.y);
+	if (space == Kind::SIDE_ON) {
+		way = is_deep ? Vector3(way.x, way.y, 0) : Vector3(ground.x, -ground.y, 0);
+		return falls ? Vector3(way.x, 0, 0) : way;
+	}
+	if (space == Kind::LOCAL) {
+		way = push_from(body, way);
+	} else if (space == Kind::CAMERA) {
+		way = as_seen_by_camera(machine, action, body, ground);
+	}
+	return is_deep && !falls ? way : Vector3(way.x, 0, way.z);
+}
+
+// ---- Where to ----
+
+/// Lets the kind word a problem that would come up in every tick.
+void warn_of(SCMachineBase *machine, Object *action, int index, int problem, Node *body = nullptr) {
+	if (is_new_problem(machine, index, problem)) {
+		action->call(SC_NAME("_warn_move"), machine, index, problem, body);
+	}
+}
+
+/// The place to head for, or nil.
+Variant goal_of(SCMachineBase *machine, Object *action, int index, int64_t heading) {
+	if (heading == Kind::TOWARD_A_PLACE) {
+		const Variant place = SC_SETTING(action, toward_place);
+		const Node *node = live_node(place);
+		return is_null_or_freed(place) || (node && !node->is_inside_tree()) ? Variant() : place;
+	}
+	const StringName variable = SC_SETTING(action, toward_variable);
+	const NodePath path = SC_SETTING(action, toward_path);
+	const Node *node = picked_node(machine, variable, path);
+	if (!node && variable.is_empty()) {
+		warn_of(machine, action, index, path.is_empty() ? Kind::NO_NODE_PICKED : Kind::NO_NODE_THERE);
+	}
+	const bool stands_in_the_world = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
+	return stands_in_the_world ? node_position(node) : Variant();
+}
+
+/// The way from the body to the goal, as far as it can be walked.
+Vector2 gap_to(const Variant &goal, const CharacterBody2D *body, bool falls) {
+	const Vector2 gap = to_vector2(goal) - body->get_global_position();
+	return falls ? Vector2(gap.x, 0) : gap;
+}
+Vector3 gap_to(const Variant &goal, const CharacterBody3D *body, bool falls) {
+	const Vector3 gap = to_vector3(goal) - body->get_global_position();
+	return Vector3(gap.x, 0, gap.z);
+}
+
+// ---- How fast ----
+
+/// How a speed may change in one tick.
+struct Pace {
+	/// By how much at most; 0 for any change.
+	double change = 0;
+	double fastest = std::numeric_limits<float>::max();
+
+	Vector2 next(const Vector2 &now, const Vector2 &wanted) const {
+		return (change > 0 ? now.move_toward(wanted, (float)change) : wanted).limit_length((float)fastest);
+	}
+	double next(double now, double wanted) const { return next(Vector2((float)now, 0), Vector2((float)wanted, 0)).x; }
+};
+
+Vector2 next_velocity(const Vector2 &now, const Vector2 &wanted, const Pace &pace, bool falls) {
+	return falls ? Vector2((float)pace.next(now.x, wanted.x), now.y) : pace.next(now, wanted);
+}
+Vector3 next_velocity(const Vector3 &now, const Vector3 &wanted, const Pace &pace, bool falls) {
+	const Vector2 ground = pace.next(Vector2(now.x, now.z), Vector2(wanted.x, wanted.z));
+	return Vector3(ground.x, falls ? now.y : (float)pace.next(now.y, wanted.y), ground.y);
+}
+
+// ---- The arc of a jump ----
+
+template <typename Body>
+double shaped_gravity(Object *action, const Body *body, double gravity, double at_the_top) {
+	const double on_the_way_down = SC_SETTING(action, falls_faster_than_it_rises);
+	if (Math::is_equal_approx(on_the_way_down, 1.0) && Math::is_equal_approx(at_the_top, 1.0)) {
+		return gravity;
+	}
+	const double rise = body->get_velocity().dot(body->get_up_direction());
+	const bool is_at_the_top = std::abs(rise) < Kind::TOP_LASTS * scaled_gravity(body, gravity);
+	return gravity_or_default(body, gravity) * (rise > 0 ? 1.0 : on_the_way_down) * (is_at_the_top ? at_the_top : 1.0);
+}
+
+/// Leaves a setting on the body for others to read; written only when it changes.
+void leave_note(Object *body, const StringName &key, double value, double when_absent) {
+	if (!Math::is_equal_approx((double)body->get_meta(key, when_absent), value)) {
+		body->set_meta(key, value);
+	}
+}
+
+// ---- One tick ----
+
+template <typename Body>
+void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
+	using V = SCVectorOf<Body>;
+	constexpr bool IS_FLAT = std::is_same_v<V, Vector2>;
+	constexpr double THERE = 0.001;
+	SCMachineBase::core_smooth_moved_in_physics(body);
+	const bool falls = falls_allowed(machine, action, body);
+	const bool is_side_on = !IS_FLAT && (int64_t)SC_SETTING(action, space) == Kind::SIDE_ON;
+	const int64_t heading = SC_SETTING(action, heading);
+
+	// Where to, and how fast.
+	const double air = SC_SETTING(action, acceleration_in_the_air);
+	const double acceleration = air > 0 && !body->is_on_floor() ? air : (double)SC_SETTING(action, acceleration);
+	Pace pace = {.change = acceleration * delta};
+	bool is_there = false;
+	V way;
+	if (heading == Kind::TOWARD_A_NODE || heading == Kind::TOWARD_A_PLACE) {
+		const Variant goal = goal_of(machine, action, index, heading);
+		if (goal.get_type() != Variant::NIL) {
+			const V gap = gap_to(goal, body, falls);
+			const double distance = gap.length();
+			is_there = distance <= std::max((double)SC_SETTING(action, stop_within), THERE);
+			if (!is_there) {
+				way = gap.normalized();
+				// No tick carries it past the place.
+				pace.fastest = distance / std::max(delta, 0.0001);
+			}
+		}
+	} else {
+		const Variant direction =
+				value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
+		way = way_of(machine, action, body, direction, falls);
+		way = way.is_finite() ? way : V();
+	}
+	V wanted = way;
+	if (heading != Kind::A_VELOCITY) {
+		way = way.limit_length();
+		wanted =
+				way * (float)number_or_variable(machine, SC_SETTING(action, speed), SC_SETTING(action, speed_variable));
+	}
+	V velocity = next_velocity(body->get_velocity(), wanted, pace, falls);
+	if constexpr (!IS_FLAT) {
+		velocity.z = is_side_on ? 0 : velocity.z;
+	}
+	body->set_velocity(velocity);
+
+	// Turning.
+	if (way != V() && (bool)SC_SETTING(action, turn_to_face)) {
+		if (IS_FLAT && falls) {
+			set_faces_left(body, way.x < 0);
+		} else {
+			const double share = finite_or_zero((double)SC_SETTING(action, turn_speed) * delta);
+			turn_toward(body, way, std::clamp(share, 0.0, 1.0));
+		}
+	}
+
+	// What others read on the body.
+	if (is_side_on && !body->has_meta(SC_NAME("tallowmere_side_on"))) {
+		body->set_meta(SC_NAME("tallowmere_side_on"), true);
+	}
+	if (IS_FLAT || body->has_meta(SC_NAME("tallowmere_side_on"))) {
+		const double corners = falls ? (double)SC_SETTING(action, slips_round_corners) : 0.0;
+		leave_note(body, SC_NAME("tallowmere_corners"), corners, 0);
+	}
+	const double gravity = SC_SETTING(action, gravity), at_the_top = SC_SETTING(action, floats_at_the_top);
+	leave_note(body, SC_NAME("tallowmere_hangs_at_top"), at_the_top, 1);
+	leave_note(body, SC_NAME("tallowmere_walk_gravity"), gravity, 0);
+
+	// The event comes last: it can do anything to the body, the machine and the shared settings.
+	const double pull = shaped_gravity(action, body, gravity, at_the_top);
+	const StringName arrived_event = is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
+	machine->move_character(body, falls, pull, delta, falls ? (double)SC_SETTING(action, fastest_fall) : 0.0);
+	if (is_there) {
+		Dictionary memory = machine->slot(index);
+		if (!(bool)memory.get(SC_NAME("arrived"), false)) {
+			memory[SC_NAME("arrived")] = true;
+			machine->send_event(arrived_event);
+		}
+	}
+}
+
+struct MoveCharacter final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index)[SC_NAME("arrived")] = false;
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		with_character(
+				machine, SC_SETTING(action, body_path), [&](auto *body) { walk(machine, action, index, body, delta); },
+				[&](Node *other) {
+					warn_of(machine, action, index, other ? Kind::NOT_A_CHARACTER : Kind::NO_BODY, other);
+				});
+	}
+};
+
+} // namespace
+
+SC_NATIVES(move_character) { register_native_action<MoveCharacter>("move_character"); }
