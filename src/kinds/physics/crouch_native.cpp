@@ -1,0 +1,167 @@
+// What Crouch does while a machine runs.
+//
+// The shape may be shared, so the character gets a shorter copy of it for the time being. The action remembers which node
+// it changed, and how that was before, since the settings may lead elsewhere by the time the state is left.
+#include "common/input.h"
+#include "kinds/characters.h"
+#include "kinds/physics/crouch.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/box_shape3d.hpp>
+#include <godot_cpp/classes/capsule_shape2d.hpp>
+#include <godot_cpp/classes/capsule_shape3d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/cylinder_shape3d.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
+
+namespace {
+
+using Kind = SCCrouchAction;
+
+Node *node_noted(const Dictionary &memory, const StringName &key) {
+	return Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)(int64_t)memory.get(key, 0)));
+}
+
+// ---- The shape ----
+
+Node *first_shape_below(const Node *body) {
+	for (int i = 0; body && i < body->get_child_count(); i++) {
+		Node *child = body->get_child(i);
+		if (Object::cast_to<CollisionShape2D>(child) || Object::cast_to<CollisionShape3D>(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+/// The property that is the height of a shape; empty for one without a height.
+NodePath height_of(const Object *shape) {
+	if (Object::cast_to<CapsuleShape2D>(shape) || Object::cast_to<CapsuleShape3D>(shape) ||
+			Object::cast_to<CylinderShape3D>(shape)) {
+		return NodePath("height");
+	}
+	const bool is_box = Object::cast_to<RectangleShape2D>(shape) || Object::cast_to<BoxShape3D>(shape);
+	return is_box ? NodePath("size:y") : NodePath();
+}
+
+/// Where the feet are along the body's y axis: 1 or -1.
+float side_of_feet(const Node *body, const Node *shape) {
+	if (const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(body)) {
+		return flat->get_global_transform()[1].dot(flat->get_up_direction()) > 0 ? -1.0f : 1.0f;
+	}
+	if (const CharacterBody3D *deep = Object::cast_to<CharacterBody3D>(body)) {
+		return deep->get_global_basis().get_column(1).dot(deep->get_up_direction()) < 0 ? 1.0f : -1.0f;
+	}
+	return is_2d_node(shape) ? 1.0f : -1.0f;
+}
+
+void shorten(Dictionary memory, const Node *body, Node *shape_node, const Ref<Resource> &shape, double standing,
+		double wanted) {
+	const Ref<Resource> shorter = shape->duplicate();
+	shorter->set_indexed(height_of(shorter.ptr()), wanted);
+	memory[SC_NAME("body")] = body ? (int64_t)body->get_instance_id() : 0;
+	memory[SC_NAME("shape")] = (int64_t)shape_node->get_instance_id();
+	memory[SC_NAME("was_shape")] = shape;
+	memory[SC_NAME("was_where")] = shape_node->get(SC_NAME("position"));
+	memory[SC_NAME("lost")] = standing - wanted;
+	memory[SC_NAME("crouched")] = true;
+	shape_node->set(SC_NAME("shape"), shorter);
+	const float down = side_of_feet(body, shape_node) * (float)(standing - wanted) * 0.5f;
+	with_twin<CollisionShape2D, CollisionShape3D>(shape_node, [down](auto *node) {
+		auto place = node->get_position();
+		place.y += down;
+		node->set_position(place);
+	});
+}
+
+void stand_up(Dictionary memory) {
+	memory[SC_NAME("crouched")] = false;
+	if (Node *shape_node = node_noted(memory, SC_NAME("shape"))) {
+		shape_node->set(SC_NAME("shape"), memory[SC_NAME("was_shape")]);
+		shape_node->set(SC_NAME("position"), memory[SC_NAME("was_where")]);
+	}
+}
+
+/// Whether the body could grow to its full height. The crouched shape, moved up by what it lost, covers just that space.
+bool has_room_above(const Dictionary &memory, Node *body) {
+	const float lost = (float)(double)memory[SC_NAME("lost")];
+	bool room = true;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		room = is_way_free(character, character->get_global_position(), character->get_up_direction() * lost);
+	});
+	return room;
+}
+
+struct Crouch final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("crouched")] = false;
+		memory[SC_NAME("had_room")] = Variant();
+		machine->finish(index);
+
+		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
+		const NodePath path = SC_SETTING(action, shape_path);
+		Node *shape_node = path.is_empty() ? first_shape_below(body) : machine_node_at(machine, path);
+		const double wanted = std::max(0.01,
+				number_or_variable(
+						machine, SC_SETTING(action, crouched_height), SC_SETTING(action, crouched_height_variable)));
+		const auto warn = [&](int which, Node *node, double standing = 0, double asked = 0) {
+			action->call(SC_NAME("_warn_crouch"), machine, index, which, node, standing, asked);
+		};
+		if (!shape_node) {
+			return warn(Kind::NO_SHAPE, body);
+		}
+		const Ref<Resource> shape = shape_node->get(SC_NAME("shape"));
+		const NodePath height = height_of(shape.ptr());
+		const double standing = height.is_empty() ? 0.0 : (double)shape->get_indexed(height);
+		if (standing <= 0) {
+			return warn(Kind::NO_HEIGHT, shape_node);
+		}
+		if (wanted >= standing) {
+			return warn(Kind::NOT_SHORTER, shape_node, standing, wanted);
+		}
+		shorten(memory, body, shape_node, shape, standing, wanted);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Dictionary memory = machine->slot(index);
+		Node *body = node_noted(memory, SC_NAME("body"));
+		if (!(bool)memory.get(SC_NAME("crouched"), false) || !body || !body->is_inside_tree()) {
+			return;
+		}
+		const StringName held = SC_SETTING(action, stays_while_held),
+						 stood_up_event = SC_SETTING(action, stood_up_event);
+		const bool room = has_room_above(memory, body);
+		const Variant had_room = memory[SC_NAME("had_room")];
+		if (had_room.get_type() == Variant::NIL || (bool)had_room != room) {
+			memory[SC_NAME("had_room")] = room;
+			const StringName event =
+					room ? SC_SETTING(action, room_above_event) : SC_SETTING(action, no_room_above_event);
+			if (!goes_on_after(machine, event, body)) {
+				return;
+			}
+		}
+		if (room && !held.is_empty() && !input_is_held(held)) {
+			stand_up(memory);
+			machine->send_event(stood_up_event);
+		}
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		if (!(bool)memory.get(SC_NAME("crouched"), false)) {
+			return;
+		}
+		// When the whole scene goes, there is nothing left to bump into.
+		Node *body = node_noted(memory, SC_NAME("body"));
+		if (body && body->is_inside_tree() && !has_room_above(memory, body)) {
+			action->call(SC_NAME("_warn_crouch"), machine, index, (int)Kind::STOOD_UP_WITHOUT_ROOM, body, 0.0, 0.0);
+		}
+		stand_up(memory);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(crouch) { register_native_action<Crouch>("crouch"); }
