@@ -118,10 +118,9 @@ struct NewNode {
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
-		SCMachineBase *maker = Object::cast_to<SCMachineBase>(node_of(machine));
 		const Spawning::Verdict verdict = Spawning::count(scene->get_instance_id());
 		if (verdict == Spawning::ONE_TOO_MANY) {
-			SCInstantiateAction::warn_endless(maker, scene, Spawning::MOST);
+			SCInstantiateAction::warn_endless(maker(), scene, Spawning::MOST);
 		}
 		Node *node = verdict <= Spawning::JOINS_LATER ? scene->instantiate() : nullptr;
 		if (!node) {
@@ -133,7 +132,7 @@ struct NewNode {
 			return nullptr;
 		}
 		put(node, home, role);
-		Node *target = maker && role == REAL ? machine_target(maker) : nullptr;
+		Node *target = maker() && role == REAL ? machine_target(maker()) : nullptr;
 		if (target) {
 			node->set_meta(SC_NAME("tallowmere_made_by"), target);
 		}
@@ -149,13 +148,15 @@ struct NewNode {
 
 	void make_and_store() const {
 		Node *made = make(REAL);
-		SCMachineBase *maker = Object::cast_to<SCMachineBase>(node_of(machine));
-		if (made && maker) {
-			store(maker, store_in, made);
+		if (made && maker()) {
+			store(maker(), store_in, made);
 		}
 	}
 
 private:
+	/// Asked afresh each time: what runs in between may have freed it.
+	SCMachineBase *maker() const { return Object::cast_to<SCMachineBase>(node_of(machine)); }
+
 	void put(Node *node, const Node *home, Role role) const {
 		Node3D *deep = Object::cast_to<Node3D>(node);
 		const Vector3 size = deep ? deep->get_scale() : Vector3();
