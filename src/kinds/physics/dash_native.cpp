@@ -7,6 +7,7 @@
 #include "kinds/characters.h"
 #include "kinds/physics/dash.h"
 #include "kinds/shapes.h"
+#include "kinds/steering.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -73,15 +74,6 @@ Vector2 moving_way(const CharacterBody2D *body) {
 													 : body->get_velocity();
 }
 Vector3 moving_way(const CharacterBody3D *body) { return with_rise(body->get_velocity(), body->get_up_direction(), 0); }
-
-/// The way to another place; in 3D along the ground.
-Vector2 way_to(const CharacterBody2D *body, const Variant &place) {
-	return to_vector2(place) - body->get_global_position();
-}
-Vector3 way_to(const CharacterBody3D *body, const Variant &place) {
-	const Vector3 way = to_vector3(place) - body->get_global_position();
-	return Vector3(way.x, 0, way.z);
-}
 
 /// A direction as it means the body; zero for what is no direction.
 Vector2 meant_for(const CharacterBody2D *body, const Variant &direction) { return to_vector2(direction); }

@@ -8,6 +8,7 @@
 #include "kinds/characters.h"
 #include "kinds/physics/move_character.h"
 #include "kinds/shapes.h"
+#include "kinds/steering.h"
 #include "kinds/velocity.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -105,16 +106,6 @@ Variant goal_of(SCMachineBase *machine, Object *action, int index, int64_t headi
 	return stands_in_the_world ? node_position(node) : Variant();
 }
 
-/// The way from the body to the goal, as far as it can be walked.
-Vector2 gap_to(const Variant &goal, const CharacterBody2D *body, bool falls) {
-	const Vector2 gap = to_vector2(goal) - body->get_global_position();
-	return falls ? Vector2(gap.x, 0) : gap;
-}
-Vector3 gap_to(const Variant &goal, const CharacterBody3D *body, bool falls) {
-	const Vector3 gap = to_vector3(goal) - body->get_global_position();
-	return Vector3(gap.x, 0, gap.z);
-}
-
 // ---- How fast ----
 
 /// How a speed may change in one tick.
@@ -150,6 +141,71 @@ double shaped_gravity(Object *action, const Body *body, double gravity, double a
 	return gravity_or_default(body, gravity) * (rise > 0 ? 1.0 : on_the_way_down) * (is_at_the_top ? at_the_top : 1.0);
 }
 
+// ---- One tick ----
+
+template <typename V>
+struct Course {
+	V way;
+	/// The speed to have, as soon as it can be gained.
+	V speed;
+	Pace pace;
+	bool is_there = false;
+};
+
+template <typename Body>
+Course<SCVectorOf<Body>> course_of(
+		SCMachineBase *machine, Object *action, int index, const Body *body, bool falls, double delta) {
+	using V = SCVectorOf<Body>;
+	constexpr double THERE = 0.001;
+	Course<V> course;
+	const double air = SC_SETTING(action, acceleration_in_the_air);
+	const double acceleration = air > 0 && !body->is_on_floor() ? air : (double)SC_SETTING(action, acceleration);
+	course.pace.change = acceleration * delta;
+
+	const int64_t heading = SC_SETTING(action, heading);
+	if (heading == Kind::TOWARD_A_NODE || heading == Kind::TOWARD_A_PLACE) {
+		const Variant goal = goal_of(machine, action, index, heading);
+		if (goal.get_type() == Variant::NIL) {
+			return course;
+		}
+		const V gap = way_to(body, goal, falls);
+		const double distance = gap.length();
+		course.is_there = distance <= std::max((double)SC_SETTING(action, stop_within), THERE);
+		if (course.is_there) {
+			return course;
+		}
+		course.way = gap.normalized();
+		// No tick carries it past the place.
+		course.pace.fastest = distance / std::max(delta, 0.0001);
+	} else {
+		const Variant direction =
+				value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
+		const V way = way_of(machine, action, body, direction, falls);
+		course.way = way.is_finite() ? way : V();
+		if (heading == Kind::A_VELOCITY) {
+			course.speed = course.way;
+			return course;
+		}
+		course.way = course.way.limit_length();
+	}
+	const double speed = number_or_variable(machine, SC_SETTING(action, speed), SC_SETTING(action, speed_variable));
+	course.speed = course.way * (float)speed;
+	return course;
+}
+
+template <typename V>
+void turn_along(Object *action, Node *body, const V &way, bool falls, double delta) {
+	if (way == V() || !(bool)SC_SETTING(action, turn_to_face)) {
+		return;
+	}
+	if (std::is_same_v<V, Vector2> && falls) {
+		set_faces_left(body, way.x < 0);
+		return;
+	}
+	const double share = finite_or_zero((double)SC_SETTING(action, turn_speed) * delta);
+	turn_toward(body, way, std::clamp(share, 0.0, 1.0));
+}
+
 /// Leaves a setting on the body for others to read; written only when it changes.
 void leave_note(Object *body, const StringName &key, double value, double when_absent) {
 	if (!Math::is_equal_approx((double)body->get_meta(key, when_absent), value)) {
@@ -157,68 +213,24 @@ void leave_note(Object *body, const StringName &key, double value, double when_a
 	}
 }
 
-// ---- One tick ----
-
 template <typename Body>
 void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
-	using V = SCVectorOf<Body>;
-	constexpr bool IS_FLAT = std::is_same_v<V, Vector2>;
-	constexpr double THERE = 0.001;
+	constexpr bool IS_FLAT = std::is_same_v<Body, CharacterBody2D>;
 	SCMachineBase::core_smooth_moved_in_physics(body);
 	const bool falls = falls_allowed(machine, action, body);
-	const bool is_side_on = !IS_FLAT && (int64_t)SC_SETTING(action, space) == Kind::SIDE_ON;
-	const int64_t heading = SC_SETTING(action, heading);
-
-	// Where to, and how fast.
-	const double air = SC_SETTING(action, acceleration_in_the_air);
-	const double acceleration = air > 0 && !body->is_on_floor() ? air : (double)SC_SETTING(action, acceleration);
-	Pace pace = {.change = acceleration * delta};
-	bool is_there = false;
-	V way;
-	if (heading == Kind::TOWARD_A_NODE || heading == Kind::TOWARD_A_PLACE) {
-		const Variant goal = goal_of(machine, action, index, heading);
-		if (goal.get_type() != Variant::NIL) {
-			const V gap = gap_to(goal, body, falls);
-			const double distance = gap.length();
-			is_there = distance <= std::max((double)SC_SETTING(action, stop_within), THERE);
-			if (!is_there) {
-				way = gap.normalized();
-				// No tick carries it past the place.
-				pace.fastest = distance / std::max(delta, 0.0001);
+	const auto course = course_of(machine, action, index, body, falls, delta);
+	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
+	if constexpr (!IS_FLAT) {
+		if ((int64_t)SC_SETTING(action, space) == Kind::SIDE_ON) {
+			velocity.z = 0;
+			if (!body->has_meta(SC_NAME("tallowmere_side_on"))) {
+				body->set_meta(SC_NAME("tallowmere_side_on"), true);
 			}
 		}
-	} else {
-		const Variant direction =
-				value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
-		way = way_of(machine, action, body, direction, falls);
-		way = way.is_finite() ? way : V();
-	}
-	V wanted = way;
-	if (heading != Kind::A_VELOCITY) {
-		way = way.limit_length();
-		wanted =
-				way * (float)number_or_variable(machine, SC_SETTING(action, speed), SC_SETTING(action, speed_variable));
-	}
-	V velocity = next_velocity(body->get_velocity(), wanted, pace, falls);
-	if constexpr (!IS_FLAT) {
-		velocity.z = is_side_on ? 0 : velocity.z;
 	}
 	body->set_velocity(velocity);
+	turn_along(action, body, course.way, falls, delta);
 
-	// Turning.
-	if (way != V() && (bool)SC_SETTING(action, turn_to_face)) {
-		if (IS_FLAT && falls) {
-			set_faces_left(body, way.x < 0);
-		} else {
-			const double share = finite_or_zero((double)SC_SETTING(action, turn_speed) * delta);
-			turn_toward(body, way, std::clamp(share, 0.0, 1.0));
-		}
-	}
-
-	// What others read on the body.
-	if (is_side_on && !body->has_meta(SC_NAME("tallowmere_side_on"))) {
-		body->set_meta(SC_NAME("tallowmere_side_on"), true);
-	}
 	if (IS_FLAT || body->has_meta(SC_NAME("tallowmere_side_on"))) {
 		const double corners = falls ? (double)SC_SETTING(action, slips_round_corners) : 0.0;
 		leave_note(body, SC_NAME("tallowmere_corners"), corners, 0);
@@ -228,10 +240,10 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	leave_note(body, SC_NAME("tallowmere_walk_gravity"), gravity, 0);
 
 	// The event comes last: it can do anything to the body, the machine and the shared settings.
-	const double pull = shaped_gravity(action, body, gravity, at_the_top);
-	const StringName arrived_event = is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
-	machine->move_character(body, falls, pull, delta, falls ? (double)SC_SETTING(action, fastest_fall) : 0.0);
-	if (is_there) {
+	const StringName arrived_event = course.is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
+	machine->move_character(body, falls, shaped_gravity(action, body, gravity, at_the_top), delta,
+			falls ? (double)SC_SETTING(action, fastest_fall) : 0.0);
+	if (course.is_there) {
 		Dictionary memory = machine->slot(index);
 		if (!(bool)memory.get(SC_NAME("arrived"), false)) {
 			memory[SC_NAME("arrived")] = true;
