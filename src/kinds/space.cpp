@@ -50,6 +50,11 @@ Array colliders_in(const TypedArray<Dictionary> &results) {
 	return colliders;
 }
 
+Node *node_that_counts(const Variant &thing, const StringName &group) {
+	Node *node = live_node(thing);
+	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
+}
+
 void wake_sleepers(const Array &colliders) {
 	for (int64_t i = 0; i < colliders.size(); i++) {
 		with_twin<RigidBody2D, RigidBody3D>(live_object(colliders[i]), [](auto *body) {

@@ -75,6 +75,8 @@ Ref<typename D::ShapeQuery> shape_query(const Ref<Resource> &shape, const typena
 TypedArray<RID> itself(Node *node);
 /// The nodes in what a shape touched, each once.
 Array colliders_in(const TypedArray<Dictionary> &results);
+/// The node that a value holds, if it is in the group. Without a group any node counts; null for what doesn't.
+Node *node_that_counts(const Variant &thing, const StringName &group);
 /// Rigid bodies among them that had come to rest fall, roll and push again.
 void wake_sleepers(const Array &colliders);
 

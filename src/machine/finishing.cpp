@@ -291,7 +291,8 @@ void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 	}
 	for (int64_t i = 0; i < p_wakers.size(); i++) {
 		const Array waker = p_wakers[i];
-		Object *object = waker.size() == 2 ? waker[0].get_validated_object() : nullptr;
+		// A condition's own script may say more about each; that is nobody's business here.
+		Object *object = waker.size() >= 2 ? waker[0].get_validated_object() : nullptr;
 		if (!object) {
 			continue;
 		}

@@ -1,0 +1,141 @@
+// How Touching is answered while a machine runs.
+//
+// A game's own node can be asked as well when it has the methods of an area, a rigid body or a character body.
+#include "common/bodies.h"
+#include "common/twins.h"
+#include "kinds/conditions/touching.h"
+#include "kinds/shapes.h"
+#include "kinds/space.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+
+namespace {
+
+using Kind = SCTouchingCondition;
+
+/// Nil when nothing counts.
+Variant first_that_counts(const Array &things, const StringName &group) {
+	for (int64_t i = 0; i < things.size(); i++) {
+		if (node_that_counts(things[i], group)) {
+			return things[i];
+		}
+	}
+	return Variant();
+}
+
+Variant first_slid_against(Node *body, const StringName &group) {
+	const StringName &count_method = SC_NAME("get_slide_collision_count");
+	const int64_t count = body->has_method(count_method) ? (int64_t)body->call(count_method) : 0;
+	for (int64_t i = 0; i < count; i++) {
+		const Variant held = body->call(SC_NAME("get_slide_collision"), i);
+		Object *collision = live_object(held);
+		if (!collision) {
+			break;
+		}
+		if (Node *node = node_that_counts(collision->call(SC_NAME("get_collider")), group)) {
+			return node;
+		}
+	}
+	return Variant();
+}
+
+/// What is inside an area. One that is empty costs next to nothing.
+template <typename Area>
+Variant first_inside(const Area *area, const StringName &group, bool with_areas) {
+	Variant found;
+	if (area->is_monitoring() && area->has_overlapping_bodies()) {
+		found = first_that_counts(area->get_overlapping_bodies(), group);
+	}
+	if (is_null_or_freed(found) && with_areas && area->is_monitoring() && area->has_overlapping_areas()) {
+		found = first_that_counts(area->get_overlapping_areas(), group);
+	}
+	return found;
+}
+
+Variant first_touching(Node *node, const StringName &group, bool with_areas) {
+	constexpr int CONTACTS = 4;
+	Variant found;
+	if (with_twin<Area2D, Area3D>(node, [&](const auto *area) { found = first_inside(area, group, with_areas); })) {
+		return found;
+	}
+	if (node->has_method(SC_NAME("get_colliding_bodies"))) {
+		if (record_contacts(node, CONTACTS, CONTACTS)) {
+			wake_sleepers(Array::make(node));
+		}
+		return first_that_counts(node->call(SC_NAME("get_colliding_bodies")), group);
+	}
+	if (node->has_method(SC_NAME("get_overlapping_bodies"))) {
+		found = first_that_counts(node->call(SC_NAME("get_overlapping_bodies")), group);
+		return is_null_or_freed(found) && with_areas
+				? first_that_counts(node->call(SC_NAME("get_overlapping_areas")), group)
+				: found;
+	}
+	return first_slid_against(node, group);
+}
+
+bool feels_touches(const Node *node) {
+	return node->has_method(SC_NAME("get_colliding_bodies")) || node->has_method(SC_NAME("get_overlapping_bodies")) ||
+			node->has_method(SC_NAME("get_slide_collision_count"));
+}
+
+/// A place one step ahead of the body: where it goes, or else where it looks.
+Vector2 place_ahead(const CharacterBody2D *body) {
+	const float speed = body->get_velocity().x;
+	const bool goes_left = speed < 0 || (speed == 0 && faces_left(body));
+	return body->get_global_position() + Vector2(goes_left ? -1 : 1, 0);
+}
+Vector3 place_ahead(const CharacterBody3D *body) {
+	constexpr float STANDS_STILL = 0.001f;
+	const Vector3 velocity = body->get_velocity();
+	const Vector3 flat(velocity.x, 0, velocity.z);
+	const Vector3 way = flat.length() < STANDS_STILL ? -body->get_global_basis().get_column(2) : flat;
+	return body->get_global_position() + way.normalized();
+}
+
+bool check_touching(SCMachineBase *machine, Object *condition) {
+	Node *node = node_for_path(machine, SC_SETTING(condition, node_path));
+	const auto warn = [&](int which) {
+		warn_condition_once(machine, condition, SC_NAME("_warn_touching"), which, node);
+		return false;
+	};
+	if (!node) {
+		return warn(Kind::NO_NODE);
+	}
+	const int test = SC_SETTING(condition, test);
+	if (test == Kind::AT_A_LEDGE) {
+		bool ends = false;
+		const bool walks = with_twin<CharacterBody2D, CharacterBody3D>(
+				node, [&](auto *body) { ends = body->is_inside_tree() && floor_ends_toward(body, place_ahead(body)); });
+		return walks ? ends : warn(Kind::WALKS_NOWHERE);
+	}
+
+	const StringName group = SC_SETTING(condition, only_group), store_in = SC_SETTING(condition, store_touching_in);
+	if (test == Kind::TOUCHING) {
+		if (!feels_touches(node)) {
+			return warn(Kind::FEELS_NOTHING);
+		}
+		let_notice(node, group);
+		const Variant found = first_touching(node, group, SC_SETTING(condition, include_areas));
+		store(machine, store_in, found);
+		return found.get_type() != Variant::NIL;
+	}
+
+	const StringName &question = test == Kind::ON_FLOOR ? SC_NAME("is_on_floor")
+			: test == Kind::ON_WALL						? SC_NAME("is_on_wall")
+														: SC_NAME("is_on_ceiling");
+	if (!node->has_method(question)) {
+		return warn(Kind::SLIDES_NOWHERE);
+	}
+	const bool is_on = node->call(question).booleanize();
+	if (!store_in.is_empty()) {
+		store(machine, store_in, is_on ? first_slid_against(node, group) : Variant());
+	}
+	return is_on;
+}
+
+} // namespace
+
+SC_NATIVES(touching) { register_native_condition("SCTouchingCondition", &check_touching); }

@@ -1,0 +1,179 @@
+// What Get Last Collision, Get Overlapping and Event On Collision do while a machine runs.
+#include "common/twins.h"
+#include "kinds/physics/looking.h"
+#include "kinds/physics/touches.h"
+#include "kinds/shapes.h"
+#include "kinds/space.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+
+#include <cmath>
+
+namespace {
+
+struct GetLastCollision final : SCRepeatingAction {
+	using Kind = SCGetLastCollisionAction;
+
+	/// The last one with a member of the group; null without one.
+	template <typename Body>
+	static auto last_collision(Body *body, const StringName &group) {
+		if (group.is_empty()) {
+			return body->get_last_slide_collision();
+		}
+		for (int i = body->get_slide_collision_count() - 1; i >= 0; i--) {
+			const auto collision = body->get_slide_collision(i);
+			if (node_that_counts(collision->get_collider(), group)) {
+				return collision;
+			}
+		}
+		return decltype(body->get_last_slide_collision())();
+	}
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const auto warn = [&](int which, Node *node) {
+			if (is_new_problem(machine, index, which)) {
+				action->call(SC_NAME("_warn_last_collision"), machine, index, which, node);
+			}
+		};
+		const StringName node_in = SC_SETTING(action, store_node_in), point_in = SC_SETTING(action, store_point_in),
+						 normal_in = SC_SETTING(action, store_normal_in);
+		const auto read = [&](auto *body) {
+			if (node_in.is_empty() && point_in.is_empty() && normal_in.is_empty()) {
+				warn(Kind::NOTHING_TO_STORE, body);
+				return;
+			}
+			const auto collision = last_collision(body, SC_SETTING(action, only_group));
+			if (collision.is_null()) {
+				store_no_node(machine, node_in);
+				return;
+			}
+			tell_of_findings(machine, StringName(),
+					{{node_in, collision->get_collider()}, {point_in, collision->get_position()},
+							{normal_in, collision->get_normal()}});
+		};
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		if (!with_twin<CharacterBody2D, CharacterBody3D>(node, read)) {
+			warn(Kind::NO_CHARACTER, node);
+		}
+	}
+};
+
+struct GetOverlapping final : SCRepeatingAction {
+	using Kind = SCGetOverlappingAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		let_notice(node_for_path(machine, SC_SETTING(action, area_path)), SC_SETTING(action, only_group));
+		SCRepeatingAction::enter(machine, action, index);
+	}
+
+	/// Why an area can't say what is inside it; -1 for one that can. A game's own node may have an area's methods.
+	static int problem_with(const Node *area) {
+		if (!area) {
+			return Kind::NO_NODE;
+		}
+		if (!area->has_method(SC_NAME("get_overlapping_bodies"))) {
+			return Kind::NO_AREA;
+		}
+		return area->get(SC_NAME("monitoring")).booleanize() ? -1 : Kind::NOT_MONITORING;
+	}
+
+	static Array inside(Node *area, const StringName &group, bool with_areas) {
+		Array all;
+		all.append_array(area->call(SC_NAME("get_overlapping_bodies")));
+		if (with_areas) {
+			all.append_array(area->call(SC_NAME("get_overlapping_areas")));
+		}
+		if (group.is_empty()) {
+			return all;
+		}
+		Array members;
+		for (int64_t i = 0; i < all.size(); i++) {
+			if (node_that_counts(all[i], group)) {
+				members.push_back(all[i]);
+			}
+		}
+		return members;
+	}
+
+	static Variant nearest_to(const Node *area, const Array &nodes) {
+		Variant nearest;
+		double least = INFINITY;
+		for (int64_t i = 0; i < nodes.size(); i++) {
+			const double distance = node_distance(area, live_node(nodes[i]));
+			if (distance < least) {
+				least = distance;
+				nearest = nodes[i];
+			}
+		}
+		return nearest;
+	}
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *area = node_for_path(machine, SC_SETTING(action, area_path));
+		const int problem = problem_with(area);
+		if (problem >= 0 && is_new_problem(machine, index, problem)) {
+			action->call(SC_NAME("_warn_overlapping"), machine, index, problem, area);
+		}
+		const Array found = problem >= 0
+				? Array()
+				: inside(area, SC_SETTING(action, only_group), SC_SETTING(action, include_areas));
+		const StringName count_in = SC_SETTING(action, store_count_in),
+						 nearest_in = SC_SETTING(action, store_nearest_in);
+		const Variant nearest = nearest_in.is_empty() ? Variant() : nearest_to(area, found);
+		const int64_t count = found.size();
+		store(machine, SC_SETTING(action, store_in), found);
+		store_count(machine, count_in, count);
+		store(machine, nearest_in, nearest);
+	}
+};
+
+/// Something has begun to touch the node, or has let go of it.
+class TouchHeard final : public SCHeard {
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		Node *other = argument_count > 0 ? node_that_counts(*arguments[0], SC_SETTING(action, only_group)) : nullptr;
+		if (other) {
+			pass_on(machine, SC_SETTING(action, store_node_in), SC_SETTING(action, event_name), other);
+		}
+	}
+
+public:
+	TouchHeard(SCMachineBase *p_machine, Object *p_action) : SCHeard(p_machine, p_action, "Event On Collision") {}
+};
+
+struct EventOnCollision final : SCListeningAction {
+	using Kind = SCEventOnCollisionAction;
+
+	static const StringName &signal_for(int what, int when) {
+		const bool arrives = when == Kind::ENTERED;
+		if (what == Kind::AREAS) {
+			return arrives ? SC_NAME("area_entered") : SC_NAME("area_exited");
+		}
+		return arrives ? SC_NAME("body_entered") : SC_NAME("body_exited");
+	}
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		constexpr int CONTACTS = 4;
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const StringName &signal = signal_for(SC_SETTING(action, what), SC_SETTING(action, when));
+		if (node && node->has_signal(signal)) {
+			record_contacts(node, CONTACTS, CONTACTS);
+			listen(machine, index, node, signal, Callable(memnew(TouchHeard(machine, action))));
+			let_notice(node, SC_SETTING(action, only_group));
+		} else {
+			const int which = node ? Kind::NO_SIGNAL : Kind::NO_NODE;
+			action->call(SC_NAME("_warn_collision_event"), machine, index, which, node);
+		}
+		machine->finish(index);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(touches) {
+	register_native_action<GetLastCollision>("get_last_collision");
+	register_native_action<GetOverlapping>("get_overlapping");
+	register_native_action<EventOnCollision>("event_on_collision");
+}

@@ -1,0 +1,338 @@
+// What touches what: Get Contact, Get Last Collision, Get Overlapping, Event On Collision and Touching.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/physics_material.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+using namespace stage;
+
+class TouchesTest : public WithBodies<KindStage> {
+protected:
+	static constexpr int ONCE = 0;
+
+	Ref<Resource> touching(const Settings &p_settings = {}) { return make("SCTouchingCondition", p_settings); }
+	/// Asks in every tick, and tells as the answer turns.
+	Ref<Resource> check(const Ref<Resource> &p_condition) {
+		return make("SCCheckAction",
+				{{"condition", p_condition}, {"run_mode", EVERY_FRAME}, {"true_event", "yes"}, {"false_event", "no"}});
+	}
+	StaticBody3D *floor_3d() { return solid<StaticBody3D>("Floor", Vector3(0, -1, 0), box(Vector3(20, 2, 20))); }
+	RigidBody3D *crate_3d(float p_height) {
+		return solid<RigidBody3D>("Crate", Vector3(0, p_height + 0.5f, 0), box(Vector3(1, 1, 1)));
+	}
+};
+
+TEST_F(TouchesTest, TheirLines) {
+	const char *const contact = "SCGetContactAction", *const last = "SCGetLastCollisionAction",
+					  *const event = "SCEventOnCollisionAction";
+	expect_summaries({
+			{contact, {}, "Pick a variable for where Self touches anything"},
+			{contact, {{"hit_event", "thud"}}, "Where Self touches anything: thud"},
+			{contact, {{"store_node_in", "node"}, {"store_speed_in", "speed"}, {"hit_event", "thud"}},
+					"Where Self touches anything: node = the node, speed = how fast, then thud"},
+			{last, {}, "Pick a variable for what Self last bumped into"},
+			{last, {{"only_group", "enemies"}, {"store_node_in", "hit"}},
+					"What Self last bumped into (enemies): hit = the node"},
+			{"SCGetOverlappingAction", {}, " = everything inside the area"},
+			{"SCGetOverlappingAction", {{"store_in", "all"}, {"only_group", "coins"}}, "all = coins inside the area"},
+			{event, {}, "anything touches it: "},
+			{event, {{"only_group", "player"}, {"event_name", "OPENED"}, {"store_node_in", "who"}},
+					"player touches it: OPENED"},
+			{event, {{"when", 1}, {"store_node_in", "thing"}}, "anything stops touching it: keep it in thing"},
+	});
+	const std::pair<int, const char *> tests[] = {{0, "Touching player"}, {1, "On the floor"}, {2, "Against a wall"},
+			{3, "Hit the ceiling"}, {4, "At a ledge"}};
+	for (const auto &[test, line] : tests) {
+		const Ref<Resource> condition = touching({{"test", test}, {"only_group", "player"}});
+		EXPECT_EQ(String(condition->call("summary")), line);
+		EXPECT_EQ((bool)condition->get("can_rest"), test == 0);
+	}
+	EXPECT_TRUE((bool)touching()->get("can_rest"));
+}
+
+TEST_F(TouchesTest, WhatTheyComplainAbout) {
+	add<Node2D>("Plain");
+	add<CharacterBody2D>("Hero");
+	add<RigidBody2D>("Crate");
+	add<Area2D>("Blind")->set_monitoring(false);
+	const Variant nowhere = NodePath("Nowhere"), plain = NodePath("/root/Plain"), hero = NodePath("/root/Hero"),
+				  crate = NodePath("/root/Crate"), blind = NodePath("/root/Blind");
+	const char *const contact = "SCGetContactAction", *const last = "SCGetLastCollisionAction",
+					  *const inside = "SCGetOverlappingAction", *const event = "SCEventOnCollisionAction";
+	const Variant once = ONCE;
+	expect_complaints({
+			{contact, {{"run_mode", once}, {"node_path", nowhere}},
+					"Get Contact on Machine: there is no rigid body here. Pick a RigidBody2D or RigidBody3D under "
+					"Node."},
+			{contact, {{"run_mode", once}, {"node_path", hero}, {"store_node_in", "node"}},
+					"Get Contact on Machine: Hero is not a RigidBody2D or RigidBody3D, so Godot keeps no record of "
+					"what "
+					"it touches. Pick a RigidBody2D or RigidBody3D under Node. For a character body, Get Last "
+					"Collision "
+					"says what it bumped into."},
+			{contact, {{"run_mode", once}, {"node_path", crate}},
+					"Get Contact on Machine: every Store setting and Hit Event are empty"},
+			{last, {{"run_mode", once}, {"node_path", nowhere}},
+					"Get Last Collision on Machine: there is no character body here."},
+			{last, {{"run_mode", once}, {"node_path", crate}},
+					"Get Last Collision on Machine: Crate is not a CharacterBody2D or CharacterBody3D, so it never "
+					"slides into anything. Pick a CharacterBody2D or CharacterBody3D under Node. For a RigidBody, Get "
+					"Contact says what it touches."},
+			{last, {{"run_mode", once}, {"node_path", hero}},
+					"Get Last Collision on Machine: Store Node In, Store Point In and Store Normal In are all empty"},
+			{inside, {{"area_path", nowhere}}, "Get Overlapping on Machine: Area points at nothing"},
+			{inside, {{"area_path", plain}}, "Get Overlapping on Machine: Plain is not an Area2D or an Area3D"},
+			{inside, {{"area_path", blind}}, "Get Overlapping on Machine: Blind has Monitoring off"},
+			{event, {{"node_path", nowhere}, {"event_name", "Hit"}},
+					"Event On Collision on Machine: Node points at nothing, so Hit is never sent."},
+			{event, {{"node_path", hero}, {"when", 1}},
+					"Event On Collision on Machine: Hero never says when something stops touching it, so the event is "
+					"never sent."},
+	});
+	const std::pair<Settings, const char *> questions[] = {
+			{{{"node_path", nowhere}}, "Touching on Machine: Node points at nothing"},
+			{{{"node_path", plain}}, "Touching on Machine: Plain is not an area, a RigidBody or a CharacterBody"},
+			{{{"node_path", plain}, {"test", 2}},
+					"Touching on Machine: Plain is not a CharacterBody2D or "
+					"CharacterBody3D, so On Floor, On Wall and On Ceiling"},
+			{{{"node_path", crate}, {"test", 4}},
+					"Touching on Machine: Crate is not a CharacterBody2D or CharacterBody3D, so At A Ledge"},
+	};
+	for (const auto &[settings, warning] : questions) {
+		warnings.clear();
+		play(Array::make(check(touching(settings))));
+		run(0.1);
+		ASSERT_EQ(warnings.size(), 1u) << warning;
+		EXPECT_TRUE(warnings[0].starts_with(warning)) << warnings[0];
+		EXPECT_EQ(heard(), Words({"no"}));
+		memdelete(machine);
+	}
+}
+
+TEST_F(TouchesTest, ACrateTellsHowHardItLandsAndNothingMore) {
+	StaticBody3D *floor = floor_3d();
+	RigidBody3D *crate = crate_3d(2.5f);
+	const Array actions = Array::make(
+			// It switches the body's reports on as well, in the same frame.
+			make("SCEventOnCollisionAction", {{"event_name", "touched"}}),
+			make("SCGetContactAction",
+					{{"store_node_in", "node"}, {"store_point_in", "point"}, {"store_normal_in", "normal"},
+							{"store_speed_in", "speed"}, {"hit_event", "hit"}}));
+	play_states(Array::make(state("Falling", actions, Array::make(transition("hit", "Lying"))),
+						state("Lying", actions, Array::make(transition("again", "Lying")))),
+			{{"node", Variant()}, {"point", Variant()}, {"normal", Variant()}, {"speed", 0.0}}, crate);
+	double landed_with = 0;
+	for (int i = 0; i < 120 && landed_with == 0; i++) {
+		physics();
+		landed_with = value("speed");
+	}
+	EXPECT_NEAR(landed_with, 7, 0.4);
+	EXPECT_EQ(value("node"), Variant(floor));
+	EXPECT_NEAR(Vector3(value("normal")).y, 1, 1e-3);
+	EXPECT_NEAR(Vector3(value("point")).y, 0, 0.1);
+	EXPECT_EQ(heard(), Words({"touched: " + std::string(Variant(floor).stringify().utf8().get_data()), "hit"}));
+	run(3);
+	machine->call("send_event", "again");
+	run(0.5);
+	EXPECT_EQ(heard(), Words({"again"}));
+	EXPECT_LT((double)value("speed"), 0.2);
+
+	crate->set_position(Vector3(0, 50, 0));
+	crate->set_sleeping(false);
+	run(0.1);
+	EXPECT_EQ(value("node"), Variant());
+	EXPECT_NEAR((double)value("speed"), 0, 1e-5);
+}
+
+TEST_F(TouchesTest, EachBounceIsAHit) {
+	floor_3d();
+	RigidBody3D *ball = solid<RigidBody3D>("Ball", Vector3(0, 1.5f, 0), round<SphereShape3D>(0.5f));
+	Ref<PhysicsMaterial> rubber;
+	rubber.instantiate();
+	rubber->set_bounce(1);
+	ball->set_physics_material_override(rubber);
+	play(Array::make(make("SCGetContactAction", {{"hit_event", "hit"}})), {}, ball);
+	int bounces = 0;
+	float last = 0;
+	for (int i = 0; i < 240; i++) {
+		physics();
+		const float now = ball->get_linear_velocity().y;
+		bounces += last < 0 && now > 0;
+		last = now;
+	}
+	EXPECT_GE(bounces, 3);
+	EXPECT_NEAR((double)heard().size(), bounces, 1);
+}
+
+TEST_F(TouchesTest, ASleepingCrateIsWokenAndReadOnceItsContactsAreKnown) {
+	StaticBody3D *floor = floor_3d();
+	RigidBody3D *crate = crate_3d(0);
+	run(2);
+	ASSERT_TRUE(crate->is_sleeping());
+	play_states(Array::make(state("Reading",
+									Array::make(make("SCGetContactAction",
+											{{"run_mode", ONCE}, {"store_node_in", "node"}, {"hit_event", "hit"}})),
+									Array::make(transition("FINISHED", "Done"))),
+						state("Done", Array())),
+			{{"node", Variant()}}, crate);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Reading");
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+	EXPECT_EQ(value("node"), Variant(floor));
+	EXPECT_EQ(heard(), Words());
+	memdelete(crate);
+
+	RigidBody3D *other = crate_3d(0);
+	run(2);
+	ASSERT_TRUE(other->is_sleeping());
+	play(Array::make(check(touching({{"store_touching_in", "node"}}))), {{"node", Variant()}}, other);
+	run(0.1);
+	EXPECT_EQ(heard(), Words({"no", "yes"}));
+	EXPECT_EQ(value("node"), Variant(floor));
+}
+
+TEST_F(TouchesTest, TheLastCollisionIsThatOfTheGroup) {
+	solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(400, 20));
+	StaticBody2D *enemy = solid<StaticBody2D>("Enemy", Vector2(25, 0), rectangle(20, 30));
+	enemy->add_to_group("enemies");
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, 0), rectangle(20, 38));
+	play(Array::make(make("SCGetLastCollisionAction",
+				 {{"only_group", "enemies"}, {"store_node_in", "node"}, {"store_normal_in", "normal"}})),
+			{{"node", 5}, {"normal", Variant()}}, hero);
+	physics();
+	EXPECT_EQ(value("node"), Variant());
+	idle();
+	for (int i = 0; i < 3; i++) {
+		hero->set_velocity(Vector2(300, 300));
+		hero->move_and_slide();
+		physics();
+	}
+	EXPECT_EQ(value("node"), Variant(enemy));
+	EXPECT_LT(Vector2(value("normal")).distance_to(Vector2(-1, 0)), 1e-3);
+}
+
+TEST_F(TouchesTest, AnAreaListsWhatIsInside) {
+	Area2D *area = solid<Area2D>("Area", Vector2(), rectangle(200, 200));
+	StaticBody2D *far = solid<StaticBody2D>("Far", Vector2(80, 0), circle(5));
+	StaticBody2D *near = solid<StaticBody2D>("Near", Vector2(0, 30), circle(5));
+	Area2D *coin = solid<Area2D>("Coin", Vector2(10, 0), circle(5));
+	far->add_to_group("loot");
+	coin->add_to_group("loot");
+	run(0.1);
+	struct Case {
+		Settings settings;
+		Array found;
+		Variant nearest;
+	};
+	for (const Case &each : {
+				 Case{{}, Array::make(far, near), near},
+				 Case{{{"include_areas", true}}, Array::make(far, near, coin), coin},
+				 Case{{{"include_areas", true}, {"only_group", "loot"}}, Array::make(far, coin), coin},
+				 Case{{{"only_group", "nobody"}}, Array(), Variant()},
+		 }) {
+		Settings settings = {{"store_in", "all"}, {"store_count_in", "count"}, {"store_nearest_in", "nearest"}};
+		settings.insert(settings.end(), each.settings.begin(), each.settings.end());
+		play(Array::make(make("SCGetOverlappingAction", settings)),
+				{{"all", Array()}, {"count", 9.0}, {"nearest", near}}, area);
+		const Array all = value("all");
+		EXPECT_EQ(all.size(), each.found.size());
+		for (int64_t i = 0; i < each.found.size(); i++) {
+			EXPECT_TRUE(all.has(each.found[i]));
+		}
+		expect_same(value("count"), (double)each.found.size(), "count");
+		EXPECT_EQ(value("nearest"), each.nearest);
+	}
+}
+
+TEST_F(TouchesTest, ATriggerHearsWhoComesUntilItsStateEnds) {
+	Area3D *trigger = solid<Area3D>("Trigger", Vector3(), box(Vector3(2, 2, 2)));
+	CharacterBody3D *player = solid<CharacterBody3D>("Player", Vector3(9, 0, 0), box(Vector3(1, 1, 1)));
+	// The trigger was never told of that layer.
+	player->set_collision_layer(2);
+	player->add_to_group("player");
+	solid<StaticBody3D>("Rock", Vector3(0.5f, 0, 0), box(Vector3(1, 1, 1)));
+	const Ref<Resource> watch = make(
+			"SCEventOnCollisionAction", {{"only_group", "player"}, {"event_name", "came"}, {"store_node_in", "who"}});
+	play_states(Array::make(state("Watching", Array::make(watch), Array::make(transition("stop", "Off"))),
+						state("Off", Array(), Array::make(transition("start", "Watching")))),
+			{{"who", Variant()}}, trigger);
+	const std::string came = "came: " + std::string(Variant(player).stringify().utf8().get_data());
+	const auto visit = [&] {
+		player->set_position(Vector3());
+		run(0.1);
+		player->set_position(Vector3(9, 0, 0));
+		run(0.1);
+		return heard();
+	};
+	run(0.1);
+	EXPECT_EQ(visit(), Words({came}));
+	EXPECT_EQ(value("who"), Variant(player));
+
+	// Another machine has left its own values in the shared action.
+	watch->set("when", 1);
+	machine->call("send_event", "stop");
+	EXPECT_EQ(visit(), Words({"stop"}));
+	watch->set("when", 0);
+	machine->call("send_event", "start");
+	EXPECT_EQ(visit(), Words({"start", came}));
+}
+
+TEST_F(TouchesTest, ACheckOnAnEmptyTriggerRestsUntilSomethingComes) {
+	Area2D *trigger = solid<Area2D>("Trigger", Vector2(), rectangle(50, 50));
+	CharacterBody2D *player = solid<CharacterBody2D>("Player", Vector2(), rectangle(10, 10));
+	player->set_collision_layer(2);
+	player->add_to_group("player");
+	play(Array::make(check(touching({{"only_group", "player"}}))), {}, trigger);
+	physics();
+	physics();
+	EXPECT_EQ(heard(), Words({"no", "yes"}));
+	EXPECT_FALSE((bool)machine->call("is_resting", 0));
+
+	player->set_position(Vector2(500, 0));
+	run(0.1);
+	EXPECT_EQ(heard(), Words({"no"}));
+	EXPECT_TRUE((bool)machine->call("is_resting", 0));
+	player->set_position(Vector2());
+	run(0.1);
+	EXPECT_EQ(heard(), Words({"yes"}));
+
+	trigger->set_monitoring(false);
+	run(0.1);
+	EXPECT_EQ(heard(), Words({"no"}));
+}
+
+TEST_F(TouchesTest, ACharacterKnowsItsFloorAndItsLedge) {
+	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(200, 20));
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(-95, 0), rectangle(20, 39));
+	idle();
+	hero->set_velocity(Vector2(0, 100));
+	hero->move_and_slide();
+	ASSERT_TRUE(hero->is_on_floor());
+	const auto ask = [&](int p_test, const char *p_group = "") {
+		play(Array::make(check(touching({{"test", p_test}, {"only_group", p_group}, {"store_touching_in", "node"}}))),
+				{{"node", 5}}, hero);
+		physics();
+		return heard() == Words({"yes"});
+	};
+	EXPECT_TRUE(ask(1));
+	EXPECT_EQ(value("node"), Variant(floor));
+	EXPECT_TRUE(ask(1, "grass"));
+	EXPECT_EQ(value("node"), Variant());
+	EXPECT_FALSE(ask(2));
+	EXPECT_TRUE(ask(0));
+
+	hero->set_velocity(Vector2());
+	EXPECT_FALSE(ask(4));
+	hero->set_meta("tallowmere_faces_left", true);
+	EXPECT_TRUE(ask(4));
+	hero->set_velocity(Vector2(50, 0));
+	EXPECT_FALSE(ask(4));
+}
