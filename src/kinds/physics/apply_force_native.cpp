@@ -1,0 +1,161 @@
+// What Apply Force does while a machine runs.
+#include "common/addon_script.h"
+#include "common/twins.h"
+#include "kinds/physics/apply_force.h"
+#include "kinds/shapes.h"
+#include "kinds/velocity.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace {
+
+using Kind = SCApplyForceAction::Kind;
+using Problem = SCApplyForceAction::Problem;
+
+SCAddonScript move_script("tallowmere_move.gd");
+
+/// Whether a machine moves the character, in this physics frame or one of the two before. It gives it a speed of its own
+/// in each, so that a push must be told apart.
+bool is_driven(const Node *character) {
+	constexpr int64_t RECENTLY = 2, NEVER = -100;
+	Script *script = move_script.get();
+	const Dictionary steps = script ? script->get(SC_NAME("_driven")) : Variant();
+	const int64_t last = steps.get((int64_t)character->get_instance_id(), NEVER);
+	return last >= (int64_t)Engine::get_singleton()->get_physics_frames() - RECENTLY;
+}
+
+/// The engine finds out a new 2D body's inertia in its first physics step, and until then nothing turns the body. So the
+/// spin waits for it, for a few frames at most.
+class SpinWhenReady final : public SCCallable {
+	static constexpr int MOST_FRAMES = 10;
+	const double spin;
+	const int frames_left;
+
+	SpinWhenReady(const RigidBody2D *body, double spin, int frames_left) :
+			SCCallable(body, "Apply Force: spin when ready"), spin(spin), frames_left(frames_left) {}
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		RigidBody2D *body = static_cast<RigidBody2D *>(owner);
+		if (body->is_inside_tree()) {
+			apply(body, spin, frames_left - 1);
+		}
+	}
+
+	static bool has_inertia(const RigidBody2D *body) {
+		return body->get_inertia() > 0 ||
+				(double)PhysicsServer2D::get_singleton()->body_get_param(
+						body->get_rid(), PhysicsServer2D::BODY_PARAM_INERTIA) > 0;
+	}
+
+public:
+	static void apply(RigidBody2D *body, double spin, int frames_left = MOST_FRAMES) {
+		if (frames_left <= 0 || has_inertia(body)) {
+			body->apply_torque_impulse((float)spin);
+		} else {
+			const Callable later(memnew(SpinWhenReady(body, spin, frames_left)));
+			body->get_tree()->connect(SC_NAME("physics_frame"), later, Object::CONNECT_ONE_SHOT);
+		}
+	}
+};
+
+struct ApplyForce final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const bool every_frame = runs_every_frame(action);
+		if ((int)SC_SETTING(action, kind) == Kind::FORCE && !every_frame) {
+			warn(machine, action, index, Problem::FORCE_ONLY_ONCE);
+		}
+		push(machine, action, index, machine->get_physics_process_delta_time());
+		if (!every_frame) {
+			machine->finish(index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (runs_every_frame(action)) {
+			push(machine, action, index, delta);
+		}
+	}
+
+private:
+	static void push(SCMachineBase *machine, Object *action, int index, double seconds) {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		Node *body = node && node->is_inside_tree() ? node : nullptr;
+		const int kind = SC_SETTING(action, kind);
+		const Vector3 force = force_of(machine, action);
+		const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+			if (kind == Kind::TORQUE) {
+				warn(machine, action, index, Problem::CHARACTER_CANNOT_TURN, character);
+			} else if (kind == Kind::FORCE || kind == Kind::IMPULSE) {
+				speed_up(character, in_world(action, character, force) * (float)(kind == Kind::FORCE ? seconds : 1.0));
+			}
+		});
+		if (!is_character && !with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
+				const auto push = in_world(action, rigid, force);
+				switch (kind) {
+					case Kind::FORCE: rigid->apply_central_force(push); break;
+					case Kind::IMPULSE: rigid->apply_central_impulse(push); break;
+					case Kind::TORQUE: turn(action, rigid, push); break;
+				}
+			})) {
+			warn(machine, action, index, Problem::NO_BODY, body);
+		}
+	}
+
+	static Vector3 force_of(SCMachineBase *machine, Object *action) {
+		const Vector3 force = to_vector3(SC_SETTING(action, force));
+		const StringName strength_variable = SC_SETTING(action, strength_variable);
+		if (strength_variable.is_empty()) {
+			return force;
+		}
+		const double strength = number_or_variable(machine, force.length(), strength_variable);
+		return force.is_finite() ? force.normalized() * (float)strength : Vector3();
+	}
+
+	/// As a Vector2 for a 2D body.
+	template <typename Body>
+	static auto in_world(Object *action, const Body *body, const Variant &force) {
+		const decltype(body->get_global_position()) own = force;
+		return SC_SETTING(action, local_space).booleanize() ? push_from(body, own) : own;
+	}
+
+	template <typename Body, typename V>
+	static void speed_up(Body *character, const V &speed) {
+		if (is_driven(character)) {
+			move_script.call(SC_NAME("add_push"), character, speed);
+		} else {
+			character->set_velocity(character->get_velocity() + speed);
+		}
+	}
+
+	static void turn(Object *action, RigidBody2D *body, const Vector2 &) {
+		const double spin = SC_SETTING(action, spin);
+		if (runs_every_frame(action)) {
+			body->apply_torque((float)spin);
+		} else {
+			SpinWhenReady::apply(body, spin);
+		}
+	}
+	static void turn(Object *action, RigidBody3D *body, const Vector3 &torque) {
+		if (runs_every_frame(action)) {
+			body->apply_torque(torque);
+		} else {
+			body->apply_torque_impulse(torque);
+		}
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node = nullptr) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_apply_force"), machine, index, which, node);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(apply_force) { register_native_action<ApplyForce>("apply_force"); }

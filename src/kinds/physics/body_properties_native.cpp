@@ -1,0 +1,100 @@
+// What Set Body Properties does while a machine runs.
+#include "common/twins.h"
+#include "kinds/physics/body_properties.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/physics_material.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+namespace {
+
+using Property = SCSetBodyPropertiesAction::Property;
+using Problem = SCSetBodyPropertiesAction::Problem;
+
+/// The material that belongs to this body alone. A copy of a body has the first one's notes and uses its material, so the
+/// material tells whom it was made for.
+template <typename Body>
+Ref<PhysicsMaterial> own_material(Body *body) {
+	const StringName &own = SC_NAME("_sc_own_physics_material"), &made_for = SC_NAME("_sc_made_for");
+	const Variant id = (int64_t)body->get_instance_id();
+	Ref<PhysicsMaterial> material = body->get_physics_material_override();
+	if (material.is_valid() && body->get_meta(own, false) == Variant(material) &&
+			material->get_meta(made_for, 0) == id) {
+		return material;
+	}
+	if (material.is_valid()) {
+		material = material->duplicate();
+	} else {
+		material.instantiate();
+	}
+	material->set_meta(made_for, id);
+	body->set_meta(own, material);
+	body->set_physics_material_override(material);
+	return material;
+}
+
+struct SetBodyProperties final : SCRepeatingAction {
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *body = node_for_path(machine, SC_SETTING(action, node_path));
+		const int property = SC_SETTING(action, property);
+		const float value = SC_SETTING(action, value);
+		if (!body) {
+			warn(machine, action, index, Problem::NO_BODY);
+		} else if (property == Property::BOUNCE || property == Property::FRICTION) {
+			const auto set = [&](auto *solid) { set_surface(solid, property, value); };
+			if (!with_twin<RigidBody2D, RigidBody3D>(body, set) && !with_twin<StaticBody2D, StaticBody3D>(body, set)) {
+				warn(machine, action, index, Problem::NO_MATERIAL, body);
+			}
+		} else if (property == Property::MASS && !(value > 0) && is_rigid(body)) {
+			warn(machine, action, index, Problem::NO_WEIGHT, body);
+		} else if (!with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
+					   set_weight(rigid, property, value, SC_SETTING(action, lock_rotation).booleanize());
+				   })) {
+			warn(machine, action, index, Problem::NO_RIGID_BODY, body);
+		}
+	}
+
+private:
+	static bool is_rigid(Node *body) {
+		return with_twin<RigidBody2D, RigidBody3D>(body, [](auto *) {});
+	}
+
+	template <typename Body>
+	static void set_surface(Body *body, int property, float value) {
+		const Ref<PhysicsMaterial> material = own_material(body);
+		if (property == Property::BOUNCE) {
+			material->set_bounce(value);
+		} else {
+			material->set_friction(value);
+		}
+	}
+
+	template <typename Body>
+	static void set_weight(Body *body, int property, float value, bool lock_rotation) {
+		switch (property) {
+			case Property::MASS: body->set_mass(value); break;
+			case Property::LINEAR_DAMP:
+				body->set_linear_damp(value);
+				body->set_linear_damp_mode(Body::DAMP_MODE_REPLACE);
+				break;
+			case Property::ANGULAR_DAMP:
+				body->set_angular_damp(value);
+				body->set_angular_damp_mode(Body::DAMP_MODE_REPLACE);
+				break;
+			case Property::LOCK_ROTATION: body->set_lock_rotation_enabled(lock_rotation); break;
+		}
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *body = nullptr) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_body_properties"), machine, index, which, body);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(body_properties) { register_native_action<SetBodyProperties>("set_body_properties"); }

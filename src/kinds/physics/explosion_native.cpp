@@ -1,0 +1,204 @@
+// What Explosion does while a machine runs.
+//
+// Each hit runs the game's own code, which can free anything and set off further blasts of the same template. So all
+// settings are read before the first one, and nodes are looked up again after each.
+#include "common/addon_script.h"
+#include "common/twins.h"
+#include "kinds/hits.h"
+#include "kinds/physics/explosion.h"
+#include "kinds/shapes.h"
+#include "kinds/space.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+SCAddonScript senses_script("senses.gd");
+
+struct Blast {
+	double radius;
+	double damage;
+	double damage_at_edge;
+	double push;
+	StringName event_name;
+	bool walls_shelter;
+	int64_t walls;
+	uint64_t center_id;
+	Variant place;
+
+	/// Null once the node is gone or out of the tree.
+	Node *center() const {
+		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(center_id));
+		return node && node->is_inside_tree() ? node : nullptr;
+	}
+	double damage_at(double distance) const {
+		return damage + (damage_at_edge - damage) * std::clamp(distance / radius, 0.0, 1.0);
+	}
+};
+
+// ---- Shelter ----
+
+/// The body or area that the node is or lies in.
+Node *solid_around(Node *node) {
+	while (node && !Object::cast_to<CollisionObject2D>(node) && !Object::cast_to<CollisionObject3D>(node)) {
+		node = node->get_parent();
+	}
+	return node;
+}
+
+Variant raised(const Variant &place, float by) {
+	return place.get_type() == Variant::VECTOR3 ? Variant((Vector3)place + Vector3(0, by, 0)) : place;
+}
+
+/// From just above the ground at the centre to the chest of who stands there.
+bool reaches(const Blast &blast, Node *center, Node *node) {
+	constexpr float OFF_THE_GROUND = 0.3f, CHEST = 0.8f;
+	return !blast.walls_shelter ||
+			senses_script
+					.call(SC_NAME("line_is_clear"), center, raised(blast.place, OFF_THE_GROUND),
+							raised(node_position(node), CHEST), solid_around(node), blast.walls,
+							itself(solid_around(center)))
+					.booleanize();
+}
+
+// ---- Harm ----
+
+Array nodes_to_hit(const Node *center, const StringName &group) {
+	if (!group.is_empty()) {
+		return center->get_tree()->get_nodes_in_group(group);
+	}
+	Array nodes;
+	const Array machines = SCMachine::machines_in_the_scene();
+	for (int64_t i = 0; i < machines.size(); i++) {
+		const SCMachine *machine = Object::cast_to<SCMachine>(live_object(machines[i]));
+		if (machine && machine->is_inside_tree() && machine->get_target()) {
+			nodes.push_back(machine->get_target());
+		}
+	}
+	return nodes;
+}
+
+void hurt(SCMachineBase *machine, SCMachine *reached, Node *node, const Blast &blast, double damage) {
+	if (Object *hurt_box = hurt_box_of(node)) {
+		if (damage > 0) {
+			hurt_box->call(SC_NAME("take_hit"), damage, blast.center());
+		}
+	} else if (!blast.event_name.is_empty()) {
+		SCMachineBase::note_sender(blast.event_name, machine_target(machine));
+		reached->send_event(blast.event_name, damage);
+	}
+}
+
+/// Each machine once, however many of its nodes there are. Answers how many.
+int64_t hurt_all(SCMachineBase *machine, const Blast &blast, const Array &nodes) {
+	std::vector<uint64_t> hit;
+	for (int64_t i = 0; i < nodes.size(); i++) {
+		Node *center = blast.center(), *node = live_node(nodes[i]);
+		if (!center) {
+			break;
+		}
+		if (!node || !node->is_inside_tree() || is_at_or_under(center, node)) {
+			continue;
+		}
+		const double distance = node_distance(center, node);
+		SCMachine *reached = distance > blast.radius ? nullptr : SCMachine::machine_of_or_above(node);
+		if (reached && std::find(hit.begin(), hit.end(), reached->get_instance_id()) == hit.end() &&
+				reaches(blast, center, node)) {
+			hit.push_back(reached->get_instance_id());
+			hurt(machine, reached, node, blast, blast.damage_at(distance));
+		}
+	}
+	return (int64_t)hit.size();
+}
+
+// ---- Push ----
+
+/// What stands on the ground is lifted a little, too.
+Vector2 outward(const Vector2 &way) { return way; }
+Vector3 outward(const Vector3 &way) { return way + Vector3(0, 0.5f, 0); }
+
+/// Light and heavy bodies fly off equally fast.
+template <typename D, typename Rigid>
+void push_all(const Blast &blast, typename D::Node *center) {
+	constexpr int MOST = 64;
+	typename D::Space *space = space_around(center);
+	if (!space) {
+		return;
+	}
+	const typename D::Vector here = blast.place;
+	typename D::Transform around;
+	around.set_origin(here);
+	const Array bodies = colliders_in(space->intersect_shape(shape_query<D>(ball<D>(blast.radius), around), MOST));
+	for (int64_t i = 0; i < bodies.size(); i++) {
+		Rigid *body = Object::cast_to<Rigid>(live_object(bodies[i]));
+		if (!body || body->is_freeze_enabled()) {
+			continue;
+		}
+		const typename D::Vector way = outward(body->get_global_position() - here);
+		const double speed = blast.push * (1 - std::clamp(way.length() / blast.radius, 0.0, 1.0));
+		if (speed > 0 && reaches(blast, center, body)) {
+			body->apply_central_impulse(way.normalized() * (float)speed * body->get_mass());
+		}
+	}
+}
+
+struct Explosion final : SCNativeAction {
+	using enum SCExplosionAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *center = node_for_path(machine, SC_SETTING(action, center_path));
+		machine->finish(index);
+		if (!center || !center->is_inside_tree()) {
+			warn(machine, action, index, NO_CENTER);
+			return;
+		}
+		if (!has_place(center)) {
+			warn(machine, action, index, NO_PLACE, center);
+			return;
+		}
+		const StringName store_count_in = SC_SETTING(action, store_count_in);
+		const Blast blast = {.radius = SC_SETTING(action, radius),
+				.damage = SC_SETTING(action, damage),
+				.damage_at_edge = SC_SETTING(action, damage_at_edge),
+				.push = SC_SETTING(action, push),
+				.event_name = SC_SETTING(action, event_name),
+				.walls_shelter = SC_SETTING(action, walls_shelter),
+				.walls = SC_SETTING(action, walls),
+				.center_id = center->get_instance_id(),
+				.place = node_position(center)};
+		if (!(blast.radius > 0)) {
+			warn(machine, action, index, NO_RADIUS, center);
+			store_count(machine, store_count_in, 0);
+			return;
+		}
+
+		const int64_t count = hurt_all(machine, blast, nodes_to_hit(center, SC_SETTING(action, group)));
+		center = blast.center();
+		if (!center) {
+			return;
+		}
+		if (blast.push > 0) {
+			if (Node2D *flat = Object::cast_to<Node2D>(center)) {
+				push_all<SCFlat, RigidBody2D>(blast, flat);
+			} else if (Node3D *deep = Object::cast_to<Node3D>(center)) {
+				push_all<SCDeep, RigidBody3D>(blast, deep);
+			}
+		}
+		store_count(machine, store_count_in, count);
+	}
+
+private:
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *center = nullptr) {
+		action->call(SC_NAME("_warn_explosion"), machine, index, which, center);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(explosion) { register_native_action<Explosion>("blast"); }
