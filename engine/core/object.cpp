@@ -261,7 +261,7 @@ Variant ObjectAccess::get(const Object *p_object, const StringName &p_name, bool
 	if (!info.is_from_module() && ClassInfo::ask(p_object, info.hooks.get, p_name, value)) {
 		return value;
 	}
-	if (info.find_method(p_name)) {
+	if (p_object->has_method(p_name)) {
 		return Callable(p_object, p_name);
 	}
 	if (p_object->has_signal(p_name)) {

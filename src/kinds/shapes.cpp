@@ -7,7 +7,7 @@
 // ---- Shapes of actions ----
 
 void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	const bool every_frame = runs_every_frame(action);
+	const bool every_frame = repeats(action);
 	if (every_frame && works_per_second(action)) {
 		return;
 	}
@@ -18,8 +18,16 @@ void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index)
 }
 
 void SCRepeatingAction::update(SCMachineBase *machine, Object *action, int index, double delta) {
-	if (runs_every_frame(action)) {
+	if (repeats(action)) {
 		act(machine, action, index, works_per_second(action) ? delta : 1);
+	}
+}
+
+void SCReadingAction::update(SCMachineBase *machine, Object *action, int index, double delta) {
+	if (repeats(action)) {
+		act(machine, action, index, 1);
+	} else {
+		machine->finish(index);
 	}
 }
 

@@ -24,10 +24,17 @@ using namespace godot;
 struct SCRepeatingAction : SCNativeAction {
 	/// scale: how much of a whole step this is: 1, but for an action that works per second the seconds gone by.
 	virtual void act(SCMachineBase *machine, Object *action, int index, double scale) = 0;
+	/// For an action whose run mode doesn't always count.
+	virtual bool repeats(Object *action) const { return runs_every_frame(action); }
 	/// Only asked of an action that runs every frame. On entering no time has gone by yet, so there is nothing to do.
 	virtual bool works_per_second(Object *action) const { return false; }
 
 	void enter(SCMachineBase *machine, Object *action, int index) override;
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
+};
+
+/// Reads something into variables. When it no longer repeats, since its run mode was changed meanwhile, it finishes.
+struct SCReadingAction : SCRepeatingAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
 };
 

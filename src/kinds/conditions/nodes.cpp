@@ -1,9 +1,71 @@
-// The conditions about where a node stands in the scene tree; see the header.
+// The conditions about a node; see the header.
 #include "kinds/conditions/nodes.h"
 
+SC_KIND_CLASS(SCNodeCondition);
+SC_KIND_CLASS(SCIsChildOfCondition);
 SC_KIND_CLASS(SCHasChildOfTypeCondition);
+SC_KIND_CLASS(SCPropertyCondition);
 
 static const char *under(bool recursive) { return recursive ? "under" : "straight under"; }
+
+// ---- Node ----
+
+void SCNodeCondition::_bind_methods() {
+	using K = SCNodeCondition;
+	about<K>("Ask about a node. Is it still there, is it in a group, is it the one a variable is holding? Use it to "
+			 "notice a target dying or a pickup vanishing.");
+	setting<&K::node_path>(
+			"node_path", "Node to ask about. Leave empty for the node held in the variable below, else Self.");
+	setting<&K::node_variable>("node_variable", "Read the node from this variable instead of the path.");
+	setting<&K::test>("test",
+			choices<K::Test>({{"EXISTS", "Exists"}, {"IN_GROUP", "In Group"}, {"IS_VISIBLE", "Is Visible"}}),
+			"What to ask.");
+	setting<&K::group>("group", "Is the node one of these? Pick them in the scene. Used by In Group.")
+			.shown_for<&K::test>({IN_GROUP});
+}
+
+String SCNodeCondition::_summary() const {
+	const String node = node_variable.is_empty() ? name_in_line(node_path, "Self") : String(node_variable);
+	if (test == IN_GROUP) {
+		return vformat("%s is in %s", node, group);
+	}
+	return vformat(test == IS_VISIBLE ? "%s is visible" : "%s still exists", node);
+}
+
+// ---- Is Child Of ----
+
+void SCIsChildOfCondition::_bind_methods() {
+	using K = SCIsChildOfCondition;
+	about<K>("True when a node is somewhere under another node, as with a crate riding on the lift, a sword held in "
+			 "the hand, a card in the hand and not in the deck, or the body a bullet hit being part of the player. "
+			 "Anywhere under counts, however many steps down, as Godot's is_ancestor_of asks. Untick Recursive and "
+			 "only a node straight under it counts. A node is never under itself. Reparent moves a node under "
+			 "another.");
+	setting<&K::node_path>("node_path",
+			"The node asked about. Leave empty for Self, the node this Machine works on. Press Var to ask about the "
+			"node in a variable, such as what was hit.");
+	setting<&K::parent_path>("parent_path",
+			"The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
+	setting<&K::recursive>("recursive",
+			"Count it however many steps down it is. Off, only a node straight under Parent counts, its child.");
+	ClassDB::bind_method(D_METHOD("_warn_is_child_of", "m", "which"), &K::_warn_is_child_of);
+}
+
+String SCIsChildOfCondition::_summary() const {
+	return vformat(
+			"%s is %s %s", name_in_line(node_path, "Self"), under(recursive), name_in_line(parent_path, not_picked()));
+}
+
+void SCIsChildOfCondition::_warn_is_child_of(SCMachineBase *m, int which) {
+	if (which == NO_PARENT_PICKED) {
+		say_warning(vformat("Is Child Of on %s has no Parent picked, so the answer is no. Pick the node it may be "
+							"under.",
+				name_of(m)));
+	} else {
+		say_warning(vformat("Is Child Of on %s: %s points at nothing, so the answer is no. Pick a node there.",
+				name_of(m), which == NO_NODE ? "Node" : "Parent"));
+	}
+}
 
 // ---- Has Child Of Type ----
 
@@ -43,5 +105,46 @@ void SCHasChildOfTypeCondition::_warn_has_child_of_type(SCMachineBase *m, int wh
 		say_warning(vformat("Has Child Of Type on %s: there is no kind of node called %s, so the answer is always no. "
 							"Pick one from the list beside Type.",
 				name_of(m), type));
+	}
+}
+
+// ---- Property ----
+
+void SCPropertyCondition::_bind_methods() {
+	using K = SCPropertyCondition;
+	about<K>("Compare any property of any node with a value. It can be visible, a position, a setting of another "
+			 "plugin's node, or anything the node has.");
+	setting<&K::node_path>("node_path", "Node to read. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>("property",
+			"The property to look at, picked from the list of what the node has. A colon reaches inside one, as in "
+			"\"position:y\".");
+	setting<&K::test>("test",
+			choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"GREATER", "Greater"},
+					{"LESS", "Less"}, {"IS_TRUE", "Is True"}, {"IS_FALSE", "Is False"}}),
+			"How to compare it.");
+	setting<&K::value>("value", anything(Variant::BOOL), "What to compare it with. Ignored by Is True and Is False.");
+	ClassDB::bind_method(D_METHOD("_warn_property", "m", "which", "node"), &K::_warn_property);
+}
+
+String SCPropertyCondition::_summary() const {
+	const String words = choice_in_words(get_class_static(), "Test", test).to_lower();
+	return test == IS_TRUE || test == IS_FALSE ? vformat("%s %s", property, words)
+											   : vformat("%s %s %s", property, words, said(value));
+}
+
+void SCPropertyCondition::_warn_property(SCMachineBase *m, int which, Node *node) {
+	if (which == NO_NODE) {
+		say_warning(vformat("Property check on %s: %s points at nothing, so the answer is no. Pick the node under "
+							"Node.",
+				name_of(m), name_in_line(node_path, "Self")));
+	} else if (which == IS_A_METHOD) {
+		say_warning(vformat("Property check on %s asks about \"%s\", which is something %s does rather than something "
+							"it has, so there is nothing to look at. Pick from the list beside the box. If the thing "
+							"you want is only ever done, another check asks it. On The Floor is Touching's, for one.",
+				name_of(m), property, name_of(node)));
+	} else if (which == NO_SUCH_PROPERTY) {
+		say_warning(vformat("Property check on %s asks about \"%s\", but %s has no property called that. Pick from the "
+							"list beside the box, which shows what it really has.",
+				name_of(m), property, name_of(node)));
 	}
 }

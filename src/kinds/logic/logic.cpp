@@ -2,6 +2,7 @@
 #include "kinds/logic/logic.h"
 
 #include "design/state.h"
+#include "kinds/cases.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -176,16 +177,9 @@ void SCSwitchAction::_bind_methods() {
 }
 
 String SCSwitchAction::_summary() const {
-	const char *below = test == IS_BELOW ? "below " : "";
-	PackedStringArray parts;
-	for (int64_t i = 0; i < cases.size(); i++) {
-		parts.push_back(vformat(U"%s%s → %s", below, cases[i], i < events.size() ? String(events[i]) : String("?")));
-	}
-	if (!otherwise_event.is_empty()) {
-		parts.push_back(vformat(U"else → %s", otherwise_event));
-	}
-	return vformat("Switch on %s: %s", name_or_pick_one(variable_name),
-			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
+	const String line = cases_in_line(cases, events, otherwise_event, test == IS_BELOW ? "below " : "");
+	return vformat(
+			"Switch on %s: %s", name_or_pick_one(variable_name), line.is_empty() ? String("no cases yet") : line);
 }
 
 bool SCSwitchAction::_needs_every_tick() const { return repeats() && !sends_only_changes(*this); }
@@ -202,10 +196,7 @@ StringName SCSwitchAction::event_for(const Variant &held) {
 
 PackedStringArray SCSwitchAction::case_problems() const {
 	PackedStringArray problems;
-	if (cases.size() != events.size()) {
-		problems.push_back(
-				vformat("it has %d cases and %d events, so give each case its event", cases.size(), events.size()));
-	}
+	add_count_problem(problems, cases, events, "case");
 	if (test != IS_BELOW) {
 		return problems;
 	}

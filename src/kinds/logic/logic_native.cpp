@@ -1,4 +1,5 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
+#include "kinds/cases.h"
 #include "kinds/logic/logic.h"
 #include "kinds/shapes.h"
 #include "sc_fast_lane.h"
@@ -142,34 +143,22 @@ private:
 
 // ---- Switch ----
 
-struct Switch final : SCRepeatingAction {
+struct Switch final : SCChoosingAction {
 	using enum SCSwitchAction::Test;
 	using enum SCSwitchAction::Problem;
 
-	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("last")] = Variant();
-		SCRepeatingAction::enter(machine, action, index);
-	}
-
-	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+	StringName choose(SCMachineBase *machine, Object *action, int index) override {
 		const StringName name = SC_SETTING(action, variable_name);
 		if (name.is_empty()) {
 			action->call(SC_NAME("_warn_switch"), machine, index, NO_VARIABLE, Variant(), -1);
-			return;
+			return StringName();
 		}
 		const Variant held = machine->get_value(name);
 		const int64_t matched = matching_case(action, held);
 		if (matched >= Array(SC_SETTING(action, events)).size()) {
 			action->call(SC_NAME("_warn_switch"), machine, index, NO_EVENT, held, matched);
 		}
-		const StringName event = event_of(action, matched);
-		Dictionary memory = machine->slot(index);
-		if (runs_every_frame(action) && (bool)SC_SETTING(action, only_when_it_changes) &&
-				memory[SC_NAME("last")] == Variant(event)) {
-			return;
-		}
-		memory[SC_NAME("last")] = event;
-		machine->send_event(event);
+		return event_of(action, matched);
 	}
 
 	/// The helper for scripts: the event for a value, given the action and the value.
@@ -200,14 +189,6 @@ private:
 		const double number = as_number(held);
 		const double limit = wanted.to_float();
 		return test == IS_BELOW ? number < limit : test == IS_EQUAL_TO && Math::is_equal_approx(number, limit);
-	}
-
-	static StringName event_of(Object *action, int64_t matched) {
-		if (matched < 0) {
-			return SC_SETTING(action, otherwise_event);
-		}
-		const Array events = SC_SETTING(action, events);
-		return matched < events.size() ? StringName(events[matched]) : StringName();
 	}
 };
 

@@ -160,7 +160,7 @@ struct GetPreviousState final : SCNativeAction {
 	}
 };
 
-struct GetState final : SCRepeatingAction {
+struct GetState final : SCReadingAction {
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const bool own = NodePath(SC_SETTING(action, machine_path)).is_empty();
 		SCMachineBase *asked = own ? machine : other_machine(machine, action);
@@ -170,14 +170,6 @@ struct GetState final : SCRepeatingAction {
 			return;
 		}
 		store_name(machine, action, index, asked->is_running() ? name_of_state(asked->get_current_state()) : String());
-	}
-
-	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		if (runs_every_frame(action)) {
-			act(machine, action, index, delta);
-		} else {
-			machine->finish(index);
-		}
 	}
 };
 

@@ -1,11 +1,16 @@
-// The node kinds; see the header.
+// The kinds that change properties; see the header.
 #include "kinds/node/property.h"
+
+#include "kinds/easing.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
 
 SC_KIND_CLASS(SCSetPropertyAction);
+SC_KIND_CLASS(SCTweenPropertyAction);
+
+// ---- Set Property ----
 
 void SCSetPropertyAction::_bind_methods() {
 	using K = SCSetPropertyAction;
@@ -78,5 +83,55 @@ void SCSetPropertyAction::_warn_set(
 						  UtilityFunctions::type_string(wanted.get_type()));
 		say_warning(
 				vformat("Set Property could not set %s on %s to %s: %s.", property, node->get_name(), wanted, reason));
+	}
+}
+
+// ---- Tween Property ----
+
+void SCTweenPropertyAction::_bind_methods() {
+	using K = SCTweenPropertyAction;
+	about<K>("Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. "
+			 "One action covers move, rotate, scale and fade, because they are all just properties.");
+	setting<&K::node_path>("node_path", "Node to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>(
+			"property", "The property to ease, picked from the list of the ones this node has that can be eased.");
+	setting<&K::to>("to", anything(Variant::VECTOR3), "What it should end at.");
+	setting<&K::relative>("relative", "Treat the value above as a change from where it is now, not a destination.");
+	setting<&K::duration>("duration", SC::seconds(), "Seconds the change takes.");
+	setting<&K::curve>("curve", tween_curve(),
+			"The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, "
+			"Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a "
+			"little past and comes back, and Bounce bounces at the end.");
+	setting<&K::easing>("easing", tween_easing(),
+			"Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to rest, "
+			"and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in "
+			"the middle.");
+	setting<&K::wait_for_end>(
+			"wait_for_end", "Finish only when the movement ends. Off finishes at once and lets it play on.");
+	ClassDB::bind_method(D_METHOD("_warn_tween", "m", "index", "which", "node", "now"), &K::_warn_tween);
+}
+
+String SCTweenPropertyAction::_summary() const {
+	if (property.is_empty()) {
+		return "Pick a property to ease";
+	}
+	const String words = property_in_line(property);
+	return vformat("Ease %s %s %s%s",
+			node_path.is_empty() ? words : vformat("%s's %s", name_in_line(node_path, "Self"), words),
+			relative ? "by" : "to", said(to), duration > 0 ? vformat(" over %s s", number(duration)) : String());
+}
+
+void SCTweenPropertyAction::_warn_tween(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {
+	if (which == NO_NODE) {
+		warn_once(m, index,
+				vformat("Tween Property on %s: there is no node at Node to ease. Pick one, or leave it empty for Self.",
+						name_of(m)));
+	} else if (which == DOES_NOT_FIT && node) {
+		const String reason = is_null_or_freed(now)
+				? String("it has no such property")
+				: vformat("it holds %s", UtilityFunctions::type_string(now.get_type()));
+		say_warning(vformat("Tween Property cannot ease %s on %s to %s: %s.", property, name_of(node), to, reason));
+	} else if (node) {
+		say_warning(vformat("Tween Property cannot ease %s on %s.", property, name_of(node)));
 	}
 }

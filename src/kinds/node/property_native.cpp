@@ -1,12 +1,16 @@
-// What the actions on any node do while a machine runs: set a property.
+// What the kinds that change properties do while a machine runs.
 #include "kinds/node/property.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
+#include "kinds/timed_change.h"
+
+#include <godot_cpp/classes/property_tweener.hpp>
 
 #include <algorithm>
 
 namespace {
 
+// ---- Set Property ----
 //
 // Run every frame, it works out everything once: which property of the node is meant and what it holds, once for a node;
 // whether the node takes the value, once for a node and a type.
@@ -120,6 +124,92 @@ private:
 	}
 };
 
+// ---- Tween Property ----
+
+struct TweenProperty final : SCNativeAction {
+	using enum SCTweenPropertyAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const NodePath path = property_written(SC_SETTING(action, property)).path;
+		const Variant now = node ? node->get_indexed(path) : Variant();
+		const bool relative = SC_SETTING(action, relative);
+		const Variant target = as_held(now, SC_SETTING(action, to), relative);
+		const double duration = SC_SETTING(action, duration);
+		const auto refuse = [&](int which) {
+			action->call(SC_NAME("_warn_tween"), machine, index, which, node, now);
+			machine->finish(index);
+		};
+		if (!node || is_null_or_freed(target)) {
+			return refuse(node ? DOES_NOT_FIT : NO_NODE);
+		}
+		if (duration <= 0) {
+			node->set_indexed(path, relative ? changed_by(now, target) : target);
+			machine->finish(index);
+			return;
+		}
+		SCTimedChange change(machine, action, index, node);
+		const Ref<PropertyTweener> tweener = change.tween->tween_property(node, path, target, duration);
+		if (tweener.is_null()) {
+			change.tween->kill();
+			return refuse(CANNOT_EASE);
+		}
+		if (relative) {
+			tweener->as_relative();
+		}
+		change.start();
+	}
+
+private:
+	/// The value as the kind of value that the property holds now; nil when it can't be one.
+	static Variant as_held(const Variant &now, const Variant &to, bool relative) {
+		if (is_null_or_freed(now) || is_null_or_freed(to) || now.get_type() == to.get_type()) {
+			return is_null_or_freed(now) ? Variant() : to;
+		}
+		switch (now.get_type()) {
+			case Variant::VECTOR2: return is_vector(to) ? Variant(to_vector2(to)) : Variant();
+			case Variant::VECTOR3: return is_vector(to) ? Variant(to_vector3(to)) : Variant();
+			case Variant::FLOAT: return is_number_or_bool(to) ? Variant(as_number(to)) : Variant();
+			case Variant::INT: return is_number_or_bool(to) ? Variant(nearest_whole(as_number(to))) : Variant();
+			case Variant::COLOR: {
+				if (to.get_type() != Variant::VECTOR3) {
+					return Variant();
+				}
+				// A vector says nothing about the opacity, so that stays.
+				const Vector3 parts = to;
+				return Color(parts.x, parts.y, parts.z, relative ? 0 : Color(now).a);
+			}
+			default: return Variant();
+		}
+	}
+
+	static Variant changed_by(const Variant &now, const Variant &change) {
+		Variant::Operator step = Variant::OP_ADD;
+		switch (now.get_type()) {
+			case Variant::INT:
+			case Variant::FLOAT:
+			case Variant::VECTOR2:
+			case Variant::VECTOR2I:
+			case Variant::VECTOR3:
+			case Variant::VECTOR3I:
+			case Variant::VECTOR4:
+			case Variant::COLOR: break;
+			case Variant::TRANSFORM2D:
+			case Variant::QUATERNION:
+			case Variant::BASIS:
+			case Variant::TRANSFORM3D: step = Variant::OP_MULTIPLY; break;
+			default: return change;
+		}
+		Variant changed;
+		bool is_valid = false;
+		Variant::evaluate(step, now, change, changed, is_valid);
+		return changed;
+	}
+};
+
 } // namespace
 
-SC_NATIVES(nodes) { register_native_action<SetProperty>("set_property"); }
+SC_NATIVES(properties) {
+	register_native_action<SetProperty>("set_property");
+	register_native_action<TweenProperty>("tween_property");
+}

@@ -1,0 +1,158 @@
+// Tween Property and the condition Property: any property of any node, eased and asked about.
+#include "kind_stage.h"
+#include "script_stage.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class PropertiesTest : public KindStage {
+protected:
+	/// A node with a property for each type, which is a script's so that any value can stand in it.
+	Node *holder(const Variant &p_value) {
+		Node *node = add("Holder");
+		node->set_script(compiled("extends Node\nvar it\nvar nothing = null\nsignal done\nfunc act(): pass\n"));
+		node->set("it", p_value);
+		return node;
+	}
+	bool asked(Node *p_node, const Settings &p_settings) {
+		const Ref<Resource> check =
+				make("SCCheckAction", {{"condition", make("SCPropertyCondition", p_settings)}, {"store_in", "answer"}});
+		play(Array::make(check), {}, p_node);
+		const bool yes = value("answer");
+		memdelete(machine);
+		return yes;
+	}
+};
+
+} // namespace
+
+TEST_F(PropertiesTest, SayWhatTheyDo) {
+	const NodePath door("../Door");
+	expect_summaries({
+			{"SCTweenPropertyAction", {{"property", ""}}, "Pick a property to ease"},
+			{"SCTweenPropertyAction", {{"to", 5}}, "Ease Position to 5 over 1 s"},
+			{"SCTweenPropertyAction",
+					{{"to", 5}, {"node_path", door}, {"property", "modulate:a"}, {"relative", true}, {"duration", 0.0}},
+					"Ease Door's Modulate A by 5"},
+			{"SCPropertyCondition", {{"property", "visible"}}, "visible is true"},
+			{"SCPropertyCondition", {{"property", "health"}, {"test", 3}, {"value", 10}}, "health less 10"},
+			{"SCPropertyCondition", {{"property", "health"}, {"test", 1}, {"value", 10}}, "health not equals 10"},
+	});
+	holder(5);
+	const Variant there = NodePath("../../Holder");
+	expect_complaints({
+			{"SCTweenPropertyAction", {{"node_path", NodePath("../Nobody")}},
+					"Tween Property on Machine: there is no node at Node to ease."},
+			{"SCTweenPropertyAction", {{"node_path", there}, {"property", "glow"}, {"to", 5}},
+					"Tween Property cannot ease glow on Holder to 5: it has no such property."},
+			{"SCTweenPropertyAction", {{"node_path", there}, {"property", "it"}, {"to", "high"}},
+					"Tween Property cannot ease it on Holder to high: it holds int."},
+	});
+	EXPECT_TRUE(make("SCTweenPropertyAction", {{"duration", 0.0}})->call("finishes_as_it_starts"));
+	EXPECT_FALSE(make("SCTweenPropertyAction", {{"duration", 0.0}, {"duration_variable", "time"}})
+						 ->call("finishes_as_it_starts"));
+}
+
+TEST_F(PropertiesTest, TweenPropertyEndsAsThePropertyHolds) {
+	const Transform2D turned(1, Vector2(3, 4));
+	struct Case {
+		Variant before;
+		Variant to;
+		Variant expected;
+		bool relative = false;
+	};
+	const Case cases[] = {{1, 2.5, 3}, {1, -2.5, -3}, {1.5, true, 1.0},
+			{Vector2(9, 9), Vector3(1, 2, 3), Vector2(1, 2)}, {Vector3(9, 9, 9), Vector2i(1, 2), Vector3(1, 2, 0)},
+			{Color(0, 0, 0, 0.5), Vector3(1, 0, 0), Color(1, 0, 0, 0.5)},
+			{Color(0, 0.25, 0, 0.5), Vector3(1, 0, 0), Color(1, 0.25, 0, 0.5), true},
+			{Vector3(1, 1, 1), Vector3(0, 1, 0), Vector3(1, 2, 1), true}, {5, 2, 7, true},
+			{turned, turned, turned * turned, true}};
+	for (const Case &each : cases) {
+		for (const double duration : {0.0, 0.1}) {
+			Node *node = holder(each.before);
+			play(Array::make(make("SCTweenPropertyAction",
+						 {{"property", "it"}, {"to", each.to}, {"relative", each.relative}, {"duration", duration}})),
+					{}, node);
+			run(0.2);
+			expect_same(node->get("it"), each.expected, each.to.stringify().utf8().get_data());
+			memdelete(node);
+		}
+	}
+	Node *node = holder(Rect2(1, 1, 1, 1));
+	play(Array::make(make("SCTweenPropertyAction",
+				 {{"property", "it"}, {"to", Rect2(2, 2, 2, 2)}, {"relative", true}, {"duration", 0.0}})),
+			{}, node);
+	EXPECT_EQ(node->get("it"), Variant(Rect2(2, 2, 2, 2))) << "there is no adding to a rectangle";
+}
+
+TEST_F(PropertiesTest, TweenPropertyWaitsOrPlaysOn) {
+	for (const bool waits : {true, false}) {
+		Node2D *door = add<Node2D>("Door");
+		const Ref<Resource> open = make("SCTweenPropertyAction",
+				{{"node_path", door->get_path()}, {"property", "position:x"}, {"to", 10}, {"curve", -1},
+						{"wait_for_end", waits}});
+		play_states(Array::make(state("Opening", Array::make(open),
+										Array::make(transition("FINISHED", "Open"), transition("STOP", "Stuck"))),
+				state("Open", Array()), state("Stuck", Array())));
+		run(0.5);
+		EXPECT_NEAR(door->get_position().x, 5, 0.2);
+		EXPECT_EQ(machine->get("current_state").stringify(), waits ? "Opening" : "Open");
+		machine->call("send_event", "STOP");
+		run(1);
+		EXPECT_NEAR(door->get_position().x, waits ? 5 : 10, 0.2)
+				<< "a state that is left lets go of what it waited for";
+		memdelete(door);
+	}
+}
+
+TEST_F(PropertiesTest, PropertyCompares) {
+	enum { EQUALS, NOT_EQUALS, GREATER, LESS, IS_TRUE, IS_FALSE };
+	Node2D *ball = add<Node2D>("Ball");
+	ball->set_position(Vector2(3, 120));
+	struct Case {
+		const char *property;
+		int test;
+		Variant value;
+		bool answer;
+	};
+	const Case cases[] = {{"position:y", GREATER, 100.0, true}, {"position:y", GREATER, 120, false},
+			{"position:y", GREATER, "100", true}, {"position:y", LESS, 121, true}, {"position:y", EQUALS, "120", false},
+			{"position:y", EQUALS, 120.0, true}, {"name", EQUALS, "Ball", true}, {"name", NOT_EQUALS, "Ball", false},
+			{"visible", IS_TRUE, Variant(), true}, {"visible", IS_FALSE, Variant(), false},
+			{"script", EQUALS, Variant(), true}, {"script", IS_FALSE, Variant(), true}};
+	for (const Case &each : cases) {
+		EXPECT_EQ(asked(ball, {{"property", each.property}, {"test", each.test}, {"value", each.value}}), each.answer)
+				<< each.property << " test " << each.test << " " << each.value.stringify().utf8().get_data();
+	}
+	EXPECT_FALSE(asked(holder(Variant()), {{"property", "nothing"}})) << "it is there, and holds nothing";
+	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(PropertiesTest, PropertySaysWhatIsMissing) {
+	Node *node = holder(1);
+	const Ref<Resource> condition = make("SCPropertyCondition", {{"property", "act"}});
+	const auto asks_in_vain = [&](const char *p_complaint) {
+		warnings.clear();
+		play(Array::make(make(
+					 "SCCheckAction", {{"condition", condition}, {"store_in", "answer"}, {"run_mode", EVERY_FRAME}})),
+				{}, node);
+		run(0.05);
+		EXPECT_EQ(value("answer"), Variant(false));
+		ASSERT_EQ(warnings.size(), 1u) << p_complaint;
+		EXPECT_NE(warnings[0].find(p_complaint), std::string::npos) << warnings[0];
+	};
+	asks_in_vain("asks about \"act\", which is something Holder does rather than something it has");
+	condition->set("property", "it");
+	idle();
+	EXPECT_EQ(value("answer"), Variant(true)) << "another property, while it runs";
+	condition->set("property", "glow:r");
+	asks_in_vain("asks about \"glow:r\", but Holder has no property called that.");
+	condition->set("property", "");
+	asks_in_vain("Holder has no property called that.");
+	condition->set("node_path", NodePath("../Nobody"));
+	asks_in_vain("Nobody points at nothing, so the answer is no.");
+}
