@@ -1,5 +1,6 @@
 // What running machines cost: doing nothing, a step, an event, a variable, a formula.
 #include "bench.h"
+#include "made.h"
 
 #include "core/frames.hpp"
 #include "sc_action.h"
@@ -42,13 +43,6 @@ struct Plain {
 	[[gnu::noinline]] virtual void hear(int p_event) { state = state == p_event ? 1 - p_event : p_event; }
 };
 
-Ref<Resource> make(const char *p_class, std::initializer_list<std::pair<const char *, Variant>> p_settings) {
-	const Ref<Resource> made = ClassDB::instantiate(p_class);
-	for (const auto &[name, value] : p_settings) {
-		made->set(name, value);
-	}
-	return made;
-}
 Ref<Resource> way(const char *p_event, const char *p_to) {
 	return make("SCMachineTransition", {{"event", p_event}, {"to_state", p_to}});
 }
