@@ -130,6 +130,7 @@ void SCMachine::_ready() {
 void SCMachine::come_back() {
 	const SCBusyParents busy;
 	let_go = false;
+	catch_up_with_globals();
 	if (_core_has_resume_states()) {
 		if (_core_leaving()) {
 			_core_set_resume_when_left(true);
@@ -175,8 +176,12 @@ void SCMachine::_exit_tree() {
 		found_nodes.clear();
 		return;
 	}
-	_leave_the_scene();
+	SCMachineShared::get().machines.erase(this);
 	_let_go();
+	// Its exits may still write global variables. When they are under way already, stopping ends that.
+	if (!_core_leaving()) {
+		_forget_globals();
+	}
 }
 
 // Start.
@@ -206,7 +211,7 @@ void SCMachine::start() {
 	_register_globals(all);
 	take_value_table(values);
 	values.clear();
-	fill_values();
+	const Names renewed = fill_values();
 	take_starting_values();
 	for (const Variant &name : handed_values.keys()) {
 		values[name] = handed_values[name];
@@ -225,6 +230,9 @@ void SCMachine::start() {
 	_connect_system_events();
 	if (!record.is_empty()) {
 		carry_over_script.call(SC_NAME("start_timers"), this, record);
+	}
+	for (const Variant &name : renewed) {
+		_share(name, get_value(name));
 	}
 	go_to_state(initial_state);
 }
@@ -246,19 +254,19 @@ Array SCMachine::all_states() const {
 	return all;
 }
 
-/// A global variable has the value that the first machine with it gave it.
-void SCMachine::fill_values() {
-	Dictionary &global_values = SCMachineShared::get().global_values;
-	for (SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
-		Variant value = variable->starting_value_for(this);
-		if (variable->is_global) {
-			if (!global_values.has(variable->name)) {
-				global_values[variable->name] = value;
-			}
-			value = global_values[variable->name];
+/// Gives the global variables whose new value the other machines still have to hear of.
+SCMachine::Names SCMachine::fill_values() {
+	Names renewed;
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
+		Variant value;
+		if (!variable->is_global) {
+			value = variable->starting_value_for(this);
+		} else if (settle_global(variable, value)) {
+			renewed.push_back(variable->name);
 		}
 		values[variable->name] = value;
 	}
+	return renewed;
 }
 
 /// The values typed in on this machine; one that doesn't fit its variable is left out.

@@ -203,7 +203,9 @@ private:
 	void warm_up_template();
 	void set_up_devices();
 	void take_template();
-	void fill_values();
+	Names fill_values();
+	bool settle_global(const SCMachineVariable *p_variable, godot::Variant &r_value);
+	void catch_up_with_globals();
 	void take_starting_values();
 	godot::Dictionary claim_carried_over();
 	bool is_moved_with(godot::Node *p_node) const;

@@ -259,8 +259,12 @@ protected:
 
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
 	godot::String path_text() const;
-	/// After a variable changed: brings those that it limits back within their limits.
-	void clamp_dependents(const godot::StringName &p_variable_name);
+	/// p_tells: false when those who watch the variable hear of it from the caller.
+	void set_within_limits(const godot::StringName &p_variable_name, const godot::Variant &p_value, bool p_tells);
+	/// Gives a global variable its new value in the table and in all machines but the writer, which has it already. Null
+	/// when no machine wrote it.
+	static void pass_on(
+			const godot::StringName &p_variable_name, const godot::Variant &p_value, SCMachineBase *p_writer);
 	/// Whether its process mode, or that of a node above it, keeps it from running in the game.
 	bool is_switched_off() const;
 
@@ -368,6 +372,13 @@ private:
 	int clamp_depth = 0;
 
 	// Watchers.
+	/// A global variable that was written and whose watchers are still to hear of it.
+	struct Unheard {
+		godot::StringName variable;
+		/// What they know.
+		godot::Variant known;
+	};
+	std::vector<Unheard> unheard;
 	std::vector<godot::StringName> watched_variables;
 	std::vector<godot::StringName> held_writes;
 	int telling_depth = 0;
@@ -490,6 +501,12 @@ private:
 	// machine/values
 	void fetch_value_tables();
 	void compile_values(const godot::Dictionary &p_values);
+	void clamp_dependents(const godot::StringName &p_variable_name);
+	bool store(const godot::StringName &p_name, godot::Variant &r_value);
+	void follow_write(const godot::StringName &p_name, bool p_is_news);
+	void note_unheard(const godot::StringName &p_name, const godot::Variant &p_known);
+	bool take_unheard(const godot::StringName &p_name);
+	bool exchange_value(const godot::StringName &p_name, godot::Variant &r_value);
 	/// p_newest: runs made after this serial already saw the new value; below 0 for every run.
 	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
 	void report_values_if_changed();

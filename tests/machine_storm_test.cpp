@@ -1,4 +1,5 @@
 // A storm: actors that do anything to any machine from any of their calls, for thousands of frames, on random designs.
+// The machines share variables and an event.
 //
 // Whatever they do, the rules of the machine hold. An actor is entered, updated and exited in this order and never
 // otherwise. What runs inside a state is exited before the state. A state tells once for each entry that it finished,
@@ -6,6 +7,8 @@
 // Between frames each active state has exactly one active state in each of its regions, and only actors of active
 // states are at work. Under the sanitizers the storm also shows whatever would be touched after it went.
 #include "actor_stage.h"
+
+#include "sc_machine.h"
 
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
@@ -49,8 +52,11 @@ protected:
 		static const char *const events[] = {"a", "b", "c", "FINISHED"};
 		return events[below(4)];
 	}
-	/// The second one is shared by all machines.
-	const char *some_variable() { return chance(50) ? "watched" : "storm"; }
+	/// All machines share them but for the first.
+	const char *some_variable() {
+		static const char *const variables[] = {"watched", "storm", "limited", "most"};
+		return variables[below(4)];
+	}
 	StringName some_state() { return places[(size_t)below((int)places.size())].state->get("state_name"); }
 
 	// ---- The design ----
@@ -264,6 +270,11 @@ protected:
 	// ---- Between frames ----
 
 	void check(SCMachineBase *p_machine) {
+		for (const char *variable : {"storm", "most"}) {
+			ASSERT_TRUE(
+					!p_machine->is_inside_tree() || p_machine->get_value(variable) == SCMachine::global_value(variable))
+					<< variable << " isn't what all have";
+		}
 		Record &record = records[p_machine->get_instance_id()];
 		const Array active = p_machine->active_states();
 		ASSERT_EQ(p_machine->is_running(), !active.is_empty());
@@ -334,9 +345,11 @@ TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 		for (int i = 0; i < 3; i++) {
 			states.push_back(places[(size_t)make_state(-1, 0, 0)].state);
 		}
-		const Ref<Resource> played = MachineStage::design(
-				states, Array::make(variable("watched", 0), variable("storm", 0, {{"is_global", true}})));
-		played->set("events", Array::make(make("SCMachineEvent", {{"name", "c"}, {"is_global", true}})));
+		const Ref<Resource> played = MachineStage::design(states,
+				Array::make(variable("watched", 0), variable("storm", 0, {{"is_global", true}}),
+						variable("limited", 0, {{"is_global", true}, {"never_above", "most"}}),
+						variable("most", 4, {{"is_global", true}})));
+		played->set("events", Array::make(make("SCMachineEvent", {{"event_name", "c"}, {"is_global", true}})));
 		for (int frame = 0; frame < FRAMES && !HasFatalFailure(); frame++) {
 			acts_left = 200;
 			std::erase_if(machines, [](uint64_t id) { return !ObjectDB::get_instance(id); });

@@ -18,10 +18,6 @@ SCMachineShared &SCMachineShared::get() {
 	return *shared;
 }
 
-static SCMachine *as_machine(const Variant &p_value) {
-	return Object::cast_to<SCMachine>(p_value.get_validated_object());
-}
-
 // Joining and leaving.
 
 void SCMachine::_join_the_scene() {
@@ -36,6 +32,34 @@ void SCMachine::_leave_the_scene() {
 
 /// One that was started outside of the tree has joined in as well.
 SCMachine::~SCMachine() { _forget_globals(); }
+
+/// The value that the variable has for the whole game, which the first machine with it gives it. An object that is gone
+/// counts as none; then the answer tells that the other machines still have to hear of the new one.
+bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_value) {
+	Dictionary &global_values = SCMachineShared::get().global_values;
+	r_value = global_values.get(p_variable->name, Variant());
+	const bool is_gone = r_value.get_type() == Variant::OBJECT && !r_value.get_validated_object();
+	if (is_gone || !global_values.has(p_variable->name)) {
+		r_value = p_variable->starting_value_for(this);
+		global_values[p_variable->name] = r_value;
+	}
+	return is_gone;
+}
+
+/// Away from the tree it heard of no change.
+void SCMachine::catch_up_with_globals() {
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
+		Variant value;
+		if (!shares.has(variable->name) || !has_value(variable->name)) {
+			continue;
+		}
+		if (settle_global(variable, value)) {
+			set_value(variable->name, value);
+		} else {
+			_write(variable->name, value);
+		}
+	}
+}
 
 void SCMachine::_register_globals(const Array &p_design) {
 	_forget_globals();
@@ -123,13 +147,8 @@ Variant SCMachine::global_value(const StringName &p_variable_name, const Variant
 
 void SCMachine::set_global_value(const StringName &p_variable_name, const Variant &p_value) {
 	SCMachineShared &shared = SCMachineShared::get();
-	shared.global_values[p_variable_name] = p_value;
-	const Array machines = Array(shared.sharing.get(p_variable_name, Array())).duplicate();
-	for (const Variant &entry : machines) {
-		if (SCMachine *machine = as_machine(entry)) {
-			machine->_write(p_variable_name, p_value, false);
-		}
-	}
+	_core_bind_globals(shared.global_values, shared.sharing);
+	pass_on(p_variable_name, p_value, nullptr);
 }
 
 SCMachine::Names SCMachine::global_names() { return SCMachineShared::get().global_values.keys(); }

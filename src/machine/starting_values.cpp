@@ -114,11 +114,6 @@ bool SCMachine::_core_store_event_data(const StringName &p_stored, const Variant
 		return false;
 	}
 	const bool changed = !has_value(p_stored) || now != fitted;
-	plain_store(p_stored, fitted);
-	_core_mark_values_changed();
-	clamp_dependents(p_stored);
-	if (shares.has(p_stored)) {
-		_share(p_stored, fitted);
-	}
+	set_within_limits(p_stored, fitted, false);
 	return changed;
 }

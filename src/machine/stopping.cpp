@@ -44,6 +44,10 @@ void SCMachineBase::stop_now() {
 	given_state.unref();
 	begun = false;
 	refresh_ticking();
+	if (!is_inside_tree()) {
+		// It left the tree from one of its own exits.
+		call(SC_NAME("_forget_globals"));
+	}
 	if (wanted == START) {
 		call(SC_NAME("start"));
 	}

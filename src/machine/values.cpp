@@ -3,6 +3,10 @@
 // Until the design is taken in, the values lie in the node's own table; from then on in a map keyed by interned names.
 // One write can set off others: variables limited by the written one are clamped again, and actions that watch it are
 // updated and write in turn. Both are bounded in depth.
+//
+// A global variable has one value for the whole game. The table keeps it as the writer's limits left it, and each machine
+// that shares the variable has it within its own limits. A write first gives the value to all of them and then tells
+// those who watch it, so whoever hears of it finds the same value everywhere, and what a watcher corrects stays so.
 #include "common/names.h"
 #include "common/values.h"
 #include "machine/hold.h"
@@ -10,6 +14,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/core/math.hpp>
+#include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
 
@@ -124,35 +129,40 @@ Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const V
 // ---- Writing ----
 
 void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &p_value) {
+	fetch_value_tables();
+	set_within_limits(p_variable_name, limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value), true);
+}
+
+void SCMachineBase::set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells) {
 	const Hold hold(this);
 	const Write write;
 	fetch_value_tables();
-	const Variant value = limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value);
-	_write(p_variable_name, value, true);
-	if (!shares.is_empty() && shares.has(p_variable_name)) {
-		_share(p_variable_name, value);
+	Variant known = p_value;
+	const bool is_news = store(p_variable_name, known) && p_tells;
+	if (shares.is_empty() || !shares.has(p_variable_name)) {
+		follow_write(p_variable_name, is_news);
+		return;
 	}
+	if (is_news) {
+		note_unheard(p_variable_name, known);
+	}
+	pass_on(p_variable_name, p_value, this);
 }
 
 void SCMachineBase::_write(const StringName &p_variable_name, const Variant &p_value, bool p_limited) {
 	const Hold hold(this);
 	fetch_value_tables();
-	const Variant value = p_limited || limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value);
+	Variant known = p_limited || limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value);
+	const bool is_news = store(p_variable_name, known);
+	follow_write(p_variable_name, is_news);
+}
 
-	// The old value is let go of at the very end, since an object that goes with it may run code of its own.
-	Variant old = value;
-	bool is_new = false;
-	if (!values_compiled) {
-		is_new = !value_table.has(p_variable_name);
-		old = value_table.get(p_variable_name, Variant());
-		value_table[p_variable_name] = value;
-	} else if (Variant *held = values.find(p_variable_name)) {
-		std::swap(*held, old);
-	} else {
-		is_new = true;
-		values.add(p_variable_name, value);
-	}
-
+/// The first half of a write, which runs nobody else's code. It answers whether this is news for those who watch the
+/// variable, and gives the old value, which the caller lets go of in the end: an object may go with it.
+bool SCMachineBase::store(const StringName &p_name, Variant &r_value) {
+	const bool is_watched = _core_watches(p_name);
+	const Variant value = is_watched ? r_value : Variant();
+	const bool is_new = !exchange_value(p_name, r_value);
 	if (!values_changed) {
 		values_changed = true;
 		// A machine that steps reports after its step.
@@ -160,16 +170,42 @@ void SCMachineBase::_write(const StringName &p_variable_name, const Variant &p_v
 			call_deferred(SC_NAME("_send_changed_values"));
 		}
 	}
-	if (_core_watches(p_variable_name) && (is_new || !same_value(old, value))) {
+	return is_watched && (is_new || !same_value(r_value, value));
+}
+
+/// The second half: those who watch the variable hear of it, and what it limits is brought back within its limits.
+void SCMachineBase::follow_write(const StringName &p_name, bool p_is_news) {
+	if (p_is_news) {
 		if (_core_holding_writes()) {
-			_core_hold_write(p_variable_name);
+			_core_hold_write(p_name);
 		} else {
-			tell_watchers_of(p_variable_name, -1);
+			tell_watchers_of(p_name, -1);
 		}
 	}
 	if (!limited_by.is_empty()) {
-		clamp_dependents(p_variable_name);
+		clamp_dependents(p_name);
 	}
+}
+
+void SCMachineBase::note_unheard(const StringName &p_name, const Variant &p_known) {
+	for (const Unheard &each : unheard) {
+		if (each.variable == p_name) {
+			return;
+		}
+	}
+	unheard.push_back({p_name, p_known});
+}
+
+/// Whether the variable has another value now than when its watchers last heard of it.
+bool SCMachineBase::take_unheard(const StringName &p_name) {
+	const auto found =
+			std::find_if(unheard.begin(), unheard.end(), [&](const Unheard &each) { return each.variable == p_name; });
+	if (found == unheard.end()) {
+		return false;
+	}
+	const Unheard taken = std::move(*found);
+	unheard.erase(found);
+	return !same_value(taken.known, get_value(p_name));
 }
 
 /// Keeps the variables whose limits name the written one within them.
@@ -179,6 +215,7 @@ void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
 		return;
 	}
 	clamp_depth++;
+	const bool limits_all = shares.has(p_variable_name);
 	const Array dependents = limited_by[p_variable_name];
 	for (int64_t i = 0; i < dependents.size(); i++) {
 		const StringName dependent = dependents[i];
@@ -187,25 +224,42 @@ void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
 		}
 		const Variant held = get_value(dependent, Variant());
 		const Variant within = _within_limits(dependent, held);
-		if (!same_value(held, within)) {
-			_write(dependent, within, false);
+		if (same_value(held, within)) {
+			continue;
+		}
+		// What all machines are limited by limits a global variable for all, also for those that start later.
+		if (limits_all && shares.has(dependent)) {
+			set_value(dependent, within);
+		} else {
+			_write(dependent, within);
 		}
 	}
 	clamp_depth--;
 }
 
-void SCMachineBase::plain_store(const StringName &p_name, const Variant &p_value) {
+/// Puts the value in the place of the one that the variable has. False when the machine lacks the variable, which it then
+/// gets.
+bool SCMachineBase::exchange_value(const StringName &p_name, Variant &r_value) {
 	if (!values_compiled) {
 		fetch_value_tables();
-		value_table[p_name] = p_value;
-		return;
+		const bool existed = value_table.has(p_name);
+		const Variant old = value_table.get(p_name, Variant());
+		value_table[p_name] = r_value;
+		r_value = old;
+		return existed;
 	}
 	if (Variant *held = values.find(p_name)) {
-		Variant old = p_value;
-		std::swap(*held, old);
-	} else {
-		values.add(p_name, p_value);
+		std::swap(*held, r_value);
+		return true;
 	}
+	values.add(p_name, r_value);
+	r_value = Variant();
+	return false;
+}
+
+void SCMachineBase::plain_store(const StringName &p_name, const Variant &p_value) {
+	Variant value = p_value;
+	exchange_value(p_name, value);
 }
 
 void SCMachineBase::_core_bind_globals(const Dictionary &p_global_values, const Dictionary &p_sharing) {
@@ -216,18 +270,46 @@ void SCMachineBase::_core_bind_globals(const Dictionary &p_global_values, const 
 }
 
 void SCMachineBase::_share(const StringName &p_variable_name, const Variant &p_value) {
-	SCRuntimeShared &shared = SCRuntimeShared::get();
-	if (!shared.has_globals) {
-		return;
+	if (SCRuntimeShared::get().has_globals) {
+		const Hold hold(this);
+		pass_on(p_variable_name, p_value, this);
 	}
-	const Hold hold(this);
+}
+
+void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_value, SCMachineBase *p_writer) {
+	const Write write;
+	SCRuntimeShared &shared = SCRuntimeShared::get();
+	const StringName name = p_variable_name;
 	const Variant value = p_value;
-	shared.global_values[p_variable_name] = value;
-	const Array machines = ((Array)shared.sharing.get(p_variable_name, Variant())).duplicate();
+	// They are told by id, since whoever hears of it may free others.
+	std::vector<uint64_t> followers;
+	const auto note_follower = [&](SCMachineBase *p_machine) {
+		const bool limits_others = !p_machine->limited_by.is_empty() && p_machine->limited_by.has(name);
+		if (limits_others || !p_machine->unheard.empty()) {
+			followers.push_back(p_machine->get_instance_id());
+		}
+	};
+	shared.global_values[name] = value;
+	if (p_writer) {
+		note_follower(p_writer);
+	}
+	const Array machines = shared.sharing.get(name, Array());
 	for (int64_t i = 0; i < machines.size(); i++) {
 		SCMachineBase *machine = Object::cast_to<SCMachineBase>(machines[i].get_validated_object());
-		if (machine && machine != this) {
-			machine->_write(p_variable_name, value, false);
+		if (machine && machine != p_writer) {
+			const Hold hold(machine);
+			machine->fetch_value_tables();
+			Variant known = machine->_within_limits(name, value);
+			if (machine->store(name, known)) {
+				machine->note_unheard(name, known);
+			}
+			note_follower(machine);
+		}
+	}
+	for (const uint64_t id : followers) {
+		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+			const Hold hold(machine);
+			machine->follow_write(name, machine->take_unheard(name));
 		}
 	}
 }
