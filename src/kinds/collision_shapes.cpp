@@ -5,6 +5,8 @@
 #include "common/nodes.h"
 #include "kinds/space.h"
 
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/collision_polygon3d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
@@ -73,16 +75,62 @@ void wake_around(const typename D::Node *node, float margin) {
 
 } // namespace
 
+static bool is_shape(const Object *p_node) {
+	return Object::cast_to<CollisionShape2D>(p_node) || Object::cast_to<CollisionShape3D>(p_node) ||
+			Object::cast_to<CollisionPolygon2D>(p_node) || Object::cast_to<CollisionPolygon3D>(p_node);
+}
+static bool is_body(const Object *p_node) {
+	return Object::cast_to<CollisionObject2D>(p_node) || Object::cast_to<CollisionObject3D>(p_node);
+}
+
+static void add_shapes_below(const Node *p_node, TypedArray<Node> &r_shapes) {
+	for (int i = 0; i < p_node->get_child_count(); i++) {
+		Node *child = p_node->get_child(i);
+		if (is_shape(child)) {
+			r_shapes.push_back(child);
+		}
+		if (!is_body(child)) {
+			add_shapes_below(child, r_shapes);
+		}
+	}
+}
+
+TypedArray<Node> shapes_of(Node *p_node) {
+	TypedArray<Node> shapes;
+	ERR_FAIL_NULL_V(p_node, shapes);
+	if (is_shape(p_node)) {
+		shapes.push_back(p_node);
+	} else {
+		add_shapes_below(p_node, shapes);
+	}
+	return shapes;
+}
+
+static void add_bodies(Node *p_node, TypedArray<Node> &r_bodies) {
+	if (is_body(p_node)) {
+		r_bodies.push_back(p_node);
+		return;
+	}
+	for (int i = 0; i < p_node->get_child_count(); i++) {
+		add_bodies(p_node->get_child(i), r_bodies);
+	}
+}
+
+TypedArray<Node> bodies_of(Node *p_node) {
+	TypedArray<Node> bodies;
+	ERR_FAIL_NULL_V(p_node, bodies);
+	add_bodies(p_node, bodies);
+	return bodies;
+}
+
 TypedArray<Node> all_shapes_in(Node *p_node) {
 	TypedArray<Node> shapes;
 	ERR_FAIL_NULL_V(p_node, shapes);
 	Array nodes = p_node->find_children("*", "", true, false);
 	nodes.push_front(p_node);
 	for (int64_t i = 0; i < nodes.size(); i++) {
-		const Object *node = nodes[i];
-		if (Object::cast_to<CollisionShape2D>(node) || Object::cast_to<CollisionShape3D>(node) ||
-				Object::cast_to<CollisionPolygon2D>(node) || Object::cast_to<CollisionPolygon3D>(node)) {
-			shapes.push_back(node);
+		if (is_shape(nodes[i])) {
+			shapes.push_back(nodes[i]);
 		}
 	}
 	return shapes;

@@ -1,10 +1,14 @@
-// The collision shapes that lie in a node, and the bodies that rest on them.
+// The collision shapes and the bodies that lie in a node, and what rests on them.
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-/// The node itself, if it is one, and all below it, also those of other bodies inside.
+/// The shapes that make the node solid: itself, if it is one, else all below it but for those of bodies and areas inside.
+godot::TypedArray<godot::Node> shapes_of(godot::Node *p_node);
+/// The node itself, if it is a body or an area, else the outermost ones below it.
+godot::TypedArray<godot::Node> bodies_of(godot::Node *p_node);
+/// The node itself, if it is a shape, and all below it, also those of other bodies inside.
 godot::TypedArray<godot::Node> all_shapes_in(godot::Node *p_node);
 /// A body that has come to rest sleeps, and goes on hanging in the air when what it lies on goes. So wake what touches
 /// these shapes before they go or are switched off.
