@@ -256,6 +256,10 @@ TEST_F(MouseScriptTest, ItIsOverShapesAndPictures) {
 	EXPECT_FALSE(ask("is_over", pair));
 	EXPECT_FALSE(ask("is_over", Variant()));
 	EXPECT_FALSE(over(add<Node>("Plain"), Vector2(420, 110)));
+	Control *menu = add<Control>("Menu");
+	box->reparent(menu);
+	menu->set_visible(false);
+	EXPECT_FALSE(ask("is_over", box)) << "in a hidden menu";
 }
 
 TEST_F(MouseScriptTest, In3DItIsOverWhatTheCameraSees) {
@@ -281,4 +285,6 @@ TEST_F(MouseScriptTest, In3DItIsOverWhatTheCameraSees) {
 	picture->set_position(Vector3(0, 0, -4));
 	EXPECT_TRUE(over(sign, middle));
 	EXPECT_FALSE(over(sign, middle + Vector2(200, 0)));
+	sign->set_visible(false);
+	EXPECT_FALSE(over(picture, middle)) << "on a hidden sign";
 }

@@ -237,7 +237,7 @@ static func _hit(
 # ---- What is drawn ----
 
 static func _is_drawn_at(item: CanvasItem, spot: Vector2) -> bool:
-	if not item.visible:
+	if not item.is_visible_in_tree():
 		return false
 	if _box_of(item).has_point(item.get_global_transform_with_canvas().affine_inverse() * spot):
 		return true
@@ -262,7 +262,7 @@ static func _box_of(item: CanvasItem) -> Rect2:
 
 
 static func _is_shown_at(part: Node3D, camera: Camera3D, spot: Vector2) -> bool:
-	if not part.visible:
+	if not part.is_visible_in_tree():
 		return false
 	if part is GeometryInstance3D:
 		var to_part := part.global_transform.affine_inverse()
