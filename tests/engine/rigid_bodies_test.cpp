@@ -129,6 +129,17 @@ TEST_F(RigidBodies, ACollisionKeepsTheMomentum) {
 	}
 }
 
+TEST_F(RigidBodies, AFastBallHitOffItsMiddleGoesOnAskewAndUnspun) {
+	RigidBody2D *cue = with_surface(weightless(solid<RigidBody2D>("Cue", Vector2(), circle(10))), 0, 1);
+	RigidBody2D *ball = weightless(solid<RigidBody2D>("Ball", Vector2(40, 10), circle(10)));
+	cue->set_linear_velocity(Vector2(1000, 0));
+	step(10);
+	// They touch at 30 degrees.
+	EXPECT_LT(ball->get_linear_velocity().distance_to(Vector2(750, 433.01f)), 2);
+	EXPECT_LT(cue->get_linear_velocity().distance_to(Vector2(250, -433.01f)), 2);
+	EXPECT_NEAR(cue->get_angular_velocity(), 0, 1e-3);
+}
+
 TEST_F(RigidBodies, ABallBouncesAsHighAsItsSurfaceLets) {
 	for (const auto &[bounce, height] : {std::pair(0.5f, 0.5), std::pair(1.0f, 2.0), std::pair(0.0f, 0.0)}) {
 		for (const int ticks : {60, 50, 144}) {

@@ -119,9 +119,10 @@ private:
 	void start_woken();
 	void find_contacts(Solid &p_solid);
 	void meet(const Couple &p_couple);
-	void add_contacts(const Couple &p_couple, const TouchingSide &p_side, double p_approached);
+	/// The first comes nearer by that way until they touch.
+	void add_contacts(const Couple &p_couple, const TouchingSide &p_side, const Point &p_approach);
 	/// What a touching point did in the last step; null for a new one.
-	Pair::Memory *known_point(Pair &p_pair, const Point &p_place, const Point &p_normal) const;
+	Pair::Memory *known_point(Pair &p_pair, const Point &p_arm, const Point &p_normal) const;
 	int mover_for(const Solid &p_solid, bool p_is_pushed);
 
 	void find_new_places();

@@ -98,13 +98,12 @@ static void set_surface(const Body &p_first, const Body &p_second, Contact &r_co
 	r_contact.bounce = std::clamp(bounce, 0.0, 1.0);
 }
 
-Pair::Memory *Motion::known_point(Pair &p_pair, const Point &p_place, const Point &p_normal) const {
+Pair::Memory *Motion::known_point(Pair &p_pair, const Point &p_arm, const Point &p_normal) const {
 	constexpr double SAME_WAY = 0.9;
-	const Point arm = p_place - solver.movers[p_pair.first->body->mover].centre;
 	Pair::Memory *known = nullptr;
 	double nearest = 20.0 * solver.touching_gap();
 	for (Pair::Memory &point : p_pair.points) {
-		const double distance = (point.arm - arm).length();
+		const double distance = (point.arm - p_arm).length();
 		if (distance < nearest && !point.is_used && point.normal.dot(p_normal) > SAME_WAY) {
 			nearest = distance;
 			known = &point;
@@ -113,7 +112,7 @@ Pair::Memory *Motion::known_point(Pair &p_pair, const Point &p_place, const Poin
 	return known;
 }
 
-void Motion::add_contacts(const Couple &p_couple, const TouchingSide &p_side, double p_approached) {
+void Motion::add_contacts(const Couple &p_couple, const TouchingSide &p_side, const Point &p_approach) {
 	Solid &first = *p_couple.first, &second = *p_couple.second;
 	Pair *pair = pair_between(first, second);
 	pair->seen_in = steps;
@@ -125,10 +124,12 @@ void Motion::add_contacts(const Couple &p_couple, const TouchingSide &p_side, do
 	set_surface(*first.body, *second.body, contact);
 	for (int i = 0; i < p_side.count; i++) {
 		contact.place = p_side.points[i].place;
-		contact.gap = p_side.points[i].gap + p_approached;
+		contact.first_arm = contact.place - p_approach - solver.movers[contact.first].centre;
+		contact.second_arm = contact.place - solver.movers[contact.second].centre;
+		contact.gap = p_side.points[i].gap - p_side.normal.dot(p_approach);
 		contact.push = 0.0;
 		contact.rub = Point();
-		if (Pair::Memory *known = known_point(*pair, contact.place, contact.normal)) {
+		if (Pair::Memory *known = known_point(*pair, contact.first_arm, contact.normal)) {
 			known->is_used = true;
 			contact.push = known->push * delta;
 			contact.rub = known->rub * delta;
@@ -181,7 +182,7 @@ void Motion::find_contacts(Solid &p_solid) {
 					start_woken();
 				}
 				if (lies) {
-					add_contacts(couple, side, 0.0);
+					add_contacts(couple, side, Point());
 				} else {
 					approaches.push_back(couple);
 				}
@@ -205,7 +206,7 @@ void Motion::meet(const Couple &p_couple) {
 	const Gap gap = gap_between(*p_couple.first_part, motion * share, *p_couple.second_part);
 	const TouchingSide side = touching_side(
 			*p_couple.first_part, motion * share, *p_couple.second_part, gap, flat, solver.touching_gap());
-	add_contacts(p_couple, side, -side.normal.dot(motion) * share);
+	add_contacts(p_couple, side, motion * share);
 }
 
 void Motion::remember_contacts() {
@@ -220,16 +221,15 @@ void Motion::remember_contacts() {
 		}
 		renew_records(*touch.pair->first);
 		renew_records(*touch.pair->second);
-		const Mover &first = solver.movers[contact.first], &second = solver.movers[contact.second];
 		Pair::Memory point;
 		point.first_part = touch.first_part;
 		point.second_part = touch.second_part;
 		point.place = contact.place;
 		point.normal = contact.normal;
-		point.arm = contact.place - first.centre;
+		point.arm = contact.first_arm;
 		point.gap = contact.gap;
-		point.first_speed = first.before.at(point.arm);
-		point.second_speed = second.before.at(contact.place - second.centre);
+		point.first_speed = solver.movers[contact.first].before.at(contact.first_arm);
+		point.second_speed = solver.movers[contact.second].before.at(contact.second_arm);
 		// What stopped a fall has nothing to do in the next step.
 		point.push = contact.lasts ? contact.push / delta : 0.0;
 		point.rub = contact.lasts ? contact.rub * (1.0 / delta) : Point();

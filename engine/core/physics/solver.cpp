@@ -7,8 +7,8 @@ namespace engine {
 
 void Contact::Row::aim(const Point &p_way, const Contact &p_contact, const Mover &p_first, const Mover &p_second) {
 	way = p_way;
-	first_lever = (p_contact.place - p_first.centre).cross(way);
-	second_lever = (p_contact.place - p_second.centre).cross(way);
+	first_lever = p_contact.first_arm.cross(way);
+	second_lever = p_contact.second_arm.cross(way);
 	first_turn = p_first.turned_by(first_lever);
 	second_turn = p_second.turned_by(second_lever);
 	const double ease =
@@ -29,8 +29,7 @@ void Solver::begin(double p_delta) {
 
 void Solver::prepare(Contact &r_contact) {
 	Mover &first = movers[r_contact.first], &second = movers[r_contact.second];
-	const Point first_arm = r_contact.place - first.centre, second_arm = r_contact.place - second.centre;
-	const Point &normal = r_contact.normal;
+	const Point &first_arm = r_contact.first_arm, &second_arm = r_contact.second_arm, &normal = r_contact.normal;
 	r_contact.apart.aim(normal, r_contact, first, second);
 
 	// Along the way of sliding, so that it is slowed straight.
@@ -151,7 +150,7 @@ void Solver::settle() {
 		const Mover &first = movers[contact.first], &second = movers[contact.second];
 		double speed = contact.apart.speed(first.now, second.now);
 		if (contact.second_has_moved) {
-			speed += contact.normal.dot(second.now.at(contact.place - second.centre));
+			speed += contact.normal.dot(second.now.at(contact.second_arm));
 		}
 		contact.touches = contact.gap + speed * delta <= touch;
 		if (contact.push > 0.0 && contact.wanted != contact.wanted_after) {

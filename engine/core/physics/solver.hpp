@@ -47,6 +47,8 @@ public:
 	/// The way in which the first is pushed off the second.
 	Point normal;
 	Point place;
+	/// From their centres to that place, once they are there.
+	Point first_arm, second_arm;
 	double gap = 0.0;
 	double friction = 0.0;
 	double bounce = 0.0;
