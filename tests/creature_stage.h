@@ -2,13 +2,14 @@
 #pragma once
 
 #include "bodies_stage.h"
-#include "inspected.h"
 #include "kind_stage.h"
 
 #include "common/nodes.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
 
 #include <cmath>
 
@@ -60,14 +61,16 @@ protected:
 		return body;
 	}
 
-	/// Eyes and ears that notice what the test sets: target, last_known_position, last_lost_position.
-	static Node *add_senses(Node *p_body) {
-		static Object *const first = scripted("extends 'res://addons/tallowmere/runtime/senses.gd'\n"
-											  "var _noticed := {}\n"
-											  "func _get(what):\n\treturn _noticed.get(what)\n"
-											  "func _set(what, value):\n\t_noticed[what] = value\n\treturn true\n");
+	/// Eyes and ears that look for nobody by themselves, and never forget.
+	static Node *add_senses(Node *p_body, const Settings &p_settings = {}) {
 		Node *senses = memnew(Node);
-		senses->set_script(first->get_script());
+		senses->set_name("Perception");
+		senses->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/senses.gd"));
+		senses->set("watch_group", "");
+		senses->set("remember_for", 0.0);
+		for (const auto &[name, value] : p_settings) {
+			senses->set(name, value);
+		}
 		p_body->add_child(senses);
 		return senses;
 	}

@@ -201,7 +201,7 @@ TEST_F(MoveScriptTest, ABodyDealsWithWhatAVariableHoldsOrItsSensesFound) {
 
 	Ref<GDScript> eyes;
 	eyes.instantiate();
-	eyes->set_source_code("extends \"res://addons/tallowmere/runtime/senses.gd\"\nvar target: Node");
+	eyes->set_source_code("extends \"res://addons/tallowmere/runtime/senses.gd\"");
 	ASSERT_EQ(eyes->reload(), OK);
 	Node *senses = Object::cast_to<Node>(eyes->new_().get_validated_object());
 	body->add_child(senses);

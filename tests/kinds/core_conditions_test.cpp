@@ -1,9 +1,10 @@
 // The core conditions as a running machine asks them: through a Check that keeps the answer.
-#include "inspected.h"
 #include "machine_stage.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
 
 using namespace stage;
 
@@ -169,16 +170,12 @@ TEST_F(CoreConditionsTest, FindsWhatIsNear) {
 
 // ---- Senses ----
 
-/// A character's senses, as far as conditions ask them; the test says what they notice.
+/// A character's senses, which find nobody by themselves; the test says what they notice.
 static Node *add_senses(Node *p_body) {
-	static Object *const first = scripted("extends 'res://addons/tallowmere/runtime/senses.gd'\n"
-										  "var target\nvar can_see_target = true\nvar remember_for = 5.0\n"
-										  "var last_lost_position\nvar last_heard_position\nvar out_of_sight = 0.0\n"
-										  "func has_a_target():\n\treturn target != null\n"
-										  "func has_lost_it(seconds):\n\treturn out_of_sight >= seconds\n");
 	p_body->add_child(memnew(Node));
 	Node *senses = memnew(Node);
-	senses->set_script(first->get_script());
+	senses->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/senses.gd"));
+	senses->set("can_see_target", true);
 	p_body->add_child(senses);
 	return senses;
 }
@@ -210,7 +207,9 @@ TEST_F(CoreConditionsTest, AsksWhatACharacterSees) {
 TEST_F(CoreConditionsTest, KnowsWhenATargetIsLost) {
 	Node *guard = add("Guard");
 	Node *senses = add_senses(guard);
-	senses->set("out_of_sight", 0.4);
+	senses->set("can_see_target", false);
+	senses->set("target", guard);
+	senses->set("_out_of_sight", 0.4);
 	EXPECT_FALSE(asked(make("SCTargetLostCondition"), {}, guard));
 	EXPECT_TRUE(asked(make("SCTargetLostCondition", {{"out_of_sight_for", 0.4}}), {}, guard));
 	EXPECT_EQ(warnings.size(), 0u);

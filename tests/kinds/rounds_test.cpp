@@ -1,5 +1,6 @@
 // Wander and Patrol.
 #include "creature_stage.h"
+#include "inspected.h"
 
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>

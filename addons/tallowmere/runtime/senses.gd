@@ -1,5 +1,183 @@
 # A character's Perception: put it below the body that is to see and hear.
+#
+# It deals with one target at a time: it spots it, remembers it while that is out of sight, and gives it up in the end.
+class_name SCPerception
 extends Node
+
+# Somebody came into view, or an ally told of them.
+signal spotted(who: Node)
+# Whom it was dealing with came back into view.
+signal seen_again(who: Node)
+# Whom it was dealing with has been out of sight for too long, or is gone.
+signal lost
+
+# Ranges are metres in 3D. In a 2D game those that nobody set are as many pixels as this.
+const PIXELS_PER_METRE := 32.0
+const SIGHT_RANGE := 15.0
+const HEARING_RANGE := 20.0
+
+# The group of those that it looks for.
+@export var watch_group := &"player"
+@export var sight_range := SIGHT_RANGE
+# In degrees, from one side to the other. 360 sees what is behind, too.
+@export_range(0.0, 360.0) var view_angle := 120.0
+# The layers of what nobody can see through.
+@export_flags_3d_physics var blocked_by := 1
+# How far above the ground it looks, in 3D.
+@export var eye_height := 1.6
+# 0 is deaf.
+@export var hearing_range := HEARING_RANGE
+# So many seconds out of sight it takes to give somebody up. 0 never does.
+@export var remember_for := 5.0
+# Seconds from one look to the next.
+@export var look_every := 0.2
+
+# Whom it deals with.
+var target: Node = null
+var can_see_target := false
+# Where its target was when it last knew. Null while it deals with nobody.
+var last_known_position: Variant = null
+# Where it last gave somebody up, or heard a noise since.
+var last_lost_position: Variant = null
+# Where that noise was. Null when it has given somebody up since.
+var last_heard_position: Variant = null
+
+# Counts all characters, so that they don't look in the same frame.
+static var _made := 0
+var _until_look := 0.0
+var _out_of_sight := 0.0
+
+
+func _enter_tree() -> void:
+	const SPREAD := 0.618
+	_made += 1
+	_until_look = look_every * fposmod(_made * SPREAD, 1.0)
+	add_to_group(&"tallowmere_hearing")
+	if get_parent() is Node2D:
+		if sight_range == SIGHT_RANGE:
+			sight_range *= PIXELS_PER_METRE
+		if hearing_range == HEARING_RANGE:
+			hearing_range *= PIXELS_PER_METRE
+
+
+func _physics_process(delta: float) -> void:
+	_until_look -= delta
+	if has_a_target() and not can_see_target:
+		_out_of_sight += delta
+	var forgets := remember_for > 0.0 and has_lost_it(remember_for)
+	if _is_target_gone() or forgets:
+		_give_up()
+		lost.emit()
+	elif _until_look <= 0.0:
+		_until_look = maxf(_until_look + look_every, 0.0)
+		look_now()
+
+
+# ---- What others ask and tell ----
+
+func has_a_target() -> bool:
+	return is_instance_valid(target) and target.is_inside_tree()
+
+
+# Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more.
+func has_lost_it(seconds: float) -> bool:
+	return has_a_target() and not can_see_target and _out_of_sight >= seconds
+
+
+# Looks at once. Whoever hears of what it sees may free it, so it tells last.
+func look_now() -> void:
+	var seen := _look_around()
+	if seen:
+		var is_new := not has_a_target() or seen != target
+		var was_hidden := not can_see_target
+		can_see_target = true
+		_deal_with(seen)
+		if is_new:
+			spotted.emit(seen)
+		elif was_hidden:
+			seen_again.emit(seen)
+		return
+	can_see_target = false
+	if _is_target_gone():
+		_give_up()
+		lost.emit()
+
+
+# Somebody tells it of a target, which it doesn't see by that.
+func notice(who: Node) -> void:
+	if not is_instance_valid(who) or not who.is_inside_tree() or who == get_parent():
+		return
+	var is_new := not has_a_target() or who != target
+	if is_new:
+		can_see_target = false
+	_deal_with(who)
+	if is_new:
+		spotted.emit(who)
+
+
+# A noise, at a Vector2 or Vector3. Who deals with somebody doesn't care.
+func hear(place: Variant) -> void:
+	if not has_a_target():
+		last_heard_position = place
+		last_lost_position = place
+
+
+# ---- Dealing with somebody ----
+
+func _deal_with(who: Node) -> void:
+	target = who
+	last_known_position = who.get(&"global_position")
+	_out_of_sight = 0.0
+
+
+# Freed, or taken out of the tree.
+func _is_target_gone() -> bool:
+	return last_known_position != null and not has_a_target()
+
+
+func _give_up() -> void:
+	last_lost_position = last_known_position
+	last_known_position = null
+	last_heard_position = null
+	target = null
+	can_see_target = false
+
+
+# ---- Seeing ----
+
+# Whom it sees: its target, as long as that is one of those it looks for, else the nearest of them.
+func _look_around() -> Node:
+	var body := get_parent()
+	if not is_inside_tree() or not (body is Node2D or body is Node3D):
+		return null
+	var looks = SCMachineBase.native_helper(&"looks_along", [body])
+	var seen: Node = null
+	if has_a_target() and _sees(body, looks, target, sight_range):
+		seen = target
+		if target.is_in_group(watch_group):
+			return seen
+	var nearest := sight_range
+	for other in get_tree().get_nodes_in_group(watch_group) if watch_group else []:
+		if _sees(body, looks, other, nearest):
+			seen = other
+			nearest = body.global_position.distance_to(other.global_position)
+	return seen
+
+
+func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> bool:
+	if not (other is Node3D if body is Node3D else other is Node2D):
+		return false
+	var from = body.global_position
+	var to = other.global_position
+	var way = to - from
+	if way.length() > no_further_than or absf(looks.angle_to(way)) > deg_to_rad(view_angle) / 2.0:
+		return false
+	if other == body or body.is_ancestor_of(other):
+		return false
+	if body is Node3D:
+		from.y += eye_height
+		to.y += eye_height
+	return line_is_clear(body, from, to, other, blocked_by)
 
 
 # Whether nothing on the mask's layers stands between two places, Vector2 or Vector3. What is seen and who looks don't

@@ -1,0 +1,12 @@
+// Nodes by id, for whoever runs the game's own code in between: that may have freed them.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/core/object.hpp>
+
+/// 0 for none.
+inline uint64_t id_of(const godot::Node *p_node) { return p_node ? p_node->get_instance_id() : 0; }
+/// Null for one that is gone.
+inline godot::Node *node_of(uint64_t p_id) {
+	return godot::Object::cast_to<godot::Node>(godot::ObjectDB::get_instance(p_id));
+}

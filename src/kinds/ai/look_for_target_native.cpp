@@ -1,0 +1,109 @@
+// What Look For Target does while a machine runs: it turns what a Perception node tells into events.
+//
+// Nobody can take an event while their state is still being entered. So what it finds then is noted in the action's memory,
+// and the first update sends it, unless the Perception has told something newer by then.
+#include "common/ids.h"
+#include "kinds/ai/look_for_target.h"
+#include "kinds/senses.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+
+namespace {
+
+class Noticed final : public SCHeard {
+	const Dictionary memory;
+	const bool is_lost;
+
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		Dictionary notes = memory;
+		notes[SC_NAME("announce")] = false;
+		notes[SC_NAME("announce_lost")] = false;
+		pass_on(machine, SC_SETTING(action, store_target_in),
+				is_lost ? SC_SETTING(action, lost_event) : SC_SETTING(action, spotted_event),
+				is_lost || argument_count == 0 ? Variant() : *arguments[0]);
+	}
+
+public:
+	Noticed(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_memory, bool p_is_lost) :
+			SCHeard(p_machine, p_action, p_is_lost ? "Look For Target (lost)" : "Look For Target (spotted)"),
+			memory(p_memory), is_lost(p_is_lost) {}
+};
+
+struct LookForTarget final : SCListeningAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *senses = senses_of(steered_body(machine, action));
+		if (!senses) {
+			action->call(SC_NAME("_warn_look"), machine);
+			machine->finish(index);
+			return;
+		}
+		const StringName look_for = SC_SETTING(action, look_for);
+		const StringName variable = SC_SETTING(action, store_target_in);
+		const bool looks_at_once = SC_SETTING(action, look_at_once);
+		if (!look_for.is_empty()) {
+			senses->set(SC_NAME("watch_group"), look_for);
+		}
+		const uint64_t last = id_of(variable.is_empty() ? target_of(senses) : live_node(machine->get_value(variable)));
+
+		// Others hear of what it sees now, and may free it.
+		const uint64_t senses_id = senses->get_instance_id();
+		if (looks_at_once) {
+			senses->call(SC_NAME("look_now"));
+		}
+		senses = node_of(senses_id);
+		if (!senses || !machine->still_here()) {
+			return;
+		}
+		Node *target = target_of(senses);
+		const bool sees_it = target && (bool)senses->get(SC_NAME("can_see_target"));
+		const bool has_lost_it = !target && node_of(last);
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("announce")] = sees_it;
+		memory[SC_NAME("announce_lost")] = has_lost_it;
+		store(machine, variable, target ? Variant(target) : Variant());
+		senses = node_of(senses_id);
+		if (!senses || !machine->still_here()) {
+			return;
+		}
+		const Callable spotted = Callable(memnew(Noticed(machine, action, memory, false)));
+		listen(machine, index, senses, SC_NAME("spotted"), spotted);
+		listen(machine, index, senses, SC_NAME("seen_again"), spotted);
+		listen(machine, index, senses, SC_NAME("lost"), Callable(memnew(Noticed(machine, action, memory, true))));
+		if (!sees_it && !has_lost_it) {
+			machine->finish(index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const StringName spotted_event = SC_SETTING(action, spotted_event);
+		const NodePath body_path = SC_SETTING(action, body_path);
+		Dictionary memory = machine->slot(index);
+		if (take(memory, SC_NAME("announce_lost"))) {
+			machine->send_event(SC_SETTING(action, lost_event));
+		}
+		if (machine->still_here() && take(memory, SC_NAME("announce"))) {
+			if (Node *target = target_of(senses_of(node_for_path(machine, body_path)))) {
+				machine->send_event(spotted_event, target);
+			}
+		}
+		if (machine->still_here()) {
+			machine->finish(index);
+		}
+	}
+
+private:
+	static Node *target_of(const Node *senses) {
+		Node *target = senses ? live_node(senses->get(SC_NAME("target"))) : nullptr;
+		return target && target->is_inside_tree() ? target : nullptr;
+	}
+
+	static bool take(Dictionary &memory, const StringName &announcement) {
+		const bool is_due = memory.get(announcement, false);
+		memory[announcement] = false;
+		return is_due;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(look_for_target) { register_native_action<LookForTarget>("look_for_target"); }

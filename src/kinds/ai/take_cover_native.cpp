@@ -1,0 +1,110 @@
+// What Take Cover does while a machine runs: it picks its place as the state is entered, and then goes and stays there.
+#include "kinds/ai/take_cover.h"
+#include "kinds/senses.h"
+#include "kinds/shapes.h"
+#include "kinds/space.h"
+#include "kinds/steering.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <limits>
+
+namespace {
+
+// ---- What hides ----
+
+/// The hider's own body doesn't hide it, and neither do the areas and bodies that hang on it.
+Array parts_of(Node *hider) {
+	Array parts = itself(hider);
+	for (int i = 0; hider && i < hider->get_child_count(); i++) {
+		parts.append_array(itself(hider->get_child(i)));
+	}
+	return parts;
+}
+
+/// Whether the danger can't see the marker.
+bool is_hidden(const Object *action, Node *marker, Node *danger, Node *hider) {
+	const int64_t blocked_by = SC_SETTING(action, blocked_by);
+	const Variant seen_from = node_position(danger);
+	if (const Node2D *flat = Object::cast_to<Node2D>(marker)) {
+		return !is_line_clear(
+				marker, flat->get_global_position(), to_vector2(seen_from), danger, blocked_by, parts_of(hider));
+	}
+	if (Object::cast_to<Node3D>(marker)) {
+		const Vector3 eyes = Vector3(0, (float)SC_SETTING(action, eye_height), 0);
+		return !is_line_clear(marker, to_vector3(node_position(marker)) + eyes, to_vector3(seen_from) + eyes, danger,
+				blocked_by, parts_of(hider));
+	}
+	return true;
+}
+
+Variant hidden_at(const Array &arguments) {
+	const Object *action = arguments.size() > 3 ? live_object(arguments[0]) : nullptr;
+	return !action || is_hidden(action, live_node(arguments[1]), live_node(arguments[2]), live_node(arguments[3]));
+}
+
+// ---- The action ----
+
+struct TakeCover final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *body = steered_body(machine, action);
+		Node *marker = body ? nearest_cover(machine, action, index, body) : nullptr;
+		const Variant cover = marker ? Variant(marker) : Variant();
+		const StringName no_cover_event = SC_SETTING(action, no_cover_event);
+		machine->slot(index)[SC_NAME("spot")] = cover;
+		store(machine, SC_SETTING(action, store_cover_in), cover);
+		if (!marker && machine->still_here()) {
+			send_and_finish(machine, index, no_cover_event);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = steered_body(machine, action);
+		Dictionary memory = machine->slot(index);
+		Node *marker = live_node(memory.get(SC_NAME("spot"), Variant()));
+		if (!body || !marker || !marker->is_inside_tree()) {
+			machine->finish(index);
+			return;
+		}
+		const SCStride stride = stride_of(machine, action, body, delta);
+		const StringName event = SC_SETTING(action, in_cover_event);
+		const bool was_there = memory.get(SC_NAME("in_cover"), false);
+		const bool is_there =
+				steer_toward(machine, body, node_position(marker), SC_SETTING(action, arrive_within), stride);
+		memory[SC_NAME("in_cover")] = is_there;
+		if (is_there && !was_there) {
+			send_and_finish(machine, index, event, marker);
+		}
+	}
+
+private:
+	static Node *nearest_cover(SCMachineBase *machine, Object *action, int index, Node *body) {
+		const StringName group = SC_SETTING(action, cover_group);
+		if (group.is_empty() || !machine->is_inside_tree()) {
+			return nullptr;
+		}
+		Node *danger = find_target(machine, action, index, body);
+		const double within = SC_SETTING(action, within);
+		const bool must_hide = danger && (bool)SC_SETTING(action, must_be_out_of_sight);
+		const Array markers = machine->get_tree()->get_nodes_in_group(group);
+		Node *nearest = nullptr;
+		double shortest = std::numeric_limits<double>::infinity();
+		for (int64_t i = 0; i < markers.size(); i++) {
+			Node *marker = live_node(markers[i]);
+			const double distance = node_distance(body, marker);
+			const bool is_better = marker && distance < shortest && (within <= 0 || distance <= within);
+			if (is_better && (!must_hide || is_hidden(action, marker, danger, body))) {
+				nearest = marker;
+				shortest = distance;
+			}
+		}
+		return nearest;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(take_cover) {
+	register_native_action<TakeCover>("take_cover");
+	register_native_helper("take_cover_hidden_at", &hidden_at);
+}
