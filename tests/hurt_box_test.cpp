@@ -43,19 +43,56 @@ TEST_F(HurtBoxTest, HitsTakeHealthUntilItRunsOut) {
 	EXPECT_FALSE(box->call("machine").get_validated_object());
 	play(Array(), {{"health", 3}, {"armour", 1.5}}, hero);
 	EXPECT_EQ(box->call("machine"), Variant(machine));
-	box->call("take_hit", 2.0, Variant(), 0.5);
+	EXPECT_TRUE(box->call("take_hit", 2.0, Variant(), 0.5));
 	EXPECT_EQ(value("health"), Variant(1));
-	box->call("take_hit", 0.0, hero);
+	EXPECT_FALSE(box->call("take_hit", 5.0, hero)) << "it is safe for a moment";
+	run(0.6);
+	EXPECT_FALSE(box->call("take_hit", 0.0, hero));
 	EXPECT_EQ(heard(), Words({"HURT: 2.0"}));
-	box->call("take_hit", 5.0, hero);
-	box->call("take_hit", 5.0, hero);
+	EXPECT_TRUE(box->call("take_hit", 5.0, hero));
+	EXPECT_FALSE(box->call("take_hit", 5.0, hero));
 	EXPECT_EQ(value("health"), Variant(0));
 	EXPECT_EQ(heard(), Words({"DIED: 5.0"}));
 
 	box->set("health_variable", "armour");
-	box->call("take_hit", 1.0, hero);
-	EXPECT_EQ(value("armour"), Variant(0.5));
+	box->call("take_hit", 0.5, hero);
+	EXPECT_EQ(value("armour"), Variant(0.5)) << "a hit takes 1 at least";
+	run(0.6);
 	box->set("health_variable", "courage");
-	box->call("take_hit", 1.0, hero);
+	EXPECT_FALSE(box->call("take_hit", 1.0, hero));
 	EXPECT_EQ(heard(), Words({"HURT: 1.0"}));
+}
+
+TEST_F(HurtBoxTest, DefenceHoldsOffAndTheWinnerLearns) {
+	Node2D *hero = add<Node2D>("Hero"), *troll = add<Node2D>("Troll");
+	Node *box = hurt_box(troll);
+	box->set("defence", 1.0);
+	box->set("xp", 20.0);
+	box->set("invincibility_time", 0.0);
+	Node *heros = play(Array(), {{"xp", 5}}, hero);
+	play(Array(), {{"health", 10}, {"defence", 2}}, troll);
+	box->call("take_hit", 8.0, hero);
+	EXPECT_EQ(value("health"), Variant(5));
+	box->call("take_hit", 2.0, hero);
+	EXPECT_EQ(value("health"), Variant(4));
+	EXPECT_EQ(heros->call("get_value", "xp"), Variant(5));
+	box->call("take_hit", 99.0, hero);
+	EXPECT_EQ(heros->call("get_value", "xp"), Variant(25));
+}
+
+TEST_F(HurtBoxTest, BlinksAndIsDrawnAsBeforeAgain) {
+	Node2D *hero = add<Node2D>("Hero");
+	hero->set_modulate(Color(1, 1, 1, 0.8f));
+	Node *box = hurt_box(hero);
+	play(Array(), {{"health", 9}}, hero);
+	box->call("take_hit", 1.0);
+	run(0.05);
+	EXPECT_NEAR(hero->get_modulate().a, 0.24, 0.001);
+	run(0.6);
+	EXPECT_NEAR(hero->get_modulate().a, 0.8, 0.001);
+	box->call("take_hit", 1.0);
+	run(0.05);
+	hero->remove_child(box);
+	EXPECT_NEAR(hero->get_modulate().a, 0.8, 0.001);
+	memdelete(box);
 }

@@ -3,8 +3,36 @@
 class_name SCHurtBox
 extends Node
 
+const Moves := preload("tallowmere_move.gd")
+const Senses := preload("senses.gd")
+
+# A usual hit knocks its character back this fast, in metres a second. In a 2D game, a speed that nobody set is as many
+# pixels as that.
+const KNOCKBACK := 6.0
+# How much of it still shows when it blinks, and how long a blink takes.
+const DIMMED := 0.3
+const BLINK_SECONDS := 0.15
+
 # The variable that holds the health.
 @export var health_variable := &"health"
+# Taken off the damage of every hit, together with a number of the machine, if it has that.
+@export var defence := 0.0
+@export var defence_variable := &"defence"
+# After a hit it blinks, and is safe from the next one for so many seconds.
+@export var invincibility_time := 0.5
+@export var knockback := KNOCKBACK
+# What beating it is worth. It is added to a variable of who did it.
+@export var xp := 0.0
+@export var xp_variable := &"xp"
+
+# Runs as long as it is safe.
+var _safe: Tween
+# The pictures that are dimmed now: each as [node, property, as it was, as it is].
+var _dimmed := []
+
+
+func _exit_tree() -> void:
+	_show_again()
 
 
 # The machine that keeps the health, or null.
@@ -12,14 +40,126 @@ func machine() -> SCMachineBase:
 	return SCMachine.machine_of_or_above(self)
 
 
-# Takes health off. The machine is sent HURT with the damage, or DIED when its health runs out.
-func take_hit(damage: float, _attacker: Node = null, _knockback := 1.0) -> void:
+# Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
+# DIED when its health runs out. Answers whether it was hurt at all.
+func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var keeper := machine()
-	if not keeper or not keeper.has_value(health_variable):
-		return
+	if damage <= 0.0 or is_safe() or not keeper or not keeper.has_value(health_variable):
+		return false
 	var health := SCMachineAction.as_number(keeper.get_value(health_variable))
-	if damage <= 0.0 or health <= 0.0:
+	if health <= 0.0:
+		return false
+	var armour := defence + SCMachineAction.as_number(keeper.get_value(defence_variable, 0.0))
+	var taken := maxf(damage - armour, 1.0)
+	if attacker:
+		_knock_back(attacker, push)
+	if taken < health:
+		be_safe()
+	_lose_health(keeper, health_variable, maxf(health - taken, 0.0), taken, attacker, xp, xp_variable)
+	return true
+
+
+# Whoever hears of it may free everybody, this Hurt Box too, so this goes on without it.
+static func _lose_health(keeper: SCMachineBase, variable: StringName, left: float, taken: float, attacker: Node,
+		worth: float, worth_in: StringName) -> void:
+	keeper.set_value(variable, SCMachineAction.keep_whole(keeper, variable, left))
+	if not is_instance_valid(keeper):
 		return
-	keeper.set_value(health_variable, SCMachineAction.keep_whole(keeper, health_variable, maxf(health - damage, 0.0)))
-	var is_beaten := SCMachineAction.as_number(keeper.get_value(health_variable)) <= 0.0
-	keeper.send_event(&"DIED" if is_beaten else &"HURT", damage)
+	var is_beaten := SCMachineAction.as_number(keeper.get_value(variable)) <= 0.0
+	var event := &"DIED" if is_beaten else &"HURT"
+	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
+	keeper.send_event(event, taken)
+	var winner := SCMachine.machine_of_or_above(attacker) if is_beaten and is_instance_valid(attacker) else null
+	if worth != 0.0 and winner and winner.has_value(worth_in):
+		var now := SCMachineAction.as_number(winner.get_value(worth_in))
+		winner.set_value(worth_in, SCMachineAction.keep_whole(winner, worth_in, now + worth))
+
+
+# ---- Knocked back ----
+
+func _knock_back(attacker: Node, push: float) -> void:
+	var body := _body()
+	if not body or not attacker.is_inside_tree() or not (attacker is Node3D if body is Node3D else attacker is Node2D):
+		return
+	var away = body.global_position - attacker.global_position
+	# Along its floor.
+	if body is Node3D or body.has_meta(&"tallowmere_side_on"):
+		away.y = 0.0
+	var pixels := Senses.PIXELS_PER_METRE if body is Node2D and knockback == KNOCKBACK else 1.0
+	var speed = away.normalized() * (knockback * push * pixels)
+	if speed.is_zero_approx():
+		return
+	if body is RigidBody2D or body is RigidBody3D:
+		body.apply_central_impulse(speed * body.mass)
+	else:
+		Moves.add_push(body, speed)
+
+
+# The body that carries it.
+func _body() -> Node:
+	var node := get_parent()
+	while node and not (node is CharacterBody2D or node is CharacterBody3D
+			or node is RigidBody2D or node is RigidBody3D):
+		node = node.get_parent()
+	return node
+
+
+# ---- Safe for a moment ----
+
+func is_safe() -> bool:
+	return _safe != null and _safe.is_valid()
+
+
+# After a hit, and when it gets up again.
+func be_safe() -> void:
+	if invincibility_time <= 0.0:
+		return
+	_show_again()
+	if _safe:
+		_safe.kill()
+	var blinks := maxi(roundi(invincibility_time / BLINK_SECONDS), 1)
+	var half := invincibility_time / blinks / 2.0
+	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)
+	for i in blinks:
+		_safe.tween_callback(_dim)
+		_safe.tween_interval(half)
+		_safe.tween_callback(_show_again)
+		_safe.tween_interval(half)
+
+
+func _dim() -> void:
+	var character := get_parent()
+	if character is CanvasItem:
+		_dimmed.append([character, ^"modulate:a", character.modulate.a, character.modulate.a * DIMMED])
+	elif character is Node3D:
+		for part in character.find_children("*", "GeometryInstance3D", true, false):
+			_dimmed.append([part, ^"transparency", part.transparency, 1.0 - DIMMED])
+	for each in _dimmed:
+		each[0].set_indexed(each[1], each[3])
+
+
+# What somebody else has changed in the meantime stays as they want it.
+func _show_again() -> void:
+	for each in _dimmed:
+		if is_instance_valid(each[0]) and is_equal_approx(each[0].get_indexed(each[1]), each[3]):
+			each[0].set_indexed(each[1], each[2])
+	_dimmed.clear()
+
+
+# ---- Its size ----
+
+# How far a 2D thing reaches above its position, in pixels: its pictures and its body, but not the areas in which it
+# notices others.
+static func _height_2d(node: Node2D) -> float:
+	var parts := node.find_children("*", "Node2D", true, false)
+	parts.append(node)
+	var top := node.global_position.y
+	for part in parts:
+		var room := Rect2()
+		if part is Sprite2D:
+			room = part.get_rect()
+		elif part is CollisionShape2D and part.shape and not part.get_parent() is Area2D:
+			room = part.shape.get_rect()
+		if room.has_area():
+			top = minf(top, (part.global_transform * room).position.y)
+	return node.global_position.y - top

@@ -1,0 +1,192 @@
+// Prompts; see the header. The action's memory holds the label: "floating" is one made here, "label" the designer's own.
+#include "kinds/ai/prompt.h"
+
+#include "common/addon_script.h"
+#include "common/input.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "kinds/new_nodes.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/geometry_instance3d.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+
+#include <algorithm>
+#include <limits>
+
+static SCAddonScript devices_script("tallowmere_devices.gd");
+static SCAddonScript hurt_box_script("hurt_box.gd");
+
+// ---- Words ----
+
+/// On the device that the player used last, if it can do it.
+static String key_words(SCMachineBase *machine, const StringName &input) {
+	Script *inputs = input_script();
+	Script *devices = devices_script.get();
+	if (!inputs || !devices) {
+		return input;
+	}
+	const bool plays_on_gamepad = devices->call(SC_NAME("last_used"), machine->get_tree()) ==
+			devices->get_script_constant_map()[SC_NAME("GAMEPAD")];
+	const Variant style =
+			inputs->get_script_constant_map()[plays_on_gamepad ? SC_NAME("GAMEPAD") : SC_NAME("KEYBOARD_AND_MOUSE")];
+	String words = inputs->call(SC_NAME("key_name"), input, style);
+	if (words.is_empty()) {
+		words = inputs->call(SC_NAME("key_name"), input);
+	}
+	return words.is_empty() ? String(input) : words;
+}
+
+static String text_for(SCMachineBase *machine, const SCPrompt &prompt, Node *thing) {
+	SCMachine *of_thing = SCMachine::machine_of_or_above(thing);
+	const Variant own = of_thing ? of_thing->get_value(SC_NAME("prompt")) : Variant();
+	const String words = is_text(own) && !String(own).is_empty() ? String(own) : prompt.words;
+	return (key_words(machine, prompt.input) + " " + words).strip_edges();
+}
+
+// ---- The designer's label ----
+
+static bool can_show_text(const Node *node) {
+	if (!Object::cast_to<CanvasItem>(node) && !Object::cast_to<Node3D>(node)) {
+		return false;
+	}
+	const TypedArray<Dictionary> properties = node->get_property_list();
+	for (int64_t i = 0; i < properties.size(); i++) {
+		if (StringName(Dictionary(properties[i])["name"]) == SC_NAME("text")) {
+			return true;
+		}
+	}
+	return false;
+}
+
+static Node *picked_label(SCMachineBase *machine, Dictionary &memory, const NodePath &path) {
+	Node *node = machine_node_at(machine, path);
+	if (!node || node == live_node(memory.get(SC_NAME("label"), Variant()))) {
+		return node;
+	}
+	const bool is_label = can_show_text(node);
+	memory[SC_NAME("label")] = is_label ? Variant(node) : Variant();
+	return is_label ? node : nullptr;
+}
+
+// ---- One that floats over the thing ----
+
+static Node *new_label_2d() {
+	Label *label = memnew(Label);
+	label->add_theme_font_size_override("font_size", 24);
+	label->add_theme_color_override("font_outline_color", Color(0.05f, 0.05f, 0.08f));
+	label->add_theme_constant_override("outline_size", 8);
+	label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_CENTER);
+	label->set_size(Vector2(320, 34));
+	label->set_z_index(100);
+	label->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+	return label;
+}
+
+static Node *new_label_3d() {
+	Label3D *label = memnew(Label3D);
+	label->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
+	label->set_draw_flag(Label3D::FLAG_DISABLE_DEPTH_TEST, true);
+	label->set_outline_modulate(Color(0.05f, 0.05f, 0.08f));
+	label->set_font_size(48);
+	label->set_pixel_size(0.006f);
+	return label;
+}
+
+static void place_label(Label *label, Node *thing) {
+	constexpr double ROOM = 34;
+	const double height =
+			Object::cast_to<Node2D>(thing) ? as_number(hurt_box_script.call(SC_NAME("_height_2d"), thing)) : 0;
+	const Vector2 size = label->get_size();
+	const Vector2 up = Vector2(-size.x * 0.5f, (float)(-height - ROOM - size.y));
+	label->set_global_position(to_vector2(node_position(thing)) + up);
+}
+
+/// How far what is seen of a thing reaches above its middle. Light, sparks and smoke don't count.
+static double height_of(Node3D *thing) {
+	constexpr double UNSEEN = 1;
+	const TypedArray<Node> parts = thing->find_children("*", "GeometryInstance3D", true, false);
+	double top = -std::numeric_limits<double>::infinity();
+	for (int64_t i = 0; i < parts.size(); i++) {
+		const GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(live_object(parts[i]));
+		if (part && !part->is_class("GPUParticles3D") && !part->is_class("CPUParticles3D")) {
+			const AABB room = part->get_global_transform().xform(part->get_aabb());
+			top = std::max(top, (double)room.position.y + room.size.y);
+		}
+	}
+	return std::isfinite(top) ? top - thing->get_global_position().y : UNSEEN;
+}
+
+static void place_label(Label3D *label, Node3D *thing) {
+	constexpr double ROOM = 0.35;
+	label->set_global_position(thing->get_global_position() + Vector3(0, (float)(height_of(thing) + ROOM), 0));
+}
+
+/// The label of that kind, made if need be.
+template <typename L, typename F>
+static L *floating_label(SCMachineBase *machine, Dictionary &memory, F &&make) {
+	Node *label = live_node(memory.get(SC_NAME("floating"), Variant()));
+	if (L *ours = Object::cast_to<L>(label)) {
+		return ours;
+	}
+	if (label) {
+		label->queue_free();
+	}
+	label = make();
+	label->set_name("Prompt");
+	memory[SC_NAME("floating")] = label;
+	add_child_when_free(home_of_new_nodes(machine), label);
+	return Object::cast_to<L>(label);
+}
+
+static void float_over(SCMachineBase *machine, Dictionary &memory, const String &text, Node *thing) {
+	const auto show = [&](auto *label, auto *over) {
+		label->set_text(text);
+		// One that isn't in the scene yet can't be put in its place.
+		label->set_visible(label->is_inside_tree());
+		if (label->is_inside_tree()) {
+			place_label(label, over);
+		}
+	};
+	if (Node3D *deep = Object::cast_to<Node3D>(thing)) {
+		show(floating_label<Label3D>(machine, memory, &new_label_3d), deep);
+	} else {
+		show(floating_label<Label>(machine, memory, &new_label_2d), thing);
+	}
+}
+
+// ---- Showing it ----
+
+bool show_prompt(SCMachineBase *machine, Dictionary memory, const SCPrompt &prompt, Node *thing) {
+	if (!prompt.label.is_empty()) {
+		Node *label = picked_label(machine, memory, prompt.label);
+		if (label && thing) {
+			label->set(SC_NAME("text"), text_for(machine, prompt, thing));
+		}
+		if (label) {
+			label->set(SC_NAME("visible"), thing != nullptr);
+		}
+		return label != nullptr;
+	}
+	if (thing && machine->is_inside_tree()) {
+		float_over(machine, memory, text_for(machine, prompt, thing), thing);
+	} else if (Node *label = live_node(memory.get(SC_NAME("floating"), Variant()))) {
+		label->set(SC_NAME("visible"), false);
+	}
+	return true;
+}
+
+void clear_prompt(Dictionary memory) {
+	if (Node *label = live_node(memory.get(SC_NAME("floating"), Variant()))) {
+		label->queue_free();
+	}
+	if (Node *label = live_node(memory.get(SC_NAME("label"), Variant()))) {
+		label->set(SC_NAME("visible"), false);
+	}
+	memory.erase(SC_NAME("floating"));
+	memory.erase(SC_NAME("label"));
+}
