@@ -2,6 +2,7 @@
 #include "common/nodes.h"
 
 #include "common/callable.h"
+#include "common/internal_nodes.h"
 #include "common/name_map.h"
 #include "sc_native_actions.h"
 
@@ -126,6 +127,7 @@ namespace {
 class AddLater final : public SCCallable {
 	const uint64_t parent;
 	const bool readable_name;
+	const Node::InternalMode internal;
 
 	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
 		Node *child = static_cast<Node *>(p_owner);
@@ -133,15 +135,15 @@ class AddLater final : public SCCallable {
 			return;
 		}
 		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
-			alive->add_child(child, readable_name);
+			alive->add_child(child, readable_name, internal);
 		} else {
 			memdelete(child);
 		}
 	}
 
 public:
-	AddLater(uint64_t p_parent, Node *p_child, bool p_readable_name) :
-			SCCallable(p_child, "add later"), parent(p_parent), readable_name(p_readable_name) {}
+	AddLater(uint64_t p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) :
+			SCCallable(p_child, "add later"), parent(p_parent), readable_name(p_readable_name), internal(p_internal) {}
 };
 
 } // namespace
@@ -152,19 +154,29 @@ bool is_busy_with_children(const Node *p_node) {
 	return SCBusyParents::awaking > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
 }
 
-void add_child_later(Node *p_parent, Node *p_child, bool p_readable_name) {
-	Callable(memnew(AddLater(p_parent->get_instance_id(), p_child, p_readable_name))).call_deferred();
+static void add_later(uint64_t p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {
+	Callable(memnew(AddLater(p_parent, p_child, p_readable_name, p_internal))).call_deferred();
 }
 
-void add_child_when_free(Node *p_parent, Node *p_child, bool p_readable_name) {
+static void add_when_free(Node *p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {
 	const uint64_t parent = p_parent->get_instance_id();
 	const uint64_t child = p_child->get_instance_id();
 	if (!is_busy_with_children(p_parent)) {
-		p_parent->add_child(p_child, p_readable_name);
+		p_parent->add_child(p_child, p_readable_name, p_internal);
 	}
 	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.
 	Node *left_over = Object::cast_to<Node>(ObjectDB::get_instance(child));
 	if (left_over && !left_over->get_parent()) {
-		Callable(memnew(AddLater(parent, left_over, p_readable_name))).call_deferred();
+		add_later(parent, left_over, p_readable_name, p_internal);
 	}
+}
+
+void add_child_later(Node *p_parent, Node *p_child, bool p_readable_name) {
+	add_later(p_parent->get_instance_id(), p_child, p_readable_name, Node::INTERNAL_MODE_DISABLED);
+}
+void add_child_when_free(Node *p_parent, Node *p_child, bool p_readable_name) {
+	add_when_free(p_parent, p_child, p_readable_name, Node::INTERNAL_MODE_DISABLED);
+}
+void add_internal_child_when_free(Node *p_parent, Node *p_child) {
+	add_when_free(p_parent, p_child, false, Node::INTERNAL_MODE_BACK);
 }

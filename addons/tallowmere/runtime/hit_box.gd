@@ -1,0 +1,154 @@
+# What hurts by touching: put it below a character that strikes, or below whatever hurts by itself, as spikes do. While it
+# is on, it hurts every Hurt Box that it reaches.
+class_name SCHitBox
+extends Node
+
+const HurtBox := preload("hurt_box.gd")
+const Senses := preload("senses.gd")
+
+enum Shape { BOX, BALL }
+enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
+
+# From its middle to its edge, in metres. In a 2D game, a size that nobody set is as many pixels as that.
+const SIZE := 0.5
+
+@export var shape := Shape.BOX
+@export var size := SIZE
+# Where its middle is, as the character sees it.
+@export var offset := Vector3.ZERO
+@export var damage := 1.0
+# A number of its machine that takes the place of the damage.
+@export var damage_variable := &""
+# Empty hurts anything but the character itself.
+@export var hurts_group := &""
+@export var knockback := 1.0
+@export var hit_again := HitAgain.WHENEVER_IT_CAN
+# Sent to its machine with what it has hit.
+@export var hit_event := &""
+# Each time that it is switched on, it strikes at once: what is on for a moment only must not wait for the next step.
+@export var on := true:
+	set(value):
+		on = value
+		_struck = {}
+		set_physics_process(on)
+		if on and is_inside_tree():
+			_strike()
+
+# Who hears of its hits; null means the character's machine.
+var machine: SCMachineBase = null
+# The number of the attack that switched it on last.
+var swing := 0
+
+# Whom it has hit since it was switched on, by id.
+var _struck := {}
+
+
+func _ready() -> void:
+	set_physics_process(on)
+
+
+func _physics_process(_delta: float) -> void:
+	_strike()
+
+
+# Makes it this large, with its middle there.
+func aim(new_size: float, new_offset: Vector3) -> void:
+	size = new_size
+	offset = new_offset
+
+
+# ---- Hitting ----
+
+func _strike() -> void:
+	var striker := get_parent()
+	# Thing -> its Hurt Box.
+	var reached := {}
+	for touched in _touched_by(striker):
+		var box := _hurt_box_at(touched)
+		var thing := _thing_to_hurt(touched, box) if box and not _is_part_of(striker, box) else null
+		if thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing):
+			reached[thing] = box
+	if reached.is_empty():
+		return
+	var told := machine if is_instance_valid(machine) else SCMachine.machine_of_or_above(self)
+	var harm := damage
+	if damage_variable and told:
+		harm = SCMachineAction.as_number(told.get_value(damage_variable, damage))
+	var marks := _struck if hit_again == HitAgain.ONCE_A_SWING else {}
+	_hurt(reached, harm, striker, knockback, marks, told, hit_event)
+
+
+# Whoever hears of a hit may free everybody, this Hit Box too, so this goes on without it. All are hit before its machine
+# hears of the first.
+static func _hurt(reached: Dictionary, harm: float, striker: Node, push: float, marks: Dictionary,
+		told: SCMachineBase, event: StringName) -> void:
+	var hit := []
+	for thing in reached.keys():
+		var box = reached[thing]
+		if not is_instance_valid(thing) or not is_instance_valid(box):
+			continue
+		var id: int = thing.get_instance_id()
+		if box.take_hit(harm, striker if is_instance_valid(striker) else null, push):
+			marks[id] = true
+			hit.append(id)
+	for id in hit:
+		if event and is_instance_valid(told):
+			told.send_event(event, instance_from_id(id) if is_instance_id_valid(id) else null)
+
+
+# ---- Who is there ----
+
+# The bodies and areas that it reaches.
+func _touched_by(striker: Node) -> Array:
+	if not is_inside_tree() or not (striker is Node2D or striker is Node3D):
+		return []
+	var query
+	var space
+	if striker is Node3D:
+		query = PhysicsShapeQueryParameters3D.new()
+		query.shape = SphereShape3D.new() if shape == Shape.BALL else BoxShape3D.new()
+		query.transform = striker.global_transform.translated_local(offset)
+		space = striker.get_world_3d().direct_space_state
+	else:
+		query = PhysicsShapeQueryParameters2D.new()
+		query.shape = CircleShape2D.new() if shape == Shape.BALL else RectangleShape2D.new()
+		query.transform = striker.global_transform.translated_local(Vector2(offset.x, offset.y))
+		space = striker.get_world_2d().direct_space_state
+	var reach := size * (Senses.PIXELS_PER_METRE if size == SIZE and striker is Node2D else 1.0)
+	if shape == Shape.BALL:
+		query.shape.radius = reach
+	else:
+		query.shape.size = (Vector3.ONE if striker is Node3D else Vector2.ONE) * (reach * 2.0)
+	query.collide_with_areas = true
+	return space.intersect_shape(query).map(func(touch: Dictionary) -> Node: return touch.collider)
+
+
+# The Hurt Box that is touched with a body or an area. An area in which somebody only notices others isn't part of them.
+static func _hurt_box_at(touched: Node) -> Node:
+	var node := touched
+	while node:
+		if node is HurtBox:
+			return node
+		for part in node.get_children():
+			if part is HurtBox:
+				return part
+		if node is Area2D or node is Area3D:
+			return null
+		node = node.get_parent()
+	return null
+
+
+# The member of the group, or without one the character that has the Hurt Box.
+func _thing_to_hurt(touched: Node, box: Node) -> Node:
+	if hurts_group.is_empty():
+		return box.get_parent()
+	if box.is_in_group(hurts_group):
+		return box
+	while touched and not touched.is_in_group(hurts_group):
+		touched = touched.get_parent()
+	return touched
+
+
+static func _is_part_of(character: Node, box: Node) -> bool:
+	var holder := box.get_parent()
+	return holder == character or holder.is_ancestor_of(character) or character.is_ancestor_of(box)

@@ -1,0 +1,7 @@
+// Nodes that the module adds to a designer's own for itself.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+/// Adds a child that no scene saves and no designer sees: at once, or at the end of the frame when the parent is busy.
+void add_internal_child_when_free(godot::Node *p_parent, godot::Node *p_child);

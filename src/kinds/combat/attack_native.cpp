@@ -1,0 +1,278 @@
+// What Attack does while a machine runs. The add-on's Hit Box does the hitting; this aims it, switches it on for the length
+// of a swing, and shows the weapon.
+//
+// A character has one Hit Box for all that attack with it. So each swing has a number, and only the last one may switch it
+// off again.
+#include "common/addon_script.h"
+#include "common/bodies.h"
+#include "common/internal_nodes.h"
+#include "kinds/combat/attack.h"
+#include "kinds/senses.h"
+#include "kinds/shapes.h"
+#include "kinds/space.h"
+#include "kinds/steering.h"
+
+#include <godot_cpp/classes/sprite2d.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+
+namespace {
+
+SCAddonScript bag_script("bag.gd");
+SCAddonScript hit_box_script("hit_box.gd");
+
+// ---- What it strikes with ----
+
+struct Weapon {
+	double damage, reach, seconds, knockback;
+	/// Null for a fist, and for a weapon without a picture.
+	Ref<Texture2D> icon;
+};
+
+Weapon weapon_of(Object *action, Node *fighter) {
+	constexpr double SHORTEST_SWING = 0.05;
+	constexpr int WORN = 2;
+	Object *bag = fighter ? live_object(bag_script.call(SC_NAME("on"), fighter, WORN)) : nullptr;
+	const Variant held = bag ? bag->call(SC_NAME("worn"), SC_SETTING(action, slot)) : Variant();
+	const Object *item = live_object(held);
+	const double damage = item ? as_number(item->get(SC_NAME("damage"))) : 0;
+	if (damage <= 0) {
+		return {SC_SETTING(action, unarmed_damage), SC_SETTING(action, unarmed_reach), 0.25, 0.5, {}};
+	}
+	return {damage, as_number(item->get(SC_NAME("reach"))),
+			std::max(as_number(item->get(SC_NAME("swing_seconds"))), SHORTEST_SWING),
+			as_number(item->get(SC_NAME("knockback"))), item->get(SC_NAME("icon"))};
+}
+
+/// What the machine's strength adds to the damage.
+double strength_of(SCMachineBase *machine, Object *action, int index, Node *fighter) {
+	const StringName variable = SC_SETTING(action, strength_variable);
+	if (variable.is_empty() || machine->has_value(variable)) {
+		return variable.is_empty() ? 0 : as_number(machine->get_value(variable));
+	}
+	// Not every machine with the usual name here has a strength.
+	if (variable != SC_NAME("strength")) {
+		action->call(SC_NAME("_warn_attack"), machine, index, (int)SCAttackAction::NO_STRENGTH, fighter);
+	}
+	return 0;
+}
+
+// ---- Which way ----
+
+/// The way to whom it strikes at, if they are in reach; else zero.
+template <typename D>
+typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
+	constexpr double NEAREST = 0.001;
+	const auto *aim = Object::cast_to<typename D::Node>(live_node(aimed_at));
+	if (!aim || aim == fighter || !aim->is_inside_tree()) {
+		return {};
+	}
+	const typename D::Vector way = aim->get_global_position() - fighter->get_global_position();
+	const double distance = way.length();
+	return distance > NEAREST && distance <= furthest ? direction_of(way) : typename D::Vector();
+}
+
+/// Where it last went. One seen from the side strikes to the left or the right, also after a jump on the spot.
+Vector2 way_ahead(const Node2D *fighter) {
+	constexpr float UPRIGHT = 0.001f;
+	const Vector2 heading = last_heading(fighter);
+	if (!fighter->has_meta(SC_NAME("tallowmere_side_on"))) {
+		return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
+	}
+	return std::abs(heading.x) > UPRIGHT ? Vector2(heading.x < 0 ? -1 : 1, 0) : (Vector2)looks_along(fighter);
+}
+Vector3 way_ahead(const Node3D *fighter) { return looks_along(fighter); }
+
+/// As the fighter itself sees it.
+Vector3 seen_from(const Node2D *fighter, const Vector2 &way) {
+	const Transform2D place = fighter->get_global_transform();
+	const Vector2 seen = direction_of(Vector2(place[0].dot(way), place[1].dot(way)));
+	return Vector3(seen.x, seen.y, 0);
+}
+Vector3 seen_from(const Node3D *fighter, const Vector3 &way) {
+	const Basis basis = fighter->get_global_basis();
+	return basis.determinant() == 0 ? Vector3() : direction_of(basis.inverse().xform(way));
+}
+
+/// Turns the fighter to whom it strikes at. Gives the way to strike, as the fighter sees it.
+template <typename D>
+Vector3 take_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
+	typename D::Vector way = way_to_aim<D>(fighter, aimed_at, furthest);
+	if (way == typename D::Vector()) {
+		way = way_ahead(fighter);
+	} else {
+		turn_toward(fighter, way, 1, SCFront::X_AXIS);
+	}
+	return seen_from(fighter, way);
+}
+
+Vector3 take_aim(Node *fighter, const Variant &aimed_at, double reach) {
+	constexpr double BODY_2D = 40, BODY_3D = 0.8;
+	if (Node2D *flat = Object::cast_to<Node2D>(fighter)) {
+		return take_aim<SCFlat>(flat, aimed_at, BODY_2D + 1.5 * reach);
+	}
+	return take_aim<SCDeep>(Object::cast_to<Node3D>(fighter), aimed_at, BODY_3D + 1.5 * reach);
+}
+
+// ---- What hangs on the fighter ----
+
+/// What an earlier swing has made: by its name, or, if that was taken, the hidden child of its kind.
+template <typename F>
+Node *made_before(Node *fighter, const StringName &name, F &&is_of_kind) {
+	const Array all = fighter->get_children(true), designers = fighter->get_children();
+	Node *renamed = nullptr;
+	for (int64_t i = 0; i < all.size(); i++) {
+		Node *child = live_node(all[i]);
+		if (!is_of_kind(child)) {
+			continue;
+		}
+		if (child->get_name() == name) {
+			return child;
+		}
+		renamed = designers.has(child) ? renamed : child;
+	}
+	return renamed;
+}
+
+Node *swinging_box(Node *fighter) {
+	const auto is_hit_box = [](const Node *child) { return hit_box_script.is_script_of(child); };
+	if (Node *box = made_before(fighter, SC_NAME("Swing"), is_hit_box)) {
+		return box;
+	}
+	Script *script = hit_box_script.get();
+	Node *box = script ? live_node(script->call(SC_NAME("new"))) : nullptr;
+	ERR_FAIL_NULL_V(box, nullptr);
+	constexpr int BALL = 1, ONCE_A_SWING = 1;
+	box->set_name("Swing");
+	box->set(SC_NAME("shape"), BALL);
+	box->set(SC_NAME("hit_again"), ONCE_A_SWING);
+	box->set(SC_NAME("on"), false);
+	add_internal_child_when_free(fighter, box);
+	return box;
+}
+
+Sprite2D *weapon_picture(Node *fighter) {
+	const auto is_picture = [](const Node *child) { return Object::cast_to<Sprite2D>(child) != nullptr; };
+	return Object::cast_to<Sprite2D>(made_before(fighter, SC_NAME("SwungWeapon"), is_picture));
+}
+
+Sprite2D *show_weapon(Node *fighter, const Weapon &weapon) {
+	Sprite2D *picture = weapon_picture(fighter);
+	if (!picture) {
+		picture = memnew(Sprite2D);
+		picture->set_name("SwungWeapon");
+		add_internal_child_when_free(fighter, picture);
+	}
+	const Vector2 size = weapon.icon->get_size();
+	const double longest = std::max(size.x, size.y);
+	const double scale = longest > 0 ? std::min(0.8 * weapon.reach / longest, 1.0) : 1;
+	picture->set_texture(weapon.icon);
+	picture->set_scale(Vector2((float)scale, (float)scale));
+	picture->set_visible(true);
+	return picture;
+}
+
+/// share: how much of the swing is over. The weapon sweeps from one radian behind the heading to one past it.
+void place_weapon(Sprite2D *picture, const Vector2 &heading, double share, double reach) {
+	const double angle = heading.angle() + 2 * share - 1;
+	picture->set_position(Vector2(1, 0).rotated((float)angle) * (float)(0.6 * reach));
+	picture->set_rotation(angle + FULL_TURN / 4);
+}
+
+// ---- The action ----
+
+struct Attack final : SCNativeAction {
+	using enum SCAttackAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *fighter = machine_target(machine);
+		const bool has_body = Object::cast_to<Node2D>(fighter) || Object::cast_to<Node3D>(fighter);
+		if (!has_body && is_new_problem(machine, index, NO_BODY)) {
+			action->call(SC_NAME("_warn_attack"), machine, index, (int)NO_BODY, fighter);
+		}
+		if (!has_body || !fighter->is_inside_tree()) {
+			machine->finish(index);
+			return;
+		}
+		const Weapon weapon = weapon_of(action, fighter);
+		const double damage = weapon.damage + strength_of(machine, action, index, fighter);
+		const StringName aim_variable = SC_SETTING(action, aim_at_variable);
+		if (!aim_variable.is_empty() && !machine->has_value(aim_variable)) {
+			action->call(SC_NAME("_warn_attack"), machine, index, (int)NO_AIM, fighter);
+		}
+		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
+		const Vector3 heading = take_aim(fighter, aimed_at, weapon.reach);
+
+		Node *box = swinging_box(fighter);
+		ERR_FAIL_NULL(box);
+		static int64_t last_swing = 0;
+		box->set(SC_NAME("swing"), ++last_swing);
+		box->set(SC_NAME("machine"), machine);
+		box->set(SC_NAME("damage"), damage);
+		box->set(SC_NAME("damage_variable"), StringName());
+		box->set(SC_NAME("hurts_group"), SC_SETTING(action, hurts_group));
+		box->set(SC_NAME("knockback"), weapon.knockback);
+		box->set(SC_NAME("hit_event"), SC_SETTING(action, hit_event));
+		box->call(SC_NAME("aim"), 0.5 * weapon.reach, heading * (float)(0.5 * weapon.reach));
+
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("left")] = weapon.seconds;
+		memory[SC_NAME("seconds")] = weapon.seconds;
+		memory[SC_NAME("box")] = box;
+		memory[SC_NAME("swing")] = last_swing;
+		memory.erase(SC_NAME("shown"));
+		if (weapon.icon.is_valid() && (bool)SC_SETTING(action, show_weapon) && Object::cast_to<Node2D>(fighter)) {
+			Sprite2D *picture = show_weapon(fighter, weapon);
+			memory[SC_NAME("shown")] = picture;
+			memory[SC_NAME("heading")] = Vector2(heading.x, heading.y);
+			place_weapon(picture, Vector2(heading.x, heading.y), 0, weapon.reach);
+		} else if (Sprite2D *from_before = weapon_picture(fighter)) {
+			from_before->set_visible(false);
+		}
+
+		// It strikes at once, and whoever hears of that can end the state.
+		box->set(SC_NAME("on"), false);
+		box->set(SC_NAME("on"), true);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Dictionary memory = machine->slot(index);
+		if (!memory.has(SC_NAME("left"))) {
+			return;
+		}
+		const double left = (double)memory[SC_NAME("left")] - delta;
+		memory[SC_NAME("left")] = left;
+		Sprite2D *picture = Object::cast_to<Sprite2D>(live_object(memory.get(SC_NAME("shown"), Variant())));
+		if (picture && is_last_swing(memory)) {
+			const double share = 1 - std::clamp(left / (double)memory[SC_NAME("seconds")], 0.0, 1.0);
+			const double reach = weapon_of(action, machine_target(machine)).reach;
+			place_weapon(picture, memory[SC_NAME("heading")], share, reach);
+		}
+		if (left <= 0) {
+			end_swing(memory);
+			machine->finish(index);
+		}
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override { end_swing(machine->slot(index)); }
+
+private:
+	/// Whether nobody else has attacked with the same character since.
+	static bool is_last_swing(const Dictionary &memory) {
+		const Node *box = live_node(memory.get(SC_NAME("box"), Variant()));
+		return box && box->get(SC_NAME("swing")) == memory[SC_NAME("swing")];
+	}
+
+	static void end_swing(Dictionary memory) {
+		if (memory.has(SC_NAME("left")) && is_last_swing(memory)) {
+			live_node(memory[SC_NAME("box")])->set(SC_NAME("on"), false);
+			if (Sprite2D *picture = Object::cast_to<Sprite2D>(live_object(memory.get(SC_NAME("shown"), Variant())))) {
+				picture->set_visible(false);
+			}
+		}
+		memory.erase(SC_NAME("left"));
+	}
+};
+
+} // namespace
+
+SC_NATIVES(attack) { register_native_action<Attack>("attack"); }

@@ -1,0 +1,298 @@
+// Attack, with the Hit Box that it swings, and Heal and Hurt.
+#include "creature_stage.h"
+
+#include "common/bodies.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class FightingTest : public CreatureStage {
+protected:
+	static Ref<Script> script(const char *p_name) {
+		return ResourceLoader::get_singleton()->load(vformat("res://addons/tallowmere/runtime/%s.gd", p_name));
+	}
+	/// A body that can be hurt, with a machine that keeps its health.
+	Node *fighter(const World &p_world, double p_right, double p_down = 0, const char *p_name = "Foe") {
+		const Variant place = p_world.place(p_right, p_down);
+		Node *body = p_world.metre > 1
+				? (Node *)solid<CharacterBody2D>(p_name, (Vector2)place, circle((float)(0.3 * p_world.metre)))
+				: (Node *)solid<CharacterBody3D>(p_name, (Vector3)place, round<SphereShape3D>(0.3f));
+		body->set_meta("tallowmere_gravity_scale", 0.0);
+		Node *box = memnew(Node);
+		box->set_script(script("hurt_box"));
+		body->add_child(box);
+		play(Array(), {{"health", 10}}, body);
+		return body;
+	}
+	static int health(const Node *p_body) { return p_body->get_node_or_null("Machine")->call("get_value", "health"); }
+	/// One who attacks as soon as he is there, to the right.
+	Node *attacker(const World &p_world, const Settings &p_settings = {}, const Settings &p_variables = {}) {
+		Node *body = fighter(p_world, 0, 0, "Hero");
+		memdelete(body->get_node_or_null("Machine"));
+		if (Node3D *deep = Object::cast_to<Node3D>(body)) {
+			deep->set_rotation_degrees(Vector3(0, -90, 0));
+		}
+		const Ref<Resource> attack = make("SCAttackAction", {{"unarmed_reach", 0.8 * p_world.metre}});
+		for (const auto &[name, value] : p_settings) {
+			attack->set(name, value);
+		}
+		play_states(Array::make(state("Attacking", Array::make(attack),
+										Array::make(transition("FINISHED", "Idle"), transition("Stop", "Idle"))),
+							state("Idle", Array(), Array::make(transition("Go", "Attacking")))),
+				p_variables, body);
+		return body;
+	}
+	static Node *box_of(const Node *p_body) {
+		const Array all = p_body->get_children(true);
+		for (int64_t i = 0; i < all.size(); i++) {
+			if (Node *child = live_node(all[i]); child->get_script() == Variant(script("hit_box"))) {
+				return child;
+			}
+		}
+		return nullptr;
+	}
+	static constexpr World arenas[] = {worlds[0], worlds[1], worlds[2]};
+};
+
+constexpr CreatureStage::World FightingTest::arenas[];
+
+// ---- Attack ----
+
+TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
+	for (const World &world : arenas) {
+		for (const int ticks : {20, 60, 240}) {
+			for (const double frame : {0.1, 1.0 / 60, 1.0 / 240}) {
+				SCOPED_TRACE(std::string(world.name) + " at " + std::to_string(ticks));
+				set_ticks(ticks);
+				Node *foe = fighter(world, 0.9), *behind = fighter(world, -0.9), *far = fighter(world, 1.5);
+				Node *hero = attacker(world, {{"strength_variable", "arms"}, {"hit_event", "Hit"}}, {{"arms", "3"}});
+				for (double time = 0; time < 0.6; time += frame) {
+					engine::iterate(frame);
+				}
+				EXPECT_EQ(health(foe), 6);
+				EXPECT_EQ(health(behind), 10);
+				EXPECT_EQ(health(far), 10);
+				EXPECT_EQ(heard(), Words({"Hit: " + std::string(Variant(foe).stringify().utf8().get_data())}));
+				EXPECT_EQ(machine->get("current_state").stringify(), "Idle");
+				EXPECT_FALSE(box_of(hero)->get("on"));
+				for (Node *node : {foe, behind, far, hero}) {
+					memdelete(node);
+				}
+			}
+		}
+	}
+}
+
+TEST_F(FightingTest, StrikesAheadAfterAJumpOnTheSpot) {
+	for (const bool left : {false, true}) {
+		Node *foe = fighter(worlds[0], left ? -0.9 : 0.9), *below = fighter(worlds[0], 0, 0.9);
+		Node *hero = attacker(worlds[0]);
+		machine->call("send_event", "Stop");
+		hero->set_meta("tallowmere_side_on", true);
+		set_faces_left(hero, left);
+		SCMachineBase *driver = Object::cast_to<SCMachineBase>(machine);
+		Object::cast_to<CharacterBody2D>(hero)->set_velocity(Vector2(0, 300));
+		driver->core_note_step(hero, 1);
+		machine->call("send_event", "Go");
+		run(0.3);
+		EXPECT_EQ(health(foe), 9);
+		EXPECT_EQ(health(below), 10);
+		for (Node *node : {foe, below, hero}) {
+			memdelete(node);
+		}
+	}
+}
+
+TEST_F(FightingTest, TurnsToWhomItAimsAtWithinReach) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		for (const bool mirrored : {false, true}) {
+			SCOPED_TRACE(world.name);
+			Node *foe = fighter(world, -0.5, 0.7);
+			Node *hero = attacker(world, {{"aim_at_variable", "foe"}}, {{"foe", foe}});
+			if (mirrored && world.metre > 1) {
+				hero->set("scale", Vector2(-1, 1));
+			}
+			run(0.3);
+			EXPECT_EQ(health(foe), 9);
+			machine->call("send_event", "Go");
+			run(0.6);
+			EXPECT_EQ(health(foe), 8) << "it stays turned";
+			memdelete(foe);
+			memdelete(hero);
+		}
+	}
+	// 40 pixels for the bodies, and half as far again as it reaches.
+	for (const auto &[away, turns] : {std::pair(88.0, true), {89.0, false}}) {
+		Node *foe = creature("Node2D", Vector2(0, (float)away));
+		Node *hero = attacker(worlds[1], {{"aim_at_variable", "foe"}, {"unarmed_reach", 32}}, {{"foe", foe}});
+		EXPECT_EQ(Object::cast_to<Node2D>(hero)->get_rotation() != 0, turns) << away;
+		memdelete(foe);
+		memdelete(hero);
+	}
+}
+
+TEST_F(FightingTest, OnlyTheLastAttackSwitchesTheSwingOff) {
+	Node *hero = attacker(worlds[1]);
+	Node *first = machine;
+	run(FRAME);
+	Node *box = box_of(hero);
+	ASSERT_TRUE(box);
+	play(Array::make(make("SCAttackAction", {{"hit_event", "Second"}})), {}, hero);
+	Node *foe = fighter(worlds[1], 5);
+	first->call("send_event", "Stop");
+	EXPECT_TRUE(box->get("on"));
+	EXPECT_EQ(box->get("hit_event"), Variant(StringName("Second")));
+	memdelete(foe);
+	run(0.5);
+	EXPECT_FALSE(box->get("on"));
+	// With the name taken, the same box is found again.
+	add("Swing", hero);
+	box->set_name("Swing2");
+	const int children = (int)hero->get_child_count(true);
+	first->call("send_event", "Go");
+	EXPECT_TRUE(box->get("on"));
+	EXPECT_EQ(hero->get_child_count(true), children);
+}
+
+TEST_F(FightingTest, AHitCanEndTheStateAtOnce) {
+	for (const int victim : {0, 1, 2}) {
+		Node *foe = fighter(worlds[1], 0.8), *hero = attacker(worlds[1], {{"hit_event", "Hit"}});
+		machine->call("send_event", "Stop");
+		run(FRAME);
+		Node *victims[] = {foe, hero, machine};
+		machine->connect("event_sent", answering([&](const Variant **p_event, int) {
+			if (StringName(*p_event[0]) == StringName("Hit")) {
+				memdelete(victims[victim]);
+			}
+			return Variant();
+		}));
+		machine->call("send_event", "Go");
+		run(0.3);
+		if (victim != 1) {
+			EXPECT_FALSE(box_of(hero)->get("on")) << victim;
+			memdelete(hero);
+		}
+		if (victim != 0) {
+			memdelete(foe);
+		}
+	}
+}
+
+TEST_F(FightingTest, HurtsThroughWhatIsTouchedAndNotThroughWhatNotices) {
+	Node *foe = fighter(worlds[1], 5);
+	const auto area = [&](const char *p_name, Node *p_parent) {
+		Area2D *made = solid<Area2D>(p_name, Vector2(), circle(200));
+		made->reparent(p_parent);
+		return made;
+	};
+	area("Sight", foe);
+	Node *hero = attacker(worlds[1]);
+	run(0.3);
+	EXPECT_EQ(health(foe), 10);
+	area("Skin", foe)->set_script(script("hurt_box"));
+	machine->call("send_event", "Go");
+	run(0.3);
+	EXPECT_EQ(health(foe), 9);
+	// Only those of the group.
+	Ref<Resource>(Array(Ref<Resource>(Array(machine->get("states"))[0])->get("actions"))[0])
+			->set("hurts_group", "evil");
+	run(0.5);
+	machine->call("send_event", "Go");
+	run(0.3);
+	EXPECT_EQ(health(foe), 9);
+	foe->add_to_group("evil");
+	machine->call("send_event", "Go");
+	run(0.3);
+	EXPECT_EQ(health(foe), 8);
+	EXPECT_EQ(hero->get_node_or_null("Machine"), machine);
+}
+
+TEST_F(FightingTest, AttackSaysWhatIsMissing) {
+	play(Array::make(make("SCAttackAction")), {}, add("Nowhere"));
+	EXPECT_TRUE(machine->call("is_finished", 0));
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("needs a 2D or 3D character to swing from, and Nowhere is a Node."), std::string::npos);
+	attacker(worlds[1]);
+	EXPECT_EQ(warnings.size(), 1u) << "strength is no must";
+	attacker(worlds[1], {{"strength_variable", "arms"}, {"aim_at_variable", "foe"}});
+	EXPECT_EQ(warnings.size(), 3u);
+}
+
+// ---- Heal and Hurt ----
+
+TEST_F(FightingTest, HealsUpToTheMost) {
+	struct Case {
+		Variant health, most;
+		double amount;
+		Variant healed, gained;
+	};
+	const Case cases[] = {{7, 10, 1, 8, 1}, {7, 10, 2.4, 9, 2}, {7, 10, 0.2, 8, 1}, {8, 10, 5, 10, 2},
+			{9.5, 10, 2, 10.0, 0.5}, {10, 10, 1, 10, Variant()}, {10, 10.5, 1, 10, Variant()}};
+	for (const Case &each : cases) {
+		Node *hero = fighter(worlds[1], 0);
+		memdelete(hero->get_node_or_null("Machine"));
+		const Ref<Resource> life = variable("health", each.health, {{"never_above", each.most.stringify()}});
+		new_machine({{"template",
+				design(Array::make(state("Healing", Array::make(make("SCHealAction", {{"amount", each.amount}})))),
+						Array::make(life))}});
+		hero->add_child(machine);
+		EXPECT_EQ(value("health"), each.healed);
+		const bool is_told = each.gained.get_type() != Variant::NIL;
+		EXPECT_EQ(heard(),
+				is_told ? Words({"HEALED: " + std::string(each.gained.stringify().utf8().get_data())}) : Words());
+		EXPECT_TRUE(machine->call("is_finished", 0));
+		EXPECT_EQ(warnings.size(), 0u);
+		memdelete(hero);
+	}
+}
+
+TEST_F(FightingTest, PoisonKillsOnceAndAHealerBringsBack) {
+	Node *hero = fighter(worlds[1], 0);
+	Node *life = machine;
+	play(Array::make(make("SCHurtAction", {{"run_mode", EVERY_FRAME}, {"update_interval", 1.0}})), {}, hero);
+	run(15);
+	const Words events = heard_by(life);
+	ASSERT_EQ(events.size(), 10u);
+	EXPECT_EQ(std::count(events.begin(), events.end(), "HURT: 1.0"), 9);
+	EXPECT_EQ(events.back(), "DIED: 1.0");
+	memdelete(machine);
+
+	play(Array::make(make("SCHealAction")), {}, hero);
+	EXPECT_EQ(health(hero), 0);
+	EXPECT_EQ(warnings.size(), 1u);
+	play(Array::make(make("SCHealAction", {{"revives", true}, {"amount", 5}})), {}, hero);
+	EXPECT_EQ(health(hero), 5);
+	play(Array::make(make("SCHurtAction")), {}, hero);
+	EXPECT_EQ(health(hero), 5) << "safe for a moment";
+}
+
+TEST_F(FightingTest, WhatCannotBeHealedOrHurtSaysSo) {
+	expect_complaints({{"SCHealAction", {{"target_path", "nobody"}}, "Heal on Machine: there is nothing here to heal."},
+			{"SCHurtAction", {{"target_path", "nobody"}}, "Hurt on Machine: there is nothing here to hurt."}});
+	warnings.clear();
+	play(Array::make(make("SCHealAction"), make("SCHurtAction")), {}, add("Rock"));
+	ASSERT_EQ(warnings.size(), 2u);
+	EXPECT_NE(warnings[0].find("Rock has no Hurt Box, so it has no health to give back."), std::string::npos);
+	EXPECT_NE(warnings[1].find("Rock has no Hurt Box, so no health was taken."), std::string::npos);
+	warnings.clear();
+	Node *hero = fighter(worlds[1], 0);
+	for (const Ref<Resource> &action :
+			{make("SCHealAction", {{"amount", 0}}), make("SCHurtAction", {{"damage", 0}}), make("SCHealAction")}) {
+		play(Array::make(action), {}, hero);
+	}
+	EXPECT_EQ(warnings.size(), 3u);
+	EXPECT_EQ(health(hero), 11) << "nothing limits it";
+}
+
+TEST_F(FightingTest, SaysWhatItDoes) {
+	expect_summaries({{"SCAttackAction", {}, "Attack with the weapon"},
+			{"SCHealAction", {{"revives", true}}, "Heal Self by 1, reviving it if beaten"},
+			{"SCHurtAction", {{"attacker_path", "../Lava"}, {"damage", 2.5}}, "Hurt Self by 2.5, from Lava"}});
+}
+
+} // namespace
