@@ -168,6 +168,7 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	if (!character) {
 		set_node_position(body, V(node_position(body)) + direction * (speed * (float)stride.delta));
 		face_toward(body, direction, stride);
+		note_moved_by_position(body);
 		return;
 	}
 	set_floor_speed(character, direction * speed, stride.falls);
@@ -213,9 +214,6 @@ bool steer_toward(
 	const Variant corner = is_flat ? Variant(next_corner<NavigationAgent2D>(body, to_vector2(place)))
 								   : Variant(next_corner<NavigationAgent3D>(body, to_vector3(place)));
 	step_toward(machine, body, corner, way_left, stride);
-	if (!Object::cast_to<CharacterBody2D>(body) && !Object::cast_to<CharacterBody3D>(body)) {
-		note_moved_by_position(body);
-	}
 	return false;
 }
 

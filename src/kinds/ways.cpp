@@ -1,7 +1,11 @@
 // Maps of ways and places on them; see the header.
 #include "kinds/ways.h"
 
+#include "common/agents.h"
 #include "common/names.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "sc_machine_base.h"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
@@ -10,6 +14,7 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 template <typename Server>
 static bool is_built(const RID &map) {
@@ -42,4 +47,31 @@ Vector2 nearest_on_mesh(const RID &map, const Vector2 &place) {
 Vector3 nearest_on_mesh(const RID &map, const Vector3 &place) {
 	return is_built<NavigationServer3D>(map) ? NavigationServer3D::get_singleton()->map_get_closest_point(map, place)
 											 : place;
+}
+
+Node *agent_for(SCMachineBase *machine, const NodePath &path, const Node *body) {
+	Node *agent = path.is_empty() ? navigation_agent_of(body) : machine_node_at(machine, path);
+	return agent && agent->is_inside_tree() ? agent : nullptr;
+}
+Variant ask_agent(Node *agent, const StringName &question) {
+	return agent->has_method(question) ? agent->call(question) : Variant();
+}
+
+Variant place_meant_by(const Variant &value) {
+	if (value.get_type() != Variant::OBJECT) {
+		return value;
+	}
+	const Node *node = live_node(value);
+	return node && node->is_inside_tree() ? node_position(node) : Variant();
+}
+
+static double between(double least, double most) { return UtilityFunctions::randf_range(least, most); }
+
+Vector2 somewhere_near(const Vector2 &middle, double radius) {
+	const Vector2 direction = Vector2(1, 0).rotated((float)between(0, FULL_TURN));
+	return middle + direction * (float)between(0, radius);
+}
+Vector3 somewhere_near(const Vector3 &middle, double radius) {
+	const float x = (float)between(-1, 1), z = (float)between(-1, 1);
+	return middle + Vector3(x, 0, z).normalized() * (float)between(0, radius);
 }

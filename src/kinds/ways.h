@@ -4,6 +4,8 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/rid.hpp>
 
+class SCMachineBase;
+
 // Kinds are written in the engine's types throughout.
 using namespace godot;
 
@@ -14,3 +16,15 @@ RID built_map_of(Node *node);
 /// The place on the mesh that is nearest to another; without a built map that other place itself.
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place);
 Vector3 nearest_on_mesh(const RID &map, const Vector3 &place);
+
+/// The agent at a path, or without a path the one right below the body. Null for one outside of the tree, too.
+Node *agent_for(SCMachineBase *machine, const NodePath &path, const Node *body);
+/// What an agent answers, which may be any node with the same methods; nil when it has no such method.
+Variant ask_agent(Node *agent, const StringName &question);
+
+/// The place that a value stands for, a node's for a node. Nil for nothing, and for a node that is gone or outside of the
+/// tree.
+Variant place_meant_by(const Variant &value);
+/// Anywhere in the circle around a place, at its height.
+Vector2 somewhere_near(const Vector2 &middle, double radius);
+Vector3 somewhere_near(const Vector3 &middle, double radius);

@@ -18,18 +18,6 @@ bool has_mesh(Node *body) {
 
 namespace {
 
-double between(double least, double most) { return UtilityFunctions::randf_range(least, most); }
-
-Vector2 near_home(const Vector2 &home, double radius) {
-	const Vector2 direction = Vector2(1, 0).rotated((float)between(0, FULL_TURN));
-	return home + direction * (float)between(0, radius);
-}
-/// At home's height.
-Vector3 near_home(const Vector3 &home, double radius) {
-	const float x = (float)between(-1, 1), z = (float)between(-1, 1);
-	return home + Vector3(x, 0, z).normalized() * (float)between(0, radius);
-}
-
 /// How the script's questions about each kind of mesh are called, and how near to the place that was picked the mesh
 /// must be for that to be a good one.
 struct Questions {
@@ -45,7 +33,7 @@ V on_the_mesh(Node *body, const V &home, const SCWanderAction &wander, const Que
 	const RID map = built_map_of(body);
 	Variant best;
 	for (int i = 0; i < wander.TRIES && map.is_valid(); i++) {
-		const V picked = near_home(home, wander.radius);
+		const V picked = somewhere_near(home, wander.radius);
 		const V place = move_script.call(questions.closest, map, picked);
 		if (!move_script.call(questions.can_walk, map, here, place, wander.arrive_within).booleanize()) {
 			continue;
@@ -68,13 +56,13 @@ Variant place_for_a_stroll(Node *body, const Variant &home, const SCWanderAction
 	if (!is_2d_node(body)) {
 		const Vector3 middle = to_vector3(home);
 		const Questions questions = {SC_NAME("closest_on_map_3d"), SC_NAME("can_walk_3d"), 0.01f};
-		return has_mesh(body) ? on_the_mesh(body, middle, wander, questions) : near_home(middle, wander.radius);
+		return has_mesh(body) ? on_the_mesh(body, middle, wander, questions) : somewhere_near(middle, wander.radius);
 	}
 	const Vector2 middle = to_vector2(home);
 	if (has_mesh(body)) {
 		return on_the_mesh(body, middle, wander, {SC_NAME("closest_on_map_2d"), SC_NAME("can_walk_2d"), 0.5f});
 	}
 	// Seen from the side, the ground leads only left and right.
-	return wander.falls ? middle + Vector2((float)between(-wander.radius, wander.radius), 0)
-						: near_home(middle, wander.radius);
+	return wander.falls ? middle + Vector2((float)UtilityFunctions::randf_range(-wander.radius, wander.radius), 0)
+						: somewhere_near(middle, wander.radius);
 }

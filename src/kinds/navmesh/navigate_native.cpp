@@ -1,0 +1,215 @@
+// What Navigate To and Get Navigation Point do while a machine runs.
+#include "kinds/navmesh/navigate.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+#include "kinds/ways.h"
+
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
+
+namespace {
+
+// ---- Navigate To ----
+
+/// Nil when the node or the variable gives none.
+Variant place_to_go(SCMachineBase *machine, Object *action, const Node *body) {
+	const StringName node_variable = SC_SETTING(action, to_node_variable);
+	const NodePath node_path = SC_SETTING(action, to_node_path);
+	const bool follows = !node_variable.is_empty() || !node_path.is_empty();
+	const Variant place = place_meant_by(follows
+					? Variant(picked_node(machine, node_variable, node_path))
+					: value_or_variable(machine, SC_SETTING(action, to), SC_SETTING(action, to_variable)));
+	if (place.get_type() == Variant::NIL) {
+		return place;
+	}
+	return is_2d_node(body) ? Variant(to_vector2(place)) : Variant(to_vector3(place));
+}
+
+struct NavigateTo final : SCNativeAction {
+	using enum SCNavigateToAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("told")] = false;
+		memory[SC_NAME("unreachable_for")] = 0.0;
+		memory[SC_NAME("arrived")] = false;
+		const Node *body = steered_body(machine, action);
+		Node *agent = agent_for(machine, SC_SETTING(action, agent_path), body);
+		if (!body || !agent) {
+			return;
+		}
+		if (const Variant place = place_to_go(machine, action, body); place.get_type() != Variant::NIL) {
+			aim_agent(agent, place, true);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const NodePath agent_path = SC_SETTING(action, agent_path);
+		Node *body = steered_body(machine, action);
+		Node *agent = agent_for(machine, agent_path, body);
+		if (!body || !agent) {
+			warn(machine, action, index,
+					!body							? NO_BODY
+							: agent_path.is_empty() ? NO_AGENT_BELOW
+													: NO_AGENT_THERE,
+					body);
+			machine->finish(index);
+			return;
+		}
+		SCStride stride = stride_of(machine, action, body, delta);
+		// Even a body that floats is led along the ground when Falls is ticked.
+		stride.falls = SC_SETTING(action, falls);
+		const StringName arrived_event = SC_SETTING(action, arrived_event);
+		const bool finishes = SC_SETTING(action, finish_on_arrival);
+		const Variant place = place_to_go(machine, action, body);
+		if (place.get_type() == Variant::NIL) {
+			warn(machine, action, index, NOWHERE_TO_GO, body);
+			halt_body(machine, body, stride);
+			return;
+		}
+		aim_agent(agent, place);
+		Dictionary memory = machine->slot(index);
+		const Reach reach = watch_reach(memory, agent, delta);
+		if (reach == LOST) {
+			const Variant guide = agent;
+			if (!goes_on_after(machine, SC_SETTING(action, no_path_event), body) ||
+					place_meant_by(guide).get_type() == Variant::NIL) {
+				return;
+			}
+		}
+		const double way_left = ai_distance(body, place, stride.falls);
+		const bool is_there = ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize() ||
+				way_left <= (double)agent->get(SC_NAME("target_desired_distance"));
+		if (!is_there) {
+			memory[SC_NAME("arrived")] = false;
+			step_toward(machine, body, ask_agent(agent, SC_NAME("get_next_path_position")), way_left, stride);
+			return;
+		}
+		halt_body(machine, body, stride);
+		if (reach == IN_DOUBT) {
+			// As near as it gets to a place that may be walled off.
+			return;
+		}
+		const bool was_there = memory.get(SC_NAME("arrived"), false);
+		memory[SC_NAME("arrived")] = true;
+		const StringName event = was_there ? StringName() : arrived_event;
+		if (finishes) {
+			send_and_finish(machine, index, event);
+		} else {
+			machine->send_event(event);
+		}
+	}
+
+private:
+	/// Whether there is a way: as far as is known, perhaps not, and not for so long that it is told now.
+	enum Reach { OPEN, IN_DOUBT, LOST };
+
+	/// Once it is told, nobody watches any more.
+	static Reach watch_reach(Dictionary memory, Node *agent, double delta) {
+		constexpr double PATIENCE = 0.25;
+		if ((bool)memory.get(SC_NAME("told"), false)) {
+			return OPEN;
+		}
+		const bool is_open = ask_agent(agent, SC_NAME("is_target_reachable")).booleanize();
+		const double waited = is_open ? 0 : (double)memory.get(SC_NAME("unreachable_for"), 0.0) + delta;
+		memory[SC_NAME("unreachable_for")] = waited;
+		memory[SC_NAME("told")] = waited >= PATIENCE;
+		return is_open ? OPEN : waited >= PATIENCE ? LOST : IN_DOUBT;
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *body) {
+		if (is_new_problem(machine, index, problem)) {
+			action->call(SC_NAME("_warn"), machine, index, problem, body);
+		}
+	}
+};
+
+// ---- Get Navigation Point ----
+
+bool has_regions(const Vector2 &, const RID &map) {
+	return !NavigationServer2D::get_singleton()->map_get_regions(map).is_empty();
+}
+bool has_regions(const Vector3 &, const RID &map) {
+	return !NavigationServer3D::get_singleton()->map_get_regions(map).is_empty();
+}
+/// Whether a place that was picked lies on the mesh, by the way from there to the nearest point.
+bool is_on_mesh(const Vector2 &off) { return off.length() <= 0.5f; }
+bool is_on_mesh(const Vector3 &off) { return Vector2(off.x, off.z).length() <= 0.01f; }
+
+template <typename V>
+V pick_place(const RID &map, const V &middle, double radius) {
+	constexpr int TRIES = 16;
+	V place;
+	for (int i = 0; i < TRIES; i++) {
+		const V picked = somewhere_near(middle, radius);
+		place = nearest_on_mesh(map, picked);
+		if (is_on_mesh(place - picked)) {
+			break;
+		}
+	}
+	return place;
+}
+
+struct GetNavigationPoint final : SCRepeatingAction {
+	using Kind = SCGetNavigationPointAction;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const StringName variable = SC_SETTING(action, store_in);
+		Node *from = placed_from(machine, action);
+		if (variable.is_empty()) {
+			warn(machine, action, index, Kind::NO_VARIABLE, from);
+		} else if (Node2D *flat = Object::cast_to<Node2D>(from)) {
+			find(machine, action, flat->get_global_position(), flat);
+		} else if (Node3D *deep = Object::cast_to<Node3D>(from)) {
+			find(machine, action, deep->get_global_position(), deep);
+		} else {
+			warn(machine, action, index, Kind::NO_MAP, from);
+		}
+	}
+
+private:
+	static Node *placed_from(SCMachineBase *machine, Object *action) {
+		Node *from = node_for_path(machine, SC_SETTING(action, from_path));
+		return from && from->is_inside_tree() ? from : nullptr;
+	}
+
+	template <typename V>
+	static void find(SCMachineBase *machine, Object *action, const V &here, Node *from) {
+		const RID map = built_map_of(from);
+		if (!map.is_valid() || !has_regions(here, map)) {
+			machine->send_event(SC_SETTING(action, nothing_event));
+			return;
+		}
+		const V middle = middle_of(machine, action, here);
+		const bool is_nearest = (int64_t)SC_SETTING(action, pick) == Kind::THE_NEAREST_SPOT;
+		const V place = is_nearest ? nearest_on_mesh(map, middle) : pick_place(map, middle, radius_of(machine, action));
+		store(machine, SC_SETTING(action, store_in), place);
+	}
+
+	static double radius_of(SCMachineBase *machine, Object *action) {
+		return finite_or_zero(
+				number_or_variable(machine, SC_SETTING(action, within), SC_SETTING(action, within_variable)));
+	}
+
+	/// A place at zero means the node's own, unless a variable holds it.
+	static Variant middle_of(SCMachineBase *machine, Object *action, const Variant &here) {
+		const Variant typed_in = SC_SETTING(action, near);
+		const StringName variable = SC_SETTING(action, near_variable);
+		const bool is_given = !variable.is_empty() || to_vector3(typed_in) != Vector3();
+		const Variant middle = is_given ? value_or_variable(machine, typed_in, variable) : here;
+		return here.get_type() == Variant::VECTOR2 ? Variant(to_vector2(middle)) : Variant(to_vector3(middle));
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *from) {
+		if (is_new_problem(machine, index, problem)) {
+			action->call(SC_NAME("_warn"), machine, index, problem, from);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(navigate) {
+	register_native_action<NavigateTo>("navigate_to");
+	register_native_action<GetNavigationPoint>("get_navigation_point");
+}

@@ -1,0 +1,316 @@
+// Navigate To, Get Navigation Point and Navigation Reachable.
+#include "creature_stage.h"
+
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_region2d.hpp>
+#include <godot_cpp/classes/navigation_region3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class FindingWaysTest : public CreatureStage {
+protected:
+	static constexpr const char *NAVIGATE = "SCNavigateToAction", *POINT = "SCGetNavigationPointAction",
+								*REACHABLE = "SCNavigationReachableCondition";
+
+	/// Squares of three metres that can be walked on: a U round a wall, and an island to its right.
+	void lay_ground(const World &p_world) {
+		const std::pair<int, int> squares[] = {{0, 0}, {0, 1}, {1, 1}, {2, 1}, {2, 0}, {4, 0}};
+		if (p_world.metre == 1) {
+			Ref<NavigationMesh> mesh;
+			mesh.instantiate();
+			lay<PackedVector3Array, Vector3>(p_world, mesh, squares);
+			add<NavigationRegion3D>("Ground")->set_navigation_mesh(mesh);
+		} else {
+			Ref<NavigationPolygon> polygon;
+			polygon.instantiate();
+			lay<PackedVector2Array, Vector2>(p_world, polygon, squares);
+			add<NavigationRegion2D>("Ground")->set_navigation_polygon(polygon);
+		}
+		physics();
+	}
+	/// A creature with an agent that has arrived when it is as near as a hand.
+	Node *villager(const World &p_world, const Variant &p_place) {
+		Node *body = creature(p_world.body, p_place, "Villager");
+		Node *agent = p_world.metre == 1 ? (Node *)add<NavigationAgent3D>("Agent", body)
+										 : add<NavigationAgent2D>("Agent", body);
+		agent->set("path_desired_distance", 0.1 * p_world.metre);
+		agent->set("target_desired_distance", 0.1 * p_world.metre);
+		return body;
+	}
+	Ref<Resource> walk(const World &p_world, const Settings &p_settings) {
+		return suited(p_world, NAVIGATE, {{"arrived_event", "There"}, {"no_path_event", "NoWay"}}, p_settings);
+	}
+	/// The condition's answer on a machine on that node.
+	bool is_reachable(Node *p_body, const Settings &p_settings, const Settings &p_variables = {}) {
+		play(Array::make(make("SCCheckAction", {{"condition", make(REACHABLE, p_settings)}, {"store_in", "answer"}})),
+				p_variables, p_body);
+		physics();
+		const bool yes = value("answer");
+		memdelete(machine);
+		return yes;
+	}
+	void clear() {
+		for (const char *name : {"Villager", "Ground", "Goal"}) {
+			if (Node *node = root->get_node_or_null(name)) {
+				memdelete(node);
+			}
+		}
+	}
+
+private:
+	template <typename Places, typename V, typename Surface, size_t N>
+	static void lay(const World &p_world, const Surface &p_surface, const std::pair<int, int> (&p_squares)[N]) {
+		Places corners;
+		std::map<std::pair<int, int>, int> known;
+		for (const auto &[x, y] : p_squares) {
+			PackedInt32Array polygon;
+			for (const auto &[right, down] : {std::pair(x, y), {x + 1, y}, {x + 1, y + 1}, {x, y + 1}}) {
+				const auto [corner, is_new] = known.try_emplace({right, down}, (int)corners.size());
+				if (is_new) {
+					corners.push_back(V(p_world.place(right * 3, down * 3)));
+				}
+				polygon.push_back(corner->second);
+			}
+			p_surface->add_polygon(polygon);
+		}
+		p_surface->set_vertices(corners);
+	}
+};
+
+TEST_F(FindingWaysTest, SaysWhatItDoes) {
+	expect_summaries({{NAVIGATE, {}, "Find a way to (0, 0, 0)"},
+			{NAVIGATE, {{"to_node_path", NodePath("../Door")}}, "Find a way to Door"},
+			{NAVIGATE, {{"to_node_path", NodePath("../Door")}, {"to_node_variable", "foe"}}, "Find a way to foe"},
+			{POINT, {}, "somewhere = somewhere within 10"},
+			{POINT, {{"pick", 1}, {"store_in", "spot"}}, "spot = the nearest spot it can stand"},
+			{REACHABLE, {}, "There is a way there"}, {REACHABLE, {{"it_has_arrived", true}}, "It has arrived"}});
+	EXPECT_EQ(make(NAVIGATE, {{"finish_on_arrival", false}})->call("holds_its_state"),
+			Variant("Tick Finish On Arrival, move on with an event sent after a Delay"));
+}
+
+// ---- Navigate To ----
+
+TEST_F(FindingWaysTest, AVillagerWalksRoundAWallAndArrivesOnce) {
+	for (const World &world : {worlds[1], worlds[2], worlds[3]}) {
+		for (const int ticks : {20, 60, 240}) {
+			SCOPED_TRACE(std::string(world.name) + " at " + std::to_string(ticks));
+			set_ticks(ticks);
+			lay_ground(world);
+			Node *body = villager(world, world.place(1.5, 0.5));
+			play_states(Array::make(state("Walking", Array::make(walk(world, {{"to", world.place(7.5, 0.5)}})),
+											Array::make(transition("FINISHED", "Done"))),
+								state("Done", Array())),
+					{}, body);
+			double deepest = 0;
+			for (int i = 0; i < 40; i++) {
+				live(0.1);
+				const Variant place = node_position(body);
+				deepest = std::max<double>(
+						deepest, (world.metre == 1 ? to_vector3(place).z : to_vector2(place).y) / world.metre);
+			}
+			EXPECT_GT(deepest, 2.7);
+			EXPECT_EQ(heard(), Words({"There"}));
+			EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+			const Variant place = node_position(body), there = world.place(7.5, 0.5);
+			EXPECT_LE((to_vector3(place) - to_vector3(there)).length() / world.metre, 0.11);
+			clear();
+		}
+	}
+	warnings.clear();
+}
+
+TEST_F(FindingWaysTest, SeenFromTheSideItIsThereWhenItIsLevelWithThePlace) {
+	lay_ground(worlds[0]);
+	Node *body = villager(worlds[0], worlds[0].place(0.5, 5.5));
+	play(Array::make(walk(worlds[0], {{"to", worlds[0].place(8, 3.5)}})), {}, body);
+	live(1.5);
+	EXPECT_EQ(heard(), Words());
+	live(1);
+	EXPECT_EQ(heard(), Words({"There"}));
+	EXPECT_NEAR(to_vector2(node_position(body)).y, 5.5 * 32, 0.01);
+	EXPECT_NEAR(to_vector2(node_position(body)).x, 8 * 32, 3.3);
+}
+
+TEST_F(FindingWaysTest, WhereNoWayLeadsItSaysSoFirstEvenFromTheNearestPoint) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		lay_ground(world);
+		for (const double from : {7.0, 8.99}) {
+			SCOPED_TRACE(std::string(world.name) + " from " + std::to_string(from));
+			Node *body = villager(world, world.place(from, 1));
+			play(Array::make(walk(world, {{"to", world.place(13, 1)}, {"finish_on_arrival", false}})), {}, body);
+			live(0.2);
+			EXPECT_EQ(heard(), Words());
+			live(1);
+			EXPECT_EQ(heard(), Words({"NoWay", "There"}));
+			live(1);
+			EXPECT_EQ(heard(), Words());
+			memdelete(body);
+		}
+		clear();
+	}
+}
+
+TEST_F(FindingWaysTest, FollowsANodeAndStandsWhileThereIsNone) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		for (const char *source : {"to_node_variable", "to_variable"}) {
+			SCOPED_TRACE(std::string(world.name) + source);
+			warnings.clear();
+			lay_ground(world);
+			Node *body = villager(world, world.place(1, 4.5));
+			Node *goal = creature(world.metre == 1 ? "Node3D" : "Node2D", world.place(3, 4.5), "Goal");
+			play(Array::make(walk(world, {{source, "foe"}, {"finish_on_arrival", false}})), {{"foe", Variant()}}, body);
+			live(0.2);
+			EXPECT_EQ(warnings.size(), 1u) << "there is nobody yet";
+			set_value("foe", goal);
+			live(1);
+			EXPECT_EQ(heard(), Words({"There"}));
+			set_node_position(goal, world.place(6, 4.5));
+			live(0.2);
+			root->remove_child(goal);
+			const Variant place = node_position(body);
+			live(0.5);
+			EXPECT_EQ(node_position(body), place) << "who is away stands nowhere";
+			root->add_child(goal);
+			live(1.5);
+			EXPECT_EQ(heard(), Words({"There"}));
+			EXPECT_LE(apart(world, body, goal), 0.11);
+			EXPECT_EQ(warnings.size(), 1u);
+			clear();
+		}
+	}
+}
+
+TEST_F(FindingWaysTest, SaysWhatIsMissing) {
+	add("Thought");
+	expect_complaints({
+			{NAVIGATE, {}, "Navigate To on Machine: Self has no NavigationAgent2D or NavigationAgent3D"},
+			{NAVIGATE, {{"body_path", NodePath("../Nobody")}}, "Navigate To on Machine: there is no body at Body"},
+			{NAVIGATE, {{"agent_path", NodePath("../Nobody")}}, "Navigate To on Machine: Agent does not point at a"},
+			{POINT, {{"store_in", ""}}, "Get Navigation Point on Machine: Store In is empty"},
+			{POINT, {{"from_path", NodePath("../../Thought")}},
+					"Get Navigation Point on Machine: Thought is a Node, which has no place in the world"},
+			{POINT, {{"from_path", NodePath("../Nobody")}},
+					"Get Navigation Point on Machine: there is no node at From"},
+	});
+}
+
+TEST_F(FindingWaysTest, WhoeverHearsItMayFreeEverything) {
+	lay_ground(worlds[1]);
+	for (const double goal : {1.0, 13.0}) {
+		for (const char *victim : {"Villager", "Villager/Agent", "Machine", "Away"}) {
+			SCOPED_TRACE(victim);
+			Node *body = villager(worlds[1], worlds[1].place(1, 1));
+			play(Array::make(walk(worlds[1],
+					{{"to", worlds[1].place(goal, 1)}, {"body_path", NodePath("../Villager")},
+							{"finish_on_arrival", false}})));
+			int events = 0;
+			machine->connect("event_sent", doing([&] {
+				events++;
+				if (Node *node = root->get_node_or_null(victim)) {
+					memdelete(node);
+				} else {
+					root->remove_child(body);
+				}
+			}),
+					Object::CONNECT_ONE_SHOT);
+			live(0.5);
+			EXPECT_EQ(events, 1);
+			if (victim == std::string("Away")) {
+				root->add_child(body);
+				live(0.1);
+			}
+			for (const char *left : {"Villager", "Machine"}) {
+				if (Node *node = root->get_node_or_null(left)) {
+					memdelete(node);
+				}
+			}
+		}
+	}
+}
+
+// ---- Get Navigation Point ----
+
+TEST_F(FindingWaysTest, PicksAPlaceThatCanBeWalkedOn) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		Node *body = creature(world.body, world.place(4.5, 4.5), "Villager");
+		const Settings variables = {{"spot", 5}, {"zero", Vector3()}};
+		const auto picked = [&](const Settings &p_settings) {
+			const Ref<Resource> action = make(POINT, {{"store_in", "spot"}, {"nothing_event", "Nothing"}});
+			for (const auto &[name, setting] : p_settings) {
+				action->set(name, setting);
+			}
+			play(Array::make(action), variables, body);
+			const Variant spot = value("spot");
+			EXPECT_EQ(heard().size(), spot.get_type() == Variant::INT ? 1u : 0u);
+			memdelete(machine);
+			return spot;
+		};
+		EXPECT_EQ(picked({}), Variant(5)) << "there is no ground yet";
+		lay_ground(world);
+		const auto expect_place = [&](const Settings &p_settings, double p_right, double p_down) {
+			const Vector3 off = to_vector3(picked(p_settings)) - to_vector3(world.place(p_right, p_down));
+			EXPECT_LT(off.length() / world.metre, 0.001) << p_right << " " << p_down;
+		};
+		expect_place({{"pick", 1}}, 4.5, 4.5);
+		expect_place({{"pick", 1}, {"near", world.place(10.2, 1)}}, 9, 1);
+		expect_place({{"pick", 1}, {"near_variable", "zero"}}, 0, 0);
+		expect_place({{"within", 0}}, 4.5, 4.5);
+		double furthest = 0;
+		for (int i = 0; i < 50; i++) {
+			const Variant spot = picked({{"within", 4 * world.metre}});
+			ASSERT_EQ(spot.get_type(), world.place(0).get_type());
+			const double off = (to_vector3(spot) - to_vector3(world.place(4.5, 4.5))).length() / world.metre;
+			EXPECT_LE(off, 4.01);
+			furthest = std::max(furthest, off);
+		}
+		EXPECT_GT(furthest, 2);
+		clear();
+	}
+}
+
+// ---- Navigation Reachable ----
+
+TEST_F(FindingWaysTest, KnowsWhereItCanGet) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		Node *body = villager(world, world.place(1, 1));
+		Node *goal = creature(world.metre == 1 ? "Node3D" : "Node2D", world.place(7, 1), "Goal");
+		lay_ground(world);
+		EXPECT_TRUE(is_reachable(body, {{"to", world.place(7, 1)}}));
+		EXPECT_FALSE(is_reachable(body, {{"to", world.place(13, 1)}}));
+		EXPECT_TRUE(is_reachable(body, {{"to_variable", "spot"}}, {{"spot", world.place(2, 4)}}));
+		EXPECT_TRUE(is_reachable(body, {{"to_node_path", NodePath("../../Goal")}, {"to", world.place(13, 1)}}));
+		EXPECT_TRUE(warnings.empty());
+		EXPECT_FALSE(is_reachable(body, {{"to_node_variable", "foe"}}, {{"foe", 3}}));
+		EXPECT_FALSE(is_reachable(body, {}));
+		root->remove_child(goal);
+		EXPECT_FALSE(is_reachable(body, {{"to_variable", "foe"}}, {{"foe", goal}})) << "who is away stands nowhere";
+		root->add_child(goal);
+		EXPECT_EQ(warnings.size(), 3u);
+		memdelete(body->get_node_or_null("Agent"));
+		EXPECT_FALSE(is_reachable(body, {{"to", world.place(7, 1)}}));
+		EXPECT_EQ(warnings.size(), 4u);
+		warnings.clear();
+		clear();
+	}
+}
+
+TEST_F(FindingWaysTest, KnowsWhenItHasArrived) {
+	lay_ground(worlds[1]);
+	Node *body = villager(worlds[1], worlds[1].place(1, 1));
+	play(Array::make(walk(worlds[1], {{"to", worlds[1].place(2, 1)}, {"speed", 1}}),
+				 make("SCCheckAction",
+						 {{"condition", make(REACHABLE, {{"it_has_arrived", true}})}, {"store_in", "answer"},
+								 {"run_mode", EVERY_FRAME}})),
+			{{"answer", Variant()}}, body);
+	run(0.5);
+	EXPECT_EQ(value("answer"), Variant(false));
+	run(1);
+	EXPECT_EQ(value("answer"), Variant(true));
+}
+
+} // namespace
