@@ -1,0 +1,61 @@
+// The kinds about which camera shows the game; see the header.
+#include "kinds/camera/current_camera.h"
+
+SC_KIND_CLASS(SCGetCurrentCameraAction);
+SC_KIND_CLASS(SCSwitchCameraAction);
+
+void SCGetCurrentCameraAction::_bind_methods() {
+	using K = SCGetCurrentCameraAction;
+	about<K>("Keep the camera showing the game now in a variable, for actions that work with it. On Every Frame the "
+			 "variable follows each change of camera.");
+	setting<&K::store_in>("store_in", "The variable that gets the camera.");
+	ClassDB::bind_method(D_METHOD("_warn_get_camera", "m", "index", "which", "now"), &K::_warn_get_camera);
+}
+
+String SCGetCurrentCameraAction::_summary() const {
+	return store_in.is_empty() ? String("Get the camera in use (pick a variable)")
+							   : vformat("%s = the camera in use", store_in);
+}
+
+void SCGetCurrentCameraAction::_warn_get_camera(SCMachineBase *m, int index, int which, const Variant &now) {
+	switch (which) {
+		case NO_VARIABLE:
+			warn_once(m, index,
+					vformat("Get Current Camera on %s has no variable to put the camera in. Pick one under Store In.",
+							name_of(m)));
+			break;
+		case NO_CAMERA:
+			warn_once(m, index,
+					vformat("Get Current Camera on %s: no camera is showing the game, so %s was left empty. Add a "
+							"Camera2D or Camera3D, or Switch Camera to one.",
+							name_of(m), store_in));
+			break;
+		case NO_ROOM_FOR_A_NODE:
+			warn_once(m, index,
+					vformat("Get Current Camera on %s: %s holds %s, and a camera is a Node, so it was not changed. "
+							"Store "
+							"it in a Node variable.",
+							name_of(m), store_in, kind_in_words(now)));
+			break;
+		default: break;
+	}
+}
+
+void SCSwitchCameraAction::_bind_methods() {
+	using K = SCSwitchCameraAction;
+	about<K>("Look through another camera, such as one that shows a door opening, and back again with a second one of "
+			 "these.");
+	setting<&K::camera_path>(
+			"camera_path", "The camera to look through. Leave empty for Self, the node this Machine works on.");
+	ClassDB::bind_method(D_METHOD("_warn_switch", "m", "index", "node"), &K::_warn_switch);
+}
+
+String SCSwitchCameraAction::_summary() const { return vformat("Look through %s", name_in_line(camera_path)); }
+
+void SCSwitchCameraAction::_warn_switch(SCMachineBase *m, int index, Node *node) {
+	warn_once(m, index,
+			vformat("Switch Camera on %s: %s is not a camera, so the view stayed as it was. Pick a Camera2D or "
+					"Camera3D "
+					"under Camera.",
+					name_of(m), node ? name_of(node) : String("nothing")));
+}

@@ -1,0 +1,18 @@
+// Which camera an action means; see the header.
+#include "kinds/cameras.h"
+
+#include "common/nodes.h"
+
+#include <godot_cpp/classes/viewport.hpp>
+
+bool is_camera(Node *node) { return Object::cast_to<Camera2D>(node) || Object::cast_to<Camera3D>(node); }
+
+Node *camera_showing_game(SCMachineBase *machine) {
+	if (!machine->is_inside_tree()) {
+		return nullptr;
+	}
+	const Viewport *view = machine->get_viewport();
+	Node *const flat = view->get_camera_2d(), *const deep = view->get_camera_3d();
+	const bool flat_first = is_2d_node(machine_target(machine));
+	return deep && !(flat && flat_first) ? deep : flat;
+}

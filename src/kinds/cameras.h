@@ -1,0 +1,30 @@
+// Which camera an action means: the one that was picked, or the one that shows the game.
+#pragma once
+
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+/// A Camera2D or a Camera3D.
+bool is_camera(Node *node);
+
+/// The camera that shows the machine's part of the game: the Camera2D first for a machine that works on a 2D node, the
+/// Camera3D first for any other. Null without one, and outside of the tree.
+Node *camera_showing_game(SCMachineBase *machine);
+
+/// The camera at the path, or else the one that shows the game. warn is told of a node that was picked and is no camera.
+template <typename F>
+Node *picked_camera(SCMachineBase *machine, const NodePath &path, F &&warn) {
+	Node *node = node_for_path(machine, path);
+	if (is_camera(node)) {
+		return node;
+	}
+	if (node && !path.is_empty()) {
+		warn(node);
+	}
+	return camera_showing_game(machine);
+}

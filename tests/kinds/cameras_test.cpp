@@ -1,0 +1,392 @@
+// Cameras that follow, stay inside the level, zoom, shake and change places.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/collision_polygon2d.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
+#include <godot_cpp/classes/tile_set.hpp>
+
+#include "common/nodes.h"
+#include "sc_action.h"
+#include "sc_machine.h"
+#include "sc_native_actions.h"
+
+using namespace stage;
+
+class CameraKindsTest : public WithBodies<KindStage> {
+protected:
+	const Settings following = {{"camera_path", NodePath("/root/Camera")}, {"follow_path", NodePath("/root/Hero")}};
+
+	void follow(const Settings &p_more = {}) {
+		const Ref<Resource> action = make("SCCameraFollowAction", following);
+		for (const auto &[name, value] : p_more) {
+			action->set(name, value);
+		}
+		play(Array::make(action));
+	}
+	TileMapLayer *tiles(const char *p_name, int p_columns, int p_rows) {
+		TileMapLayer *layer = add<TileMapLayer>(p_name);
+		Ref<TileSet> set;
+		set.instantiate();
+		layer->set_tile_set(set);
+		layer->set_cell(Vector2i(), 0);
+		layer->set_cell(Vector2i(p_columns - 1, p_rows - 1), 0);
+		return layer;
+	}
+	static Variant area_of(Node *p_node) { return sc_native_helper("camera_limits_area_of", Array::make(p_node)); }
+	static void expect_limits(const Camera2D *p_camera, int p_left, int p_top, int p_right, int p_bottom) {
+		EXPECT_EQ(p_camera->get_limit(SIDE_LEFT), p_left);
+		EXPECT_EQ(p_camera->get_limit(SIDE_TOP), p_top);
+		EXPECT_EQ(p_camera->get_limit(SIDE_RIGHT), p_right);
+		EXPECT_EQ(p_camera->get_limit(SIDE_BOTTOM), p_bottom);
+	}
+	static void expect_at_rest(const Node *p_camera) { EXPECT_TRUE(p_camera->get_meta_list().is_empty()); }
+};
+
+TEST_F(CameraKindsTest, TheirLines) {
+	const char *const follow = "SCCameraFollowAction", *const shake = "SCCameraShakeAction";
+	const char *const zoom = "SCCameraZoomAction", *const limits = "SCCameraLimitsAction";
+	expect_summaries({
+			{follow, {}, "Follow nothing yet"},
+			{follow, {{"follow_path", NodePath("../Hero")}}, "Follow Hero"},
+			{follow, {{"follow_path", NodePath("../Hero")}, {"follow_variable", "car"}}, "Follow car"},
+			{shake, {}, "Shake by 0.3 for 0.4 s"},
+			{shake, {{"camera_path", NodePath("../Eye")}}, "Shake Eye by 0.3 for 0.4 s"},
+			{zoom, {}, "Zoom to 50 over 0.5 s"},
+			{zoom, {{"camera_path", NodePath("../Eye")}, {"duration", 0}}, "Zoom Eye to 50"},
+			{zoom, {{"show_height", 200}}, "Zoom to show 200 pixels tall, in whole steps"},
+			{limits, {}, "Camera stays inside the whole level"},
+			{limits, {{"area_path", NodePath("../Cave")}}, "Camera stays inside Cave"},
+			{limits, {{"keep", 1}}, "Camera goes anywhere"},
+			{"SCGetCurrentCameraAction", {}, "camera = the camera in use"},
+			{"SCGetCurrentCameraAction", {{"store_in", ""}}, "Get the camera in use (pick a variable)"},
+			{"SCSwitchCameraAction", {{"camera_path", NodePath("../Eye")}}, "Look through Eye"},
+	});
+	expect_shown({
+			{zoom, {}, "camera_path to to_variable duration show_height"},
+			{zoom, {{"show_height", 200}}, "camera_path show_height whole_steps"},
+			{limits, {}, "camera_path keep area_path"},
+			{limits, {{"keep", 1}}, "camera_path keep"},
+	});
+	SCMachineAction::set_shown_on_2d(1);
+	expect_shown({{follow, {}, "camera_path follow_path follow_variable offset smoothing"}});
+	SCMachineAction::set_shown_on_2d(-1);
+}
+
+TEST_F(CameraKindsTest, WhatTheyComplainAbout) {
+	expect_complaints({
+			{"SCCameraShakeAction", {}, "Camera Shake on Machine: there is no camera to shake."},
+			{"SCCameraZoomAction", {}, "Camera Zoom on Machine: there is no camera to zoom."},
+			{"SCCameraLimitsAction", {}, "Camera Limits on Machine: no Camera2D is showing the game, so"},
+			{"SCCameraLimitsAction", {{"camera_path", NodePath("..")}},
+					"Camera Limits on Machine: Self is not a Camera2D, so"},
+			{"SCGetCurrentCameraAction", {{"store_in", ""}}, "Get Current Camera on Machine has no variable"},
+			{"SCGetCurrentCameraAction", {}, "Get Current Camera on Machine: no camera is showing the game, so camera",
+					{{"camera", Variant()}}},
+			{"SCSwitchCameraAction", {{"camera_path", NodePath("/root")}},
+					"Switch Camera on Machine: root is not a camera"},
+			{"SCSwitchCameraAction", {{"camera_path", NodePath("Nowhere")}},
+					"Switch Camera on Machine: nothing is not a camera"},
+	});
+	add<Camera2D>("Eye");
+	add("Plain");
+	const Variant plain = NodePath("/root/Plain");
+	expect_complaints({
+			{"SCCameraShakeAction", {{"camera_path", plain}, {"seconds", 0}},
+					"Camera Shake on Machine: Plain is not a Camera2D or a Camera3D, so the camera showing the game"},
+			{"SCCameraZoomAction", {{"camera_path", plain}, {"duration", 0}, {"to", 2}},
+					"Camera Zoom on Machine: Plain is not a Camera2D or a Camera3D, so the camera showing the game"},
+			{"SCCameraLimitsAction", {}, "Camera Limits on Machine: the level has nothing solid in it to measure"},
+			{"SCCameraLimitsAction", {{"area_path", plain}},
+					"Camera Limits on Machine: Plain covers no area it can measure"},
+			{"SCCameraLimitsAction", {{"area_path", NodePath("Nowhere")}},
+					"Camera Limits on Machine: Nowhere is not there"},
+			{"SCGetCurrentCameraAction", {},
+					"Get Current Camera on Machine: camera holds a float, and a camera is a Node", {{"camera", 1.5}}},
+	});
+
+	warnings.clear();
+	add<Control>("Panel");
+	add<Node2D>("Hero");
+	play(Array::make(make("SCCameraFollowAction"),
+			make("SCCameraFollowAction",
+					{{"camera_path", NodePath("Nowhere")}, {"follow_path", NodePath("/root/Hero")}}),
+			make("SCCameraFollowAction",
+					{{"camera_path", NodePath("/root/Panel")}, {"follow_path", NodePath("/root/Hero")}})));
+	run(0.2);
+	ASSERT_EQ(warnings.size(), 3u);
+	EXPECT_TRUE(warnings[0].starts_with("Camera Follow on Machine has nothing named in Follow")) << warnings[0];
+	EXPECT_TRUE(warnings[1].starts_with("Camera Follow on Machine: there is no Nowhere to move")) << warnings[1];
+	EXPECT_TRUE(warnings[2].starts_with("Camera Follow on Machine: Panel is not a Camera2D")) << warnings[2];
+}
+
+// ---- Following ----
+
+TEST_F(CameraKindsTest, AFollowingCameraStartsInPlaceAndTrailsASteadyWalk) {
+	Node3D *hero = add<Node3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera");
+	hero->set_position(Vector3(10, 0, 0));
+	follow();
+	physics();
+	EXPECT_EQ(camera->get_position(), Vector3(10, 4, 6));
+	for (int i = 0; i < 300; i++) {
+		hero->translate(Vector3(5.0f / 60, 0, 0));
+		physics();
+	}
+	EXPECT_NEAR(hero->get_position().x - camera->get_position().x, 0.75, 0.01);
+
+	// A hero that was put away stands nowhere.
+	const Vector3 before = camera->get_position();
+	root->remove_child(hero);
+	physics();
+	EXPECT_EQ(camera->get_position(), before);
+	root->add_child(hero);
+	root->remove_child(camera);
+	physics();
+	EXPECT_EQ(camera->get_position(), before);
+	root->add_child(camera);
+}
+
+TEST_F(CameraKindsTest, ACamera2DFollowsWhatTheVariableHolds) {
+	Node2D *car = add<Node2D>("Car");
+	add<Node2D>("Hero");
+	Camera2D *camera = add<Camera2D>("Camera");
+	car->set_position(Vector2(300, 20));
+	const Ref<Resource> action = make("SCCameraFollowAction", following);
+	action->set("follow_variable", "ride");
+	action->set("offset", Vector2(0, -10));
+	action->set("smoothing", 0);
+	play(Array::make(action), {{"ride", car}});
+	physics();
+	EXPECT_EQ(camera->get_position(), Vector2(300, 10));
+	set_value("ride", Variant());
+	physics();
+	EXPECT_EQ(camera->get_position(), Vector2(300, 10));
+}
+
+TEST_F(CameraKindsTest, ACameraTurnsWithTheHeroAndFacesIt) {
+	Node3D *hero = add<Node3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera");
+	hero->set_rotation_degrees(Vector3(0, 90, 0));
+	follow({{"behind_it", true}, {"look_at_it", true}, {"smoothing", 0}, {"offset", Vector3(1, 2, 5)}});
+	physics();
+	EXPECT_LT(camera->get_position().distance_to(Vector3(5, 2, -1)), 1e-4);
+	const auto ahead = [&] { return -camera->get_global_basis().get_column(2); };
+	EXPECT_LT(ahead().distance_to(-camera->get_position().normalized()), 1e-4);
+
+	// Straight above the hero there is no heading to choose.
+	machine->call("stop");
+	follow({{"look_at_it", true}, {"smoothing", 0}, {"offset", Vector3(0, 5, 0)}});
+	physics();
+	EXPECT_LT(ahead().distance_to(Vector3(0, -1, 0)), 1e-3);
+}
+
+TEST_F(CameraKindsTest, ACameraRisesOverAWallAndComesInUnderARoof) {
+	StaticBody3D *hero = solid<StaticBody3D>("Hero", Vector3(), box(Vector3(1, 2, 1)));
+	StaticBody3D *shield = solid<StaticBody3D>("Shield", Vector3(0, 1, 1), box(Vector3(2, 2, 0.2f)));
+	shield->reparent(hero);
+	Camera3D *camera = add<Camera3D>("Camera");
+	const Settings sight = {{"keep_in_sight", true}, {"smoothing", 0}, {"offset", Vector3(0, 0.5f, 6)}};
+	follow(sight);
+	physics();
+	EXPECT_EQ(camera->get_position(), Vector3(0, 0.5f, 6));
+
+	StaticBody3D *wall = solid<StaticBody3D>("Wall", Vector3(0, 0, 3), box(Vector3(20, 4, 0.2f)));
+	physics();
+	physics();
+	EXPECT_EQ(camera->get_position(), Vector3(0, 0.5f + 5 * 0.75f, 6));
+
+	wall->set_scale(Vector3(1, 100, 1));
+	physics();
+	physics();
+	EXPECT_LT(camera->get_position().distance_to(Vector3(0, 0.5f, 2.9f - 0.3f)), 0.01);
+}
+
+// ---- Shaking ----
+
+TEST_F(CameraKindsTest, OverlappingShakesPutTheCameraBackOnce) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	const Vector2 rest(0.1f, -7);
+	camera->set_offset(rest);
+	const auto shake = [&](double p_seconds) {
+		return make("SCCameraShakeAction", {{"seconds", p_seconds}, {"strength", 10}, {"wait_for_end", false}});
+	};
+	play(Array::make(shake(0.4), shake(1)));
+	run(0.2);
+	EXPECT_NE(camera->get_offset(), rest);
+	EXPECT_EQ((int)camera->get_meta("tallowmere_shakes"), 2);
+	run(0.4);
+	EXPECT_NE(camera->get_offset(), rest);
+	EXPECT_EQ((int)camera->get_meta("tallowmere_shakes"), 1);
+	run(0.5);
+	EXPECT_EQ(camera->get_offset(), rest);
+	expect_at_rest(camera);
+}
+
+TEST_F(CameraKindsTest, HoweverAShakeEndsTheCameraIsPutBack) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	Node *arm = add<Node3D>("Arm");
+	const std::pair<const char *, std::function<void()>> ends[] = {
+			{"it has another parent", [&] { camera->reparent(camera->get_parent() == arm ? root : arm); }},
+			{"the state is left", [&] { machine->call("go_to", "Calm"); }},
+			{"the machine stops", [&] { machine->call("stop"); }},
+			{"the machine is freed", [&] { memdelete(std::exchange(machine, nullptr)); }},
+	};
+	for (const bool waits : {true, false}) {
+		for (const auto &[what, end] : ends) {
+			SCOPED_TRACE(what);
+			camera->set_h_offset(0.3f);
+			play_states(Array::make(state("Hit", Array::make(make("SCCameraShakeAction", {{"wait_for_end", waits}}))),
+					state("Calm", Array())));
+			run(0.2);
+			EXPECT_NE(camera->get_h_offset(), 0.3f);
+			EXPECT_NE(camera->get_v_offset(), 0);
+			end();
+			run(0.4);
+			EXPECT_EQ(camera->get_h_offset(), 0.3f);
+			EXPECT_EQ(camera->get_v_offset(), 0);
+			expect_at_rest(camera);
+			if (machine) {
+				memdelete(machine);
+			}
+		}
+	}
+}
+
+TEST_F(CameraKindsTest, PlayersCanTurnShakingDown) {
+	const auto scale = [](const char *p_name) {
+		return (double)sc_native_helper("camera_shake_setting_scale", Array::make(p_name));
+	};
+	EXPECT_EQ((double)sc_native_helper("camera_shake_setting_scale", Array()), 1);
+	const std::pair<Variant, double> cases[] = {{0.25, 0.25}, {1, 1}, {1.5, 1}, {-0.2, 0}, {false, 1}, {"0", 1}};
+	for (const auto &[held, expected] : cases) {
+		SCMachine::set_global_value("screen shake", held);
+		EXPECT_EQ(scale("screen shake"), expected) << testing::PrintToString(held);
+	}
+	EXPECT_EQ(scale("no such setting"), 1);
+	SCMachine::set_global_value("screen shake", 0);
+	Camera2D *camera = add<Camera2D>("Camera");
+	play(Array::make(make("SCCameraShakeAction", {{"strength", 10}})));
+	run(0.2);
+	EXPECT_EQ(camera->get_offset(), Vector2());
+	SCMachine::_core_global_values().erase("screen shake");
+}
+
+// ---- Zooming ----
+
+TEST_F(CameraKindsTest, AZoomEasesAndEndsWhenItsTimeIsTakenAway) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	Dictionary from_variables;
+	from_variables["duration"] = "time";
+	const Ref<Resource> action = make("SCCameraZoomAction", {{"to", 3}});
+	action->set("from_variables", from_variables);
+	const Array states = Array::make(
+			state("Zooming", Array::make(action), Array::make(transition("FINISHED", "Done"))), state("Done", Array()));
+	play_states(states, {{"time", 1.0}}, camera);
+	run(0.5);
+	EXPECT_NEAR(camera->get_zoom().x, 2, 0.1);
+	run(0.6);
+	EXPECT_EQ(camera->get_zoom(), Vector2(3, 3));
+	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+	memdelete(machine);
+
+	camera->set_zoom(Vector2(1, 1));
+	play_states(states, {{"time", 1.0}}, camera);
+	run(0.5);
+	set_value("time", -1.0);
+	run(0.1);
+	EXPECT_EQ(camera->get_zoom(), Vector2(3, 3));
+	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+}
+
+TEST_F(CameraKindsTest, AZoomShowsOneHeightInEveryWindow) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	root->set_size(Vector2i(1280, 720));
+	play(Array::make(make("SCCameraZoomAction", {{"show_height", 200}})));
+	EXPECT_EQ(camera->get_zoom(), Vector2(3, 3));
+	root->set_size(Vector2i(1920, 1080));
+	run(0.1);
+	EXPECT_EQ(camera->get_zoom(), Vector2(5, 5));
+	root->set_size(Vector2i(320, 180));
+	run(0.1);
+	EXPECT_EQ(camera->get_zoom(), Vector2(1, 1));
+	play(Array::make(make("SCCameraZoomAction", {{"show_height", 200}, {"whole_steps", false}})));
+	EXPECT_LT(camera->get_zoom().distance_to(Vector2(0.9f, 0.9f)), 1e-5);
+}
+
+TEST_F(CameraKindsTest, AFieldOfViewStaysWithinWhatACameraCanShow) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	for (const auto &[to, shown] : {std::pair(300.0, 179.0), {-5.0, 1.0}, {60.0, 60.0}}) {
+		play(Array::make(make("SCCameraZoomAction", {{"to_variable", "fov"}, {"duration", 0}})), {{"fov", to}});
+		EXPECT_EQ(camera->get_fov(), shown);
+	}
+}
+
+// ---- Limits ----
+
+TEST_F(CameraKindsTest, ACameraStaysInsideTheTiles) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	tiles("Level", 10, 6);
+	play(Array::make(make("SCCameraLimitsAction", {{"area_path", NodePath("/root/Level")}})));
+	expect_limits(camera, 0, 0, 160, 96);
+	play(Array::make(make("SCCameraLimitsAction", {{"keep", 1}})));
+	expect_limits(camera, -10000000, -10000000, 10000000, 10000000);
+	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(CameraKindsTest, WhatALevelCovers) {
+	EXPECT_EQ(area_of(nullptr), Variant());
+	EXPECT_EQ(sc_native_helper("camera_limits_area_of", Array()), Variant());
+	Node *level = add("Level");
+	EXPECT_EQ(area_of(level), Variant());
+
+	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(100, 50), rectangle(40, 20), 90);
+	floor->reparent(level);
+	Rect2 area = area_of(level);
+	EXPECT_LT(area.position.distance_to(Vector2(90, 30)), 1e-3);
+	EXPECT_LT(area.size.distance_to(Vector2(20, 40)), 1e-3);
+
+	TileMapLayer *ground = tiles("Ground", 1, 1);
+	ground->set_position(Vector2(-32, 0));
+	ground->reparent(level);
+	CollisionPolygon2D *slope = memnew(CollisionPolygon2D);
+	slope->set_polygon(PackedVector2Array({Vector2(0, 0), Vector2(60, 0), Vector2(60, 30)}));
+	StaticBody2D *hill = add<StaticBody2D>("Hill", level);
+	hill->add_child(slope);
+	hill->set_position(Vector2(200, 100));
+	area = area_of(level);
+	EXPECT_LT(area.position.distance_to(Vector2(-32, 0)), 1e-3);
+	EXPECT_LT(area.get_end().distance_to(Vector2(260, 130)), 1e-3);
+}
+
+// ---- Which camera ----
+
+TEST_F(CameraKindsTest, TheCameraInUseIsKnownAndCanBeChanged) {
+	Node2D *flat = add<Node2D>("Flat");
+	const Array get = Array::make(make("SCGetCurrentCameraAction", {{"run_mode", EVERY_FRAME}}));
+	Camera3D *deep = add<Camera3D>("Deep");
+	play(get, {{"camera", Variant()}}, flat);
+	EXPECT_EQ(value("camera"), Variant(deep));
+	Camera2D *screen = memnew(Camera2D);
+	screen->set_enabled(false);
+	root->add_child(screen);
+	Node *const watching = machine;
+	play(Array::make(make("SCSwitchCameraAction", {{"camera_path", screen->get_path()}})));
+	run(0.1);
+	EXPECT_EQ(watching->call("get_value", "camera", Variant()), Variant(screen));
+	EXPECT_TRUE(screen->is_current());
+
+	play(get, {{"camera", Variant()}});
+	EXPECT_EQ(value("camera"), Variant(deep));
+	EXPECT_TRUE(warnings.empty());
+	memdelete(deep);
+	memdelete(screen);
+	run(0.1);
+	EXPECT_EQ(value("camera"), Variant());
+	EXPECT_EQ(warnings.size(), 2u);
+}
