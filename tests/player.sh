@@ -83,6 +83,7 @@ expect 2 "--wobble" --path . --wobble
 expect 0 "The door was opened 2 times." --path "$examples/door"
 expect 0 "4 people walked across." --path "$examples/crossing"
 expect 0 "the hero is there" --path "$examples/hero"
+expect 0 "finds nobody and goes back to his round" --path "$examples/guard"
 script machine 'print(SCMachine.new())' 'quit()'
 expect 0 "<SCMachine#" --path "$examples/door" --script "$PWD/machine.gd"
 

@@ -40,7 +40,7 @@ bool waits_for(SCMachine *machine, const StringName &event) {
 }
 
 Node *nearest_usable(SCMachineBase *machine, Object *action, Node *body, const StringName &event) {
-	if (!machine->is_inside_tree()) {
+	if (!machine->is_inside_tree() || !body->is_inside_tree()) {
 		return nullptr;
 	}
 	const double reach = SC_SETTING(action, reach);
