@@ -61,16 +61,18 @@ func aim(new_size: float, new_offset: Vector3) -> void:
 
 func _strike() -> void:
 	var striker := get_parent()
-	# Thing -> its Hurt Box.
+	# Each thing, by id, with its Hurt Box.
 	var reached := {}
 	for touched in _touched_by(striker):
 		var box := _hurt_box_at(touched)
-		var thing := _thing_to_hurt(touched, box) if box and not _is_part_of(striker, box) else null
-		if thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing):
-			reached[thing] = box
+		if not box or _is_part_of(striker, box):
+			continue
+		var thing := _thing_to_hurt(touched, box)
+		if thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id()):
+			reached[thing.get_instance_id()] = box
 	if reached.is_empty():
 		return
-	var told := machine if is_instance_valid(machine) else SCMachine.machine_of_or_above(self)
+	var told: SCMachineBase = machine if is_instance_valid(machine) else SCMachine.machine_of_or_above(self)
 	var harm := damage
 	if damage_variable and told:
 		harm = SCMachineAction.as_number(told.get_value(damage_variable, damage))
@@ -83,17 +85,14 @@ func _strike() -> void:
 static func _hurt(reached: Dictionary, harm: float, striker: Node, push: float, marks: Dictionary,
 		told: SCMachineBase, event: StringName) -> void:
 	var hit := []
-	for thing in reached.keys():
+	for thing: int in reached:
 		var box = reached[thing]
-		if not is_instance_valid(thing) or not is_instance_valid(box):
-			continue
-		var id: int = thing.get_instance_id()
-		if box.take_hit(harm, striker if is_instance_valid(striker) else null, push):
-			marks[id] = true
-			hit.append(id)
-	for id in hit:
+		if is_instance_valid(box) and box.take_hit(harm, striker if is_instance_valid(striker) else null, push):
+			marks[thing] = true
+			hit.append(thing)
+	for thing: int in hit:
 		if event and is_instance_valid(told):
-			told.send_event(event, instance_from_id(id) if is_instance_id_valid(id) else null)
+			told.send_event(event, instance_from_id(thing) if is_instance_id_valid(thing) else null)
 
 
 # ---- Who is there ----
@@ -104,21 +103,24 @@ func _touched_by(striker: Node) -> Array:
 		return []
 	var query
 	var space
+	var ones
 	if striker is Node3D:
 		query = PhysicsShapeQueryParameters3D.new()
 		query.shape = SphereShape3D.new() if shape == Shape.BALL else BoxShape3D.new()
 		query.transform = striker.global_transform.translated_local(offset)
 		space = striker.get_world_3d().direct_space_state
+		ones = Vector3.ONE
 	else:
 		query = PhysicsShapeQueryParameters2D.new()
 		query.shape = CircleShape2D.new() if shape == Shape.BALL else RectangleShape2D.new()
 		query.transform = striker.global_transform.translated_local(Vector2(offset.x, offset.y))
 		space = striker.get_world_2d().direct_space_state
+		ones = Vector2.ONE
 	var reach := size * (Senses.PIXELS_PER_METRE if size == SIZE and striker is Node2D else 1.0)
 	if shape == Shape.BALL:
 		query.shape.radius = reach
 	else:
-		query.shape.size = (Vector3.ONE if striker is Node3D else Vector2.ONE) * (reach * 2.0)
+		query.shape.size = ones * (reach * 2.0)
 	query.collide_with_areas = true
 	return space.intersect_shape(query).map(func(touch: Dictionary) -> Node: return touch.collider)
 

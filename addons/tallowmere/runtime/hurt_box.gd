@@ -69,8 +69,10 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
 	keeper.send_event(event, taken)
-	var winner := SCMachine.machine_of_or_above(attacker) if is_beaten and is_instance_valid(attacker) else null
-	if worth != 0.0 and winner and winner.has_value(worth_in):
+	var winner: SCMachine = null
+	if is_beaten and worth != 0.0 and is_instance_valid(attacker):
+		winner = SCMachine.machine_of_or_above(attacker)
+	if winner and winner.has_value(worth_in):
 		var now := SCMachineAction.as_number(winner.get_value(worth_in))
 		winner.set_value(worth_in, SCMachineAction.keep_whole(winner, worth_in, now + worth))
 

@@ -1,7 +1,7 @@
 // What Look For Target does while a machine runs: it turns what a Perception node tells into events.
 //
-// Nobody can take an event while their state is still being entered. So what it finds then is noted in the action's memory,
-// and the first update sends it, unless the Perception has told something newer by then.
+// Nobody can take an event while their state is still being entered. So what it finds then is noted, and the
+// first update sends it, unless the Perception has told something newer by then.
 #include "common/ids.h"
 #include "kinds/ai/look_for_target.h"
 #include "kinds/senses.h"
@@ -11,22 +11,21 @@
 namespace {
 
 class Noticed final : public SCHeard {
-	const Dictionary memory;
+	/// What is still to be sent. Shared with the action's memory, which holds this callable and so can't be held by it.
+	const Dictionary notes;
 	const bool is_lost;
 
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		Dictionary notes = memory;
-		notes[SC_NAME("announce")] = false;
-		notes[SC_NAME("announce_lost")] = false;
+		Dictionary(notes).clear();
 		pass_on(machine, SC_SETTING(action, store_target_in),
 				is_lost ? SC_SETTING(action, lost_event) : SC_SETTING(action, spotted_event),
 				is_lost || argument_count == 0 ? Variant() : *arguments[0]);
 	}
 
 public:
-	Noticed(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_memory, bool p_is_lost) :
+	Noticed(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_notes, bool p_is_lost) :
 			SCHeard(p_machine, p_action, p_is_lost ? "Look For Target (lost)" : "Look For Target (spotted)"),
-			memory(p_memory), is_lost(p_is_lost) {}
+			notes(p_notes), is_lost(p_is_lost) {}
 };
 
 struct LookForTarget final : SCListeningAction {
@@ -57,18 +56,19 @@ struct LookForTarget final : SCListeningAction {
 		Node *target = target_of(senses);
 		const bool sees_it = target && (bool)senses->get(SC_NAME("can_see_target"));
 		const bool has_lost_it = !target && node_of(last);
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("announce")] = sees_it;
-		memory[SC_NAME("announce_lost")] = has_lost_it;
+		Dictionary notes;
+		notes[SC_NAME("announce")] = sees_it;
+		notes[SC_NAME("announce_lost")] = has_lost_it;
+		machine->slot(index)[SC_NAME("notes")] = notes;
 		store(machine, variable, target ? Variant(target) : Variant());
 		senses = node_of(senses_id);
 		if (!senses || !machine->still_here()) {
 			return;
 		}
-		const Callable spotted = Callable(memnew(Noticed(machine, action, memory, false)));
+		const Callable spotted = Callable(memnew(Noticed(machine, action, notes, false)));
 		listen(machine, index, senses, SC_NAME("spotted"), spotted);
 		listen(machine, index, senses, SC_NAME("seen_again"), spotted);
-		listen(machine, index, senses, SC_NAME("lost"), Callable(memnew(Noticed(machine, action, memory, true))));
+		listen(machine, index, senses, SC_NAME("lost"), Callable(memnew(Noticed(machine, action, notes, true))));
 		if (!sees_it && !has_lost_it) {
 			machine->finish(index);
 		}
@@ -77,11 +77,11 @@ struct LookForTarget final : SCListeningAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const StringName spotted_event = SC_SETTING(action, spotted_event);
 		const NodePath body_path = SC_SETTING(action, body_path);
-		Dictionary memory = machine->slot(index);
-		if (take(memory, SC_NAME("announce_lost"))) {
+		Dictionary notes = machine->slot(index).get(SC_NAME("notes"), Dictionary());
+		if (take(notes, SC_NAME("announce_lost"))) {
 			machine->send_event(SC_SETTING(action, lost_event));
 		}
-		if (machine->still_here() && take(memory, SC_NAME("announce"))) {
+		if (machine->still_here() && take(notes, SC_NAME("announce"))) {
 			if (Node *target = target_of(senses_of(node_for_path(machine, body_path)))) {
 				machine->send_event(spotted_event, target);
 			}
@@ -97,9 +97,9 @@ private:
 		return target && target->is_inside_tree() ? target : nullptr;
 	}
 
-	static bool take(Dictionary &memory, const StringName &announcement) {
-		const bool is_due = memory.get(announcement, false);
-		memory[announcement] = false;
+	static bool take(Dictionary &notes, const StringName &announcement) {
+		const bool is_due = notes.get(announcement, false);
+		notes.erase(announcement);
 		return is_due;
 	}
 };
