@@ -1,0 +1,173 @@
+// What Orbit Camera does while a machine runs.
+//
+// The camera stands on a ball round the look point, by its yaw (0 on the +Z side), its pitch and its distance.
+#include "common/input.h"
+#include "kinds/camera/orbit_camera.h"
+#include "kinds/camera/view_ray.h"
+#include "kinds/mouse_looking.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/core/math.hpp>
+
+#include <algorithm>
+
+namespace {
+
+const StringName &yaw_key() { return SC_NAME("yaw"); }
+const StringName &pitch_key() { return SC_NAME("pitch"); }
+const StringName &distance_key() { return SC_NAME("distance"); }
+const StringName &pivot_key() { return SC_NAME("pivot"); }
+
+/// Null when there is nothing else than the camera to circle.
+Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D *camera) {
+	Node3D *node = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, around_path)));
+	return node == camera && ((NodePath)SC_SETTING(action, around_path)).is_empty() ? nullptr : node;
+}
+
+bool is_placed(const Node3D *node) { return node && node->is_inside_tree(); }
+
+Vector3 aim_at(const Node3D *orbited, const Object *action) {
+	return orbited->get_global_position() + Vector3(0, (float)SC_SETTING(action, height), 0);
+}
+
+double limited_pitch(const Object *action, double pitch) {
+	const auto limit = [](double degrees) { return Math::deg_to_rad(std::clamp(degrees, 0.0, 89.0)); };
+	return std::clamp(pitch, -limit(SC_SETTING(action, lowest)), limit(SC_SETTING(action, highest)));
+}
+
+double nearest(const Object *action) {
+	return std::min((double)SC_SETTING(action, closest), (double)SC_SETTING(action, farthest));
+}
+double limited_distance(const Object *action, double distance) {
+	const double furthest = std::max((double)SC_SETTING(action, closest), (double)SC_SETTING(action, farthest));
+	return std::clamp(distance, nearest(action), furthest);
+}
+
+/// As far as a wall lets it go, and a little less.
+Vector3 before_walls(SCViewRay &ray, const Vector3 &from, const Vector3 &to) {
+	constexpr float GAP = 0.2f;
+	const std::optional<Vector3> wall = ray.blocked_at(from, to);
+	return wall ? from + (to - from).normalized() * std::max(from.distance_to(*wall) - GAP, 0.0f) : to;
+}
+
+struct OrbitCamera final : SCNativeAction {
+	using enum SCOrbitCameraAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		constexpr double PITCH_AT_FIRST = 20;
+		const Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
+		const Node3D *orbited = orbited_node(machine, action, camera);
+		Dictionary memory = machine->slot(index);
+		double yaw = 0, pitch = Math::deg_to_rad(PITCH_AT_FIRST);
+		if (is_placed(orbited)) {
+			const Vector3 aim = aim_at(orbited, action);
+			memory[pivot_key()] = aim;
+			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim : Vector3();
+			if (is_placed(camera) && out.length() >= nearest(action)) {
+				yaw = std::atan2(out.x, out.z);
+				pitch = out.is_finite() ? std::asin(std::clamp((double)out.normalized().y, -1.0, 1.0)) : 0;
+			}
+		}
+		memory[yaw_key()] = yaw;
+		memory[pitch_key()] = limited_pitch(action, pitch);
+		memory[distance_key()] = limited_distance(action, SC_SETTING(action, distance));
+		if (SC_SETTING(action, capture_the_mouse) && ((StringName)SC_SETTING(action, only_while_held)).is_empty()) {
+			hold_mouse(machine, index);
+		}
+		// From now on its movements count.
+		(void)mouse_moved(machine);
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
+		Node3D *orbited = orbited_node(machine, action, camera);
+		if (!camera || !orbited) {
+			const bool circles_itself = camera && camera == node_for_path(machine, SC_SETTING(action, around_path));
+			warn(machine, action, index,
+					!camera					 ? NO_CAMERA
+							: circles_itself ? CIRCLES_ITSELF
+											 : NOTHING_TO_CIRCLE,
+					camera);
+			return;
+		}
+		if (!is_placed(camera) || !is_placed(orbited)) {
+			return;
+		}
+		SCMachineBase::core_smooth_moved_in_physics(camera);
+		Dictionary memory = machine->slot(index);
+		turn(machine, action, memory, delta);
+		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override { let_mouse_go(machine, index); }
+
+private:
+	static void turn(const SCMachineBase *machine, const Object *action, Dictionary &memory, double delta) {
+		const StringName only_while_held = SC_SETTING(action, only_while_held);
+		const double stick_speed = SC_SETTING(action, stick_speed), zoom_step = SC_SETTING(action, zoom_step);
+		Vector2 degrees;
+		if ((only_while_held.is_empty() || input_is_held(only_while_held)) &&
+				!(SC_SETTING(action, capture_the_mouse) && is_mouse_taken_back())) {
+			degrees = mouse_moved(machine) * (float)SC_SETTING(action, sensitivity);
+		}
+		if (stick_speed > 0) {
+			degrees += right_stick_turn(stick_speed * delta);
+		}
+		if (SC_SETTING(action, invert_up_and_down)) {
+			degrees.y = -degrees.y;
+		}
+		memory[yaw_key()] = (double)memory.get(yaw_key(), 0.0) - Math::deg_to_rad((double)degrees.x);
+		memory[pitch_key()] =
+				limited_pitch(action, (double)memory.get(pitch_key(), 0.0) + Math::deg_to_rad((double)degrees.y));
+		if (zoom_step > 0) {
+			const double distance = memory.get(distance_key(), SC_SETTING(action, distance));
+			memory[distance_key()] = limited_distance(action, distance - zoom_step * wheel_turned(machine));
+		}
+	}
+
+	/// Trails what the camera circles.
+	static Vector3 aim_point(const Node3D *orbited, const Object *action, Dictionary &memory, double delta) {
+		const double smoothing = SC_SETTING(action, smoothing);
+		Vector3 aim = aim_at(orbited, action);
+		if (smoothing > 0 && memory.has(pivot_key())) {
+			aim = ((Vector3)memory[pivot_key()]).lerp(aim, (float)std::clamp(smoothing * delta, 0.0, 1.0));
+		}
+		memory[pivot_key()] = aim;
+		return aim;
+	}
+
+	static void place(
+			Node3D *camera, Node3D *orbited, const Object *action, const Dictionary &memory, const Vector3 &aim) {
+		constexpr float NO_WAY = 0.01f;
+		const double yaw = memory[yaw_key()], pitch = memory[pitch_key()];
+		const double distance = memory.get(distance_key(), SC_SETTING(action, distance));
+		const Vector3 right((float)std::cos(yaw), 0, (float)-std::sin(yaw));
+		const Vector3 out((float)(std::sin(yaw) * std::cos(pitch)), (float)std::sin(pitch),
+				(float)(std::cos(yaw) * std::cos(pitch)));
+		Vector3 look = aim + right * (float)SC_SETTING(action, over_the_shoulder);
+		Vector3 place = look + out * (float)distance;
+		if (SC_SETTING(action, keep_out_of_walls)) {
+			SCViewRay ray(camera, orbited);
+			ray.most_parts = 64;
+			ray.only_objects = true;
+			// Beside a wall the shoulder would look from inside of it.
+			look = look == aim ? aim : before_walls(ray, aim, look);
+			place = before_walls(ray, look, look + out * (float)distance);
+		}
+		camera->set_global_position(place);
+		if (look.distance_to(place) > NO_WAY) {
+			camera->look_at(look, Vector3(0, 1, 0), false);
+		}
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *camera) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_orbit"), machine, index, which, camera);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(orbit_camera) { register_native_action<OrbitCamera>("orbit_camera"); }

@@ -1,0 +1,91 @@
+// What Weapon Sway does while a machine runs.
+#include "kinds/camera/added_offset.h"
+#include "kinds/camera/weapon_sway.h"
+
+#include <godot_cpp/core/math.hpp>
+
+#include <algorithm>
+
+namespace {
+
+/// On the held node: its offset, where that has put it, and how its parent was turned then.
+const StringName &sway_key() { return SC_NAME("tallowmere_weapon_sway"); }
+const StringName &offset_key() { return SC_NAME("offset"); }
+const StringName &written_key() { return SC_NAME("written"); }
+const StringName &turn_key() { return SC_NAME("turn"); }
+
+/// Where the node belongs. Along an axis on which something else has placed it since, that is where it is.
+Vector3 rest_of(const Node3D *held, const Dictionary &sway) {
+	Vector3 place = held->get_position();
+	const Vector3 offset = sway.get(offset_key(), Vector3()), written = sway.get(written_key(), place);
+	for (int axis = 0; axis < 3; axis++) {
+		if (Math::is_equal_approx(place[axis], written[axis])) {
+			place[axis] -= offset[axis];
+		}
+	}
+	return place;
+}
+
+struct WeaponSway final : SCOffsetAction {
+	using enum SCWeaponSwayAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		if (!node_to_move(machine, action, index)) {
+			warn(machine, action, index, NO_NODE, nullptr);
+		}
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node3D *held = node_to_move(machine, action, index);
+		const Node3D *holder = held ? Object::cast_to<Node3D>(held->get_parent()) : nullptr;
+		if (!holder || !held->has_meta(sway_key()) || !(delta > 0)) {
+			return;
+		}
+		const float amount = SC_SETTING(action, amount), most = SC_SETTING(action, most);
+		const double return_speed = SC_SETTING(action, return_speed);
+		Dictionary sway = held->get_meta(sway_key());
+		const Vector3 rest = rest_of(held, sway);
+		const Basis now = holder->get_global_basis(), before = sway.get(turn_key(), now);
+		const Vector3 turn = (before.inverse() * now).get_euler(EULER_ORDER_YXZ);
+		Vector3 offset = sway.get(offset_key(), Vector3());
+		offset += Vector3(Math::rad_to_deg(turn.y), -Math::rad_to_deg(turn.x), 0) * amount;
+		offset = offset.limit_length(most) * (float)std::exp(-std::max(return_speed, 0.0) * delta);
+		held->set_position(rest + offset);
+		sway[offset_key()] = offset;
+		sway[written_key()] = held->get_position();
+		sway[turn_key()] = now;
+	}
+
+protected:
+	void begin(SCMachineBase *machine, Object *action, int index, Node3D *held) override {
+		const Node3D *holder = Object::cast_to<Node3D>(held->get_parent());
+		if (!holder) {
+			warn(machine, action, index, NOTHING_TURNS, held);
+			return;
+		}
+		Dictionary sway;
+		sway[offset_key()] = Vector3();
+		sway[written_key()] = held->get_position();
+		sway[turn_key()] = holder->get_global_basis();
+		held->set_meta(sway_key(), sway);
+	}
+
+	void take_off(Node3D *held) override {
+		if (held->has_meta(sway_key())) {
+			held->set_position(rest_of(held, held->get_meta(sway_key())));
+			held->remove_meta(sway_key());
+		}
+	}
+
+private:
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *held) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_sway"), machine, index, which, held);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(weapon_sway) { register_native_action<WeaponSway>("weapon_sway"); }

@@ -1,0 +1,23 @@
+// Looking around with the mouse and the right stick: how far they have moved, and who holds the mouse meanwhile.
+#pragma once
+
+#include "sc_machine_base.h"
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+/// In pixels since the last frame of the kind that is running, idle or physics. Nothing outside of the tree. A first
+/// question begins to count.
+Vector2 mouse_moved(const Node *asking);
+/// The same in clicks of the wheel, away from the player positive.
+double wheel_turned(const Node *asking);
+/// How far the right stick is pushed, to the right and down, of what a whole push counts for.
+Vector2 right_stick_turn(double whole);
+
+/// Hides the mouse and keeps it in the window until the action lets it go. Several actions can hold it: the last to let go
+/// gives it back as it was before the first.
+void hold_mouse(SCMachineBase *machine, int index);
+/// Does nothing for an action that doesn't hold it.
+void let_mouse_go(SCMachineBase *machine, int index);
+/// Whether the player has taken a held mouse back with Esc.
+bool is_mouse_taken_back();
