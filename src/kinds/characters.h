@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include <godot_cpp/core/object.hpp>
 
 #include <type_traits>
 
@@ -31,6 +32,11 @@ bool with_character(SCMachineBase *machine, const NodePath &path, F &&act, W &&w
 	}
 	warn(placed);
 	return false;
+}
+
+/// The node whose id an action keeps in its memory, so that it gives back to the one that it took from. Null once it is gone.
+inline Node *node_noted(const Dictionary &memory, const StringName &key) {
+	return Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)(int64_t)memory.get(key, 0)));
 }
 
 /// Vector2 or Vector3, as the body has it.

@@ -27,3 +27,34 @@ void let_water_notice(Node *water, const Node *body);
 /// stays as it was.
 bool box_of_shapes(CollisionObject2D *object, Rect2 &r_box);
 bool box_of_shapes(CollisionObject3D *object, AABB &r_box);
+
+// ---- Who is in which water ----
+
+/// The water that a setting means, and what is wrong with it.
+struct SCWaters {
+	/// What water_problem_in_words has words for.
+	enum Problem : int { NONE = -1, NO_WATER, NOT_WATER, NOT_MONITORING, NO_PLACE };
+
+	std::vector<Node *> all;
+	Problem problem = NONE;
+	/// The node that the problem is about, if there is one.
+	Node *about = nullptr;
+};
+/// The water at the path, or without a path all water in the level. While a scene is still being made ready, there is no
+/// problem yet.
+SCWaters waters_at(SCMachineBase *machine, const NodePath &path);
+String water_problem_in_words(int problem, const Node *about);
+
+/// A 2D or 3D node in the tree.
+bool can_be_in_water(const Node *node);
+/// Whether the water covers a body or an area, as the engine found in the last physics step.
+bool is_covered(Node *water, Node *thing);
+
+/// Heights in the world, the higher the greater, in 2D too.
+struct SCWaterLevels {
+	double surface;
+	double feet;
+	double head;
+};
+/// False for a node that isn't in that water.
+bool measure_in_water(Node *who, Node *water, SCWaterLevels &r_levels);

@@ -19,10 +19,6 @@ namespace {
 
 using Kind = SCCrouchAction;
 
-Node *node_noted(const Dictionary &memory, const StringName &key) {
-	return Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)(int64_t)memory.get(key, 0)));
-}
-
 // ---- The shape ----
 
 Node *first_shape_below(const Node *body) {

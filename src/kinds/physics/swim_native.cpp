@@ -1,0 +1,101 @@
+// What Swim does while a machine runs.
+//
+// In the water the body weighs nothing, and its speed along the up direction is set in every tick; whoever walks it moves
+// it. The action remembers whose weight it took, since the settings may lead elsewhere by the time it gives that back.
+#include "common/input.h"
+#include "kinds/characters.h"
+#include "kinds/physics/swim.h"
+#include "kinds/shapes.h"
+#include "kinds/water.h"
+
+namespace {
+
+using Kind = SCSwimAction;
+
+const StringName &weight_key() { return SC_NAME("tallowmere_gravity_scale"); }
+
+/// An older weight that was kept stays: then it is in the water already.
+void take_weight(Node *body) {
+	if (!body->has_meta(Kind::was_gravity())) {
+		body->set_meta(Kind::was_gravity(), body->get_meta(weight_key(), 1.0));
+	}
+	body->set_meta(weight_key(), 0.0);
+}
+
+/// To the one in the water, if there is one.
+void give_weight_back(Dictionary memory) {
+	Node *swimmer = node_noted(memory, SC_NAME("swimmer"));
+	memory[SC_NAME("swimmer")] = 0;
+	if (swimmer && swimmer->has_meta(Kind::was_gravity())) {
+		swimmer->set_meta(weight_key(), swimmer->get_meta(Kind::was_gravity()));
+		swimmer->remove_meta(Kind::was_gravity());
+	}
+}
+
+Node *chosen_water(SCMachineBase *machine, Object *action) {
+	const NodePath path = SC_SETTING(action, water_path);
+	return path.is_empty() ? nullptr : water_of(machine_node_at(machine, path));
+}
+
+struct Swim final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index)[SC_NAME("swimmer")] = 0;
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
+		const bool is_character = body && body->is_inside_tree() &&
+				(Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body));
+		Node *water = chosen_water(machine, action);
+		const bool is_in = is_character && is_monitoring(water) && is_covered(water, body);
+
+		Dictionary memory = machine->slot(index);
+		const int64_t was_in = memory.get(SC_NAME("swimmer"), 0);
+		const int64_t now_in = is_in ? (int64_t)body->get_instance_id() : 0;
+		if (was_in != 0 && was_in != now_in) {
+			give_weight_back(memory);
+			machine->send_event(SC_SETTING(action, left_event));
+			return;
+		}
+		if (!is_in) {
+			warn(machine, action, index, is_character ? nullptr : body, is_character, water);
+			return;
+		}
+		const double speed = speed_up(action);
+		if (was_in == 0) {
+			memory[SC_NAME("swimmer")] = now_in;
+			take_weight(body);
+			if (!goes_on_after(machine, SC_SETTING(action, entered_event), body)) {
+				return;
+			}
+		}
+		with_twin<CharacterBody2D, CharacterBody3D>(body, [speed](auto *swimmer) {
+			swimmer->set_velocity(with_rise(swimmer->get_velocity(), swimmer->get_up_direction(), speed));
+		});
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override { give_weight_back(machine->slot(index)); }
+
+private:
+	static double speed_up(Object *action) {
+		const StringName up = SC_SETTING(action, up_input), down = SC_SETTING(action, down_input);
+		const double speed = SC_SETTING(action, swim_speed);
+		if (!up.is_empty() && input_is_held(up)) {
+			return speed;
+		}
+		return !down.is_empty() && input_is_held(down) ? -speed : -(double)SC_SETTING(action, settles_at);
+	}
+
+	/// Says what keeps anybody from ever getting into the water, if something does.
+	static void warn(SCMachineBase *machine, Object *action, int index, Node *other, bool is_character, Node *water) {
+		const int problem = !is_character ? Kind::NO_CHARACTER : !water ? Kind::NO_WATER : Kind::NOT_MONITORING;
+		if ((problem != Kind::NOT_MONITORING || !is_monitoring(water)) && is_new_problem(machine, index, problem)) {
+			action->call(SC_NAME("_warn_swim"), machine, index, problem, is_character ? water : other);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(swim) { register_native_action<Swim>("swim"); }

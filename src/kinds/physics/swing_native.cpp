@@ -1,0 +1,181 @@
+// What Swing does while a machine runs.
+//
+// A pendulum that is moved in steps would gain or lose speed with each of them. So the action remembers the energy of the
+// last tick, and the swinger gets the speed that goes with its height now.
+#include "common/bodies.h"
+#include "kinds/characters.h"
+#include "kinds/physics/swing.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/line2d.hpp>
+
+#include <cmath>
+
+namespace {
+
+using Kind = SCSwingAction;
+
+/// Lengths that suit pixels and metres.
+struct Margins {
+	/// A rope that is shorter by this hangs loose.
+	double slack;
+	/// Somebody carried off further than this has another length of rope.
+	double snap;
+	/// Less than this twice the energy of moving isn't worth keeping.
+	double least_energy;
+};
+constexpr Margins margins_for(const CharacterBody2D *) { return {0.5, 16, 1}; }
+constexpr Margins margins_for(const CharacterBody3D *) { return {0.015625, 0.5, 0.0009765625}; }
+constexpr double SMALLEST = 0.001;
+
+// ---- The point and the way held ----
+
+Node2D *as_point(const CharacterBody2D *, Node *node) { return Object::cast_to<Node2D>(node); }
+Node3D *as_point(const CharacterBody3D *, Node *node) { return Object::cast_to<Node3D>(node); }
+
+Node *chosen_point(SCMachineBase *machine, Object *action) {
+	return picked_node(machine, SC_SETTING(action, point_variable), SC_SETTING(action, point_path));
+}
+
+/// The way held, as it pushes; how far it climbs down the rope is one of its parts in 2D.
+Vector2 push_of(const CharacterBody2D *, const Variant &held) { return Vector2(to_vector2(held).x, 0); }
+Vector3 push_of(const CharacterBody3D *body, const Variant &held) {
+	const Vector2 flat = held.get_type() == Variant::VECTOR2 ? (Vector2)held : Vector2();
+	const Vector3 push = held.get_type() == Variant::VECTOR2 ? Vector3(flat.x, 0, flat.y) : to_vector3(held);
+	return with_rise(push, body->get_up_direction(), 0);
+}
+double climbing_of(const CharacterBody2D *, const Variant &held) { return to_vector2(held).y; }
+double climbing_of(const CharacterBody3D *, const Variant &) { return 0; }
+
+// ---- The rope ----
+
+double climbed_length(Object *action, const Dictionary &memory, double climbing, double delta) {
+	const double length = memory[SC_NAME("length")], speed = SC_SETTING(action, climb_speed);
+	if (!(speed > 0)) {
+		return length;
+	}
+	const double longest = SC_SETTING(action, longest);
+	const double most = longest > 0 ? longest : (double)memory[SC_NAME("started_at")];
+	const double least = std::min((double)SC_SETTING(action, shortest), most);
+	return std::clamp(length + finite_or_zero(speed * climbing * delta), least, most);
+}
+
+void draw_rope(SCMachineBase *machine, Object *action, Dictionary memory, const CharacterBody2D *body, Vector2 anchor) {
+	const NodePath path = SC_SETTING(action, rope_line_path);
+	Line2D *line = path.is_empty() ? nullptr : Object::cast_to<Line2D>(node_for_path(machine, path));
+	if (line && line->is_inside_tree()) {
+		line->set_points({line->to_local(body->get_global_position()), line->to_local(anchor)});
+		memory[SC_NAME("line")] = (int64_t)line->get_instance_id();
+	}
+}
+void draw_rope(SCMachineBase *, Object *, const Dictionary &, const CharacterBody3D *, const Vector3 &) {}
+
+// ---- One tick ----
+
+template <typename Body>
+void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body, const SCVectorOf<Body> &anchor,
+		double delta) {
+	using V = SCVectorOf<Body>;
+	const Margins margins = margins_for(body);
+	const V place = body->get_global_position(), up = body->get_up_direction(), offset = place - anchor;
+	const double distance = offset.length();
+	if (!(distance > SMALLEST)) {
+		return;
+	}
+	const V radial = offset / (float)distance;
+	const Variant held =
+			value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
+	const bool stiff = SC_SETTING(action, stiff);
+	bool was_taut = memory.get(SC_NAME("taut"), false);
+	double length = climbed_length(action, memory, climbing_of(body, held), delta);
+	if (was_taut && distance > length + std::max(margins.snap, length * 0.25)) {
+		length = distance;
+		was_taut = false;
+	}
+	memory[SC_NAME("length")] = length;
+
+	const double gravity = gravity_or_default(body, SC_SETTING(action, gravity));
+	const double height_energy = gravity * place.dot(up);
+	V velocity = body->get_velocity() - up * (float)(gravity * delta);
+	const bool is_taut = stiff || distance >= length - margins.slack;
+	if (is_taut) {
+		const float outward = velocity.dot(radial);
+		velocity -= radial * (stiff ? outward : std::max(outward, 0.0f));
+		const double left = 2 * ((double)memory.get(SC_NAME("energy"), 0.0) - height_energy);
+		if (was_taut && velocity.length() > SMALLEST && left > margins.least_energy) {
+			velocity = velocity.normalized() * (float)std::sqrt(left);
+		}
+		const V push = push_of(body, held);
+		velocity += (push - radial * push.dot(radial)) * (float)((double)SC_SETTING(action, pump) * delta);
+	}
+	velocity *= (float)std::max(0.0, 1 - std::max(0.0, (double)SC_SETTING(action, slows_down)) * delta);
+	if (const double top_speed = SC_SETTING(action, top_speed); top_speed > 0) {
+		velocity = velocity.limit_length((float)top_speed);
+	}
+
+	// What brings the body back onto the circle is no speed of its own.
+	const V next = place + velocity * (float)delta, from_anchor = next - anchor;
+	const double reach = from_anchor.length();
+	V correction;
+	if (reach > SMALLEST && (stiff || reach > length)) {
+		correction = (anchor + from_anchor * (float)(length / reach) - next) / (float)delta;
+	}
+	body->set_velocity(velocity + correction);
+	const bool hit = machine->move_character(body, false, 0.0, delta) && body->get_slide_collision_count() > 0;
+	const V speed_left = body->get_velocity() - correction;
+	body->set_velocity(speed_left);
+	memory[SC_NAME("taut")] = is_taut;
+	memory[SC_NAME("energy")] = 0.5 * (hit ? speed_left : velocity).length_squared() + height_energy;
+	draw_rope(machine, action, memory, body, anchor);
+}
+
+struct Swing final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory.erase(SC_NAME("length"));
+		memory[SC_NAME("taut")] = false;
+		memory[SC_NAME("line")] = 0;
+		Node *point = chosen_point(machine, action);
+		const auto warn = [&](int problem, Node *body) {
+			action->call(SC_NAME("_warn_swing"), machine, index, problem, body, point);
+		};
+		const auto catch_hold = [&](auto *body) {
+			const auto *there = as_point(body, point);
+			if (!there) {
+				return warn(Kind::NO_POINT, body);
+			}
+			const double given = finite_or_zero(number_or_variable(
+					machine, SC_SETTING(action, rope_length), SC_SETTING(action, rope_length_variable)));
+			const double distance = (body->get_global_position() - there->get_global_position()).length();
+			memory[SC_NAME("length")] = given > 0 ? given : distance;
+			memory[SC_NAME("started_at")] = memory[SC_NAME("length")];
+		};
+		with_character(machine, SC_SETTING(action, body_path), catch_hold,
+				[&](Node *other) { warn(Kind::NO_CHARACTER, other); });
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const Dictionary memory = machine->slot(index);
+		if (!memory.has(SC_NAME("length")) || !(delta > 0)) {
+			return;
+		}
+		with_character(
+				machine, SC_SETTING(action, body_path),
+				[&](auto *body) {
+					if (const auto *point = as_point(body, chosen_point(machine, action))) {
+						swing(machine, action, memory, body, point->get_global_position(), delta);
+					}
+				},
+				[](Node *) {});
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		if (Line2D *line = Object::cast_to<Line2D>(node_noted(machine->slot(index), SC_NAME("line")))) {
+			line->set_points({});
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(swing) { register_native_action<Swing>("swing"); }
