@@ -1,0 +1,12 @@
+// A wheel of a car.
+#include <godot_cpp/classes/vehicle_wheel3d.hpp>
+
+#include "core/engine_class.hpp"
+
+ENGINE_CLASS(VehicleWheel3D)
+
+namespace godot {
+
+void VehicleWheel3D::_bind_methods() { BIND_VALUE(friction_slip); }
+
+} // namespace godot
