@@ -7,6 +7,8 @@ const NEWS := {
 	&"stepped": "steps onto the kerb",
 	&"grabbed": "climbs the ledge",
 	&"low": "crawls under the beam",
+	&"splash": "swims through the pond",
+	&"rope": "swings on the rope",
 	&"goal": "is there",
 }
 

@@ -2,6 +2,8 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include "sc_action.h"
+
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -70,6 +72,13 @@ protected:
 
 TEST_F(DrivingTest, SaysWhatItDoesAndLacks) {
 	expect_summaries({{"SCDriveAction", {{"top_speed", 12.5}}, "Drive at up to 12.5"}});
+	SCMachineAction::set_shown_on_2d(1);
+	expect_shown({{"SCDriveAction", {},
+			"body_path accelerate_input reverse_input left_input right_input top_speed acceleration turn_speed "
+			"turn_at_top_speed handbrake_input brake_strength handbrake_turn store_speed_in pull crash_share "
+			"crash_event "
+			"store_crash_in"}});
+	SCMachineAction::set_shown_on_2d(-1);
 	add("Thought");
 	for (const auto &[path, warning] : {std::pair("../Nobody", "Drive on Machine: there is no vehicle at Body"),
 				 {"../Thought", "Drive on Machine: Thought is a Node, and Drive drives a VehicleBody3D"}}) {

@@ -71,6 +71,7 @@ struct NavigateTo final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		const Reach reach = watch_reach(memory, agent, delta);
 		if (reach == LOST) {
+			// Whoever hears it may remove the body or the agent.
 			const Variant guide = agent;
 			if (!goes_on_after(machine, SC_SETTING(action, no_path_event), body) ||
 					place_meant_by(guide).get_type() == Variant::NIL) {
@@ -86,17 +87,9 @@ struct NavigateTo final : SCNativeAction {
 			return;
 		}
 		halt_body(machine, body, stride);
-		if (reach == IN_DOUBT) {
-			// As near as it gets to a place that may be walled off.
-			return;
-		}
-		const bool was_there = memory.get(SC_NAME("arrived"), false);
-		memory[SC_NAME("arrived")] = true;
-		const StringName event = was_there ? StringName() : arrived_event;
-		if (finishes) {
-			send_and_finish(machine, index, event);
-		} else {
-			machine->send_event(event);
+		// In doubt, this is only as near as it gets to a place that may be walled off.
+		if (reach != IN_DOUBT) {
+			tell_arrival(machine, index, memory, arrived_event, finishes);
 		}
 	}
 
@@ -115,6 +108,19 @@ private:
 		memory[SC_NAME("unreachable_for")] = waited;
 		memory[SC_NAME("told")] = waited >= PATIENCE;
 		return is_open ? OPEN : waited >= PATIENCE ? LOST : IN_DOUBT;
+	}
+
+	/// Sends the event only as it comes there.
+	static void tell_arrival(
+			SCMachineBase *machine, int index, Dictionary memory, const StringName &arrived_event, bool finishes) {
+		const bool was_there = memory.get(SC_NAME("arrived"), false);
+		memory[SC_NAME("arrived")] = true;
+		const StringName event = was_there ? StringName() : arrived_event;
+		if (finishes) {
+			send_and_finish(machine, index, event);
+		} else {
+			machine->send_event(event);
+		}
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *body) {
