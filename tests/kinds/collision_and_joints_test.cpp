@@ -44,7 +44,7 @@ protected:
 class SetJointTest : public ActingStage {
 protected:
 	enum Change { CONNECT, DISCONNECT, SET_VALUE };
-	enum Value {
+	enum Value : int {
 		BIAS,
 		SOFTNESS,
 		LENGTH,
