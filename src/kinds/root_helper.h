@@ -1,0 +1,27 @@
+// Helper nodes of the kinds that live beside the scenes, below the root window: one for the whole game, through every
+// change of scene and every pause.
+#pragma once
+
+#include "common/ids.h"
+#include "common/nodes.h"
+
+#include <godot_cpp/classes/window.hpp>
+
+/// The helper of this class and name, made at its first use. The root is busy while a scene comes in, so a new one joins
+/// it at the end of the frame, under another name if its own is still taken by then. So the last one is known by its id.
+template <typename T>
+T *root_helper(godot::Window *p_root, const godot::String &p_name) {
+	static uint64_t last_made = 0;
+	for (godot::Node *known : {p_root->get_node_or_null(godot::NodePath(p_name)), node_of(last_made)}) {
+		T *helper = godot::Object::cast_to<T>(known);
+		if (helper && !helper->is_queued_for_deletion()) {
+			return helper;
+		}
+	}
+	T *made = memnew(T);
+	made->set_name(p_name);
+	made->set_process_mode(godot::Node::PROCESS_MODE_ALWAYS);
+	last_made = made->get_instance_id();
+	add_child_later(p_root, made);
+	return made;
+}
