@@ -406,6 +406,18 @@ TEST_F(RigidBodies, ACharacterMeetsACrateLikeAWall) {
 	EXPECT_NEAR(touches_of(met)->get_contact_collider_velocity_at_position(0).x, 600, 10);
 }
 
+TEST_F(RigidBodies, ACharacterThatTurnsRoundByItsScaleTurnsNobody) {
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 20));
+	RigidBody2D *hat = crate("Hat", Vector2(0, -20));
+	step(30);
+	for (const Vector2 &scale : {Vector2(-1, 1), Vector2(1, 1), Vector2(1, -1)}) {
+		hero->set_scale(scale);
+		step(2);
+		EXPECT_NEAR(hat->get_angular_velocity(), 0, 0.01);
+		EXPECT_NEAR(hat->get_position().x, 0, 0.1);
+	}
+}
+
 TEST_F(RigidBodies, OnlyWhoLooksForTheOtherIsPushed) {
 	const auto meet = [&](uint32_t p_first_mask, uint32_t p_second_mask) {
 		RigidBody2D *first = with_surface(weightless(solid<RigidBody2D>("First", Vector2(), circle(10))), 0, 1);

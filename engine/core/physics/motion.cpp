@@ -100,8 +100,11 @@ void Motion::follow_carried() {
 		const Transform3D &now = solid->placed_at;
 		if (body.was_there && body.get_mode() == Mode::KINEMATIC) {
 			body.moved_by_code.along = Point(now.origin - body.was_at.origin) * (1.0 / delta);
-			const Quaternion turned(now.basis.orthonormalized() * body.was_at.basis.orthonormalized().transposed());
-			body.moved_by_code.turn = Point(turned.get_axis()) * (turned.get_angle() / delta);
+			const Basis change = now.basis.orthonormalized() * body.was_at.basis.orthonormalized().transposed();
+			if (change.determinant() > 0) { // A character that turns round by its scale is mirrored, not turned.
+				const Quaternion turned(change);
+				body.moved_by_code.turn = Point(turned.get_axis()) * (turned.get_angle() / delta);
+			}
 		}
 		body.was_at = now;
 		body.was_there = true;
