@@ -232,6 +232,16 @@ TEST_F(CirclingTest, ACrowdSpreadsAsIfEverybodyLookedAtEverybody) {
 	}
 }
 
+TEST_F(CirclingTest, ABoundlessPersonalSpaceHoldsEverybody) {
+	set_ticks(10);
+	creature("Node2D", Vector2(500, 0), "Wolf")->add_to_group("enemies");
+	Node *hermit = creature("Node2D", Vector2(), "Hermit");
+	play(Array::make(make("SCKeepApartAction", {{"personal_space", INFINITY}, {"push", 10}, {"falls", false}})), {},
+			hermit);
+	physics();
+	EXPECT_EQ(node_position(hermit), Variant(Vector2(-1, 0)));
+}
+
 TEST_F(CirclingTest, APackSpreadsRoundItsTarget) {
 	for (const World &world : {from_above, in_space}) {
 		Node *sheep = sheep_of(world);

@@ -46,10 +46,9 @@ class CrowdGrid {
 	double cell = 1.0;
 	std::vector<Member> members;
 
-	int64_t cell_of(float place) const {
-		constexpr double FURTHEST = 1e15;
-		return (int64_t)std::clamp(std::floor(place / cell), -FURTHEST, FURTHEST);
-	}
+	static constexpr double FURTHEST = 1e15;
+
+	int64_t cell_of(float place) const { return (int64_t)std::clamp(std::floor(place / cell), -FURTHEST, FURTHEST); }
 	/// The first member from this cell on.
 	auto from(int64_t column, int64_t row) const {
 		return std::lower_bound(
@@ -69,7 +68,7 @@ public:
 		frame = now;
 		tree_id = tree->get_instance_id();
 		group_size = size;
-		cell = std::max(personal_space, 0.001);
+		cell = std::clamp(personal_space, 0.001, FURTHEST);
 		members.clear();
 		const Array nodes = tree->get_nodes_in_group(group);
 		for (int64_t i = 0; i < nodes.size(); i++) {
@@ -86,7 +85,7 @@ public:
 	/// Calls f with the place of each member in the cells around this one, out to the personal space.
 	template <typename F>
 	void each_near(const Vector2 &place, double personal_space, uint64_t but_for, F &&f) const {
-		const int64_t reach = (int64_t)std::clamp(std::ceil(personal_space / cell), 1.0, 1e15);
+		const int64_t reach = (int64_t)std::clamp(std::ceil(personal_space / cell), 1.0, FURTHEST);
 		const int64_t column = cell_of(place.x), row = cell_of(place.y);
 		auto member = from(column - reach, row - reach);
 		while (member != members.end() && member->column <= column + reach) {
