@@ -104,6 +104,11 @@ TEST_F(PursuitTest, SimpleChasesRestInTheFastLane) {
 				 {{"finish_on_arrival", true}}, {{"target_variable", ""}}, {{"update_interval", 0.1}}}) {
 		EXPECT_EQ(rests(settings), Variant(false)) << settings[0].first;
 	}
+	// It says what is wrong all the same.
+	warnings.clear();
+	EXPECT_EQ(rests({{"target_variable", "pray"}}), Variant(true));
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("there is no variable called pray"), std::string::npos) << warnings[0];
 	memdelete(sheep);
 }
 

@@ -22,6 +22,8 @@ struct Chase final : SCNativeAction {
 			return;
 		}
 		if (SCFastLane *lane = lane_instead_of(machine, action, body)) {
+			// The lane says nothing of a variable that can't hold a target.
+			find_target(machine, action, index, body);
 			const int64_t job = lane->add_chase(true, machine, body, variable, (float)SC_SETTING(action, speed),
 					(float)SC_SETTING(action, stop_within), SC_SETTING(action, reached_event), false);
 			machine->rest_in_lane(index, lane, job);
