@@ -6,6 +6,7 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
 
@@ -210,6 +211,23 @@ TEST_F(FightingTest, HurtsThroughWhatIsTouchedAndNotThroughWhatNotices) {
 	run(0.3);
 	EXPECT_EQ(health(foe), 8);
 	EXPECT_EQ(hero->get_node_or_null("Machine"), machine);
+}
+
+TEST_F(FightingTest, ALargeBlowFindsItsFoeAmongTheTiles) {
+	for (int i = 0; i < 100; i++) {
+		solid<StaticBody2D>("Tile", Vector2((float)(i % 20 * 5), (float)(20 + i / 20 * 5)), circle(2));
+	}
+	Node *foe = fighter(worlds[1], 1.5);
+	attacker(worlds[1], {{"unarmed_reach", 100}});
+	run(0.3);
+	EXPECT_EQ(health(foe), 9);
+}
+
+TEST_F(FightingTest, KnocksBackWhoeverMovesByAScriptOfTheirOwn) {
+	CharacterBody2D *foe = Object::cast_to<CharacterBody2D>(fighter(worlds[1], 0.8));
+	attacker(worlds[1]);
+	run(FRAME);
+	EXPECT_GT(foe->get_velocity().x, 50);
 }
 
 TEST_F(FightingTest, AttackSaysWhatIsMissing) {

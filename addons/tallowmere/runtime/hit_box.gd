@@ -122,7 +122,9 @@ func _touched_by(striker: Node) -> Array:
 	else:
 		query.shape.size = ones * (reach * 2.0)
 	query.collide_with_areas = true
-	return space.intersect_shape(query).map(func(touch: Dictionary) -> Node: return touch.collider)
+	# Where a level is built of tiles, a large blow touches a great many of them, too.
+	const MOST_TOUCHED := 256
+	return space.intersect_shape(query, MOST_TOUCHED).map(func(touch: Dictionary) -> Node: return touch.collider)
 
 
 # The Hurt Box that is touched with a body or an area. An area in which somebody only notices others isn't part of them.

@@ -93,8 +93,11 @@ func _knock_back(attacker: Node, push: float) -> void:
 		return
 	if body is RigidBody2D or body is RigidBody3D:
 		body.apply_central_impulse(speed * body.mass)
-	else:
+	elif Moves.is_moved(body):
 		Moves.add_push(body, speed)
+	else:
+		# Its own script moves it.
+		body.velocity += speed
 
 
 # The body that carries it.

@@ -16,6 +16,11 @@ static var _heading := {}
 static var _grounded := {}
 
 
+# Whether a machine moves the body, or has done so before.
+static func is_moved(body: Node) -> bool:
+	return _driven.has(body.get_instance_id())
+
+
 # ---- Pushes ----
 
 # A push dies away within this time, however many steps that takes.
