@@ -211,6 +211,14 @@ TEST_F(AwarenessTest, WatchesWhileItsStateRuns) {
 	machine->call("send_event", "Go");
 	run(0.1);
 	EXPECT_EQ(heard(), Words({"Go", "Lost"}));
+	// And so it is when he was struck down in between.
+	set_value("target", thief);
+	machine->call("send_event", "Stop");
+	memdelete(thief);
+	machine->call("send_event", "Go");
+	run(0.3);
+	EXPECT_EQ(heard(), Words({"Stop", "Go", "Lost"}));
+	EXPECT_EQ(value("target"), Variant());
 }
 
 TEST_F(AwarenessTest, ASignalBeforeTheFirstUpdateReportsItself) {

@@ -42,7 +42,8 @@ struct LookForTarget final : SCListeningAction {
 		if (!look_for.is_empty()) {
 			senses->set(SC_NAME("watch_group"), look_for);
 		}
-		const uint64_t last = id_of(variable.is_empty() ? target_of(senses) : live_node(machine->get_value(variable)));
+		const bool had_target =
+				variable.is_empty() ? target_of(senses) != nullptr : is_or_was_node(machine->get_value(variable));
 
 		// Others hear of what it sees now, and may free it.
 		const uint64_t senses_id = senses->get_instance_id();
@@ -55,7 +56,7 @@ struct LookForTarget final : SCListeningAction {
 		}
 		Node *target = target_of(senses);
 		const bool sees_it = target && (bool)senses->get(SC_NAME("can_see_target"));
-		const bool has_lost_it = !target && node_of(last);
+		const bool has_lost_it = !target && had_target;
 		Dictionary notes;
 		notes[SC_NAME("announce")] = sees_it;
 		notes[SC_NAME("announce_lost")] = has_lost_it;
@@ -92,6 +93,12 @@ struct LookForTarget final : SCListeningAction {
 	}
 
 private:
+	/// Also one that is freed by now: whoever has struck down his target is to hear that it is gone.
+	static bool is_or_was_node(const Variant &value) {
+		const bool is_freed = value.get_type() == Variant::OBJECT && !live_object(value) && ObjectID(value).is_valid();
+		return is_freed || live_node(value);
+	}
+
 	static Node *target_of(const Node *senses) {
 		Node *target = senses ? live_node(senses->get(SC_NAME("target"))) : nullptr;
 		return target && target->is_inside_tree() ? target : nullptr;
