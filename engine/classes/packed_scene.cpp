@@ -215,7 +215,9 @@ Node *PackedScene::instantiate(PackedScene::GenEditState p_edit_state) const {
 			node->add_to_group(group, true);
 		}
 		if (!root) {
-			node->set_name(entry.name);
+			if (!entry.name.is_empty()) { // What code has packed may have no name.
+				node->set_name(entry.name);
+			}
 			root = node;
 		} else if (!node->get_parent()) {
 			node->set_name(entry.name);

@@ -254,6 +254,18 @@ TEST_F(Scenes, ASceneIsMadeAsItsFileSaysAlsoAfterItWasPackedAndSavedAgain) {
 	EXPECT_NE(root->get_child(0)->get("shape"), root->get_child(1)->get("shape")) << "Each scene has its own.";
 }
 
+TEST_F(Scenes, ASceneWithoutANameIsMadeWithoutComplaint) {
+	Node *nameless = memnew(Node);
+	Ref<PackedScene> packed;
+	packed.instantiate();
+	ASSERT_EQ(packed->pack(nameless), OK);
+	memdelete(nameless);
+	Node *made = packed->instantiate();
+	ASSERT_NE(made, nullptr);
+	EXPECT_TRUE(made->get_name().is_empty());
+	memdelete(made);
+}
+
 TEST_F(Scenes, FaultsInFilesNameTheFileAndTheLine) {
 	const struct {
 		const char *text;
