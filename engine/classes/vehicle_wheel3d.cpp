@@ -7,6 +7,6 @@ ENGINE_CLASS(VehicleWheel3D)
 
 namespace godot {
 
-void VehicleWheel3D::_bind_methods() { BIND_VALUE(friction_slip); }
+void VehicleWheel3D::_bind_methods() { BIND_PROPERTY(wheel_friction_slip, set_friction_slip, get_friction_slip); }
 
 } // namespace godot

@@ -206,6 +206,8 @@ TEST_F(DrivingTest, WorksTheEngineOfAVehicle) {
 	VehicleWheel3D *front = add<VehicleWheel3D>("Front", car), *rear = add<VehicleWheel3D>("Rear", car);
 	front->set_position(Vector3(0, 0, -1));
 	rear->set_position(Vector3(0, 0, 1));
+	// By the name that stands in scenes.
+	rear->set("wheel_friction_slip", 8);
 	drive(car);
 	const struct {
 		std::vector<const char *> held;
@@ -219,7 +221,7 @@ TEST_F(DrivingTest, WorksTheEngineOfAVehicle) {
 		EXPECT_NEAR(car->get_brake(), each.brake, 1e-3) << each.speed;
 		EXPECT_NEAR(car->get_engine_force(), each.force, 1e-3) << each.speed;
 		const bool slips = each.held.size() == 2;
-		EXPECT_NEAR(rear->get_friction_slip(), slips ? 10.5 * 0.16 : 10.5, 1e-3);
+		EXPECT_NEAR(rear->get_friction_slip(), slips ? 8 * 0.16 : 8, 1e-3);
 		EXPECT_NEAR(front->get_friction_slip(), 10.5, 1e-3);
 	}
 	hold({"right"});
