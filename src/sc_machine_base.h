@@ -270,10 +270,10 @@ protected:
 
 private:
 	class Calling;
+	class Cause;
 	class Hold;
 	class Measurement;
 	class Move;
-	class Write;
 	struct ScratchLists;
 
 	struct HeldEvent {
@@ -284,8 +284,10 @@ private:
 	};
 	/// What would have gone too deep when it came.
 	struct Waiting {
+		/// The run that it is for, or 0. It comes to nothing when that has gone.
+		uint64_t serial;
 		int entries_on_way;
-		std::function<void()> work;
+		std::function<void(SCRun *)> work;
 	};
 	/// A place in the tree of runs, and the run that stands there.
 	struct Spot {
@@ -343,6 +345,10 @@ private:
 	uint64_t progress_frame = UINT64_MAX;
 	std::vector<std::pair<uint64_t, int>> progress;
 
+	/// How much the cause of that number has set off here, with no state entered since.
+	uint64_t counted_cause = 0;
+	int set_off = 0;
+
 	// Room on the stack.
 	std::vector<Waiting> waiting;
 	bool catches_up = false;
@@ -382,9 +388,6 @@ private:
 	std::vector<godot::StringName> watched_variables;
 	std::vector<godot::StringName> held_writes;
 	int telling_depth = 0;
-	/// How many tellings the write of that number has set off here.
-	uint64_t told_write = 0;
-	int tellings = 0;
 
 	// Events.
 	godot::StringName last_event_name;
@@ -427,7 +430,8 @@ private:
 	void refresh_ticking();
 	void refresh_ticking_if_stale();
 	void settle_game_time();
-	void recycle_left_runs();
+	/// Only when nobody can be using them any more.
+	void recycle_left_runs(uint64_t p_newer_than = 0);
 	static SCActionList *action_list_of(SCMachineState *p_state);
 	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 
@@ -473,10 +477,10 @@ private:
 	int entries_on_way_of(const SCRun *p_run) const;
 	/// Whether what comes now waits: for earlier work, or because it would go too deep.
 	bool must_wait();
-	void wait_for_room(std::function<void()> &&p_work);
+	void wait_for_room(const SCRun *p_run, std::function<void(SCRun *)> &&p_work);
 	bool catch_up();
 	void catch_up_later();
-	bool may_tell_watchers();
+	bool may_set_off_more();
 
 	// machine/finishing
 	void finish_now(SCRun *p_run, int p_index);

@@ -255,7 +255,19 @@ TEST_F(MachineGuardTest, ARepeatGoesAsFarAsItShouldAndAnEndlessOneIsACircle) {
 	EXPECT_GT((int64_t)value("sum"), 100) << "without an end, but with a rest";
 }
 
-// ---- Watchers ----
+// ---- Circles without states ----
+
+TEST_F(MachineGuardTest, EventsThatAreSentBecauseOneWasSentComeToAnEnd) {
+	const Ref<Resource> echo = make("SCEventOnSignalAction",
+			{{"node_path", NodePath(".")}, {"signal_name", "event_sent"}, {"event_name", "echo"}});
+	start(Array::make(state("S", Array::make(echo, echo->duplicate()))));
+	m->send_event("call");
+	const size_t echoes = heard().size();
+	EXPECT_GT(echoes, 2u);
+	// The next one is answered as well.
+	m->send_event("call");
+	EXPECT_EQ(heard().size(), echoes);
+}
 
 TEST_F(MachineGuardTest, WatchersThatCannotAgreeGiveUp) {
 	const auto clamp = [](const Variant &p_minimum, const Variant &p_maximum) {

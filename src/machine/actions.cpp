@@ -70,11 +70,7 @@ void SCMachineBase::enter_run_actions(SCRun *p_run, uint32_t p_from) {
 	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->alive; i++) {
 		if (!waiting.empty() && !catch_up()) {
 			// Something was sent that may well lead out of this state.
-			wait_for_room([this, serial = p_run->serial, i] {
-				if (SCRun *run = find_run((int64_t)serial)) {
-					enter_run_actions(run, i);
-				}
-			});
+			wait_for_room(p_run, [this, i](SCRun *run) { enter_run_actions(run, i); });
 			return;
 		}
 		const SCActionFacts &facts = p_run->list->actions[i];

@@ -96,8 +96,11 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 
 void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
 	if (has_connections(SC_NAME("event_sent"))) {
-		const Calling outside(this, nullptr);
-		emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
+		const Cause cause;
+		if (may_set_off_more()) {
+			const Calling outside(this, nullptr);
+			emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
+		}
 	}
 	if (is_debugger_active()) {
 		const String data = p_data.get_type() == Variant::NIL ? String() : p_data.stringify();
@@ -117,7 +120,7 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 		return;
 	}
 	if (must_wait()) {
-		wait_for_room([this, event = HeldEvent{p_event_name, p_data, calling ? calling->serial : 0}] {
+		wait_for_room(nullptr, [this, event = HeldEvent{p_event_name, p_data, calling ? calling->serial : 0}](SCRun *) {
 			if (begun) {
 				held_events.push_back(event);
 				replay_held_events();

@@ -72,9 +72,9 @@ int SCMachineBase::entries_on_way_of(const SCRun *p_run) const {
 
 // ---- Room on the stack ----
 
-void SCMachineBase::wait_for_room(std::function<void()> &&p_work) {
+void SCMachineBase::wait_for_room(const SCRun *p_run, std::function<void(SCRun *)> &&p_work) {
 	// What another machine sent begins a way of its own here.
-	waiting.push_back({Move::moving == this ? entries_on_way : 0, std::move(p_work)});
+	waiting.push_back({p_run ? p_run->serial : 0, Move::moving == this ? entries_on_way : 0, std::move(p_work)});
 	if (!std::exchange(catches_up_later, true)) {
 		callable_mp(this, &SCMachineBase::catch_up_later).call_deferred();
 	}
@@ -96,17 +96,32 @@ bool SCMachineBase::catch_up() {
 	const Hold hold(this);
 	catches_up = true;
 	const int entries_before = entries_on_way;
+	const uint64_t newest_before = last_serial;
 	// The last one is next.
 	std::vector<Waiting> next;
-	do {
+	size_t most = 100;
+	for (;;) {
 		// What follows from the one before comes before the rest.
 		next.insert(next.end(), std::make_move_iterator(waiting.rbegin()), std::make_move_iterator(waiting.rend()));
 		waiting.clear();
+		if (next.size() > most) {
+			// A long way leaves behind what waited for the runs along it.
+			std::erase_if(next, [this](const Waiting &one) { return one.serial && !find_run((int64_t)one.serial); });
+			most = 100 + 2 * next.size();
+		}
+		if (next.empty()) {
+			break;
+		}
 		const Waiting one = std::move(next.back());
 		next.pop_back();
-		entries_on_way = one.entries_on_way;
-		one.work();
-	} while (!waiting.empty() || !next.empty());
+		SCRun *run = find_run((int64_t)one.serial);
+		if (run || !one.serial) {
+			entries_on_way = one.entries_on_way;
+			one.work(run);
+		}
+		// Whoever called knows only runs that were there before.
+		recycle_left_runs(newest_before);
+	}
 	entries_on_way = entries_before;
 	catches_up = false;
 	if (begun) {
@@ -115,17 +130,16 @@ bool SCMachineBase::catch_up() {
 	return true;
 }
 
-// ---- Watchers that can't agree ----
+// ---- Circles without states ----
 
-/// Whether a write may have one more variable's watchers called in this machine. They write in turn, and what one of them
-/// corrects another may correct back.
-bool SCMachineBase::may_tell_watchers() {
-	constexpr int DEEPEST = 50;
-	constexpr int DEEPEST_OF_ALL = 500;
+/// Watchers write in turn, and what one of them corrects another may correct back. Whoever hears that an event was sent may
+/// send the next one. No state is entered by that, so the guard has nothing to count, and it ends here without a word.
+bool SCMachineBase::may_set_off_more() {
+	constexpr int DEEPEST = 500;
 	constexpr int MOST = 500;
-	if (told_write != Write::newest) {
-		told_write = Write::newest;
-		tellings = 0;
+	if (counted_cause != Cause::newest) {
+		counted_cause = Cause::newest;
+		set_off = 0;
 	}
-	return telling_depth < DEEPEST && Write::under_way < DEEPEST_OF_ALL && ++tellings <= MOST;
+	return Cause::under_way <= DEEPEST && ++set_off <= MOST;
 }

@@ -69,16 +69,17 @@ public:
 	~Calling() { machine.calling = called_before; }
 };
 
-/// A write of a variable from outside, or an entry into a state, with all the writes that it sets off in all machines.
-class SCMachineBase::Write {
+/// Something that comes from outside, or an entry into a state, with all that it sets off in all machines. What lies inside
+/// another one belongs to it.
+class SCMachineBase::Cause {
 public:
 	static inline int under_way = 0;
 	static inline uint64_t newest = 0;
 
-	Write() { newest += under_way++ == 0; }
-	Write(const Write &) = delete;
-	void operator=(const Write &) = delete;
-	~Write() { under_way--; }
+	Cause() { newest += under_way++ == 0; }
+	Cause(const Cause &) = delete;
+	void operator=(const Cause &) = delete;
+	~Cause() { under_way--; }
 };
 
 /// One switch with all that follows from it. It needs a Hold around it.
@@ -101,7 +102,7 @@ public:
 			machine(*p_machine), moved_before(moving), entries_before(p_machine->entries_on_way) {
 		depth++;
 		moving = p_machine;
-		Write::newest++;
+		Cause::newest++;
 	}
 	Move(const Move &) = delete;
 	void operator=(const Move &) = delete;

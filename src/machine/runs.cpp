@@ -298,10 +298,10 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	return run;
 }
 
-void SCMachineBase::recycle_left_runs() {
+void SCMachineBase::recycle_left_runs(uint64_t p_newer_than) {
 	constexpr size_t MOST_POOLED = 32;
 	// Letting a run's things go can run somebody else's code, which may leave further runs.
-	while (!left.empty()) {
+	while (!left.empty() && left.back()->serial > p_newer_than) {
 		SCRun *run = left.back();
 		left.pop_back();
 		if (pool.size() >= MOST_POOLED) {

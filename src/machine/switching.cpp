@@ -111,7 +111,7 @@ void SCMachineBase::go_to_state(const Ref<Resource> &p_state) {
 		return;
 	}
 	if (must_wait()) {
-		wait_for_room([this, target] { go_to_state(target); });
+		wait_for_room(nullptr, [this, target](SCRun *) { go_to_state(target); });
 		return;
 	}
 	const Move move(this);
@@ -137,7 +137,7 @@ void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 		return;
 	}
 	if (must_wait()) {
-		wait_for_room([this, target] { restart_state(target); });
+		wait_for_room(nullptr, [this, target](SCRun *) { restart_state(target); });
 		return;
 	}
 	SCRun *run = run_of_state(target.ptr());
@@ -385,11 +385,7 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 		return;
 	}
 	if (must_wait()) {
-		wait_for_room([this, serial = p_run->serial] {
-			if (SCRun *run = find_run((int64_t)serial)) {
-				check_run_finished(run);
-			}
-		});
+		wait_for_room(p_run, [this](SCRun *run) { check_run_finished(run); });
 		return;
 	}
 	const int entries_before = entries_on_way;

@@ -135,7 +135,7 @@ void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &
 
 void SCMachineBase::set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells) {
 	const Hold hold(this);
-	const Write write;
+	const Cause cause;
 	fetch_value_tables();
 	Variant known = p_value;
 	const bool is_news = store(p_variable_name, known) && p_tells;
@@ -277,7 +277,7 @@ void SCMachineBase::_share(const StringName &p_variable_name, const Variant &p_v
 }
 
 void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_value, SCMachineBase *p_writer) {
-	const Write write;
+	const Cause cause;
 	SCRuntimeShared &shared = SCRuntimeShared::get();
 	const StringName name = p_variable_name;
 	const Variant value = p_value;
@@ -328,8 +328,9 @@ void SCMachineBase::_core_hold_write(const StringName &p_variable) {
 }
 
 void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_newest) {
-	const Write write;
-	if (!may_tell_watchers()) {
+	constexpr int DEEPEST = 50;
+	const Cause cause;
+	if (telling_depth >= DEEPEST || !may_set_off_more()) {
 		return;
 	}
 	const StringName variable = p_variable;
