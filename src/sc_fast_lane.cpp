@@ -33,7 +33,7 @@ struct Place {
 
 } // namespace
 
-static Place place_of(Object *p_object) {
+static Place place_of(const Object *p_object) {
 	const Node3D *solid = Object::cast_to<Node3D>(p_object);
 	if (solid && solid->is_inside_tree()) {
 		return {solid->get_global_position(), false, true};
@@ -110,6 +110,7 @@ uint32_t SCFastLane::new_job(Work p_work, bool p_physics, Object *p_machine, Nod
 	job.physics = p_physics;
 	job.added_in_pass = p_physics ? physics_passes : idle_passes;
 	job.machine = p_machine->get_instance_id();
+	job.is_of_machine = Object::cast_to<SCMachineBase>(p_machine) != nullptr;
 	job.body = p_body->get_instance_id();
 	job.body_is_2d = Object::cast_to<Node2D>(p_body) != nullptr;
 
@@ -177,12 +178,21 @@ int64_t SCFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 	return id;
 }
 
+void SCFastLane::answer_for_check(
+		int64_t p_job, const NodePath &p_to_path, const Dictionary &p_memory, bool p_inverted) {
+	ERR_FAIL_INDEX(p_job, (int64_t)jobs.size());
+	Job &job = jobs[p_job];
+	job.memory = p_memory;
+	job.to_path = p_to_path;
+	job.inverted = p_inverted;
+}
+
 void SCFastLane::remove(int64_t p_job) {
 	if (p_job < 0 || p_job >= (int64_t)jobs.size() || jobs[p_job].slot == Slot::FREE) {
 		return;
 	}
 	stop((uint32_t)p_job);
-	jobs[p_job].slot = Slot::FREE;
+	jobs[p_job] = Job();
 	free_slots.push_back((uint32_t)p_job);
 }
 
@@ -216,6 +226,12 @@ void SCFastLane::_physics_process(double p_delta) {
 	run_pass(true, physics_passes, p_delta);
 }
 
+/// Whoever asks or moves by itself does neither while it is paused or switched off.
+bool SCFastLane::can_run(const Job &p_job, const Object *p_machine) {
+	const SCMachineBase *machine = p_job.is_of_machine ? static_cast<const SCMachineBase *>(p_machine) : nullptr;
+	return !machine || (!machine->is_paused() && (!machine->is_inside_tree() || machine->can_process()));
+}
+
 void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 	// A job added by an event of this pass waits for the next one, wherever its slot is.
 	const uint32_t count = (uint32_t)jobs.size();
@@ -229,11 +245,12 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 			remove(i);
 			continue;
 		}
-		if (job.slot == Slot::ENDED) {
+		if (job.slot == Slot::ENDED || (job.work != Work::DISTANCE_CHECK && !can_run(job, machine))) {
 			continue;
 		}
-		Node *body = Object::cast_to<Node>(ObjectDB::get_instance(job.body));
-		if (!body) {
+		Node *body =
+				job.is_for_check() ? machine_target(machine) : Object::cast_to<Node>(ObjectDB::get_instance(job.body));
+		if (!body && !job.is_for_check()) {
 			stop(i);
 			continue;
 		}
@@ -256,30 +273,36 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 
 // ---- Distance checks ----
 
-void SCFastLane::check_distance(uint32_t p_job, Object *p_machine, Node *p_body) {
+void SCFastLane::check_distance(uint32_t p_job, Object *p_machine, const Node *p_body) {
 	Job &job = jobs[p_job];
-	const Place from = place_of(p_body);
-	const int answer = is_within(job, from.position, from.is_2d);
-	if (answer == job.last) {
+	const int answer = p_body && is_within(job, p_machine, p_body);
+	if (answer == job.last || !can_run(job, p_machine)) {
 		return;
 	}
 	job.last = answer;
+	if (job.is_for_check()) {
+		Dictionary memory = job.memory;
+		memory[SC_NAME("check_last")] = (bool)answer != job.inverted;
+	}
 	const StringName event = answer ? job.true_event : job.false_event;
 	if (!event.is_empty()) {
 		p_machine->call(SC_NAME("send_event"), event);
 	}
 }
 
-bool SCFastLane::is_within(const Job &p_job, const Vector3 &p_from, bool p_from_2d) {
+bool SCFastLane::is_within(const Job &p_job, Object *p_machine, const Node *p_body) {
+	const Place from = place_of(p_body);
+	const auto is_near = [&](const Vector3 &p_position, bool p_is_2d) {
+		return p_job.reach >= distance_between(from.position, from.is_2d, p_position, p_is_2d, p_job.ignore_height);
+	};
 	if (p_job.has_to_node) {
-		const Place to = place_of(ObjectDB::get_instance(p_job.to_node));
-		return to.exists &&
-				p_job.reach >= distance_between(p_from, p_from_2d, to.position, to.is_2d, p_job.ignore_height);
+		const Place to = place_of(p_job.is_for_check() ? machine_node_at(p_machine, p_job.to_path)
+													   : ObjectDB::get_instance(p_job.to_node));
+		return to.exists && is_near(to.position, to.is_2d);
 	}
+	const uint64_t own = p_body->get_instance_id();
 	for (const Member &member : members_of(p_job.group)) {
-		if (member.id != p_job.body &&
-				p_job.reach >=
-						distance_between(p_from, p_from_2d, member.position, member.is_2d, p_job.ignore_height)) {
+		if (member.id != own && is_near(member.position, member.is_2d)) {
 			return true;
 		}
 	}

@@ -25,6 +25,11 @@ public:
 	int64_t add_wander(bool p_physics, godot::Object *p_machine, godot::Node *p_body, const godot::Variant &p_home,
 			float p_radius, float p_speed, float p_arrive_within, float p_pause_for, float p_extra_pause,
 			float p_waited, float p_pause, const godot::Variant &p_place);
+	/// Makes a distance check answer for a Check, also when other nodes take the places of those that it began with: it
+	/// asks about the node that the machine works on and, unless the path is empty, about whatever stands there. Each
+	/// answer is remembered where the Check remembers its own; p_inverted: it says yes outside.
+	void answer_for_check(
+			int64_t p_job, const godot::NodePath &p_to_path, const godot::Dictionary &p_memory, bool p_inverted);
 	void remove(int64_t p_job);
 	int64_t job_count() const { return live_jobs; }
 
@@ -48,6 +53,8 @@ private:
 		bool body_is_2d = true;
 		uint64_t added_in_pass = 0;
 		uint64_t machine = 0;
+		/// Anything that hears events can stand in for one.
+		bool is_of_machine = false;
 		uint64_t body = 0;
 		/// A chase or wander gets there, or a distance counts as within.
 		float reach = 0;
@@ -61,6 +68,12 @@ private:
 		godot::StringName false_event;
 		/// The last answer reported: 1 within, 0 outside, -1 none yet.
 		int last = -1;
+		/// That of the Check which it answers for, if any.
+		godot::Variant memory;
+		godot::NodePath to_path;
+		bool inverted = false;
+
+		bool is_for_check() const { return memory.get_type() == godot::Variant::DICTIONARY; }
 
 		// Chase
 		godot::StringName target_variable;
@@ -103,10 +116,11 @@ private:
 	uint32_t new_job(Work p_work, bool p_physics, godot::Object *p_machine, godot::Node *p_body);
 	/// Ends a job whose machine hasn't let go of it yet.
 	void stop(uint32_t p_job);
+	static bool can_run(const Job &p_job, const godot::Object *p_machine);
 	void run_pass(bool p_physics, uint64_t &r_pass, double p_delta);
 
-	void check_distance(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body);
-	bool is_within(const Job &p_job, const godot::Vector3 &p_from, bool p_from_2d);
+	void check_distance(uint32_t p_job, godot::Object *p_machine, const godot::Node *p_body);
+	bool is_within(const Job &p_job, godot::Object *p_machine, const godot::Node *p_body);
 	const std::vector<Member> &members_of(const godot::StringName &p_group);
 	void chase(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body, double p_delta);
 	static void wander(Job &r_job, godot::Node *p_body, double p_delta);

@@ -232,6 +232,8 @@ public:
 	bool _core_count_game_time();
 	/// Lets the frames of this tree drive the clocks, unless they do or the editor is editing.
 	static void hook_frame_clocks_if_needed(godot::SceneTree *p_tree);
+	/// Once a frame, for the actions that watch variables.
+	static void look_for_ended_nodes();
 	/// Whether an editor is listening, as of this frame.
 	static bool is_debugger_active();
 
@@ -387,6 +389,8 @@ private:
 	std::vector<Unheard> unheard;
 	std::vector<godot::StringName> watched_variables;
 	std::vector<godot::StringName> held_writes;
+	/// Where the machine stands in SCRuntimeShared::watched_nodes.
+	std::vector<uint64_t> awaited_nodes;
 	int telling_depth = 0;
 
 	// Events.
@@ -511,9 +515,18 @@ private:
 	void note_unheard(const godot::StringName &p_name, const godot::Variant &p_known);
 	bool take_unheard(const godot::StringName &p_name);
 	bool exchange_value(const godot::StringName &p_name, godot::Variant &r_value);
-	/// p_newest: runs made after this serial already saw the new value; below 0 for every run.
-	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
 	void report_values_if_changed();
+
+	// machine/watching
+	/// Those who watch the variable hear that it changed, at once or when the machine runs again. p_newest: runs made
+	/// after this serial already saw the new value; below 0 for every run.
+	void hear_of(const godot::StringName &p_variable, int64_t p_newest = -1);
+	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
+	bool watchers_wait() const;
+	/// The watchers are to hear when the value, if it is a node, ends.
+	void await_end_of(const godot::Variant &p_value);
+	void stop_awaiting_ends();
+	void hear_of_ended_nodes();
 
 	// machine/moving
 	const HeldBody *holder_of(const godot::Node *p_body);

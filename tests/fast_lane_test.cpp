@@ -197,6 +197,31 @@ TEST_F(FastLaneTest, ChasesWhatAVariableHolds) {
 	EXPECT_TRUE(hare->get_global_position().is_equal_approx(Vector2(3, 4))) << "never past it";
 }
 
+TEST_F(FastLaneTest, StandsStillWithItsMachine) {
+	Node2D *owner = at<Node2D>(Vector2(0, 0));
+	play(Array(), {{"prey", at<Node2D>(Vector2(1000, 0))}}, owner);
+	lane->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	lane->add_chase(false, machine, owner, "prey", 60, 0, "", false);
+	lane->add_wander(false, machine, owner, Vector2(), 4, 60, 0.5, 0, 0, 0, 0, Vector2(0, 1000));
+	run(0.1);
+	const auto moves = [&] {
+		const Vector2 before = owner->get_global_position();
+		run(0.1);
+		return owner->get_global_position() != before;
+	};
+	EXPECT_TRUE(moves());
+	machine->call("set_paused", true);
+	EXPECT_FALSE(moves()) << "paused";
+	machine->call("set_paused", false);
+	owner->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	EXPECT_FALSE(moves()) << "below a disabled node";
+	owner->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	tree->set_pause(true);
+	EXPECT_FALSE(moves()) << "in a paused game";
+	tree->set_pause(false);
+	EXPECT_TRUE(moves());
+}
+
 TEST_F(FastLaneTest, WandersAroundItsHome) {
 	Node3D *body = at<Node3D>(Vector3(10, 3, 10));
 	lane->add_wander(true, ear, body, Vector3(10, 0, 10), 4, 2, 0.5, 0.1f, 0.1f, 0, 0, Variant());

@@ -20,6 +20,7 @@ static void free_runs(SCRun *p_run) {
 
 SCMachineBase::~SCMachineBase() {
 	_core_forget_globals();
+	stop_awaiting_ends();
 	free_runs(root);
 	for (std::vector<SCRun *> *list : {&left, &pool}) {
 		for (SCRun *run : *list) {

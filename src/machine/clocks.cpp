@@ -59,6 +59,7 @@ void note_debugger_active() { debugger_active = EngineDebugger::get_singleton()-
 static void on_idle_frame() {
 	note_debugger_active();
 	advance_clocks(false);
+	SCMachineBase::look_for_ended_nodes();
 }
 
 static void on_physics_frame() { advance_clocks(true); }

@@ -289,6 +289,12 @@ void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 	if (!run || !run->alive || !run->has_action(p_index) || run->rests((uint32_t)p_index)) {
 		return;
 	}
+	const auto wake_on = [&](Object *p_object, const StringName &p_signal) {
+		const Callable wake = RunCall::make(this, run, p_index, RunCall::WAKE);
+		if (p_object->connect(p_signal, wake) == OK) {
+			run->resting.push_back({(uint32_t)p_index, p_object->get_instance_id(), p_signal, wake, -1});
+		}
+	};
 	for (int64_t i = 0; i < p_wakers.size(); i++) {
 		const Array waker = p_wakers[i];
 		// A condition's own script may say more about each; that is nobody's business here.
@@ -296,10 +302,10 @@ void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 		if (!object) {
 			continue;
 		}
-		const StringName signal = waker[1];
-		const Callable wake = RunCall::make(this, run, p_index, RunCall::WAKE);
-		if (object->connect(signal, wake) == OK) {
-			run->resting.push_back({(uint32_t)p_index, object->get_instance_id(), signal, wake, -1});
+		wake_on(object, waker[1]);
+		if (Object::cast_to<Node>(object)) {
+			// A node that goes sends no more signals, and another one may take its place.
+			wake_on(object, SC_NAME("tree_exited"));
 		}
 	}
 	if (run->rests((uint32_t)p_index)) {

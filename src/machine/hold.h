@@ -180,6 +180,8 @@ struct SCRuntimeShared {
 	SCNameTable<int> global_events;
 	SCNameTable<bool> quest_events;
 	SCNameTable<uint64_t> senders;
+	/// By node: the machines with actions that watch a variable that holds it.
+	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
 	godot::Dictionary global_values;
 	godot::Dictionary sharing;
 	bool has_globals = false;

@@ -266,6 +266,7 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	for (const SCActionList::Watched &watched : list->watched) {
 		if (!_core_watches(watched.variable)) {
 			watched_variables.push_back(watched.variable);
+			await_end_of(get_value(watched.variable));
 		}
 	}
 	r_made.push_back(run);
@@ -458,6 +459,10 @@ void SCMachineBase::process_mode_changed() {
 	pass_on_process_mode();
 	if (!begun) {
 		return;
+	}
+	if (!held_writes.empty() && !watchers_wait()) {
+		// Whoever switches the machine on is busy with the nodes around it.
+		call_deferred(SC_NAME("_tell_pending_watchers"));
 	}
 	const bool now_disabled = is_switched_off();
 	if (stopped_at < 0.0 && disabled == now_disabled) {

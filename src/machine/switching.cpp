@@ -71,6 +71,7 @@ void SCMachineBase::_core_setting(const StringName &p_name, const Variant &p_val
 		value_table = p_value;
 		if (values_compiled) {
 			compile_values(value_table);
+			_tell_every_watcher();
 		}
 	}
 }
@@ -348,7 +349,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const uint64_t newest_before = last_serial;
 	follow_transition(p_run, target);
 	if (stored_new && _core_is_watching()) {
-		tell_watchers_of(store_in, (int64_t)newest_before);
+		hear_of(store_in, (int64_t)newest_before);
 	}
 	return true;
 }

@@ -12,7 +12,6 @@
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/core/object.hpp>
 
@@ -170,17 +169,17 @@ bool SCMachineBase::store(const StringName &p_name, Variant &r_value) {
 			call_deferred(SC_NAME("_send_changed_values"));
 		}
 	}
-	return is_watched && (is_new || !same_value(r_value, value));
+	const bool is_news = is_watched && (is_new || !same_value(r_value, value));
+	if (is_news && value.get_type() == Variant::OBJECT) {
+		await_end_of(value);
+	}
+	return is_news;
 }
 
 /// The second half: those who watch the variable hear of it, and what it limits is brought back within its limits.
 void SCMachineBase::follow_write(const StringName &p_name, bool p_is_news) {
 	if (p_is_news) {
-		if (_core_holding_writes()) {
-			_core_hold_write(p_name);
-		} else {
-			tell_watchers_of(p_name, -1);
-		}
+		hear_of(p_name);
 	}
 	if (!limited_by.is_empty()) {
 		clamp_dependents(p_name);
@@ -311,83 +310,6 @@ void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_
 			const Hold hold(machine);
 			machine->follow_write(name, machine->take_unheard(name));
 		}
-	}
-}
-
-// ---- Watchers ----
-
-bool SCMachineBase::_core_watches(const StringName &p_variable) const {
-	return std::any_of(watched_variables.begin(), watched_variables.end(),
-			[wanted = name_identity(p_variable)](const StringName &name) { return name_identity(name) == wanted; });
-}
-
-void SCMachineBase::_core_hold_write(const StringName &p_variable) {
-	if (std::find(held_writes.begin(), held_writes.end(), p_variable) == held_writes.end()) {
-		held_writes.push_back(p_variable);
-	}
-}
-
-void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_newest) {
-	constexpr int DEEPEST = 50;
-	const Cause cause;
-	if (telling_depth >= DEEPEST || !may_set_off_more()) {
-		return;
-	}
-	const StringName variable = p_variable;
-	Hold hold(this);
-	ScratchLists &lists = hold.scratch();
-	lists.runs = live_runs();
-	telling_depth++;
-	bool any_finished = false;
-	for (SCRun *run : lists.runs) {
-		// A run made after the write already read the new value when it was entered.
-		if (!run->alive || (p_newest >= 0 && run->serial > (uint64_t)p_newest)) {
-			continue;
-		}
-		const std::vector<SCActionList::Watched> &watched = run->list->watched;
-		const auto watchers = std::find_if(watched.begin(), watched.end(),
-				[&](const SCActionList::Watched &each) { return each.variable == variable; });
-		if (watchers == watched.end()) {
-			continue;
-		}
-		// The list of a state's watchers is never changed, only replaced, and the old one is kept.
-		for (const uint32_t i : watchers->actions) {
-			if (!run->actions[i].entered || run->list->actions[i].is_off()) {
-				continue;
-			}
-			const uint32_t finishes_before = run->finishes;
-			calling = run;
-			update_action(run, i, 0.0);
-			if (run->alive && begun && run->finishes != finishes_before) {
-				any_finished = true;
-				follow_finish(run, i, Engine::get_singleton()->is_in_physics_frame());
-			}
-			if (!run->alive || !begun) {
-				break;
-			}
-		}
-	}
-	telling_depth--;
-	if (any_finished && begun) {
-		refresh_ticking();
-	}
-}
-
-void SCMachineBase::_tell_watchers(const StringName &p_variable) { tell_watchers_of(p_variable, -1); }
-
-void SCMachineBase::_tell_every_watcher() {
-	const Hold hold(this);
-	const std::vector<StringName> names = watched_variables;
-	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
-		tell_watchers_of(names[i], -1);
-	}
-}
-
-void SCMachineBase::_tell_pending_watchers() {
-	const Hold hold(this);
-	const std::vector<StringName> names = std::exchange(held_writes, {});
-	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
-		tell_watchers_of(names[i], -1);
 	}
 }
 

@@ -35,6 +35,9 @@ bool check_distance(SCMachineBase *machine, Object *condition) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_distance"), SCDistanceCondition::NO_PLACE, origin);
 		return false;
 	}
+	if (!origin->is_inside_tree()) {
+		return false;
+	}
 	double nearest = SC_SETTING(condition, distance);
 	const bool ignore_height = SC_SETTING(condition, ignore_height);
 	const NodePath path = SC_SETTING(condition, to_node_path);

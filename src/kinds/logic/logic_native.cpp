@@ -90,11 +90,19 @@ private:
 			return;
 		}
 		const bool physics = (bool)action->call(SC_NAME("wants_physics")) || machine->get_physics_tick();
-		const Variant last = machine->slot(index).get(SC_NAME("check_last"), Variant());
-		const int64_t job = lane->call(SC_NAME("add_distance_check"), physics, machine, body,
-				SC_SETTING(condition, group), to_node, SC_SETTING(condition, distance),
-				SC_SETTING(condition, ignore_height), SC_SETTING(action, true_event), SC_SETTING(action, false_event),
-				last.get_type() == Variant::BOOL ? (int)(bool)last : -1);
+		const Dictionary memory = machine->slot(index);
+		const Variant last = memory.get(SC_NAME("check_last"), Variant());
+		// The lane knows near and far, and nothing of a question that is turned round.
+		const bool inverted = SC_SETTING(condition, invert);
+		const Variant yes = SC_SETTING(action, true_event);
+		const Variant no = SC_SETTING(action, false_event);
+		const int64_t job =
+				lane->call(SC_NAME("add_distance_check"), physics, machine, body, SC_SETTING(condition, group), to_node,
+						SC_SETTING(condition, distance), SC_SETTING(condition, ignore_height), inverted ? no : yes,
+						inverted ? yes : no, last.get_type() == Variant::BOOL ? (int)((bool)last != inverted) : -1);
+		if (SCFastLane *own = Object::cast_to<SCFastLane>(lane); own && job >= 0) {
+			own->answer_for_check(job, to_path, memory, inverted);
+		}
 		machine->rest_in_lane(index, lane, job);
 	}
 

@@ -1,0 +1,158 @@
+// Actions that watch variables: they are updated when one of them changes, in place of being asked in every frame.
+//
+// They answer what they would answer if they were asked. So they don't hear of anything while the machine can't run, but
+// afterwards; and the end of a node counts as a change of the variable that holds it. Nothing tells of that end when the
+// node is outside of the tree, so the nodes are looked up once a frame, each once however many machines watch it.
+#include "common/nodes.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+// ---- Telling them ----
+
+bool SCMachineBase::_core_watches(const StringName &p_variable) const {
+	return std::any_of(watched_variables.begin(), watched_variables.end(),
+			[wanted = name_identity(p_variable)](const StringName &name) { return name_identity(name) == wanted; });
+}
+
+void SCMachineBase::_core_hold_write(const StringName &p_variable) {
+	if (std::find(held_writes.begin(), held_writes.end(), p_variable) == held_writes.end()) {
+		held_writes.push_back(p_variable);
+	}
+}
+
+void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_newest) {
+	constexpr int DEEPEST = 50;
+	const Cause cause;
+	if (telling_depth >= DEEPEST || !may_set_off_more()) {
+		return;
+	}
+	const StringName variable = p_variable;
+	Hold hold(this);
+	ScratchLists &lists = hold.scratch();
+	lists.runs = live_runs();
+	telling_depth++;
+	bool any_finished = false;
+	for (SCRun *run : lists.runs) {
+		// A run made after the write already read the new value when it was entered.
+		if (!run->alive || (p_newest >= 0 && run->serial > (uint64_t)p_newest)) {
+			continue;
+		}
+		const std::vector<SCActionList::Watched> &watched = run->list->watched;
+		const auto watchers = std::find_if(watched.begin(), watched.end(),
+				[&](const SCActionList::Watched &each) { return each.variable == variable; });
+		if (watchers == watched.end()) {
+			continue;
+		}
+		// The list of a state's watchers is never changed, only replaced, and the old one is kept.
+		for (const uint32_t i : watchers->actions) {
+			if (!run->actions[i].entered || run->list->actions[i].is_off()) {
+				continue;
+			}
+			const uint32_t finishes_before = run->finishes;
+			calling = run;
+			update_action(run, i, 0.0);
+			if (run->alive && begun && run->finishes != finishes_before) {
+				any_finished = true;
+				follow_finish(run, i, Engine::get_singleton()->is_in_physics_frame());
+			}
+			if (!run->alive || !begun) {
+				break;
+			}
+		}
+	}
+	telling_depth--;
+	if (any_finished && begun) {
+		refresh_ticking();
+	}
+}
+
+void SCMachineBase::hear_of(const StringName &p_variable, int64_t p_newest) {
+	if (watchers_wait()) {
+		_core_hold_write(p_variable);
+	} else {
+		tell_watchers_of(p_variable, p_newest);
+	}
+}
+
+void SCMachineBase::_tell_watchers(const StringName &p_variable) { tell_watchers_of(p_variable, -1); }
+
+void SCMachineBase::_tell_every_watcher() {
+	const Hold hold(this);
+	const std::vector<StringName> names = watched_variables;
+	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
+		await_end_of(get_value(names[i]));
+		hear_of(names[i]);
+	}
+}
+
+void SCMachineBase::_tell_pending_watchers() {
+	const Hold hold(this);
+	const std::vector<StringName> names = std::exchange(held_writes, {});
+	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
+		hear_of(names[i]);
+	}
+}
+
+/// Whether the machine can't run now, so that nobody would ask.
+bool SCMachineBase::watchers_wait() const { return !stepping && (paused || (is_inside_tree() && !can_process())); }
+
+// ---- The end of a node ----
+
+void SCMachineBase::await_end_of(const Variant &p_value) {
+	const Node *node = live_node(p_value);
+	if (node && SCRuntimeShared::get().watched_nodes[node->get_instance_id()].insert(get_instance_id()).second) {
+		awaited_nodes.push_back(node->get_instance_id());
+	}
+}
+
+void SCMachineBase::stop_awaiting_ends() {
+	SCRuntimeShared *shared = SCRuntimeShared::if_made();
+	if (!shared) {
+		return;
+	}
+	for (const uint64_t node : awaited_nodes) {
+		const auto found = shared->watched_nodes.find(node);
+		if (found != shared->watched_nodes.end() && found->second.erase(get_instance_id()) && found->second.empty()) {
+			shared->watched_nodes.erase(found);
+		}
+	}
+}
+
+void SCMachineBase::look_for_ended_nodes() {
+	SCRuntimeShared *shared = SCRuntimeShared::if_made();
+	if (!shared || shared->watched_nodes.empty()) {
+		return;
+	}
+	std::vector<uint64_t> concerned;
+	std::erase_if(shared->watched_nodes, [&](const auto &p_watched) {
+		if (ObjectDB::get_instance(p_watched.first)) {
+			return false;
+		}
+		concerned.insert(concerned.end(), p_watched.second.begin(), p_watched.second.end());
+		return true;
+	});
+	for (const uint64_t id : concerned) {
+		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+			machine->hear_of_ended_nodes();
+		}
+	}
+}
+
+void SCMachineBase::hear_of_ended_nodes() {
+	const Hold hold(this);
+	std::erase_if(awaited_nodes, [](uint64_t p_node) { return !ObjectDB::get_instance(p_node); });
+	const std::vector<StringName> names = watched_variables;
+	for (const StringName &name : names) {
+		const Variant held = get_value(name);
+		if (held.get_type() == Variant::OBJECT && !live_object(held)) {
+			hear_of(name);
+		}
+	}
+}
