@@ -275,7 +275,7 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 
 void SCFastLane::check_distance(uint32_t p_job, Object *p_machine, const Node *p_body) {
 	Job &job = jobs[p_job];
-	const int answer = p_body && is_within(job, p_machine, p_body);
+	const int answer = p_body && p_body->is_inside_tree() && is_within(job, p_machine, p_body);
 	if (answer == job.last || !can_run(job, p_machine)) {
 		return;
 	}

@@ -41,6 +41,7 @@ public:
 	NodePath target_path;
 	StringName target_variable;
 	Variant value = 1.0;
+	Variant size = Vector3(1, 1, 1);
 	/// What the summary says, with these settings in it.
 	static inline std::function<String(const SCSampleAction &)> words;
 
@@ -64,6 +65,7 @@ void SCSampleAction::_bind_methods() {
 	setting<&K::target_path>("target_path", "Whom.");
 	setting<&K::target_variable>("target_variable", "Whom, from a variable.");
 	setting<&K::value>("value", anything(Variant::FLOAT), "Any value.");
+	setting<&K::size>("size", anything(Variant::VECTOR3, SCTakes::NUMBERS), "A size, or a number for all sides.");
 }
 
 class ActionTest : public Stage {
@@ -204,7 +206,8 @@ TEST_F(ActionTest, TwinsHoldTheVariableThatASettingIsReadFrom) {
 	const TypedArray<StringName> readable = SCMachineAction::can_be_read_from_a_variable_of(sample.ptr());
 	EXPECT_EQ(readable,
 			(Array::make(StringName("count"), StringName("speed"), StringName("loud"), StringName("text"),
-					StringName("place"), StringName("color"), StringName("node_path"), StringName("value"))));
+					StringName("place"), StringName("color"), StringName("node_path"), StringName("value"),
+					StringName("size"))));
 }
 
 TEST_F(ActionTest, TheInspectorShowsWhatMatters) {
@@ -273,6 +276,12 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(machine->get_node_or_null(sample->node_path), enemy);
 	EXPECT_EQ(sample->count, 3) << "the machine has no such variable";
 	EXPECT_FALSE(sample->loud) << "a text is no yes or no";
+
+	// A size may be a single number for all sides.
+	sample->set("size_variable", "speed_now");
+	sample->read_variables(machine);
+	EXPECT_EQ(sample->size, Variant(7));
+	sample->set("size_variable", "");
 
 	// The designer is told once, however often the settings are read.
 	sample->read_variables(machine);

@@ -69,14 +69,16 @@ static Variant value_for(const Object *p_object, const StringName &p_setting, co
 	if (p_typed.get_type() == Variant::NODE_PATH) {
 		return SCMachineAction::path_to(p_machine, p_held);
 	}
-	if (is_null_or_freed(p_held) && is_never_empty(p_typed) && !takes_any_value(p_object, p_setting)) {
-		return p_typed;
-	}
-	if (SCMachineAction::can_fit(p_typed, p_held)) {
+	const bool is_empty = is_null_or_freed(p_held);
+	if (SCMachineAction::can_fit(p_typed, p_held) && !(is_empty && is_never_empty(p_typed))) {
 		return SCMachineAction::fitted_to(p_typed, p_held);
 	}
-	if (takes_any_value(p_object, p_setting)) {
+	const SCTakes takes = takes_from_variable(p_object, p_setting);
+	if (takes == SCTakes::ANYTHING || (takes == SCTakes::NUMBERS && is_number(p_held))) {
 		return p_held;
+	}
+	if (is_empty) {
+		return p_typed;
 	}
 	SCMachineAction::_say_it_cannot_fit(p_object, p_setting, p_variable, p_held, p_typed, p_machine);
 	return p_typed;

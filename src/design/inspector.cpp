@@ -245,18 +245,17 @@ static TypedArray<Dictionary> described_twins(const Variant &p_kind) {
 
 // ---- Settings that hold any type ----
 
-/// By class and setting: as what scripts see it.
-static SCNameTable<SCNameTable<Variant::Type>> &any_type_settings() {
-	static auto &settings = *new SCNameTable<SCNameTable<Variant::Type>>();
+static SCNameTable<SCNameTable<SCTakes>> &any_type_settings() {
+	static auto &settings = *new SCNameTable<SCNameTable<SCTakes>>();
 	return settings;
 }
 
-void add_any_type_setting(const StringName &p_class, const StringName &p_setting, Variant::Type p_seen_as) {
-	any_type_settings()[p_class][p_setting] = p_seen_as;
+void add_any_type_setting(const StringName &p_class, const StringName &p_setting, SCTakes p_takes) {
+	any_type_settings()[p_class][p_setting] = p_takes;
 }
 
 /// Null for a setting of one type.
-static const Variant::Type *seen_as(const Object *p_object, const StringName &p_setting) {
+static const SCTakes *any_type_setting(const Object *p_object, const StringName &p_setting) {
 	for (StringName each = p_object->get_class(); !each.is_empty(); each = ClassDB::get_parent_class(each)) {
 		const auto of_class = any_type_settings().find(each);
 		if (of_class == any_type_settings().end()) {
@@ -269,9 +268,9 @@ static const Variant::Type *seen_as(const Object *p_object, const StringName &p_
 	return nullptr;
 }
 
-bool takes_any_value(const Object *p_object, const StringName &p_setting) {
-	const Variant::Type *type = seen_as(p_object, p_setting);
-	return type && *type != Variant::VECTOR2 && *type != Variant::VECTOR3;
+SCTakes takes_from_variable(const Object *p_object, const StringName &p_setting) {
+	const SCTakes *takes = any_type_setting(p_object, p_setting);
+	return takes ? *takes : SCTakes::NOTHING_ELSE;
 }
 
 /// The name declared by a line such as "@export var goal: Variant", else an empty text.
@@ -305,7 +304,7 @@ bool holds_any_type_on(const Object *p_object, const StringName &p_property) {
 	if (script.is_valid() && script_holds_any_type(script, p_property)) {
 		return true;
 	}
-	return seen_as(p_object, p_property) != nullptr;
+	return any_type_setting(p_object, p_property) != nullptr;
 }
 
 // ---- An action's list of properties ----

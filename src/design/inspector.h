@@ -26,12 +26,13 @@ bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, con
 		const godot::StringName &p_variable);
 void list_twins(const godot::Object *p_object, godot::List<godot::PropertyInfo> *p_list);
 
-/// Notes that a setting of a class may hold a value of any type, and as which type scripts see it.
-void add_any_type_setting(
-		const godot::StringName &p_class, const godot::StringName &p_setting, godot::Variant::Type p_seen_as);
-/// Whether a setting takes whatever a variable holds. One that is seen as a place, a direction or a size doesn't, though
-/// it holds vectors of either world.
-bool takes_any_value(const godot::Object *p_object, const godot::StringName &p_setting);
+/// What a setting takes from a variable, beside what can be turned into the type of its own value.
+enum class SCTakes { NOTHING_ELSE, NUMBERS, ANYTHING };
+
+/// Notes that a setting of a class may hold a value of any type.
+void add_any_type_setting(const godot::StringName &p_class, const godot::StringName &p_setting, SCTakes p_takes);
+/// NOTHING_ELSE for a setting of one type.
+SCTakes takes_from_variable(const godot::Object *p_object, const godot::StringName &p_setting);
 /// Answers only in the editor: nobody else shows settings.
 bool holds_any_type_on(const godot::Object *p_object, const godot::StringName &p_property);
 

@@ -2,7 +2,6 @@
 #include "design/settings.h"
 
 #include "common/name_map.h"
-#include "design/inspector.h"
 
 #include <algorithm>
 
@@ -63,7 +62,7 @@ void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSetting
 		// The editor's rules turn it into an editor for any value; see add_any_type_setting.
 		p_info.type = p_hint.type;
 		p_info.usage = PROPERTY_USAGE_DEFAULT;
-		add_any_type_setting(p_class, p_names.setting, p_hint.type);
+		add_any_type_setting(p_class, p_names.setting, p_hint.takes);
 	}
 	ClassDB::add_property(p_class, p_info, p_names.setter, p_names.getter);
 	add_reader(p_class, p_names.setting, p_reader);

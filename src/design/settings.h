@@ -4,6 +4,7 @@
 
 #include "common/setting_reader.h"
 #include "design/fields.h"
+#include "design/inspector.h"
 
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
@@ -34,6 +35,7 @@ struct SCHint {
 	PropertyHint hint = PROPERTY_HINT_NONE;
 	String text = {};
 	bool any_type = false;
+	SCTakes takes = SCTakes::NOTHING_ELSE;
 	/// For an enum: its name and constants. One that belongs to a script has its whole name and no constants here.
 	String enum_name = {};
 	std::vector<SCChoice> choices = {};
@@ -61,8 +63,15 @@ inline SCHint layers_3d() { return hinted(PROPERTY_HINT_LAYERS_3D_PHYSICS); }
 inline SCHint resource(const char *p_class) { return hinted(PROPERTY_HINT_RESOURCE_TYPE, p_class); }
 SCHint list_of(Variant::Type p_elements);
 SCHint list_of(const char *p_class);
-/// A value of any type. Scripts see the type given here; without one, they see that it can be anything.
-inline SCHint anything(Variant::Type p_seen_as = Variant::NIL) { return {.type = p_seen_as, .any_type = true}; }
+/// A value of any type. Scripts see the type given here; without one, they see that it can be anything. What is seen as a
+/// vector is a place, a direction or a size in either world, and takes nothing else from a variable, unless stated.
+inline SCHint anything(Variant::Type p_seen_as, SCTakes p_takes) {
+	return {.type = p_seen_as, .any_type = true, .takes = p_takes};
+}
+inline SCHint anything(Variant::Type p_seen_as = Variant::NIL) {
+	const bool is_vector = p_seen_as == Variant::VECTOR2 || p_seen_as == Variant::VECTOR3;
+	return anything(p_seen_as, is_vector ? SCTakes::NOTHING_ELSE : SCTakes::ANYTHING);
+}
 
 template <typename E>
 SCHint choices(std::initializer_list<SCChoice> p_choices) {

@@ -31,7 +31,8 @@
 // implementation. A kind that starts with other values in what it inherits sets them in a set_starting_values().
 // A condition says SC_CONDITION(class, facts...) and is otherwise the same.
 //
-// Further words: anything(Variant::FLOAT) for a Variant field that looks like a float to scripts, list_of(type),
+// Further words: anything(Variant::FLOAT) for a Variant field that looks like a float to scripts,
+// anything(Variant::VECTOR3, SCTakes::NUMBERS) for a size that a variable may give as a single number, list_of(type),
 // resource("SCItem"), range("0,10,1"), multiline(), layers_3d(), hinted(hint, text). A setter that does more stands
 // first: setting<&K::set_feel, &K::get_feel>("feel", ...), with the field private. A kind with an enum called When
 // writes its facts with SCWhen.

@@ -460,6 +460,11 @@ TEST_F(CoreActionsTest, ASettingForAnyValueTakesWhatItsVariableHolds) {
 		EXPECT_EQ(hero->get_meta("given", "nothing"), given);
 		memdelete(machine);
 	}
+	play(Array::make(from("SCSetPropertyAction", {{"property", "metadata/given"}}),
+				 make("SCTweenPropertyAction",
+						 {{"property", "modulate:a"}, {"to_variable", "given"}, {"duration", 0.0}})),
+			{{"given", 0.25}}, hero);
+	EXPECT_EQ(hero->get_modulate().a, 0.25f) << "what eases any property takes more than places";
 	// Where a place is wanted, a text is refused and the designer told.
 	play(Array::make(make("SCRandomVectorAction", {{"center_variable", "given"}, {"store_in", "place"}})),
 			{{"given", "text"}, {"place", Vector2()}});

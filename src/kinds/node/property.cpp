@@ -95,7 +95,7 @@ void SCTweenPropertyAction::_bind_methods() {
 	setting<&K::node_path>("node_path", "Node to change. Leave empty for Self, the node this Machine works on.");
 	setting<&K::property>(
 			"property", "The property to ease, picked from the list of the ones this node has that can be eased.");
-	setting<&K::to>("to", anything(Variant::VECTOR3), "What it should end at.");
+	setting<&K::to>("to", anything(Variant::VECTOR3, SCTakes::ANYTHING), "What it should end at.");
 	setting<&K::relative>("relative", "Treat the value above as a change from where it is now, not a destination.");
 	setting<&K::duration>("duration", SC::seconds(), "Seconds the change takes.");
 	setting<&K::curve>("curve", tween_curve(),
