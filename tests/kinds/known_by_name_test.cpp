@@ -421,6 +421,10 @@ TEST_F(KnownByNameTest, HasChildOfTypeLooksForTheKindAndWhatIsBuiltOnIt) {
 	EXPECT_FALSE(has("PhysicsBody2D", false));
 	EXPECT_TRUE(has("loot", false));
 	EXPECT_TRUE(has("timer"));
+	EXPECT_FALSE(has("hurt box"));
+	play(Array::make(add_node("hurt box")), {{"made", Variant()}}, shelf);
+	memdelete(machine);
+	EXPECT_TRUE(has("Hurt Box")) << "one of the add-on's own";
 	timer->queue_free();
 	EXPECT_FALSE(has("timer")) << "it goes at the end of the frame";
 	EXPECT_TRUE(warnings.empty());
