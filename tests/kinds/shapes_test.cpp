@@ -1,9 +1,11 @@
-// What many kinds share: results that become what a variable holds.
+// What many kinds share: results that become what a variable holds, and the node that nobody picked.
 #include "kind_stage.h"
 
+#include "kinds/found_node.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/timer.hpp>
 
 using namespace stage;
 
@@ -94,4 +96,21 @@ TEST_F(ShapesTest, WhatWasPutOffComesAfterItsTimeWithoutTheMachine) {
 	tree->set_pause(false);
 	run(0.2);
 	EXPECT_EQ(done, 1);
+}
+
+TEST_F(ShapesTest, ANodeThatNobodyPickedIsFoundOnceAndForgottenWhenItLeaves) {
+	Node *hero = add<Node>("Hero");
+	Node *arm = add<Node>("Arm", hero);
+	Timer *deep = add<Timer>("Deep", arm);
+	Dictionary memory;
+	EXPECT_EQ(remembered_node_of<Timer>(hero, memory), deep);
+	Timer *called_like_it = add<Timer>("Timer", hero);
+	EXPECT_EQ(first_node_of<Timer>(hero), called_like_it);
+	EXPECT_EQ(first_in_scene<Timer>(hero), deep);
+	EXPECT_EQ(remembered_node_of<Timer>(hero, memory), deep);
+	arm->remove_child(deep);
+	EXPECT_EQ(remembered_node_of<Timer>(hero, memory), called_like_it);
+	memdelete(deep);
+	EXPECT_EQ(remembered_node_of<Timer>(nullptr, memory), nullptr);
+	EXPECT_EQ(first_node_of<Timer>(called_like_it), called_like_it);
 }

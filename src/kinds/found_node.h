@@ -1,0 +1,65 @@
+// The one node of an engine class that an action works on when nobody has picked it: the player, the light or the sprite at
+// or under Self.
+#pragma once
+
+#include "common/names.h"
+#include "common/nodes.h"
+
+#include <godot_cpp/variant/dictionary.hpp>
+
+/// The first node of the class: the root itself, else its child that is called like the class, else the first one that the
+/// same search finds below its children. Internal nodes don't count.
+template <typename T>
+T *first_node_of(godot::Node *p_root) {
+	if (T *itself = godot::Object::cast_to<T>(p_root)) {
+		return itself;
+	}
+	if (!p_root) {
+		return nullptr;
+	}
+	for (int i = 0; i < p_root->get_child_count(); i++) {
+		T *called_like_it = godot::Object::cast_to<T>(p_root->get_child(i));
+		if (called_like_it && called_like_it->get_name() == T::get_class_static()) {
+			return called_like_it;
+		}
+	}
+	for (int i = 0; i < p_root->get_child_count(); i++) {
+		if (T *found = first_node_of<T>(p_root->get_child(i))) {
+			return found;
+		}
+	}
+	return nullptr;
+}
+
+/// The same, kept in the action's or condition's memory for as long as the found node lives at or under the root: so a
+/// branch is searched once for each run of a state.
+template <typename T>
+T *remembered_node_of(godot::Node *p_root, godot::Dictionary p_memory) {
+	if (!p_root) {
+		return nullptr;
+	}
+	const godot::StringName &key = SC_NAME("found_" + godot::String(T::get_class_static()));
+	T *known = godot::Object::cast_to<T>(live_node(p_memory.get(key, godot::Variant())));
+	if (known && is_at_or_under(known, p_root)) {
+		return known;
+	}
+	T *found = first_node_of<T>(p_root);
+	if (found) {
+		p_memory[key] = found;
+	}
+	return found;
+}
+
+/// The root itself, else the first node of the class below it in the order of the scene tree. For a whole scene, where a
+/// node called like the class deserves no preference.
+template <typename T>
+T *first_in_scene(godot::Node *p_root) {
+	if (T *itself = godot::Object::cast_to<T>(p_root)) {
+		return itself;
+	}
+	if (!p_root) {
+		return nullptr;
+	}
+	const godot::Array below = p_root->find_children("*", T::get_class_static(), true, false);
+	return below.is_empty() ? nullptr : godot::Object::cast_to<T>(below[0]);
+}
