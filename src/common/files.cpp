@@ -1,0 +1,95 @@
+// Replaces files whole, and tells places apart.
+#include "files.h"
+
+#include <godot_cpp/classes/project_settings.hpp>
+
+#include <filesystem>
+#include <fstream>
+
+using namespace godot;
+
+namespace fs = std::filesystem;
+
+static fs::path on_disk(const String &p_path) {
+	const CharString whole = ProjectSettings::get_singleton()->globalize_path(p_path).utf8();
+	return reinterpret_cast<const char8_t *>(whole.get_data());
+}
+
+/// Lets fill write a new file beside the old one, and swaps the two once the new one is whole.
+template <typename F>
+static Error replace_whole(const String &p_path, F &&p_fill) {
+	std::error_code failed;
+	// What a link leads to is replaced, not the link.
+	const fs::path target = fs::weakly_canonical(on_disk(p_path), failed);
+	const bool stands = !failed && fs::exists(target, failed);
+	// A write-protected file could be replaced as well, which nobody means.
+	if (stands && !(fs::is_regular_file(target, failed) && std::fstream(target))) {
+		return ERR_FILE_CANT_OPEN;
+	}
+	fs::path beside = target;
+	beside += ".tallowmere_new";
+	Error result = p_fill(beside);
+	if (result == OK) {
+		if (stands) {
+			fs::permissions(beside, fs::status(target, failed).permissions(), failed);
+		}
+		fs::rename(beside, target, failed);
+		result = failed ? ERR_FILE_CANT_WRITE : OK;
+	}
+	if (result != OK) {
+		fs::remove(beside, failed);
+	}
+	return result;
+}
+
+Error write_whole(const String &p_path, const PackedByteArray &p_bytes) {
+	return replace_whole(p_path, [&](const fs::path &p_new) {
+		std::ofstream file(p_new, std::ios::binary);
+		if (!file) {
+			return ERR_FILE_CANT_OPEN;
+		}
+		file.write(reinterpret_cast<const char *>(p_bytes.ptr()), p_bytes.size());
+		// What a full disk refuses shows only now.
+		file.close();
+		return file ? OK : ERR_FILE_CANT_WRITE;
+	});
+}
+
+Error copy_whole(const String &p_from, const String &p_to) {
+	const fs::path from = on_disk(p_from);
+	return replace_whole(p_to, [&](const fs::path &p_new) {
+		std::error_code failed;
+		fs::copy_file(from, p_new, fs::copy_options::overwrite_existing, failed);
+		return failed ? ERR_FILE_CANT_WRITE : OK;
+	});
+}
+
+bool lies_in(const String &p_place, const String &p_folder) {
+	std::error_code failed;
+	const fs::path folder = on_disk(p_folder);
+	for (fs::path at = fs::weakly_canonical(fs::absolute(on_disk(p_place), failed), failed); !at.empty();
+			at = at.parent_path()) {
+		if (fs::equivalent(at, folder, failed)) {
+			return true;
+		}
+		if (at == at.parent_path()) {
+			return false;
+		}
+	}
+	return false;
+}
+
+bool leaves_user_folder(const String &p_path) {
+	const String user = "user://";
+	if (!p_path.begins_with(user)) {
+		return false;
+	}
+	int depth = 0;
+	for (const String &step : p_path.substr(user.length()).replace("\\", "/").split("/", false)) {
+		depth += step == ".." ? -1 : step == "." ? 0 : 1;
+		if (depth < 0) {
+			return true;
+		}
+	}
+	return false;
+}
