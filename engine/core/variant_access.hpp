@@ -50,6 +50,7 @@ struct VariantAccess {
 
 	template <typename T>
 	static const void *identity(const T &p_handle) {
+		static_assert(!std::is_same_v<T, Variant>, "A Variant begins with its type.");
 		return *reinterpret_cast<void *const *>(&p_handle);
 	}
 	static CallableCustom *custom(const Callable &p_callable) {

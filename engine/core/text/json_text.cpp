@@ -345,7 +345,8 @@ static Variant to_typed_json(const Variant &p_value, int p_depth) {
 	ERR_FAIL_COND_V_MSG(p_depth > DEEPEST, Variant(), "Value is nested too deeply for JSON.");
 	const Variant::Type type = p_value.get_type();
 	static constexpr char typed = 0;
-	const Walk walk(type == Variant::ARRAY || type == Variant::DICTIONARY ? VariantAccess::identity(p_value) : &p_value,
+	const Walk walk(
+			type == Variant::ARRAY || type == Variant::DICTIONARY ? VariantAccess::data(p_value).pointer : &p_value,
 			&typed);
 	ERR_FAIL_COND_V_MSG(walk.goes_round, Variant(), "Value is nested too deeply for JSON.");
 	const auto tagged = [&](const char *p_tag) { return Variant(p_tag + p_value.operator String()); };
