@@ -7,7 +7,9 @@
 #include "core/text/variant_text.hpp"
 #include "script/scripts.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
 ENGINE_SINGLETON(ResourceLoader)
@@ -68,7 +70,10 @@ namespace godot {
 
 Ref<Resource> ResourceLoader::load(
 		const String &p_path, const String &p_type_hint, ResourceLoader::CacheMode p_cache_mode) {
-	const String path = p_path.is_relative_path() ? "res://" + p_path : p_path.simplify_path();
+	String path = p_path.is_relative_path() ? "res://" + p_path : p_path.simplify_path();
+	if (p_path.begins_with("uid://")) {
+		path = ResourceUID::get_singleton()->get_id_path(ResourceUID::get_singleton()->text_to_id(p_path));
+	}
 	Ref<Resource> resource;
 	if (p_cache_mode == CACHE_MODE_REUSE) {
 		resource = engine::cached_resource(path);
@@ -81,7 +86,8 @@ Ref<Resource> ResourceLoader::load(
 }
 
 bool ResourceLoader::exists(const String &p_path, const String &p_type_hint) {
-	return has_cached(p_path) || FileAccess::file_exists(p_path);
+	const ResourceUID *ids = ResourceUID::get_singleton();
+	return has_cached(p_path) || FileAccess::file_exists(p_path) || ids->has_id(ids->text_to_id(p_path));
 }
 bool ResourceLoader::has_cached(const String &p_path) { return engine::cached_resource(p_path).is_valid(); }
 
@@ -95,7 +101,48 @@ PackedStringArray ResourceLoader::get_recognized_extensions_for_type(const Strin
 	return extensions;
 }
 
+// ---- In the background ----
+
+static constexpr uint64_t FRAMES_TO_LOAD = 2;
+
+Error ResourceLoader::load_threaded_request(const String &p_path, const String &p_type_hint, bool p_use_sub_threads,
+		ResourceLoader::CacheMode p_cache_mode) {
+	requests.try_emplace(p_path, Request{p_type_hint, p_cache_mode, Engine::get_singleton()->get_process_frames()});
+	return OK;
+}
+ResourceLoader::ThreadLoadStatus ResourceLoader::load_threaded_get_status(
+		const String &p_path, const Array &p_progress) {
+	const auto request = requests.find(p_path);
+	if (request == requests.end()) {
+		return THREAD_LOAD_INVALID_RESOURCE;
+	}
+	const uint64_t frames = Engine::get_singleton()->get_process_frames() - request->second.since;
+	Array progress = p_progress;
+	progress.resize(1);
+	progress[0] = MIN(1.0, double(frames) / FRAMES_TO_LOAD);
+	if (frames < FRAMES_TO_LOAD) {
+		return THREAD_LOAD_IN_PROGRESS;
+	}
+	return exists(p_path) ? THREAD_LOAD_LOADED : THREAD_LOAD_FAILED;
+}
+Ref<Resource> ResourceLoader::load_threaded_get(const String &p_path) {
+	const auto request = requests.find(p_path);
+	ERR_FAIL_COND_V_MSG(request == requests.end(), nullptr, "Nobody asked for this file: " + p_path + ".");
+	const Request wanted = request->second;
+	requests.erase(request);
+	return load(p_path, wanted.type_hint, wanted.cache_mode);
+}
+
 void ResourceLoader::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("load_threaded_request", "path", "type_hint", "use_sub_threads", "cache_mode"),
+			&ResourceLoader::load_threaded_request, DEFVAL(""), DEFVAL(false), DEFVAL(CACHE_MODE_REUSE));
+	ClassDB::bind_method(D_METHOD("load_threaded_get_status", "path", "progress"),
+			&ResourceLoader::load_threaded_get_status, DEFVAL(Array()));
+	BIND_METHOD(load_threaded_get, "path");
+	BIND_ENUM_CONSTANT(THREAD_LOAD_INVALID_RESOURCE);
+	BIND_ENUM_CONSTANT(THREAD_LOAD_IN_PROGRESS);
+	BIND_ENUM_CONSTANT(THREAD_LOAD_FAILED);
+	BIND_ENUM_CONSTANT(THREAD_LOAD_LOADED);
 	ClassDB::bind_method(D_METHOD("load", "path", "type_hint", "cache_mode"), &ResourceLoader::load, DEFVAL(""),
 			DEFVAL(CACHE_MODE_REUSE));
 	ClassDB::bind_method(D_METHOD("exists", "path", "type_hint"), &ResourceLoader::exists, DEFVAL(""));
