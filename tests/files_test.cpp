@@ -1,4 +1,5 @@
 // Files that are replaced whole or not at all, and places that are one place however they are written.
+#include "full_disk.h"
 #include "stage.h"
 
 #include "common/files.h"
@@ -7,9 +8,6 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-#include <sys/resource.h>
-
-#include <csignal>
 #include <filesystem>
 
 using namespace stage;
@@ -30,18 +28,6 @@ protected:
 		return ProjectSettings::get_singleton()->globalize_path(p_path).utf8().get_data();
 	}
 	static PackedByteArray letters(int p_count) { return String("x").repeat(p_count).to_utf8_buffer(); }
-};
-
-/// While it lives, no file grows beyond this size: what a full disk does to a write.
-struct FullDisk {
-	rlimit before;
-	explicit FullDisk(rlim_t p_left) {
-		std::signal(SIGXFSZ, SIG_IGN);
-		getrlimit(RLIMIT_FSIZE, &before);
-		const rlimit now{p_left, before.rlim_max};
-		setrlimit(RLIMIT_FSIZE, &now);
-	}
-	~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
 };
 
 TEST_F(FilesTest, AFullDiskLeavesTheOldFile) {

@@ -15,6 +15,7 @@ void Button::_bind_methods() {
 	BIND_VALUE(text, PROPERTY_HINT_MULTILINE_TEXT);
 	BIND_PROPERTY(icon, set_button_icon, get_button_icon);
 	BIND_FLAG(flat);
+	BIND_VALUE(autowrap_mode, PROPERTY_HINT_ENUM, "Off,Arbitrary,Word,Word (Smart)");
 }
 
 } // namespace godot

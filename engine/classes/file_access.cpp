@@ -94,6 +94,14 @@ void FileAccess::seek_end(int64_t p_position) {
 	std::fseek(file(stream), (long)p_position, SEEK_END);
 }
 
+Error FileAccess::resize(int64_t p_length) {
+	ERR_FAIL_NULL_V_MSG(stream, FAILED, "File must be opened before use.");
+	flush();
+	std::error_code problem;
+	std::filesystem::resize_file(system_path(path), p_length, problem);
+	return problem ? FAILED : OK;
+}
+
 PackedByteArray FileAccess::get_buffer(int64_t p_length) {
 	PackedByteArray bytes;
 	ERR_FAIL_NULL_V_MSG(stream, bytes, "File must be opened before use.");
@@ -149,6 +157,7 @@ void FileAccess::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_position"), &FileAccess::get_position);
 	ClassDB::bind_method(D_METHOD("seek", "position"), &FileAccess::seek);
 	ClassDB::bind_method(D_METHOD("seek_end", "position"), &FileAccess::seek_end, DEFVAL(0));
+	ClassDB::bind_method(D_METHOD("resize", "length"), &FileAccess::resize);
 	ClassDB::bind_method(D_METHOD("eof_reached"), &FileAccess::eof_reached);
 	ClassDB::bind_method(D_METHOD("get_buffer", "length"), &FileAccess::get_buffer);
 	ClassDB::bind_method(D_METHOD("get_line"), &FileAccess::get_line);

@@ -48,8 +48,9 @@ TEST_F(ClassesTest, StoredPropertiesKeepTheirValues) {
 			if (!stored || property.name == "script" || property.type == Variant::OBJECT) {
 				continue;
 			}
-			// A length of 1, the items of a list, and the animations of a sprite.
-			if (property.name == "up_direction" || property.name == "selected" || property.name == "animation") {
+			// A length of 1, the items of a list, the animations of a sprite, and whether a button stays pressed.
+			if (property.name == "up_direction" || property.name == "selected" || property.name == "animation" ||
+					property.name == "button_pressed") {
 				continue;
 			}
 			const Variant value = another(object->get(property.name), property);

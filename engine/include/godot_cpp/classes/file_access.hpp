@@ -32,6 +32,7 @@ public:
 	uint64_t get_position() const;
 	void seek(uint64_t p_position);
 	void seek_end(int64_t p_position = 0);
+	Error resize(int64_t p_length);
 	bool eof_reached() const { return reached_end; }
 	PackedByteArray get_buffer(int64_t p_length);
 	String get_line();
