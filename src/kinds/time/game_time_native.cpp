@@ -1,0 +1,151 @@
+// What Get Time and Set Time Scale do while a machine runs.
+#include "kinds/shapes.h"
+#include "kinds/time/game_time.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace {
+
+// ---- Get Time ----
+
+struct GetTime final : SCReadingAction {
+	using K = SCGetTimeAction;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const int64_t what = SC_SETTING(action, what);
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (what == K::SYSTEM_TIME) {
+			store_time_of_day(machine, action, index, store_in);
+		} else if (store_in.is_empty()) {
+			warn(machine, action, index, K::NO_STORE);
+		} else {
+			put(machine, action, index, 0, store_in, seconds_of(machine, action, index, what));
+		}
+	}
+
+private:
+	static void warn(SCMachineBase *machine, Object *action, int index, K::Problem which,
+			const Variant &about = Variant(), const Variant &now = Variant(), const Variant &value = Variant()) {
+		action->call(SC_NAME("_warn_time"), machine, index, which, about, now, value);
+	}
+
+	/// place: which of the action's variables this is.
+	static void put(SCMachineBase *machine, Object *action, int index, int place, const StringName &variable,
+			const Variant &time) {
+		if (variable.is_empty()) {
+			return;
+		}
+		store_fitted(machine, variable, time, [&](const Variant &now) {
+			if (is_new_problem(machine, index, K::NOT_A_TIME + place)) {
+				warn(machine, action, index, K::NOT_A_TIME, variable, now, time);
+			}
+		});
+	}
+
+	static void store_time_of_day(SCMachineBase *machine, Object *action, int index, const StringName &store_in) {
+		const StringName hour = SC_SETTING(action, store_hour_in), minute = SC_SETTING(action, store_minute_in),
+						 second = SC_SETTING(action, store_second_in);
+		if (store_in.is_empty() && hour.is_empty() && minute.is_empty() && second.is_empty()) {
+			if (is_new_problem(machine, index, K::NO_STORE_FOR_TIME_OF_DAY)) {
+				warn(machine, action, index, K::NO_STORE_FOR_TIME_OF_DAY);
+			}
+			return;
+		}
+		const Dictionary now = Time::get_singleton()->get_time_dict_from_system();
+		const String in_words = Time::get_singleton()->get_time_string_from_system();
+		put(machine, action, index, 0, store_in, in_words);
+		put(machine, action, index, 1, hour, now["hour"]);
+		put(machine, action, index, 2, minute, now["minute"]);
+		put(machine, action, index, 3, second, now["second"]);
+	}
+
+	static double seconds_of(SCMachineBase *machine, Object *action, int index, int64_t what) {
+		switch (what) {
+			case K::IN_THIS_STATE: return machine->state_time();
+			case K::DELTA:
+				return Engine::get_singleton()->is_in_physics_frame() ? machine->get_physics_process_delta_time()
+																	  : machine->get_process_delta_time();
+			case K::SINCE_SCENE_STARTED: return seconds_of_scene(machine, action, index);
+			default: return Time::get_singleton()->get_ticks_msec() / 1000.0;
+		}
+	}
+
+	static double seconds_of_scene(SCMachineBase *machine, Object *action, int index) {
+		if (!machine->is_inside_tree()) {
+			return 0;
+		}
+		const Node *root = machine->get_tree()->get_root();
+		const Node *scene = machine;
+		while (scene->get_parent() && scene->get_parent() != root) {
+			scene = scene->get_parent();
+		}
+		if (scene->get_parent() != root) {
+			return 0;
+		}
+		const int64_t now = Time::get_singleton()->get_ticks_msec();
+		Dictionary began = K::_scenes_began();
+		const Variant id = scene->get_instance_id();
+		if (!began.has(id)) {
+			began[id] = now;
+			warn(machine, action, index, K::SCENE_START_UNSEEN, scene);
+		}
+		return (now - (int64_t)began.get(id, now)) / 1000.0;
+	}
+};
+
+// ---- Set Time Scale ----
+
+struct SetTimeScale final : SCNativeAction {
+	using K = SCSetTimeScaleAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const double scale = wanted_scale(machine, action);
+		if (SC_SETTING(action, restore_on_exit)) {
+			Array in_force = K::_in_force();
+			if (in_force.is_empty()) {
+				before = Engine::get_singleton()->get_time_scale();
+			}
+			in_force.push_back(Array::make(++last_entry, scale));
+			machine->slot(index)[SC_NAME("mine")] = last_entry;
+		}
+		Engine::get_singleton()->set_time_scale(scale);
+		machine->finish(index);
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		// The setting may read otherwise by now, but what this run has put in force ends with it.
+		const int64_t mine = machine->slot(index).get(SC_NAME("mine"), 0);
+		Array in_force = K::_in_force();
+		for (int64_t i = 0; i < in_force.size(); i++) {
+			if ((int64_t)Array(in_force[i])[0] == mine) {
+				in_force.remove_at(i);
+				break;
+			}
+		}
+		if (SC_SETTING(action, restore_on_exit)) {
+			Engine::get_singleton()->set_time_scale(
+					in_force.is_empty() ? before : (double)Array(in_force[in_force.size() - 1])[1]);
+		}
+	}
+
+private:
+	/// The scale from before the first that is in force.
+	double before = 1.0;
+	int64_t last_entry = 0;
+
+	static double wanted_scale(SCMachineBase *machine, Object *action) {
+		const double scale =
+				number_or_variable(machine, SC_SETTING(action, time_scale), SC_SETTING(action, time_scale_variable));
+		return scale > 0 ? scale : 0;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(game_time) {
+	register_native_action<GetTime>("get_time");
+	register_native_action<SetTimeScale>("set_time_scale");
+}

@@ -1,0 +1,212 @@
+// Time in variables and at other speeds, and what an Options menu asks of the screen, the language, the mouse and the
+// system.
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
+
+using namespace stage;
+
+class TimeAndOptionsTest : public KindStage {
+protected:
+	static constexpr const char *TIME = "SCGetTimeAction", *SCALE = "SCSetTimeScaleAction",
+								*SCREEN = "SCScreenSettingsAction", *SIZE = "SCGetScreenSizeAction",
+								*LANGUAGE = "SCSetLanguageAction", *MOUSE = "SCSetMouseModeAction",
+								*SYSTEM = "SCSystemAction";
+	enum What { SINCE_STARTUP, SINCE_SCENE_STARTED, IN_THIS_STATE, SYSTEM_TIME, DELTA };
+	enum Ask { OPEN_WEB_PAGE, COPY_TEXT, PASTE_TEXT, DATE_AND_TIME, OS_NAME, OPEN_A_FILE, WHERE_A_FOLDER_IS };
+
+	static double speed() { return Engine::get_singleton()->get_time_scale(); }
+	/// A machine that sets this scale while it is in its first state; "normal" leads out.
+	Node *slow_down(double p_scale) {
+		return play_states(Array::make(state("Slow", Array::make(make(SCALE, {{"time_scale", p_scale}})),
+											   Array::make(transition("normal", "Normal"))),
+				state("Normal", Array())));
+	}
+	static void leave(Node *p_machine) { p_machine->call("send_event", "normal"); }
+	String shown_mode() { return DisplayServer::get_singleton()->window_get_mode() == 0 ? "window" : "full"; }
+};
+
+TEST_F(TimeAndOptionsTest, TheirLines) {
+	expect_summaries({
+			{TIME, {{"store_in", "t"}}, "t = seconds since startup"},
+			{TIME, {{"store_in", "t"}, {"what", DELTA}}, "t = the last frame's delta"},
+			{TIME, {{"what", SYSTEM_TIME}}, "Get the time of day (pick one)"},
+			{TIME, {{"what", SYSTEM_TIME}, {"store_in", "clock"}, {"store_second_in", "s"}},
+					"clock = the time of day, s = the second"},
+			{SCALE, {{"time_scale", 0.5}, {"time_scale_variable", "x"}}, "Time runs at 0.5"},
+			{SCREEN, {}, "Switch fullscreen on or off"},
+			{SCREEN, {{"change", 4}, {"window_size", Vector2(639.9, 360.5)}}, "Window size 639 × 360"},
+			{SIZE, {}, "screen = the screen size"},
+			{SIZE, {{"store_in", ""}, {"store_window_size_in", "win"}}, "win = the window size"},
+			{SIZE, {{"store_window_size_in", "win"}}, "screen = the screen size, win = the window size"},
+			{LANGUAGE, {}, "Language: English"},
+			{LANGUAGE, {{"language", ""}}, "Language: (pick one)"},
+			{MOUSE, {{"mode", 2}, {"cursor", 1}}, "Mouse captured, pointer a picture"},
+			{MOUSE, {{"cursor", 2}}, "Mouse visible, ordinary pointer"},
+			{SYSTEM, {}, " = today's date"},
+			{SYSTEM, {{"ask", COPY_TEXT}}, "Copy \"\""},
+			{SYSTEM, {{"ask", OPEN_A_FILE}, {"text", "res://docs/manual.pdf"}},
+					"Open manual.pdf with the computer's own program"},
+			{SYSTEM, {{"ask", WHERE_A_FOLDER_IS}, {"folder", 4}, {"store_in", "where"}},
+					"where = where the game's save folder is"},
+	});
+	expect_shown({
+			{TIME, {}, "what store_in"},
+			{TIME, {{"what", SYSTEM_TIME}}, "what store_in store_hour_in store_minute_in store_second_in"},
+			{SCREEN, {{"change", 5}}, "change v_sync_on store_fullscreen_in store_v_sync_in"},
+			{LANGUAGE, {{"change", 1}}, "change store_language_in store_name_in"},
+			{MOUSE, {{"cursor", 1}}, "mode cursor picture hotspot"},
+			{SYSTEM, {}, "ask store_in store_time_in store_extra_in"},
+			{SYSTEM, {{"ask", OS_NAME}}, "ask store_in store_extra_in"},
+			{SYSTEM, {{"ask", OPEN_WEB_PAGE}}, "ask text"},
+	});
+}
+
+TEST_F(TimeAndOptionsTest, WhatTheyComplainAbout) {
+	ProjectSettings::get_singleton()->set_setting("internationalization/locale/translations", PackedStringArray());
+	expect_complaints({
+			{TIME, {}, "Get Time on Machine has no variable to put the time in."},
+			{TIME, {{"what", SYSTEM_TIME}}, "Get Time on Machine has no variable to put the time of day in."},
+			{TIME, {{"store_in", "v"}}, "Get Time on Machine: v holds a Vector2, and this time is a float,",
+					{{"v", Vector2()}}},
+			{SIZE, {{"store_in", ""}}, "Get Screen Size on Machine: Store In and Store Window Size In are both empty,"},
+			{SIZE, {}, "Get Screen Size on Machine: screen holds an int, and a size is a Vector2,", {{"screen", 3}}},
+			{LANGUAGE, {{"language", ""}}, "Set Language on Machine has no language picked,"},
+			{LANGUAGE, {{"change", 1}}, "Set Language on Machine: the project has no translations,"},
+			{MOUSE, {{"cursor", 1}}, "Set Mouse Mode on Machine: Cursor is Custom, but no Picture is picked,"},
+			{SYSTEM, {{"ask", OPEN_WEB_PAGE}, {"text", "  "}}, "System on Machine: there is no web page to open."},
+			{SYSTEM, {{"ask", OPEN_A_FILE}, {"text", "/no/such"}}, "System: there is nothing to open at /no/such."},
+	});
+	EXPECT_TRUE(engine::platform().opened.empty());
+}
+
+TEST_F(TimeAndOptionsTest, EachTimeIsMeasuredByItsOwnClock) {
+	make(TIME);
+	Node *scene = add<Node>("Scene");
+	run(0.5);
+	Array actions;
+	const char *const names[] = {"startup", "scene", "state", "clock", "delta"};
+	for (int what = 0; what < 5; what++) {
+		actions.push_back(make(TIME, {{"what", what}, {"store_in", names[what]}, {"run_mode", EVERY_FRAME}}));
+	}
+	play(actions, {{"startup", 0.0}, {"scene", 0.0}, {"state", 0.0}, {"clock", ""}, {"delta", 0.0}}, scene);
+	Engine::get_singleton()->set_time_scale(0.5);
+	run(1.0);
+	EXPECT_NEAR(value("startup"), 1.5, 0.05);
+	EXPECT_NEAR(value("scene"), 1.5, 0.05);
+	EXPECT_NEAR(value("state"), 0.5, 0.05);
+	EXPECT_EQ(String(value("clock")).length(), 8);
+	EXPECT_NEAR(value("delta"), FRAME / 2, 0.0001);
+
+	EXPECT_EQ(after(TIME, {{"store_in", "whole"}}, {{"whole", 0}}, "whole"), Variant(2));
+	EXPECT_EQ(
+			after(TIME, {{"what", SYSTEM_TIME}, {"store_minute_in", "minute"}}, {{"minute", ""}}, "minute").get_type(),
+			Variant::STRING);
+}
+
+TEST_F(TimeAndOptionsTest, TheSpeedIsThatOfTheNewestSlowDownStillInForce) {
+	Engine::get_singleton()->set_time_scale(0.9);
+	for (const bool first_leaves_first : {true, false}) {
+		Node *first = slow_down(0.5), *second = slow_down(0.2);
+		EXPECT_EQ(speed(), 0.2);
+		leave(first_leaves_first ? first : second);
+		EXPECT_EQ(speed(), first_leaves_first ? 0.2 : 0.5);
+		// The scene ends in the middle of the other.
+		memdelete(first_leaves_first ? second : first);
+		EXPECT_EQ(speed(), 0.9);
+	}
+	play(Array::make(make(SCALE, {{"time_scale", -1}, {"restore_on_exit", false}})));
+	memdelete(machine);
+	EXPECT_EQ(speed(), 0.0);
+}
+
+TEST_F(TimeAndOptionsTest, ASlowDownThatIsNoLongerPutBackLeavesNothingInForce) {
+	const Ref<Resource> slow = make(SCALE, {{"time_scale", 0.5}});
+	play(Array::make(slow));
+	slow->set("restore_on_exit", false);
+	memdelete(machine);
+	EXPECT_EQ(speed(), 0.5);
+	Engine::get_singleton()->set_time_scale(1.0);
+	leave(slow_down(0.2));
+	EXPECT_EQ(speed(), 1.0);
+}
+
+TEST_F(TimeAndOptionsTest, TheScreenIsSetAndRead) {
+	const auto fullscreen_after = [&](int p_change) {
+		return after(SCREEN,
+				{{"change", p_change}, {"store_fullscreen_in", "full"}, {"window_size", Vector2(0.5, 900)}},
+				{{"full", Variant()}}, "full");
+	};
+	EXPECT_EQ(fullscreen_after(3), Variant(true));
+	EXPECT_TRUE(make(SCREEN)->call("is_fullscreen"));
+	EXPECT_EQ(fullscreen_after(3), Variant(false));
+	fullscreen_after(1);
+	EXPECT_EQ(fullscreen_after(4), Variant(false));
+	EXPECT_EQ(DisplayServer::get_singleton()->window_get_size(), Vector2i(1, 900));
+	EXPECT_EQ(after(SCREEN, {{"change", 5}, {"v_sync_on", false}, {"store_v_sync_in", "on"}}, {{"on", true}}, "on"),
+			Variant(false));
+
+	play(Array::make(make(SIZE, {{"store_window_size_in", "window"}, {"run_mode", EVERY_FRAME}})),
+			{{"screen", Vector3(1, 1, 1)}, {"window", ""}});
+	root->set_size(Vector2i(640, 480));
+	run(0.05);
+	EXPECT_EQ(value("screen"), Variant(Vector3(640, 480, 0)));
+	EXPECT_EQ(value("window"), Variant("(640, 480)"));
+}
+
+TEST_F(TimeAndOptionsTest, TheNextLanguageFollowsTheClosest) {
+	TranslationServer *server = TranslationServer::get_singleton();
+	for (const char *locale : {"en", "fr", "de"}) {
+		Ref<Translation> words;
+		words.instantiate();
+		words->set_locale(locale);
+		server->add_translation(words);
+	}
+	const struct { const char *now, *next; } cases[] = {{"fr_CA", "de"}, {"de", "en"}, {"ja", "en"}};
+	for (const auto &each : cases) {
+		server->set_locale(each.now);
+		EXPECT_EQ(after(LANGUAGE, {{"change", 1}, {"store_language_in", "now"}}, {{"now", ""}}, "now"),
+				Variant(each.next));
+	}
+	EXPECT_EQ(after(LANGUAGE, {{"language", "fr"}, {"store_name_in", "now"}}, {{"now", ""}}, "now"), Variant("French"));
+	server->clear();
+	server->set_locale("en");
+}
+
+TEST_F(TimeAndOptionsTest, ThePointerGetsAPicture) {
+	Ref<PlaceholderTexture2D> cross;
+	cross.instantiate();
+	play(Array::make(make(MOUSE, {{"mode", 2}, {"cursor", 1}, {"picture", cross}})));
+	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
+	EXPECT_EQ(engine::display().cursors[Input::CURSOR_ARROW].ptr(), cross.ptr());
+	play(Array::make(make(MOUSE, {{"cursor", 2}})));
+	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_VISIBLE);
+	EXPECT_TRUE(engine::display().cursors[Input::CURSOR_ARROW].is_null());
+}
+
+TEST_F(TimeAndOptionsTest, TheSystemAnswers) {
+	const auto ask = [&](int p_ask, const char *p_text) {
+		play(Array::make(make(SYSTEM, {{"ask", p_ask}, {"text", p_text}})), {{"page", "shop"}});
+	};
+	ask(OPEN_WEB_PAGE, " example.com/{page} ");
+	ask(OPEN_WEB_PAGE, "mailto://me");
+	ask(OPEN_A_FILE, "res://addons");
+	const std::vector<String> opened = engine::platform().opened;
+	ASSERT_EQ(opened.size(), 3u);
+	EXPECT_EQ(opened[0], "https://example.com/shop");
+	EXPECT_EQ(opened[1], "mailto://me");
+	EXPECT_TRUE(opened[2].begins_with("/"));
+
+	ask(COPY_TEXT, "Code: {page}");
+	EXPECT_EQ(after(SYSTEM, {{"ask", PASTE_TEXT}, {"store_in", "got"}}, {{"got", ""}}, "got"), Variant("Code: shop"));
+	engine::platform().name = "FreeBSD";
+	EXPECT_EQ(after(SYSTEM, {{"ask", OS_NAME}, {"store_in", "got"}}, {{"got", ""}}, "got"), Variant("linux"));
+	engine::platform().features.insert("web");
+	EXPECT_EQ(make(SYSTEM)->call("runs_on"), Variant("web"));
+	const String date = after(SYSTEM, {{"store_in", "got"}}, {{"got", ""}}, "got");
+	EXPECT_EQ(date.length(), 10);
+	EXPECT_EQ(make(SYSTEM)->call("folder_path", 4),
+			Variant(ProjectSettings::get_singleton()->globalize_path("user://").trim_suffix("/")));
+}
