@@ -30,10 +30,13 @@ struct Crowd {
 	std::vector<Body *> bodies;
 	std::vector<Node *> machines;
 
-	/// p_place: where the body with this number stands.
+	/// p_place: where the body with this number stands. p_scenery: what is there before them.
 	template <typename F>
-	Crowd(int p_count, const Array &p_actions, F &&p_place) {
+	Crowd(int p_count, const Array &p_actions, F &&p_place, Node *p_scenery = nullptr) {
 		engine::start_main_loop(tree);
+		if (p_scenery) {
+			tree->get_root()->add_child(p_scenery);
+		}
 		player->add_to_group("player");
 		tree->get_root()->add_child(player);
 		const Ref<Resource> state = make("SCMachineState", {{"state_name", "Busy"}, {"actions", p_actions}});

@@ -1,0 +1,285 @@
+// What the kinds that deal with a path do while a machine runs.
+//
+// A path is a line in its own space: its curve gives a place for each distance from the start, and the path node's own place
+// carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
+#include "kinds/transform/paths.h"
+#include "kinds/places.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+
+#include <godot_cpp/classes/curve2d.hpp>
+#include <godot_cpp/classes/curve3d.hpp>
+#include <godot_cpp/classes/path2d.hpp>
+#include <godot_cpp/classes/path3d.hpp>
+
+namespace {
+
+// ---- A drawn path ----
+
+struct DrawnPath {
+	/// The node that was picked, whatever it is; null for none.
+	Node *node = nullptr;
+	/// In the curve's own units; 0 when there is no line.
+	double length = 0;
+};
+
+DrawnPath drawn_path(SCMachineBase *machine, const NodePath &path_path) {
+	DrawnPath path = {picked_node(machine, StringName(), path_path)};
+	if (const Path2D *flat = Object::cast_to<Path2D>(path.node); flat && flat->get_curve().is_valid()) {
+		path.length = flat->get_curve()->get_baked_length();
+	} else if (const Path3D *deep = Object::cast_to<Path3D>(path.node); deep && deep->get_curve().is_valid()) {
+		path.length = deep->get_curve()->get_baked_length();
+	}
+	return path;
+}
+
+/// Calls work with the node and the path as what they are. False when one is 2D and the other 3D.
+template <typename F>
+bool with_both(Node *node, Node *path, F &&work) {
+	Node2D *flat = Object::cast_to<Node2D>(node);
+	const Path2D *flat_path = Object::cast_to<Path2D>(path);
+	if (flat && flat_path) {
+		work(flat, flat_path);
+		return true;
+	}
+	Node3D *deep = Object::cast_to<Node3D>(node);
+	const Path3D *deep_path = Object::cast_to<Path3D>(path);
+	if (deep && deep_path) {
+		work(deep, deep_path);
+		return true;
+	}
+	return false;
+}
+
+Node *in_tree(Node *node) { return node && node->is_inside_tree() ? node : nullptr; }
+
+// ---- Spaces ----
+
+/// The space in which the node's own place is measured.
+Transform2D space_of_parent(const Node2D *node) {
+	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
+	return parent && !node->is_set_as_top_level() ? parent->get_global_transform() : Transform2D();
+}
+Transform3D space_of_parent(const Node3D *node) {
+	const Node3D *parent = node->get_parent_node_3d();
+	return parent ? parent->get_global_transform() : Transform3D();
+}
+
+/// Where a path lies that moves along with the node, in the space around the node. Nil for any other path.
+template <typename Item, typename Space>
+Variant place_if_carried(const Node *node, const Node *path, Space place) {
+	for (const Node *each = path; each != node; each = each->get_parent()) {
+		const Item *item = Object::cast_to<Item>(each);
+		if (!item || item->is_set_as_top_level()) {
+			return Variant();
+		}
+		place = item->get_transform() * place;
+	}
+	return Object::cast_to<Item>(node)->get_transform() * place;
+}
+Variant place_if_carried(const Node2D *node, const Path2D *path) {
+	return place_if_carried<CanvasItem>(node, path, Transform2D());
+}
+Variant place_if_carried(const Node3D *node, const Path3D *path) {
+	return place_if_carried<Node3D>(node, path, Transform3D());
+}
+
+// ---- Follow Path ----
+
+/// How far along the path a node is, and what became of its last step.
+struct Journey {
+	double along = 0;
+	bool backwards = false;
+	bool has_arrived = false;
+	/// It went on from the other end of the path.
+	bool has_jumped = false;
+
+	void go_on(double step, double length, int64_t going) {
+		along += backwards ? -step : step;
+		if (along < length) {
+			if (backwards && along <= 0) {
+				along = std::min(-along, length);
+				backwards = false;
+				has_arrived = true;
+			}
+			return;
+		}
+		has_arrived = true;
+		if (going == SCFollowPathAction::ONCE) {
+			along = length;
+		} else if (going == SCFollowPathAction::LOOP) {
+			along = std::fmod(along, length);
+			has_jumped = true;
+		} else if (going == SCFollowPathAction::PING_PONG) {
+			along = std::max(length - (along - length), 0.0);
+			backwards = true;
+		}
+	}
+};
+
+/// What is too short to tell a direction, squared.
+constexpr float NO_WAY = 0.000001f;
+
+/// Turns the node to where it went; false when that was too short a way.
+bool face(Node2D *node, const Vector2 &way) {
+	if (way.length_squared() <= NO_WAY) {
+		return false;
+	}
+	node->set_global_rotation(way.angle());
+	return true;
+}
+bool face(Node3D *node, const Vector3 &way) {
+	if (way.x * way.x + way.z * way.z <= NO_WAY) {
+		return false;
+	}
+	const Vector3 now = node->get_global_rotation();
+	node->set_global_rotation(Vector3(now.x, std::atan2(-way.x, -way.z), now.z));
+	return true;
+}
+
+struct FollowPath final : SCNativeAction {
+	using enum SCFollowPathAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("along")] = 0.0;
+		memory[SC_NAME("backwards")] = false;
+		memory.erase(SC_NAME("path"));
+		go_on(machine, action, index, 0);
+	}
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		go_on(machine, action, index, delta);
+	}
+
+private:
+	static void go_on(SCMachineBase *machine, Object *action, int index, double delta) {
+		Node *node = in_tree(node_for_path(machine, SC_SETTING(action, node_path)));
+		const DrawnPath path = drawn_path(machine, SC_SETTING(action, path_path));
+		if (!node || path.length <= 0) {
+			warn(machine, action, index, node ? NO_LINE : NO_NODE, node, path.node);
+			machine->finish(index);
+			return;
+		}
+		const double speed = finite_or_zero(SC_SETTING(action, speed));
+		const int64_t going = SC_SETTING(action, going);
+		const bool turns = SC_SETTING(action, turn_to_face);
+		const StringName store_progress_in = SC_SETTING(action, store_progress_in);
+		const StringName arrived_event = SC_SETTING(action, arrived_event);
+
+		Dictionary memory = machine->slot(index);
+		Journey journey = {memory.get(SC_NAME("along"), 0.0), memory.get(SC_NAME("backwards"), false)};
+		journey.go_on(speed * delta, path.length, going);
+		memory[SC_NAME("along")] = journey.along;
+		memory[SC_NAME("backwards")] = journey.backwards;
+
+		const bool is_alike = with_both(
+				node, path.node, [&](auto *mover, const auto *line) { move(mover, line, journey, turns, memory); });
+		if (!is_alike) {
+			warn(machine, action, index, NOT_ALIKE, node, path.node);
+		}
+		store(machine, store_progress_in, journey.along / path.length);
+		if (!journey.has_arrived) {
+			return;
+		}
+		send_at_last(machine, arrived_event);
+		if (going == SCFollowPathAction::ONCE && machine->still_here()) {
+			machine->finish(index);
+		}
+	}
+
+	/// Puts the node where it is on the path by now, and turns it to where it went since it last turned: a single frame's
+	/// way can be too short to tell.
+	template <typename N, typename P>
+	static void move(N *node, const P *path, const Journey &journey, bool turns, Dictionary memory) {
+		const int64_t path_id = (int64_t)path->get_instance_id();
+		const bool is_new = (int64_t)memory.get(SC_NAME("path"), 0) != path_id;
+		if (is_new) {
+			// The node would push a path ahead of itself that lies below it, so that one stays where it is now.
+			memory[SC_NAME("path")] = path_id;
+			memory[SC_NAME("lies_at")] = place_if_carried(node, path);
+		}
+		using Space = decltype(path->get_global_transform());
+		const Space around = space_of_parent(node);
+		const Variant lies_at = memory[SC_NAME("lies_at")];
+		const Space path_space =
+				lies_at.get_type() == Variant::NIL ? path->get_global_transform() : around * (Space)lies_at;
+		node->set_global_position(path_space.xform(path->get_curve()->sample_baked((float)journey.along, true)));
+
+		using Place = decltype(node->get_position());
+		const Place stands_at = node->get_position();
+		const Place turned_at = memory.get(SC_NAME("turned_at"), stands_at);
+		const bool has_jumped = is_new || journey.has_jumped || !turns;
+		if (has_jumped || face(node, around.xform(stands_at) - around.xform(turned_at))) {
+			memory[SC_NAME("turned_at")] = stands_at;
+		}
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node, Node *path) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_follow"), machine, index, which, node, path);
+		}
+	}
+};
+
+// ---- Path Progress ----
+
+struct DistanceAlongPath final : SCRepeatingAction {
+	using enum SCPathProgressAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *node = in_tree(node_for_path(machine, SC_SETTING(action, node_path)));
+		if (!node) {
+			warn(machine, action, index, NO_NODE, nullptr, nullptr);
+			return;
+		}
+		const DrawnPath path = drawn_path(machine, SC_SETTING(action, path_path));
+		if (path.length <= 0) {
+			warn(machine, action, index, NO_LINE, nullptr, path.node);
+			return;
+		}
+		const bool is_alike = with_both(node, path.node,
+				[&](const auto *measured, const auto *line) { measure(machine, action, measured, line, path.length); });
+		if (!is_alike) {
+			warn(machine, action, index, NOT_ALIKE, node, path.node);
+		}
+	}
+
+private:
+	template <typename N, typename P>
+	static void measure(SCMachineBase *machine, Object *action, const N *node, const P *path, double length) {
+		const auto space = path->get_global_transform();
+		if (is_flat(space)) {
+			return;
+		}
+		const auto curve = path->get_curve();
+		const auto place_at = [&](double along) { return space.xform(curve->sample_baked((float)along, true)); };
+		const auto stands_at = node->get_global_position();
+		const double along = curve->get_closest_offset(space.affine_inverse().xform(stands_at));
+		const auto nearest = place_at(along);
+		const auto way = place_at(std::min(along + 1, length)) - place_at(std::max(along - 1, 0.0));
+
+		const std::pair<StringName, Variant> answers[] = {
+				{SC_SETTING(action, store_distance_in), along},
+				{SC_SETTING(action, store_share_in), along / length},
+				{SC_SETTING(action, store_point_in), nearest},
+				{SC_SETTING(action, store_direction_in), direction_of(way)},
+				{SC_SETTING(action, store_off_by_in), stands_at.distance_to(nearest)},
+		};
+		for (const auto &[variable, answer] : answers) {
+			store(machine, variable, answer);
+		}
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node, Node *path) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_progress"), machine, index, which, node, path);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(paths) {
+	register_native_action<FollowPath>("follow_path");
+	register_native_action<DistanceAlongPath>("distance_along_path");
+}
