@@ -1,0 +1,81 @@
+// The Grid Map Cell kind; see the header.
+#include "kinds/tiles/grid_map_cell.h"
+
+SC_KIND_CLASS(SCGridMapCellAction);
+
+void SCGridMapCellAction::_bind_methods() {
+	using K = SCGridMapCellAction;
+	about<K>(
+			"Change or look at one cell of a GridMap, Godot's 3D grid of pieces. Build a wall where the player points, "
+			"knock a block out, or ask what is under a character's feet. The piece is picked by name from the grid's "
+			"mesh library.");
+	setting<&K::grid_path>("grid_path", "The GridMap. Leave empty for Self, the node this Machine works on.");
+	setting<&K::change>("change", choices<Change>({{"SET", "Set"}, {"CLEAR", "Clear"}, {"GET", "Get"}}), "What to do.");
+	setting<&K::at>("at", choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where.");
+	setting<&K::at_node_path>(
+			"at_node_path", "The node whose cell it is. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&K::at>({A_NODE});
+	setting<&K::cell_offset>(
+			"cell_offset", "Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");
+	setting<&K::piece>(
+			"piece", range("0,100,1,or_greater,hide_slider"), "The piece to put, picked from the grid's mesh library.")
+			.shown_for<&K::change>({SET});
+	setting<&K::turn>("turn",
+			choices<Turn>({{"ROTATE_0", "Rotate 0"}, {"ROTATE_90", "Rotate 90"}, {"ROTATE_180", "Rotate 180"},
+					{"ROTATE_270", "Rotate 270"}}),
+			"How far to turn the piece round as it goes down.")
+			.shown_for<&K::change>({SET});
+	setting<&K::store_name_in>("store_name_in",
+			"For Get, the variable the piece's name goes into, empty text for an empty cell. Empty stores nothing.")
+			.shown_for<&K::change>({GET});
+	setting<&K::store_has_piece_in>("store_has_piece_in",
+			"For Get, the variable true or false goes into for whether the cell holds a piece. Empty stores nothing.")
+			.shown_for<&K::change>({GET});
+	setting<&K::found_event>("found_event", "For Get, sent when the cell holds a piece. Empty sends nothing.")
+			.shown_for<&K::change>({GET});
+	setting<&K::empty_event>("empty_event", "For Get, sent when the cell is empty. Empty sends nothing.")
+			.shown_for<&K::change>({GET});
+
+	ClassDB::bind_method(
+			D_METHOD("_warn", "m", "index", "which", "node"), &K::_warn, DEFVAL(Variant((Object *)nullptr)));
+}
+
+String SCGridMapCellAction::_summary() const {
+	const String where = at == THE_MOUSE ? " under the mouse" : "";
+	switch (change) {
+		case CLEAR: return "Empty the grid cell" + where;
+		case GET: return "Get the grid cell" + where;
+		default: return vformat("Set item %d in the grid cell%s", piece, where);
+	}
+}
+
+void SCGridMapCellAction::_warn(SCMachineBase *m, int index, int which, Node *node) {
+	const auto say = [&](const String &what) {
+		warn_once(m, index, vformat("Grid Map Cell on %s: ", name_of(m)) + what);
+	};
+	switch (which) {
+		case NO_GRID:
+			say((node ? name_of(node) + " is not a GridMap" : String("there is no GridMap here")) +
+					". Pick the GridMap under Grid.");
+			break;
+		case NO_NODE:
+			say("there is no node at At Node to find the cell of. Pick one, or leave it empty for Self.");
+			break;
+		case NO_PLACE: say(no_place_words(node, "At Node") + "."); break;
+		case NO_LIBRARY:
+			if (node) {
+				say(name_of(node) +
+						" has no MeshLibrary to take pieces from, so nothing is put in the cell. Pick the "
+						"piece from the list beside Piece.");
+			}
+			break;
+		case NO_PIECE:
+			if (node) {
+				say(vformat("%s's MeshLibrary has no piece %d, so nothing is put in the cell. Pick the piece from the "
+							"list beside Piece.",
+						name_of(node), piece));
+			}
+			break;
+		default: break;
+	}
+}

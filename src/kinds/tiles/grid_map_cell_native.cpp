@@ -1,0 +1,87 @@
+// What Grid Map Cell does while a machine runs.
+#include "kinds/mouse_place.h"
+#include "kinds/shapes.h"
+#include "kinds/tiles/grid_map_cell.h"
+
+#include <godot_cpp/classes/grid_map.hpp>
+
+namespace {
+
+struct GridMapCell final : SCRepeatingAction {
+	using K = SCGridMapCellAction;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, grid_path));
+		GridMap *grid = Object::cast_to<GridMap>(node);
+		Vector3i cell;
+		if (!grid || !grid->is_inside_tree()) {
+			warn(machine, action, index, K::NO_GRID, node);
+		} else if (find_cell(machine, action, index, grid, cell)) {
+			work_on(machine, action, index, grid, cell);
+		}
+	}
+
+private:
+	static void warn(SCMachineBase *machine, Object *action, int index, K::Problem which, const Node *about) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn"), machine, index, which, about);
+		}
+	}
+
+	static bool find_cell(SCMachineBase *machine, Object *action, int index, GridMap *grid, Vector3i &r_cell) {
+		Vector3 place;
+		if ((int64_t)SC_SETTING(action, at) == K::THE_MOUSE) {
+			const Variant pointed = mouse_in_3d(grid->get_viewport()->get_camera_3d(), grid->get_global_position().y);
+			if (pointed.get_type() == Variant::NIL) {
+				return false;
+			}
+			// The cells below the plane that the mouse points at.
+			place = to_vector3(pointed) - Vector3(0, grid->get_cell_size().y * 0.5f, 0);
+		} else {
+			Node *node = node_for_path(machine, SC_SETTING(action, at_node_path));
+			if (!has_place(node)) {
+				warn(machine, action, index, node ? K::NO_PLACE : K::NO_NODE, node);
+				return false;
+			}
+			place = to_vector3(node_position(node));
+		}
+		r_cell = grid->local_to_map(grid->to_local(place)) + (Vector3i)SC_SETTING(action, cell_offset);
+		return true;
+	}
+
+	static void work_on(SCMachineBase *machine, Object *action, int index, GridMap *grid, const Vector3i &cell) {
+		switch ((int64_t)SC_SETTING(action, change)) {
+			case K::CLEAR: grid->set_cell_item(cell, GridMap::INVALID_CELL_ITEM); break;
+			case K::GET: tell(machine, action, grid, cell); break;
+			default: put(machine, action, index, grid, cell); break;
+		}
+	}
+
+	static void tell(SCMachineBase *machine, Object *action, GridMap *grid, const Vector3i &cell) {
+		const StringName has_piece = SC_SETTING(action, store_has_piece_in), name = SC_SETTING(action, store_name_in);
+		const int32_t item = grid->get_cell_item(cell);
+		const bool found = item != GridMap::INVALID_CELL_ITEM;
+		const StringName event = found ? SC_SETTING(action, found_event) : SC_SETTING(action, empty_event);
+		const Ref<MeshLibrary> pieces = grid->get_mesh_library();
+		const String called = found && pieces.is_valid() ? pieces->get_item_name(item) : String();
+		store(machine, has_piece, found);
+		store(machine, name, called);
+		send_at_last(machine, event);
+	}
+
+	static void put(SCMachineBase *machine, Object *action, int index, GridMap *grid, const Vector3i &cell) {
+		const Ref<MeshLibrary> pieces = grid->get_mesh_library();
+		const int32_t piece = SC_SETTING(action, piece);
+		if (pieces.is_null() || !pieces->get_item_list().has(piece)) {
+			warn(machine, action, index, pieces.is_null() ? K::NO_LIBRARY : K::NO_PIECE, grid);
+			return;
+		}
+		const double quarters = SC_SETTING(action, turn);
+		const Basis turned(Vector3(0, 1, 0), (real_t)(quarters * Math_PI / 2));
+		grid->set_cell_item(cell, piece, grid->get_orthogonal_index_from_basis(turned));
+	}
+};
+
+} // namespace
+
+SC_NATIVES(grid_map_cell) { register_native_action<GridMapCell>("grid_map_cell"); }
