@@ -40,12 +40,17 @@ void end_stopped_change(const Ref<Tween> &stopped) {
 	}
 }
 
-SCTimedChange::SCTimedChange(SCMachineBase *machine, Object *action, int index, Node *changed) :
-		machine(machine), index(index), waits(SC_SETTING(action, wait_for_end)),
-		tween((waits ? machine : changed)->create_tween()) {
+Ref<Tween> tween_played_by(SCMachineBase *machine, Node *changed, bool waits) {
+	const Ref<Tween> tween = (waits ? machine : changed)->create_tween();
 	if (!waits && machine->get_process_mode() == Node::PROCESS_MODE_ALWAYS) {
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
+	return tween;
+}
+
+SCTimedChange::SCTimedChange(SCMachineBase *machine, Object *action, int index, Node *changed) :
+		machine(machine), index(index), waits(SC_SETTING(action, wait_for_end)),
+		tween(tween_played_by(machine, changed, waits)) {
 	const auto choice = [](const auto &choices, int64_t picked) {
 		return std::data(choices)[std::clamp<int64_t>(picked, 0, (int64_t)choices.size() - 1)];
 	};

@@ -57,6 +57,10 @@ bool finishes_before_its_change(const K &p_kind) {
 
 // ---- The change ----
 
+/// A tween that the machine plays while its action waits for it, or else the changed node itself: then it goes on when the
+/// state is left, and through a pause when the machine runs through it.
+Ref<Tween> tween_played_by(SCMachineBase *machine, Node *changed, bool waits);
+
 /// One property that changes.
 struct SCChange {
 	/// A node, or a resource that a node uses.

@@ -1,6 +1,8 @@
 // The words of To Global and To Local; see the header.
 #include "kinds/transform/own_space.h"
 
+#include "kinds/transform/words.h"
+
 SC_KIND_CLASS(SCToGlobalAction);
 SC_KIND_CLASS(SCToLocalAction);
 
@@ -10,8 +12,7 @@ void warn_no_space(SCMachineBase *m, int index, const char *title, const Node *n
 	const String problem = node
 			? vformat("%s is not a 2D node, a 3D node or a Control, so it has no space of its own", node->get_name())
 			: String("there is no node here to measure from");
-	warn_once(m, index,
-			vformat("%s on %s: %s. Pick a 2D node, a 3D node or a Control under Node.", title, name_of(m), problem));
+	warn_pick_node(m, index, title, problem);
 }
 
 void warn_not_stored(SCMachineBase *m, int index, const char *title) {

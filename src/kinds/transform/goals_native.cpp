@@ -1,0 +1,222 @@
+// What Move To, Rotate To and Scale To do while a machine runs.
+#include "kinds/transform/goals.h"
+#include "common/bodies.h"
+#include "kinds/places.h"
+#include "kinds/transform/gradual.h"
+
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+#include <cmath>
+
+namespace {
+
+// ---- Move To ----
+
+struct MoveTo final : SCGradualAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = placed_node(machine, action);
+		if (!has_place(node)) {
+			action->call(SC_NAME("_warn_move"), machine, index, node);
+			machine->finish(index);
+			return;
+		}
+		if (is_without_value(machine, action, SC_NAME("to"))) {
+			machine->finish(index);
+			return;
+		}
+		const Vector3 from = to_vector3(node_position(node));
+		Vector3 goal = to_vector3(SC_SETTING(action, to));
+		if (SC_SETTING(action, relative)) {
+			goal = SC_SETTING(action, the_other_way) ? from - goal : from + goal;
+		}
+		const bool jumps = (double)SC_SETTING(action, duration) <= 0;
+		const uint64_t id = node->get_instance_id();
+		set_out(machine, action, index, node,
+				{.from = from, .goal = goal, .smooth = SC_SETTING(action, smooth), .bodies_in_physics = true});
+		if (jumps && ObjectDB::get_instance(id) && node->is_inside_tree() &&
+				node->is_physics_interpolated_and_enabled()) {
+			node->reset_physics_interpolation();
+		}
+	}
+
+	void put(Node *node, const Variant &place, const Dictionary &memory) const override {
+		set_node_position(node, place);
+	}
+};
+
+// ---- Rotate To ----
+//
+// A Control and a relative turn go by the node's own rotation. A 2D node that turns to an angle goes by what is seen on the
+// screen, whatever its parents are turned by. A 3D node turns by its tip, turn and roll in the world.
+
+/// The same rotation in other numbers. A 3D node tells its tip only up to 90°: one that was tipped further says that it is
+/// turned and rolled by half a turn.
+Vector3 told_otherwise(const Vector3 &degrees) { return Vector3(180 - degrees.x, degrees.y + 180, degrees.z + 180); }
+
+/// From one angle to the other by half a turn at most. Which way half a turn goes depends on the road.
+double short_way(double from, double to, bool in_steps) {
+	if (in_steps) {
+		return Math::rad_to_deg(Math::angle_difference(Math::deg_to_rad(from), Math::deg_to_rad(to)));
+	}
+	return Math::wrapf(to - from, -180.0, 180.0);
+}
+Vector3 short_way(const Vector3 &from, const Vector3 &to, bool in_steps) {
+	return Vector3((float)short_way(from.x, to.x, in_steps), (float)short_way(from.y, to.y, in_steps),
+			(float)short_way(from.z, to.z, in_steps));
+}
+
+bool is_in_mirror(const Node *node) {
+	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
+	return Object::cast_to<Node2D>(node) && parent && parent->get_global_transform().determinant() < 0;
+}
+
+struct RotateTo final : SCGradualAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = placed_node(machine, action);
+		if (!has_place(node)) {
+			action->call(SC_NAME("_warn_rotate"), machine, index, node);
+			machine->finish(index);
+			return;
+		}
+		Dictionary memory = machine->slot(index);
+		if (runs_every_frame(action)) {
+			const Variant goal = wanted(action, node);
+			memory[SC_NAME("relative")] = false;
+			memory[SC_NAME("goal")] = goal;
+			put(node, goal, memory);
+			return;
+		}
+		const bool relative = SC_SETTING(action, relative);
+		memory[SC_NAME("relative")] = relative;
+		set_out(machine, action, index, node, relative ? turn_by(action, node) : turn_to(action, node));
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (!runs_every_frame(action)) {
+			SCGradualAction::update(machine, action, index, delta);
+			return;
+		}
+		Node *node = placed_node(machine, action);
+		const Dictionary memory = machine->slot(index);
+		if (!node || !memory.has(SC_NAME("goal"))) {
+			machine->finish(index);
+			return;
+		}
+		put(node, wanted(action, node), memory);
+	}
+
+	void put(Node *node, const Variant &degrees, const Dictionary &memory) const override {
+		Node2D *flat = Object::cast_to<Node2D>(node);
+		if (flat && !memory[SC_NAME("relative")]) {
+			flat->set_rotation(rotation_to_face_2d(flat, Math::deg_to_rad((double)degrees)));
+		} else {
+			node->set(rotation_of(node), degrees);
+		}
+	}
+
+private:
+	static const StringName &rotation_of(const Node *node) {
+		return is_2d_node(node) ? SC_NAME("rotation_degrees") : SC_NAME("global_rotation_degrees");
+	}
+
+	static Variant wanted(Object *action, const Node *node) {
+		if (is_2d_node(node)) {
+			return (double)SC_SETTING(action, angle);
+		}
+		return Vector3(SC_SETTING(action, tip), SC_SETTING(action, turn), SC_SETTING(action, roll));
+	}
+
+	static SCGradualChange turn_by(Object *action, const Node *node) {
+		const Variant now = node->get(rotation_of(node));
+		const Variant turn = wanted(action, node);
+		if (is_2d_node(node)) {
+			return {.from = now, .goal = (double)now + (is_in_mirror(node) ? -(double)turn : (double)turn)};
+		}
+		const Vector3 told = now;
+		const Vector3 from = std::abs(told.z) > 90 ? told_otherwise(told) : told;
+		return {.from = from, .goal = from + (Vector3)turn};
+	}
+
+	static SCGradualChange turn_to(Object *action, const Node *node) {
+		const Variant goal = wanted(action, node);
+		const bool at_once = (double)SC_SETTING(action, duration) <= 0;
+		const bool in_steps = goes_in_steps(action);
+		if (is_2d_node(node)) {
+			const Node2D *flat = Object::cast_to<Node2D>(node);
+			const double from = flat ? Math::rad_to_deg(facing_angle_2d(flat)) : (double)node->get(rotation_of(node));
+			return {.from = from, .goal = at_once ? goal : Variant(from + short_way(from, goal, in_steps))};
+		}
+		const Vector3 told = node->get(rotation_of(node));
+		const Vector3 otherwise = told_otherwise(told);
+		const Vector3 way = short_way(told, goal, in_steps);
+		const Vector3 other_way = short_way(otherwise, goal, in_steps);
+		const bool is_nearer = other_way.length_squared() < way.length_squared();
+		const Vector3 from = is_nearer ? otherwise : told;
+		return {.from = from, .goal = at_once ? goal : Variant(from + (is_nearer ? other_way : way))};
+	}
+};
+
+// ---- Scale To ----
+
+struct ScaleTo final : SCGradualAction {
+	using enum SCScaleToAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = placed_node(machine, action);
+		const auto refuse = [&](int which) {
+			action->call(SC_NAME("_warn_scale"), machine, index, which, node);
+			machine->finish(index);
+		};
+		if (!has_place(node)) {
+			return refuse(NO_SIZE);
+		}
+		if (Object::cast_to<RigidBody2D>(node)) {
+			return refuse(RIGID);
+		}
+		if (is_without_value(machine, action, SC_NAME("to"))) {
+			machine->finish(index);
+			return;
+		}
+		const Vector3 from = to_vector3(node->get(SC_NAME("scale")));
+		Vector3 goal = to_vector3(spread_number(Variant::VECTOR3, SC_SETTING(action, to)));
+		if (is_2d_node(node)) {
+			goal.z = 1;
+		}
+		if (SC_SETTING(action, relative)) {
+			if (!SC_SETTING(action, the_other_way)) {
+				goal = from * goal;
+			} else if (Math::is_zero_approx(goal.x) || Math::is_zero_approx(goal.y) || Math::is_zero_approx(goal.z)) {
+				return refuse(DIVIDED_BY_ZERO);
+			} else {
+				goal = from / goal;
+			}
+		}
+		pivot_to_middle(node);
+		set_out(machine, action, index, node,
+				{.from = from, .goal = goal, .smooth = SC_SETTING(action, smooth), .bodies_in_physics = true});
+	}
+
+	void put(Node *node, const Variant &size, const Dictionary &memory) const override {
+		if (is_2d_node(node)) {
+			node->set(SC_NAME("scale"), to_vector2(size));
+			return;
+		}
+		// A 3D node without any size forgets how it is turned as soon as it is moved.
+		constexpr float SMALLEST = 0.000001f;
+		Vector3 scale = size;
+		for (float *side : {&scale.x, &scale.y, &scale.z}) {
+			*side = *side == 0 ? SMALLEST : *side;
+		}
+		node->set(SC_NAME("scale"), scale);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(goals) {
+	register_native_action<MoveTo>("move_to");
+	register_native_action<RotateTo>("rotate_to");
+	register_native_action<ScaleTo>("scale_to");
+}

@@ -1,0 +1,53 @@
+// Changes that take a node from how it is to how it is to be. There are three roads: at once without a duration, in steps
+// with an Update Interval, and else by a tween, which costs the machine nothing.
+//
+//     void enter(SCMachineBase *machine, Object *action, int index) override {
+//         ...
+//         set_out(machine, action, index, node, {.from = now, .goal = goal});
+//     }
+//     void put(Node *node, const Variant &value, const Dictionary &memory) const override { ... }
+#pragma once
+
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/tween.hpp>
+
+struct SCGradualChange {
+	Variant from;
+	Variant goal;
+	/// Whether it sets off and comes to rest slowly.
+	bool smooth = false;
+	/// Whether a tween changes physics bodies in the physics frames.
+	bool bodies_in_physics = false;
+};
+
+/// The settings node_path and duration say what changes and how long that takes.
+struct SCGradualAction : SCNativeAction {
+	/// Goes on with a change that is made in steps.
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
+
+	/// Makes the node what the change has come to.
+	virtual void put(Node *node, const Variant &value, const Dictionary &memory) const = 0;
+
+protected:
+	/// Makes the change, or begins it, and finishes the action at its end.
+	void set_out(SCMachineBase *machine, Object *action, int index, Node *node, const SCGradualChange &change) const;
+	/// Whether the change is seen to be made in steps.
+	static bool goes_in_steps(Object *action);
+};
+
+// ---- What these and other changes of a node need ----
+
+/// The node that the action works on. Null for one outside of the tree, which has no place.
+Node *placed_node(SCMachineBase *machine, Object *action);
+
+/// The value with as many numbers as the node's own places and sizes have.
+inline Variant vector_for(const Node *node, const Variant &value) {
+	return is_2d_node(node) ? Variant(to_vector2(value)) : Variant(to_vector3(value));
+}
+
+/// Has the tween work in the physics frames when it changes a physics body or an area.
+void keep_step_with_physics(const Ref<Tween> &tween, const Node *node);
+
+/// Has a Control grow and turn about its middle, unless somebody has moved its pivot or it is grown or turned already.
+void pivot_to_middle(Node *node);

@@ -1,0 +1,424 @@
+// Things that go to a place, an angle or a size and then stay, and what is kicked and springs back.
+#include "inspected.h"
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class GoalsTest : public KindStage {
+protected:
+	/// One action on the node, after which the state "Done" follows.
+	Node *go(Node *p_node, const char *p_kind, const Settings &p_settings, const Settings &p_variables = {}) {
+		return play_states(Array::make(state("Going", Array::make(make(p_kind, p_settings)),
+											   Array::make(transition("FINISHED", "Done"))),
+								   state("Done", Array())),
+				p_variables, p_node);
+	}
+	bool is_done() const { return machine->get("current_state").stringify() == "Done"; }
+
+	void expect_near(const Vector3 &p_value, const Vector3 &p_expected, const char *p_what, float p_tolerance = 0.01f) {
+		EXPECT_LT(p_value.distance_to(p_expected), p_tolerance) << p_what << " " << testing::PrintToString(p_value);
+	}
+	/// Whether both stand the same way, whatever their angles are called.
+	static void expect_stands(const Node3D *p_node, const Vector3 &p_degrees, const char *p_what) {
+		const Basis wanted = Basis::from_euler(p_degrees * (float)Math::deg_to_rad(1.0));
+		for (int axis = 0; axis < 3; axis++) {
+			EXPECT_LT(
+					p_node->get_global_basis().orthonormalized().get_column(axis).distance_to(wanted.get_column(axis)),
+					0.001f)
+					<< p_what << ", axis " << axis;
+		}
+	}
+};
+
+} // namespace
+
+// ---- Words ----
+
+TEST_F(GoalsTest, TheirLines) {
+	expect_summaries({
+			{"SCMoveToAction", {}, "Move to (0, 0, 0) over 1 s"},
+			{"SCMoveToAction",
+					{{"node_path", NodePath("../Lift")}, {"to", Vector2(0, 3)}, {"relative", true},
+							{"the_other_way", true}, {"duration", 0.0}},
+					"Move Lift by (0, 3) the other way"},
+			{"SCRotateToAction", {}, "Rotate to level over 1 s"},
+			{"SCRotateToAction", {{"relative", true}, {"duration", 0.0}}, "Rotate by nothing"},
+			{"SCRotateToAction", {{"tip", 45.0}, {"turn", 0.000001}, {"roll", -10.0}, {"run_mode", EVERY_FRAME}},
+					"Keep turned to Tip 45, Roll -10"},
+			{"SCScaleToAction", {{"to", Vector2(2, 2)}}, "Scale to (2, 2) over 1 s"},
+			{"SCScaleToAction", {{"relative", true}, {"the_other_way", true}, {"to", 2}}, "Scale down by 2 over 1 s"},
+			{"SCPunchAction", {}, "Punch the scale by (0.3, 0.3, 0.3) for 0.5 s"},
+			{"SCPunchAction", {{"node_path", NodePath("../Coin")}, {"what", 1}, {"amount", 15}, {"duration", 0.0}},
+					"Punch Coin's rotation by 15°"},
+	});
+	expect_shown({
+			{"SCMoveToAction", {}, "node_path to relative duration smooth"},
+			{"SCScaleToAction", {{"relative", true}}, "node_path to relative the_other_way duration smooth"},
+			{"SCRotateToAction", {{"run_mode", EVERY_FRAME}}, "node_path angle tip turn roll"},
+	});
+}
+
+TEST_F(GoalsTest, WhatCannotGoAnywhereSaysWhy) {
+	add<RigidBody2D>("Crate");
+	add("Plain");
+	const Variant crate = NodePath("../../Crate");
+	const Variant nowhere = NodePath("../Nowhere");
+	expect_complaints({
+			{"SCMoveToAction", {},
+					"Move To on Machine: Self is a Node, which has no place in the world, so it cannot move. Pick"},
+			{"SCMoveToAction", {{"node_path", nowhere}}, "Move To on Machine: there is no node at ../Nowhere to move."},
+			{"SCRotateToAction", {{"node_path", nowhere}},
+					"Rotate To on Machine: there is no node at ../Nowhere to turn."},
+			{"SCScaleToAction", {{"node_path", NodePath("../../Plain")}},
+					"Scale To on Machine: Plain is not a 2D node, a 3D node or a Control, so it has no scale."},
+			{"SCScaleToAction", {{"node_path", crate}}, "Scale To on Machine: Crate is a RigidBody2D"},
+			{"SCPunchAction", {{"node_path", NodePath("../../Plain")}},
+					"Punch on Machine: Plain is not a 2D node, a 3D node or a Control"},
+			{"SCPunchAction", {{"node_path", crate}}, "Punch on Machine: Crate is a RigidBody2D"},
+			{"SCPunchAction", {{"node_path", crate}, {"what", 0}, {"duration", 0.0}},
+					"Punch on Machine: Duration is 0,"},
+	});
+	warnings.clear();
+	Node3D *box = add<Node3D>("Box");
+	go(box, "SCScaleToAction", {{"to", Vector3(2, 0, 1)}, {"relative", true}, {"the_other_way", true}});
+	EXPECT_TRUE(is_done());
+	EXPECT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(box->get_scale(), Vector3(1, 1, 1));
+}
+
+// ---- Move To ----
+
+TEST_F(GoalsTest, AMoveIsHalfWayAtHalfTimeAtAnyFrameRate) {
+	for (const int frames : {20, 60, 240}) {
+		Node2D *lift = add<Node2D>("Lift");
+		lift->set_position(Vector2(100, 0));
+		go(lift, "SCMoveToAction", {{"to", Vector2(300, 0)}, {"relative", true}});
+		for (int i = 0; i < frames / 2; i++) {
+			idle(1.0 / frames);
+		}
+		EXPECT_NEAR(lift->get_position().x, 250, 0.01) << frames;
+		for (int i = 0; i < frames / 2 + 1; i++) {
+			idle(1.0 / frames);
+		}
+		EXPECT_EQ(lift->get_position(), Vector2(400, 0));
+		EXPECT_TRUE(is_done());
+		memdelete(lift);
+	}
+
+	// With an update interval it jumps.
+	Node2D *lift = add<Node2D>("Lift");
+	go(lift, "SCMoveToAction", {{"to", Vector2(300, 0)}, {"update_interval", 0.25}});
+	for (const float stands_at : {46.875f, 150.f, 253.125f, 300.f}) {
+		EXPECT_FALSE(is_done());
+		idle(0.125);
+		idle(0.125);
+		EXPECT_FLOAT_EQ(lift->get_position().x, stands_at);
+	}
+	EXPECT_TRUE(is_done());
+}
+
+TEST_F(GoalsTest, EverythingWithAPlaceMovesThere) {
+	Node2D *goal = add<Node2D>("Goal");
+	goal->set_position(Vector2(7, 8));
+	const struct {
+		Variant to;
+		Vector3 flat;
+		Vector3 deep;
+		Settings more;
+	} cases[] = {
+			{Vector3(1, 2, 3), Vector3(1, 2, 0), Vector3(1, 2, 3), {}},
+			{Vector2(1, 2), Vector3(1, 2, 0), Vector3(1, 2, 0), {}},
+			{Vector3(1, 2, 3), Vector3(9, 8, 0), Vector3(9, 8, 7), {{"relative", true}, {"the_other_way", true}}},
+			{Vector3(1, 2, 3), Vector3(1, 2, 0), Vector3(1, 2, 3), {{"the_other_way", true}}},
+	};
+	for (const auto &each : cases) {
+		Settings settings = {{"to", each.to}, {"duration", 0.0}, {"update_interval", 0.5}};
+		settings.insert(settings.end(), each.more.begin(), each.more.end());
+		Node2D *flat = add<Node2D>("Flat");
+		flat->set_position(Vector2(10, 10));
+		Node3D *deep = add<Node3D>("Deep");
+		deep->set_position(Vector3(10, 10, 10));
+		Control *control = add<Control>("Control");
+		control->set_position(Vector2(10, 10));
+		for (Node *node : {(Node *)flat, (Node *)deep, (Node *)control}) {
+			go(node, "SCMoveToAction", settings);
+			EXPECT_TRUE(is_done());
+		}
+		expect_near(deep->get_position(), each.deep, "3D");
+		expect_near(Vector3(flat->get_position().x, flat->get_position().y, 0), each.flat, "2D");
+		expect_near(Vector3(control->get_position().x, control->get_position().y, 0), each.flat, "control");
+		for (Node *node : {(Node *)flat, (Node *)deep, (Node *)control}) {
+			memdelete(node);
+		}
+	}
+}
+
+TEST_F(GoalsTest, AVariableWithoutAPlaceMovesAndShrinksNothing) {
+	Node2D *target = add<Node2D>("Target");
+	target->set_position(Vector2(7, 8));
+	Node2D *missile = add<Node2D>("Missile");
+	missile->set_position(Vector2(50, 50));
+	Dictionary from_target;
+	from_target["to"] = StringName("target");
+	const Settings settings = {{"from_variables", from_target}, {"duration", 0.0}};
+	go(missile, "SCMoveToAction", settings, {{"target", Variant()}});
+	EXPECT_TRUE(is_done());
+	EXPECT_EQ(missile->get_position(), Vector2(50, 50));
+	go(missile, "SCScaleToAction", settings, {{"target", Variant()}});
+	EXPECT_TRUE(is_done());
+	EXPECT_EQ(missile->get_scale(), Vector2(1, 1));
+
+	go(missile, "SCScaleToAction", settings, {{"target", 3}});
+	EXPECT_EQ(missile->get_scale(), Vector2(3, 3));
+	play_states(Array::make(state("Waiting", Array(), Array::make(transition("fly", "Going"))),
+						state("Going", Array::make(make("SCMoveToAction", settings)))),
+			{{"target", Variant()}}, missile);
+	set_value("target", target);
+	machine->call("send_event", "fly");
+	EXPECT_EQ(missile->get_position(), Vector2(7, 8));
+	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(GoalsTest, BodiesMoveInThePhysicsFrames) {
+	CharacterBody2D *platform = add<CharacterBody2D>("Platform");
+	go(platform, "SCMoveToAction", {{"to", Vector2(60, 0)}, {"smooth", false}});
+	idle();
+	EXPECT_EQ(platform->get_position().x, 0);
+	physics();
+	EXPECT_FLOAT_EQ(platform->get_position().x, 1);
+
+	// What leaves the tree on its way waits, and what is freed is no longer waited for.
+	Node3D *box = add<Node3D>("Box");
+	play_states(Array::make(state("Going", Array::make(make("SCMoveToAction", {{"node_path", NodePath("../Box")}})),
+									Array::make(transition("FINISHED", "Done"))),
+			state("Done", Array())));
+	idle();
+	root->remove_child(box);
+	idle();
+	memdelete(box);
+	idle();
+	idle();
+	EXPECT_TRUE(is_done());
+}
+
+// ---- Rotate To ----
+
+TEST_F(GoalsTest, AFlatThingTurnsTheShortWayToAnAngleAndAllTheWayByOne) {
+	const struct {
+		double start;
+		double angle;
+		bool relative;
+		double half_way;
+		double end;
+		bool in_mirror;
+	} cases[] = {
+			{170, -170, false, 180, 190, false},
+			{0, 270, false, -45, -90, false},
+			{0, 360, true, 180, 360, false},
+			{10, 90, true, 55, 100, false},
+			// As it is seen on the screen.
+			{0, 90, true, -45, -90, true},
+	};
+	for (const auto &each : cases) {
+		for (const double interval : {0.0, 0.5}) {
+			Node2D *holder = add<Node2D>("Holder");
+			holder->set_scale(Vector2(1, each.in_mirror ? -1.f : 1.f));
+			Node2D *arrow = add<Node2D>("Arrow", holder);
+			arrow->set_rotation_degrees(each.start);
+			go(arrow, "SCRotateToAction",
+					{{"angle", each.angle}, {"relative", each.relative}, {"update_interval", interval}});
+			idle(0.5);
+			EXPECT_NEAR(arrow->get_rotation_degrees(), each.half_way, 0.001) << each.start << " " << interval;
+			idle(0.5);
+			EXPECT_NEAR(arrow->get_rotation_degrees(), each.end, 0.001) << each.start << " " << interval;
+			memdelete(holder);
+		}
+	}
+
+	Control *dial = add<Control>("Dial");
+	go(dial, "SCRotateToAction", {{"angle", 180.0}, {"duration", 0.0}});
+	EXPECT_NEAR(dial->get_rotation_degrees(), 180, 0.001);
+	EXPECT_TRUE(is_done());
+	dial->set_rotation(0);
+	go(dial, "SCRotateToAction", {{"angle", 180.0}});
+	run(1.1);
+	EXPECT_NEAR(dial->get_rotation_degrees(), -180, 0.001);
+}
+
+TEST_F(GoalsTest, ACubeThatRollsStandsAsBeforeAfterFourSides) {
+	for (const Settings &how : {Settings{{"duration", 0.0}}, Settings{{"duration", 0.2}},
+				 Settings{{"duration", 0.2}, {"update_interval", 0.05}}}) {
+		Node3D *cube = add<Node3D>("Cube");
+		cube->set_rotation_degrees(Vector3(0, 30, 0));
+		Settings settings = {{"tip", 90.0}, {"relative", true}};
+		settings.insert(settings.end(), how.begin(), how.end());
+		for (int side = 1; side <= 4; side++) {
+			go(cube, "SCRotateToAction", settings);
+			run(0.3);
+			ASSERT_TRUE(is_done());
+			expect_stands(cube, Vector3((float)side * 90, 30, 0), "rolled");
+			memdelete(machine);
+		}
+		memdelete(cube);
+	}
+}
+
+TEST_F(GoalsTest, ADrawbridgeClosesWithoutSpinning) {
+	Node3D *bridge = add<Node3D>("Bridge");
+	bridge->set_rotation_degrees(Vector3(100, 40, 0));
+	// Moved by its parent's transform, it tells its angles anew.
+	bridge->set_global_position(Vector3(1, 0, 0));
+	go(bridge, "SCRotateToAction", {{"turn", 40.0}});
+	run(0.5);
+	expect_stands(bridge, Vector3(50, 40, 0), "half closed");
+	run(0.6);
+	expect_stands(bridge, Vector3(0, 40, 0), "closed");
+}
+
+TEST_F(GoalsTest, EveryFrameItFollowsTheAngle) {
+	Dictionary from_aim;
+	from_aim["angle"] = StringName("aim");
+	Node2D *gun = add<Node2D>("Gun");
+	go(gun, "SCRotateToAction", {{"from_variables", from_aim}, {"run_mode", EVERY_FRAME}}, {{"aim", 20.0}});
+	EXPECT_NEAR(gun->get_rotation_degrees(), 20, 0.001);
+	set_value("aim", 300.0);
+	idle();
+	EXPECT_NEAR(gun->get_rotation_degrees(), -60, 0.001);
+	EXPECT_FALSE(is_done());
+}
+
+// ---- Scale To ----
+
+TEST_F(GoalsTest, SizesGrowAndComeBack) {
+	Node3D *box = add<Node3D>("Box");
+	const struct {
+		Settings settings;
+		Vector3 size;
+	} cases[] = {
+			{{{"to", Vector3(2, 2, 2)}, {"relative", true}}, Vector3(2, 1, 2)},
+			{{{"to", Vector3(2, 2, 2)}, {"relative", true}, {"the_other_way", true}}, Vector3(0.5f, 0.25f, 0.5f)},
+			{{{"to", Vector3(3, 3, 1)}, {"the_other_way", true}}, Vector3(3, 3, 1)},
+	};
+	for (const auto &each : cases) {
+		box->set_scale(Vector3(1, 0.5f, 1));
+		go(box, "SCScaleToAction", each.settings);
+		run(1.1);
+		EXPECT_TRUE(is_done());
+		expect_near(box->get_scale(), each.size, "size");
+	}
+
+	Control *button = add<Control>("Button");
+	go(button, "SCScaleToAction", {{"to", Vector2(2, 2)}, {"update_interval", 0.25}});
+	EXPECT_EQ(button->get_pivot_offset_ratio(), Vector2(0.5f, 0.5f));
+	idle(0.25);
+	EXPECT_FLOAT_EQ(button->get_scale().x, 1.15625f);
+}
+
+TEST_F(GoalsTest, AThingShrunkToNothingRemembersHowItStood) {
+	Node3D *ghost = add<Node3D>("Ghost");
+	ghost->set_rotation_degrees(Vector3(0, 70, 0));
+	go(ghost, "SCScaleToAction", {{"to", Vector3()}, {"duration", 0.0}});
+	ghost->set_global_position(Vector3(5, 0, 0));
+	go(ghost, "SCScaleToAction", {{"duration", 0.0}});
+	expect_near(ghost->get_scale(), Vector3(1, 1, 1), "size");
+	expect_stands(ghost, Vector3(0, 70, 0), "back");
+}
+
+// ---- Punch ----
+
+TEST_F(GoalsTest, KicksAddUpAndGoWithoutATrace) {
+	const auto punch = [&](Node *p_on, const Settings &p_settings) { return go(p_on, "SCPunchAction", p_settings); };
+	for (const bool leaves : {false, true}) {
+		Node3D *hero = add<Node3D>("Hero");
+		Node *first = punch(hero, {{"what", 0}, {"amount", Vector3(0, 1, 0)}});
+		EXPECT_EQ(hero->get_position(), Vector3(0, 1, 0));
+		Node *second = punch(hero, {});
+		expect_near(hero->get_scale(), Vector3(1.3f, 1.3f, 1.3f), "kicked");
+		run(0.1);
+		punch(hero, {{"what", 0}, {"amount", Vector3(2, 0, 0)}});
+		for (int step = 0; step < 20; step++) {
+			hero->set_position(hero->get_position() + Vector3(0.1f, 0, 0));
+			if (leaves && step == 6) {
+				first->call("go_to", "Done");
+				memdelete(second);
+				machine->queue_free();
+			}
+			run(0.05);
+		}
+		expect_near(hero->get_position(), Vector3(2, 0, 0), "walked", 0.0001f);
+		expect_near(hero->get_scale(), Vector3(1, 1, 1), "own size", 0.0001f);
+		memdelete(hero);
+	}
+}
+
+TEST_F(GoalsTest, AKickGoesByWhatIsKicked) {
+	const struct {
+		int what;
+		Variant amount;
+		double flat;
+		Vector3 deep;
+	} cases[] = {
+			{1, Vector3(30, 0, 0), 30, Vector3(30, 0, 0)},
+			{1, 15, 15, Vector3(0, 15, 0)},
+	};
+	for (const auto &each : cases) {
+		Node2D *flat = add<Node2D>("Flat");
+		Node3D *deep = add<Node3D>("Deep");
+		for (Node *node : {(Node *)flat, (Node *)deep}) {
+			go(node, "SCPunchAction", {{"what", each.what}, {"amount", each.amount}});
+		}
+		EXPECT_NEAR(flat->get_rotation_degrees(), each.flat, 0.001);
+		expect_near(deep->get_rotation_degrees(), each.deep, "turned");
+		memdelete(flat);
+		memdelete(deep);
+	}
+}
+
+TEST_F(GoalsTest, TheLastCoinStillLetsTheScoreSpringBack) {
+	Control *score = add<Control>("Score");
+	Node2D *coin = add<Node2D>("Coin");
+	go(coin, "SCPunchAction", {{"node_path", NodePath("../../Score")}, {"wait_for_end", false}});
+	EXPECT_TRUE(is_done());
+	EXPECT_FLOAT_EQ(score->get_scale().x, 1.3f);
+	EXPECT_EQ(score->get_pivot_offset_ratio(), Vector2(0.5f, 0.5f));
+	run(0.05);
+	memdelete(coin);
+	run(0.6);
+	EXPECT_NEAR(score->get_scale().x, 1, 0.0001);
+}
+
+TEST_F(GoalsTest, ALabelLaidOutAnewKeepsItsOwnLook) {
+	for (const int what : {0, 1, 2}) {
+		for (const bool leaves : {false, true}) {
+			Container *row = add<Container>("Row");
+			Control *label = add<Control>("Label", row);
+			const Settings kick = {{"what", what}, {"amount", Vector2(20, 20)}};
+			Node *first = go(label, "SCPunchAction", kick);
+			run(0.03);
+			go(label, "SCPunchAction", kick);
+			run(0.03);
+			label->set_scale(Vector2(1, 1));
+			label->set_rotation(0);
+			label->set_position(Vector2(40, 0));
+			run(leaves ? 0.0 : 0.05);
+			if (leaves) {
+				first->call("go_to", "Done");
+				machine->call("go_to", "Done");
+			}
+			run(0.6);
+			EXPECT_LT(label->get_position().distance_to(Vector2(40, 0)), 0.001f) << what << leaves;
+			EXPECT_NEAR(label->get_rotation(), 0, 0.0001) << what << leaves;
+			EXPECT_LT(label->get_scale().distance_to(Vector2(1, 1)), 0.0001f) << what << leaves;
+			memdelete(row);
+		}
+	}
+}
