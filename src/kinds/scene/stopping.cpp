@@ -1,0 +1,113 @@
+// Pausing and closing the game; see the header.
+#include "kinds/scene/stopping.h"
+
+#include "common/unloading.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/input.hpp>
+
+#include <memory>
+
+SC_KIND_CLASS(SCPauseGameAction);
+SC_KIND_CLASS(SCQuitGameAction);
+
+// ---- Pause Game ----
+
+void SCPauseGameAction::_bind_methods() {
+	using K = SCPauseGameAction;
+	about<K>(
+			"Freeze the game, or let it run again. Everything stops except the nodes told to carry on, so a pause menu "
+			"keeps working while the world behind it holds still. The machine running this is set to carry on by "
+			"itself while the game is paused, so the state that unpauses can still be reached. Without that, pausing "
+			"would freeze the very machine that has to unfreeze the game. When the game runs again, that machine goes "
+			"back to how it was set, so a later pause freezes it like everything else.");
+	setting<&K::what>("what", choices<What>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
+			"Freeze it, let it go, or flip whichever it is now.");
+	setting<&K::free_the_mouse>("free_the_mouse",
+			"Also show the mouse cursor while paused, and put it back the way the game had it on resuming. Tick it for "
+			"a pause menu.");
+	setting<&K::keep_running_path>("keep_running_path",
+			"The pause menu, or anything else that must keep working while the game is paused. Its buttons can still "
+			"be pressed, and everything inside it keeps moving. Leave empty to keep only this machine running.")
+			.shown_if([](const K &k) { return k.what != RESUME; });
+
+	ClassDB::bind_method(D_METHOD("_warn_pause", "m", "index"), &K::_warn_pause);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("resume", "tree"), &K::resume);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_put_machines_back"), &K::_put_machines_back);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_kept_running"), &K::_kept_running);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_mouse_before_pause"), &K::_mouse_before_pause);
+	ClassDB::bind_static_method(
+			get_class_static(), D_METHOD("_set_mouse_before_pause", "mode"), &K::_set_mouse_before_pause);
+}
+
+static std::unique_ptr<Dictionary> kept_running;
+SC_AT_UNLOADING(kept_running) { kept_running.reset(); }
+
+Dictionary SCPauseGameAction::_kept_running() {
+	if (!kept_running) {
+		kept_running = std::make_unique<Dictionary>();
+	}
+	return *kept_running;
+}
+
+void SCPauseGameAction::_put_machines_back() {
+	const Dictionary modes = _kept_running().duplicate();
+	_kept_running().clear();
+	for (const Variant &id : modes.keys()) {
+		if (Node *node = Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)id))) {
+			node->set_process_mode((Node::ProcessMode)(int64_t)modes[id]);
+			if (ObjectDB::get_instance((uint64_t)id)) {
+				SCMachine::process_mode_changed_under(node);
+			}
+		}
+	}
+}
+
+static int64_t mouse_before_pause = -1;
+int64_t SCPauseGameAction::_mouse_before_pause() { return mouse_before_pause; }
+void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { mouse_before_pause = mode; }
+
+void SCPauseGameAction::resume(SceneTree *tree) {
+	if (!tree) {
+		return;
+	}
+	// First of all, since a machine that wakes may pause the game again.
+	const int64_t mouse = std::exchange(mouse_before_pause, -1);
+	if (mouse >= 0) {
+		Input::get_singleton()->set_mouse_mode((Input::MouseMode)mouse);
+	}
+	tree->set_pause(false);
+	_put_machines_back();
+}
+
+String SCPauseGameAction::_summary() const {
+	const String doing = choice_in_words(get_class_static(), "What", what);
+	if (doing.is_empty()) {
+		return "";
+	}
+	const String line = vformat("%s the game", doing);
+	return what == RESUME || keep_running_path.is_empty()
+			? line
+			: line + vformat(", keeping %s running", name_in_line(keep_running_path));
+}
+
+void SCPauseGameAction::_warn_pause(SCMachineBase *m, int index) {
+	warn_once(m, index,
+			vformat("Pause Game on %s: Keep Running points at nothing, so only this machine keeps running while the "
+					"game is paused. Pick the pause menu under Keep Running.",
+					name_of(m)));
+}
+
+// ---- Quit Game ----
+
+void SCQuitGameAction::_bind_methods() {
+	using K = SCQuitGameAction;
+	about<K>("Close the game. What a Quit button does. In the editor it stops the running game and leaves the editor "
+			 "open.");
+	setting<&K::after_seconds>(
+			"after_seconds", seconds(), "Seconds to wait before closing, so a sound or a fade can finish.");
+}
+
+String SCQuitGameAction::_summary() const {
+	return after_seconds > 0 ? vformat("Quit after %s s", number(after_seconds)) : "Quit the game";
+}

@@ -1,0 +1,41 @@
+// What stops the game for a while or for good: Pause Game and Quit Game.
+#pragma once
+
+#include "kinds/kind.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+// Freezes the game, all but this machine and a pause menu, or lets it run again.
+class SCPauseGameAction : public SCMachineAction {
+	SC_KIND(SCPauseGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+
+public:
+	enum What : int { PAUSE, RESUME, TOGGLE };
+
+	What what = PAUSE;
+	bool free_the_mouse = true;
+	NodePath keep_running_path;
+
+	/// Lets the game run again and puts everything back, the mouse too.
+	static void resume(SceneTree *tree);
+	/// By id, the nodes that a pause keeps running, and their process modes from before.
+	static Dictionary _kept_running();
+	static void _put_machines_back();
+	/// How the mouse was before a pause showed it, or -1.
+	static int64_t _mouse_before_pause();
+	static void _set_mouse_before_pause(int64_t mode);
+
+	String _summary() const override;
+
+	void _warn_pause(SCMachineBase *m, int index);
+};
+
+// Closes the game.
+class SCQuitGameAction : public SCMachineAction {
+	SC_KIND(SCQuitGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+
+public:
+	double after_seconds = 0.0;
+
+	String _summary() const override;
+};

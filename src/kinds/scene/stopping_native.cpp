@@ -1,0 +1,86 @@
+// What Pause Game and Quit Game do while a machine runs.
+#include "kinds/scene/stopping.h"
+#include "kinds/shapes.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
+
+namespace {
+
+struct PauseGame final : SCNativeAction {
+	using K = SCPauseGameAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		if (machine->is_inside_tree()) {
+			SceneTree *tree = machine->get_tree();
+			const int64_t what = SC_SETTING(action, what);
+			const bool frees_the_mouse = SC_SETTING(action, free_the_mouse);
+			if (what == K::PAUSE || (what == K::TOGGLE && !tree->is_paused())) {
+				pause(tree, machine, action, index, frees_the_mouse);
+			} else {
+				if (!frees_the_mouse) {
+					K::_set_mouse_before_pause(-1);
+				}
+				K::resume(tree);
+			}
+		}
+		machine->finish(index);
+	}
+
+private:
+	static void pause(SceneTree *tree, SCMachineBase *machine, Object *action, int index, bool frees_the_mouse) {
+		const NodePath path = SC_SETTING(action, keep_running_path);
+		keep_running(machine);
+		if (!path.is_empty()) {
+			if (Node *menu = node_for_path(machine, path)) {
+				keep_running(menu);
+			} else {
+				action->call(SC_NAME("_warn_pause"), machine, index);
+			}
+		}
+		if (frees_the_mouse && !tree->is_paused()) {
+			Input *input = Input::get_singleton();
+			K::_set_mouse_before_pause(input->get_mouse_mode());
+			input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+		}
+		tree->set_pause(true);
+	}
+
+	/// Pausing twice keeps the mode from before the first pause.
+	static void keep_running(Node *node) {
+		Dictionary kept = K::_kept_running();
+		const uint64_t id = node->get_instance_id();
+		if (!kept.has(id) && node->get_process_mode() != Node::PROCESS_MODE_ALWAYS) {
+			kept[id] = node->get_process_mode();
+		}
+		node->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+		if (ObjectDB::get_instance(id)) {
+			SCMachine::process_mode_changed_under(node);
+		}
+	}
+};
+
+struct QuitGame final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
+		const double seconds = SC_SETTING(action, after_seconds);
+		machine->finish(index);
+		if (!tree) {
+			return;
+		}
+		if (seconds <= 0) {
+			tree->quit();
+			return;
+		}
+		// In real time, also while the game is paused.
+		tree->create_timer(seconds, true, false, true)->connect(SC_NAME("timeout"), Callable(tree, SC_NAME("quit")));
+	}
+};
+
+} // namespace
+
+SC_NATIVES(stopping) {
+	register_native_action<PauseGame>("pause_game");
+	register_native_action<QuitGame>("quit_game");
+}

@@ -1,0 +1,146 @@
+// The game paused behind a menu, let go again and closed, and which scene is played.
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/input.hpp>
+
+using namespace stage;
+
+namespace {
+
+class PausingTest : public KindStage {
+protected:
+	static constexpr const char *PAUSE = "SCPauseGameAction", *QUIT = "SCQuitGameAction", *SCENE = "SCGetSceneAction";
+	enum What { PAUSING, RESUMING, TOGGLING };
+
+	/// Goes to Playing, which does nothing, and pauses and resumes on these events.
+	Ref<Resource> menu(const Settings &p_pause = {}, const Settings &p_resume = {{"what", RESUMING}}) {
+		const Array ways = Array::make(
+				transition("pause", "Paused"), transition("again", "Again"), transition("resume", "Resumed"));
+		return design(
+				Array::make(state("Playing", Array(), ways), state("Paused", Array::make(make(PAUSE, p_pause)), ways),
+						state("Again", Array::make(make(PAUSE, p_pause)), ways),
+						state("Resumed", Array::make(make(PAUSE, p_resume)), ways)));
+	}
+	static Input::MouseMode mouse() { return Input::get_singleton()->get_mouse_mode(); }
+	void TearDown() override {
+		ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+		KindStage::TearDown();
+	}
+};
+
+} // namespace
+
+TEST_F(PausingTest, TheirLines) {
+	expect_summaries({
+			{PAUSE, {}, "Pause the game"},
+			{PAUSE, {{"keep_running_path", NodePath("../UI/PauseMenu")}}, "Pause the game, keeping PauseMenu running"},
+			{PAUSE, {{"what", RESUMING}, {"keep_running_path", NodePath("../PauseMenu")}}, "Resume the game"},
+			{PAUSE, {{"what", 5}}, ""},
+			{QUIT, {}, "Quit the game"},
+			{QUIT, {{"after_seconds", 1.5}}, "Quit after 1.5 s"},
+			{SCENE, {}, "scene = this scene's name"},
+			{SCENE, {{"what", 1}, {"store_in", "level"}}, "level = this scene's file"},
+	});
+	expect_shown({
+			{PAUSE, {{"what", TOGGLING}}, "what free_the_mouse keep_running_path"},
+			{PAUSE, {{"what", RESUMING}}, "what free_the_mouse"},
+	});
+	const NodePath nobody("Nobody");
+	expect_complaints({
+			{PAUSE, {{"keep_running_path", nobody}}, "Pause Game on Machine: Keep Running points at nothing"},
+			{SCENE, {{"store_in", ""}}, "Get Scene on Machine has no variable to put the scene in."},
+			{SCENE, {{"what", 1}}, "Get Scene on Machine: the scene "},
+			{SCENE, {}, "Get Scene on Machine: scene holds an int, and the scene's name is a String", {{"scene", 3}}},
+	});
+}
+
+TEST_F(PausingTest, OneResumeUndoesEveryPause) {
+	Node *shop = add("Shop"), *always = add("Always"), *gone = add("Gone");
+	shop->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
+	always->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	Node *clock = play(Array(), {}, shop);
+	Node *first = play_template(menu({{"keep_running_path", shop->get_path()}}));
+	Node *other = play_template(menu({{"keep_running_path", always->get_path()}}));
+	Node *third = play_template(menu({{"keep_running_path", gone->get_path()}}));
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+
+	// The clock below the shop rests, and yet it goes on through a pause that keeps the shop running.
+	run(0.5);
+	const double before = clock->call("state_time");
+	first->call("send_event", "pause");
+	EXPECT_TRUE(tree->is_paused());
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+	first->call("send_event", "again");
+	other->call("send_event", "pause");
+	third->call("send_event", "pause");
+	memdelete(gone);
+	run(0.5);
+	EXPECT_NEAR(clock->call("state_time").operator double() - before, 0.5, 0.02);
+
+	other->call("send_event", "resume");
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
+	EXPECT_EQ(shop->get_process_mode(), Node::PROCESS_MODE_PAUSABLE);
+	EXPECT_EQ(always->get_process_mode(), Node::PROCESS_MODE_ALWAYS);
+	for (Node *each : {first, other, third}) {
+		EXPECT_EQ(each->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+	}
+	const double resumed = clock->call("state_time");
+	tree->set_pause(true);
+	run(0.5);
+	EXPECT_NEAR(clock->call("state_time").operator double(), resumed, 0.02);
+}
+
+TEST_F(PausingTest, AResumeThatLeavesTheMouseAloneForgetsIt) {
+	play_template(menu({}, {{"what", TOGGLING}, {"free_the_mouse", false}}));
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	machine->call("send_event", "pause");
+	machine->call("send_event", "resume");
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+	EXPECT_EQ(ClassDB::class_call_static("SCPauseGameAction", "_mouse_before_pause"), Variant(-1));
+}
+
+TEST_F(PausingTest, QuitsInRealTime) {
+	play(Array::make(make(QUIT, {{"after_seconds", 2.0}})));
+	memdelete(machine);
+	tree->set_pause(true);
+	Engine::get_singleton()->set_time_scale(0.0);
+	const auto quits_within = [](double p_seconds) {
+		for (double gone = 0; gone < p_seconds; gone += FRAME) {
+			if (engine::iterate(FRAME)) {
+				return true;
+			}
+		}
+		return false;
+	};
+	EXPECT_FALSE(quits_within(1.9));
+	EXPECT_TRUE(quits_within(0.2));
+}
+
+TEST_F(PausingTest, TellsWhichSceneIsPlayed) {
+	Node *forest = add("Forest"), *cave = add("Cave");
+	forest->set_scene_file_path("res://forest.tscn");
+	const auto told = [&](int p_what, const Variant &p_held) {
+		play(Array::make(make(SCENE, {{"what", p_what}})), {{"scene", p_held}}, cave);
+		const Variant scene = value("scene");
+		memdelete(machine);
+		return scene;
+	};
+	EXPECT_EQ(told(0, ""), Variant("Cave"));
+	tree->set_current_scene(forest);
+	expect_same(told(0, StringName()), StringName("Forest"), "a name");
+	expect_same(told(1, Variant()), "res://forest.tscn", "a path");
+}
+
+TEST_F(PausingTest, AMachineOutsideOfTheTreeOnlyFinishes) {
+	for (const char *kind : {PAUSE, QUIT, SCENE}) {
+		new_machine({{"states", Array::make(state("Playing", Array::make(make(kind))))}});
+		machine->set("initial_state", Array(machine->get("states"))[0]);
+		machine->call("start");
+		EXPECT_TRUE(machine->call("is_finished", 0)) << kind;
+		memdelete(machine);
+	}
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(warnings.size(), 1u);
+}
