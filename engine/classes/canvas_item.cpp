@@ -6,6 +6,7 @@
 #include "core/tree_data.hpp"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
@@ -295,6 +296,7 @@ void CanvasItem::set_y_sort_enabled(bool p_enabled) { y_sort = p_enabled; }
 bool CanvasItem::is_y_sort_enabled() const { return y_sort; }
 void CanvasItem::set_draw_behind_parent(bool p_enable) { behind_parent = p_enable; }
 bool CanvasItem::is_draw_behind_parent_enabled() const { return behind_parent; }
+ENGINE_RESOURCE_ACCESS(CanvasItem, Material, material)
 void CanvasItem::set_use_parent_material(bool p_enable) { use_parent_material = p_enable; }
 bool CanvasItem::get_use_parent_material() const { return use_parent_material; }
 void CanvasItem::set_notify_local_transform(bool p_enable) { notify_local_transform = p_enable; }
@@ -401,6 +403,7 @@ void CanvasItem::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "texture_repeat", PROPERTY_HINT_ENUM, "Inherit,Disabled,Enabled,Mirror"),
 			"set_texture_repeat", "get_texture_repeat");
 	ADD_GROUP("Material", "");
+	BIND_VALUE(material, PROPERTY_HINT_RESOURCE_TYPE, "CanvasItemMaterial,ShaderMaterial");
 	ADD_PROPERTY(
 			PropertyInfo(Variant::BOOL, "use_parent_material"), "set_use_parent_material", "get_use_parent_material");
 

@@ -5,6 +5,9 @@
 #include "core/frames.hpp"
 #include "core/tree_data.hpp"
 
+#include <godot_cpp/classes/shader.hpp>
+#include <godot_cpp/core/error_macros.hpp>
+
 ENGINE_SINGLETON(RenderingServer)
 
 namespace engine {
@@ -25,7 +28,14 @@ static const bool added = (add_to_frames(Moment::DRAW, draw_frame), true);
 
 namespace godot {
 
+Variant RenderingServer::shader_get_parameter_default(const RID &p_shader, const StringName &p_name) const {
+	const Shader *shader = cast_to<Shader>(ObjectDB::get_instance(p_shader.get_id()));
+	ERR_FAIL_NULL_V(shader, Variant());
+	return shader->defaults.get(p_name, Variant());
+}
+
 void RenderingServer::_bind_methods() {
+	BIND_METHOD(shader_get_parameter_default, "shader", "name");
 	BIND_METHOD(set_default_clear_color, "color");
 	BIND_METHOD(get_default_clear_color);
 	ADD_SIGNAL(MethodInfo("frame_pre_draw"));

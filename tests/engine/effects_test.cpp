@@ -83,7 +83,7 @@ TEST_F(EffectsTest, ALightsNumbersAreProperties) {
 
 TEST_F(EffectsTest, AQuadHasOneSurface) {
 	const Ref<QuadMesh> quad(memnew(QuadMesh));
-	const Ref<StandardMaterial3D> paint(memnew(StandardMaterial3D));
+	const Ref<Material> paint(memnew(StandardMaterial3D));
 	quad->set_material(paint);
 	MeshInstance3D *picture = add<MeshInstance3D>("Picture");
 	picture->set_mesh(quad);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/core/stored_values.hpp>
 
 #include <vector>
 
@@ -109,6 +110,8 @@ public:
 	CanvasItem::TextureRepeat get_texture_repeat() const;
 
 	virtual void _draw();
+
+	ENGINE_RESOURCE(Material, material)
 
 protected:
 	static void _bind_methods();

@@ -1,4 +1,4 @@
-// Draws everything. Here it says when, and keeps the colour behind it all.
+// Draws everything. Here it says when, keeps the colour behind it all, and knows what shaders start from.
 #pragma once
 
 #include <godot_cpp/classes/object.hpp>
@@ -15,6 +15,8 @@ public:
 
 	void set_default_clear_color(const Color &p_color) { default_clear_color = p_color; }
 	Color get_default_clear_color() { return default_clear_color; }
+	/// The value that the shader's text states; null without one.
+	Variant shader_get_parameter_default(const RID &p_shader, const StringName &p_name) const;
 
 protected:
 	static void _bind_methods();
