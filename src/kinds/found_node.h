@@ -4,6 +4,7 @@
 
 #include "common/names.h"
 #include "common/nodes.h"
+#include "sc_machine_base.h"
 
 #include <godot_cpp/variant/dictionary.hpp>
 
@@ -48,6 +49,14 @@ T *remembered_node_of(godot::Node *p_root, godot::Dictionary p_memory) {
 		p_memory[key] = found;
 	}
 	return found;
+}
+
+/// The node of the class that an action works on: the one at the path, or for an empty path the remembered one at or under
+/// Self. Null when the path leads to something else.
+template <typename T>
+T *picked_or_found(SCMachineBase *p_machine, const godot::NodePath &p_path, const godot::Dictionary &p_memory) {
+	return p_path.is_empty() ? remembered_node_of<T>(machine_target(p_machine), p_memory)
+							 : godot::Object::cast_to<T>(machine_node_at(p_machine, p_path));
 }
 
 /// The root itself, else the first node of the class below it in the order of the scene tree. For a whole scene, where a

@@ -1,6 +1,7 @@
 // Velocities and directions; see the header.
 #include "kinds/velocity.h"
 
+#include "common/names.h"
 #include "common/twins.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -22,6 +23,26 @@ bool set_velocity_of(Object *body, const Variant &velocity) {
 		character->set_velocity(velocity);
 	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) { rigid->set_linear_velocity(velocity); });
 }
+
+// ---- Walking ----
+
+std::optional<double> walking_speed_of(const Node *node) {
+	if (const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(node)) {
+		return flat->get_velocity().length();
+	}
+	const CharacterBody3D *deep = Object::cast_to<CharacterBody3D>(node);
+	const Variant velocity = deep ? Variant(deep->get_velocity()) : node ? node->get(SC_NAME("velocity")) : Variant();
+	if (velocity.get_type() == Variant::VECTOR2) {
+		return ((Vector2)velocity).length();
+	}
+	if (velocity.get_type() == Variant::VECTOR3) {
+		const Vector3 along = velocity;
+		return Vector2(along.x, along.z).length();
+	}
+	return std::nullopt;
+}
+
+double slowest_walk_of(const Node *node) { return Object::cast_to<Node2D>(node) ? 10 : 0.2; }
 
 // ---- Own axes ----
 

@@ -4,6 +4,8 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
+#include <optional>
+
 // Kinds are written in the engine's types throughout.
 using namespace godot;
 
@@ -11,6 +13,14 @@ using namespace godot;
 Variant velocity_of(Object *body);
 /// False for what has no velocity.
 bool set_velocity_of(Object *body, const Variant &velocity);
+
+// ---- Walking ----
+
+/// How fast a node goes by the velocity that it has or that its script declares. In 3D only over the ground, so that
+/// neither a fall nor a jump counts as walking. Nothing for a node without a velocity.
+std::optional<double> walking_speed_of(const Node *node);
+/// What is faster than this walks; below it a character only settles.
+double slowest_walk_of(const Node *node);
 
 // ---- Own axes ----
 

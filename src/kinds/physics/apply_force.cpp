@@ -1,6 +1,8 @@
 // The Apply Force kind; see the header.
 #include "kinds/physics/apply_force.h"
 
+#include "kinds/summary_parts.h"
+
 SC_KIND_CLASS(SCApplyForceAction);
 
 void SCApplyForceAction::_bind_methods() {
@@ -39,7 +41,7 @@ TypedArray<String> SCApplyForceAction::kind_words() {
 
 String SCApplyForceAction::_summary() const {
 	const String word = choice_in_words(get_class_static(), "Kind", kind);
-	const String place = node_path.is_empty() ? String() : " on " + name_in_line(node_path);
+	const String place = on_node(node_path);
 	if (is_one_number()) {
 		return vformat("Torque %s%s", number(spin), place);
 	}

@@ -1,0 +1,16 @@
+// Whether the whole game has gone on since a moment, whichever frames a node or a body moves in: once an idle and a
+// physics frame have begun.
+#pragma once
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/variant/vector2i.hpp>
+
+/// To be kept in an action's memory.
+inline godot::Vector2i frames_now() {
+	const godot::Engine *engine = godot::Engine::get_singleton();
+	return godot::Vector2i((int32_t)engine->get_process_frames(), (int32_t)engine->get_physics_frames());
+}
+inline bool both_frames_passed_since(const godot::Vector2i &then) {
+	const godot::Vector2i now = frames_now();
+	return now.x != then.x && now.y != then.y;
+}

@@ -1,0 +1,96 @@
+// How animations go on; see the header.
+//
+// The speed of a held one is kept on its node, so that another action, state or machine can let it go on.
+#include "kinds/playback.h"
+
+#include "common/names.h"
+#include "common/twins.h"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animated_sprite3d.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/sprite_frames.hpp>
+
+namespace {
+
+template <typename F>
+bool with_sprite(Node *node, F &&act) {
+	return with_twin<AnimatedSprite2D, AnimatedSprite3D>(node, act);
+}
+
+/// Where an animation comes to rest when it ends, and where stopping puts it.
+template <typename Sprite>
+bool is_at_an_end(const Sprite *sprite) {
+	const int frame = sprite->get_frame();
+	const float progress = sprite->get_frame_progress();
+	if (frame <= 0 && progress <= 0) {
+		return true;
+	}
+	const Ref<SpriteFrames> frames = sprite->get_sprite_frames();
+	const StringName shown = sprite->get_animation();
+	return frames.is_null() || !frames->has_animation(shown) ||
+			(frame >= frames->get_frame_count(shown) - 1 && progress >= 1);
+}
+
+const StringName &paused_speed() { return SC_NAME("tallowmere_paused_speed"); }
+
+} // namespace
+
+bool is_animated_sprite(const Node *node) {
+	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
+}
+
+StringName animation_on(Node *player) {
+	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		return clips->get_assigned_animation();
+	}
+	StringName shown;
+	with_sprite(player, [&](const auto *sprite) { shown = sprite->get_animation(); });
+	return shown;
+}
+
+SCPlayback playback_of(Node *player) {
+	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		return clips->is_playing()			   ? SCPlayback::PLAYING
+				: clips->is_animation_active() ? SCPlayback::HELD
+											   : SCPlayback::ENDED;
+	}
+	SCPlayback now = SCPlayback::GONE;
+	with_sprite(player, [&](const auto *sprite) {
+		now = sprite->is_playing() ? SCPlayback::PLAYING : is_at_an_end(sprite) ? SCPlayback::ENDED : SCPlayback::HELD;
+	});
+	return now;
+}
+
+SCPlayback playback_of(Node *player, const StringName &started) {
+	const SCPlayback now = playback_of(player);
+	return now != SCPlayback::GONE && animation_on(player) != started ? SCPlayback::REPLACED : now;
+}
+
+void hold_animation(Node *player) {
+	const auto hold = [](auto *held) {
+		if (held->is_playing()) {
+			held->set_meta(paused_speed(), held->get_playing_speed());
+		}
+		held->pause();
+	};
+	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		hold(clips);
+	} else {
+		with_sprite(player, hold);
+	}
+}
+
+void release_animation(Node *player) {
+	const auto speed_of = [](auto *held) {
+		const float speed = held->get_meta(paused_speed(), 1.0), scale = held->get_speed_scale();
+		held->remove_meta(paused_speed());
+		// The kept speed has the speed scale in it, which the player puts on top again.
+		return speed == 0 || scale == 0 ? 1.0f : speed / scale;
+	};
+	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		clips->play(clips->get_assigned_animation(), -1, speed_of(clips));
+	} else {
+		with_sprite(player, [&](auto *sprite) { sprite->play(sprite->get_animation(), speed_of(sprite)); });
+	}
+}

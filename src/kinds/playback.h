@@ -1,0 +1,25 @@
+// What has become of an animation that was started, and how one is held and goes on: for AnimationPlayers and animated
+// sprites alike.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+/// What is held is still on: whoever waits for its end waits on, and whoever steers it leaves it alone.
+enum class SCPlayback { PLAYING, HELD, ENDED, REPLACED, GONE };
+
+/// Whatever it plays. A sprite that was stopped, or held on the very first or last moment, counts as ended.
+SCPlayback playback_of(Node *player);
+/// The same for one clip, or one of a sprite's animations. REPLACED when it is no longer the one that the player has.
+SCPlayback playback_of(Node *player, const StringName &started);
+
+bool is_animated_sprite(const Node *node);
+/// What it plays or played last.
+StringName animation_on(Node *player);
+
+/// Holds an animation where it is.
+void hold_animation(Node *player);
+/// Plays it on as fast as it went before it was held.
+void release_animation(Node *player);
