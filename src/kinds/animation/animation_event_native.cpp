@@ -1,0 +1,219 @@
+// How Animation Event works while a machine runs.
+//
+// At every tick it looks how far the clip has gone since the last one, and sends its event when the moment lies on that
+// way. The way leads up or down, and round or back at the clip's ends. A clip that is found where it can't have come by
+// itself was begun anew or jumped back, and what it skipped wasn't reached. One that is held has gone no way.
+//
+// Nobody says whether a clip that no longer plays has ended or was stopped. It has ended if it could get there.
+#include "common/twins.h"
+#include "kinds/animation/animation_event.h"
+#include "kinds/playback.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animated_sprite3d.hpp>
+#include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using enum SCAnimationEventAction::Problem;
+
+constexpr double HAIR = 0.001;
+
+// ---- Whom to watch ----
+
+struct Found {
+	AnimationPlayer *player = nullptr;
+	AnimatedSprite2D *flat = nullptr;
+	AnimatedSprite3D *deep = nullptr;
+
+	/// True at the first player; the sprites only count when there is none.
+	bool look_at(Node *node) {
+		player = Object::cast_to<AnimationPlayer>(node);
+		flat = flat ? flat : Object::cast_to<AnimatedSprite2D>(node);
+		deep = deep ? deep : Object::cast_to<AnimatedSprite3D>(node);
+		return player;
+	}
+	bool look_below(const Node *node) {
+		const int count = node->get_child_count(true);
+		for (int i = 0; i < count; i++) {
+			Node *child = node->get_child(i, true);
+			if (look_at(child) || look_below(child)) {
+				return true;
+			}
+		}
+		return false;
+	}
+	Node *best() const { return player ? player : flat ? (Node *)flat : deep; }
+};
+
+/// The node itself, else the first one below it: a player before a flat sprite before one in 3D.
+Node *watched_at(Node *node) {
+	Found found;
+	if (node && !found.look_at(node) && !found.best()) {
+		found.look_below(node);
+	}
+	return found.best();
+}
+
+// ---- The way of an animation ----
+
+/// An animation when it was seen last, as the action's memory holds it.
+struct Seen {
+	StringName name;
+	/// Seconds of a clip, or a sprite's frame. Below 0 for one that wasn't seen yet.
+	double at = -1;
+	/// Clip seconds in a second, below 0 backwards.
+	double speed = 0;
+
+	static Seen in(const Dictionary &memory) {
+		return {memory.get(SC_NAME("name"), StringName()), memory.get(SC_NAME("last"), -1.0),
+				memory.get(SC_NAME("speed"), 0.0)};
+	}
+	void keep_in(Dictionary memory) const {
+		memory[SC_NAME("name")] = name;
+		memory[SC_NAME("last")] = at;
+		memory[SC_NAME("speed")] = speed;
+	}
+};
+
+/// Whether the way from one place to another leads over the moment. It began after its first place.
+bool leads_over(double moment, double from, double to) {
+	return from < to ? moment > from && moment <= to : moment < from && moment >= to;
+}
+
+/// Whether a clip that plays no more came by the moment on the last bit to its end.
+bool passed_at_last(const AnimationPlayer *player, const Seen &before, double moment, double seconds) {
+	if (!player->has_animation(before.name)) {
+		return false;
+	}
+	const double end = before.speed < 0 ? 0 : player->get_animation(before.name)->get_length();
+	const bool has_ended = std::abs(end - before.at) <= std::abs(before.speed) * seconds + HAIR;
+	return has_ended && leads_over(moment, before.at, end);
+}
+
+/// Whether a clip came by the moment between two looks at it.
+bool passed(const Seen &before, const Seen &now, double length, double moment, double seconds) {
+	const bool rose = before.speed >= 0, rises = now.speed >= 0;
+	const double end = rose ? length : 0, start = length - end;
+	const double furthest = std::max(std::abs(before.speed), std::abs(now.speed)) * seconds + HAIR;
+	const double to_the_end = std::abs(end - before.at);
+	if (rose != rises && to_the_end + std::abs(end - now.at) <= furthest) {
+		// It turned back at the end.
+		return leads_over(moment, before.at, end) || leads_over(moment, end, now.at);
+	}
+	if (rises ? now.at >= before.at : now.at <= before.at) {
+		return leads_over(moment, before.at, now.at);
+	}
+	if (rose == rises && to_the_end + std::abs(now.at - start) <= furthest) {
+		// It went round.
+		return leads_over(moment, before.at, end) || moment == start || leads_over(moment, start, now.at);
+	}
+	return false;
+}
+
+/// Whether a clip that is seen for the first time has only just reached the moment.
+bool has_just_reached(const Seen &now, double moment, double delta) {
+	const double since = now.speed < 0 ? moment - now.at : now.at - moment;
+	return since >= 0 && since <= std::abs(now.speed) * delta + HAIR;
+}
+
+// ---- Animation Event ----
+
+struct AnimationEvent final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Seen().keep_in(machine->slot(index));
+		if (((StringName)SC_SETTING(action, event_name)).is_empty()) {
+			warn(machine, action, index, NO_EVENT);
+		}
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const NodePath path = SC_SETTING(action, player_path);
+		Node *node = watched_at(node_for_path(machine, path));
+		if (!node) {
+			warn(machine, action, index, NO_PLAYER, path.is_empty() ? nullptr : machine_node_at(machine, path));
+			return;
+		}
+		bool reached = false;
+		if (AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
+			reached = watch_clip(machine, action, index, player, delta);
+		} else {
+			with_twin<AnimatedSprite2D, AnimatedSprite3D>(
+					node, [&](auto *sprite) { reached = watch_sprite(machine, action, index, sprite); });
+		}
+		if (reached) {
+			machine->send_event(SC_SETTING(action, event_name));
+		}
+	}
+
+private:
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node = nullptr) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_moment"), machine, index, which, node);
+		}
+	}
+	static bool is_watched(const Object *action, const StringName &name) {
+		const StringName wanted = SC_SETTING(action, animation_name);
+		return wanted.is_empty() || wanted == name;
+	}
+
+	static bool watch_clip(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player, double delta) {
+		const double moment = SC_SETTING(action, at);
+		// The player may move in other frames than the machine.
+		const double seconds = delta + machine->get_process_delta_time() + machine->get_physics_process_delta_time();
+		const SCPlayback playback = playback_of(player);
+		Dictionary memory = machine->slot(index);
+		Seen before = Seen::in(memory), now = {animation_on(player)};
+		bool reached = false;
+		if (before.at >= 0 && (playback == SCPlayback::ENDED || now.name != before.name)) {
+			reached = passed_at_last(player, before, moment, seconds);
+			before = Seen();
+		}
+		const bool is_held = playback == SCPlayback::HELD;
+		if (playback != SCPlayback::ENDED && is_watched(action, now.name) && !(is_held && before.at < 0)) {
+			if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::FRAMES) {
+				warn(machine, action, index, COUNTS_IN_SECONDS, player);
+			}
+			now.at = player->get_current_animation_position();
+			now.speed = is_held ? before.speed : player->get_playing_speed();
+			reached |= before.at < 0 ? has_just_reached(now, moment, delta)
+									 : passed(before, now, player->get_current_animation_length(), moment, seconds);
+		}
+		now.keep_in(memory);
+		return reached;
+	}
+
+	/// A frame counts when it is shown at a tick.
+	template <typename Sprite>
+	static bool watch_sprite(SCMachineBase *machine, Object *action, int index, Sprite *sprite) {
+		Dictionary memory = machine->slot(index);
+		const SCPlayback playback = playback_of(sprite);
+		Seen before = Seen::in(memory), now = {sprite->get_animation()};
+		if (now.name != before.name) {
+			before = Seen();
+		}
+		const int frame = sprite->get_frame();
+		// One that was stopped is back on its first frame, one that ended still shows its last.
+		const bool is_over = playback == SCPlayback::ENDED && (frame == 0 || before.at < 0);
+		if (is_over || !is_watched(action, now.name) || (playback == SCPlayback::HELD && before.at < 0)) {
+			now.keep_in(memory);
+			return false;
+		}
+		if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::SECONDS) {
+			warn(machine, action, index, COUNTS_IN_FRAMES, sprite);
+		}
+		now.at = playback == SCPlayback::ENDED ? -1 : frame;
+		now.keep_in(memory);
+		return nearest_whole(SC_SETTING(action, at)) == frame && (int)before.at != frame;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(animation_event) { register_native_action<AnimationEvent>("animation_moment"); }

@@ -1,0 +1,397 @@
+// Play, Stop and Seek Animation, Set Animation Speed and Animation Event: in step with the clips at any frame rate, also
+// when somebody else holds, replaces or frees them.
+#include "clip_stage.h"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animation_tree.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/sprite_frames.hpp>
+
+using namespace stage;
+
+class ClipsTest : public ClipStage {
+protected:
+	static constexpr double rates[] = {20, 60, 240};
+	CharacterBody2D *hero = nullptr;
+
+	void SetUp() override {
+		ClipStage::SetUp();
+		hero = add<CharacterBody2D>("Hero");
+		give_player(hero);
+		clip("idle", 1, Animation::LOOP_LINEAR);
+		clip("walk", 1, Animation::LOOP_LINEAR);
+		clip("blow", 0.5);
+	}
+	static Ref<Resource> play_animation(const char *p_clip, const Settings &p_more = {}) {
+		const Ref<Resource> action = make("SCPlayAnimationAction", {{"animation_name", p_clip}});
+		for (const auto &[name, value] : p_more) {
+			action->set(name, value);
+		}
+		return action;
+	}
+	String playing() const { return player->get_current_animation(); }
+	/// Lets a machine of its own do one thing.
+	void do_once(const char *p_kind, const Settings &p_settings) {
+		Node *const before = machine;
+		play(Array::make(make(p_kind, p_settings)), {}, hero);
+		memdelete(std::exchange(machine, before));
+	}
+};
+
+TEST_F(ClipsTest, TheirLinesAndSettings) {
+	const char *const play = "SCPlayAnimationAction", *const stop = "SCStopAnimationAction",
+					  *const seek = "SCSeekAnimationAction", *const event = "SCAnimationEventAction";
+	const Variant on_robot = NodePath("../Robot");
+	expect_summaries({
+			{play, {}, "Play "},
+			{play, {{"animation_name", "walk"}, {"speed", 0.5}, {"player_path", on_robot}},
+					"Play walk at 0.5x on Robot"},
+			{play, {{"animation_name", "idle"}, {"when_moving", "walk"}, {"speed", 1.000001}},
+					"Play idle, walk when moving"},
+			{play, {{"speed", 3}, {"from_variables", read_from("speed", "pace")}}, "Play "},
+			{stop, {{"keep_state", true}}, "Stop the animation, keeping its pose"},
+			{stop, {{"mode", 1}, {"keep_state", true}, {"player_path", on_robot}}, "Pause the animation on Robot"},
+			{stop, {{"mode", 7}}, "Stop the animation"},
+			{seek, {{"seconds", 0.000001}}, "Rewind the animation"},
+			{seek, {{"seconds", 1.5}, {"animation_name", "open"}, {"pause", true}},
+					"Jump the animation open to 1.5 s, paused"},
+			{seek, {{"from_variables", read_from("seconds", "fuel")}}, "Jump the animation to 0 s"},
+			{"SCSetAnimationSpeedAction", {{"speed_scale", 2}}, "Animation speed 2x"},
+			{event, {}, "Animation moment sends (pick one)"},
+			{event, {{"animation_name", "attack_swing"}, {"event_name", "hit"}}, "Attack Swing moment sends hit"},
+	});
+	expect_shown({
+			{play, {}, "player_path animation_name backwards blend_seconds speed wait_for_end when_moving loops"},
+			{play, {{"when_moving", "walk"}},
+					"player_path animation_name backwards blend_seconds speed when_moving loops pace"},
+			{stop, {{"mode", 2}}, "player_path mode"},
+	});
+}
+
+TEST_F(ClipsTest, SayWhatTheyMiss) {
+	const Variant nowhere = NodePath("../Nobody");
+	const Settings event = {{"event_name", "hit"}};
+	expect_complaints({
+			{"SCPlayAnimationAction", {}, "Play Animation on Machine: no AnimationPlayer was found."},
+			{"SCStopAnimationAction", {}, "Stop Animation on Machine: there is no AnimationPlayer here to stop."},
+			{"SCSeekAnimationAction", {}, "Seek Animation on Machine: there is no AnimationPlayer here to jump."},
+			{"SCSetAnimationSpeedAction", {}, "Set Animation Speed on Machine: there is no AnimationPlayer or"},
+			{"SCSetAnimationSpeedAction", {{"node_path", NodePath(".")}},
+					"Set Animation Speed on Machine: Machine is a SCMachine"},
+			{"SCPlayAnimationAction",
+					{{"player_path", NodePath("../../Hero/AnimationPlayer")}, {"animation_name", "fly"}},
+					"Play Animation on Machine: AnimationPlayer has no animation called \"fly\"."},
+			{"SCSeekAnimationAction", {{"player_path", NodePath("../../Hero/AnimationPlayer")}},
+					"Seek Animation on Machine: AnimationPlayer has no clip to jump in"},
+			{"SCStopAnimationAction", {{"player_path", NodePath("../../Hero/AnimationPlayer")}, {"mode", 2}},
+					"Stop Animation on Machine: AnimationPlayer has nothing paused to resume."},
+	});
+	warnings.clear();
+	// These watch or steer on, and say it once all the same.
+	play(Array::make(make("SCAnimationEventAction", event),
+				 make("SCAnimationEventAction", {{"event_name", "hit"}, {"player_path", nowhere}})),
+			{}, add("Empty"));
+	run(0.1);
+	play(Array::make(play_animation("idle", {{"when_moving", "fly"}, {"speed", 0}})), {}, hero);
+	hero->set_velocity(Vector2(100, 0));
+	run(0.1);
+	EXPECT_EQ(warnings.size(), 4u);
+}
+
+TEST_F(ClipsTest, ABlowEndsItsStateWithIt) {
+	for (const double rate : rates) {
+		play_until_done(Array::make(play_animation("blow")), {}, hero);
+		EXPECT_NEAR(time_until("Done", rate), 0.5, 2.1 / rate) << rate;
+
+		play_until_done(Array::make(play_animation("blow")), {}, hero);
+		run_at(rate, 0.2);
+		do_once("SCStopAnimationAction", {{"mode", 1}});
+		run_at(rate, 0.2);
+		EXPECT_EQ(state_now(), "Trying") << "held at " << rate;
+		do_once("SCStopAnimationAction", {{"mode", 2}});
+		EXPECT_NEAR(time_until("Done", rate), 0.3, 2.1 / rate) << rate;
+	}
+	for (const char *meanwhile : {"idle", ""}) {
+		play_until_done(Array::make(play_animation("blow")), {}, hero);
+		run(0.1);
+		*meanwhile ? player->play(meanwhile) : player->stop();
+		EXPECT_LE(time_until("Done"), 2.1 / 60) << meanwhile;
+	}
+	// Nobody waits for the end of what has none, nor for a player that is gone.
+	play_until_done(Array::make(play_animation("blow", {{"loops", true}})), {}, hero);
+	EXPECT_LE(time_until("Done"), 1.1 / 60);
+	play_until_done(Array::make(play_animation("blow")), {}, hero);
+	run(0.1);
+	memdelete(player);
+	EXPECT_LE(time_until("Done"), 1.1 / 60);
+}
+
+TEST_F(ClipsTest, TheWaitIsForTheClipThatWasStarted) {
+	const Ref<Resource> action =
+			play_animation("", {{"from_variables", read_from("animation_name", "move")}, {"speed", 1}});
+	play_until_done(Array::make(action), {{"move", StringName("blow")}}, hero);
+	run(0.1);
+	set_value("move", StringName("walk"));
+	EXPECT_NEAR(time_until("Done"), 0.4, 2.1 / 60);
+}
+
+TEST_F(ClipsTest, TheWalkKeepsInStepWithTheCharacter) {
+	play(Array::make(play_animation("idle", {{"when_moving", "walk"}, {"pace", 100}})), {}, hero);
+	const struct {
+		double velocity;
+		const char *clip;
+		double speed;
+	} cases[] = {{5, "idle", 1}, {20, "walk", 0.25}, {150, "walk", 1.5}, {1000, "walk", 3}, {0, "idle", 1}};
+	for (const auto &test : cases) {
+		hero->set_velocity(Vector2((float)test.velocity, 0));
+		run(0.05);
+		EXPECT_EQ(playing(), test.clip) << test.velocity;
+		EXPECT_NEAR(player->get_playing_speed(), test.speed, 1e-5) << test.velocity;
+	}
+	// Who holds it for a moment isn't overruled.
+	do_once("SCStopAnimationAction", {{"mode", 1}});
+	hero->set_velocity(Vector2(100, 0));
+	run(0.1);
+	EXPECT_FALSE(player->is_playing());
+	do_once("SCStopAnimationAction", {{"mode", 2}});
+	run(0.05);
+	EXPECT_EQ(playing(), "walk");
+
+	CharacterBody3D *faller = add<CharacterBody3D>("Faller");
+	give_player(faller);
+	clip("idle", 1, Animation::LOOP_LINEAR);
+	clip("walk", 1, Animation::LOOP_LINEAR);
+	faller->set_velocity(Vector3(0, -9, 0));
+	play(Array::make(play_animation("idle", {{"when_moving", "walk"}})), {}, faller);
+	run(0.05);
+	EXPECT_EQ(playing(), "idle") << "Falling isn't walking.";
+}
+
+TEST_F(ClipsTest, ABlendIsNotCutOff) {
+	play(Array::make(play_animation("idle", {{"when_moving", "walk"}, {"pace", 100}, {"blend_seconds", 0.2}})), {},
+			hero);
+	run(0.5);
+	hero->set_velocity(Vector2(100, 0));
+	run(0.1);
+	hero->set_velocity(Vector2(200, 0));
+	run(0.05);
+	EXPECT_GT(engine::blend_left(player), 0.0);
+	run(0.15);
+	EXPECT_NEAR(player->get_playing_speed(), 2, 1e-5);
+}
+
+TEST_F(ClipsTest, AClipFollowsItsVariable) {
+	Dictionary named = read_from("animation_name", "move");
+	named["speed"] = "pace";
+	play(Array::make(play_animation("", {{"from_variables", named}, {"wait_for_end", false}})),
+			{{"move", StringName("blow")}, {"pace", 1.0}}, hero);
+	run(0.1);
+	set_value("pace", 2.0);
+	run(0.05);
+	EXPECT_NEAR(player->get_playing_speed(), 2, 1e-5);
+	run(0.5);
+	EXPECT_FALSE(player->is_playing()) << "It ended, and the variable names nothing new.";
+	set_value("move", StringName("fly"));
+	run(0.1);
+	EXPECT_EQ(warnings.size(), 1u);
+	set_value("move", StringName("walk"));
+	run(0.05);
+	EXPECT_EQ(playing(), "walk");
+}
+
+TEST_F(ClipsTest, LoopingIsTakenBackOnlyWhereItWasGiven) {
+	const Ref<Animation> blow = player->get_animation("blow");
+	const Ref<Animation> swing = clip("swing", 1, Animation::LOOP_PINGPONG);
+	const auto modes_after = [&](bool p_loops) {
+		for (const char *name : {"blow", "swing"}) {
+			play(Array::make(play_animation(name, {{"loops", p_loops}})), {}, hero);
+		}
+		return std::pair(blow->get_loop_mode(), swing->get_loop_mode());
+	};
+	EXPECT_EQ(modes_after(true), std::pair(Animation::LOOP_LINEAR, Animation::LOOP_PINGPONG));
+	EXPECT_EQ(modes_after(false), std::pair(Animation::LOOP_NONE, Animation::LOOP_PINGPONG));
+}
+
+TEST_F(ClipsTest, PausesLeaveTheSpeedAsItWas) {
+	for (const float scale : {2.0f, -0.5f}) {
+		player->set_speed_scale(scale);
+		player->play("walk", -1, 1.5);
+		for (int i = 0; i < 20; i++) {
+			do_once("SCStopAnimationAction", {{"mode", 3}});
+			EXPECT_EQ(player->is_playing(), i % 2 == 1);
+		}
+		EXPECT_FLOAT_EQ(player->get_playing_speed(), scale * 1.5f);
+	}
+	player->set_speed_scale(0);
+	do_once("SCStopAnimationAction", {{"mode", 1}});
+	player->set_speed_scale(1);
+	do_once("SCStopAnimationAction", {{"mode", 2}});
+	EXPECT_FLOAT_EQ(player->get_playing_speed(), 1) << "It doesn't stand still for ever.";
+}
+
+TEST_F(ClipsTest, SeekingShowsTheMomentAndPlaysOn) {
+	const auto place = [&] { return player->get_current_animation_position(); };
+	player->play("walk", -1, 2);
+	do_once("SCSeekAnimationAction", {{"seconds", 0.5}});
+	EXPECT_EQ(playing(), "walk");
+	EXPECT_DOUBLE_EQ(place(), 0.5);
+	EXPECT_FLOAT_EQ(player->get_playing_speed(), 2);
+
+	// A chest that stands open already, whether or not something played before.
+	for (const bool plays : {true, false}) {
+		player->play("walk");
+		plays ? void() : player->stop();
+		do_once("SCSeekAnimationAction", {{"animation_name", "blow"}, {"seconds", 0.5}});
+		run(0.1);
+		EXPECT_EQ(player->get_assigned_animation(), "blow");
+		EXPECT_FALSE(player->is_playing());
+		EXPECT_DOUBLE_EQ(place(), 0.5);
+	}
+	player->play("walk");
+	do_once("SCSeekAnimationAction", {{"animation_name", "blow"}, {"seconds", 0.2}, {"pause", true}});
+	run(0.1);
+	EXPECT_DOUBLE_EQ(place(), 0.2);
+
+	EXPECT_TRUE(warnings.empty());
+	do_once("SCSeekAnimationAction", {{"animation_name", "blow"}, {"seconds", -1}});
+	EXPECT_DOUBLE_EQ(place(), 0);
+	EXPECT_EQ(warnings.size(), 1u);
+}
+
+TEST_F(ClipsTest, ATreeThatDrivesThePlayerIsNamedOnce) {
+	AnimationTree *tree_of_hero = add<AnimationTree>("Tree", hero);
+	tree_of_hero->set_animation_player(NodePath("../AnimationPlayer"));
+	play(Array::make(make("SCSetAnimationSpeedAction", {{"run_mode", EVERY_FRAME}, {"speed_scale", 3}})), {}, hero);
+	run(0.1);
+	EXPECT_EQ(warnings.size(), 1u);
+	EXPECT_FLOAT_EQ(player->get_speed_scale(), 3);
+	tree_of_hero->set_active(false);
+	do_once("SCSeekAnimationAction", {{"animation_name", "blow"}});
+	EXPECT_EQ(warnings.size(), 1u);
+}
+
+// ---- Animation Event ----
+
+TEST_F(ClipsTest, AMomentIsToldOnceInEachRound) {
+	const struct {
+		Animation::LoopMode loop;
+		bool backwards;
+	} ways[] = {{Animation::LOOP_LINEAR, false}, {Animation::LOOP_LINEAR, true}, {Animation::LOOP_PINGPONG, false}};
+	for (const double rate : rates) {
+		for (const double moment : {0.5, 0.49, 0.01, 0.99}) {
+			for (const auto &way : ways) {
+				clips->get_animation("walk")->set_loop_mode(way.loop);
+				player->stop();
+				play(Array::make(make("SCAnimationEventAction", {{"at", moment}, {"event_name", "step"}}),
+							 play_animation("walk", {{"backwards", way.backwards}})),
+						{}, hero);
+				run_at(rate, 10);
+				// Near an end it goes up and straight down again.
+				const int least = way.loop == Animation::LOOP_PINGPONG && moment != 0.5 && moment != 0.49 ? 5 : 10;
+				const int told = (int)heard().size();
+				EXPECT_GE(told, least) << rate << " at " << moment << " in " << way.loop << way.backwards;
+				EXPECT_LE(told, 10) << rate << " at " << moment << " in " << way.loop << way.backwards;
+				memdelete(machine);
+			}
+		}
+	}
+}
+
+TEST_F(ClipsTest, AHitIsToldOnceAndOnlyWhenItIsReached) {
+	for (const double rate : rates) {
+		player->stop();
+		play(Array::make(
+					 make("SCAnimationEventAction", {{"at", 0.3}, {"event_name", "hit"}, {"animation_name", "blow"}})),
+				{}, hero);
+		const auto hits_after = [&](double p_seconds) {
+			run_at(rate, p_seconds);
+			return heard().size();
+		};
+		player->play("blow");
+		EXPECT_EQ(hits_after(0.2), 0u) << rate;
+		// Begun anew.
+		player->stop();
+		player->play("blow");
+		EXPECT_EQ(hits_after(0.2), 0u) << rate;
+		// Another clip, and the same again.
+		player->play("walk");
+		EXPECT_EQ(hits_after(0.5), 0u) << rate;
+		player->play("blow");
+		EXPECT_EQ(hits_after(0.4), 1u) << rate;
+		// Felt for a moment.
+		player->pause();
+		EXPECT_EQ(hits_after(0.1), 0u) << rate;
+		player->play();
+		EXPECT_EQ(hits_after(0.5), 0u) << rate;
+		memdelete(machine);
+
+		// The last moment of a clip that ends, also when another follows at once.
+		play(Array::make(make("SCAnimationEventAction", {{"at", 0.5}, {"event_name", "end"}})), {}, hero);
+		player->play("blow");
+		EXPECT_EQ(hits_after(1), 1u) << rate;
+		memdelete(machine);
+	}
+}
+
+TEST_F(ClipsTest, ASpriteTellsItsFrame) {
+	AnimatedSprite2D *sprite = add<AnimatedSprite2D>("Sprite");
+	Ref<SpriteFrames> frames;
+	frames.instantiate();
+	frames->add_animation("chop");
+	frames->set_animation_loop("chop", false);
+	frames->set_animation_speed("chop", 10);
+	for (int i = 0; i < 5; i++) {
+		frames->add_frame("chop", Ref<Texture2D>());
+	}
+	sprite->set_sprite_frames(frames);
+	const auto told_at = [&](double p_frame) {
+		play(Array::make(make("SCAnimationEventAction", {{"at", p_frame}, {"measured_in", 1}, {"event_name", "chop"}})),
+				{}, sprite);
+		sprite->play("chop");
+		run(0.35);
+		sprite->pause();
+		run(0.1);
+		sprite->play("chop");
+		run(0.4);
+		const size_t told = heard().size();
+		memdelete(machine);
+		return told;
+	};
+	EXPECT_EQ(told_at(3), 1u) << "held while it shows";
+	EXPECT_EQ(told_at(3.6), 1u) << "the last frame";
+	EXPECT_EQ(told_at(7), 0u);
+}
+
+// ---- Whoever hears of a clip may do anything ----
+
+TEST_F(ClipsTest, AClipThatBeginsMayFreeEverything) {
+	const struct {
+		const char *kind;
+		Settings settings;
+	} cases[] = {{"SCPlayAnimationAction", {{"animation_name", "blow"}}},
+			{"SCPlayAnimationAction", {{"animation_name", "blow"}, {"when_moving", "walk"}}},
+			{"SCSeekAnimationAction", {{"animation_name", "blow"}, {"seconds", 0.2}}},
+			{"SCStopAnimationAction", {{"mode", 2}}}};
+	for (const auto &test : cases) {
+		for (const bool frees_all : {false, true}) {
+			Node2D *body = add<Node2D>("Body");
+			give_player(body);
+			clip("blow", 0.5);
+			clip("walk", 0.5);
+			player->play("blow");
+			player->pause();
+			const uint64_t id = player->get_instance_id();
+			Node *freed = frees_all ? (Node *)body : player;
+			player->connect("animation_started", doing([freed] { memdelete(freed); }).unbind(1));
+			play_until_done(Array::make(make(test.kind, test.settings)), {}, body);
+			run(0.1);
+			EXPECT_FALSE(ObjectDB::get_instance(id)) << test.kind;
+			if (!frees_all) {
+				EXPECT_EQ(state_now(), "Done") << test.kind;
+				memdelete(body);
+			}
+		}
+	}
+}
