@@ -1,7 +1,7 @@
 # Moves nodes on and on for machines whose action has nothing left to decide.
 #
-# Every mover runs in the physics frames of its machine: it rests while the machine is paused or switched off, and a
-# paused machine that is stepped takes its movers along.
+# Every mover runs in the physics frames of its machine: it rests while the machine is paused, switched off or outside of
+# the tree, and a paused machine that is stepped takes its movers along.
 extends RefCounted
 
 
@@ -15,6 +15,9 @@ class Mover:
 	func is_gone() -> bool:
 		return not is_instance_valid(machine) or not is_instance_valid(node)
 
+	func is_resting() -> bool:
+		return not machine.is_inside_tree() or not machine.can_process() or machine._paused
+
 	func velocity() -> Variant:
 		if node is Node3D:
 			return (-node.global_basis.z if forward else direction).normalized() * speed
@@ -23,11 +26,13 @@ class Mover:
 		return Vector2.from_angle(SCMachineBase.native_helper(&"facing_angle_2d", [node])) * speed
 
 	func move(step: float) -> void:
+		if not node.is_inside_tree():
+			return
 		if node is RigidBody2D or node is RigidBody3D:
 			node.linear_velocity = velocity()
 		elif node is CharacterBody2D or node is CharacterBody3D:
 			node.velocity = velocity()
-			node.move_and_slide()
+			machine.move_character(node, false, 0.0, step)
 		elif node is Node2D or node is Node3D:
 			node.global_position += velocity() * step
 		elif node is Control:
@@ -49,7 +54,7 @@ static func add(machine: Node, node: Node, speed: float, forward: bool, directio
 			SCMachineAction.as_vector3(direction) if node is Node3D else SCMachineAction.as_vector2(direction))
 	_last_number += 1
 	_movers[_last_number] = mover
-	var tree := machine.get_tree()
+	var tree: SceneTree = Engine.get_main_loop()
 	if not tree.physics_frame.is_connected(_move_all):
 		tree.physics_frame.connect(_move_all)
 	return _last_number
@@ -71,5 +76,5 @@ static func _move_all() -> void:
 		var mover: Mover = _movers[number]
 		if mover.is_gone():
 			_movers.erase(number)
-		elif mover.machine.can_process() and not mover.machine._paused:
+		elif not mover.is_resting():
 			mover.move(step)

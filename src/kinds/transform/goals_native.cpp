@@ -2,6 +2,7 @@
 #include "kinds/transform/goals.h"
 #include "common/bodies.h"
 #include "kinds/places.h"
+#include "kinds/transform/angles.h"
 #include "kinds/transform/gradual.h"
 
 #include <godot_cpp/classes/node3d.hpp>
@@ -51,16 +52,9 @@ struct MoveTo final : SCGradualAction {
 // A Control and a relative turn go by the node's own rotation. A 2D node that turns to an angle goes by what is seen on the
 // screen, whatever its parents are turned by. A 3D node turns by its tip, turn and roll in the world.
 
-/// The same rotation in other numbers. A 3D node tells its tip only up to 90°: one that was tipped further says that it is
-/// turned and rolled by half a turn.
-Vector3 told_otherwise(const Vector3 &degrees) { return Vector3(180 - degrees.x, degrees.y + 180, degrees.z + 180); }
-
 /// From one angle to the other by half a turn at most. Which way half a turn goes depends on the road.
 double short_way(double from, double to, bool in_steps) {
-	if (in_steps) {
-		return Math::rad_to_deg(Math::angle_difference(Math::deg_to_rad(from), Math::deg_to_rad(to)));
-	}
-	return Math::wrapf(to - from, -180.0, 180.0);
+	return in_steps ? Math::angle_difference(from, to) : Math::wrapf(to - from, -FULL_TURN / 2, FULL_TURN / 2);
 }
 Vector3 short_way(const Vector3 &from, const Vector3 &to, bool in_steps) {
 	return Vector3((float)short_way(from.x, to.x, in_steps), (float)short_way(from.y, to.y, in_steps),
@@ -107,25 +101,27 @@ struct RotateTo final : SCGradualAction {
 		put(node, wanted(action, node), memory);
 	}
 
-	void put(Node *node, const Variant &degrees, const Dictionary &memory) const override {
+	/// angle: in radians, as the whole turn.
+	void put(Node *node, const Variant &angle, const Dictionary &memory) const override {
 		Node2D *flat = Object::cast_to<Node2D>(node);
 		if (flat && !memory[SC_NAME("relative")]) {
-			flat->set_rotation(rotation_to_face_2d(flat, Math::deg_to_rad((double)degrees)));
+			flat->set_rotation(rotation_to_face_2d(flat, angle));
 		} else {
-			node->set(rotation_of(node), degrees);
+			node->set(rotation_of(node), angle);
 		}
 	}
 
 private:
 	static const StringName &rotation_of(const Node *node) {
-		return is_2d_node(node) ? SC_NAME("rotation_degrees") : SC_NAME("global_rotation_degrees");
+		return is_2d_node(node) ? SC_NAME("rotation") : SC_NAME("global_rotation");
 	}
 
 	static Variant wanted(Object *action, const Node *node) {
 		if (is_2d_node(node)) {
-			return (double)SC_SETTING(action, angle);
+			return Math::deg_to_rad((double)SC_SETTING(action, angle));
 		}
-		return Vector3(SC_SETTING(action, tip), SC_SETTING(action, turn), SC_SETTING(action, roll));
+		return Vector3(SC_SETTING(action, tip), SC_SETTING(action, turn), SC_SETTING(action, roll)) *
+				(float)Math::deg_to_rad(1.0);
 	}
 
 	static SCGradualChange turn_by(Object *action, const Node *node) {
@@ -134,24 +130,24 @@ private:
 		if (is_2d_node(node)) {
 			return {.from = now, .goal = (double)now + (is_in_mirror(node) ? -(double)turn : (double)turn)};
 		}
-		const Vector3 told = now;
-		const Vector3 from = std::abs(told.z) > 90 ? told_otherwise(told) : told;
+		const Vector3 from = told_without_rolling(now);
 		return {.from = from, .goal = from + (Vector3)turn};
 	}
 
 	static SCGradualChange turn_to(Object *action, const Node *node) {
+		const Variant now = node->get(rotation_of(node));
 		const Variant goal = wanted(action, node);
 		const bool at_once = (double)SC_SETTING(action, duration) <= 0;
 		const bool in_steps = goes_in_steps(action);
 		if (is_2d_node(node)) {
 			const Node2D *flat = Object::cast_to<Node2D>(node);
-			const double from = flat ? Math::rad_to_deg(facing_angle_2d(flat)) : (double)node->get(rotation_of(node));
+			const double from = flat ? facing_angle_2d(flat) : (double)now;
 			return {.from = from, .goal = at_once ? goal : Variant(from + short_way(from, goal, in_steps))};
 		}
-		const Vector3 told = node->get(rotation_of(node));
+		const Vector3 told = now;
 		const Vector3 otherwise = told_otherwise(told);
-		const Vector3 way = short_way(told, goal, in_steps);
-		const Vector3 other_way = short_way(otherwise, goal, in_steps);
+		const Vector3 way = short_way(told, (Vector3)goal, in_steps);
+		const Vector3 other_way = short_way(otherwise, (Vector3)goal, in_steps);
 		const bool is_nearer = other_way.length_squared() < way.length_squared();
 		const Vector3 from = is_nearer ? otherwise : told;
 		return {.from = from, .goal = at_once ? goal : Variant(from + (is_nearer ? other_way : way))};

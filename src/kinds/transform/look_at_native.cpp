@@ -1,0 +1,153 @@
+// What Look At does while a machine runs.
+//
+// In each update it measures afresh how far the node has to turn, so it follows whatever moves, and it goes on doing so after
+// it has finished. It judges whether the node faces its target before it turns it.
+#include "kinds/transform/look_at.h"
+#include "common/bodies.h"
+#include "kinds/mouse_place.h"
+#include "kinds/places.h"
+#include "kinds/transform/gradual.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+/// Nothing can be faced that is nearer than this, squared.
+constexpr float NO_WAY = 0.0001f;
+
+/// Whether the path comes from a variable that holds no node yet.
+bool is_waited_for(const Object *action, const StringName &setting) {
+	const NodePath path = read_setting_cached(action, setting);
+	return (path.is_empty() || path == no_node()) && Dictionary(SC_SETTING(action, from_variables)).has(setting);
+}
+
+Vector3 way_from(const Node *node, const Variant &place) {
+	return to_vector3(vector_for(node, place)) - to_vector3(node_position(node));
+}
+
+/// How far the node has to turn to look that way, in radians. Nothing for one that can't.
+std::optional<double> turn_to(const Node *node, const Vector3 &way, bool tilts) {
+	const auto short_way = [](double turn) { return Math::wrapf(turn, -FULL_TURN / 2, FULL_TURN / 2); };
+	if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
+		const float across = way.x * way.x + way.z * way.z;
+		if (across < NO_WAY) {
+			// Straight above or below it: it can only look up or down.
+			return tilts && across + way.y * way.y >= NO_WAY ? std::optional(0.0) : std::nullopt;
+		}
+		return short_way(std::atan2(-(double)way.x, -(double)way.z) - deep->get_global_rotation().y);
+	}
+	if (!is_2d_node(node) || way.length_squared() < NO_WAY) {
+		return std::nullopt;
+	}
+	const Node2D *flat = Object::cast_to<Node2D>(node);
+	const double now = flat ? facing_angle_2d(flat) : Object::cast_to<Control>(node)->get_rotation();
+	return short_way(Vector2(way.x, way.y).angle() - now);
+}
+
+void turn_by(Node *node, double turn, const Vector3 &way, bool tilts) {
+	if (Node3D *deep = Object::cast_to<Node3D>(node)) {
+		Vector3 rotation = deep->get_global_rotation();
+		rotation.y += (float)turn;
+		if (tilts) {
+			rotation.x = std::atan2(way.y, Vector2(way.x, way.z).length());
+		}
+		deep->set_global_rotation(rotation);
+	} else if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+		flat->set_rotation(rotation_to_face_2d(flat, facing_angle_2d(flat) + turn));
+	} else if (Control *control = Object::cast_to<Control>(node)) {
+		control->set_rotation(control->get_rotation() + turn);
+	}
+}
+
+struct LookAt final : SCNativeAction {
+	using K = SCLookAtAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *node = placed_node(machine, action);
+		if (!node) {
+			if (!is_waited_for(action, SC_NAME("node_path"))) {
+				warn(machine, action, index, K::NO_NODE, nullptr);
+				machine->finish(index);
+			}
+			return;
+		}
+		const double turn_speed = SC_SETTING(action, turn_speed);
+		const bool tilts = SC_SETTING(action, tilt);
+		const double near_enough = SC_SETTING(action, finish_within_degrees);
+		const std::optional<Vector3> way = way_to_face(machine, action, index, node);
+		const std::optional<double> turn = way ? turn_to(node, *way, tilts) : std::nullopt;
+		if (!turn) {
+			machine->finish(index);
+			return;
+		}
+		// A node that stands right is left alone: writing its rotation would move all that is on it.
+		if (tilts || !Math::is_zero_approx(*turn)) {
+			const double most = turn_speed > 0 ? Math::deg_to_rad(turn_speed) * delta : FULL_TURN;
+			turn_by(node, std::clamp(*turn, -most, most), *way, tilts);
+		}
+		if (std::abs(*turn) <= Math::deg_to_rad(near_enough)) {
+			machine->finish(index);
+		}
+	}
+
+private:
+	static std::optional<Vector3> way_to_face(SCMachineBase *machine, Object *action, int index, const Node *node) {
+		switch ((int64_t)SC_SETTING(action, face)) {
+			case K::A_PLACE:
+				return is_without_value(machine, action, SC_NAME("place"))
+						? std::nullopt
+						: std::optional(way_from(node, SC_SETTING(action, place)));
+			case K::A_DIRECTION: return direction(machine, action, node);
+			case K::THE_MOUSE: {
+				Viewport *view = node->get_viewport();
+				const Variant place = is_2d_node(node)
+						? Variant(mouse_in_2d(view))
+						: mouse_in_3d(view->get_camera_3d(), to_vector3(node_position(node)).y);
+				return is_null_or_freed(place) ? std::nullopt : std::optional(way_from(node, place));
+			}
+			default: return way_to_node(machine, action, index, node);
+		}
+	}
+
+	static std::optional<Vector3> direction(SCMachineBase *machine, Object *action, const Node *node) {
+		constexpr float SHORTEST = 0.2f;
+		const Variant given = SC_SETTING(action, direction);
+		Vector3 way = to_vector3(vector_for(node, given));
+		if (!is_2d_node(node) && given.get_type() == Variant::VECTOR2) {
+			way = Vector3(way.x, 0, way.y);
+		}
+		const bool is_one = way.length() >= SHORTEST && !is_without_value(machine, action, SC_NAME("direction"));
+		return is_one ? std::optional(way) : std::nullopt;
+	}
+
+	static std::optional<Vector3> way_to_node(SCMachineBase *machine, Object *action, int index, const Node *node) {
+		Node *target = picked_node(machine, StringName(), SC_SETTING(action, look_at_path));
+		if (has_place(target)) {
+			return way_from(node, node_position(target));
+		}
+		if (target) {
+			warn(machine, action, index, K::NO_PLACE, target);
+		} else if (!is_waited_for(action, SC_NAME("look_at_path"))) {
+			warn(machine, action, index, K::NO_TARGET, nullptr);
+		}
+		return std::nullopt;
+	}
+
+	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *target) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_look"), machine, index, which, target);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(look_at) { register_native_action<LookAt>("look_at"); }

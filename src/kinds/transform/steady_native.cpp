@@ -1,0 +1,184 @@
+// What Rotate and Translate do while a machine runs.
+#include "kinds/transform/steady.h"
+#include "common/addon_script.h"
+#include "common/bodies.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+#include "kinds/transform/angles.h"
+#include "kinds/tween_step.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/core/math.hpp>
+
+namespace {
+
+/// Whether the action's updates do the work, since its settings can change or it goes in steps.
+bool works_by_updates(Object *action) {
+	return reads_variables(action) || (double)SC_SETTING(action, update_interval) > 0;
+}
+
+// ---- Rotate ----
+
+/// Degrees per second.
+struct Rates {
+	double flat;
+	Vector3 deep;
+
+	explicit Rates(Object *action) :
+			flat(SC_SETTING(action, degrees_per_second)),
+			deep(SC_SETTING(action, tip_per_second), SC_SETTING(action, turn_per_second),
+					SC_SETTING(action, roll_per_second)) {}
+
+	bool can_turn(const Node *node) const {
+		return is_2d_node(node) ? !Math::is_zero_approx(flat) : !deep.is_zero_approx();
+	}
+};
+
+bool stands_in(const Node3D *node, const Vector3 &angles) {
+	const Basis wanted = Basis::from_euler(angles, node->get_rotation_order());
+	return node->get_basis().orthonormalized().is_equal_approx(wanted);
+}
+
+/// A 3D node goes on from the angles that it was given last, while it still stands in them. It may call them otherwise by
+/// now.
+void turn_on(Node *node, const Rates &rates, double seconds, Dictionary memory) {
+	const double share = Math::deg_to_rad(seconds);
+	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+		flat->set_rotation(flat->get_rotation() + rates.flat * share);
+	} else if (Control *control = Object::cast_to<Control>(node)) {
+		control->set_rotation(control->get_rotation() + rates.flat * share);
+	} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
+		const Vector3 told = deep->get_rotation();
+		Vector3 angles = memory.get(SC_NAME("angles"), told);
+		if (!memory.has(SC_NAME("angles")) || (angles != told && !stands_in(deep, angles))) {
+			angles = told_without_rolling(told);
+		}
+		angles += rates.deep * (float)share;
+		memory[SC_NAME("angles")] = angles;
+		deep->set_rotation(angles);
+	}
+}
+
+/// What an endless tween calls, with the share of the second that has gone by. It ends with the node.
+class Spin final : public SCTweenStep {
+	const uint64_t node;
+	const uint64_t tween;
+	const Rates rates;
+	const Dictionary memory;
+	mutable double turned_until = 0;
+
+	void step(Object *owner, const Variant &second) const override {
+		if (Node *turning = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+			const double now = second;
+			const double seconds = now - turned_until;
+			turned_until = now < 1 ? now : 0;
+			turn_on(turning, rates, seconds, memory);
+		} else if (Tween *endless = Object::cast_to<Tween>(ObjectDB::get_instance(tween))) {
+			endless->kill();
+		}
+	}
+
+public:
+	Spin(const SCMachineBase *machine, const Node *node, const Ref<Tween> &tween, const Rates &rates,
+			const Dictionary &memory) :
+			SCTweenStep(machine, "Rotate: turn on"),
+			node(node->get_instance_id()), tween(tween->get_instance_id()), rates(rates), memory(memory) {}
+};
+
+struct KeepTurning final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const Rates rates(action);
+		if (!has_place(node)) {
+			action->call(SC_NAME("_warn_turn"), machine, index, node);
+		} else if (!works_by_updates(action) && rates.can_turn(node)) {
+			const Ref<Tween> tween = machine->create_tween();
+			const Callable spin(memnew(Spin(machine, node, tween, rates, machine->slot(index))));
+			tween->set_loops(0);
+			tween->tween_method(spin, 0.0, 1.0, 1.0);
+			machine->keep_tween(index, tween);
+		}
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (Node *node = node_for_path(machine, SC_SETTING(action, node_path))) {
+			turn_on(node, Rates(action), delta, machine->slot(index));
+		}
+	}
+};
+
+// ---- Translate ----
+
+SCAddonScript movers("tallowmere_movers.gd");
+
+struct KeepMoving final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		if (!has_place(node)) {
+			action->call(SC_NAME("_warn_move"), machine, index, node);
+		} else if (!works_by_updates(action)) {
+			const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
+			const double speed = SC_SETTING(action, speed);
+			machine->slot(index)[SC_NAME("mover")] =
+					movers.call(SC_NAME("add"), machine, node, speed, forward, SC_SETTING(action, direction));
+		}
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		if (!node || !node->is_inside_tree()) {
+			return;
+		}
+		const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
+		const Variant direction = SC_SETTING(action, direction);
+		const float speed = SC_SETTING(action, speed);
+		if (Control *control = Object::cast_to<Control>(node)) {
+			const Vector2 velocity = direction_of(to_vector2(direction)) * speed;
+			control->set_position(control->get_position() + velocity * (float)delta);
+		} else if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+			const Vector2 way =
+					forward ? Vector2(1, 0).rotated((float)marked_facing_angle_2d(flat)) : to_vector2(direction);
+			go<RigidBody2D, CharacterBody2D>(machine, flat, direction_of(way) * speed, delta);
+		} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
+			const Vector3 way = forward ? -deep->get_global_basis().get_column(2) : to_vector3(direction);
+			go<RigidBody3D, CharacterBody3D>(machine, deep, direction_of(way) * speed, delta);
+		}
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		const Variant mover = memory.get(SC_NAME("mover"), Variant());
+		memory.erase(SC_NAME("mover"));
+		if (mover.get_type() != Variant::NIL) {
+			movers.call(SC_NAME("remove"), (int64_t)mover);
+		}
+	}
+
+private:
+	/// Physics bodies are given the speed and left to their own collisions.
+	template <typename Rigid, typename Character, typename N, typename V>
+	static void go(SCMachineBase *machine, N *node, const V &velocity, double delta) {
+		if (Rigid *rigid = Object::cast_to<Rigid>(node)) {
+			rigid->set_linear_velocity(velocity);
+		} else if (Character *character = Object::cast_to<Character>(node)) {
+			character->set_velocity(velocity);
+			machine->move_character(character, false, 0, delta);
+		} else {
+			node->set_global_position(node->get_global_position() + velocity * (float)delta);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(steady) {
+	register_native_action<KeepTurning>("keep_turning");
+	register_native_action<KeepMoving>("keep_moving");
+}

@@ -1,0 +1,287 @@
+// Things that keep turning, moving or facing something for as long as a state runs.
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class SteadyTest : public KindStage {
+protected:
+	/// A machine on the node whose only state keeps doing this, and then rests.
+	Node *keep(Node *p_node, const char *p_kind, const Settings &p_settings, const Settings &p_variables = {}) {
+		return play_states(Array::make(state("Busy", Array::make(make(p_kind, p_settings))), state("Idle", Array())),
+				p_variables, p_node);
+	}
+	static Dictionary from(const char *p_setting, const char *p_variable) {
+		Dictionary named;
+		named[StringName(p_setting)] = StringName(p_variable);
+		return named;
+	}
+	static void expect_looks(const Node3D *p_node, const Vector3 &p_way, const char *p_what) {
+		const Vector3 ahead = -p_node->get_global_basis().get_column(2);
+		EXPECT_LT(ahead.distance_to(p_way.normalized()), 0.001f) << p_what << " " << testing::PrintToString(ahead);
+	}
+	static bool works(const Node *p_machine) {
+		return p_machine->is_processing() || p_machine->is_physics_processing();
+	}
+};
+
+} // namespace
+
+// ---- Words ----
+
+TEST_F(SteadyTest, TheirLines) {
+	expect_summaries({
+			{"SCRotateAction", {}, "Keep turning: Turn 90 degrees a second"},
+			{"SCRotateAction", {{"node_path", NodePath("../Fan")}, {"turn_per_second", 0.0}},
+					"Keep Fan turning: 0 degrees a second"},
+			{"SCTranslateAction", {}, "Keep moving forward at 10"},
+			{"SCTranslateAction", {{"node_path", NodePath("../Cloud")}, {"way", 1}},
+					"Keep Cloud moving along (1, 0) at 10"},
+			{"SCLookAtAction", {}, "Look at (nothing picked yet)"},
+			{"SCLookAtAction", {{"node_path", NodePath("../Gun")}, {"face", 1}}, "Gun: Look at the mouse"},
+			{"SCLookAtAction", {{"face", 2}}, "Look at (0, 0, 0)"},
+			{"SCLookAtAction", {{"face", 3}, {"direction", Vector2(0, -1)}}, "Face along (0, -1)"},
+	});
+	expect_shown({
+			{"SCTranslateAction", {}, "node_path way speed"},
+			{"SCLookAtAction", {{"face", 2}}, "node_path face place turn_speed tilt finish_within_degrees"},
+	});
+}
+
+TEST_F(SteadyTest, WhatCannotTurnOrMoveSaysWhy) {
+	add("Plain");
+	add<Node2D>("Gun");
+	const Variant gun = NodePath("../../Gun"), plain = NodePath("../../Plain"), nowhere = NodePath("../Nowhere");
+	expect_complaints({
+			{"SCRotateAction", {{"node_path", plain}},
+					"Rotate on Machine: Plain is a Node, which has no place in the world, so it cannot turn. Pick"},
+			{"SCTranslateAction", {{"node_path", nowhere}},
+					"Translate on Machine: there is no node at ../Nowhere to move. Pick"},
+			{"SCLookAtAction", {{"node_path", nowhere}}, "Look At on Machine: there is no node at Nowhere to turn."},
+			{"SCLookAtAction", {{"node_path", gun}}, "Look At on Machine: no node is picked, so"},
+			{"SCLookAtAction", {{"node_path", gun}, {"look_at_path", nowhere}},
+					"Look At on Machine: there is no node at ../Nowhere, so"},
+			{"SCLookAtAction", {{"node_path", gun}, {"look_at_path", plain}},
+					"Look At on Machine: Plain is a Node, which has no place in the world"},
+	});
+}
+
+// ---- Rotate ----
+
+TEST_F(SteadyTest, ItTurnsAtItsSpeedUntilTheStateIsLeft) {
+	for (const int frames : {20, 60, 240}) {
+		for (const Settings &how : {Settings{}, Settings{{"from_variables", from("degrees_per_second", "speed")}},
+					 Settings{{"update_interval", 0.25}}}) {
+			Node2D *coin = add<Node2D>("Coin");
+			keep(coin, "SCRotateAction", how, {{"speed", 90.0}});
+			// With a fixed speed the machine has nothing to do.
+			EXPECT_EQ(works(machine), !how.empty());
+			for (int i = 0; i < frames * 2; i++) {
+				idle(1.0 / frames);
+			}
+			EXPECT_NEAR(coin->get_rotation_degrees(), 180, 0.01) << frames;
+			machine->call("go_to", "Idle");
+			idle();
+			EXPECT_NEAR(coin->get_rotation_degrees(), 180, 0.01) << frames;
+			memdelete(coin);
+		}
+	}
+	// A frame longer than a second loses nothing, and the fan can go before the machine does.
+	Control *fan = add<Control>("Fan");
+	keep(root, "SCRotateAction", {{"node_path", NodePath("../Fan")}, {"degrees_per_second", -10.0}});
+	idle(2.5);
+	EXPECT_NEAR(fan->get_rotation_degrees(), -25, 0.001);
+	memdelete(fan);
+	idle();
+	idle();
+}
+
+TEST_F(SteadyTest, ACrateTumblesOnWhileItIsCarried) {
+	for (const Settings &how : {Settings{}, Settings{{"from_variables", from("tip_per_second", "speed")}}}) {
+		Node3D *crate = add<Node3D>("Crate");
+		crate->set_rotation_degrees(Vector3(0, 30, 0));
+		keep(crate, "SCTranslateAction", {{"way", 1}, {"direction", Vector3(3, 0, 0)}, {"speed", 2.0}});
+		Settings tumbles = {{"tip_per_second", 90.0}, {"turn_per_second", 0.0}};
+		tumbles.insert(tumbles.end(), how.begin(), how.end());
+		keep(crate, "SCRotateAction", tumbles, {{"speed", 90.0}});
+		run(1.5);
+		const float turned = (float)Math::deg_to_rad(30.0);
+		const Vector3 up(-std::sin(turned) * (float)std::sqrt(0.5), -(float)std::sqrt(0.5), 0);
+		EXPECT_NEAR(crate->get_global_basis().get_column(1).y, up.y, 0.001);
+		run(2.5);
+		EXPECT_LT(crate->get_global_basis().get_column(1).distance_to(Vector3(0, 1, 0)), 0.001f);
+		expect_looks(crate, Vector3(-std::sin(turned), 0, -std::cos(turned)), "upright again");
+		EXPECT_NEAR(crate->get_position().x, 8, 0.1);
+
+		// Turned by somebody else, it goes on from there.
+		crate->set_rotation_degrees(Vector3(0, 90, 0));
+		run(0.5);
+		EXPECT_NEAR(crate->get_rotation_degrees().x, 45, 2);
+		EXPECT_NEAR(crate->get_rotation_degrees().y, 90, 0.1);
+		memdelete(crate);
+	}
+}
+
+// ---- Translate ----
+
+TEST_F(SteadyTest, BothRoadsMoveEverythingAlike) {
+	for (const Settings &how : {Settings{}, Settings{{"from_variables", from("speed", "speed")}}}) {
+		const auto move = [&](Node *p_node, const Settings &p_more) {
+			Settings settings = {{"speed", 60.0}};
+			settings.insert(settings.end(), how.begin(), how.end());
+			settings.insert(settings.end(), p_more.begin(), p_more.end());
+			keep(p_node, "SCTranslateAction", settings, {{"speed", 60.0}});
+			physics();
+			physics();
+		};
+		Node2D *bullet = add<Node2D>("Bullet");
+		bullet->set_rotation_degrees(90);
+		move(bullet, {});
+		EXPECT_LT(bullet->get_position().distance_to(Vector2(0, 2)), 0.001f);
+		machine->call("go_to", "Idle");
+		physics();
+		EXPECT_LT(bullet->get_position().distance_to(Vector2(0, 2)), 0.001f);
+
+		Node2D *hero = add<Node2D>("Hero");
+		hero->set_meta("tallowmere_faces_left", true);
+		move(hero, {});
+		EXPECT_LT(hero->get_position().distance_to(Vector2(-2, 0)), 0.001f);
+		Node3D *rocket = add<Node3D>("Rocket");
+		move(rocket, {});
+		EXPECT_LT(rocket->get_position().distance_to(Vector3(0, 0, -2)), 0.001f);
+		const Settings aside = {{"way", 1}, {"direction", Vector2(3, 4)}};
+		Control *label = add<Control>("Label");
+		move(label, aside);
+		EXPECT_LT(label->get_position().distance_to(Vector2(1.2f, 1.6f)), 0.001f);
+		CharacterBody2D *box = add<CharacterBody2D>("Box");
+		move(box, aside);
+		EXPECT_LT(box->get_position().distance_to(Vector2(1.2f, 1.6f)), 0.001f);
+		RigidBody2D *rock = add<RigidBody2D>("Rock");
+		rock->set_gravity_scale(0);
+		move(rock, aside);
+		EXPECT_LT(rock->get_linear_velocity().distance_to(Vector2(36, 48)), 0.2f);
+		for (Node *node : {(Node *)bullet, (Node *)hero, (Node *)rocket, (Node *)label, (Node *)box, (Node *)rock}) {
+			memdelete(node);
+		}
+	}
+}
+
+TEST_F(SteadyTest, AMachineStartedOutsideOfTheTreeMovesItsNodeOnceItIsThere) {
+	Node3D *cloud = memnew(Node3D);
+	const Array states = Array::make(state("Busy", Array::make(make("SCTranslateAction", {{"speed", 60.0}}))));
+	new_machine({{"states", states}, {"initial_state", states[0]}});
+	cloud->add_child(machine);
+	machine->call("start");
+	physics();
+	EXPECT_EQ(cloud->get_position(), Vector3());
+	root->add_child(cloud);
+	physics();
+	EXPECT_LT(cloud->get_position().z, 0);
+	root->remove_child(cloud);
+	physics();
+	memdelete(cloud);
+	physics();
+}
+
+// ---- Look At ----
+
+TEST_F(SteadyTest, ATurretTurnsAtItsSpeedAndFollows) {
+	Node2D *target = add<Node2D>("Target");
+	for (const int frames : {20, 60, 240}) {
+		target->set_position(Vector2(0, 100));
+		Node2D *turret = add<Node2D>("Turret");
+		play_states(Array::make(state("Aiming",
+										Array::make(make("SCLookAtAction",
+												{{"look_at_path", NodePath("../../Target")}, {"turn_speed", 90.0}})),
+										Array::make(transition("FINISHED", "Locked"))),
+							state("Locked", Array())),
+				{}, turret);
+		for (int i = 0; i < frames / 2; i++) {
+			idle(1.0 / frames);
+		}
+		EXPECT_NEAR(turret->get_rotation_degrees(), 45, 0.01) << frames;
+		for (int i = 0; i < frames / 2; i++) {
+			idle(1.0 / frames);
+		}
+		EXPECT_NEAR(turret->get_rotation_degrees(), 90, 2.1) << frames;
+		idle(1.0 / frames);
+		EXPECT_EQ(machine->get("current_state").stringify(), "Locked");
+		memdelete(turret);
+
+		turret = add<Node2D>("Turret");
+		keep(turret, "SCLookAtAction", {{"look_at_path", NodePath("../../Target")}, {"turn_speed", 90.0}});
+		run(1.1);
+		target->set_position(Vector2(-100, 0));
+		run(0.5);
+		EXPECT_NEAR(turret->get_rotation_degrees(), 135, 0.1);
+		memdelete(turret);
+	}
+}
+
+TEST_F(SteadyTest, ItFacesWhateverIsAskedFor) {
+	Node3D *target = add<Node3D>("Target");
+	target->set_position(Vector3(0, 3, 4));
+	const struct {
+		Settings settings;
+		Vector3 looks;
+	} cases[] = {
+			{{{"look_at_path", NodePath("../../Target")}}, Vector3(0, 0, 1)},
+			{{{"look_at_path", NodePath("../../Target")}, {"tilt", true}}, Vector3(0, 3, 4)},
+			{{{"face", 2}, {"place", Vector3(5, 0, 0)}}, Vector3(1, 0, 0)},
+			{{{"face", 3}, {"direction", Vector2(0, 1)}}, Vector3(0, 0, 1)},
+			{{{"face", 3}, {"direction", Vector3(-1, 5, 0)}}, Vector3(-1, 0, 0)},
+			// Too short to tell, straight above, and straight above with a neck.
+			{{{"face", 3}, {"direction", Vector2(0.1f, 0.1f)}}, Vector3(0.5f, 0, -0.8660254f)},
+			{{{"face", 2}, {"place", Vector3(0, 9, 0)}}, Vector3(0.5f, 0, -0.8660254f)},
+			{{{"face", 2}, {"place", Vector3(0, 9, 0)}, {"tilt", true}}, Vector3(0, 1, 0)},
+			{{{"face", 2}, {"place", Vector3(0, -9, 0)}, {"tilt", true}}, Vector3(0, -1, 0)},
+	};
+	for (const auto &each : cases) {
+		Node3D *guard = add<Node3D>("Guard");
+		guard->set_rotation_degrees(Vector3(0, -30, 0));
+		keep(guard, "SCLookAtAction", each.settings);
+		idle();
+		idle();
+		expect_looks(guard, each.looks, "guard");
+		if (each.looks.x == 0 && each.looks.z == 0) {
+			EXPECT_NEAR(guard->get_rotation_degrees().y, -30, 0.1);
+		}
+		memdelete(guard);
+	}
+
+	root->warp_mouse(Vector2(0, 50));
+	for (Node *node : {(Node *)add<Node2D>("Flat"), (Node *)add<Control>("Control")}) {
+		keep(node, "SCLookAtAction", {{"face", 1}});
+		idle();
+		EXPECT_NEAR((double)node->get("rotation_degrees"), 90, 0.01);
+	}
+}
+
+TEST_F(SteadyTest, WhatAVariableDoesntHoldYetIsWaitedFor) {
+	Node2D *guard = add<Node2D>("Guard");
+	Node2D *thief = add<Node2D>("Thief");
+	thief->set_position(Vector2(0, 10));
+	for (const char *setting : {"node_path", "look_at_path", "place"}) {
+		guard->set_rotation(0);
+		const bool is_place = String(setting) == "place";
+		Settings settings = {{"node_path", NodePath("../Guard")}, {"look_at_path", NodePath("../Thief")},
+				{"from_variables", from(setting, "held")}, {"face", is_place ? 2 : 0}, {"place", Vector2(-5, -5)}};
+		keep(root, "SCLookAtAction", settings, {{"held", Variant()}});
+		idle();
+		idle();
+		EXPECT_EQ(guard->get_rotation(), 0) << setting;
+		set_value("held", String(setting) == "node_path" ? guard : thief);
+		idle();
+		EXPECT_NEAR(guard->get_rotation_degrees(), 90, 0.01) << setting;
+		memdelete(machine);
+	}
+	EXPECT_TRUE(warnings.empty());
+}
