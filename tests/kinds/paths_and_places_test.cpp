@@ -164,7 +164,8 @@ TEST_F(PathsAndPlacesTest, AnotherPathIsFollowedFromWhereItLies) {
 	Node2D *beside = draw("Beside", {Vector2(0, 500), Vector2(100, 500)});
 	const Ref<Resource> action = make("SCFollowPathAction", {{"speed", 10.0}, {"path_path_variable", "way"}});
 	play(Array::make(action), {{"way", Variant()}}, platform);
-	EXPECT_EQ(warnings.size(), 1u);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(warnings[0], "Follow Path on Machine: no path is named, so nothing moves along it.");
 	memdelete(machine);
 
 	play(Array::make(make("SCSetVariableAction", {{"variable_name", "way"}, {"value", below}}), action),

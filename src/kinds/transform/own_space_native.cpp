@@ -18,11 +18,12 @@ struct Conversion final : SCRepeatingAction {
 		const StringName &point = TO_LOCAL ? SC_NAME("global_point") : SC_NAME("local_point");
 		const Variant place = read_setting_cached(action, point);
 		const StringName store_in = SC_SETTING(action, store_in);
-		Variant answer;
 		if (!has_place(node) || !node->is_inside_tree()) {
 			warn(machine, action, index, K::NO_SPACE, has_place(node) ? nullptr : node);
 			return;
-		} else if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
+		}
+		Variant answer;
+		if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
 			answer = converted(deep->get_global_transform(), to_vector3(place));
 		} else {
 			answer = converted(Object::cast_to<CanvasItem>(node)->get_global_transform(), to_vector2(place));
@@ -53,8 +54,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node) {
-		static const StringName &method =
-				std::is_same_v<K, SCToLocalAction> ? SC_NAME("_warn_local") : SC_NAME("_warn_global");
+		const StringName &method = TO_LOCAL ? SC_NAME("_warn_local") : SC_NAME("_warn_global");
 		if (is_new_problem(machine, index, which)) {
 			action->call(method, machine, index, which, node);
 		}

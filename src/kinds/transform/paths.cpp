@@ -6,12 +6,19 @@ SC_KIND_CLASS(SCPathProgressAction);
 
 namespace {
 
+/// A setting that is read from a variable without a node names none either.
+bool names_a_node(const NodePath &path) { return !path.is_empty() && path != no_node(); }
+
+String missing_node_words(const NodePath &node_path, const char *otherwise) {
+	return names_a_node(node_path) ? vformat("there is no node at %s", node_path) : String(otherwise);
+}
+
 /// Why a path can't be used.
 String path_words(const NodePath &path_path, const Node *path) {
 	if (path) {
 		return vformat("%s has no line drawn on it yet", path->get_name());
 	}
-	return path_path.is_empty() ? String("no path is named") : vformat("%s was not found", path_path);
+	return names_a_node(path_path) ? vformat("%s was not found", path_path) : String("no path is named");
 }
 
 } // namespace
@@ -51,12 +58,10 @@ String SCFollowPathAction::_summary() const {
 
 void SCFollowPathAction::_warn_follow(SCMachineBase *m, int index, int which, Node *node, Node *path) {
 	if (which == NO_NODE) {
-		const String problem = node_path.is_empty() ? String("there is no node here to move")
-													: vformat("there is no node at %s", node_path);
 		warn_once(m, index,
 				vformat("Follow Path on %s: %s, so nothing moves along the path. Pick what moves under Node, or leave "
 						"it empty for Self.",
-						name_of(m), problem));
+						name_of(m), missing_node_words(node_path, "there is no node here to move")));
 	} else if (which == NO_LINE) {
 		warn_once(m, index,
 				vformat("Follow Path on %s: %s, so nothing moves along it.", name_of(m), path_words(path_path, path)));
@@ -104,12 +109,10 @@ String SCPathProgressAction::_summary() const {
 
 void SCPathProgressAction::_warn_progress(SCMachineBase *m, int index, int which, Node *node, Node *path) {
 	if (which == NO_NODE) {
-		const String problem =
-				node_path.is_empty() ? String("there is no node here") : vformat("there is no node at %s", node_path);
 		warn_once(m, index,
 				vformat("Path Progress on %s: %s, so there is nothing to measure. Pick what is measured under Node, or "
 						"leave it empty for Self.",
-						name_of(m), problem));
+						name_of(m), missing_node_words(node_path, "there is no node here")));
 	} else if (which == NO_LINE) {
 		warn_once(m, index,
 				vformat("Path Progress on %s: %s, so there is nothing to measure along.", name_of(m),
