@@ -2,6 +2,7 @@
 #include "files.h"
 
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 
 #include <filesystem>
 #include <fstream>
@@ -92,4 +93,10 @@ bool leaves_user_folder(const String &p_path) {
 		}
 	}
 	return false;
+}
+
+String resource_path(const String &p_named) {
+	ResourceUID *names = ResourceUID::get_singleton();
+	const int64_t id = p_named.begins_with("uid://") ? names->text_to_id(p_named) : ResourceUID::INVALID_ID;
+	return id != ResourceUID::INVALID_ID && names->has_id(id) ? names->get_id_path(id) : p_named;
 }

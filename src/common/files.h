@@ -15,3 +15,5 @@ godot::Error copy_whole(const godot::String &p_from, const godot::String &p_to);
 bool lies_in(const godot::String &p_place, const godot::String &p_folder);
 /// Whether a "user://" path leads out of user://, as a name such as "../../x" in it does.
 bool leaves_user_folder(const godot::String &p_path);
+/// The path of a file of the game that may be named in the way that stays ("uid://…"), as the inspector stores it.
+godot::String resource_path(const godot::String &p_named);

@@ -1,0 +1,183 @@
+# Goes from one scene to the next, or starts the running one again.
+#
+# A node below the root window does it: it outlives the scene that asked. It fades the game out under a cover of its own,
+# loads, swaps the scenes at the end of a frame, and fades in again. All of that takes real time, also while the game is
+# paused. A scene left with somebody carried over is remembered until somebody comes back to it.
+extends CanvasLayer
+
+const Root := preload("tallowmere_root.gd")
+const CarryOver := preload("tallowmere_carry_over.gd")
+const SceneSave := preload("tallowmere_scene_save.gd")
+const Warnings := preload("tallowmere_warnings.gd")
+
+# Above all that a game draws.
+const TOPMOST := 128
+
+signal _frame_ended
+
+# The change that is under way.
+static var _changing: Node
+# Scene file -> what had become of it when it was left.
+static var _left_behind := {}
+
+var _tree: SceneTree
+var _path: String
+var _scene: PackedScene
+var _fade_seconds: float
+var _loading_screen: PackedScene
+var _progress_variable: StringName
+var _spot: StringName
+var _is_restart: bool
+var _then: Callable
+var _cover := ColorRect.new()
+
+
+# Called by Change Scene. `path` is a scene's file; without one, `scene` is the scene itself. `then` is called between the
+# scenes.
+static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
+		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
+		_machine: Node, then: Callable) -> void:
+	# Doors are touched twice, and buttons are pressed twice.
+	if Root.has(tree, _changing):
+		return
+	var changer = new()
+	changer._tree = tree
+	changer._path = path
+	changer._scene = scene
+	changer._fade_seconds = fade_seconds
+	changer._loading_screen = loading_screen
+	changer._progress_variable = progress_variable
+	changer._spot = spot
+	changer._is_restart = is_restart
+	changer._then = then
+	changer._cover.color = fade_colour
+	# It is ready at the end of the frame, so whoever asked can finish what it does.
+	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
+
+
+func _ready() -> void:
+	layer = TOPMOST
+	_cover.set_anchors_preset(Control.PRESET_FULL_RECT)
+	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
+	_cover.modulate.a = 0.0
+	add_child(_cover)
+	await _fade(1.0)
+	var loaded: PackedScene = await _load()
+	var next: Node = loaded.instantiate() if loaded else null
+	if next:
+		await _swap(next)
+	else:
+		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
+	_changing = null
+	if _fade_seconds > 0.0:
+		# The frame that loaded a scene may have taken long, and the fade isn't to jump.
+		await _tree.process_frame
+		await _tree.process_frame
+	for child in get_children():
+		if child != _cover:
+			child.queue_free()
+	await _fade(0.0)
+	queue_free()
+
+
+func _fade(opacity: float) -> void:
+	if _fade_seconds > 0.0:
+		var fade := create_tween().set_ignore_time_scale()
+		fade.tween_property(_cover, "modulate:a", opacity, _fade_seconds)
+		await fade.finished
+
+
+func _load() -> PackedScene:
+	if _scene:
+		return _scene
+	if not _loading_screen:
+		return load(_path) as PackedScene
+	_tell_progress(0.0)
+	add_child(_loading_screen.instantiate())
+	if ResourceLoader.load_threaded_request(_path) != OK:
+		return null
+	var progress := []
+	while ResourceLoader.load_threaded_get_status(_path, progress) == ResourceLoader.THREAD_LOAD_IN_PROGRESS:
+		_tell_progress(progress[0])
+		await _tree.process_frame
+	_tell_progress(1.0)
+	return ResourceLoader.load_threaded_get(_path) as PackedScene
+
+
+func _tell_progress(share: float) -> void:
+	if _progress_variable:
+		SCMachine.set_global_value(_progress_variable, share)
+
+
+func _swap(next: Node) -> void:
+	if _is_restart:
+		CarryOver.arrive_again()
+	else:
+		_remember(_tree.current_scene)
+	# The old scene leaves the tree here, and its machines may still write global values.
+	_tree.change_scene_to_node(next)
+	if _then.is_valid():
+		_then.call()
+	var record: Dictionary = _left_behind.get(next.scene_file_path, {})
+	SceneSave.take_out_gone(next, record)
+	var has_arrived := _arrive(next)
+	await _tree.scene_changed
+	# First states may still build rooms and bring the player.
+	call_deferred("emit_signal", &"_frame_ended")
+	await _frame_ended
+	if not is_instance_valid(next):
+		return
+	if record:
+		SceneSave.put_back(next, record)
+	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
+		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
+				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
+
+
+static func _remember(scene: Node) -> void:
+	if not scene or not CarryOver.leave(scene):
+		_left_behind.clear()
+	elif scene.scene_file_path:
+		_left_behind[scene.scene_file_path] = SceneSave.record_of(scene)
+
+
+# ---- Where the player arrives ----
+
+# Before the scene is in the tree, so that the first state of the player finds them in the right place. False when the
+# spot or the player isn't there.
+func _arrive(scene: Node) -> bool:
+	if not _spot:
+		return true
+	var spot := scene.find_child(_spot, true, false)
+	var player := _player_in(scene)
+	if not player or not spot or not "transform" in spot or typeof(spot.transform) != typeof(player.transform):
+		return false
+	var place = _place_in_scene(spot)
+	var above := player.get_parent()
+	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
+	return true
+
+
+# Who was carried over, else whoever would be, else the first of the group "player".
+static func _player_in(scene: Node) -> Node:
+	var carried := CarryOver.carried_in(scene)
+	var players := carried.filter(CarryOver.arrives) + carried
+	players = players.map(func(machine): return CarryOver.body_of(machine, scene))
+	players += scene.find_children("*", "", true, false).filter(func(node): return node.is_in_group(&"player"))
+	for player in players:
+		if "transform" in player:
+			return player
+	return null
+
+
+static func _is_like(node: Node, other: Node) -> bool:
+	return "transform" in node and typeof(node.transform) == typeof(other.transform)
+
+
+# Nodes outside of the tree don't know where they are in the world.
+static func _place_in_scene(node: Node) -> Variant:
+	var place = node.transform
+	while not node.top_level and node.get_parent() and _is_like(node.get_parent(), node):
+		node = node.get_parent()
+		place = node.transform * place
+	return place

@@ -1,0 +1,233 @@
+# What has become of a scene: to save it, and to find it again as it was left.
+#
+# A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
+# stand, and what their machines do and know. Nodes go by their path from the scene. Those that are carried over into
+# other scenes go their own way: they are left out, unless a game is saved.
+extends RefCounted
+
+const CarryOver := preload("tallowmere_carry_over.gd")
+
+
+# ---- Files ----
+
+# Called by Save Game.
+static func save(machine: Node, path: String) -> bool:
+	var scene := _scene_around(machine)
+	if not scene or not scene.scene_file_path:
+		return false
+	var text := JSON.stringify(JSON.from_native(record_of(scene, true)), "\t")
+	return SCMachineBase.native_helper(&"save_game_write", [path, text])
+
+
+# Called by Save Game. The machine that asks stays in its state.
+static func load_into(machine: Node, path: String) -> bool:
+	var scene := _scene_around(machine)
+	var record = _read(path)
+	if not scene or not _is_record(record) or record.scene != scene.scene_file_path:
+		return false
+	# The machine goes on with what it does, so it has its values at once.
+	var about = record.nodes.get(_nodes_in(scene, true).find_key(machine), {})
+	_put_machine_back(machine, about, true)
+	if scene.is_node_ready():
+		put_back(scene, record, machine)
+	else:
+		# It is busy with its children.
+		put_back.call_deferred(scene, record, machine)
+	return true
+
+
+static func _scene_around(machine: Node) -> Node:
+	return machine.get_tree().current_scene if machine.is_inside_tree() else null
+
+
+static func _read(path: String) -> Variant:
+	var json := JSON.new()
+	return JSON.to_native(json.data) if json.parse(FileAccess.get_file_as_string(path)) == OK else null
+
+
+# Players may have changed the file.
+static func _is_record(record: Variant) -> bool:
+	return (record is Dictionary and record.get("scene") is String and record.get("gone") is Array
+			and record.get("nodes") is Dictionary
+			and record.nodes.keys().all(func(path): return path is String)
+			and record.nodes.values().all(func(about): return about is Dictionary))
+
+
+# ---- Taking a record ----
+
+static func record_of(scene: Node, with_carried := false) -> Dictionary:
+	var now := _nodes_in(scene, with_carried)
+	var own := _paths_in_file(scene.scene_file_path, with_carried)
+	var nodes := {}
+	for path in now:
+		var node: Node = now[path]
+		var about := {}
+		if _came_since(node):
+			about.made = node.scene_file_path
+			for below in _paths_in_file(node.scene_file_path, with_carried):
+				own.append(path.path_join(below))
+		if "transform" in node:
+			about.place = node.transform
+		if node is SCMachine and not node._switched_off():
+			about.states = _innermost_states(node)
+			about.values = _own_values(node)
+		if about:
+			nodes[path] = about
+	# What lay below a node that is gone is gone with it.
+	var gone := own.filter(func(path): return not now.has(path) and now.has(path.get_base_dir()))
+	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes}
+
+
+static func _innermost_states(machine: Node) -> Array:
+	var active: Array = machine.active_states()
+	var innermost := active.filter(func(state):
+		return not active.any(func(other): return other != state and state.contains(other)))
+	return innermost.map(func(state): return state.state_name)
+
+
+static func _own_values(machine: Node) -> Dictionary:
+	var values := {}
+	for variable in machine.values:
+		var value = machine.values[variable]
+		if not machine.is_global_value(variable) and not SCMachineBase.native_helper(
+				&"save_game_holds_an_object", [value]):
+			values[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
+	return values
+
+
+# ---- Putting it back ----
+
+# Before the scene comes into the tree: nobody who is gone is to make a noise first.
+static func take_out_gone(scene: Node, record: Dictionary) -> void:
+	var nodes := _nodes_in(scene, true)
+	for path in record.get("gone", []):
+		if nodes.has(path):
+			_take_out(nodes[path])
+
+
+# When the machines of the scene run.
+static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
+	var with_carried := asking != null
+	var about_nodes: Dictionary = record.nodes.duplicate(true)
+	var now := _nodes_in(scene, with_carried)
+	for path in now.keys():
+		var node = now[path]
+		var is_gone: bool = record.gone.has(path) or not is_instance_valid(node)
+		if not is_gone and _came_since(node):
+			is_gone = about_nodes.get(path, {}).get("made") != node.scene_file_path
+		if is_gone and is_instance_valid(node) and not (asking and (node == asking or node.is_ancestor_of(asking))):
+			_take_out(node)
+	now = _nodes_in(scene, with_carried)
+	_bring_back(scene, record, now, with_carried)
+	_make_again(about_nodes, now)
+	for path in about_nodes:
+		var about: Dictionary = about_nodes[path]
+		# What a machine does can end others, or make them anew.
+		var node = now.get(path)
+		if not is_instance_valid(node):
+			node = scene.get_node_or_null(path) if path else null
+		if not node:
+			continue
+		_put_in_place(node, about)
+		if node is SCMachine and node != asking:
+			_put_machine_back(node, about)
+
+
+# The scene's own nodes that went since the record was taken.
+static func _bring_back(scene: Node, record: Dictionary, now: Dictionary, with_carried: bool) -> void:
+	var fresh: Node = load(scene.scene_file_path).instantiate()
+	take_out_gone(fresh, record)
+	var own := _nodes_in(fresh, with_carried)
+	for path in own:
+		if now.has(path):
+			continue
+		var node: Node = own[path]
+		var is_owned := node.owner == fresh
+		now[path] = node
+		# Else it has come along with the one above it.
+		if fresh.is_ancestor_of(node):
+			node.owner = null
+			node.get_parent().remove_child(node)
+			_put_in_place(node, record.nodes.get(path, {}))
+			now[path.get_base_dir()].add_child(node)
+		if is_owned:
+			node.owner = scene
+	fresh.free()
+
+
+static func _make_again(about_nodes: Dictionary, now: Dictionary) -> void:
+	for path in about_nodes:
+		var file = about_nodes[path].get("made")
+		var above = now.get(path.get_base_dir())
+		if now.has(path) or not above or not _is_of_project(file):
+			continue
+		var scene := load(file) as PackedScene
+		var node: Node = scene.instantiate() if scene else null
+		if not node:
+			continue
+		node.name = path.get_file()
+		_put_in_place(node, about_nodes[path])
+		above.add_child(node)
+		var below := _nodes_in(node, true)
+		for each in below:
+			now[path.path_join(each) if each else path] = below[each]
+
+
+static func _put_in_place(node: Node, about: Dictionary) -> void:
+	if "transform" in node and typeof(about.get("place")) == typeof(node.transform):
+		node.transform = about.place
+
+
+static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state := false) -> void:
+	if not about.get("states") is Array or not about.get("values") is Dictionary or machine._switched_off():
+		return
+	var states: Array = about.states.map(machine.find_state)
+	# The game may have been changed since.
+	keeps_its_state = keeps_its_state or states.has(null)
+	if not keeps_its_state and machine.is_running():
+		machine._core_let_go()
+	SCMachineBase.native_helper(&"save_game_put_in", [machine, about.values])
+	if not keeps_its_state and states:
+		machine._core_resume(states)
+
+
+# ---- Nodes and their paths ----
+
+# Path -> node, those above before those below. The scene itself has an empty path.
+static func _nodes_in(scene: Node, with_carried: bool) -> Dictionary:
+	var left_out := [] if with_carried else CarryOver.carried_in(scene).map(func(machine):
+		return CarryOver.body_of(machine, scene))
+	var nodes := {"": scene}
+	_add_below(scene, "", left_out, nodes)
+	return nodes
+
+
+static func _add_below(above: Node, path: String, left_out: Array, nodes: Dictionary) -> void:
+	for node in above.get_children():
+		if node.is_queued_for_deletion() or left_out.has(node):
+			continue
+		# Names that the engine has made up can't be given to a node.
+		var own_path := path.path_join(String(node.name).validate_node_name())
+		nodes[own_path] = node
+		_add_below(node, own_path, left_out, nodes)
+
+
+static func _paths_in_file(file: String, with_carried: bool) -> Array:
+	var fresh: Node = load(file).instantiate()
+	var paths := _nodes_in(fresh, with_carried).keys()
+	fresh.free()
+	return paths.slice(1)
+
+
+# Whether the game has made it out of one of the project's scenes.
+static func _came_since(node: Node) -> bool:
+	return node.owner == null and _is_of_project(node.scene_file_path) and node != node.get_tree().current_scene
+
+
+static func _is_of_project(file: Variant) -> bool:
+	return file is String and file.begins_with("res://") and not file.contains("..")
+
+
+static func _take_out(node: Node) -> void:
+	node.get_parent().remove_child(node)
+	node.queue_free()

@@ -1,0 +1,80 @@
+// Puts saved values into a running game; see the header.
+#include "kinds/scene/loaded_values.h"
+
+#include "sc_machine.h"
+
+#include <godot_cpp/core/object.hpp>
+
+using namespace godot;
+
+namespace {
+
+struct Loaded {
+	StringName name;
+	/// Written by the machine that loads, so within its limits; else a global one that nobody in particular writes.
+	bool is_own;
+	/// The machines that have the variable, by id, and what they had in it.
+	std::vector<std::pair<uint64_t, Variant>> holders;
+};
+
+SCMachineBase *machine_of(uint64_t id) { return Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id)); }
+
+} // namespace
+
+void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const Dictionary &p_global) {
+	const uint64_t id = p_machine->get_instance_id();
+	const SCMachine *node = Object::cast_to<SCMachine>(p_machine);
+	const Array in_the_scene = SCMachine::machines_in_the_scene();
+	std::vector<Loaded> all;
+	const auto put_in = [&](const StringName &p_name, const Variant &p_value, bool p_is_own) {
+		Loaded loaded{p_name, p_is_own, {}};
+		const auto hold = [&](SCMachineBase *p_holder) {
+			loaded.holders.emplace_back(p_holder->get_instance_id(), p_holder->get_value(p_name));
+			p_holder->plain_store(p_name, p_value);
+		};
+		if (p_is_own && !(node && node->is_global_value(p_name))) {
+			hold(p_machine);
+		} else {
+			SCMachine::_core_global_values()[p_name] = p_value;
+			for (const Variant &entry : in_the_scene) {
+				SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
+				if (machine && machine->is_global_value(p_name)) {
+					hold(machine);
+				}
+			}
+		}
+		all.push_back(std::move(loaded));
+	};
+	for (const Variant &name : p_own.keys()) {
+		put_in(name, p_own[name], true);
+	}
+	for (const Variant &name : p_global.keys()) {
+		put_in(name, p_global[name], false);
+	}
+
+	for (const Loaded &loaded : all) {
+		for (const auto &[holder, before] : loaded.holders) {
+			SCMachineBase *machine = machine_of(holder);
+			machine->plain_store(loaded.name, machine->_within_limits(loaded.name, machine->get_value(loaded.name)));
+		}
+	}
+
+	// Whoever hears of a value may write others, so each is given out as it is by then.
+	for (const Loaded &loaded : all) {
+		SCMachineBase *machine = machine_of(id);
+		if (loaded.is_own && !machine) {
+			continue;
+		}
+		const Variant now = loaded.is_own ? machine->get_value(loaded.name) : SCMachine::global_value(loaded.name);
+		for (const auto &[holder, before] : loaded.holders) {
+			if (SCMachineBase *alive = machine_of(holder)) {
+				alive->plain_store(loaded.name, before);
+			}
+		}
+		if (loaded.is_own) {
+			machine->set_value(loaded.name, now);
+		} else {
+			SCMachine::set_global_value(loaded.name, now);
+		}
+	}
+}

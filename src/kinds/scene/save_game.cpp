@@ -1,0 +1,82 @@
+// The Save Game kind; see the header.
+#include "kinds/scene/save_game.h"
+
+#include "common/names.h"
+
+SC_KIND_CLASS(SCSaveGameAction);
+
+void SCSaveGameAction::_bind_methods() {
+	using K = SCSaveGameAction;
+	about<K>(
+			"Keep some of the machine's variables between one run of the game and the next, such as a high score, "
+			"which "
+			"level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
+			"folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole number "
+			"stays whole, and a position, a colour or a list comes back as one. A variable holding a node is not "
+			"saved, because a node belongs to the game running now, and loading never overwrites one. The file is "
+			"JSON, so you can open it and read it while you are building the game. That also means a determined player "
+			"can edit it. Do not keep anything in a save file that would spoil the game if it were changed.");
+	setting<&K::what>("what",
+			choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
+					{"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
+			"What to do.");
+	setting<&K::slot>("slot",
+			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
+	setting<&K::slot_variable>(
+			"slot_variable", "Read the slot's name from this variable instead, so a menu can choose one.");
+	setting<&K::variables>("variables", list_of(Variant::STRING_NAME),
+			"The variables to keep. Leave it empty to keep every variable the machine has, and every global variable "
+			"in "
+			"the game too (the score, the lives, a key found), whichever template keeps them.")
+			.shown_if([](const K &k) { return k.what < DELETE || k.what > LOAD_THE_SCENE; });
+	setting<&K::store_worked_in>("store_worked_in",
+			"Store whether it worked, as true or false, meaning the slot existed or the writing succeeded.");
+	setting<&K::worked_event>("worked_event", "Event sent when it worked.");
+	setting<&K::failed_event>("failed_event",
+			"Event sent when there was nothing to load, the slot was missing, or the file could not be written.");
+
+	ClassDB::bind_method(D_METHOD("_save", "m", "path"), &K::_save);
+	ClassDB::bind_method(D_METHOD("_load", "m", "path"), &K::_load);
+	ClassDB::bind_method(D_METHOD("_path", "m"), &K::_path);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_holds_an_object", "value"), &K::_holds_an_object);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("folder"), &K::folder);
+}
+
+bool SCSaveGameAction::_save(SCMachineBase *m, const String &path) {
+	return sc_native_helper(SC_NAME("save_game_save"), Array::make(this, m, path));
+}
+bool SCSaveGameAction::_load(SCMachineBase *m, const String &path) {
+	return sc_native_helper(SC_NAME("save_game_load"), Array::make(this, m, path));
+}
+String SCSaveGameAction::_path(SCMachineBase *m) {
+	return sc_native_helper(SC_NAME("save_game_path"), Array::make(this, m));
+}
+bool SCSaveGameAction::_holds_an_object(const Variant &value) {
+	return sc_native_helper(SC_NAME("save_game_holds_an_object"), Array::make(value));
+}
+
+PackedStringArray SCSaveGameAction::_variables_read() const {
+	PackedStringArray read;
+	if (what == SAVE) {
+		for (const Variant &name : variables) {
+			read.push_back(name);
+		}
+	}
+	return read;
+}
+
+String SCSaveGameAction::_summary() const {
+	PackedStringArray names;
+	for (const Variant &name : variables) {
+		names.push_back(name);
+	}
+	const String list = names.is_empty() ? String("every variable") : String(", ").join(names);
+	switch (what) {
+		case LOAD: return vformat("Load %s from %s", list, slot);
+		case DELETE: return vformat("Delete %s", slot);
+		case EXISTS: return vformat("Is there a %s?", slot);
+		case SAVE_THE_SCENE: return vformat("Save the scene to %s", slot);
+		case LOAD_THE_SCENE: return vformat("Load the scene from %s", slot);
+		default: return vformat("Save %s to %s", list, slot);
+	}
+}

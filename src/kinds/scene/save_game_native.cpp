@@ -1,0 +1,267 @@
+// What Save Game does while a machine runs, and the form of its files.
+//
+// A slot's file is one JSON object: names of variables, and "global:" with names of global values, each with its value in
+// the engine's typed JSON, which knows an int from a float. People may also write such a file by hand with plain values.
+// Beside it lies the scene's file, which is the business of the add-on's script. Objects are never saved, nor does a load
+// ever replace one.
+#include "common/addon_script.h"
+#include "common/engine_bridge.h"
+#include "common/files.h"
+#include "kinds/scene/loaded_values.h"
+#include "kinds/scene/save_game.h"
+#include "kinds/shapes.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+
+#include <algorithm>
+
+namespace {
+
+using K = SCSaveGameAction;
+
+SCAddonScript scene_script("tallowmere_scene_save.gd");
+
+constexpr const char *GLOBAL = "global:";
+
+// ---- What can be saved ----
+
+/// So does a list that holds itself, or nearly so deep a one.
+bool holds_an_object(const Variant &value, int depth = 0) {
+	constexpr int DEEPEST = 100;
+	const auto one_does = [&](const Array &list) {
+		return depth >= DEEPEST || std::any_of(begin(list), end(list), [&](const Variant &each) {
+			return holds_an_object(each, depth + 1);
+		});
+	};
+	switch (value.get_type()) {
+		case Variant::OBJECT: return true;
+		case Variant::ARRAY: return one_does(value);
+		case Variant::DICTIONARY: return one_does(value.operator Dictionary().values());
+		default: return false;
+	}
+}
+
+/// The names that the action lists, or all that the machine has.
+Array variables_to_save(SCMachineBase *machine, Object *action) {
+	const Array listed = SC_SETTING(action, variables);
+	return listed.is_empty() ? machine->get(SC_NAME("values")).operator Dictionary().keys() : listed;
+}
+bool saves_everything(Object *action) { return SC_SETTING(action, variables).operator Array().is_empty(); }
+
+// ---- Files ----
+
+String save_file_path(SCMachineBase *machine, Object *action) {
+	const StringName variable = SC_SETTING(action, slot_variable);
+	const Variant typed_in = SC_SETTING(action, slot);
+	const Variant slot = variable.is_empty() ? typed_in : machine->get_value(variable, typed_in);
+	return K::folder() + "/" + String(slot.stringify()).validate_filename() + ".json";
+}
+String scene_file_beside(const String &path) { return path.trim_suffix(".json") + ".scene.json"; }
+
+String on_disk(const String &path) { return ProjectSettings::get_singleton()->globalize_path(path); }
+
+bool write_save(const String &path, const String &text) {
+	DirAccess::make_dir_recursive_absolute(on_disk(K::folder()));
+	return write_whole(path, text.to_utf8_buffer()) == OK;
+}
+
+bool remove_file(const String &path) {
+	return FileAccess::file_exists(path) && DirAccess::remove_absolute(on_disk(path)) == OK;
+}
+
+// ---- Saving ----
+
+bool save_variables(SCMachineBase *machine, Object *action, const String &path) {
+	Dictionary saved;
+	const auto add = [&](const String &key, const Variant &value) {
+		if (!holds_an_object(value)) {
+			saved[key] = JSON::from_native(value);
+		}
+	};
+	for (const Variant &name : variables_to_save(machine, action)) {
+		add(name, machine->get_value(name));
+	}
+	if (saves_everything(action)) {
+		for (const Variant &name : SCMachine::global_names()) {
+			if (!saved.has(String(name))) {
+				add(GLOBAL + String(name), SCMachine::global_value(name));
+			}
+		}
+	}
+	return write_save(path, JSON::stringify(saved, "\t"));
+}
+
+// ---- Loading ----
+
+bool is_typed(const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::NIL:
+		case Variant::BOOL: return true;
+		case Variant::STRING: {
+			static constexpr const char *tags[] = {"i:", "f:", "s:", "sn:", "np:"};
+			return std::any_of(std::begin(tags), std::end(tags),
+					[text = String(value)](const char *tag) { return text.begins_with(tag); });
+		}
+		case Variant::DICTIONARY: {
+			const Dictionary typed = value;
+			return typed.get("type", Variant()).get_type() == Variant::STRING &&
+					typed.get("args", Variant()).get_type() == Variant::ARRAY;
+		}
+		case Variant::ARRAY: {
+			const Array list = value;
+			return std::all_of(begin(list), end(list), is_typed);
+		}
+		default: return false;
+	}
+}
+
+/// What a variable that holds `now` gets; nothing when the saved value doesn't go with it.
+Variant as_stored(const Variant &now, const Variant &saved) {
+	if (is_null_or_freed(now) || is_null_or_freed(saved) || now.get_type() == saved.get_type()) {
+		return saved;
+	}
+	if (now.get_type() == Variant::INT && saved.get_type() == Variant::FLOAT) {
+		return whole_number(saved);
+	}
+	if (now.get_type() == Variant::FLOAT && saved.get_type() == Variant::INT) {
+		return (double)saved;
+	}
+	if (is_text(now) && is_text(saved)) {
+		return now.get_type() == Variant::STRING ? Variant(String(saved)) : Variant(StringName(saved));
+	}
+	return Variant();
+}
+
+bool load_variables(SCMachineBase *machine, Object *action, const String &path) {
+	Ref<JSON> json;
+	json.instantiate();
+	if (json->parse(FileAccess::get_file_as_string(path)) != OK || json->get_data().get_type() != Variant::DICTIONARY) {
+		return false;
+	}
+	const Dictionary saved = json->get_data();
+	const Array values = saved.values();
+	const bool all_typed = std::all_of(begin(values), end(values), is_typed);
+	const bool loads_everything = saves_everything(action);
+	Dictionary wanted;
+	for (const Variant &name : variables_to_save(machine, action)) {
+		wanted[StringName(name)] = true;
+	}
+	Dictionary own, global;
+	for (const Variant &key : saved.keys()) {
+		const String text = key;
+		const bool is_global = text.begins_with(GLOBAL);
+		const StringName name = is_global ? text.trim_prefix(GLOBAL) : text;
+		if (is_global ? !loads_everything : !wanted.is_empty() && !wanted.has(name)) {
+			continue;
+		}
+		const Variant now = is_global ? SCMachine::global_value(name) : machine->get_value(name);
+		if (now.get_type() == Variant::OBJECT) {
+			continue;
+		}
+		const bool is_plain =
+				!all_typed && (is_global || saved[key].get_type() != Variant::DICTIONARY || !is_typed(saved[key]));
+		const Variant value = as_stored(now, is_plain ? saved[key] : JSON::to_native(saved[key]));
+		if (is_global) {
+			global[name] = value;
+		} else if (!is_null_or_freed(value) || now.get_type() == Variant::NIL) {
+			own[name] = value;
+		}
+	}
+	put_loaded_values(machine, own, global);
+	return true;
+}
+
+// ---- The action ----
+
+struct SaveGame final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const StringName store_in = SC_SETTING(action, store_worked_in);
+		const StringName worked_event = SC_SETTING(action, worked_event),
+						 failed_event = SC_SETTING(action, failed_event);
+		const bool worked = work(machine, action);
+		store(machine, store_in, worked);
+		machine->send_event(worked ? worked_event : failed_event);
+		machine->finish(index);
+	}
+
+private:
+	static bool work(SCMachineBase *machine, Object *action) {
+		const String path = save_file_path(machine, action), scene_path = scene_file_beside(path);
+		switch ((int64_t)SC_SETTING(action, what)) {
+			case K::LOAD: return load_variables(machine, action, path);
+			case K::DELETE: {
+				const bool removed = remove_file(path);
+				return remove_file(scene_path) || removed;
+			}
+			case K::EXISTS: return FileAccess::file_exists(path) || FileAccess::file_exists(scene_path);
+			case K::SAVE_THE_SCENE: return scene_script.call(SC_NAME("save"), machine, scene_path).booleanize();
+			case K::LOAD_THE_SCENE: return scene_script.call(SC_NAME("load_into"), machine, scene_path).booleanize();
+			default: return save_variables(machine, action, path);
+		}
+	}
+};
+
+// ---- For scripts ----
+
+/// The action and the machine that the arguments begin with.
+struct Asked {
+	Object *action = nullptr;
+	SCMachineBase *machine = nullptr;
+
+	Asked(const Array &arguments, int64_t count) {
+		if (arguments.size() == count) {
+			action = live_object(arguments[0]);
+			machine = Object::cast_to<SCMachineBase>(live_object(arguments[1]));
+		}
+	}
+	operator bool() const { return action && machine; }
+};
+
+Variant save_helper(const Array &arguments) {
+	const Asked asked(arguments, 3);
+	ERR_FAIL_COND_V(!asked, false);
+	return save_variables(asked.machine, asked.action, arguments[2]);
+}
+Variant load_helper(const Array &arguments) {
+	const Asked asked(arguments, 3);
+	ERR_FAIL_COND_V(!asked, false);
+	return load_variables(asked.machine, asked.action, arguments[2]);
+}
+Variant path_helper(const Array &arguments) {
+	const Asked asked(arguments, 2);
+	ERR_FAIL_COND_V(!asked, String());
+	return save_file_path(asked.machine, asked.action);
+}
+Variant holds_an_object_helper(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 1, false);
+	return holds_an_object(arguments[0]);
+}
+/// For the script that saves scenes: (path, text).
+Variant write_helper(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 2, false);
+	return write_save(arguments[0], arguments[1]);
+}
+/// For the same script: (machine, values by name).
+Variant put_in_helper(const Array &arguments) {
+	SCMachineBase *machine =
+			arguments.size() == 2 ? Object::cast_to<SCMachineBase>(live_object(arguments[0])) : nullptr;
+	ERR_FAIL_NULL_V(machine, false);
+	put_loaded_values(machine, arguments[1], Dictionary());
+	return true;
+}
+
+} // namespace
+
+SC_NATIVES(save_game) {
+	register_native_action<SaveGame>("save_game");
+	register_native_helper("save_game_save", &save_helper);
+	register_native_helper("save_game_load", &load_helper);
+	register_native_helper("save_game_path", &path_helper);
+	register_native_helper("save_game_holds_an_object", &holds_an_object_helper);
+	register_native_helper("save_game_write", &write_helper);
+	register_native_helper("save_game_put_in", &put_in_helper);
+}

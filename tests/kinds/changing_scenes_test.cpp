@@ -1,0 +1,261 @@
+// From scene to scene: who comes along, where they arrive, what is remembered, and what starting again puts back.
+#include "common/files.h"
+#include "scenes_stage.h"
+
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
+
+using namespace stage;
+
+using ChangingScenesTest = ScenesStage;
+
+TEST_F(ChangingScenesTest, SaysWhereItGoes) {
+	ResourceUID *names = ResourceUID::get_singleton();
+	names->add_id(5, "res://levels/mine.tscn");
+	const String named = names->id_to_text(5);
+	expect_summaries({
+			{CHANGE, {}, "Go to "},
+			{CHANGE, {{"scene_path", "res://levels/cave.tscn"}, {"arrive_at", "CaveDoor"}},
+					"Go to cave, arriving at CaveDoor"},
+			{CHANGE, {{"scene_path", named}, {"fade_seconds", 0.5}}, "Go to mine, fading over 0.5 s"},
+			{CHANGE, {{"scene", files.back()}, {"scene_path", "res://other.tscn"}}, "Go to title.tscn"},
+			{CHANGE, {{"path_variable", "next_level"}, {"arrive_at_variable", "door"}},
+					"Go to [next_level], arriving at [door]"},
+			{CHANGE, {{"go_to", 1}, {"arrive_at", "CaveDoor"}}, "Start this scene again"},
+	});
+	names->remove_id(5);
+	expect_shown({
+			{CHANGE, {},
+					"go_to scene scene_path path_variable arrive_at arrive_at_variable failed_event resume_first "
+					"fade_seconds loading_screen"},
+			{CHANGE, {{"path_variable", "next"}, {"fade_seconds", 1.0}, {"loading_screen", files.back()}},
+					"go_to path_variable arrive_at arrive_at_variable failed_event resume_first fade_seconds "
+					"fade_colour "
+					"loading_screen store_progress_in"},
+			{CHANGE, {{"go_to", 1}, {"loading_screen", files.back()}},
+					"go_to put_globals_back keep_as_they_are failed_event resume_first fade_seconds"},
+			{CHANGE, {{"go_to", 1}, {"put_globals_back", false}},
+					"go_to put_globals_back failed_event resume_first fade_seconds"},
+	});
+}
+
+TEST_F(ChangingScenesTest, ASceneThatIsntThereLeavesTheGameAsItIs) {
+	struct Case {
+		Settings settings;
+		const char *warning;
+	};
+	for (const Case &each : std::vector<Case>{
+				 {{}, ": no scene is picked to go to, so it stays where it is. Pick one"},
+				 {{{"path_variable", "next"}},
+						 ": no scene is picked to go to, so it stays where it "
+						 "is. It reads the scene from next"},
+				 {{{"scene_path", "res://none.tscn"}}, ": there is no scene at \"res://none.tscn\"."},
+				 {{{"scene_path", "res://project.godot"}}, ": there is no scene at"},
+		 }) {
+		warnings.clear();
+		tree->set_pause(true);
+		act(CHANGE, each.settings, {{"next", Variant()}});
+		run(0.05);
+		ASSERT_EQ(warnings.size(), 1u) << each.warning;
+		EXPECT_NE(warnings[0].find(each.warning), std::string::npos) << warnings[0];
+		EXPECT_EQ(heard(), Words({"LoadFailed"})) << each.warning;
+		EXPECT_EQ(running(), "Village");
+		EXPECT_FALSE(tree->is_paused());
+	}
+	warnings.clear();
+	scene()->set_scene_file_path("");
+	restart();
+	EXPECT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(heard(), Words({"LoadFailed"}));
+
+	new_machine({{"states", Array::make(state("Playing", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))}});
+	machine->set("initial_state", Array(machine->get("states"))[0]);
+	machine->call("start");
+	EXPECT_EQ(heard(), Words({"LoadFailed"}));
+	memdelete(machine);
+}
+
+TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {
+	engine::platform().user_folder = testing::TempDir().c_str();
+	write_whole("user://broken.tscn", String("[gd_scene").to_utf8_buffer());
+	change("user://broken.tscn", {{"fade_seconds", 0.05}});
+	run(0.2);
+	EXPECT_GT(take_errors(), 0u);
+	EXPECT_EQ(running(), "Village");
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("Change Scene: user://broken.tscn could not be loaded")) << warnings[0];
+	change(CAVE);
+	EXPECT_EQ(running(), "Cave");
+}
+
+TEST_F(ChangingScenesTest, ThereAndBackAgain) {
+	give("Hero", "health", 7);
+	give("Hero", "coins", 5);
+	give("Hero", "bag", Array::make("rope"));
+	memdelete(in_scene("Grey"));
+	give("White", "hunger", 9);
+	send("White", "noise");
+	in_scene("White")->set("position", Vector2(60, 60));
+	Node *cub = Object::cast_to<Node>(files[0]->instantiate());
+	cub->set("position", Vector2(8, 8));
+	scene()->add_child(cub);
+	ASSERT_TRUE(String(cub->get_name()) == "Wolf");
+
+	change(CAVE, {{"arrive_at", "Entry"}});
+	ASSERT_EQ(running(), "Cave");
+	EXPECT_EQ(place_of("Hero"), Vector2(30, 0));
+	EXPECT_EQ(held("Hero", "health"), Variant(7));
+	EXPECT_EQ(held("Hero", "coins"), Variant(5));
+	EXPECT_EQ(held("Hero", "bag"), Variant(Array::make("rope")));
+	memdelete(in_scene("Bat"));
+	give("Hero", "health", 4);
+
+	change(VILLAGE, {{"arrive_at", "CaveDoor"}});
+	ASSERT_EQ(running(), "Village");
+	EXPECT_EQ(place_of("Hero"), Vector2(105, 5));
+	EXPECT_EQ(held("Hero", "health"), Variant(4));
+	EXPECT_EQ(in_scene("Grey"), nullptr);
+	EXPECT_EQ(place_of("White"), Vector2(60, 60));
+	EXPECT_EQ(held("White", "hunger"), Variant(9));
+	EXPECT_EQ(state_of("White"), "Awake");
+	ASSERT_NE(in_scene("Wolf"), nullptr);
+	EXPECT_EQ(place_of("Wolf"), Vector2(8, 8));
+
+	change(CAVE);
+	EXPECT_EQ(in_scene("Bat"), nullptr);
+	EXPECT_EQ(place_of("Hero"), Vector2(2, 2));
+	EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
+TEST_F(ChangingScenesTest, AfterGameOverAllBeginsAnew) {
+	give("Hero", "health", 0);
+	give("Hero", "coins", 5);
+	memdelete(in_scene("Grey"));
+	change(TITLE);
+	ASSERT_EQ(running(), "Title");
+	change(VILLAGE);
+	EXPECT_EQ(held("Hero", "health"), Variant(10));
+	EXPECT_EQ(held("Hero", "coins"), Variant(5));
+	EXPECT_NE(in_scene("Grey"), nullptr);
+}
+
+TEST_F(ChangingScenesTest, ARestartBeginsAsTheVisitDid) {
+	give("Hero", "health", 7);
+	give("Hero", "coins", 5);
+	give("Hero", "bag", Array::make("rope"));
+	change(CAVE, {{"arrive_at", "Entry"}});
+	memdelete(in_scene("Bat"));
+	change(VILLAGE);
+	change(CAVE);
+	// Twice, and the second time the hero is dead.
+	for (int i = 0; i < 2; i++) {
+		EXPECT_EQ(held("Hero", "health"), Variant(7));
+		EXPECT_EQ(held("Hero", "coins"), Variant(5));
+		EXPECT_EQ(held("Hero", "bag"), Variant(Array::make("rope")));
+		EXPECT_EQ(in_scene("Bat"), nullptr);
+		give("Hero", "health", 1);
+		give("Hero", "coins", 50);
+		give("Hero", "lives", 2 - i);
+		held("Hero", "bag").operator Array().push_back("stone");
+		if (i == 1) {
+			memdelete(in_scene("Hero"));
+		}
+		restart({{"keep_as_they_are", Array::make("lives")}});
+		EXPECT_EQ(running(), "Cave");
+		EXPECT_EQ(held("Hero", "lives"), Variant(2 - i));
+	}
+	EXPECT_EQ(held("Hero", "health"), Variant(7));
+	EXPECT_EQ(held("Hero", "coins"), Variant(5));
+	give("Hero", "coins", 50);
+	restart({{"put_globals_back", false}});
+	EXPECT_EQ(held("Hero", "coins"), Variant(50));
+}
+
+TEST_F(ChangingScenesTest, WhatTheOldSceneWritesAsItGoesIsPutBackToo) {
+	Probe *coin = add<Probe>("Coin", scene());
+	coin->reaction = [](const std::string &p_what) {
+		if (p_what == "exit") {
+			ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 99);
+		}
+	};
+	restart();
+	EXPECT_EQ(held("Hero", "coins"), Variant(0));
+}
+
+TEST_F(ChangingScenesTest, FadesInRealTimeAndChangesOnce) {
+	const auto seconds_until = [&](const std::function<bool()> &p_done) {
+		double seconds = 0;
+		while (!p_done() && seconds < 5) {
+			engine::iterate(FRAME);
+			seconds += FRAME;
+		}
+		return seconds;
+	};
+	const auto cover = [&] { return root->get_node_or_null(NodePath("TallowMereSceneChanger")); };
+	Engine::get_singleton()->set_time_scale(0.1);
+	tree->set_pause(true);
+	const Settings slowly = {{"fade_seconds", 0.5}, {"resume_first", false}};
+	Settings to_cave = slowly, to_title = slowly;
+	to_cave.push_back({"scene_path", CAVE});
+	to_title.push_back({"scene_path", TITLE});
+	// As a click on a button would, in a menu that runs on.
+	scene()->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	act(CHANGE, to_cave);
+	act(CHANGE, to_title);
+	EXPECT_NEAR(seconds_until([&] { return running() == "Cave"; }), 0.5, 0.06);
+	EXPECT_NEAR(seconds_until([&] { return !cover(); }), 0.5, 0.1);
+	EXPECT_EQ(running(), "Cave");
+	EXPECT_TRUE(tree->is_paused());
+	tree->set_pause(false);
+	Engine::get_singleton()->set_time_scale(1.0);
+}
+
+TEST_F(ChangingScenesTest, ALoadingScreenShowsHowFarItGot) {
+	const Ref<Resource> bar = design(
+			Array::make(state("Showing", Array())), Array::make(variable("loading", 0.0, {{"is_global", true}})));
+	const Ref<PackedScene> screen = file("res://loading.tscn", put("Loading", nullptr, Vector2(), bar));
+	act(CHANGE, {{"scene_path", CAVE}, {"loading_screen", screen}});
+	std::vector<double> shown;
+	for (int frame = 0; frame < 10 && running() != "Cave"; frame++) {
+		engine::iterate(FRAME);
+		if (Node *loading = root->get_node_or_null(NodePath("TallowMereSceneChanger/Loading"))) {
+			shown.push_back(machine_in(loading)->call("get_value", "loading"));
+		}
+	}
+	run(0.1);
+	EXPECT_EQ(running(), "Cave");
+	ASSERT_GE(shown.size(), 2u);
+	EXPECT_LT(shown.front(), 1.0);
+	EXPECT_EQ(shown.back(), 1.0);
+	EXPECT_EQ(root->get_node_or_null(NodePath("TallowMereSceneChanger")), nullptr);
+}
+
+TEST_F(ChangingScenesTest, ThePlayerStandsInPlaceBeforeTheirFirstState) {
+	const Ref<Resource> noting =
+			design(Array::make(state("Noting",
+						   Array::make(make("SCGetPropertyAction", {{"property", "position"}, {"store_in", "home"}})))),
+					Array::make(variable("home", Vector2())));
+	Node *inn = put("Inn");
+	put("Guest", put("Room", inn, Vector2(10, 0)), Vector2(), noting)->add_to_group("player", true);
+	put("Bed", inn, Vector2(30, 5));
+	file("res://inn.tscn", inn);
+	change("res://inn.tscn", {{"arrive_at_variable", "nowhere"}, {"arrive_at", "Bed"}});
+	EXPECT_EQ(place_of("Room/Guest"), Vector2(20, 5));
+	EXPECT_EQ(held("Room/Guest", "home"), Variant(Vector2(20, 5)));
+
+	change("res://inn.tscn", {{"arrive_at", "Cellar"}});
+	EXPECT_EQ(place_of("Room/Guest"), Vector2());
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("Change Scene: there is no Cellar in Inn")) << warnings[0];
+}
+
+TEST_F(ChangingScenesTest, TheMainMenuBehindAPauseRuns) {
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	act("SCPauseGameAction", {});
+	EXPECT_TRUE(tree->is_paused());
+	scene()->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	change(TITLE);
+	EXPECT_EQ(running(), "Title");
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
+}

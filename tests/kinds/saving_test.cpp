@@ -1,0 +1,320 @@
+// Games that are kept between one run and the next: variables, slots, and whole scenes.
+#include "full_disk.h"
+#include "scenes_stage.h"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+
+#include <filesystem>
+
+using namespace stage;
+
+namespace {
+
+constexpr const char *SAVING = "SCSaveGameAction", *FILE_PATH = "user://tallowmere/save.json";
+enum What { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };
+
+/// A user folder of its own.
+template <typename S>
+class WithSaves : public S {
+protected:
+	void SetUp() override {
+		S::SetUp();
+		const std::string folder = testing::TempDir() + "saving_test";
+		std::filesystem::remove_all(folder);
+		std::filesystem::create_directory(folder);
+		engine::platform().user_folder = folder.c_str();
+	}
+	static String saved(const char *p_path = FILE_PATH) { return FileAccess::get_file_as_string(p_path); }
+	static void write(const char *p_text) {
+		DirAccess::make_dir_recursive_absolute(engine::platform().user_folder + "/tallowmere");
+		FileAccess::open(FILE_PATH, FileAccess::WRITE)->store_string(String::utf8(p_text));
+	}
+	static typename S::Settings doing(int p_what, typename S::Settings p_more = {}) {
+		p_more.insert(p_more.end(), {{"what", p_what}, {"worked_event", "worked"}, {"failed_event", "failed"}});
+		return p_more;
+	}
+};
+
+class SavingTest : public WithSaves<KindStage> {
+protected:
+	/// A machine with these variables that does it; gives the events that came.
+	Words act(int p_what, const Settings &p_variables = {}, const Settings &p_more = {}) {
+		play(Array::make(make(SAVING, doing(p_what, p_more))), p_variables);
+		return heard();
+	}
+	static Variant global(const char *p_name) {
+		return ClassDB::class_call_static("SCMachine", "global_value", p_name);
+	}
+	static void set_global(const char *p_name, const Variant &p_value) {
+		ClassDB::class_call_static("SCMachine", "set_global_value", p_name, p_value);
+	}
+};
+using SavingScenesTest = WithSaves<ScenesStage>;
+
+const std::vector<std::string> DONE = {"worked"}, REFUSED = {"failed"};
+
+} // namespace
+
+TEST_F(SavingTest, SaysWhatItKeeps) {
+	const Array names = Array::make("score", "level");
+	expect_summaries({
+			{SAVING, {}, "Save every variable to save"},
+			{SAVING, {{"what", LOAD}, {"variables", names}, {"slot", "slot2"}}, "Load score, level from slot2"},
+			{SAVING, {{"what", DELETE}, {"slot_variable", "picked"}}, "Delete save"},
+			{SAVING, {{"what", EXISTS}}, "Is there a save?"},
+			{SAVING, {{"what", SAVE_THE_SCENE}}, "Save the scene to save"},
+			{SAVING, {{"what", LOAD_THE_SCENE}}, "Load the scene from save"},
+	});
+	expect_shown({
+			{SAVING, {{"what", LOAD}}, "what slot slot_variable variables store_worked_in worked_event failed_event"},
+			{SAVING, {{"what", EXISTS}}, "what slot slot_variable store_worked_in worked_event failed_event"},
+	});
+	EXPECT_EQ(make(SAVING, {{"variables", names}})->call("variables_read"), Variant(PackedStringArray(names)));
+	EXPECT_EQ(
+			make(SAVING, {{"what", LOAD}, {"variables", names}})->call("variables_read"), Variant(PackedStringArray()));
+}
+
+TEST_F(SavingTest, ReadableAndTheSameValuesAgain) {
+	for (const Variant &name : Array(ClassDB::class_call_static("SCMachine", "global_names"))) {
+		set_global(String(name).utf8().get_data(), add("Nobody"));
+	}
+	EXPECT_EQ(act(SAVE, {{"score", 7}, {"name", "Ann"}, {"friend", add("Friend")}}), DONE);
+	EXPECT_EQ(saved(), "{\n\t\"name\": \"s:Ann\",\n\t\"score\": \"i:7\"\n}");
+	EXPECT_EQ(act(LOAD, {{"score", 0}, {"name", ""}}), DONE);
+	expect_same(value("score"), 7, "score");
+	expect_same(value("name"), "Ann", "name");
+
+	const Array list = Array::make(1, 2.5, Vector3(1, 2, 3), Array::make("x", StringName("y")));
+	Dictionary table;
+	table[Vector2i(1, 2)] = Color(1, 0, 0);
+	act(SAVE, {{"list", list}, {"table", table}, {"share", 0.1}});
+	act(LOAD, {{"list", Array()}, {"table", Dictionary()}, {"share", 0.0}});
+	EXPECT_EQ(value("list"), Variant(list));
+	EXPECT_EQ(value("table"), Variant(table));
+	EXPECT_EQ(value("share"), Variant(0.1));
+}
+
+TEST_F(SavingTest, TakesFilesWrittenByHand) {
+	struct Case {
+		const char *text;
+		Variant before;
+		Variant after;
+	};
+	for (const Case &each : std::vector<Case>{
+				 {"{\"score\": 12}", 3, 12},
+				 {"{\"score\": 12.9}", 3, 12},
+				 {"{\"score\": 12}", 0.5, 12.0},
+				 {"{\"score\": \"many\"}", 3, 3},
+				 {"{\"score\": \"i:12\"}", 3, 12},
+				 {"{\"score\": \"i:12\"}", 0.5, 12.0},
+				 {"{\"score\": \"s:x\"}", StringName("y"), StringName("x")},
+				 {"{\"score\": null}", 3, 3},
+				 {"{\"score\": \"s:x\"}", Variant(), "x"},
+				 // One plain value makes a plain file.
+				 {"{\"score\": \"s:x\", \"other\": 1}", "y", "s:x"},
+				 {"{\"score\": {\"type\": \"Vector2\", \"args\": [1, 2]}, \"other\": 1}", Vector2(), Vector2(1, 2)},
+		 }) {
+		write(each.text);
+		EXPECT_EQ(act(LOAD, {{"score", each.before}}), DONE) << each.text;
+		expect_same(value("score"), each.after, each.text);
+		EXPECT_FALSE(machine->call("has_value", "other"));
+	}
+	for (const char *text : {"[1]", "{\"score\": ", ""}) {
+		write(text);
+		EXPECT_EQ(act(LOAD, {{"score", 3}}), REFUSED) << text;
+		EXPECT_EQ(value("score"), Variant(3));
+	}
+}
+
+TEST_F(SavingTest, NoNodeIsSavedOrReplaced) {
+	Node *wolf = add("Wolf");
+	Array ring;
+	ring.push_back(ring);
+	Dictionary table;
+	table["who"] = Array::make(wolf);
+	EXPECT_EQ(ClassDB::class_call_static(SAVING, "_holds_an_object", ring), Variant(true));
+	ring.clear();
+	act(SAVE, {{"a", wolf}, {"b", table}, {"d", 1}});
+	EXPECT_TRUE(saved().contains("\"d\""));
+	EXPECT_FALSE(saved().contains("\"a\"") || saved().contains("\"b\""));
+	set_global("saved_target", wolf);
+	write("{\"a\": \"i:1\", \"global:saved_target\": \"i:1\"}");
+	act(LOAD, {{"a", wolf}});
+	EXPECT_EQ(value("a"), Variant(wolf));
+	EXPECT_EQ(global("saved_target"), Variant(wolf));
+	set_global("saved_target", Variant());
+}
+
+TEST_F(SavingTest, GlobalsStandOnceAndComeBackToWhoeverHasThem) {
+	const auto with = [&](const char *p_global) {
+		return design(Array::make(state("Idle", Array())), Array::make(variable(p_global, 1, {{"is_global", true}})));
+	};
+	Node *purse = play_template(with("saved_coins"));
+	purse->call("set_value", "saved_coins", 30);
+	act(SAVE);
+	EXPECT_TRUE(saved().contains("\"global:saved_coins\": \"i:30\""));
+	purse->call("set_value", "saved_coins", 0);
+	act(LOAD);
+	EXPECT_EQ(purse->call("get_value", "saved_coins"), Variant(30));
+	EXPECT_EQ(global("saved_coins"), Variant(30));
+
+	const Variant path = make(SAVING)->call("_path", purse);
+	EXPECT_EQ(path, Variant(FILE_PATH));
+	EXPECT_EQ(make(SAVING)->call("_save", purse, path), Variant(true));
+	EXPECT_TRUE(saved().contains("\"saved_coins\": \"i:30\""));
+	EXPECT_FALSE(saved().contains("global:saved_coins"));
+	purse->call("set_value", "saved_coins", 0);
+	EXPECT_EQ(make(SAVING)->call("_load", purse, path), Variant(true));
+	EXPECT_EQ(global("saved_coins"), Variant(30));
+	// Neither written nor read when the variables are listed.
+	act(SAVE, {{"score", 1}}, {{"variables", Array::make("score")}});
+	EXPECT_EQ(saved(), "{\n\t\"score\": \"i:1\"\n}");
+}
+
+TEST_F(SavingTest, AllValuesStandBeforeAnybodyHearsOfOne) {
+	// Health comes before what limits it, and somebody looks at both as soon as it changes.
+	const Ref<Resource> healthy =
+			make("SCCompareCondition", {{"first_variable", "health"}, {"second_variable", "fit"}});
+	const Ref<Resource> look =
+			make("SCCheckAction", {{"condition", healthy}, {"run_mode", EVERY_FRAME}, {"true_event", "fit"}});
+	const Ref<Resource> hero = design(Array::make(state("Idle", Array::make(look))),
+			Array::make(variable("fit", 110), variable("health", 100, {{"never_above", "max_health"}}),
+					variable("max_health", 100)));
+	write("{\"health\": \"i:150\", \"max_health\": \"i:150\"}");
+	play_template(hero);
+	Variant seen;
+	machine->connect("event_sent", answering([&](const Variant **, int) {
+		seen = value("max_health");
+		return Variant();
+	}));
+	const Ref<Resource> load = make(SAVING, {{"what", LOAD}});
+	EXPECT_EQ(load->call("_load", machine, FILE_PATH), Variant(true));
+	EXPECT_EQ(value("health"), Variant(150));
+	EXPECT_EQ(seen, Variant(150));
+	write("{\"health\": \"i:500\", \"max_health\": \"i:120\"}");
+	load->call("_load", machine, FILE_PATH);
+	EXPECT_EQ(value("health"), Variant(120));
+}
+
+TEST_F(SavingTest, AFullDiskCostsNoSave) {
+	const String text = String("x").repeat(3000);
+	ASSERT_EQ(act(SAVE, {{"score", 7}}), DONE);
+	for (const int left : {0, 10, 2000}) {
+		Words events;
+		{
+			const FullDisk full(left);
+			events = act(SAVE, {{"score", 8}, {"text", text}}, {{"store_worked_in", "worked"}});
+		}
+		EXPECT_EQ(events, REFUSED) << left;
+		EXPECT_EQ(value("worked"), Variant(false));
+		EXPECT_EQ(act(LOAD, {{"score", 0}}), DONE);
+		EXPECT_EQ(value("score"), Variant(7));
+	}
+}
+
+TEST_F(SavingTest, SlotsAreFilesOfTheirOwn) {
+	EXPECT_EQ(act(EXISTS), REFUSED);
+	EXPECT_EQ(act(DELETE), REFUSED);
+	EXPECT_EQ(act(LOAD), REFUSED);
+	act(SAVE, {{"slot_number", 2}}, {{"slot_variable", "slot_number"}});
+	act(SAVE, {}, {{"slot", "my/slot:1"}, {"slot_variable", "nothing"}});
+	const PackedStringArray files = DirAccess::get_files_at("user://tallowmere");
+	EXPECT_EQ(files.size(), 2);
+	EXPECT_TRUE(files.has("2.json"));
+	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
+	// The scene's file alone is a save, too.
+	std::filesystem::rename((engine::platform().user_folder + "/tallowmere/2.json").utf8().get_data(),
+			(engine::platform().user_folder + "/tallowmere/2.scene.json").utf8().get_data());
+	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
+	EXPECT_EQ(act(DELETE, {}, {{"slot", "2"}}), DONE);
+	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), REFUSED);
+}
+
+TEST_F(SavingTest, HelpersSayWhatTheyWereNotGiven) {
+	const auto ask = [](const char *p_name, const Array &p_arguments) {
+		return ClassDB::class_call_static("SCMachineBase", "native_helper", p_name, p_arguments);
+	};
+	EXPECT_EQ(ask("save_game_save", Array()), Variant(false));
+	EXPECT_EQ(ask("save_game_load", Array::make(make(SAVING), Variant(), FILE_PATH)), Variant(false));
+	EXPECT_EQ(ask("save_game_path", Array::make(Variant(), Variant())), Variant(""));
+	EXPECT_EQ(ask("save_game_holds_an_object", Array()), Variant(false));
+	EXPECT_EQ(take_errors(), 4u);
+}
+
+// ---- Scenes ----
+
+TEST_F(SavingScenesTest, ASceneComesBackAsItWasSaved) {
+	const auto doing_it = [&](int p_what) {
+		act(SAVING, doing(p_what));
+		return heard();
+	};
+	Node *cub = Object::cast_to<Node>(files[0]->instantiate());
+	scene()->add_child(cub);
+	cub->set("position", Vector2(8, 8));
+	memdelete(in_scene("Grey"));
+	in_scene("Hero")->set("position", Vector2(70, 7));
+	give("Hero", "health", 4);
+	send("Hero", "hide");
+	send("White", "noise");
+	ASSERT_EQ(doing_it(SAVE_THE_SCENE), DONE);
+
+	// Everything goes on, and then the save is loaded into it.
+	memdelete(in_scene("Wolf"));
+	memdelete(in_scene("White"));
+	scene()->add_child(Object::cast_to<Node>(files[0]->instantiate()));
+	Node *late = Object::cast_to<Node>(files[0]->instantiate());
+	late->set_name("Late");
+	scene()->add_child(late);
+	in_scene("Hero")->set("position", Vector2());
+	give("Hero", "health", 1);
+	send("Hero", "stand");
+	const auto expect_the_save = [&] {
+		EXPECT_EQ(place_of("Hero"), Vector2(70, 7));
+		EXPECT_EQ(held("Hero", "health"), Variant(4));
+		EXPECT_EQ(state_of("Hero"), "Hiding");
+		EXPECT_EQ(in_scene("Grey"), nullptr);
+		EXPECT_EQ(in_scene("Late"), nullptr);
+		ASSERT_NE(in_scene("White"), nullptr);
+		EXPECT_EQ(state_of("White"), "Awake");
+		ASSERT_NE(in_scene("Wolf"), nullptr);
+		EXPECT_EQ(place_of("Wolf"), Vector2(8, 8));
+	};
+	ASSERT_EQ(doing_it(LOAD_THE_SCENE), DONE);
+	expect_the_save();
+
+	// The next day: the scene is new, and its first state loads the save.
+	change(TITLE);
+	change(VILLAGE);
+	EXPECT_EQ(place_of("Hero"), Vector2(1, 1));
+	ASSERT_EQ(doing_it(LOAD_THE_SCENE), DONE);
+	expect_the_save();
+
+	change(CAVE);
+	EXPECT_EQ(doing_it(LOAD_THE_SCENE), REFUSED);
+	EXPECT_NE(in_scene("Bat"), nullptr);
+}
+
+TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> guide = design(
+			Array::make(state("Loading",
+								Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}, {"store_worked_in", "worked"}}))),
+					state("Guiding", Array())),
+			Array::make(variable("worked", false)));
+	Node *camp = put("Camp");
+	put("Guide", camp, Vector2(), guide);
+	put("Fire", camp, Vector2(), wolf_design);
+	file(path, camp);
+	change(path);
+	EXPECT_EQ(held("Guide", "worked"), Variant(false));
+	memdelete(in_scene("Fire"));
+	in_scene("Guide")->set("position", Vector2(4, 4));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	change(path);
+	EXPECT_EQ(held("Guide", "worked"), Variant(true));
+	EXPECT_EQ(state_of("Guide"), "Loading");
+	EXPECT_EQ(place_of("Guide"), Vector2(4, 4));
+	EXPECT_EQ(in_scene("Fire"), nullptr);
+}
