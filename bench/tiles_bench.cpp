@@ -74,7 +74,7 @@ BENCH("A way across 128 x 128 cells") {
 			});
 	Node *machine = crowd.machines[0];
 	bench::compare(
-			2, [&] { machine->call("restart_state", "Busy"); },
+			2, [&] { machine->call("go_to", "Busy"); },
 			[&] {
 				Ref<AStarGrid2D> grid;
 				grid.instantiate();

@@ -350,6 +350,10 @@ private:
 	/// How much the cause of that number has set off here, with no state entered since.
 	uint64_t counted_cause = 0;
 	int set_off = 0;
+	/// What is done at the end of the frame instead, and how often that frame has put something off.
+	std::vector<std::function<void()>> put_off;
+	uint64_t put_off_frame = UINT64_MAX;
+	int times_put_off = 0;
 
 	// Room on the stack.
 	std::vector<Waiting> waiting;
@@ -367,6 +371,8 @@ private:
 	bool disabled = false;
 	/// Machines that run a template inside a state of this one.
 	std::vector<uint64_t> inner_machines;
+	/// The one that runs this machine's template inside a state of its own.
+	uint64_t outer_machine = 0;
 
 	// Values.
 	godot::Dictionary value_table;
@@ -389,9 +395,12 @@ private:
 	std::vector<Unheard> unheard;
 	std::vector<godot::StringName> watched_variables;
 	std::vector<godot::StringName> held_writes;
+	/// Variables whose watchers hear of them at the end of the frame.
+	std::vector<godot::StringName> told_later;
 	/// Where the machine stands in SCRuntimeShared::watched_nodes.
 	std::vector<uint64_t> awaited_nodes;
 	int telling_depth = 0;
+	int sending_depth = 0;
 
 	// Events.
 	godot::StringName last_event_name;
@@ -485,6 +494,8 @@ private:
 	bool catch_up();
 	void catch_up_later();
 	bool may_set_off_more();
+	bool do_later(std::function<void()> &&p_work);
+	void do_what_was_put_off();
 
 	// machine/finishing
 	void finish_now(SCRun *p_run, int p_index);
@@ -497,6 +508,7 @@ private:
 
 	// machine/events
 	void dispatch_event(const godot::StringName &p_event_name, const godot::Variant &p_data, bool p_global);
+	void tell_of_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
 	static void global_broadcast(const godot::StringName &p_event_name, const godot::Variant &p_data);
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
 	bool hears(const godot::StringName &p_event_name) const;
@@ -522,6 +534,7 @@ private:
 	/// after this serial already saw the new value; below 0 for every run.
 	void hear_of(const godot::StringName &p_variable, int64_t p_newest = -1);
 	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
+	void tell_later(const godot::StringName &p_variable);
 	bool watchers_wait() const;
 	/// The watchers are to hear when the value, if it is a node, ends.
 	void await_end_of(const godot::Variant &p_value);

@@ -291,3 +291,60 @@ TEST_F(MachineGuardTest, WatchersThatCannotAgreeGiveUp) {
 	}
 	take_errors();
 }
+
+// ---- Rows without states ----
+
+TEST_F(MachineGuardTest, ManyWritesAndLongRowsEndInTheRightAnswer) {
+	const auto asks = [](const char *p_variable, const Settings &p_test, const Settings &p_then) {
+		Settings condition = {{"variable_name", p_variable}};
+		condition.insert(condition.end(), p_test.begin(), p_test.end());
+		Settings check = {{"condition", make("SCVariableCondition", condition)}, {"run_mode", 1}};
+		check.insert(check.end(), p_then.begin(), p_then.end());
+		return make("SCCheckAction", check);
+	};
+	const Settings is_true = {{"test", 6}};
+
+	const Ref<Actor> counts = actor("counts");
+	counts->on_enter = [&](SCMachineBase *, int) {
+		for (int i = 1; i <= 2000; i++) {
+			set_value("count", i);
+		}
+	};
+	play_states(Array::make(state("Waits", Array::make(asks("go", is_true, {{"true_event", "go"}})),
+									Array::make(transition("go", "Counts"))),
+						state("Counts",
+								Array::make(asks("count", {{"test", 3}, {"value", 2000}}, {{"true_event", "full"}}),
+										counts),
+								Array::make(transition("full", "Full"))),
+						state("Full", Array())),
+			{{"go", false}, {"count", 0}});
+	set_value("go", true);
+	idle();
+	EXPECT_EQ(text(machine->get("current_state")), "Full") << "the last of many writes";
+
+	constexpr int MACHINES = 700;
+	std::vector<Node *> row;
+	for (int i = 0; i < MACHINES; i++) {
+		const std::string here = "lamp " + std::to_string(i), next = "lamp " + std::to_string(i + 1);
+		const Settings global = {{"is_global", true}};
+		row.push_back(play_template(
+				design(Array::make(state("S", Array::make(asks(here.c_str(), is_true, {{"store_in", next.c_str()}})))),
+						Array::make(variable(here.c_str(), false, global), variable(next.c_str(), false, global)))));
+	}
+	row[0]->call("set_value", "lamp 0", true);
+	idle();
+	EXPECT_TRUE(row.back()->call("get_value", ("lamp " + std::to_string(MACHINES)).c_str())) << "each lights the next";
+
+	int told = 0;
+	for (int i = 0; i < MACHINES; i++) {
+		row[i]->connect("event_sent", doing([&, i] {
+			told++;
+			if (i + 1 < MACHINES) {
+				row[i + 1]->call("send_event", "pass");
+			}
+		}));
+	}
+	row[0]->call("send_event", "pass");
+	idle();
+	EXPECT_EQ(told, MACHINES) << "each passes the event on";
+}

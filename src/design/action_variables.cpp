@@ -63,6 +63,20 @@ static bool is_never_empty(const Variant &p_typed) {
 	return is_number_or_bool(p_typed) || is_vector(p_typed) || p_typed.get_type() == Variant::COLOR;
 }
 
+/// Whether turning the value into the typed one's kind of number would change what it says: true isn't 1, 55 isn't true, and
+/// neither 2.5 nor a very long number survives a change of kind.
+static bool is_lost_in(const Variant &p_typed, const Variant &p_held) {
+	if (p_typed.get_type() == p_held.get_type() || !is_number_or_bool(p_typed) || !is_number_or_bool(p_held)) {
+		return false;
+	}
+	if (!is_number(p_typed) || !is_number(p_held)) {
+		return true;
+	}
+	const bool is_whole = p_held.get_type() == Variant::INT;
+	return is_whole ? whole_number(as_number(p_held)) != (int64_t)p_held
+					: (double)nearest_whole(p_held) != (double)p_held;
+}
+
 /// The value for a setting whose variable exists, or what was typed in when the two don't go together.
 static Variant value_for(const Object *p_object, const StringName &p_setting, const StringName &p_variable,
 		const Variant &p_held, const Variant &p_typed, SCMachineBase *p_machine) {
@@ -70,12 +84,16 @@ static Variant value_for(const Object *p_object, const StringName &p_setting, co
 		return SCMachineAction::path_to(p_machine, p_held);
 	}
 	const bool is_empty = is_null_or_freed(p_held);
-	if (SCMachineAction::can_fit(p_typed, p_held) && !(is_empty && is_never_empty(p_typed))) {
+	const bool is_lost = is_lost_in(p_typed, p_held);
+	if (!is_lost && SCMachineAction::can_fit(p_typed, p_held) && !(is_empty && is_never_empty(p_typed))) {
 		return SCMachineAction::fitted_to(p_typed, p_held);
 	}
 	const SCTakes takes = takes_from_variable(p_object, p_setting);
 	if (takes == SCTakes::ANYTHING || (takes == SCTakes::NUMBERS && is_number(p_held))) {
 		return p_held;
+	}
+	if (is_lost) {
+		return SCMachineAction::fitted_to(p_typed, p_held);
 	}
 	if (is_empty) {
 		return p_typed;

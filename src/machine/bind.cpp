@@ -37,9 +37,15 @@ void SCMachineBase::_notification(int p_what) {
 				refresh_ticking();
 			}
 			break;
+		case NOTIFICATION_PAUSED:
+			// The one that runs this machine may go on in a pause by now, which nobody was told of until it mattered.
+			if (SCMachineBase *outer = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(outer_machine))) {
+				outer->pass_on_process_mode();
+			}
+			process_mode_changed();
+			break;
 		case NOTIFICATION_DISABLED:
 		case NOTIFICATION_ENABLED:
-		case NOTIFICATION_PAUSED:
 		case NOTIFICATION_UNPAUSED: process_mode_changed(); break;
 		case NOTIFICATION_PREDELETE:
 			_core_forget_globals();

@@ -94,14 +94,24 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 
 // ---- Dispatching ----
 
-void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
-	if (has_connections(SC_NAME("event_sent"))) {
-		const Cause cause;
-		if (may_set_off_more()) {
-			const Calling outside(this, nullptr);
-			emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
-		}
+void SCMachineBase::tell_of_event(const StringName &p_event_name, const Variant &p_data) {
+	if (!has_connections(SC_NAME("event_sent"))) {
+		return;
 	}
+	const Cause cause;
+	// Only who hears of an event and sends the next one through this machine can go round in a circle.
+	if ((sending_depth > 0 || Cause::is_too_deep()) && !may_set_off_more()) {
+		do_later([this, event = p_event_name, data = p_data] { tell_of_event(event, data); });
+		return;
+	}
+	const Calling outside(this, nullptr);
+	sending_depth++;
+	emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
+	sending_depth--;
+}
+
+void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
+	tell_of_event(p_event_name, p_data);
 	if (is_debugger_active()) {
 		const String data = p_data.get_type() == Variant::NIL ? String() : p_data.stringify();
 		EngineDebugger::get_singleton()->send_message(

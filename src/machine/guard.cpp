@@ -134,12 +134,39 @@ bool SCMachineBase::catch_up() {
 
 /// Watchers write in turn, and what one of them corrects another may correct back. Whoever hears that an event was sent may
 /// send the next one. No state is entered by that, so the guard has nothing to count, and it ends here without a word.
+///
+/// A long row or many writes look the same from within. So what is too much is done once more at the end of the frame, when
+/// every variable has its last value: a row goes on from there, and a circle comes back to a machine that has had its turns.
 bool SCMachineBase::may_set_off_more() {
-	constexpr int DEEPEST = 500;
 	constexpr int MOST = 500;
 	if (counted_cause != Cause::newest) {
 		counted_cause = Cause::newest;
 		set_off = 0;
 	}
-	return Cause::under_way <= DEEPEST && ++set_off <= MOST;
+	return !Cause::is_too_deep() && ++set_off <= MOST;
+}
+
+/// False when the machine has put off enough in this frame.
+bool SCMachineBase::do_later(std::function<void()> &&p_work) {
+	constexpr int MOST_TIMES = 3;
+	if (const uint64_t frame = SCFrame::current().stamp(); frame != put_off_frame) {
+		put_off_frame = frame;
+		times_put_off = 0;
+	}
+	if (put_off.empty()) {
+		if (++times_put_off > MOST_TIMES) {
+			return false;
+		}
+		callable_mp(this, &SCMachineBase::do_what_was_put_off).call_deferred();
+	}
+	put_off.push_back(std::move(p_work));
+	return true;
+}
+
+void SCMachineBase::do_what_was_put_off() {
+	const Hold hold(this);
+	const Cause cause;
+	for (const std::function<void()> &work : std::exchange(put_off, {})) {
+		work();
+	}
 }

@@ -75,6 +75,10 @@ class SCMachineBase::Cause {
 public:
 	static inline int under_way = 0;
 	static inline uint64_t newest = 0;
+	static bool is_too_deep() {
+		constexpr int DEEPEST = 500;
+		return under_way > DEEPEST;
+	}
 
 	Cause() { newest += under_way++ == 0; }
 	Cause(const Cause &) = delete;

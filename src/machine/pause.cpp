@@ -42,6 +42,7 @@ void SCMachineBase::for_each_inner(F &&p_function) {
 void SCMachineBase::take_along(SCMachineBase *p_inner) {
 	std::erase_if(inner_machines, [](uint64_t p_id) { return !ObjectDB::get_instance(p_id); });
 	inner_machines.push_back(p_inner->get_instance_id());
+	p_inner->outer_machine = get_instance_id();
 	p_inner->set_process_mode(get_process_mode());
 }
 

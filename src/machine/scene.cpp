@@ -142,7 +142,9 @@ bool SCMachine::_is_global_in(const Array &p_list, const StringName &p_variable_
 }
 
 Variant SCMachine::global_value(const StringName &p_variable_name, const Variant &p_fallback) {
-	return SCMachineShared::get().global_values.get(p_variable_name, p_fallback);
+	const Variant held = SCMachineShared::get().global_values.get(p_variable_name, p_fallback);
+	// A freed node counts as no value.
+	return is_null_or_freed(held) && held.get_type() == Variant::OBJECT ? p_fallback : held;
 }
 
 void SCMachine::set_global_value(const StringName &p_variable_name, const Variant &p_value) {

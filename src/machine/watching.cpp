@@ -27,10 +27,28 @@ void SCMachineBase::_core_hold_write(const StringName &p_variable) {
 	}
 }
 
+/// At the end of the frame they hear of the last value only.
+void SCMachineBase::tell_later(const StringName &p_variable) {
+	if (std::find(told_later.begin(), told_later.end(), p_variable) != told_later.end()) {
+		return;
+	}
+	told_later.push_back(p_variable);
+	const bool is_first = told_later.size() == 1;
+	const auto tell = [this] {
+		for (const StringName &variable : std::exchange(told_later, {})) {
+			hear_of(variable);
+		}
+	};
+	if (is_first && !do_later(tell)) {
+		told_later.clear();
+	}
+}
+
 void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_newest) {
 	constexpr int DEEPEST = 50;
 	const Cause cause;
 	if (telling_depth >= DEEPEST || !may_set_off_more()) {
+		tell_later(p_variable);
 		return;
 	}
 	const StringName variable = p_variable;

@@ -452,7 +452,8 @@ TEST_F(CoreActionsTest, ASettingForAnyValueTakesWhatItsVariableHolds) {
 		return make(p_kind, p_settings);
 	};
 	Node2D *hero = add<Node2D>("Hero");
-	for (const Variant &given : {Variant("text"), Variant(Vector2(1, 2)), Variant(Array::make(1))}) {
+	for (const Variant &given : {Variant("text"), Variant(Vector2(1, 2)), Variant(Array::make(1)), Variant(55.5),
+				 Variant(true), Variant(9007199254740993)}) {
 		play(Array::make(from("SCSetVariableAction", {{"variable_name", "taken"}}),
 					 from("SCSetPropertyAction", {{"property", "metadata/given"}})),
 				{{"given", given}, {"taken", 0}}, hero);

@@ -777,7 +777,6 @@ TEST_F(RunTemplateTest, PausesAndGoesOnWithItsMachine) {
 	machine->call("set_paused", false);
 	EXPECT_GT(ticks_in(0.5), 25);
 	machine->set_process_mode(Node::PROCESS_MODE_ALWAYS);
-	machine->call("process_mode_changed");
 	tree->set_pause(true);
 	EXPECT_GT(ticks_in(0.5), 25) << "the game is paused, and its machine runs on";
 }
