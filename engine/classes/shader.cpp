@@ -2,6 +2,7 @@
 #include <godot_cpp/classes/shader.hpp>
 
 #include "core/engine_class.hpp"
+#include "core/resource_files.hpp"
 
 #include <godot_cpp/classes/reg_ex.hpp>
 
@@ -154,5 +155,12 @@ void Shader::_bind_methods() {
 	BIND_ENUM_CONSTANT(MODE_SKY);
 	BIND_ENUM_CONSTANT(MODE_FOG);
 }
+
+static Ref<Resource> load_shader(const String &p_path, ResourceLoader::CacheMode p_mode) {
+	const Ref<Shader> shader(memnew(Shader));
+	shader->set_code(FileAccess::get_file_as_string(p_path));
+	return shader;
+}
+static const bool has_files = (engine::add_file_format({"gdshader", "Shader", &load_shader}), true);
 
 } // namespace godot

@@ -1,12 +1,16 @@
 // Shaders: what their text declares, and materials that set some of it.
 #include "stage.h"
 
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/tween.hpp>
+
+#include <cstdio>
 
 using namespace stage;
 
@@ -78,4 +82,13 @@ TEST_F(ShaderTest, AMaterialHoldsValuesOfItsOwn) {
 	run(0.6);
 	EXPECT_EQ(Ref<ShaderMaterial>(enemy->get_material())->get_shader_parameter("amount"), Variant(1.0));
 	EXPECT_EQ(shared->get_shader_parameter("amount"), Variant(0.25));
+}
+
+TEST_F(ShaderTest, FilesHoldNothingButTheText) {
+	engine::platform().user_folder = testing::TempDir().c_str();
+	FileAccess::open("user://glow.gdshader", FileAccess::WRITE)->store_string("shader_type sky;\n");
+	const Ref<Shader> glow = ResourceLoader::get_singleton()->load("user://glow.gdshader");
+	ASSERT_TRUE(glow.is_valid());
+	EXPECT_EQ(glow->get_mode(), Shader::MODE_SKY);
+	std::remove((testing::TempDir() + "glow.gdshader").c_str());
 }
