@@ -20,6 +20,11 @@ inline constexpr std::initializer_list<Tween::TransitionType> tween_transitions 
 inline constexpr std::initializer_list<Tween::EaseType> tween_eases = {
 		Tween::EASE_OUT, Tween::EASE_IN, Tween::EASE_IN_OUT, Tween::EASE_OUT_IN};
 
+/// The end of a summary: " over 2 s", or nothing for what happens at once.
+inline String time_in_words(double p_seconds) {
+	return p_seconds > 0 ? vformat(" over %s s", SCMachineAction::number(p_seconds)) : String();
+}
+
 /// How much of the way is behind after this share of the time. Both choices must exist.
 inline double tween_share(int64_t p_curve, int64_t p_easing, double p_along) {
 	return Tween::interpolate_value(

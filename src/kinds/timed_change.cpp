@@ -58,6 +58,9 @@ SCTimedChange::SCTimedChange(SCMachineBase *machine, Object *action, int index, 
 	tween->set_ease(choice(tween_eases, SC_SETTING(action, easing)));
 }
 
+SCTimedChange::SCTimedChange(SCMachineBase *machine, int index) :
+		machine(machine), index(index), waits(true), tween(machine->create_tween()) {}
+
 void SCTimedChange::start(Object *object, const StringName &key) {
 	if (object) {
 		end_stopped_change(stop_change(object, key, tween));
@@ -74,20 +77,53 @@ void SCTimedChange::start(Object *object, const StringName &key) {
 	}
 }
 
+/// Calls back with each property to change, or part of one, and what it becomes.
+template <typename F>
+static void for_each_part(const SCChange &change, F &&f) {
+	if (!*change.parts) {
+		f(NodePath(change.property), change.to);
+	}
+	for (const char *part = change.parts; *part; part++) {
+		const String letter = String::chr(*part);
+		f(NodePath(String(change.property) + ":" + letter), change.to.get(letter));
+	}
+}
+
+static void change_at_once(SCMachineBase *machine, int index, const SCChange &change) {
+	const Ref<Tween> earlier = stop_change(change.object, change.key);
+	for_each_part(
+			change, [&](const NodePath &property, const Variant &to) { change.object->set_indexed(property, to); });
+	end_stopped_change(earlier);
+	machine->finish(index);
+}
+
+static void change_within(SCTimedChange &timed, const SCChange &change, double seconds) {
+	timed.tween->set_parallel(true);
+	for_each_part(change, [&](const NodePath &property, const Variant &to) {
+		if (timed.tween->tween_property(change.object, property, to, seconds).is_null()) {
+			timed.tween->kill();
+		}
+	});
+	timed.start(change.object, change.key);
+}
+
 void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change) {
 	const double duration = SC_SETTING(action, duration);
 	if (duration <= 0) {
-		const Ref<Tween> earlier = stop_change(change.object, change.key);
-		change.object->set(change.property, change.to);
-		end_stopped_change(earlier);
-		machine->finish(index);
+		change_at_once(machine, index, change);
 		return;
 	}
 	Node *node = change.shown_by ? change.shown_by : Object::cast_to<Node>(change.object);
 	ERR_FAIL_NULL(node);
 	SCTimedChange timed(machine, action, index, node);
-	if (timed.tween->tween_property(change.object, NodePath(change.property), change.to, duration).is_null()) {
-		timed.tween->kill();
+	change_within(timed, change, duration);
+}
+
+void change_steadily(SCMachineBase *machine, int index, const SCChange &change, double seconds) {
+	if (seconds <= 0) {
+		change_at_once(machine, index, change);
+		return;
 	}
-	timed.start(change.object, change.key);
+	SCTimedChange timed(machine, index);
+	change_within(timed, change, seconds);
 }

@@ -70,10 +70,14 @@ struct SCChange {
 	StringName key;
 	/// For a resource, the node that uses it. A change that nobody waits for lives and pauses with it.
 	Node *shown_by = nullptr;
+	/// For a change of only some parts of the value, their letters: "rgb" leaves the opacity of a colour to others.
+	const char *parts = "";
 };
 
 /// At once or over the action's duration, and finishes the action.
 void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change);
+/// For a kind with no choice but the seconds: with one speed all the way, and the action waits for the end.
+void change_steadily(SCMachineBase *machine, int index, const SCChange &change, double seconds);
 
 /// A change that is being put together. Reads curve, easing and wait_for_end.
 class SCTimedChange {
@@ -87,6 +91,8 @@ public:
 
 	/// changed: the node that it is to be seen on.
 	SCTimedChange(SCMachineBase *machine, Object *action, int index, Node *changed);
+	/// A steady one that the action waits for. Reads nothing.
+	SCTimedChange(SCMachineBase *machine, int index);
 
 	/// Finishes the action now or when the tween ends. With a key, the change takes the place of an earlier one of that
 	/// object. This can run other actions, so do everything else first.

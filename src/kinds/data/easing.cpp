@@ -14,10 +14,6 @@ static bool arrives_at_once(const K &p_kind) {
 	return p_kind.seconds <= 0 && p_kind.is_typed_in("seconds");
 }
 
-static String time_in_words(double p_seconds) {
-	return p_seconds > 0 ? vformat(" over %s s", SCMachineAction::number(p_seconds)) : String();
-}
-
 // ---- Ease Variable ----
 
 void SCEaseVariableAction::_bind_methods() {

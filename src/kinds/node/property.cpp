@@ -118,7 +118,7 @@ String SCTweenPropertyAction::_summary() const {
 	const String words = property_in_line(property);
 	return vformat("Ease %s %s %s%s",
 			node_path.is_empty() ? words : vformat("%s's %s", name_in_line(node_path, "Self"), words),
-			relative ? "by" : "to", said(to), duration > 0 ? vformat(" over %s s", number(duration)) : String());
+			relative ? "by" : "to", said(to), time_in_words(duration));
 }
 
 void SCTweenPropertyAction::_warn_tween(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {

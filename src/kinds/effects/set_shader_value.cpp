@@ -1,0 +1,81 @@
+// The Set Shader Parameter kind; see the header.
+#include "kinds/effects/set_shader_value.h"
+
+#include "kinds/easing.h"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+
+SC_KIND_CLASS(SCSetShaderParameterAction);
+
+void SCSetShaderParameterAction::_bind_methods() {
+	using K = SCSetShaderParameterAction;
+	about<K>("Change a value a shader reads, picked from the ones the shader has. Flash a sprite white when it is hit, "
+			 "dissolve an enemy as it dies, make water ripple faster, or make a pickup glow. Set it at once or ease it "
+			 "there over a time. Works on anything whose material is a ShaderMaterial, in 2D and 3D. Only this one "
+			 "thing changes, never everything else drawn with the same material, such as every other copy of the same "
+			 "enemy.");
+	setting<&K::node_path>(
+			"node_path", "The node whose shader to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::shader_value>("shader_value", "The value to change, picked from the ones the shader has.");
+	setting<&K::value>("value", anything(Variant::FLOAT), "What to set it to, such as a number, a colour or a place.");
+	setting<&K::over_seconds>("over_seconds", seconds(), "Ease it there over this many seconds. Zero sets it at once.");
+	ClassDB::bind_method(D_METHOD("_warn_shader", "m", "index", "which", "node", "wanted"), &K::_warn_shader);
+	ClassDB::bind_static_method("SCSetShaderParameterAction", D_METHOD("material_of", "node"), &K::material_of);
+}
+
+String SCSetShaderParameterAction::_summary() const {
+	const String where = node_path.is_empty() ? String() : " on " + name_in_line(node_path);
+	return vformat(
+			"Shader %s%s = %s%s", name_or_pick_one(shader_value), where, said(value), time_in_words(over_seconds));
+}
+
+bool SCSetShaderParameterAction::_finishes_as_it_starts() const {
+	return over_seconds <= 0 && is_typed_in("over_seconds");
+}
+
+void SCSetShaderParameterAction::_warn_shader(SCMachineBase *m, int index, int which, Node *node, int wanted) {
+	String text;
+	switch (which) {
+		case NO_NAME:
+			text = vformat("Set Shader Parameter on %s: no shader value is picked, so nothing was set. Pick one from "
+						   "the list beside Shader Value.",
+					name_of(m));
+			break;
+		case NO_SHADER:
+			text = vformat("Set Shader Parameter on %s: %s has no shader material, so there is no %s to set. Give it a "
+						   "ShaderMaterial in the Inspector, under Material.",
+					name_of(m), node ? name_of(node) : String("the node"), shader_value);
+			break;
+		case NO_SUCH_VALUE:
+			text = vformat("Set Shader Parameter on %s: the shader has no value called %s. Pick one from the list "
+						   "beside the box.",
+					name_of(m), shader_value);
+			break;
+		default:
+			text = vformat("Set Shader Parameter on %s: %s holds %s, and the value given is %s, so it is not set. Give "
+						   "it the kind the shader holds.",
+					name_of(m), shader_value, Variant::get_type_name((Variant::Type)wanted), kind_in_words(value));
+	}
+	warn_once(m, index, text);
+}
+
+Ref<ShaderMaterial> SCSetShaderParameterAction::material_of(Node *node) {
+	const auto shaded = [](const Ref<Material> &material) {
+		return Ref<ShaderMaterial>(Object::cast_to<ShaderMaterial>(material.ptr()));
+	};
+	if (const CanvasItem *drawn = Object::cast_to<CanvasItem>(node)) {
+		return shaded(drawn->get_material());
+	}
+	const GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(node);
+	if (!part) {
+		return Ref<ShaderMaterial>();
+	}
+	const Ref<ShaderMaterial> over_all = shaded(part->get_material_override());
+	const MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(part);
+	if (over_all.is_valid() || !mesh || mesh->get_surface_override_material_count() == 0) {
+		return over_all;
+	}
+	return shaded(mesh->get_active_material(0));
+}

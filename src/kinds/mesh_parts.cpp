@@ -1,0 +1,104 @@
+// The parts of a 3D thing that are drawn with materials; see the header.
+//
+// What paints a part: its material override, which covers everything; else, for a mesh, a material for each surface; else
+// the material that a solid was built with.
+#include "kinds/mesh_parts.h"
+
+#include "common/names.h"
+#include "common/nodes.h"
+#include "kinds/own_copies.h"
+
+#include <godot_cpp/classes/csg_shape3d.hpp>
+#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/multi_mesh_instance3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+static bool is_mesh_part(const Object *p_object) {
+	const GeometryInstance3D *drawn = Object::cast_to<GeometryInstance3D>(p_object);
+	return drawn &&
+			(Object::cast_to<MeshInstance3D>(drawn) || Object::cast_to<CSGShape3D>(drawn) ||
+					Object::cast_to<MultiMeshInstance3D>(drawn) || drawn->get_material_override().is_valid());
+}
+
+std::vector<GeometryInstance3D *> mesh_parts_under(Node *p_node, bool p_include_children) {
+	std::vector<GeometryInstance3D *> parts;
+	const auto add = [&](Object *p_object) {
+		if (is_mesh_part(p_object)) {
+			parts.push_back(Object::cast_to<GeometryInstance3D>(p_object));
+		}
+	};
+	add(p_node);
+	if (p_node && p_include_children) {
+		for (const Variant &below : Array(p_node->find_children("*", "GeometryInstance3D", true, false))) {
+			add(below);
+		}
+	}
+	return parts;
+}
+
+// ---- What paints them ----
+
+/// For a mesh that is painted surface by surface; else null.
+static MeshInstance3D *painted_by_surface(GeometryInstance3D *p_part) {
+	return p_part->get_material_override().is_null() ? Object::cast_to<MeshInstance3D>(p_part) : nullptr;
+}
+
+/// Null for none.
+static Ref<Material> whole_material_of(const GeometryInstance3D *p_part) {
+	const Ref<Material> over_all = p_part->get_material_override();
+	return over_all.is_valid()
+			? over_all
+			: Ref<Material>(Object::cast_to<Material>(live_object(p_part->get(SC_NAME("material")))));
+}
+
+static bool is_changeable(const Ref<Material> &p_material) {
+	return p_material.is_null() || Object::cast_to<BaseMaterial3D>(p_material.ptr());
+}
+
+bool has_changeable_material(GeometryInstance3D *p_part) {
+	const MeshInstance3D *mesh = painted_by_surface(p_part);
+	if (!mesh) {
+		return is_changeable(whole_material_of(p_part));
+	}
+	for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
+		if (is_changeable(mesh->get_active_material(i))) {
+			return true;
+		}
+	}
+	return false;
+}
+
+std::vector<Ref<BaseMaterial3D>> own_materials_of(GeometryInstance3D *p_part) {
+	const StringName &mark = SC_NAME("tallowmere_own_copy");
+	std::vector<Ref<BaseMaterial3D>> own;
+	const auto take = [&](const Ref<Material> &p_material) {
+		if (!is_changeable(p_material)) {
+			return false;
+		}
+		if (p_material.is_valid()) {
+			own.push_back(own_copy_for(p_part, Ref<BaseMaterial3D>(p_material), mark));
+		} else {
+			own.push_back(memnew(StandardMaterial3D));
+			mark_for(p_part, own.back().ptr(), mark);
+		}
+		return true;
+	};
+	MeshInstance3D *mesh = painted_by_surface(p_part);
+	if (!mesh) {
+		if (take(whole_material_of(p_part))) {
+			p_part->set_material_override(own.back());
+		}
+		return own;
+	}
+	for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
+		if (take(mesh->get_active_material(i))) {
+			mesh->set_surface_override_material(i, own.back());
+		}
+	}
+	return own;
+}

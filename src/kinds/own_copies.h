@@ -1,0 +1,29 @@
+// A node's own copy of a resource that others may share: its material, its air and light.
+//
+// Whoever changes such a resource gives the node a copy first, which leaves all others as they are. The copy is made
+// once: a mark says that it's the node's own. A node that is duplicated has the mark and the copy in common with the first
+// one, so the mark also says for whom it was made.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource.hpp>
+
+/// p_marked: the resource, or the node itself for a mark that outlasts the resource.
+bool is_marked_for(const godot::Node *p_node, const godot::Object *p_marked, const godot::StringName &p_mark);
+void mark_for(const godot::Node *p_node, godot::Object *p_marked, const godot::StringName &p_mark);
+
+/// Textures and the like stay shared. What the module noted on the resource, such as a change that still goes on, isn't
+/// true of the copy.
+godot::Ref<godot::Resource> clean_copy_of(const godot::Resource *p_resource);
+
+/// The resource itself when it's the node's own, else a marked copy, which the caller puts in its place.
+template <typename T>
+godot::Ref<T> own_copy_for(
+		const godot::Node *p_node, const godot::Ref<T> &p_resource, const godot::StringName &p_mark) {
+	if (is_marked_for(p_node, p_resource.ptr(), p_mark)) {
+		return p_resource;
+	}
+	const godot::Ref<T> copy = clean_copy_of(p_resource.ptr());
+	mark_for(p_node, copy.ptr(), p_mark);
+	return copy;
+}
