@@ -1,0 +1,169 @@
+// What the kinds that change the whole picture do while a machine runs.
+//
+// Scenes may share an Environment, so its holder, a WorldEnvironment or a camera, gets a copy before the first change. The
+// mark stands on the holder: an Environment that the game puts there later is changed as it is.
+#include "kinds/effects/environment.h"
+#include "kinds/found_node.h"
+#include "kinds/own_copies.h"
+#include "kinds/shapes.h"
+#include "kinds/timed_change.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_modulate.hpp>
+#include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/classes/world_environment.hpp>
+
+#include <algorithm>
+
+namespace {
+
+// ---- What both share ----
+
+/// The camera that shows the game in 3D, if it has an Environment of its own.
+Camera3D *camera_with_environment(const Node *machine) {
+	const Viewport *view = machine->is_inside_tree() ? machine->get_viewport() : nullptr;
+	Camera3D *camera = view ? view->get_camera_3d() : nullptr;
+	return camera && camera->get_environment().is_valid() ? camera : nullptr;
+}
+
+/// Null when the holder has none.
+Ref<Environment> own_environment(Node *holder) {
+	const StringName &mark = SC_NAME("_tallowmere_own_environment");
+	const Ref<Environment> shown = Object::cast_to<Environment>(live_object(holder->get(SC_NAME("environment"))));
+	if (shown.is_null() || is_marked_for(holder, holder, mark)) {
+		return shown;
+	}
+	const Ref<Environment> copy = clean_copy_of(shown.ptr());
+	holder->set(SC_NAME("environment"), copy);
+	mark_for(holder, holder, mark);
+	return copy;
+}
+
+SCChange change_of(Object *object, const StringName &property, const Variant &to) {
+	return {.object = object,
+			.property = property,
+			.to = to,
+			.key = "tallowmere_environment_tween_" + String(property)};
+}
+
+// ---- Set Environment ----
+
+struct SetEnvironment final : SCNativeAction {
+	using K = SCSetEnvironmentAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const auto refuse = [&](K::Problem problem, Node *node) {
+			action->call(SC_NAME("_warn_environment"), machine, index, (int)problem, node);
+			machine->finish(index);
+		};
+		const NodePath path = SC_SETTING(action, environment_path);
+		Node *holder = path.is_empty() ? holder_of_what_is_shown(machine) : machine_node_at(machine, path);
+		if (!holder) {
+			return refuse(K::NO_HOLDER, nullptr);
+		}
+		if (!Object::cast_to<WorldEnvironment>(holder) && !Object::cast_to<Camera3D>(holder)) {
+			return refuse(K::NOT_A_HOLDER, holder);
+		}
+		const Ref<Environment> environment = own_environment(holder);
+		if (environment.is_null()) {
+			return refuse(K::NO_ENVIRONMENT, holder);
+		}
+		const int property = std::clamp((int)SC_SETTING(action, property), 0, (int)K::BACKGROUND_ENERGY_MULTIPLIER);
+		if (property == K::BACKGROUND_COLOR && environment->get_background() == Environment::BG_CANVAS) {
+			return refuse(K::SHOWS_2D, holder);
+		}
+		const Variant to = K::value_for(action, property);
+		make_visible(environment, property, to);
+		SCChange change = change_of(environment.ptr(), K::name_of_property(property), to);
+		change.shown_by = holder;
+		change_over_time(machine, action, index, change);
+	}
+
+private:
+	static Node *holder_of_what_is_shown(const Node *machine) {
+		if (Camera3D *camera = camera_with_environment(machine)) {
+			return camera;
+		}
+		if (!machine->is_inside_tree()) {
+			return nullptr;
+		}
+		Node *in_scene = first_in_scene<WorldEnvironment>(machine->get_tree()->get_current_scene());
+		return in_scene ? in_scene : first_in_scene<WorldEnvironment>(machine->get_tree()->get_root());
+	}
+
+	/// Switches on what the property belongs to; fog and glow begin from nothing.
+	static void make_visible(const Ref<Environment> &environment, int property, const Variant &to) {
+		switch (property) {
+			case K::FOG_DENSITY:
+				if (!environment->is_fog_enabled() && (double)to > 0) {
+					environment->set_fog_density(0);
+					environment->set_fog_enabled(true);
+				}
+				break;
+			case K::GLOW_INTENSITY:
+				if (!environment->is_glow_enabled() && (double)to > 0) {
+					environment->set_glow_intensity(0);
+					environment->set_glow_enabled(true);
+				}
+				break;
+			case K::AMBIENT_LIGHT_COLOR: environment->set_ambient_source(Environment::AMBIENT_SOURCE_COLOR); break;
+			case K::BACKGROUND_COLOR: environment->set_background(Environment::BG_COLOR); break;
+			default: break;
+		}
+	}
+};
+
+// ---- Screen Effect ----
+
+struct ScreenEffect final : SCNativeAction {
+	using K = SCScreenEffectAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const int effect = SC_SETTING(action, effect);
+		const double seconds = SC_SETTING(action, over_seconds);
+		if (effect < K::BRIGHTNESS || effect > K::TINT) {
+			machine->finish(index);
+			return;
+		}
+		if (effect == K::TINT) {
+			if (CanvasModulate *canvas = first_in_scene<CanvasModulate>(scene_of(machine))) {
+				const Variant tint = SC_SETTING(action, tint);
+				change_steadily(machine, index, change_of(canvas, SC_NAME("color"), tint), seconds);
+				return;
+			}
+		} else if (const Ref<Environment> environment = shown_environment(machine); environment.is_valid()) {
+			static const StringName *const properties[] = {&SC_NAME("adjustment_brightness"),
+					&SC_NAME("adjustment_contrast"), &SC_NAME("adjustment_saturation")};
+			environment->set_adjustment_enabled(true);
+			const Variant amount = SC_SETTING(action, amount);
+			change_steadily(machine, index, change_of(environment.ptr(), *properties[effect], amount), seconds);
+			return;
+		}
+		action->call(SC_NAME("_warn_screen"), machine, index);
+		machine->finish(index);
+	}
+
+private:
+	static Node *scene_of(const Node *machine) {
+		if (!machine->is_inside_tree()) {
+			return nullptr;
+		}
+		Node *scene = machine->get_tree()->get_current_scene();
+		return scene ? scene : machine->get_tree()->get_root();
+	}
+
+	static Ref<Environment> shown_environment(const Node *machine) {
+		Node *holder = camera_with_environment(machine);
+		holder = holder ? holder : first_in_scene<WorldEnvironment>(scene_of(machine));
+		return holder ? own_environment(holder) : Ref<Environment>();
+	}
+};
+
+} // namespace
+
+SC_NATIVES(environment) {
+	register_native_action<SetEnvironment>("set_environment");
+	register_native_action<ScreenEffect>("screen_effect");
+}

@@ -1,0 +1,61 @@
+// What Set Modulate does while a machine runs.
+#include "kinds/effects/set_modulate.h"
+#include "kinds/found_node.h"
+#include "kinds/helper_of.h"
+#include "kinds/shapes.h"
+#include "kinds/timed_change.h"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/sprite_base3d.hpp>
+
+#include <algorithm>
+
+namespace {
+
+using K = SCSetModulateAction;
+
+struct SetModulate final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const NodePath path = SC_SETTING(action, node_path);
+		Node *node = path.is_empty() ? drawn_at_self(machine, index) : machine_node_at(machine, path);
+		if (!K::can_tint(node)) {
+			action->call(SC_NAME("_warn_modulate"), machine, index, node ? K::HAS_NO_COLOUR : K::NOTHING_TO_TINT, node);
+			machine->finish(index);
+			return;
+		}
+		const bool alone = (int)SC_SETTING(action, property) == K::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
+		SCChange change = {.object = node,
+				.property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate"),
+				.to = SC_SETTING(action, color),
+				.key = SC_NAME("tallowmere_modulate_tween")};
+		// What something else does meanwhile to the other parts, such as a fade, stays.
+		switch ((int)SC_SETTING(action, change)) {
+			case K::COLOR: change.parts = "rgb"; break;
+			case K::ALPHA:
+				change.parts = "a";
+				change.to = Color(1, 1, 1, std::clamp((float)SC_SETTING(action, alpha), 0.0f, 1.0f));
+				break;
+			default: break;
+		}
+		change_over_time(machine, action, index, change);
+	}
+
+private:
+	static Node *drawn_at_self(SCMachineBase *machine, int index) {
+		Node *self = machine_target(machine);
+		if (!self || K::can_tint(self)) {
+			return self;
+		}
+		const Dictionary memory = machine->slot(index);
+		Node *sprite = remembered_node_of<SpriteBase3D>(self, memory);
+		return sprite ? sprite : remembered_node_of<Label3D>(self, memory);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(set_modulate) {
+	register_native_action<SetModulate>("set_modulate");
+	register_native_helper("set_modulate_can_tint", &helper_of<&K::can_tint>);
+}
