@@ -127,6 +127,30 @@ TEST_F(ChangingScenesTest, ThereAndBackAgain) {
 	EXPECT_TRUE(warnings.empty()) << warnings[0];
 }
 
+TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {
+	const char *const path = "res://den.tscn";
+	const Ref<Resource> litter = make("SCInstantiateAction", {{"scene", files[0]}});
+	Node *den = put("Den");
+	put("Hero", den, Vector2(), hero_design);
+	put("Litter", den, Vector2(), design(Array::make(state("Born", Array::make(litter, litter)))));
+	file(path, den);
+	change(path);
+	ASSERT_EQ(scene()->get_child_count(), 4);
+	memdelete(scene()->get_child(2));
+	// The engine has made up its name, and will make up another one.
+	Node *left = scene()->get_child(2);
+	left->set("position", Vector2(12, 3));
+	machine_in(left)->call("send_event", "noise");
+	for (int visit = 0; visit < 2; visit++) {
+		change(CAVE);
+		change(path);
+		ASSERT_EQ(scene()->get_child_count(), 3);
+		left = scene()->get_child(2);
+		EXPECT_EQ(left->get("position"), Variant(Vector2(12, 3)));
+		EXPECT_EQ(machine_in(left)->get("current_state").stringify(), "Awake");
+	}
+}
+
 TEST_F(ChangingScenesTest, AfterGameOverAllBeginsAnew) {
 	give("Hero", "health", 0);
 	give("Hero", "coins", 5);

@@ -120,6 +120,9 @@ TEST_F(SavingTest, TakesFilesWrittenByHand) {
 		expect_same(value("score"), each.after, each.text);
 		EXPECT_FALSE(machine->call("has_value", "other"));
 	}
+	write("{\"tallowmere_stats\": \"i:1\", \"score\": \"i:2\"}");
+	act(LOAD, {{"score", 0}});
+	EXPECT_EQ(value("tallowmere_stats"), Variant(1));
 	for (const char *text : {"[1]", "{\"score\": ", ""}) {
 		write(text);
 		EXPECT_EQ(act(LOAD, {{"score", 3}}), REFUSED) << text;

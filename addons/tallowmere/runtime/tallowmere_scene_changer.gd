@@ -150,7 +150,7 @@ func _arrive(scene: Node) -> bool:
 		return true
 	var spot := scene.find_child(_spot, true, false)
 	var player := _player_in(scene)
-	if not player or not spot or not "transform" in spot or typeof(spot.transform) != typeof(player.transform):
+	if not player or not spot or not _is_like(spot, player):
 		return false
 	var place = _place_in_scene(spot)
 	var above := player.get_parent()
@@ -165,13 +165,13 @@ static func _player_in(scene: Node) -> Node:
 	players = players.map(func(machine): return CarryOver.body_of(machine, scene))
 	players += scene.find_children("*", "", true, false).filter(func(node): return node.is_in_group(&"player"))
 	for player in players:
-		if "transform" in player:
+		if SceneSave.has_place(player):
 			return player
 	return null
 
 
 static func _is_like(node: Node, other: Node) -> bool:
-	return "transform" in node and typeof(node.transform) == typeof(other.transform)
+	return SceneSave.has_place(node) and typeof(node.transform) == typeof(other.transform)
 
 
 # Nodes outside of the tree don't know where they are in the world.

@@ -62,11 +62,11 @@ static func record_of(scene: Node, with_carried := false) -> Dictionary:
 	for path in now:
 		var node: Node = now[path]
 		var about := {}
-		if _came_since(node):
+		if path and _came_since(node):
 			about.made = node.scene_file_path
 			for below in _paths_in_file(node.scene_file_path, with_carried):
 				own.append(path.path_join(below))
-		if "transform" in node:
+		if has_place(node):
 			about.place = node.transform
 		if node is SCMachine and not node._switched_off():
 			about.states = _innermost_states(node)
@@ -98,43 +98,31 @@ static func _own_values(machine: Node) -> Dictionary:
 # ---- Putting it back ----
 
 # Before the scene comes into the tree: nobody who is gone is to make a noise first.
-static func take_out_gone(scene: Node, record: Dictionary) -> void:
+static func take_out_gone(scene: Node, record: Dictionary, asking: Node = null) -> void:
 	var nodes := _nodes_in(scene, true)
 	for path in record.get("gone", []):
-		if nodes.has(path):
-			_take_out(nodes[path])
+		if is_instance_valid(nodes.get(path)):
+			_take_out(nodes[path], asking)
 
 
-# When the machines of the scene run.
+# When the machines of the scene run. States are entered anew, and what they make then is there twice: so the scene's own
+# machines come first, and then all that was made is compared with the record.
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
 	var with_carried := asking != null
-	var about_nodes: Dictionary = record.nodes.duplicate(true)
+	record = record.duplicate(true)
+	take_out_gone(scene, record, asking)
+	var own := _bring_back(scene, record, with_carried)
+	_settle(scene, record, own, asking)
+	_take_out_foreign(scene, record, asking)
+	_make_again(scene, record, with_carried)
+	take_out_gone(scene, record, asking)
+	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
+	_take_out_foreign(scene, record, asking)
+
+
+# The scene's own nodes that went since the record was taken. Gives the paths of all that it has then.
+static func _bring_back(scene: Node, record: Dictionary, with_carried: bool) -> Array:
 	var now := _nodes_in(scene, with_carried)
-	for path in now.keys():
-		var node = now[path]
-		var is_gone: bool = record.gone.has(path) or not is_instance_valid(node)
-		if not is_gone and _came_since(node):
-			is_gone = about_nodes.get(path, {}).get("made") != node.scene_file_path
-		if is_gone and is_instance_valid(node) and not (asking and (node == asking or node.is_ancestor_of(asking))):
-			_take_out(node)
-	now = _nodes_in(scene, with_carried)
-	_bring_back(scene, record, now, with_carried)
-	_make_again(about_nodes, now)
-	for path in about_nodes:
-		var about: Dictionary = about_nodes[path]
-		# What a machine does can end others, or make them anew.
-		var node = now.get(path)
-		if not is_instance_valid(node):
-			node = scene.get_node_or_null(path) if path else null
-		if not node:
-			continue
-		_put_in_place(node, about)
-		if node is SCMachine and node != asking:
-			_put_machine_back(node, about)
-
-
-# The scene's own nodes that went since the record was taken.
-static func _bring_back(scene: Node, record: Dictionary, now: Dictionary, with_carried: bool) -> void:
 	var fresh: Node = load(scene.scene_file_path).instantiate()
 	take_out_gone(fresh, record)
 	var own := _nodes_in(fresh, with_carried)
@@ -153,20 +141,48 @@ static func _bring_back(scene: Node, record: Dictionary, now: Dictionary, with_c
 		if is_owned:
 			node.owner = scene
 	fresh.free()
+	return own.keys()
 
 
-static func _make_again(about_nodes: Dictionary, now: Dictionary) -> void:
-	for path in about_nodes:
-		var file = about_nodes[path].get("made")
+# Puts the nodes at these paths in their places, and their machines into their states.
+static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node) -> void:
+	var now := _nodes_in(scene, asking != null)
+	for path in paths:
+		# What a machine does can end others, or make them anew.
+		var node = now.get(path)
+		if not is_instance_valid(node):
+			node = scene.get_node_or_null(path) if path else null
+		if not node or not record.nodes.has(path):
+			continue
+		_put_in_place(node, record.nodes[path])
+		if node is SCMachine and node != asking:
+			_put_machine_back(node, record.nodes[path])
+
+
+# What was made since the record was taken.
+static func _take_out_foreign(scene: Node, record: Dictionary, asking: Node) -> void:
+	var now := _nodes_in(scene, asking != null)
+	for path in now:
+		# It may have gone with another.
+		var node = now[path]
+		if path and is_instance_valid(node) and node.is_inside_tree() and _came_since(node):
+			if record.nodes.get(path, {}).get("made") != node.scene_file_path:
+				_take_out(node, asking)
+
+
+static func _make_again(scene: Node, record: Dictionary, with_carried: bool) -> void:
+	var now := _nodes_in(scene, with_carried)
+	for path in record.nodes:
+		var file = record.nodes[path].get("made")
 		var above = now.get(path.get_base_dir())
 		if now.has(path) or not above or not _is_of_project(file):
 			continue
-		var scene := load(file) as PackedScene
-		var node: Node = scene.instantiate() if scene else null
+		var packed := load(file) as PackedScene
+		var node: Node = packed.instantiate() if packed else null
 		if not node:
 			continue
 		node.name = path.get_file()
-		_put_in_place(node, about_nodes[path])
+		_put_in_place(node, record.nodes[path])
 		above.add_child(node)
 		var below := _nodes_in(node, true)
 		for each in below:
@@ -174,18 +190,20 @@ static func _make_again(about_nodes: Dictionary, now: Dictionary) -> void:
 
 
 static func _put_in_place(node: Node, about: Dictionary) -> void:
-	if "transform" in node and typeof(about.get("place")) == typeof(node.transform):
+	if has_place(node) and typeof(about.get("place")) == typeof(node.transform):
 		node.transform = about.place
 
 
 static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state := false) -> void:
 	if not about.get("states") is Array or not about.get("values") is Dictionary or machine._switched_off():
 		return
+	if about.states and not machine.is_running():
+		machine.start()
 	var states: Array = about.states.map(machine.find_state)
 	# The game may have been changed since.
 	keeps_its_state = keeps_its_state or states.has(null)
-	if not keeps_its_state and machine.is_running():
-		machine._core_let_go()
+	if not keeps_its_state:
+		machine.stop()
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, about.values])
 	if not keeps_its_state and states:
 		machine._core_resume(states)
@@ -219,15 +237,21 @@ static func _paths_in_file(file: String, with_carried: bool) -> Array:
 	return paths.slice(1)
 
 
+static func has_place(node: Node) -> bool:
+	return node is Node2D or node is Node3D
+
+
 # Whether the game has made it out of one of the project's scenes.
 static func _came_since(node: Node) -> bool:
-	return node.owner == null and _is_of_project(node.scene_file_path) and node != node.get_tree().current_scene
+	return node.owner == null and _is_of_project(node.scene_file_path)
 
 
 static func _is_of_project(file: Variant) -> bool:
 	return file is String and file.begins_with("res://") and not file.contains("..")
 
 
-static func _take_out(node: Node) -> void:
-	node.get_parent().remove_child(node)
-	node.queue_free()
+# But for whoever asks for it.
+static func _take_out(node: Node, asking: Node) -> void:
+	if not asking or (node != asking and not node.is_ancestor_of(asking)):
+		node.get_parent().remove_child(node)
+		node.queue_free()

@@ -1,6 +1,7 @@
 // The Instantiate kind; see the header.
 #include "kinds/node/spawn.h"
 
+#include "common/files.h"
 #include "kinds/areas.h"
 #include "kinds/node/every_so_often.h"
 
@@ -73,7 +74,7 @@ void SCInstantiateAction::add_later(Node *parent, Node *child) {
 }
 
 String SCInstantiateAction::_summary() const {
-	const String path = scene.is_valid() ? scene->get_path() : scene_path;
+	const String path = scene.is_valid() ? scene->get_path() : resource_path(scene_path);
 	const bool is_picked = scene.is_valid() || !scene_path.is_empty();
 	const String line = vformat("Spawn %s", is_picked ? path.get_file().get_basename() : not_picked());
 	return every_seconds > 0 ? vformat("%s every %s s", line, number(every_seconds)) : line;

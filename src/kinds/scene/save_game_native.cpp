@@ -26,6 +26,8 @@ using K = SCSaveGameAction;
 SCAddonScript scene_script("tallowmere_scene_save.gd");
 
 constexpr const char *GLOBAL = "global:";
+/// So begins what the add-on itself keeps among a machine's values. It comes back into a machine that has none yet, too.
+constexpr const char *OWN = "tallowmere_";
 
 // ---- What can be saved ----
 
@@ -155,7 +157,8 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 		const String text = key;
 		const bool is_global = text.begins_with(GLOBAL);
 		const StringName name = is_global ? text.trim_prefix(GLOBAL) : text;
-		if (is_global ? !loads_everything : !wanted.is_empty() && !wanted.has(name)) {
+		const bool is_wanted = wanted.is_empty() || wanted.has(name) || (loads_everything && text.begins_with(OWN));
+		if (is_global ? !loads_everything : !is_wanted) {
 			continue;
 		}
 		const Variant now = is_global ? SCMachine::global_value(name) : machine->get_value(name);
@@ -184,8 +187,7 @@ struct SaveGame final : SCNativeAction {
 						 failed_event = SC_SETTING(action, failed_event);
 		const bool worked = work(machine, action);
 		store(machine, store_in, worked);
-		machine->send_event(worked ? worked_event : failed_event);
-		machine->finish(index);
+		send_and_finish(machine, index, worked ? worked_event : failed_event);
 	}
 
 private:
