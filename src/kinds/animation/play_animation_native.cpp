@@ -21,10 +21,6 @@ namespace {
 
 using enum SCPlayAnimationAction::Problem;
 
-AnimationPlayer *player_for(SCMachineBase *machine, Object *action, int index) {
-	return picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), machine->slot(index));
-}
-
 /// Has a clip that ends go round, and only one that was changed here end again. It belongs to everybody who plays it.
 void set_looping(const Ref<Animation> &clip, bool loops) {
 	const StringName &looped_here = SC_NAME("_tallowmere_looped_here");
@@ -40,94 +36,113 @@ void set_looping(const Ref<Animation> &clip, bool loops) {
 	}
 }
 
-/// Below zero for a clip that is to run backwards. factor: for one that keeps up with a character.
-float speed_to_play_at(SCMachineBase *machine, Object *action, int index, double factor = 1) {
-	double speed = SC_SETTING(action, speed);
-	if (!(speed > 0)) {
-		if (is_new_problem(machine, index, NOT_FORWARDS)) {
-			action->call(SC_NAME("_warn_play"), machine, index, (int)NOT_FORWARDS, Variant(), StringName());
+/// One call of the action, with the player that it works on. As soon as a clip starts, the player and the machine may be
+/// freed by whoever hears of it.
+class Call {
+	SCMachineBase *const machine;
+	Object *const action;
+	const int index;
+	/// Holds the clip that was started, whether it was to loop, and how long it still blends.
+	Dictionary memory;
+
+public:
+	/// Null when there is none.
+	AnimationPlayer *const player;
+
+	Call(SCMachineBase *machine, Object *action, int index) :
+			machine(machine), action(action), index(index), memory(machine->slot(index)),
+			player(picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), memory)) {}
+
+	StringName started() const { return memory.get(SC_NAME("started"), StringName()); }
+
+	void warn(int which, Node *node, const StringName &clip = StringName()) const {
+		action->call(SC_NAME("_warn_play"), machine, index, which, node, clip);
+	}
+	void warn_missing(int which, const StringName &clip) {
+		if (memory.get(SC_NAME("missing"), Variant()) != Variant(clip)) {
+			memory[SC_NAME("missing")] = clip;
+			warn(which, player, clip);
 		}
-		speed = 1;
 	}
-	return (float)(speed * factor * ((bool)SC_SETTING(action, backwards) ? -1 : 1));
-}
 
-/// Everything is read before the clip starts: whoever hears of that may free the player and the machine.
-void start(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player, const StringName &clip,
-		float speed) {
-	const double blend = SC_SETTING(action, blend_seconds);
-	Dictionary memory = machine->slot(index);
-	memory[SC_NAME("started")] = clip;
-	memory[SC_NAME("blend_left")] = blend;
-	set_looping(player->get_animation(clip), SC_SETTING(action, loops));
-	player->play(clip, blend, speed, speed < 0);
-}
+	/// Below zero for a clip that is to run backwards. factor: for one that keeps up with a character.
+	float speed(double factor = 1) const {
+		double speed = SC_SETTING(action, speed);
+		if (!(speed > 0)) {
+			if (is_new_problem(machine, index, NOT_FORWARDS)) {
+				warn(NOT_FORWARDS, nullptr);
+			}
+			speed = 1;
+		}
+		return (float)(speed * factor * ((bool)SC_SETTING(action, backwards) ? -1 : 1));
+	}
 
-/// For the clip that plays already: has it go on with the speed that is wanted now.
-void keep_in_step(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player, const StringName &clip,
-		float speed, double delta) {
-	const float scale = player->get_speed_scale();
-	Dictionary memory = machine->slot(index);
-	const double blend_left = memory.get(SC_NAME("blend_left"), 0.0);
-	if (blend_left > 0) {
-		memory[SC_NAME("blend_left")] = blend_left - delta * std::abs(scale);
-		return;
+	void start(const StringName &clip, float speed) {
+		const double blend = SC_SETTING(action, blend_seconds);
+		const bool loops = SC_SETTING(action, loops);
+		memory[SC_NAME("started")] = clip;
+		memory[SC_NAME("loops")] = loops;
+		memory[SC_NAME("blend_left")] = blend;
+		set_looping(player->get_animation(clip), loops);
+		player->play(clip, blend, speed, speed < 0);
 	}
-	const Ref<Animation> played = player->get_animation(clip);
-	set_looping(played, SC_SETTING(action, loops));
-	if (scale == 0) {
-		return;
-	}
-	const float now = player->get_playing_speed() / scale;
-	if (played->get_loop_mode() == Animation::LOOP_PINGPONG) {
-		speed = std::copysign(speed, now);
-	}
-	if (!Math::is_equal_approx(now, speed)) {
-		player->play(clip, 0, speed, speed < 0);
-	}
-}
 
-void warn_missing(
-		SCMachineBase *machine, Object *action, int index, int which, AnimationPlayer *player, const StringName &clip) {
-	Dictionary memory = machine->slot(index);
-	if (memory.get(SC_NAME("missing"), Variant()) != Variant(clip)) {
-		memory[SC_NAME("missing")] = clip;
-		action->call(SC_NAME("_warn_play"), machine, index, which, player, clip);
+	/// For the clip that plays already: has it go on as it is wanted now.
+	void keep_in_step(const StringName &clip, float speed, double delta) {
+		const float scale = player->get_speed_scale();
+		const double blend_left = memory.get(SC_NAME("blend_left"), 0.0);
+		if (blend_left > 0) {
+			memory[SC_NAME("blend_left")] = blend_left - delta * std::abs(scale);
+			return;
+		}
+		const bool loops = SC_SETTING(action, loops);
+		const float now = scale == 0 ? speed : player->get_playing_speed() / scale;
+		if (Math::is_equal_approx(now, speed) && loops == (bool)memory.get(SC_NAME("loops"), loops)) {
+			return;
+		}
+		const Ref<Animation> played = player->get_animation(clip);
+		memory[SC_NAME("loops")] = loops;
+		set_looping(played, loops);
+		if (played->get_loop_mode() == Animation::LOOP_PINGPONG) {
+			// It turns by itself.
+			speed = std::copysign(speed, now);
+		}
+		if (!Math::is_equal_approx(now, speed)) {
+			player->play(clip, 0, speed, speed < 0);
+		}
 	}
-}
 
-/// Plays what suits the character's movement. The first time it starts the clip in any case.
-void follow_movement(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player, double delta) {
-	constexpr double SLOWEST = 0.25, FASTEST = 3;
-	const Node *mover = machine_target(machine);
-	const double walking = walking_speed_of(mover).value_or(0);
-	const bool moves = walking > slowest_walk_of(mover);
-	const StringName clip = moves ? SC_SETTING(action, when_moving) : SC_SETTING(action, animation_name);
-	const double pace = SC_SETTING(action, pace);
-	const float speed = speed_to_play_at(
-			machine, action, index, moves && pace > 0 ? std::clamp(walking / pace, SLOWEST, FASTEST) : 1);
-	const bool has_begun = machine->slot(index).has(SC_NAME("started"));
-	if (has_begun && playback_of(player, clip) == SCPlayback::PLAYING) {
-		keep_in_step(machine, action, index, player, clip, speed, delta);
-	} else if (player->has_animation(clip)) {
-		start(machine, action, index, player, clip, speed);
-	} else {
-		warn_missing(machine, action, index, NO_CLIP_FOR_MOVING, player, clip);
+	/// Plays what suits the character's movement. The first time it starts the clip in any case.
+	void follow_movement(const StringName &when_moving, double delta) {
+		constexpr double SLOWEST = 0.25, FASTEST = 3;
+		const Node *mover = machine_target(machine);
+		const double walking = walking_speed_of(mover).value_or(0);
+		const bool moves = walking > slowest_walk_of(mover);
+		const StringName clip = moves ? when_moving : (StringName)SC_SETTING(action, animation_name);
+		const double pace = SC_SETTING(action, pace);
+		const float speed_now = speed(moves && pace > 0 ? std::clamp(walking / pace, SLOWEST, FASTEST) : 1);
+		if (player->is_playing() && animation_on(player) == clip && memory.has(SC_NAME("started"))) {
+			keep_in_step(clip, speed_now, delta);
+		} else if (player->has_animation(clip)) {
+			start(clip, speed_now);
+		} else {
+			warn_missing(NO_CLIP_FOR_MOVING, clip);
+		}
 	}
-}
 
-/// Plays the clip that a variable names. One that has ended isn't played again before the variable names another.
-void follow_variable(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player, double delta) {
-	const StringName clip = SC_SETTING(action, animation_name);
-	const SCPlayback now = playback_of(player, clip);
-	if (now == SCPlayback::PLAYING) {
-		keep_in_step(machine, action, index, player, clip, speed_to_play_at(machine, action, index), delta);
-	} else if (now == SCPlayback::REPLACED && player->has_animation(clip)) {
-		start(machine, action, index, player, clip, speed_to_play_at(machine, action, index));
-	} else if (now == SCPlayback::REPLACED) {
-		warn_missing(machine, action, index, NO_CLIP_OF_VARIABLE, player, clip);
+	/// Plays the clip that a variable names. One that has ended isn't played again before the variable names another.
+	void follow_variable(double delta) {
+		const StringName clip = SC_SETTING(action, animation_name);
+		const SCPlayback now = playback_of(player, clip);
+		if (now == SCPlayback::PLAYING) {
+			keep_in_step(clip, speed(), delta);
+		} else if (now == SCPlayback::REPLACED && player->has_animation(clip)) {
+			start(clip, speed());
+		} else if (now == SCPlayback::REPLACED) {
+			warn_missing(NO_CLIP_OF_VARIABLE, clip);
+		}
 	}
-}
+};
 
 struct PlayAnimation final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -137,52 +152,58 @@ struct PlayAnimation final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		AnimationPlayer *player = player_for(machine, action, index);
-		if (!player) {
+		Call call(machine, action, index);
+		if (!call.player) {
 			machine->finish(index);
 			return;
 		}
-		const Dictionary from_variables = SC_SETTING(action, from_variables);
-		const bool follows_movement = !((StringName)SC_SETTING(action, when_moving)).is_empty();
-		const bool follows_variable = !from_variables.has(SC_NAME("when_moving")) &&
-				from_variables.has(SC_NAME("animation_name")) && !(bool)SC_SETTING(action, wait_for_end);
-		if (follows_movement || follows_variable) {
-			if (playback_of(player) != SCPlayback::HELD) {
-				(follows_movement ? follow_movement : follow_variable)(machine, action, index, player, delta);
+		const bool is_held = playback_of(call.player) == SCPlayback::HELD;
+		const StringName when_moving = SC_SETTING(action, when_moving);
+		if (!when_moving.is_empty()) {
+			if (!is_held) {
+				call.follow_movement(when_moving, delta);
 			}
 			return;
 		}
-		const StringName started = machine->slot(index).get(SC_NAME("started"), StringName());
-		const SCPlayback now = playback_of(player, started);
+		const Dictionary from_variables = SC_SETTING(action, from_variables);
+		if (!from_variables.has(SC_NAME("when_moving")) && from_variables.has(SC_NAME("animation_name")) &&
+				!(bool)SC_SETTING(action, wait_for_end)) {
+			if (!is_held) {
+				call.follow_variable(delta);
+			}
+			return;
+		}
+		const StringName started = call.started();
+		const SCPlayback now = playback_of(call.player, started);
 		if (now != SCPlayback::PLAYING && now != SCPlayback::HELD) {
 			machine->finish(index);
-		} else if (now == SCPlayback::PLAYING && from_variables.has(SC_NAME("speed"))) {
-			keep_in_step(machine, action, index, player, started, speed_to_play_at(machine, action, index), delta);
+		} else if (!is_held && from_variables.has(SC_NAME("speed"))) {
+			call.keep_in_step(started, call.speed(), delta);
 		}
 	}
 
 private:
 	/// Answers whether there is an end to wait for.
 	static bool begin(SCMachineBase *machine, Object *action, int index) {
-		AnimationPlayer *player = player_for(machine, action, index);
-		if (!player) {
+		Call call(machine, action, index);
+		if (!call.player) {
 			const NodePath path = SC_SETTING(action, player_path);
-			action->call(SC_NAME("_warn_play"), machine, index, (int)NO_PLAYER,
-					path.is_empty() ? nullptr : machine_node_at(machine, path), StringName());
+			call.warn(NO_PLAYER, path.is_empty() ? nullptr : machine_node_at(machine, path));
 			return false;
 		}
-		if (!((StringName)SC_SETTING(action, when_moving)).is_empty()) {
-			follow_movement(machine, action, index, player, 0);
+		const StringName when_moving = SC_SETTING(action, when_moving);
+		if (!when_moving.is_empty()) {
+			call.follow_movement(when_moving, 0);
 			return false;
 		}
 		const StringName clip = SC_SETTING(action, animation_name);
-		if (!player->has_animation(clip)) {
-			warn_missing(machine, action, index, NO_CLIP, player, clip);
+		if (!call.player->has_animation(clip)) {
+			call.warn_missing(NO_CLIP, clip);
 			return false;
 		}
 		const bool waits = SC_SETTING(action, wait_for_end);
-		const Ref<Animation> played = player->get_animation(clip);
-		start(machine, action, index, player, clip, speed_to_play_at(machine, action, index));
+		const Ref<Animation> played = call.player->get_animation(clip);
+		call.start(clip, call.speed());
 		return waits && played->get_loop_mode() == Animation::LOOP_NONE;
 	}
 };
