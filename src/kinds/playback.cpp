@@ -40,6 +40,19 @@ bool is_animated_sprite(const Node *node) {
 	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
 }
 
+Node *own_animated_sprite(Node *self) {
+	if (!self || is_animated_sprite(self)) {
+		return self;
+	}
+	const int count = self->get_child_count();
+	for (int i = 0; i < count; i++) {
+		if (Node *child = self->get_child(i); is_animated_sprite(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
 StringName animation_on(Node *player) {
 	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
 		return clips->get_assigned_animation();

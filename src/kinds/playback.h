@@ -16,6 +16,8 @@ SCPlayback playback_of(Node *player);
 SCPlayback playback_of(Node *player, const StringName &started);
 
 bool is_animated_sprite(const Node *node);
+/// The animated sprite that Self is, or the first one directly under it.
+Node *own_animated_sprite(Node *self);
 /// What it plays or played last.
 StringName animation_on(Node *player);
 

@@ -1,0 +1,49 @@
+// The paths of a tree's parameters; see the header. They are asked for at every tick, so each is put together once.
+#include "kinds/animation_trees.h"
+
+#include "common/name_map.h"
+#include "common/names.h"
+
+namespace {
+
+using Paths = SCNameTable<StringName>;
+
+template <typename F>
+StringName kept_path(Paths &known, const StringName &name, F &&make) {
+	constexpr size_t MOST_KNOWN = 4096;
+	const auto entry = known.find(name);
+	if (entry != known.end()) {
+		return entry->second;
+	}
+	const StringName path = make(String(name));
+	if (known.size() < MOST_KNOWN) {
+		known.emplace(name, path);
+	}
+	return path;
+}
+
+} // namespace
+
+StringName tree_property(const StringName &parameter) {
+	static auto *const known = new Paths;
+	return kept_path(*known, parameter, [](const String &name) { return "parameters/" + name; });
+}
+
+StringName activity_of_one_shot(const StringName &request) {
+	static auto *const known = new Paths;
+	return kept_path(
+			*known, request, [](const String &name) { return "parameters/" + name.get_base_dir() + "/active"; });
+}
+
+Ref<AnimationNodeStateMachinePlayback> travel_playback_of(AnimationTree *tree, const StringName &state_machine) {
+	static auto *const known = new Paths;
+	Ref<AnimationNodeStateMachinePlayback> playback;
+	if (tree && !state_machine.is_empty()) {
+		playback = tree->get(kept_path(
+				*known, state_machine, [](const String &name) { return "parameters/" + name + "/playback"; }));
+	}
+	if (tree && playback.is_null()) {
+		playback = tree->get(SC_NAME("parameters/playback"));
+	}
+	return playback;
+}
