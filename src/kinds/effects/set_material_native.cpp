@@ -91,6 +91,7 @@ struct SetMaterial final : SCNativeAction {
 private:
 	static void set(SCMachineBase *machine, Object *action, int index, Node *node, const TypedArray<Node> &drawn) {
 		const Ref<Material> look = Object::cast_to<Material>(live_object(SC_SETTING(action, material)));
+		const double seconds = SC_SETTING(action, for_seconds);
 		if (look.is_null()) {
 			action->call(SC_NAME("_warn_material"), machine, index, (int)NO_MATERIAL, node, Variant(), false);
 			return;
@@ -108,7 +109,6 @@ private:
 		for (Node *each : fitting) {
 			swap(each, look);
 		}
-		const double seconds = SC_SETTING(action, for_seconds);
 		if (seconds > 0) {
 			call_after(machine, seconds, Callable(memnew(PutBackLater(action, fitting))), runs_through_pause(machine));
 		}

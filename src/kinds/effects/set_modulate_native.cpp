@@ -20,7 +20,8 @@ struct SetModulate final : SCNativeAction {
 		const NodePath path = SC_SETTING(action, node_path);
 		Node *node = path.is_empty() ? drawn_at_self(machine, index) : machine_node_at(machine, path);
 		if (!K::can_tint(node)) {
-			action->call(SC_NAME("_warn_modulate"), machine, index, node ? K::HAS_NO_COLOUR : K::NOTHING_TO_TINT, node);
+			action->call(SC_NAME("_warn_modulate"), machine, index, (int)(node ? K::HAS_NO_COLOUR : K::NOTHING_TO_TINT),
+					node);
 			machine->finish(index);
 			return;
 		}

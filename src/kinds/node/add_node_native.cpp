@@ -1,4 +1,5 @@
 // What Add Node does while a machine runs, and what scripts can ask about the kinds of node.
+#include "kinds/helper_of.h"
 #include "kinds/node/add_node.h"
 #include "kinds/node_classes.h"
 #include "kinds/shapes.h"
@@ -50,17 +51,12 @@ private:
 	}
 };
 
-template <auto F>
-Variant helper(const Array &arguments) {
-	return F(arguments[0]);
-}
-
 } // namespace
 
 SC_NATIVES(add_node) {
 	register_native_action<AddNode>("add_node");
-	register_native_helper("add_node_class_named", &helper<&node_class_named>);
-	register_native_helper("add_node_is_a_node", &helper<&is_node_class>);
-	register_native_helper("add_node_can_make", &helper<&can_make_node>);
-	register_native_helper("add_node_in_games", &helper<&is_in_games>);
+	register_native_helper("add_node_class_named", &helper_of<&node_class_named>);
+	register_native_helper("add_node_is_a_node", &helper_of<&is_node_class>);
+	register_native_helper("add_node_can_make", &helper_of<&can_make_node>);
+	register_native_helper("add_node_in_games", &helper_of<&is_in_games>);
 }

@@ -2,6 +2,7 @@
 //
 // The called code can do anything: free the node, the machine and the action, or start another run of the same action.
 // So each reads all settings first, and afterwards touches nothing but the machine, which its caller holds.
+#include "kinds/helper_of.h"
 #include "kinds/node/arguments.h"
 #include "kinds/node/calls.h"
 #include "kinds/node_classes.h"
@@ -164,21 +165,13 @@ struct EmitSignal final : SCRepeatingAction {
 	}
 };
 
-template <auto F>
-Variant helper(const Array &arguments) {
-	return F(arguments[0], arguments[1]);
-}
-
-Variant global_script_helper(const Array &arguments) { return global_script_named(arguments[0]); }
-Variant method_record_helper(const Array &arguments) { return method_record(live_object(arguments[0]), arguments[1]); }
-
 } // namespace
 
 SC_NATIVES(calls) {
 	register_native_action<CallMethod>("call_method");
 	register_native_action<CallStaticMethod>("call_static_method");
 	register_native_action<EmitSignal>("emit_signal");
-	register_native_helper("call_static_global_script", &global_script_helper);
-	register_native_helper("call_static_native_record", &helper<&static_method_record>);
-	register_native_helper("call_static_method_record", &method_record_helper);
+	register_native_helper("call_static_global_script", &helper_of<&global_script_named>);
+	register_native_helper("call_static_native_record", &helper_of<&static_method_record>);
+	register_native_helper("call_static_method_record", &helper_of<&method_record>);
 }
