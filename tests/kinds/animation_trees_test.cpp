@@ -59,8 +59,8 @@ protected:
 		top->connect_node("output", 0, "Attack");
 		moves->set_tree_root(top);
 	}
-	/// From Idle by way of Start Running to Run, and a Blow that nothing leads to.
-	void states() {
+	/// From Idle by way of Set Off to Run, and a Blow that nothing leads to.
+	static Ref<AnimationNodeStateMachine> ways_to_run() {
 		Ref<AnimationNodeStateMachine> top;
 		top.instantiate();
 		const std::pair<const char *, const char *> all[] = {
@@ -81,7 +81,10 @@ protected:
 		lead("Start", "Idle", Way::SWITCH_MODE_IMMEDIATE, Way::ADVANCE_MODE_AUTO);
 		lead("Idle", "Set Off", Way::SWITCH_MODE_IMMEDIATE, Way::ADVANCE_MODE_ENABLED);
 		lead("Set Off", "Run", Way::SWITCH_MODE_AT_END, Way::ADVANCE_MODE_AUTO);
-		moves->set_tree_root(top);
+		return top;
+	}
+	void states() {
+		moves->set_tree_root(ways_to_run());
 		run(0.1);
 	}
 	Ref<AnimationNodeStateMachinePlayback> playback() { return moves->get("parameters/playback"); }
@@ -186,6 +189,38 @@ TEST_F(AnimationTreesTest, AJourneyEndsWhereverItLeads) {
 	travel("Run");
 	EXPECT_LE(time_until("Done"), 0.1) << "off";
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(AnimationTreesTest, AStateBeginsAnewOnlyWhereThatIsWanted) {
+	states();
+	for (const bool restarts : {false, true}) {
+		playback()->start("Set Off");
+		run(0.3);
+		play(Array::make(make("SCTravelToAction", {{"animation_state", "Set Off"}, {"restart_if_playing", restarts}})),
+				{}, hero);
+		run(0.3);
+		EXPECT_EQ(playback()->get_current_node(), restarts ? "Set Off" : "Run");
+	}
+}
+
+TEST_F(AnimationTreesTest, AStateMachineInsideTheTreeIsFoundByItsName) {
+	Ref<AnimationNodeBlendTree> top;
+	top.instantiate();
+	top->add_node("Legs", ways_to_run());
+	top->connect_node("output", 0, "Legs");
+	moves->set_tree_root(top);
+	run(0.1);
+	const Ref<Resource> travel = make("SCTravelToAction", {{"state_machine", "Legs"}, {"animation_state", "Blow"}});
+	const Ref<AnimationNodeStateMachinePlayback> legs = travel->call("playback_of", moves, "Legs");
+	ASSERT_TRUE(legs.is_valid());
+	EXPECT_EQ(travel->call("playback_of", moves, "Arms").get_validated_object(), nullptr);
+	play(Array::make(travel), {}, hero);
+	run(0.05);
+	EXPECT_EQ(legs->get_current_node(), "Blow");
+
+	travel->set("animation_state", "Fly");
+	play(Array::make(travel), {}, hero);
+	EXPECT_EQ(warnings.size(), 1u);
 }
 
 TEST_F(AnimationTreesTest, SayWhatTheyMiss) {

@@ -214,6 +214,23 @@ TEST_F(ClipsTest, LoopingIsTakenBackOnlyWhereItWasGiven) {
 	EXPECT_EQ(modes_after(false), std::pair(Animation::LOOP_NONE, Animation::LOOP_PINGPONG));
 }
 
+TEST_F(ClipsTest, ScriptsFindANodeOfAClass) {
+	const Ref<Resource> action = make("SCPlayAnimationAction");
+	Node *arm = add<Node>("Arm");
+	AnimationPlayer *deep = add<AnimationPlayer>("Deep", add<Node>("Hand", arm));
+	const auto find = [&](const Dictionary &p_record) -> Node * {
+		return Object::cast_to<Node>(action->call("find_under", arm, "AnimationPlayer", p_record));
+	};
+	Dictionary record;
+	EXPECT_EQ(find(record), deep);
+	AnimationPlayer *called_like_it = add<AnimationPlayer>("AnimationPlayer", arm);
+	EXPECT_EQ(find(record), deep) << "as remembered";
+	EXPECT_EQ(Object::cast_to<Node>(action->call("find_under", arm, "AnimationPlayer")), called_like_it);
+	memdelete(deep);
+	EXPECT_EQ(find(record), called_like_it);
+	EXPECT_EQ(action->call("find_under", Variant(), "AnimationPlayer").get_validated_object(), nullptr);
+}
+
 TEST_F(ClipsTest, PausesLeaveTheSpeedAsItWas) {
 	for (const float scale : {2.0f, -0.5f}) {
 		player->set_speed_scale(scale);
@@ -282,11 +299,13 @@ TEST_F(ClipsTest, AMomentIsToldOnceInEachRound) {
 	for (const double rate : rates) {
 		for (const double moment : {0.5, 0.49, 0.01, 0.99}) {
 			for (const auto &way : ways) {
+				const bool in_physics = moment == 0.49;
 				clips->get_animation("walk")->set_loop_mode(way.loop);
 				player->stop();
 				play(Array::make(make("SCAnimationEventAction", {{"at", moment}, {"event_name", "step"}}),
 							 play_animation("walk", {{"backwards", way.backwards}})),
 						{}, hero);
+				machine->set("physics_tick", in_physics);
 				run_at(rate, 10);
 				// Near an end it goes up and straight down again.
 				const int least = way.loop == Animation::LOOP_PINGPONG && moment != 0.5 && moment != 0.49 ? 5 : 10;
@@ -327,10 +346,23 @@ TEST_F(ClipsTest, AHitIsToldOnceAndOnlyWhenItIsReached) {
 		EXPECT_EQ(hits_after(0.5), 0u) << rate;
 		memdelete(machine);
 
+		// The first moment of each start.
+		play(Array::make(make("SCAnimationEventAction", {{"at", 0}, {"event_name", "begin"}})), {}, hero);
+		for (int i = 0; i < 3; i++) {
+			player->stop();
+			player->play("blow");
+			EXPECT_EQ(hits_after(0.2), 1u) << rate;
+		}
+		memdelete(machine);
+
 		// The last moment of a clip that ends, also when another follows at once.
 		play(Array::make(make("SCAnimationEventAction", {{"at", 0.5}, {"event_name", "end"}})), {}, hero);
 		player->play("blow");
 		EXPECT_EQ(hits_after(1), 1u) << rate;
+		player->connect(
+				"animation_finished", doing([this] { player->play("walk"); }).unbind(1), Object::CONNECT_ONE_SHOT);
+		player->play("blow");
+		EXPECT_EQ(hits_after(0.8), 1u) << rate;
 		memdelete(machine);
 	}
 }

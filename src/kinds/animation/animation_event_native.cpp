@@ -96,8 +96,14 @@ bool passed_at_last(const AnimationPlayer *player, const Seen &before, double mo
 	return has_ended && leads_over(moment, before.at, end);
 }
 
-/// Whether a clip came by the moment between two looks at it.
-bool passed(const Seen &before, const Seen &now, double length, double moment, double seconds) {
+/// Whether a clip that has begun, or is seen for the first time, has only just reached the moment.
+bool has_just_reached(const Seen &now, double moment, double delta) {
+	const double since = now.speed < 0 ? moment - now.at : now.at - moment;
+	return since >= 0 && since <= std::abs(now.speed) * delta + HAIR;
+}
+
+/// Whether a clip came by the moment between two looks at it. seconds: the longest that it can have moved since the first.
+bool passed(const Seen &before, const Seen &now, double length, double moment, double delta, double seconds) {
 	const bool rose = before.speed >= 0, rises = now.speed >= 0;
 	const double end = rose ? length : 0, start = length - end;
 	const double furthest = std::max(std::abs(before.speed), std::abs(now.speed)) * seconds + HAIR;
@@ -113,13 +119,7 @@ bool passed(const Seen &before, const Seen &now, double length, double moment, d
 		// It went round.
 		return leads_over(moment, before.at, end) || moment == start || leads_over(moment, start, now.at);
 	}
-	return false;
-}
-
-/// Whether a clip that is seen for the first time has only just reached the moment.
-bool has_just_reached(const Seen &now, double moment, double delta) {
-	const double since = now.speed < 0 ? moment - now.at : now.at - moment;
-	return since >= 0 && since <= std::abs(now.speed) * delta + HAIR;
+	return has_just_reached(now, moment, delta);
 }
 
 // ---- Animation Event ----
@@ -182,8 +182,9 @@ private:
 			}
 			now.at = player->get_current_animation_position();
 			now.speed = is_held ? before.speed : player->get_playing_speed();
-			reached |= before.at < 0 ? has_just_reached(now, moment, delta)
-									 : passed(before, now, player->get_current_animation_length(), moment, seconds);
+			reached |= before.at < 0
+					? has_just_reached(now, moment, delta)
+					: passed(before, now, player->get_current_animation_length(), moment, delta, seconds);
 		}
 		now.keep_in(memory);
 		return reached;
