@@ -1,6 +1,7 @@
 // Replaces files whole, and tells places apart.
 #include "files.h"
 
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
 
@@ -57,7 +58,14 @@ Error write_whole(const String &p_path, const PackedByteArray &p_bytes) {
 }
 
 Error copy_whole(const String &p_from, const String &p_to) {
+	std::error_code failed;
 	const fs::path from = on_disk(p_from);
+	if (!fs::exists(from, failed)) {
+		// A file of an exported game lies in its package, where only the engine finds it.
+		const PackedByteArray bytes = FileAccess::get_file_as_bytes(p_from);
+		const Error opened = FileAccess::get_open_error();
+		return opened == OK ? write_whole(p_to, bytes) : opened;
+	}
 	return replace_whole(p_to, [&](const fs::path &p_new) {
 		std::error_code failed;
 		fs::copy_file(from, p_new, fs::copy_options::overwrite_existing, failed);
