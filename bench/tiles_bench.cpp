@@ -64,17 +64,15 @@ BENCH("Is there a tile below?") {
 
 BENCH("A way across 128 x 128 cells") {
 	const TileMapLayer *ground = nullptr;
-	const bench::Crowd<Node2D> crowd(1,
-			Array::make(bench::make("SCGridPathAction",
-					{{"layer_path", NodePath("/root/Ground")}, {"to_cell", Vector2(SIDE - 1, 0)},
-							{"move_along", false}})),
-			[&](int i) {
-				ground = new_ground();
-				return Vector2(8, 8);
-			});
+	const Ref<Resource> find_way = bench::make("SCGridPathAction",
+			{{"layer_path", NodePath("/root/Ground")}, {"to_cell", Vector2(SIDE - 1, 0)}, {"move_along", false}});
+	const bench::Crowd<Node2D> crowd(1, Array(), [&](int i) {
+		ground = new_ground();
+		return Vector2(8, 8);
+	});
 	Node *machine = crowd.machines[0];
 	bench::compare(
-			2, [&] { machine->call("go_to", "Busy"); },
+			2, [&] { find_way->call("enter", machine, 0); },
 			[&] {
 				Ref<AStarGrid2D> grid;
 				grid.instantiate();

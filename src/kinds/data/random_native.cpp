@@ -1,6 +1,7 @@
 // What the random data actions do while a machine runs. All chance in a game comes from the engine's one generator, so
 // that a seed fixes every choice, in the order in which they are made.
 #include "kinds/data/random.h"
+#include "kinds/seeds.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -54,9 +55,8 @@ struct RandomSeed final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		int64_t seed = SC_SETTING(action, use_seed);
 		if ((int64_t)SC_SETTING(action, pick) == SCRandomSeedAction::A_NEW_ONE) {
-			// Short enough to be read out and typed in again.
 			UtilityFunctions::randomize();
-			seed = UtilityFunctions::randi_range(1, 999999);
+			seed = new_seed();
 		}
 		UtilityFunctions::seed(seed);
 		store(machine, SC_SETTING(action, store_in), seed);

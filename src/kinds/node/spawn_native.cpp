@@ -3,11 +3,9 @@
 // A new node's own code can run as it is made and as it joins the tree, and do anything: change the settings of a template
 // that machines share, free the parent, spawn more. So everything is read first into a NewNode, which holds ids. One that
 // comes after a warning waits in the same form, and needs neither the state nor the machine any more.
-//
-// A scene may build itself from copies of itself, but one that does so without end would end the stack or the frame: see
-// Spawning.
 #include "common/callable.h"
 #include "kinds/areas.h"
+#include "kinds/joining.h"
 #include "kinds/new_nodes.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/node/spawn.h"
@@ -20,7 +18,6 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
-#include <unordered_map>
 #include <vector>
 
 namespace {
@@ -30,64 +27,6 @@ using enum SCInstantiateAction::At;
 using enum SCInstantiateAction::Problem;
 
 Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
-
-// ---- Scenes that spawn themselves ----
-
-/// What is joining the tree at the moment, and how often scenes have spawned themselves in this frame.
-struct Spawning {
-	using Scenes = std::vector<uint64_t>;
-	enum Verdict { JOINS_AT_ONCE, JOINS_LATER, ONE_TOO_MANY, NOT_ANY_MORE };
-
-	/// So many come one inside the other, and so many in all.
-	static constexpr int MOST_AT_ONCE = 100, MOST = 1000;
-
-	/// The scene of the node that is joining, and those of the nodes whose joining led to it.
-	static inline Scenes joining;
-	static inline uint64_t frame = 0;
-	static inline std::unordered_map<uint64_t, int> made_by_itself;
-
-	static bool is_joining(uint64_t scene) { return std::find(joining.begin(), joining.end(), scene) != joining.end(); }
-	static Verdict count(uint64_t scene) {
-		if (!is_joining(scene)) {
-			return JOINS_AT_ONCE;
-		}
-		if (const uint64_t now = Engine::get_singleton()->get_process_frames(); now != frame) {
-			frame = now;
-			made_by_itself.clear();
-		}
-		const int made = ++made_by_itself[scene];
-		return made <= MOST_AT_ONCE ? JOINS_AT_ONCE
-				: made <= MOST		? JOINS_LATER
-				: made == MOST + 1	? ONE_TOO_MANY
-									: NOT_ANY_MORE;
-	}
-};
-
-/// Lets a new node join its parent, and remembers meanwhile what is joining.
-class Join final : public SCCallable {
-	const uint64_t parent;
-	Spawning::Scenes scenes = Spawning::joining;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *node = static_cast<Node *>(owner);
-		Node *home = node_of(parent);
-		if (!home) {
-			memdelete(node);
-			return;
-		}
-		const Spawning::Scenes outside = std::exchange(Spawning::joining, scenes);
-		add_child_when_free(home, node);
-		Spawning::joining = outside;
-	}
-
-public:
-	Join(const Node *p_node, const Node *p_parent, uint64_t p_scene) :
-			SCCallable(p_node, "Spawn: add later"), parent(p_parent->get_instance_id()) {
-		if (!Spawning::is_joining(p_scene)) {
-			scenes.push_back(p_scene);
-		}
-	}
-};
 
 // ---- One new node ----
 
@@ -118,11 +57,11 @@ struct NewNode {
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
-		const Spawning::Verdict verdict = Spawning::count(scene->get_instance_id());
-		if (verdict == Spawning::ONE_TOO_MANY) {
-			SCInstantiateAction::warn_endless(maker(), scene, Spawning::MOST);
+		const SCJoining joining = next_joining(scene);
+		if (joining == SCJoining::ONE_TOO_MANY) {
+			SCInstantiateAction::warn_endless(maker(), scene, MOST_COPIES_OF_ITSELF);
 		}
-		Node *node = verdict <= Spawning::JOINS_LATER ? scene->instantiate() : nullptr;
+		Node *node = may_join(joining) ? scene->instantiate() : nullptr;
 		if (!node) {
 			return nullptr;
 		}
@@ -137,12 +76,7 @@ struct NewNode {
 			node->set_meta(SC_NAME("tallowmere_made_by"), target);
 		}
 		const uint64_t made = node->get_instance_id();
-		const Callable join(memnew(Join(node, home, scene->get_instance_id())));
-		if (verdict == Spawning::JOINS_LATER || is_busy_with_children(home)) {
-			join.call_deferred();
-		} else {
-			join.call();
-		}
+		join(node, home, scene, joining);
 		return node_of(made);
 	}
 

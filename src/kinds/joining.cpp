@@ -1,0 +1,81 @@
+// Lets copies of scenes join the tree; see the header.
+#include "kinds/joining.h"
+
+#include "common/callable.h"
+#include "common/ids.h"
+#include "common/nodes.h"
+
+#include <godot_cpp/classes/engine.hpp>
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+using namespace godot;
+
+namespace {
+
+/// So many come one inside the other.
+constexpr int MOST_AT_ONCE = 100;
+
+/// The scene of the copy that is joining, and those of the copies whose joining led to it.
+std::vector<uint64_t> joining;
+
+/// How often scenes have made themselves in a frame.
+uint64_t counted_frame = 0;
+std::unordered_map<uint64_t, int> made_by_itself;
+
+bool is_joining(uint64_t scene) { return std::find(joining.begin(), joining.end(), scene) != joining.end(); }
+
+/// Remembers meanwhile what is joining.
+class Join final : public SCCallable {
+	const uint64_t parent;
+	std::vector<uint64_t> scenes = joining;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *copy = static_cast<Node *>(owner);
+		Node *home = node_of(parent);
+		if (!home) {
+			memdelete(copy);
+			return;
+		}
+		const std::vector<uint64_t> outside = std::exchange(joining, scenes);
+		add_child_when_free(home, copy);
+		joining = outside;
+	}
+
+public:
+	Join(const Node *p_copy, const Node *p_parent, uint64_t p_scene) :
+			SCCallable(p_copy, "Spawn: add later"), parent(p_parent->get_instance_id()) {
+		if (!is_joining(p_scene)) {
+			scenes.push_back(p_scene);
+		}
+	}
+};
+
+} // namespace
+
+SCJoining next_joining(const Ref<PackedScene> &p_scene) {
+	const uint64_t scene = p_scene->get_instance_id();
+	if (!is_joining(scene)) {
+		return SCJoining::AT_ONCE;
+	}
+	if (const uint64_t now = Engine::get_singleton()->get_process_frames(); now != counted_frame) {
+		counted_frame = now;
+		made_by_itself.clear();
+	}
+	const int made = ++made_by_itself[scene];
+	return made <= MOST_AT_ONCE					? SCJoining::AT_ONCE
+			: made <= MOST_COPIES_OF_ITSELF		? SCJoining::LATER
+			: made == MOST_COPIES_OF_ITSELF + 1 ? SCJoining::ONE_TOO_MANY
+												: SCJoining::NOT_ANY_MORE;
+}
+
+void join(Node *p_copy, Node *p_parent, const Ref<PackedScene> &p_scene, SCJoining p_joining) {
+	const Callable now(memnew(Join(p_copy, p_parent, p_scene->get_instance_id())));
+	if (p_joining == SCJoining::LATER || is_busy_with_children(p_parent)) {
+		now.call_deferred();
+	} else {
+		now.call();
+	}
+}
