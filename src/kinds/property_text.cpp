@@ -17,3 +17,10 @@ const SCPropertyText &property_written(const StringName &p_text) {
 	const auto found = known.find(p_text);
 	return found != known.end() ? found->second : known.emplace(p_text, SCPropertyText(p_text)).first->second;
 }
+
+bool has_property(const Object *p_object, const StringName &p_name) {
+	Variant found;
+	bool is_valid = false;
+	Variant::evaluate(Variant::OP_IN, p_name, p_object, found, is_valid);
+	return is_valid && found.booleanize();
+}

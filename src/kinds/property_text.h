@@ -1,6 +1,7 @@
 // What a designer writes to name a property: "speed", "position:y", "theme_override_colors/font_color".
 #pragma once
 
+#include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/variant/node_path.hpp>
 
 struct SCPropertyText {
@@ -14,6 +15,9 @@ struct SCPropertyText {
 
 	explicit SCPropertyText(const godot::String &p_text);
 };
+
+/// Whether the object has a property of that name, whatever it holds.
+bool has_property(const godot::Object *p_object, const godot::StringName &p_name);
 
 /// Worked out once for each text, of which a game has as many as its designers wrote.
 const SCPropertyText &property_written(const godot::StringName &p_text);

@@ -1,5 +1,6 @@
 // Prompts; see the header. The action's memory holds the label: "floating" is one made here, "label" the designer's own.
 #include "kinds/ai/prompt.h"
+#include "kinds/property_text.h"
 
 #include "common/addon_script.h"
 #include "common/input.h"
@@ -54,13 +55,7 @@ static bool can_show_text(const Node *node) {
 	if (!Object::cast_to<CanvasItem>(node) && !Object::cast_to<Node3D>(node)) {
 		return false;
 	}
-	const TypedArray<Dictionary> properties = node->get_property_list();
-	for (int64_t i = 0; i < properties.size(); i++) {
-		if (StringName(Dictionary(properties[i])["name"]) == SC_NAME("text")) {
-			return true;
-		}
-	}
-	return false;
+	return has_property(node, SC_NAME("text"));
 }
 
 static Node *picked_label(SCMachineBase *machine, Dictionary &memory, const NodePath &path) {

@@ -30,13 +30,6 @@ struct GetProperty final : SCRepeatingAction {
 	}
 
 private:
-	static bool has_property(const Variant &node, const StringName &name) {
-		Variant found;
-		bool is_valid = false;
-		Variant::evaluate(Variant::OP_IN, name, node, found, is_valid);
-		return is_valid && found.booleanize();
-	}
-
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Object *node = nullptr) {
 		action->call(SC_NAME("_warn_get"), machine, index, which, node);
 	}

@@ -1,0 +1,173 @@
+// What Show Choices does while a machine runs.
+//
+// The buttons are listened to until one is pressed or the state is left, and not a click longer: of two within one frame
+// the second would sell the same thing again.
+#include "kinds/shapes.h"
+#include "kinds/ui/show_choices.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/h_box_container.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+namespace {
+
+/// On the box around an answer's button and its small one.
+const StringName &row_mark() { return SC_NAME("tallowmere_choice_row"); }
+
+void take_away_buttons(const Dictionary &memory) {
+	for (const Variant &each : Array(memory.get(SC_NAME("buttons"), Array()))) {
+		if (Node *button = live_node(each)) {
+			Node *row = button->get_parent();
+			(row && row->has_meta(row_mark()) ? row : button)->queue_free();
+		}
+	}
+}
+
+class ChoicePicked final : public SCHeard {
+	const int answer;
+	const bool by_row_button;
+	const Callable finish;
+	/// The action's memory, which goes with its state. It holds the buttons, not this.
+	const Dictionary memory;
+
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		Dictionary held = memory;
+		if (held.get(SC_NAME("over"), false)) {
+			return;
+		}
+		held[SC_NAME("over")] = true;
+		const Callable finish_now = finish;
+		const Array buttons = held[SC_NAME("buttons")];
+		const Button *picked = Object::cast_to<Button>(live_object(buttons[answer]));
+		const String words = picked ? picked->get_text() : String();
+		take_away_buttons(held);
+		const Array events = SC_SETTING(action, events);
+		StringName own_event = SC_SETTING(action, row_button_event), any_answer_event;
+		if (!by_row_button) {
+			own_event = answer < events.size() ? (StringName)events[answer] : StringName();
+			any_answer_event = SC_SETTING(action, any_answer_event);
+		}
+		const StringName store_words_in = SC_SETTING(action, store_words_in);
+		store(machine, SC_SETTING(action, store_choice_in), answer + 1);
+		store(machine, store_words_in, words);
+		pass_on(machine, StringName(), own_event, Variant());
+		if (!held.get(SC_NAME("left"), false)) {
+			pass_on(machine, StringName(), any_answer_event, Variant());
+		}
+		finish_now.call();
+	}
+
+public:
+	ChoicePicked(SCMachineBase *p_machine, Object *p_action, int p_index, int p_answer, bool p_by_row_button) :
+			SCHeard(p_machine, p_action, "Show Choices"), answer(p_answer), by_row_button(p_by_row_button),
+			finish(p_machine->finisher(p_index)), memory(p_machine->slot(p_index)) {}
+};
+
+/// For the end of the frame, when the panel around the buttons has been shown. The answer may be given by then.
+class TakeFocus final : public SCCallable {
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Button *button = static_cast<Button *>(owner);
+		if (button->is_inside_tree() && !button->is_queued_for_deletion()) {
+			button->grab_focus();
+		}
+	}
+
+public:
+	explicit TakeFocus(const Button *p_button) : SCCallable(p_button, "Show Choices: take the focus") {}
+};
+
+struct ShowChoices final : SCNativeAction {
+	using K = SCShowChoicesAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const auto warn = [&](K::Problem which, const Variant &held = Variant()) {
+			action->call(SC_NAME("_warn_choices"), machine, index, which, held);
+		};
+		Node *box = node_for_path(machine, SC_SETTING(action, box_path));
+		const StringName list_variable = SC_SETTING(action, list_variable);
+		const Variant listed =
+				list_variable.is_empty() ? SC_SETTING(action, choices) : machine->get_value(list_variable);
+		const bool is_list = listed.get_type() == Variant::ARRAY;
+		const Array answers = is_list ? Array(listed) : Array();
+		if (!box) {
+			warn(K::NO_BOX);
+		} else if (!is_list) {
+			warn(K::NOT_A_LIST, listed);
+		} else if (answers.is_empty() && list_variable.is_empty()) {
+			warn(K::NO_ANSWERS);
+		}
+		if (box && SC_SETTING(action, clear_the_box)) {
+			clear(box);
+		}
+		if (!box || answers.is_empty()) {
+			machine->finish(index);
+			return;
+		}
+		offer(machine, action, index, box, answers, list_variable.is_empty());
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("left")] = true;
+		memory[SC_NAME("over")] = true;
+		take_away_buttons(memory);
+	}
+
+private:
+	static void clear(Node *box) {
+		for (const Variant &child : Array(box->get_children())) {
+			Node *node = Object::cast_to<Node>(child);
+			if (Object::cast_to<BaseButton>(node) || node->has_meta(row_mark())) {
+				box->remove_child(node);
+				node->queue_free();
+			}
+		}
+	}
+
+	static void offer(
+			SCMachineBase *machine, Object *action, int index, Node *box, const Array &answers, bool has_placeholders) {
+		const String row_words = SC_SETTING(action, row_button);
+		const bool wraps = Object::cast_to<VBoxContainer>(box);
+		TypedArray<Button> buttons;
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("buttons")] = buttons;
+		memory.erase(SC_NAME("left"));
+		memory.erase(SC_NAME("over"));
+		for (int i = 0; i < answers.size(); i++) {
+			const String words = answers[i].stringify();
+			Button *button = new_button(machine, action, index, i, false);
+			button->set_name(vformat("Choice%d", i + 1));
+			button->set_text(has_placeholders ? fill_in(words, machine, box, Dictionary()) : words);
+			if (wraps) {
+				button->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
+			}
+			buttons.push_back(button);
+			if (row_words.is_empty()) {
+				add_child_when_free(box, button);
+				continue;
+			}
+			HBoxContainer *row = memnew(HBoxContainer);
+			row->set_name(vformat("Choice%dRow", i + 1));
+			row->set_meta(row_mark(), true);
+			button->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+			row->add_child(button);
+			Button *small = new_button(machine, action, index, i, true);
+			small->set_name("RowButton");
+			small->set_text(row_words);
+			row->add_child(small);
+			add_child_when_free(box, row);
+		}
+		Callable(memnew(TakeFocus(Object::cast_to<Button>(buttons[0])))).call_deferred();
+	}
+
+	static Button *new_button(SCMachineBase *machine, Object *action, int index, int answer, bool is_row_button) {
+		Button *button = memnew(Button);
+		button->connect(
+				SC_NAME("pressed"), Callable(memnew(ChoicePicked(machine, action, index, answer, is_row_button))));
+		return button;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(show_choices) { register_native_action<ShowChoices>("show_choices"); }

@@ -1,0 +1,195 @@
+// Words on the screen: written, kept up to date, revealed a letter at a time and read back, and answers to choose from.
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/rich_text_label.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
+
+using namespace stage;
+
+class WordsTest : public KindStage {
+protected:
+	static constexpr const char *SET = "SCSetTextAction", *GET = "SCGetTextAction", *CHOICES = "SCShowChoicesAction";
+	Label *label = nullptr;
+
+	void SetUp() override {
+		KindStage::SetUp();
+		label = add<Label>("Label");
+	}
+	Ref<Resource> sets(const Settings &p_settings) {
+		Settings all = {{"node_path", NodePath("/root/Label")}};
+		all.insert(all.end(), p_settings.begin(), p_settings.end());
+		return make(SET, all);
+	}
+	static Words words_in(Node *p_box) {
+		Words all;
+		for (const Variant &child : Array(p_box->get_children())) {
+			const Node *node = Object::cast_to<Node>(child);
+			if (node->is_class("Button") && !node->is_queued_for_deletion()) {
+				all.push_back(String(node->get("text")).utf8().get_data());
+			}
+		}
+		return all;
+	}
+	void press(Node *p_box, int p_answer) { p_box->get_child(p_answer)->emit_signal("pressed"); }
+};
+
+TEST_F(WordsTest, TheirLines) {
+	expect_summaries({
+			{SET, {}, "Self says \"Score: {score}\""},
+			{SET, {{"text", "One\nTwo"}, {"reveal_seconds", 2}}, "Self says \"One / Two\", typed out over 2 s"},
+			{SET, {{"text", ""}, {"reveal_seconds", 2}}, "Clear Self"},
+			{SET, {{"text_variable", "line"}}, "Self says [line]"},
+			{GET, {{"store_in", "player"}}, "player = Self's text"},
+			{CHOICES, {}, "Pick the answers to offer"},
+			{CHOICES, {{"choices", Array::make("Yes", "No")}}, "Choose: Yes / No"},
+			{CHOICES, {{"list_variable", "saves"}}, "Choose one of saves"},
+	});
+	expect_shown({{SET, {}, "node_path text text_variable reveal_seconds"},
+			{SET, {{"reveal_seconds", 1}}, "node_path text text_variable reveal_seconds skip_input"}});
+}
+
+TEST_F(WordsTest, WhatTheyComplainAbout) {
+	add<LineEdit>("Edit");
+	add<Node2D>("Picture");
+	const auto at = [](const char *p_node, const Settings &p_more = {}) {
+		Settings all = {{"node_path", NodePath(p_node)}, {"run_mode", 0}};
+		all.insert(all.end(), p_more.begin(), p_more.end());
+		return all;
+	};
+	expect_complaints({
+			{SET, at("/root/No"), "Set Text on Machine: there is no node at No to write on."},
+			{SET, at("/root/Picture"), "Set Text on Machine: Picture has no words to show."},
+			{SET, at("/root/Edit", {{"reveal_seconds", 1}}), "Set Text on Machine: Edit shows all its words at once,"},
+			{GET, at("/root/No"), "Get Text on Machine: there is no node at No to read."},
+			{GET, at("/root/Picture"), "Get Text on Machine: Picture has no words to read."},
+			{GET, at("/root/Edit"), "Get Text on Machine: Store In is empty,"},
+			{GET, at("/root/Edit", {{"store_in", "n"}}), "Get Text on Machine: n holds an int,", {{"n", 3}}},
+			{CHOICES, {{"box_path", NodePath("/root/No")}}, "Show Choices on Machine: there is no node at No"},
+			{CHOICES, {}, "Show Choices on Machine has no answers to offer,"},
+			{CHOICES, {{"list_variable", "n"}}, "Show Choices on Machine: n holds an int, not an Array,", {{"n", 3}}},
+	});
+}
+
+TEST_F(WordsTest, AScoreBoardFollowsItsScore) {
+	play(Array::make(sets({})), {{"score", 3}});
+	EXPECT_EQ(label->get_text(), "Score: 3");
+	set_value("score", 1250);
+	EXPECT_EQ(label->get_text(), "Score: 1250");
+	EXPECT_FALSE(machine->is_processing()) << "nobody asks in each frame";
+	play(Array::make(sets({{"text_variable", "line"}})), {{"line", "I am {target}"}}, label);
+	EXPECT_EQ(label->get_text(), "I am Label");
+}
+
+TEST_F(WordsTest, ALineAppearsInItsTimeAndNeverStaysCutOff) {
+	for (const int frames : {20, 60, 240}) {
+		play_states(Array::make(
+				state("Talks", Array::make(sets({{"text", "Hello"}, {"reveal_seconds", 2}, {"run_mode", 0}})),
+						Array::make(transition("FINISHED", "Silent"))),
+				state("Silent", Array())));
+		for (int i = 0; i < frames; i++) {
+			idle(1.0 / frames);
+		}
+		EXPECT_NEAR(label->get_visible_ratio(), 0.5, 0.06);
+		for (int i = 0; i < frames + 2; i++) {
+			idle(1.0 / frames);
+		}
+		EXPECT_EQ(label->get_visible_ratio(), 1.0f);
+		EXPECT_EQ(machine->get("current_state").stringify(), "Silent");
+		memdelete(machine);
+	}
+	play(Array::make(sets({{"text", "Left in the middle"}, {"reveal_seconds", 2}})));
+	idle(0.5);
+	memdelete(machine);
+	EXPECT_LT(label->get_visible_ratio(), 0.5f);
+	play(Array::make(sets({{"text", "Next"}})));
+	EXPECT_EQ(label->get_visible_ratio(), 1.0f);
+
+	play(Array::make(sets({{"text", "Long"}, {"reveal_seconds", 9}, {"skip_input", "Any Key or Button"}})));
+	idle();
+	Ref<InputEventKey> key;
+	key.instantiate();
+	key->set_keycode(KEY_A);
+	key->set_physical_keycode(KEY_A);
+	key->set_pressed(true);
+	Input::get_singleton()->parse_input_event(key);
+	idle();
+	EXPECT_EQ(label->get_visible_ratio(), 1.0f);
+	EXPECT_TRUE(machine->call("is_finished", 0));
+}
+
+TEST_F(WordsTest, WordsAreReadAsTheyAreShown) {
+	RichTextLabel *rich = add<RichTextLabel>("Rich");
+	rich->set_use_bbcode(true);
+	rich->set_text("[b]Hi[/b] there");
+	const auto read = [&](const char *p_node, const Variant &p_held) {
+		return after(GET, {{"node_path", NodePath(p_node)}, {"store_in", "it"}}, {{"it", p_held}}, "it");
+	};
+	EXPECT_EQ(read("/root/Rich", ""), Variant("Hi there"));
+	label->set_text("Name");
+	expect_same(read("/root/Label", StringName("x")), StringName("Name"), "as the variable's kind");
+	// A name that is written back while it is typed.
+	LineEdit *edit = add<LineEdit>("Edit");
+	play(Array::make(
+				 make(GET, {{"node_path", NodePath("/root/Edit")}, {"store_in", "player"}, {"run_mode", EVERY_FRAME}}),
+				 make(SET, {{"node_path", NodePath("/root/Edit")}, {"text", "{player}"}})),
+			{{"player", ""}});
+	for (const char *letter : {"A", "n", "n", "e"}) {
+		edit->insert_text_at_caret(letter);
+		idle();
+	}
+	EXPECT_EQ(edit->get_text(), "Anne");
+}
+
+TEST_F(WordsTest, OneAnswerIsPicked) {
+	VBoxContainer *box = add<VBoxContainer>("Box");
+	add<Label>("Question", box);
+	add<Button>("Old", box);
+	const Ref<Resource> ask = make(CHOICES,
+			{{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Buy {thing}", "Sell", "Leave")},
+					{"events", Array::make("buy", "", "leave")}, {"any_answer_event", "any"},
+					{"store_choice_in", "number"}, {"store_words_in", "said"}});
+	const Settings variables = {{"thing", "bread"}, {"number", 0}, {"said", ""}};
+	play(Array::make(ask), variables);
+	idle();
+	EXPECT_EQ(words_in(box), (Words{"Buy bread", "Sell", "Leave"}));
+	EXPECT_TRUE(Object::cast_to<Button>(box->get_child(1))->has_focus());
+	press(box, 3);
+	press(box, 3);
+	press(box, 1);
+	EXPECT_EQ(heard(), (Words{"leave", "any"})) << "a second click in the same frame";
+	EXPECT_EQ(value("number"), Variant(3));
+	EXPECT_EQ(value("said"), Variant("Leave"));
+	EXPECT_TRUE(machine->call("is_finished", 0));
+	idle();
+	EXPECT_EQ(box->get_child_count(), 1) << "the question stays";
+
+	// An answer that leads out of the state, and a click after that.
+	play_states(Array::make(state("Asks", Array::make(ask), Array::make(transition("buy", "Buys"))),
+						state("Buys", Array())),
+			variables);
+	Node *button = box->get_child(1);
+	press(box, 1);
+	button->emit_signal("pressed");
+	EXPECT_EQ(heard(), Words{"buy"});
+}
+
+TEST_F(WordsTest, EachItemOfAListIsAnAnswerWithASmallButton) {
+	VBoxContainer *box = add<VBoxContainer>("Box");
+	const Settings settings = {{"box_path", NodePath("/root/Box")}, {"list_variable", "saves"},
+			{"row_button", "Delete"}, {"row_button_event", "delete"}, {"any_answer_event", "load"},
+			{"store_choice_in", "number"}, {"store_words_in", "name"}};
+	play(Array::make(make(CHOICES, settings)), {{"saves", Array::make("{one}", 2)}, {"number", 0}, {"name", ""}});
+	ASSERT_EQ(box->get_child_count(), 2);
+	EXPECT_EQ(box->get_child(0)->get_child(0)->get("text"), Variant("{one}"));
+	box->get_child(0)->get_child(1)->emit_signal("pressed");
+	EXPECT_EQ(heard(), Words{"delete"});
+	EXPECT_EQ(value("name"), Variant("{one}"));
+	play(Array::make(make(CHOICES, settings)), {{"saves", Array()}});
+	EXPECT_TRUE(machine->call("is_finished", 0));
+	EXPECT_TRUE(warnings.empty());
+}
