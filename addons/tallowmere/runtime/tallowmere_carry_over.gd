@@ -33,7 +33,9 @@ static func keep(machines: Array) -> void:
 			records.append({"name": _name_of(machine), "values": machine.values.duplicate(true)})
 
 
+# Each machine asks as it starts.
 static func is_waiting() -> bool:
+	SCQuests.look_again_if_new_frame()
 	return not _waiting.is_empty()
 
 

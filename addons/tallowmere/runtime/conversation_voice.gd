@@ -1,0 +1,15 @@
+## The computer's voice for one speaker of a dialogue.
+@tool
+class_name SCDialogueVoice
+extends Resource
+
+@export var speaker := ""
+## A voice of the computer by its id, as DisplayServer.tts_get_voices names it. Empty doesn't speak.
+@export var voice := ""
+@export_range(0, 100) var volume := 50
+@export_range(0, 2) var pitch := 1.0
+@export_range(0.1, 10) var rate := 1.0
+
+
+func speak(text: String) -> void:
+	DisplayServer.tts_speak(text, voice, volume, pitch, rate, 0, true)

@@ -1,0 +1,127 @@
+## Shows dialogues on the screen: who speaks, what they say a letter at a time, and the player's answers.
+##
+## To give it your own look, put nodes called Speaker (a Label), Portrait (a TextureRect), Words (a RichTextLabel) and Answers
+## (a VBoxContainer) anywhere inside. What is missing is made.
+extends PanelContainer
+
+## The player has read a line to its end and goes on.
+signal moved_on
+## The answer at this place, from 0, was picked.
+signal answered(index: int)
+## Another dialogue needs the box.
+signal taken_over
+
+const Keys := preload("res://addons/tallowmere/runtime/tallowmere_input.gd")
+
+@export var letters_per_second := 40.0
+
+var _talking := false
+var _offers := PackedStringArray()
+var _speaker: Label
+var _portrait: TextureRect
+var _words: RichTextLabel
+var _answers: Container
+
+
+func _ready() -> void:
+	Keys.let_pads_accept()
+	_portrait = _part("Portrait", TextureRect)
+	_speaker = _part("Speaker", Label)
+	_words = _part("Words", RichTextLabel)
+	_answers = _part("Answers", VBoxContainer)
+	_words.mouse_filter = MOUSE_FILTER_IGNORE
+	if not _talking:
+		hide()
+
+
+func is_talking() -> bool:
+	return _talking
+
+
+func show_line(speaker: String, words: String, portrait: Texture2D, answers: PackedStringArray, _actor: Variant) -> void:
+	_talking = true
+	_offers = answers
+	_take_away_answers()
+	_speaker.text = speaker
+	_speaker.visible = not speaker.is_empty()
+	_portrait.texture = portrait
+	_portrait.visible = portrait != null
+	_words.text = words
+	_words.visible_ratio = 0.0
+	show()
+	if words.is_empty() or letters_per_second <= 0.0:
+		_show_all()
+
+
+func close() -> void:
+	_talking = false
+	_take_away_answers()
+	hide()
+
+
+func _process(delta: float) -> void:
+	if _talking and _words.visible_ratio < 1.0:
+		var letters := maxi(_words.get_total_character_count(), 1)
+		var share := _words.visible_ratio + delta * letters_per_second / letters
+		if share < 1.0:
+			_words.visible_ratio = share
+		else:
+			_show_all()
+
+
+# A click, a key or a gamepad's button: first it shows the rest, then it goes on. With answers, their buttons take it.
+func _input(event: InputEvent) -> void:
+	if not _talking or not _goes_on(event):
+		return
+	if _words.visible_ratio < 1.0:
+		get_viewport().set_input_as_handled()
+		_show_all()
+	elif _offers.is_empty():
+		get_viewport().set_input_as_handled()
+		moved_on.emit()
+
+
+static func _goes_on(event: InputEvent) -> bool:
+	if event is InputEventMouseButton:
+		return event.pressed and event.button_index == MOUSE_BUTTON_LEFT
+	return event.is_action_pressed(&"ui_accept")
+
+
+func _show_all() -> void:
+	_words.visible_ratio = 1.0
+	for i in _offers.size():
+		var button := Button.new()
+		button.text = _offers[i]
+		button.autowrap_mode = TextServer.AUTOWRAP_WORD_SMART
+		button.pressed.connect(_pick.bind(i))
+		_answers.add_child(button)
+		if i == 0:
+			button.grab_focus()
+
+
+# Of two clicks within one frame the second finds no answers.
+func _pick(index: int) -> void:
+	if not _offers.is_empty():
+		_offers = PackedStringArray()
+		_take_away_answers()
+		answered.emit(index)
+
+
+func _take_away_answers() -> void:
+	for button in _answers.get_children():
+		button.queue_free()
+
+
+func _part(wanted: String, kind: Variant) -> Control:
+	var found := find_child(wanted, true, false)
+	if found:
+		return found
+	var column := get_node_or_null("Column")
+	if not column:
+		column = VBoxContainer.new()
+		column.name = "Column"
+		add_child(column)
+	var made: Control = kind.new()
+	made.name = wanted
+	column.add_child(made)
+	return made

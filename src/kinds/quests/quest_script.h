@@ -1,0 +1,10 @@
+// The add-on's quest script, as the quest kinds and conditions ask it.
+#pragma once
+
+#include "common/addon_script.h"
+
+SCAddonScript &quest_script();
+
+/// Its Status, with the same values.
+enum class SCQuestStatus : int { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED };
+SCQuestStatus status_of_quest(const godot::Object *p_quest);

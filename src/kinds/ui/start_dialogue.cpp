@@ -1,0 +1,83 @@
+// The Start Dialogue kind; see the header.
+#include "kinds/ui/start_dialogue.h"
+
+#include "common/names.h"
+
+SC_KIND_CLASS(SCStartDialogueAction);
+
+void SCStartDialogueAction::_bind_methods() {
+	using K = SCStartDialogueAction;
+	about<K>("Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's "
+			 "answers as "
+			 "buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a "
+			 "transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a "
+			 "dialogue file with Create New > TallowMere Dialogue in the FileSystem dock, and it opens in the "
+			 "TallowMere panel with a box for each line and an arrow for each answer. An answer's check, event and "
+			 "variable change are asked, sent and made on this machine, using its own variables and the game's global "
+			 "ones.");
+	setting<&K::conversation>("conversation", resource("SCDialogue"), "The dialogue to play.");
+	setting<&K::box_path>("box_path", "The Dialogue Box to show it in. Leave empty for the one in the scene.");
+	setting<&K::finished_event>(
+			"finished_event", "Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
+	setting<&K::hold_the_player_still>("hold_the_player_still",
+			"Keep the player where they are while the dialogue lasts. The node in the player group is paused until it "
+			"ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
+	ClassDB::bind_method(D_METHOD("_warn_dialogue", "m", "index", "which", "there"), &K::_warn_dialogue);
+}
+
+String SCStartDialogueAction::_summary() const {
+	String name = not_picked();
+	if (conversation.is_valid()) {
+		name = text_of(conversation->get(SC_NAME("display_name")));
+		if (name.is_empty()) {
+			name = conversation->get_path().get_file().get_basename().capitalize();
+		}
+	}
+	return "Have dialogue " + name;
+}
+
+static Array listed_in(const Variant &p_object, const StringName &p_list) {
+	const Object *object = live_object(p_object);
+	const Variant listed = object ? object->get(p_list) : Variant();
+	return listed.get_type() == Variant::ARRAY ? Array(listed) : Array();
+}
+
+PackedStringArray SCStartDialogueAction::_events_sent() const {
+	PackedStringArray sent = SCMachineAction::_events_sent();
+	for (const Variant &line : listed_in(conversation, SC_NAME("lines"))) {
+		for (const Variant &answer : listed_in(line, SC_NAME("answers"))) {
+			const Object *object = live_object(answer);
+			const String event = object ? text_of(object->get(SC_NAME("send_event"))) : String();
+			if (!event.is_empty() && !sent.has(event)) {
+				sent.push_back(event);
+			}
+		}
+	}
+	return sent;
+}
+
+void SCStartDialogueAction::_warn_dialogue(SCMachineBase *m, int index, int which, Node *there) {
+	switch (which) {
+		case NO_DIALOGUE:
+			warn_once(m, index,
+					vformat("Start Dialogue on %s has no dialogue to play%s.", name_of(m),
+							conversation.is_valid() ? ", because it has no lines yet" : ""));
+			break;
+		case NO_BOX_THERE:
+			warn_once(m, index,
+					vformat("Start Dialogue on %s: %s, so there is nowhere to show the dialogue. Pick a Dialogue Box "
+							"under Box, or leave it empty for the one in the scene.",
+							name_of(m),
+							there ? name_of(there) + " is not a Dialogue Box"
+								  : "there is no node at " + name_in_line(box_path, "Self")));
+			break;
+		case NO_BOX:
+			warn_once(m, index,
+					vformat("Start Dialogue on %s: there is no Dialogue Box in the scene to show it in. Right-click "
+							"the "
+							"level in the Scene dock and pick TallowMere > Add To Screen > Dialogue Box.",
+							name_of(m)));
+			break;
+		default: break;
+	}
+}

@@ -1,0 +1,361 @@
+// What Start Dialogue does while a machine runs.
+//
+// Nearly every step runs code of the game: an answer's change can lead out of the state, a box can be freed or taken by
+// another dialogue. A Talk is looked up anew for each of them by the action's memory, which says whether it still goes on.
+#include "common/ids.h"
+#include "kinds/quests/quest_script.h"
+#include "kinds/shapes.h"
+#include "kinds/ui/dialogue_scripts.h"
+#include "kinds/ui/start_dialogue.h"
+
+#include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace {
+
+using K = SCStartDialogueAction;
+
+bool is_dialogue_box(const Node *node) { return node && dialogue_box_script().is_script_of(node); }
+
+// ---- The player waits ----
+
+/// Holds the player still and shows the mouse, as long as the talk lasts.
+void hold_player(SCMachineBase *machine, Dictionary memory) {
+	Node *player = machine->is_inside_tree() ? machine->get_tree()->get_first_node_in_group("player") : nullptr;
+	if (!player || player == machine_target(machine) || player->get_process_mode() == Node::PROCESS_MODE_DISABLED) {
+		return;
+	}
+	memory[SC_NAME("held")] = player;
+	memory[SC_NAME("held_mode")] = player->get_process_mode();
+	player->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	Input *input = Input::get_singleton();
+	const Input::MouseMode mode = input->get_mouse_mode();
+	if (mode != Input::MOUSE_MODE_VISIBLE && mode != Input::MOUSE_MODE_CONFINED) {
+		memory[SC_NAME("mouse_mode")] = mode;
+		input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	}
+}
+
+void free_player(Dictionary memory) {
+	if (Node *player = live_node(memory.get(SC_NAME("held"), Variant()))) {
+		player->set_process_mode((Node::ProcessMode)(int)memory.get(SC_NAME("held_mode"), 0));
+	}
+	memory.erase(SC_NAME("held"));
+	const Variant mode = memory.get(SC_NAME("mouse_mode"), Variant());
+	// The game may have set another one meanwhile.
+	if (mode.get_type() != Variant::NIL && Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE) {
+		Input::get_singleton()->set_mouse_mode((Input::MouseMode)(int)mode);
+	}
+	memory.erase(SC_NAME("mouse_mode"));
+}
+
+// ---- The box ----
+
+/// A box below the player, such as a HUD, would stand still with him.
+void keep_awake(Node *box, Dictionary memory) {
+	const Node *player = live_node(memory.get(SC_NAME("held"), Variant()));
+	if (player && player->is_ancestor_of(box)) {
+		memory[SC_NAME("box_mode")] = box->get_process_mode();
+		box->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
+	}
+}
+
+void stop_voice(Dictionary memory) {
+	if (memory.get(SC_NAME("spoke"), false)) {
+		DisplayServer::get_singleton()->tts_stop();
+		memory[SC_NAME("spoke")] = false;
+	}
+}
+
+/// Ends the talk on the screen and lets everybody go. A second call does nothing.
+void release(Dictionary memory) {
+	if (memory.get(SC_NAME("let_go"), false)) {
+		return;
+	}
+	memory[SC_NAME("let_go")] = true;
+	Node *box = live_node(memory.get(SC_NAME("box"), Variant()));
+	// The listeners hold this memory, so it must not go on holding them.
+	const Array listeners = memory.get(SC_NAME("listeners"), Array());
+	memory.erase(SC_NAME("listeners"));
+	memory.erase(SC_NAME("box"));
+	for (const Variant &each : listeners) {
+		const Array pair = each;
+		if (box && box->is_connected(pair[0], pair[1])) {
+			box->disconnect(pair[0], pair[1]);
+		}
+	}
+	free_player(memory);
+	stop_voice(memory);
+	if (box) {
+		const Variant mode = memory.get(SC_NAME("box_mode"), Variant());
+		if (mode.get_type() != Variant::NIL) {
+			box->set_process_mode((Node::ProcessMode)(int)mode);
+		}
+		box->call(SC_NAME("close"));
+	}
+}
+
+// ---- The talk ----
+
+struct Talk {
+	SCMachineBase *machine;
+	Object *action;
+	Dictionary memory;
+
+	bool is_over() const { return memory.get(SC_NAME("let_go"), false); }
+
+	void show(Object *line) {
+		Object *dialogue = live_object(SC_SETTING(action, conversation));
+		const StringName id = line->get(SC_NAME("id"));
+		memory[SC_NAME("line")] = id;
+		conversation_script().call(
+				SC_NAME("note_heard"), conversation_script().call(SC_NAME("heard_key"), dialogue, id));
+		PackedStringArray words;
+		TypedArray<int64_t> offered;
+		const Array answers = line->get(SC_NAME("answers"));
+		for (int64_t i = 0; i < answers.size(); i++) {
+			Object *answer = live_object(answers[i]);
+			if (answer && is_offered(dialogue, id, answer, i)) {
+				words.push_back(filled(answer->get(SC_NAME("words"))));
+				offered.push_back(i);
+			}
+		}
+		memory[SC_NAME("offered")] = offered;
+		const String speaker = line->call(SC_NAME("shown_speaker")), said = filled(line->get(SC_NAME("words")));
+		const bool hides_answers = is_picked_at_random(line);
+		// An answer's condition is code of the game, too.
+		Node *box = is_over() ? nullptr : live_node(memory.get(SC_NAME("box"), Variant()));
+		if (!box) {
+			return;
+		}
+		box->call(SC_NAME("show_line"), filled(speaker), said, line->call(SC_NAME("shown_portrait")),
+				hides_answers ? PackedStringArray() : words, line->get(SC_NAME("actor")));
+		speak(dialogue, speaker, said);
+	}
+
+	void move_on() {
+		Object *line = current_line();
+		if (!line) {
+			return;
+		}
+		const Array offered = memory.get(SC_NAME("offered"), Array());
+		if (is_picked_at_random(line) && !offered.is_empty()) {
+			take_answer((int64_t)((uint32_t)UtilityFunctions::randi() % (uint64_t)offered.size()));
+		} else {
+			go_to(line->get(SC_NAME("next_line")));
+		}
+	}
+
+	void take_answer(int64_t pick) {
+		const Array offered = memory.get(SC_NAME("offered"), Array());
+		Object *line = current_line();
+		if (!line || pick < 0 || pick >= offered.size()) {
+			return;
+		}
+		const int64_t place = offered[pick];
+		const Array answers = line->get(SC_NAME("answers"));
+		const Variant kept = place < answers.size() ? answers[place] : Variant();
+		Object *answer = live_object(kept);
+		if (!answer) {
+			return;
+		}
+		conversation_script().call(SC_NAME("note_heard"),
+				conversation_script().call(SC_NAME("heard_key"), live_object(SC_SETTING(action, conversation)),
+						line->get(SC_NAME("id")), place));
+		const StringName next = answer->get(SC_NAME("to_line")), event = answer->get(SC_NAME("send_event"));
+		const Variant quest = answer->get(SC_NAME("start_quest"));
+		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
+		const uint64_t machine_id = machine->get_instance_id();
+		answer->call(SC_NAME("make_change"), machine);
+		if (live_object(quest)) {
+			quest_script().call(SC_NAME("start"), quest, tree);
+		}
+		if (!event.is_empty() && ObjectDB::get_instance(machine_id)) {
+			machine->send_event_from_signal(event, Variant());
+		}
+		// Any of the three may have led out of the state.
+		if (!is_over() && ObjectDB::get_instance(machine_id)) {
+			go_to(next);
+		}
+	}
+
+	/// With nothing to go to, the talk is over.
+	void go_to(const StringName &next) {
+		Object *dialogue = live_object(SC_SETTING(action, conversation));
+		const Variant line = !next.is_empty() && dialogue ? dialogue->call(SC_NAME("line"), next) : Variant();
+		if (Object *found = live_object(line)) {
+			show(found);
+			return;
+		}
+		const StringName finished_event = SC_SETTING(action, finished_event);
+		const Callable finish = memory[SC_NAME("finish")];
+		const uint64_t machine_id = machine->get_instance_id();
+		release(memory);
+		quest_script().call(SC_NAME("talked"), dialogue, machine->is_inside_tree() ? machine->get_tree() : nullptr);
+		finish.call();
+		if (!finished_event.is_empty() && ObjectDB::get_instance(machine_id)) {
+			machine->send_event_from_signal(finished_event, Variant());
+		}
+	}
+
+	/// The box goes to somebody else, or is gone: the state goes on, and nobody hears that the talk was had.
+	void break_off() {
+		const Callable finish = memory[SC_NAME("finish")];
+		release(memory);
+		finish.call();
+	}
+
+private:
+	String filled(const Variant &words) const { return fill_in(words, machine, machine_target(machine), Dictionary()); }
+	static bool is_picked_at_random(const Object *line) { return (int64_t)line->get(SC_NAME("answers_are")) == 1; }
+
+	bool is_offered(Object *dialogue, const StringName &id, Object *answer, int64_t place) const {
+		return answer->call(SC_NAME("offered"), machine, Dictionary()) &&
+				!(answer->get(SC_NAME("only_once")).booleanize() &&
+						conversation_script().call(SC_NAME("was_picked"), dialogue, id, place));
+	}
+
+	Object *current_line() const {
+		Object *dialogue = live_object(SC_SETTING(action, conversation));
+		return is_over() || !dialogue
+				? nullptr
+				: live_object(dialogue->call(SC_NAME("line"), memory.get(SC_NAME("line"), StringName())));
+	}
+
+	void speak(Object *dialogue, const String &speaker, const String &words) {
+		Object *voice = dialogue ? live_object(dialogue->call(SC_NAME("voice_of"), speaker)) : nullptr;
+		if (voice && !String(voice->get(SC_NAME("voice"))).is_empty()) {
+			voice->call(SC_NAME("speak"), words);
+			memory[SC_NAME("spoke")] = true;
+		} else {
+			stop_voice(memory);
+		}
+	}
+};
+
+// ---- What the box tells ----
+
+class DialogueHeard final : public SCHeard {
+public:
+	enum What { MOVED_ON, ANSWERED, TAKEN_OVER, LEFT_THE_TREE, STILL_OUTSIDE };
+
+private:
+	const What what;
+	const Dictionary memory;
+
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		// The release lets go of this callable, so nothing of it is used once the talk has gone on.
+		const What told = what;
+		Talk talk{machine, action, memory};
+		if (talk.is_over()) {
+			return;
+		}
+		switch (told) {
+			case MOVED_ON: talk.move_on(); break;
+			case ANSWERED: talk.take_answer(argument_count > 0 ? (int64_t)*arguments[0] : -1); break;
+			case TAKEN_OVER: talk.break_off(); break;
+			case LEFT_THE_TREE:
+				// It may only have changed its parent.
+				Callable(memnew(DialogueHeard(machine, action, STILL_OUTSIDE, talk.memory))).call_deferred();
+				break;
+			case STILL_OUTSIDE: {
+				const Node *box = live_node(talk.memory.get(SC_NAME("box"), Variant()));
+				if (!box || !box->is_inside_tree()) {
+					talk.break_off();
+				}
+				break;
+			}
+		}
+	}
+
+public:
+	DialogueHeard(SCMachineBase *p_machine, Object *p_action, What p_what, const Dictionary &p_memory) :
+			SCHeard(p_machine, p_action, "Start Dialogue"), what(p_what), memory(p_memory) {}
+};
+
+// ---- The action ----
+
+struct StartDialogue final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const auto give_up = [&](K::Problem which, Node *there = nullptr) {
+			action->call(SC_NAME("_warn_dialogue"), machine, index, which, there);
+			machine->finish(index);
+		};
+		Object *dialogue = live_object(SC_SETTING(action, conversation));
+		const Variant first = dialogue ? dialogue->call(SC_NAME("first_line")) : Variant();
+		if (!live_object(first)) {
+			return give_up(K::NO_DIALOGUE);
+		}
+		const NodePath path = SC_SETTING(action, box_path);
+		Node *box = find_box(machine, path);
+		if (!box) {
+			return path.is_empty() ? give_up(K::NO_BOX) : give_up(K::NO_BOX_THERE, machine_node_at(machine, path));
+		}
+		const uint64_t box_id = box->get_instance_id();
+		if (box->call(SC_NAME("is_talking"))) {
+			box->emit_signal(SC_NAME("taken_over"));
+		}
+		// The other dialogue's state went on, which may have ended this one, or begun a third dialogue in the box.
+		box = node_of(box_id);
+		if (!machine->still_here()) {
+			return;
+		}
+		if (!box || box->call(SC_NAME("is_talking"))) {
+			machine->finish(index);
+			return;
+		}
+		begin(machine, action, index, box, live_object(first));
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override { release(machine->slot(index)); }
+
+private:
+	static Node *find_box(SCMachineBase *machine, const NodePath &path) {
+		if (!path.is_empty()) {
+			Node *node = machine_node_at(machine, path);
+			return is_dialogue_box(node) ? node : nullptr;
+		}
+		if (!machine->is_inside_tree()) {
+			return nullptr;
+		}
+		SceneTree *tree = machine->get_tree();
+		for (Node *from : {tree->get_current_scene(), (Node *)tree->get_root()}) {
+			for (const Variant &each :
+					from ? Array(from->find_children("*", "PanelContainer", true, false)) : Array()) {
+				if (Node *node = live_node(each); is_dialogue_box(node)) {
+					return node;
+				}
+			}
+		}
+		return nullptr;
+	}
+
+	static void begin(SCMachineBase *machine, Object *action, int index, Node *box, Object *first) {
+		Dictionary memory = machine->slot(index);
+		memory.erase(SC_NAME("let_go"));
+		memory[SC_NAME("box")] = box;
+		memory[SC_NAME("finish")] = machine->finisher(index);
+		Array listeners;
+		const std::pair<const char *, DialogueHeard::What> signals[] = {{"moved_on", DialogueHeard::MOVED_ON},
+				{"answered", DialogueHeard::ANSWERED}, {"taken_over", DialogueHeard::TAKEN_OVER},
+				{"tree_exited", DialogueHeard::LEFT_THE_TREE}};
+		for (const auto &[signal, what] : signals) {
+			const Callable listener(memnew(DialogueHeard(machine, action, what, memory)));
+			listeners.push_back(Array::make(StringName(signal), listener));
+			box->connect(signal, listener);
+		}
+		memory[SC_NAME("listeners")] = listeners;
+		if (SC_SETTING(action, hold_the_player_still)) {
+			hold_player(machine, memory);
+		}
+		keep_awake(box, memory);
+		Talk{machine, action, memory}.show(first);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(start_dialogue) { register_native_action<StartDialogue>("have_conversation"); }

@@ -1,0 +1,326 @@
+// Conversations from the first to the last line, whatever happens on the way, and quests that tick themselves off.
+#include "kind_stage.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+using namespace stage;
+
+class TalksAndQuestsTest : public KindStage {
+protected:
+	static constexpr const char *TALK = "SCStartDialogueAction", *START = "SCStartQuestAction",
+								*COMPLETE = "SCCompleteQuestAction", *FAIL = "SCFailQuestAction",
+								*ABANDON = "SCAbandonQuestAction", *TRACK = "SCTrackQuestAction",
+								*QUEST_IS = "SCQuestIsCondition", *STEP_IS = "SCQuestStepIsCondition",
+								*SAID = "SCDialogueLineSaidCondition";
+	CharacterBody2D *hero = nullptr;
+	Node *box = nullptr;
+
+	void SetUp() override {
+		KindStage::SetUp();
+		forget();
+		hero = add<CharacterBody2D>("Hero");
+		hero->add_to_group("player");
+		box = new_box(hero);
+	}
+	void TearDown() override {
+		forget();
+		KindStage::TearDown();
+	}
+	/// Global values outlive every test.
+	static void forget() {
+		for (const Variant &name : Array(ClassDB::class_call_static("SCMachine", "global_names"))) {
+			if (String(name).begins_with("tallowmere_")) {
+				ClassDB::class_call_static("SCMachine", "set_global_value", name, Variant());
+			}
+		}
+		script("quests.gd")->call("look_again");
+	}
+
+	static Ref<Script> script(const char *p_file) {
+		return ResourceLoader::get_singleton()->load(String("res://addons/tallowmere/runtime/") + p_file);
+	}
+	static Ref<Resource> made(const char *p_file, const Settings &p_settings) {
+		const Ref<Resource> object = script(p_file)->call("new");
+		for (const auto &[name, value] : p_settings) {
+			object->set(name, value);
+		}
+		return object;
+	}
+	Node *new_box(Node *p_parent) {
+		Node *made = Object::cast_to<Node>(ClassDB::instantiate("PanelContainer"));
+		made->set_name("Box");
+		made->set_script(script("dialogue_box.gd"));
+		made->set("letters_per_second", 0);
+		p_parent->add_child(made);
+		return made;
+	}
+	static Ref<Resource> line(
+			const char *p_id, const char *p_words, const char *p_next, const Array &p_answers = Array()) {
+		return made("conversation_line.gd",
+				{{"id", p_id}, {"words", p_words}, {"next_line", p_next}, {"answers", p_answers}});
+	}
+	static Ref<Resource> answer(const char *p_words, const char *p_to, Settings p_more = {}) {
+		p_more.push_back({"words", p_words});
+		p_more.push_back({"to_line", p_to});
+		return made("conversation_answer.gd", p_more);
+	}
+	static Ref<Resource> dialogue(const char *p_name, const Array &p_lines) {
+		return made("conversation.gd", {{"display_name", p_name}, {"lines", p_lines}});
+	}
+	Ref<Resource> talk(const Ref<Resource> &p_dialogue) {
+		return make(TALK, {{"conversation", p_dialogue}, {"finished_event", "had"}});
+	}
+	/// Talks in one state, and then is silent in another.
+	void have(const Ref<Resource> &p_dialogue, const Settings &p_variables = {}) {
+		play_states(Array::make(state("Talks", Array::make(talk(p_dialogue)),
+										Array::make(transition("FINISHED", "Silent"), transition("away", "Gone"))),
+							state("Silent", Array()), state("Gone", Array())),
+				p_variables);
+	}
+	std::string now() const { return machine->get("current_state").stringify().utf8().get_data(); }
+	static bool is_talking(Node *p_box) { return p_box->call("is_talking"); }
+	static String words_in(Node *p_box) { return p_box->find_child("Words", true, false)->get("text"); }
+	static Array answers_in(Node *p_box) { return p_box->find_child("Answers", true, false)->get_children(); }
+	void press(Key p_key) {
+		for (const bool down : {true, false}) {
+			Ref<InputEventKey> key;
+			key.instantiate();
+			key->set_keycode(p_key);
+			key->set_physical_keycode(p_key);
+			key->set_pressed(down);
+			Input::get_singleton()->parse_input_event(key);
+			idle();
+		}
+	}
+	bool holds(const char *p_condition, const Settings &p_settings) {
+		Node *talker = machine;
+		play(Array::make(make("SCCheckAction", {{"condition", make(p_condition, p_settings)}, {"true_event", "yes"}})));
+		const bool yes = heard() == Words{"yes"};
+		memdelete(std::exchange(machine, talker));
+		return yes;
+	}
+
+	static Ref<Resource> quest(const char *p_title, const Array &p_steps, Settings p_more = {}) {
+		p_more.push_back({"title", p_title});
+		p_more.push_back({"steps", p_steps});
+		return made("quest.gd", p_more);
+	}
+	static Ref<Resource> step(const char *p_words, const Settings &p_more) {
+		Settings all = {{"words", p_words}};
+		all.insert(all.end(), p_more.begin(), p_more.end());
+		return made("quest_step.gd", all);
+	}
+	void act(const char *p_kind, const Ref<Resource> &p_quest) {
+		play(Array::make(make(p_kind, {{"quest", p_quest}})));
+	}
+	static int64_t status_of(const Ref<Resource> &p_quest) { return script("quests.gd")->call("status_of", p_quest); }
+};
+
+TEST_F(TalksAndQuestsTest, TheirLines) {
+	const Ref<Resource> ring = quest("Find the ring", Array::make(step("Ask: who, where", {}), step("Go", {})));
+	const Ref<Resource> greeting =
+			dialogue("Greeting", Array::make(line("hello", "Hello there, traveller from afar!", "")));
+	expect_summaries({
+			{TALK, {}, "Have dialogue (pick one)"},
+			{TALK, {{"conversation", greeting}}, "Have dialogue Greeting"},
+			{START, {{"quest", ring}}, "Start quest Find the ring"},
+			{TRACK, {{"quest", ring}, {"tracked", false}}, "Stop tracking quest Find the ring"},
+			{FAIL, {}, "Fail quest (pick one)"},
+			{STEP_IS, {{"quest", ring}, {"step", 1}, {"status", 2}}, "\"Go\" is to do now"},
+			{STEP_IS, {}, "\"(pick a step)\" is done"},
+			{SAID, {{"dialogue", greeting}, {"line", "hello"}}, "\"Hello there, traveller from af\" was said"},
+	});
+	const Ref<Resource> asks = make(STEP_IS, {{"quest", ring}});
+	for (const Variant &property : Array(asks->get_property_list())) {
+		if (Dictionary(property)["name"] == Variant("step")) {
+			EXPECT_EQ(String(Dictionary(property)["hint_string"]), "1. Ask  who  where:0,2. Go:1");
+		}
+	}
+}
+
+TEST_F(TalksAndQuestsTest, WhatTheyComplainAbout) {
+	const Ref<Resource> ring = quest("Ring", Array::make(step("Go", {})));
+	const Ref<Resource> empty = dialogue("Empty", Array()), greeting = dialogue("Hi", Array::make(line("a", "Hi", "")));
+	expect_complaints({
+			{TALK, {}, "Start Dialogue on Machine has no dialogue to play."},
+			{TALK, {{"conversation", empty}},
+					"Start Dialogue on Machine has no dialogue to play, because it has no lines yet."},
+			{TALK, {{"conversation", greeting}, {"box_path", NodePath("/root/Hero")}},
+					"Start Dialogue on Machine: Hero is not a Dialogue Box,"},
+			{START, {}, "Start Quest on Machine has no quest to begin."},
+			{FAIL, {{"quest", ring}}, "Fail Quest on Machine: the quest \"Ring\" is not started,"},
+			{ABANDON, {{"quest", ring}}, "Abandon Quest on Machine: the quest \"Ring\" is not under way,"},
+			{TRACK, {{"quest", ring}}, "Track Quest on Machine: the quest \"Ring\" has not begun,"},
+	});
+	warnings.clear();
+	EXPECT_FALSE(holds(QUEST_IS, {}));
+	EXPECT_FALSE(holds(STEP_IS, {{"quest", ring}, {"step", 3}}));
+	EXPECT_FALSE(holds(SAID, {{"dialogue", greeting}, {"line", "b"}}));
+	EXPECT_EQ(warnings.size(), 3u);
+}
+
+TEST_F(TalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
+	const Ref<Resource> talk = dialogue("Guard",
+			Array::make(line("hello", "Hello, {name}.", "ask"),
+					line("ask", "The password?", "",
+							Array::make(answer("Swordfish", "right", {{"variable", "coins"}, {"value", "5"}}),
+									answer("Never heard of it", ""))),
+					line("right", "Go in.", "")));
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	have(talk, {{"name", "Ann"}, {"coins", 0}});
+	EXPECT_EQ(words_in(box), "Hello, Ann.");
+	EXPECT_FALSE(hero->can_process()) << "the player waits";
+	EXPECT_TRUE(box->can_process()) << "and the box below the player doesn't";
+	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_VISIBLE);
+	press(KEY_ENTER);
+	EXPECT_EQ(words_in(box), "The password?");
+	ASSERT_EQ(answers_in(box).size(), 2);
+	press(KEY_ENTER);
+	EXPECT_EQ(words_in(box), "Go in.");
+	EXPECT_EQ(value("coins"), Variant(5));
+	press(KEY_ENTER);
+	EXPECT_EQ(now(), "Silent");
+	EXPECT_EQ(heard(), Words{"had"});
+	EXPECT_FALSE(is_talking(box));
+	EXPECT_TRUE(hero->can_process());
+	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
+	EXPECT_TRUE(holds(SAID, {{"dialogue", talk}, {"line", "right"}}));
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(TalksAndQuestsTest, AnswersAreOfferedAsTheyFit) {
+	const Ref<Resource> is_rich = make("SCVariableCondition", {{"variable_name", "coins"}, {"test", 2}, {"value", 10}});
+	const Ref<Resource> shop = dialogue("Shop",
+			Array::make(line("ask", "What?", "",
+					Array::make(answer("Buy", "ask", {{"condition", is_rich}}),
+							answer("Who are you?", "ask", {{"only_once", true}}), answer("Bye", "")))));
+	have(shop, {{"coins", 3}});
+	ASSERT_EQ(answers_in(box).size(), 2);
+	box->emit_signal("answered", 0);
+	idle();
+	ASSERT_EQ(answers_in(box).size(), 1) << "asked once is asked";
+	EXPECT_EQ(Object::cast_to<Node>(answers_in(box)[0])->get("text"), Variant("Bye"));
+	box->emit_signal("answered", 7);
+	EXPECT_EQ(now(), "Talks");
+}
+
+TEST_F(TalksAndQuestsTest, WhateverIsFreedTheRestGoesOn) {
+	const Ref<Resource> leaving = dialogue("Leaving",
+			Array::make(line("a", "A", "b"),
+					line("b", "B", "", Array::make(answer("Away", "c", {{"send_event", "away"}}))),
+					line("c", "C", "")));
+	have(leaving);
+	box->emit_signal("moved_on");
+	box->emit_signal("answered", 0);
+	EXPECT_EQ(now(), "Gone") << "and the next line isn't said";
+	EXPECT_EQ(heard(), Words{"away"});
+	EXPECT_FALSE(is_talking(box));
+	EXPECT_TRUE(hero->can_process());
+	EXPECT_FALSE(holds(SAID, {{"dialogue", leaving}, {"line", "c"}}));
+
+	have(leaving);
+	memdelete(machine);
+	EXPECT_FALSE(is_talking(box));
+	EXPECT_TRUE(hero->can_process());
+
+	have(leaving);
+	memdelete(box);
+	idle();
+	EXPECT_EQ(now(), "Silent") << "the box is gone";
+	EXPECT_TRUE(hero->can_process());
+
+	box = new_box(root);
+	have(leaving);
+	box->reparent(hero);
+	idle();
+	EXPECT_EQ(now(), "Talks") << "the box has only moved";
+
+	Node *first = machine;
+	have(leaving);
+	EXPECT_EQ(first->get("current_state").stringify(), "Silent") << "the second talk takes the box";
+	EXPECT_EQ(heard_by(first), Words());
+	EXPECT_EQ(now(), "Talks");
+	EXPECT_FALSE(hero->can_process());
+	box->emit_signal("moved_on");
+	EXPECT_EQ(words_in(box), "B");
+	memdelete(hero);
+	idle();
+	EXPECT_EQ(now(), "Silent");
+}
+
+TEST_F(TalksAndQuestsTest, AThousandTalksLeaveNothingBehind) {
+	const Ref<Resource> short_talk = dialogue("Hi", Array::make(line("a", "Hi", "")));
+	const Ref<Resource> weak = made("quest.gd", {});
+	const auto talk_once = [&] {
+		have(short_talk);
+		box->emit_signal("moved_on");
+		memdelete(machine);
+		idle();
+	};
+	talk_once();
+	const int references = short_talk->get_reference_count();
+	for (int i = 0; i < 1000; i++) {
+		talk_once();
+	}
+	EXPECT_EQ(short_talk->get_reference_count(), references);
+	EXPECT_EQ(box->get_signal_connection_list("moved_on").size(), 0);
+}
+
+TEST_F(TalksAndQuestsTest, AQuestTicksItselfOff) {
+	const Ref<Resource> thanks = dialogue("Thanks", Array::make(line("a", "Bring me mushrooms", "")));
+	const Ref<Resource> mushrooms = quest("Mushrooms",
+			Array::make(step("Find them", {{"event", "found"}}), step("Bring them", {{"dialogue", thanks}}),
+					step("Eat", {{"event", "eaten"}})));
+	act(START, mushrooms);
+	EXPECT_TRUE(holds(QUEST_IS, {{"quest", mushrooms}}));
+	EXPECT_TRUE(holds(STEP_IS, {{"quest", mushrooms}, {"status", 2}}));
+	const auto have_talk = [&] {
+		have(thanks);
+		box->emit_signal("moved_on");
+	};
+	const auto send = [&](const char *p_event) {
+		play(Array());
+		machine->call("send_event", p_event);
+	};
+	have_talk();
+	EXPECT_FALSE(holds(STEP_IS, {{"quest", mushrooms}, {"step", 1}})) << "nothing to bring yet";
+	send("eaten");
+	send("found");
+	EXPECT_TRUE(holds(STEP_IS, {{"quest", mushrooms}, {"step", 0}}));
+	EXPECT_TRUE(holds(STEP_IS, {{"quest", mushrooms}, {"step", 1}, {"status", 2}}));
+	have_talk();
+
+	// Saved and loaded in a fresh game.
+	const String record = "tallowmere_quest Mushrooms";
+	const Variant saved = ClassDB::class_call_static("SCMachine", "global_value", record);
+	ClassDB::class_call_static("SCMachine", "set_global_value", record, Variant());
+	EXPECT_EQ(status_of(mushrooms), 0);
+	ClassDB::class_call_static("SCMachine", "set_global_value", record, JSON::parse_string(JSON::stringify(saved)));
+	idle();
+	send("eaten");
+	EXPECT_EQ(status_of(mushrooms), 2);
+}
+
+TEST_F(TalksAndQuestsTest, QuestsEndInTheirWays) {
+	const Ref<Resource> rescue = quest("Rescue", Array::make(step("Run", {{"event", "there"}})),
+			{{"failed_event", "too late"}, {"abandoned_event", "never mind"}});
+	play(Array());
+	Node *listener = machine;
+	act(START, rescue);
+	act(FAIL, rescue);
+	EXPECT_EQ(status_of(rescue), 3);
+	EXPECT_EQ(heard_by(listener), Words{"too late"});
+	act(START, rescue);
+	act(ABANDON, rescue);
+	EXPECT_EQ(status_of(rescue), 4);
+	EXPECT_EQ(heard_by(listener), Words{"never mind"});
+	play(Array::make(make(TRACK, {{"quest", rescue}, {"tracked", false}})));
+	EXPECT_FALSE(script("quests.gd")->call("is_tracked", rescue));
+	act(COMPLETE, rescue);
+	act(START, rescue);
+	EXPECT_EQ(status_of(rescue), 2) << "done stays done";
+}
