@@ -169,7 +169,8 @@ void SCMachine::_note_scene_start() {
 void SCMachine::put_globals_back(const Names &p_keep) {
 	SCMachineShared &shared = SCMachineShared::get();
 	for (const Variant &name : shared.global_values.keys()) {
-		if (p_keep.has(name)) {
+		// The collection of items that a player has ever found outlasts every game over.
+		if (p_keep.has(name) || StringName(name) == SC_NAME("tallowmere_items_found")) {
 			continue;
 		}
 		if (!shared.scene_start_values.has(name)) {

@@ -1,4 +1,5 @@
-# Takes the values of machines from one scene to the next.
+# Takes the values of machines from one scene to the next, with what they own: their inventories, and the changes of their
+# numbers that still run out.
 #
 # Before a scene goes, `leave` notes what the machines with a template that carries over hold. When a machine with the
 # same template starts in the next scene, it claims that record. What nobody has claimed goes when that scene is left.
@@ -30,7 +31,8 @@ static func keep(machines: Array) -> void:
 		var template: Resource = machine.template
 		if template and template.carries_over:
 			var records: Array = _waiting.get_or_add(template, [])
-			records.append({"name": _name_of(machine), "values": machine.values.duplicate(true)})
+			records.append({"name": _name_of(machine), "values": machine.values.duplicate(true),
+					"timers": SCModifyStatAction.running_out(machine), "inventories": _inventories_of(machine)})
 
 
 # Each machine asks as it starts.
@@ -59,15 +61,50 @@ static func claim(machine: Node) -> Dictionary:
 static func take_in(machine: Node, record: Dictionary) -> void:
 	for variable in record.values:
 		var value = record.values[variable]
-		if not _outlives_its_scene(value) or not machine.has_value(variable) or machine.is_global_value(variable):
+		# What the add-on itself keeps there, such as the changes of numbers, is in no template.
+		var is_known: bool = machine.has_value(variable) or String(variable).begins_with("tallowmere_")
+		if not _outlives_its_scene(value) or not is_known or machine.is_global_value(variable):
 			continue
 		if value != null or not machine._holds_node_in(machine.variables, variable):
 			machine.set_value(variable, value)
+	_fill_inventories(machine, record.inventories)
 
 
-# Records hold no timers of their own.
-static func start_timers(_machine: Node, _record: Dictionary) -> void:
-	pass
+static func start_timers(machine: Node, record: Dictionary) -> void:
+	for timer in record.timers:
+		SCModifyStatAction.run_out_later(machine, timer[0], timer[1], timer[2])
+
+
+# ---- Inventories ----
+
+# Those of the node that the machine works on. The old ones keep what they hold: the next scene may not come.
+static func _inventories_of(machine: Node) -> Array:
+	return _inventories_on(machine).map(func(inventory):
+		return {"name": inventory.name, "is_worn": inventory.is_worn(), "stacks": inventory.copied_stacks()})
+
+
+# Each takes in what the one with its name held, else what another one for the same use did. What is left over goes with
+# what is carried.
+static func _fill_inventories(machine: Node, records: Array) -> void:
+	var inventories := _inventories_on(machine)
+	var left_over := []
+	for record in records:
+		var alike := inventories.filter(func(inventory): return inventory.is_worn() == record.is_worn)
+		var of_that_name := alike.filter(func(inventory): return inventory.name == record.name)
+		if alike.is_empty():
+			left_over += record.stacks
+			continue
+		var chosen: Node = (of_that_name + alike)[0]
+		chosen.replace_with(record.stacks)
+		inventories.erase(chosen)
+	var carried := SCInventory.on(machine.target)
+	for stack in left_over if carried else []:
+		carried.put_back(stack.item, stack.how_many)
+
+
+static func _inventories_on(machine: Node) -> Array:
+	var body: Node = machine.target
+	return body.get_children().filter(func(node): return node is SCInventory) if body else []
 
 
 # ---- Who is carried over ----

@@ -1,0 +1,233 @@
+## Holds items: a pack, a chest, the stock of a shop, a pickup, or with Slot Names what a character wears.
+#
+# Put it below the character or the thing that it belongs to; `on` finds it there. Nothing here runs anybody else's code,
+# so what came out of one inventory can be put into another with nothing in between. Whatever takes items in answers how
+# many found room. Only `put_back` never refuses: for what came out a moment ago, and for what must not be lost.
+class_name SCInventory
+extends Node
+
+enum SortBy { NAME, TYPE, RARITY }
+enum Which { ANY, CARRIED, WORN }
+
+const Items := preload("tallowmere_items.gd")
+
+# More than any game counts, and still far from where whole numbers end.
+const ANY_NUMBER := 1 << 52
+
+## How many stacks fit in. 0 is any number.
+@export_range(0, 100, 1, "or_greater") var slots := 0
+## The places where a character wears something, such as Weapon and Head. Leave it empty for what things are carried in.
+@export var slot_names: Array[StringName] = []
+## What is in it at first. Something brought along from another scene takes its place.
+@export var starts_with: Array[SCItemStack] = []
+
+# The stacks, in their order. To be read only.
+var held: Array:
+	get:
+		_fill_at_first()
+		return _stacks
+
+var _stacks: Array[SCItemStack] = []
+var _is_filled := false
+# How many it holds, by the items' keys.
+var _counts := {}
+
+
+# The inventory that a node is, or has right below it. Any means the carried one, if there is one.
+static func on(node: Node, which := Which.ANY) -> SCInventory:
+	if not node:
+		return null
+	if node is SCInventory and (which == Which.ANY or node.is_worn() == (which == Which.WORN)):
+		return node
+	var worn: SCInventory = null
+	for child in node.get_children():
+		if not child is SCInventory:
+			continue
+		if not child.is_worn():
+			if which != Which.WORN:
+				return child
+		elif not worn:
+			worn = child
+	return worn if which != Which.CARRIED else null
+
+
+# Whether it holds what a character wears.
+func is_worn() -> bool:
+	return not slot_names.is_empty()
+
+
+# ---- What is asked ----
+
+func count(item: Variant) -> int:
+	_fill_at_first()
+	return _counts.get(item.key(), 0) if item is SCItem else 0
+
+
+func has(item: Variant, how_many := 1) -> bool:
+	return count(item) >= how_many
+
+
+func stacks() -> int:
+	return held.size()
+
+
+# Whether no further stack fits in.
+func is_full() -> bool:
+	if is_worn():
+		return slot_names.all(func(slot): return worn(slot) != null)
+	return slots > 0 and stacks() >= slots
+
+
+# How many more of the item fit in.
+func room_for(item: Variant) -> int:
+	if not item is SCItem:
+		return 0
+	if is_worn():
+		return 1 if item.equips_to in slot_names and not worn(item.equips_to) else 0
+	var has_free_slot := not is_full()
+	if item.stack_size < 1:
+		return ANY_NUMBER if has_free_slot or has(item) else 0
+	if slots < 1:
+		return ANY_NUMBER
+	var room: int = maxi(slots - stacks(), 0) * item.stack_size
+	for stack in _stacks_of(item):
+		room += maxi(item.stack_size - stack.how_many, 0)
+	return room
+
+
+# What is worn in that slot, or null.
+func worn(slot: StringName) -> SCItem:
+	if slot in slot_names:
+		for stack in held:
+			if stack.item.equips_to == slot:
+				return stack.item
+	return null
+
+
+# ---- In and out ----
+
+# Answers how many went in.
+func add(item: Variant, how_many := 1) -> int:
+	var fitting := clampi(how_many, 0, room_for(item))
+	put_back(item, fitting)
+	return fitting
+
+
+# Takes them all in, also when there is no room.
+func put_back(item: Variant, how_many := 1) -> void:
+	if not item is SCItem or how_many < 1:
+		return
+	_fill_at_first()
+	var key: String = item.key()
+	_counts[key] = _counts.get(key, 0) + how_many
+	var most: int = 1 if is_worn() else item.stack_size if item.stack_size > 0 else ANY_NUMBER
+	for stack in _stacks_of(item):
+		var more := clampi(most - stack.how_many, 0, how_many)
+		stack.how_many += more
+		how_many -= more
+	while how_many > 0:
+		_stacks.append(SCItemStack.of(item, mini(how_many, most)))
+		how_many -= most
+
+
+# Answers how many came out: those that it had.
+func take(item: Variant, how_many := 1) -> int:
+	var taken := clampi(how_many, 0, count(item))
+	if taken == 0:
+		return 0
+	_counts[item.key()] -= taken
+	var left := taken
+	var from := _stacks_of(item)
+	# The last stack is the one that isn't full.
+	from.reverse()
+	for stack in from:
+		var fewer := mini(stack.how_many, left)
+		stack.how_many -= fewer
+		left -= fewer
+		if stack.how_many == 0:
+			_stacks.erase(stack)
+	return taken
+
+
+# Answers how many moved. The rest stays.
+func move_to(other: SCInventory, item: Variant, how_many: int) -> int:
+	if not other or other == self:
+		return 0
+	return take(item, other.add(item, mini(how_many, count(item))))
+
+
+func empty() -> void:
+	_is_filled = true
+	_stacks.clear()
+	_counts.clear()
+
+
+# By name, by what sort of thing they are, or with the rarest first.
+func sort_by(order: SortBy) -> void:
+	_fill_at_first()
+	_stacks.sort_custom(func(one, other): return _comes_before(one, other, order))
+
+
+func copied_stacks() -> Array:
+	return held.map(func(stack): return SCItemStack.of(stack.item, stack.how_many))
+
+
+# What came from another scene takes the place of what is here.
+func replace_with(stacks_there: Array) -> void:
+	empty()
+	for stack in stacks_there:
+		_stacks.append(SCItemStack.of(stack.item, stack.how_many))
+		_counts[stack.item.key()] = _counts.get(stack.item.key(), 0) + stack.how_many
+
+
+# Machines that are ready before the inventory may look into it already, and so may whoever has made it.
+func _fill_at_first() -> void:
+	if _is_filled:
+		return
+	_is_filled = true
+	for stack in starts_with:
+		if stack:
+			put_back(stack.item, stack.how_many)
+
+
+func _stacks_of(item: SCItem) -> Array[SCItemStack]:
+	var key := item.key()
+	return _stacks.filter(func(stack): return stack.item == item or stack.item.key() == key)
+
+
+static func _comes_before(one: SCItemStack, other: SCItemStack, order: SortBy) -> bool:
+	if order == SortBy.RARITY and one.item.rarity != other.item.rarity:
+		return one.item.rarity > other.item.rarity
+	if order == SortBy.TYPE and one.item.type != other.item.type:
+		return one.item.type.naturalnocasecmp_to(other.item.type) < 0
+	var by_name := one.item.shown_name().naturalnocasecmp_to(other.item.shown_name())
+	return by_name < 0 if by_name != 0 else one.how_many > other.how_many
+
+
+# ---- What is worn as its machine begins ----
+
+# A machine that begins has fresh values, so whatever is worn then makes its changes. It may be ready before the inventory.
+func _enter_tree() -> void:
+	if not is_worn():
+		return
+	get_parent().child_entered_tree.connect(_follow)
+	for child in get_parent().get_children():
+		_follow(child)
+
+
+func _exit_tree() -> void:
+	if get_parent().child_entered_tree.is_connected(_follow):
+		get_parent().child_entered_tree.disconnect(_follow)
+
+
+func _follow(node: Node) -> void:
+	if node is SCMachine and not node.state_changed.is_connected(_on_state_changed):
+		node.state_changed.connect(_on_state_changed)
+
+
+func _on_state_changed(previous: SCMachineState, _current: SCMachineState) -> void:
+	var machine := SCMachine.machine_of(get_parent())
+	if previous or not machine:
+		return
+	for stack in held.duplicate():
+		Items.apply_changes(machine, stack.item)

@@ -1,0 +1,18 @@
+## So many of one item. An inventory holds stacks, and starts with some.
+@tool
+class_name SCItemStack
+extends Resource
+
+@export var item: SCItem
+@export_range(1, 100, 1, "or_greater") var how_many := 1
+
+
+static func of(item: SCItem, how_many: int) -> SCItemStack:
+	var stack := SCItemStack.new()
+	stack.item = item
+	stack.how_many = how_many
+	return stack
+
+
+func _to_string() -> String:
+	return item.shown_name() if item else "nothing"

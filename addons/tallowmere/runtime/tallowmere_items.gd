@@ -1,0 +1,161 @@
+# What items do to machines, and which items a run of the game has seen.
+#
+# An item's changes go by a source named after the item, so they can be taken back. What is worn changes a number once,
+# however often it is said; what is given twice counts twice. A run's records are global values, read afresh each time:
+# so a saved game keeps them, and a level that is started again takes them back.
+extends RefCounted
+
+const Stats := preload("tallowmere_stats.gd")
+
+# Global values, each a table with the items' names as keys.
+const SEEN := &"tallowmere_items_seen"
+const TAKEN := &"tallowmere_items_taken"
+# Every item ever taken, in any run. The module leaves it alone when it puts global values back.
+const FOUND := &"tallowmere_items_found"
+# Among a machine's own values: how often it has been given each item.
+const GIFTS := &"tallowmere_gifts"
+
+
+# ---- Choosing ----
+
+# Draws a rarity among those present, then any item of that rarity. The weights are those of common, uncommon, rare and
+# legendary items; 0 means never. Null when there is nothing to choose.
+static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, notes_it := true) -> SCItem:
+	var by_rarity := {}
+	for item in items:
+		if item is SCItem and weights[item.rarity] > 0.0 and not (not_seen and _is_noted(SEEN, item)):
+			by_rarity.get_or_add(item.rarity, []).append(item)
+	if by_rarity.is_empty():
+		return null
+	var rarities := by_rarity.keys()
+	var drawn: float = randf() * rarities.reduce(func(sum, rarity): return sum + weights[rarity], 0.0)
+	var chosen: int = rarities[-1]
+	for rarity in rarities:
+		drawn -= weights[rarity]
+		if drawn < 0.0:
+			chosen = rarity
+			break
+	var item: SCItem = by_rarity[chosen].pick_random()
+	if notes_it:
+		_note(SEEN, item)
+	return item
+
+
+# Whether it has been taken in this run.
+static func was_given(item: SCItem) -> bool:
+	return _is_noted(TAKEN, item)
+
+
+# Whether it has been taken in any run.
+static func was_found(item: SCItem) -> bool:
+	return _is_noted(FOUND, item)
+
+
+# Every item can turn up again. Those ever found stay found.
+static func new_run() -> void:
+	SCMachine.set_global_value(SEEN, {})
+	SCMachine.set_global_value(TAKEN, {})
+
+
+static func _is_noted(record: StringName, item: SCItem) -> bool:
+	var names = SCMachine.global_value(record)
+	return names is Dictionary and names.has(item.record_name())
+
+
+static func _note(record: StringName, item: SCItem) -> void:
+	var names = SCMachine.global_value(record)
+	names = names.duplicate() if names is Dictionary else {}
+	names[item.record_name()] = true
+	SCMachine.set_global_value(record, names)
+
+
+# ---- Giving ----
+
+static func give(machine: Node, item: SCItem) -> void:
+	for record in [SEEN, TAKEN, FOUND]:
+		_note(record, item)
+	var count := _gifts_of(machine, item) + 1
+	_set_gifts(machine, item, count)
+	_make(machine, item, "gift %d" % count)
+
+
+static func take_away(machine: Node, item: SCItem) -> void:
+	var count := _gifts_of(machine, item)
+	if count > 0:
+		_set_gifts(machine, item, count - 1)
+		_undo(machine, item, "gift %d" % count)
+
+
+static func _gifts_of(machine: Node, item: SCItem) -> int:
+	return machine.get_value(GIFTS, {}).get(item.key(), 0)
+
+
+static func _set_gifts(machine: Node, item: SCItem, count: int) -> void:
+	var gifts: Dictionary = machine.get_value(GIFTS, {}).duplicate()
+	gifts[item.key()] = count
+	machine.set_value(GIFTS, gifts)
+
+
+# ---- Wearing ----
+
+static func apply_changes(machine: Node, item: SCItem) -> void:
+	_make(machine, item, "worn")
+
+
+static func undo_changes(machine: Node, item: SCItem) -> void:
+	_undo(machine, item, "worn")
+
+
+static func _make(machine: Node, item: SCItem, how: String) -> void:
+	for i in item.changes.size():
+		if item.changes[i]:
+			_change(machine, item.changes[i], _source(item, how, i))
+
+
+static func _undo(machine: Node, item: SCItem, how: String) -> void:
+	for i in item.changes.size():
+		if item.changes[i]:
+			Stats.take_away(machine, item.changes[i].stat, _source(item, how, i))
+
+
+# One item may change a number twice.
+static func _source(item: SCItem, how: String, i: int) -> String:
+	return "%s %s %d" % [item.key(), how, i]
+
+
+static func _change(machine: Node, change: SCItemChange, source: String) -> void:
+	if change.change == SCItemChange.Change.MULTIPLY:
+		Stats.multiply(machine, change.stat, source, change.amount)
+	else:
+		Stats.add(machine, change.stat, source, change.amount)
+
+
+# ---- Using up ----
+
+static func use_up(machine: Node, item: SCItem) -> void:
+	for i in item.when_used.size():
+		var change := item.when_used[i]
+		if not change:
+			continue
+		if change.for_seconds > 0.0:
+			var source := _source(item, "used", i)
+			_change(machine, change, source)
+			SCModifyStatAction.run_out_later(machine, change.stat, source, change.for_seconds)
+		elif Stats.has_number(machine, change.stat):
+			# What lasts is as if the game had written the number itself.
+			var now: float = machine.get_value(change.stat)
+			var then := now * change.amount if change.change == SCItemChange.Change.MULTIPLY else now + change.amount
+			machine.set_value(change.stat, SCMachineAction.keep_whole(machine, change.stat, then))
+
+
+# ---- For warnings ----
+
+static func no_item_words(variable: StringName) -> String:
+	return "%s holds no item" % variable if variable else "no item is picked"
+
+
+static func no_machine_words(machine: Node, path: NodePath) -> String:
+	var node: Node = machine.node_at(path)
+	if node:
+		return "%s has no Machine on it" % node.name
+	return "the node named in On, %s, was not found" % SCMachineAction.name_in_line(path)

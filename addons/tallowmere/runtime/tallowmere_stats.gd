@@ -1,0 +1,99 @@
+# Changes numbers of machines so that each change can be taken back, in whatever order they came and went.
+#
+# A number with changes shows (start + additions) × multiplications. Each change goes by its source: made again it replaces
+# itself, or stacks. A record beside the number holds what it started as and all changes; it lies among the machine's own
+# values, or with the global ones for a global number, so that a restart, a saved game and the next scene treat both alike.
+#
+# The game goes on writing the number itself: damage is taken, a level gained. So the record also holds what the number
+# showed after the last change here. Whatever it has gone up or down since counts as part of its start.
+extends RefCounted
+
+const Warnings := preload("tallowmere_warnings.gd")
+
+const RECORD := "tallowmere_stat "
+
+
+static func add(machine: Node, stat: StringName, source: String, amount: float, stack := false) -> void:
+	_change(machine, stat, func(record):
+		record.added[source] = amount + (record.added.get(source, 0.0) if stack else 0.0))
+
+
+static func multiply(machine: Node, stat: StringName, source: String, amount: float, stack := false) -> void:
+	_change(machine, stat, func(record):
+		record.multiplied[source] = amount * (record.multiplied.get(source, 1.0) if stack else 1.0))
+
+
+# An empty stat means every one that the source has changed.
+static func take_away(machine: Node, stat: StringName, source: String) -> void:
+	for name in [stat] if stat else _changed_stats(machine):
+		var record = _record_of(machine, name)
+		if record and (record.added.has(source) or record.multiplied.has(source)):
+			_change(machine, name, func(changed):
+				changed.added.erase(source)
+				changed.multiplied.erase(source))
+
+
+# Says so when the machine has no such number.
+static func has_number(machine: Node, stat: StringName) -> bool:
+	if typeof(machine.get_value(stat)) in [TYPE_INT, TYPE_FLOAT]:
+		return true
+	Warnings.once_for(machine, "no stat:%s" % stat, ("%s has no number called %s, so what changes it changes nothing "
+			+ "there. Add %s in its Variables tab, or pick a number that it has.") % [machine.name, stat, stat])
+	return false
+
+
+static func _change(machine: Node, stat: StringName, work: Callable) -> void:
+	if not has_number(machine, stat):
+		return
+	var now: float = _read(machine, stat, stat)
+	var record = _record_of(machine, stat)
+	if record:
+		record = record.duplicate(true)
+		_count_in(record, now)
+	else:
+		record = {"start": now, "added": {}, "multiplied": {}}
+	work.call(record)
+	record.exact = (record.start + _sum(record)) * _factor(record)
+	var shown = machine._within_limits(stat, SCMachineAction.keep_whole(machine, stat, record.exact))
+	record.shown = shown
+	# Whoever hears of the number's new value may change it in turn, so the record is right before.
+	if machine.is_global_value(stat):
+		SCMachine.set_global_value(RECORD + stat, record)
+	else:
+		machine.set_value(RECORD + stat, record)
+	machine.set_value(stat, shown)
+
+
+# What else has changed the number stays changed.
+static func _count_in(record: Dictionary, now: float) -> void:
+	if now == record.shown:
+		return
+	var factor := _factor(record)
+	var change: float = now - record.shown
+	record.start += change / factor if factor else change
+
+
+static func _sum(record: Dictionary) -> float:
+	return record.added.values().reduce(func(sum, amount): return sum + amount, 0.0)
+
+
+static func _factor(record: Dictionary) -> float:
+	return record.multiplied.values().reduce(func(factor, amount): return factor * amount, 1.0)
+
+
+# ---- Where things lie ----
+
+static func _record_of(machine: Node, stat: StringName) -> Variant:
+	return _read(machine, stat, RECORD + stat)
+
+
+# What lies under that name where the stat lies. Machines see a global number within their own limits, and the record is
+# about the number itself.
+static func _read(machine: Node, stat: StringName, name: StringName) -> Variant:
+	return SCMachine.global_value(name) if machine.is_global_value(stat) else machine.get_value(name)
+
+
+static func _changed_stats(machine: Node) -> Array:
+	var names: Array = machine.values.keys() + SCMachine.global_names()
+	names = names.filter(func(name): return String(name).begins_with(RECORD))
+	return names.map(func(name): return StringName(String(name).trim_prefix(RECORD)))

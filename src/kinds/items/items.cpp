@@ -1,0 +1,53 @@
+// See the header.
+#include "kinds/items/items.h"
+
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/setting_reader.h"
+#include "common/values.h"
+#include "sc_action.h"
+
+using namespace godot;
+
+SCAddonScript &bag_script() {
+	static SCAddonScript script("bag.gd");
+	return script;
+}
+SCAddonScript &items_script() {
+	static SCAddonScript script("tallowmere_items.gd");
+	return script;
+}
+SCAddonScript &stats_script() {
+	static SCAddonScript script("tallowmere_stats.gd");
+	return script;
+}
+
+Object *inventory_on(Node *p_node, SCWhichInventory p_which) {
+	return p_node ? live_object(bag_script().call(SC_NAME("on"), p_node, (int)p_which)) : nullptr;
+}
+Object *inventory_at(SCMachineBase *p_machine, const NodePath &p_path, SCWhichInventory p_which) {
+	return inventory_on(node_for_path(p_machine, p_path), p_which);
+}
+
+Ref<Resource> item_of(SCMachineBase *p_machine, Object *p_action) {
+	const StringName variable = SC_SETTING(p_action, item_variable);
+	return variable.is_empty() ? Ref<Resource>(Object::cast_to<Resource>(live_object(SC_SETTING(p_action, item))))
+							   : SCMachineAction::item_in(p_machine, variable);
+}
+
+int64_t how_many_of(SCMachineBase *p_machine, Object *p_action) {
+	return whole_number(
+			number_or_variable(p_machine, SC_SETTING(p_action, how_many), SC_SETTING(p_action, how_many_variable)));
+}
+
+String shown_name_of(const Ref<Resource> &p_item) { return p_item->call(SC_NAME("shown_name")); }
+
+String item_in_words(const StringName &p_variable, const Ref<Resource> &p_item, const String &p_otherwise) {
+	return !p_variable.is_empty() ? String(p_variable) : p_item.is_valid() ? shown_name_of(p_item) : p_otherwise;
+}
+
+String how_many_in_words(int64_t p_how_many, const StringName &p_variable) {
+	return p_variable.is_empty() ? String::num_int64(p_how_many) : String(p_variable);
+}
+
+String no_item_words(const StringName &p_variable) { return items_script().call(SC_NAME("no_item_words"), p_variable); }

@@ -1,0 +1,40 @@
+// What the item kinds share: the add-on's scripts that keep items, the inventory, the item and how many of it an action
+// works on, and how they are worded. Send an event and then finish with send_and_finish (kinds/shapes.h).
+#pragma once
+
+#include "common/addon_script.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/resource.hpp>
+
+/// Inventories; see `on` for the inventory of a node.
+SCAddonScript &bag_script();
+/// What items do to machines, and what a run has seen of them.
+SCAddonScript &items_script();
+/// Changes of numbers that can be taken back.
+SCAddonScript &stats_script();
+
+/// The one that things are carried in before the one with slots for what is worn; only the first; only the second.
+enum class SCWhichInventory : int { ANY, CARRIED, WORN };
+
+/// The inventory that the node is or has, or null.
+godot::Object *inventory_on(godot::Node *p_node, SCWhichInventory p_which);
+/// That of the node at the path in this setting; an empty path means the node that the machine works on.
+godot::Object *inventory_at(SCMachineBase *p_machine, const godot::NodePath &p_path, SCWhichInventory p_which);
+
+/// The one in the action's item_variable, if it names one, else its item. Null for none; a variable that holds something
+/// else says so.
+godot::Ref<godot::Resource> item_of(SCMachineBase *p_machine, godot::Object *p_action);
+/// The action's how_many, or the number in its how_many_variable.
+int64_t how_many_of(SCMachineBase *p_machine, godot::Object *p_action);
+
+// ---- In words ----
+
+godot::String shown_name_of(const godot::Ref<godot::Resource> &p_item);
+/// The variable that holds the item, else the item's name, else p_otherwise.
+godot::String item_in_words(const godot::StringName &p_variable, const godot::Ref<godot::Resource> &p_item,
+		const godot::String &p_otherwise);
+/// How many, or the variable that says so.
+godot::String how_many_in_words(int64_t p_how_many, const godot::StringName &p_variable);
+/// Why there is no item, as the beginning of a sentence.
+godot::String no_item_words(const godot::StringName &p_variable);

@@ -1,0 +1,113 @@
+// Changes of stats that run out: the static methods of SCModifyStatAction.
+//
+// The timers belong to the tree, so they outlast the state and the machine. One that was replaced or forgotten meanwhile
+// goes on running and does nothing when it ends: each change knows the number of its latest timer.
+#include "common/callable.h"
+#include "common/ids.h"
+#include "common/names.h"
+#include "kinds/items/items.h"
+#include "kinds/items/modify_stat.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+struct RunningOut {
+	StringName stat;
+	String source;
+	uint64_t serial;
+	uint64_t timer;
+};
+
+/// By machine, in the order in which the changes were first made.
+using ChangesByMachine = std::unordered_map<uint64_t, std::vector<RunningOut>>;
+ChangesByMachine &all_changes() {
+	// Never freed: it holds the engine's texts, and the engine goes first.
+	static ChangesByMachine &changes = *new ChangesByMachine;
+	return changes;
+}
+uint64_t last_serial = 0;
+
+template <typename F>
+void forget_if(uint64_t machine, F &&is_it) {
+	const auto found = all_changes().find(machine);
+	if (found != all_changes().end() && std::erase_if(found->second, is_it) && found->second.empty()) {
+		all_changes().erase(found);
+	}
+}
+
+class RunOut final : public SCCallable {
+	const uint64_t machine, serial;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		RunningOut ended = {};
+		forget_if(machine, [&](const RunningOut &each) {
+			if (each.serial != serial) {
+				return false;
+			}
+			ended = each;
+			return true;
+		});
+		SCMachineBase *changed = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
+		if (ended.serial && changed) {
+			stats_script().call(SC_NAME("take_away"), changed, ended.stat, ended.source);
+		}
+	}
+
+public:
+	RunOut(const Object *p_timer, uint64_t p_machine, uint64_t p_serial) :
+			SCCallable(p_timer, "Modify Stat: run out"), machine(p_machine), serial(p_serial) {}
+};
+
+} // namespace
+
+void SCModifyStatAction::run_out_later(SCMachineBase *m, const StringName &stat, const String &named, double seconds) {
+	ERR_FAIL_NULL(m);
+	SceneTree *tree = m->is_inside_tree() ? m->get_tree() : nullptr;
+	if (!tree) {
+		forget_time(m, stat, named);
+	}
+	ERR_FAIL_NULL(tree);
+	const uint64_t id = m->get_instance_id();
+	std::vector<RunningOut> &changes = all_changes()[id];
+	auto found = std::find_if(changes.begin(), changes.end(),
+			[&](const RunningOut &each) { return each.stat == stat && each.source == named; });
+	if (found == changes.end()) {
+		found = changes.insert(found, {stat, named, 0, 0});
+	}
+	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_through_pause(m));
+	found->serial = ++last_serial;
+	found->timer = timer->get_instance_id();
+	timer->connect(SC_NAME("timeout"), Callable(memnew(RunOut(timer.ptr(), id, found->serial))));
+}
+
+void SCModifyStatAction::forget_time(SCMachineBase *m, const StringName &stat, const String &named) {
+	ERR_FAIL_NULL(m);
+	forget_if(m->get_instance_id(), [&](const RunningOut &each) { return each.stat == stat && each.source == named; });
+}
+
+TypedArray<Array> SCModifyStatAction::running_out(SCMachineBase *m) {
+	TypedArray<Array> rows;
+	ERR_FAIL_NULL_V(m, rows);
+	const auto found = all_changes().find(m->get_instance_id());
+	if (found == all_changes().end()) {
+		return rows;
+	}
+	for (const RunningOut &each : found->second) {
+		const SceneTreeTimer *timer = Object::cast_to<SceneTreeTimer>(ObjectDB::get_instance(each.timer));
+		if (timer && timer->get_time_left() > 0) {
+			rows.push_back(Array::make(each.stat, each.source, timer->get_time_left()));
+		}
+	}
+	return rows;
+}
+
+void SCModifyStatAction::forget_timers(SCMachineBase *m) {
+	ERR_FAIL_NULL(m);
+	all_changes().erase(m->get_instance_id());
+}

@@ -1,0 +1,453 @@
+// What a player owns: inventories that lose and double nothing, numbers that items change and give back, and loot.
+#include "items_stage.h"
+#include "scenes_stage.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+
+#include <random>
+
+using namespace stage;
+
+class InventoryTest : public ItemsStage<KindStage> {
+protected:
+	static PackedFloat32Array weights(float p_common, float p_uncommon, float p_rare, float p_legendary) {
+		PackedFloat32Array all;
+		for (const float weight : {p_common, p_uncommon, p_rare, p_legendary}) {
+			all.push_back(weight);
+		}
+		return all;
+	}
+	static std::vector<int64_t> held_in_all(
+			const std::vector<Node *> &p_inventories, const std::vector<Ref<Resource>> &p_items) {
+		std::vector<int64_t> counts;
+		for (const Ref<Resource> &each : p_items) {
+			int64_t count = 0;
+			for (Node *inventory : p_inventories) {
+				count += (int64_t)inventory->call("count", each);
+			}
+			counts.push_back(count);
+		}
+		return counts;
+	}
+};
+
+class OwnedTest : public ItemsStage<ScenesStage> {
+protected:
+	/// The heroes of the village and the cave start with this in their packs.
+	void add_inventories(const Array &p_starts_with) {
+		for (const char *path : {VILLAGE, CAVE}) {
+			const Ref<PackedScene> before = ResourceLoader::get_singleton()->load(path);
+			Node *scene = before->instantiate();
+			inventory("Worn", scene->get_node<Node>("Hero"), {{"slot_names", list({"Weapon"})}});
+			inventory("Pack", scene->get_node<Node>("Hero"), {{"starts_with", p_starts_with}});
+			files.push_back(packed(scene));
+			files.back()->take_over_path(path);
+		}
+		change(VILLAGE);
+	}
+};
+
+TEST_F(InventoryTest, HoldsWhatFitsAndSaysHowMuchThatWas) {
+	const Ref<Resource> arrow = item("Arrow", {{"stack_size", 10}}), bread = item("Bread");
+	Node *pack = inventory("Pack", root, {{"slots", 2}});
+	EXPECT_EQ(pack->call("add", arrow, 4), Variant(4));
+	EXPECT_EQ(pack->call("add", arrow, 7), Variant(7));
+	EXPECT_EQ(held_by(pack), "10 Arrow, 1 Arrow");
+	EXPECT_EQ(pack->call("is_full"), Variant(true));
+	EXPECT_EQ(pack->call("room_for", arrow), Variant(9));
+	EXPECT_EQ(pack->call("add", arrow, 20), Variant(9));
+	EXPECT_EQ(pack->call("add", bread, 1), Variant(0));
+	EXPECT_EQ(pack->call("take", arrow, 15), Variant(15));
+	EXPECT_EQ(held_by(pack), "5 Arrow");
+	EXPECT_EQ(pack->call("take", arrow, 15), Variant(5));
+	EXPECT_EQ(pack->call("stacks"), Variant(0));
+	// Without a stack size any number goes into one slot.
+	EXPECT_EQ(pack->call("add", bread, 1000), Variant(1000));
+	EXPECT_EQ(pack->call("has", bread, 1000), Variant(true));
+	EXPECT_EQ(pack->call("has", bread, 1001), Variant(false));
+	// What came out goes back in, whatever the slots say.
+	for (const char *name : {"Axe", "Bow", "Cup"}) {
+		pack->call("put_back", item(name), 1);
+	}
+	EXPECT_EQ(pack->call("stacks"), Variant(4));
+	EXPECT_EQ(pack->call("room_for", arrow), Variant(0));
+	// Bad calls change nothing.
+	for (const Variant &odd : {Variant(), Variant(5), Variant(make("Resource"))}) {
+		EXPECT_EQ(pack->call("add", odd, 1), Variant(0));
+		EXPECT_EQ(pack->call("take", odd, 1), Variant(0));
+		EXPECT_EQ(pack->call("has", odd), Variant(false));
+	}
+	EXPECT_EQ(pack->call("add", bread, -5), Variant(0));
+	EXPECT_EQ(pack->call("count", bread), Variant(1000));
+}
+
+TEST_F(InventoryTest, WhatIsWornTakesOneItemIntoItsOwnSlot) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}}), axe = item("Axe", {{"equips_to", "Weapon"}});
+	Node *hero = add("Hero");
+	Node *worn = inventory("Worn", hero, {{"slot_names", list({"Weapon", "Head"})}});
+	Node *pack = inventory("Pack", hero);
+	EXPECT_EQ(worn->call("add", sword, 3), Variant(1));
+	EXPECT_EQ(worn->call("room_for", axe), Variant(0));
+	EXPECT_EQ(worn->call("room_for", item("Bread")), Variant(0));
+	EXPECT_EQ(worn->call("worn", "Weapon"), Variant(sword));
+	for (const char *slot : {"", "Head", "Tail"}) {
+		EXPECT_EQ(worn->call("worn", slot), Variant()) << slot;
+	}
+	// Which inventory a node has, by what it is wanted for.
+	const Ref<Script> bag = script("bag.gd");
+	const std::vector<std::tuple<Node *, int, Node *>> cases = {{hero, 0, pack}, {hero, 1, pack}, {hero, 2, worn},
+			{worn, 0, worn}, {worn, 1, nullptr}, {worn, 2, worn}, {pack, 2, nullptr}, {root, 0, nullptr}};
+	for (const auto &[node, which, expected] : cases) {
+		EXPECT_EQ(bag->call("on", node, which).operator Object *(), expected)
+				<< String(node->get_name()).utf8().get_data() << which;
+	}
+}
+
+TEST_F(InventoryTest, StartsOnceWithCopiesOfItsStacks) {
+	const Ref<Resource> arrow = item("Arrow");
+	const Ref<Resource> given = stack(arrow, 20);
+	Node *pack = inventory("Pack", nullptr, {{"starts_with", list({given, Variant()})}});
+	// A pickup is looked into before it joins the scene.
+	EXPECT_EQ(pack->call("take", arrow, 5), Variant(5));
+	root->add_child(pack);
+	root->remove_child(pack);
+	root->add_child(pack);
+	EXPECT_EQ(held_by(pack), "15 Arrow");
+	EXPECT_EQ(given->get("how_many"), Variant(20));
+}
+
+TEST_F(InventoryTest, SortsByNameTypeAndRarity) {
+	Node *pack = inventory("Pack", root);
+	pack->call("add", item("bread", {{"type", "Food"}, {"rarity", 0}}));
+	pack->call("add", item("Crown", {{"type", "Clothes"}, {"rarity", 3}}));
+	pack->call("add", item("Arrow 10", {{"type", "Weapon"}, {"rarity", 1}}));
+	pack->call("add", item("Arrow 9", {{"type", "Weapon"}, {"rarity", 1}}));
+	const char *orders[] = {"1 Arrow 9, 1 Arrow 10, 1 bread, 1 Crown", "1 Crown, 1 bread, 1 Arrow 9, 1 Arrow 10",
+			"1 Crown, 1 Arrow 9, 1 Arrow 10, 1 bread"};
+	for (int order = 0; order < 3; order++) {
+		pack->call("sort_by", order);
+		EXPECT_EQ(held_by(pack), orders[order]);
+	}
+}
+
+// Two swords with other numbers are two swords, in an inventory and in every record.
+TEST_F(InventoryTest, TellsCopiesWithOtherNumbersApart) {
+	const Ref<Resource> sword = item("Sword", {{"damage", 10}});
+	sword->set_path("res://sword.tres");
+	const auto copy = [&](double p_damage) {
+		const Ref<Resource> made = sword->duplicate(true);
+		made->set_meta("tallowmere_varied_from", sword->get_path());
+		made->set("damage", p_damage);
+		return made;
+	};
+	Node *pack = inventory("Pack", root);
+	for (const Ref<Resource> &each : {sword, copy(12), copy(8), copy(12)}) {
+		pack->call("add", each, 1);
+	}
+	EXPECT_EQ(pack->call("stacks"), Variant(3));
+	EXPECT_EQ(pack->call("count", copy(12)), Variant(2));
+	EXPECT_EQ(pack->call("count", sword), Variant(1));
+}
+
+// ---- The balance ----
+
+TEST_F(InventoryTest, NothingIsLostOrDoubledInARandomStorm) {
+	std::mt19937 random(7);
+	const auto below = [&](int p_most) { return (int)(random() % (unsigned)p_most); };
+	std::vector<Ref<Resource>> items;
+	for (int i = 0; i < 6; i++) {
+		items.push_back(item(("Item " + std::to_string(i)).c_str(),
+				{{"stack_size", i % 4}, {"equips_to", i % 2 ? "Weapon" : "Head"}}));
+	}
+	std::vector<Node *> all;
+	const auto fresh = [&](int p_place) {
+		Settings settings = {{"slots", p_place + 1}};
+		if (p_place == 4) {
+			settings = {{"slot_names", list({"Weapon", "Head"})}};
+		}
+		return inventory("Pack", root, settings);
+	};
+	for (int i = 0; i < 5; i++) {
+		all.push_back(fresh(i));
+	}
+	std::vector<int64_t> balance(items.size());
+	for (int step = 0; step < 100'000; step++) {
+		Node *&one = all[(size_t)below(5)];
+		Node *other = all[(size_t)below(5)];
+		const size_t which = (size_t)below((int)items.size());
+		const Ref<Resource> &thing = items[which];
+		const int count = below(7) - 1;
+		switch (below(6)) {
+			case 0: balance[which] += (int64_t)one->call("add", thing, count); break;
+			case 1: balance[which] -= (int64_t)one->call("take", thing, count); break;
+			case 2: one->call("sort_by", below(3)); break;
+			case 3: {
+				const int64_t had = one->call("count", thing), moved = one->call("move_to", other, thing, count);
+				ASSERT_EQ((int64_t)one->call("count", thing), one == other ? had : had - moved);
+				break;
+			}
+			case 4: {
+				const int64_t taken = one->call("take", thing, count);
+				other->call("put_back", thing, taken);
+				break;
+			}
+			default:
+				if (below(200) == 0) {
+					for (size_t i = 0; i < items.size(); i++) {
+						balance[i] -= (int64_t)one->call("count", items[i]);
+					}
+					const size_t place = (size_t)(std::find(all.begin(), all.end(), one) - all.begin());
+					memdelete(one);
+					one = fresh((int)place);
+				}
+		}
+		if (step % 1000 == 0) {
+			ASSERT_EQ(held_in_all(all, items), balance) << step;
+		}
+	}
+	EXPECT_EQ(held_in_all(all, items), balance);
+}
+
+// ---- Numbers ----
+
+TEST_F(InventoryTest, NumbersTakeChangesAndGiveThemBackInAnyOrder) {
+	play(Array(), {{"damage", 10}, {"speed", 4.0}});
+	const Ref<Script> stats = script("tallowmere_stats.gd");
+	const auto change = [&](const char *p_how, const char *p_stat, const char *p_source, double p_amount,
+								bool p_stack = false) {
+		stats->call(p_how, machine, p_stat, p_source, p_amount, p_stack);
+		return value(p_stat);
+	};
+	const auto take_away = [&](const char *p_stat, const char *p_source) {
+		stats->call("take_away", machine, p_stat, p_source);
+		return value(*p_stat ? p_stat : "damage");
+	};
+	EXPECT_EQ(change("add", "damage", "sword", 2), Variant(12));
+	EXPECT_EQ(change("multiply", "damage", "rage", 1.5), Variant(18));
+	EXPECT_EQ(change("add", "damage", "sword", 5), Variant(23)); // 22.5
+	EXPECT_EQ(change("add", "damage", "sword", 1, true), Variant(24));
+	EXPECT_EQ(take_away("damage", "nobody"), Variant(24));
+	EXPECT_EQ(take_away("damage", "sword"), Variant(15));
+	// A level gained meanwhile is there to stay.
+	set_value("damage", 30);
+	EXPECT_EQ(take_away("damage", "rage"), Variant(20));
+	change("multiply", "speed", "curse", 0);
+	change("add", "damage", "curse", -5);
+	EXPECT_EQ(value("speed"), Variant(0.0));
+	EXPECT_EQ(take_away("", "curse"), Variant(20));
+	EXPECT_EQ(value("speed"), Variant(4.0));
+	warnings.clear();
+	change("add", "luck", "charm", 1);
+	change("add", "luck", "charm", 1);
+	EXPECT_EQ(warnings.size(), 1u);
+	EXPECT_FALSE((bool)machine->call("has_value", "luck"));
+}
+
+TEST_F(InventoryTest, ALimitDoesNotMakeAChangeLast) {
+	play_template(design(
+			Array::make(state("Playing", Array())), Array::make(variable("health", 90, {{"never_above", "100"}}))));
+	const Ref<Script> stats = script("tallowmere_stats.gd");
+	stats->call("add", machine, "health", "potion", 20);
+	EXPECT_EQ(value("health"), Variant(100));
+	set_value("health", 70);
+	stats->call("take_away", machine, "health", "potion");
+	EXPECT_EQ(value("health"), Variant(60));
+}
+
+// Whoever hears of a number's new value may change it again.
+TEST_F(InventoryTest, AChangeMadeWhileAnotherIsMadeCounts) {
+	const Ref<Resource> watch = make("SCCheckAction",
+			{{"condition", make("SCVariableCondition", {{"variable_name", "damage"}, {"test", 2}, {"value", 11}})},
+					{"run_mode", 1}, {"true_event", "strong"}});
+	play(Array::make(watch), {{"damage", 10}});
+	const Ref<Script> stats = script("tallowmere_stats.gd");
+	int times = 0;
+	machine->connect("event_sent", doing([&] {
+		if (times++ == 0) {
+			stats->call("add", machine, "damage", "pride", 1);
+		}
+	}));
+	stats->call("add", machine, "damage", "sword", 2);
+	run(0.05);
+	EXPECT_EQ(value("damage"), Variant(13));
+	stats->call("take_away", machine, "damage", "sword");
+	EXPECT_EQ(value("damage"), Variant(11));
+	stats->call("take_away", machine, "damage", "pride");
+	EXPECT_EQ(value("damage"), Variant(10));
+}
+
+TEST_F(InventoryTest, PotionsHealForGoodOrForATime) {
+	play(Array(), {{"health", 100}});
+	const Ref<Script> items = script("tallowmere_items.gd");
+	items->call(
+			"use_up", machine, item("Tonic", {{"when_used", list({change_of("health", 20, {{"for_seconds", 10}})})}}));
+	EXPECT_EQ(value("health"), Variant(120));
+	run(5);
+	set_value("health", 90);
+	run(4.9);
+	EXPECT_EQ(value("health"), Variant(90));
+	run(0.2);
+	EXPECT_EQ(value("health"), Variant(70));
+	const Ref<Resource> potion = item("Potion", {{"when_used", list({change_of("health", 20)})}});
+	items->call("use_up", machine, potion);
+	items->call("use_up", machine, potion);
+	EXPECT_EQ(value("health"), Variant(110));
+}
+
+TEST_F(InventoryTest, WhatIsGivenTwiceCountsTwiceAndWhatIsWornOnce) {
+	play(Array(), {{"damage", 10}});
+	const Ref<Script> items = script("tallowmere_items.gd");
+	const Ref<Resource> ring = item("Ring", {{"changes", list({change_of("damage", 2), change_of("damage", 1)})}});
+	const std::pair<const char *, int> steps[] = {{"apply_changes", 13}, {"apply_changes", 13}, {"give", 16},
+			{"give", 19}, {"undo_changes", 16}, {"take_away", 13}, {"take_away", 10}, {"take_away", 10}};
+	for (const auto &[what, damage] : steps) {
+		items->call(what, machine, ring);
+		EXPECT_EQ(value("damage"), Variant(damage)) << what;
+	}
+}
+
+// A machine that begins has fresh values, whether it stands before or after the inventory.
+TEST_F(InventoryTest, WhatIsWornChangesItsMachineFromTheStart) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}});
+	const Settings worn = {{"slot_names", list({"Weapon"})}, {"starts_with", list({stack(sword, 1)})}};
+	for (const bool is_first : {false, true}) {
+		Node *hero = memnew(Node);
+		if (is_first) {
+			inventory("Worn", hero, worn);
+		}
+		play(Array(), {{"damage", 10}}, hero);
+		if (!is_first) {
+			inventory("Worn", hero, worn);
+		}
+		root->add_child(hero);
+		EXPECT_EQ(value("damage"), Variant(12));
+		set_value("damage", 50);
+		machine->call("start");
+		EXPECT_EQ(value("damage"), Variant(12));
+		root->remove_child(hero);
+		root->add_child(hero);
+		EXPECT_EQ(value("damage"), Variant(12));
+		script("tallowmere_items.gd")->call("undo_changes", machine, sword);
+		EXPECT_EQ(value("damage"), Variant(10));
+	}
+}
+
+TEST_F(InventoryTest, PicksByRarityAndRemembersTheRun) {
+	const Ref<Script> items = script("tallowmere_items.gd");
+	const Ref<Resource> common = item("Pebble"), other = item("Stick"), rare = item("Gem", {{"rarity", 2}});
+	const Array all = Array::make(common, Variant(), other, rare);
+	const auto pick = [&](const PackedFloat32Array &p_weights, bool p_not_seen, bool p_notes = true) {
+		const Variant picked = items->call("pick", all, p_weights, p_not_seen, p_notes);
+		return std::string(picked.stringify().utf8().get_data());
+	};
+	const PackedFloat32Array even = weights(1, 1, 1, 1), never = weights(0, 0, 0, 0), only_rare = weights(0, 0, 1, 0);
+	EXPECT_EQ(pick(never, false), "<null>");
+	std::map<std::string, int> drawn;
+	for (int i = 0; i < 3000; i++) {
+		drawn[pick(even, false, false)]++;
+	}
+	// One of two rarities each time, and one of two common items.
+	EXPECT_NEAR(drawn["Gem"], 1500, 150);
+	EXPECT_NEAR(drawn["Stick"], 750, 120);
+	EXPECT_EQ(pick(only_rare, true), "Gem");
+	EXPECT_EQ(pick(only_rare, true), "<null>");
+	EXPECT_NE(pick(even, true), pick(even, true));
+	EXPECT_EQ(pick(even, true), "<null>");
+	EXPECT_FALSE((bool)items->call("was_given", common));
+	play(Array());
+	items->call("give", machine, common);
+	EXPECT_TRUE((bool)items->call("was_given", common));
+	items->call("new_run");
+	EXPECT_FALSE((bool)items->call("was_given", common));
+	EXPECT_TRUE((bool)items->call("was_found", common));
+	ClassDB::class_call_static("SCMachine", "put_globals_back");
+	EXPECT_TRUE((bool)items->call("was_found", common));
+	EXPECT_EQ(pick(only_rare, true), "Gem");
+}
+
+// ---- Loot ----
+
+TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
+	const Ref<Resource> arrow = item("Arrow", {{"stack_size", 10}, {"rarity", 1}});
+	CharacterBody2D *hero = add_body("Hero", Vector2(500, 0));
+	Node *pack = inventory("Pack", hero, {{"slots", 1}});
+	play(Array(), {{"gold", 5}}, hero);
+	Node2D *floor = add<Node2D>("Floor");
+	floor->set_scale(Vector2(2, 2));
+	const Ref<Script> loot = script("ground_loot.gd");
+	Node2D *arrows = Object::cast_to<Node2D>(loot->call("lay", floor, Vector2(100, 0), arrow, 0, Vector2(20, 4)));
+	arrows->set("how_many", 14);
+	arrows->call("_show_words");
+	EXPECT_EQ(arrows->get_global_position(), Vector2(120, 4));
+	const uint64_t coins =
+			loot->call("lay", floor, Vector2(300, 0), Variant(), 7, Vector2()).operator Object *()->get_instance_id();
+	CharacterBody2D *wolf = add_body("Wolf", Vector2(120, 0));
+	run(0.1);
+	EXPECT_EQ(arrows->get("how_many"), Variant(14));
+	wolf->set_position(Vector2(-500, 0));
+
+	hero->add_to_group("player");
+	hero->set_position(Vector2(120, 0));
+	run(0.1);
+	EXPECT_EQ(held_by(pack), "10 Arrow");
+	EXPECT_EQ(arrows->get("how_many"), Variant(4));
+	hero->set_position(Vector2(300, 0));
+	run(0.1);
+	EXPECT_EQ(value("gold"), Variant(12));
+	EXPECT_EQ(ObjectDB::get_instance(coins), nullptr);
+	pack->set("slots", 2);
+	hero->set_position(Vector2(120, 0));
+	run(0.1);
+	EXPECT_EQ(held_by(pack), "10 Arrow, 4 Arrow");
+	EXPECT_EQ(floor->get_child_count(), 0);
+}
+
+TEST_F(InventoryTest, TwoPlayersWhoTouchLootInOneFrameGetItOnce) {
+	const Ref<Resource> crown = item("Crown");
+	Node *packs[2];
+	for (Node *&pack : packs) {
+		CharacterBody2D *player = add_body("Player", Vector2(50, 0));
+		player->add_to_group("player");
+		pack = inventory("Pack", player);
+	}
+	script("ground_loot.gd")->call("lay", root, Vector2(50, 0), crown, 0, Vector2());
+	run(0.1);
+	EXPECT_EQ((int)packs[0]->call("count", crown) + (int)packs[1]->call("count", crown), 1);
+}
+
+TEST_F(InventoryTest, LootLiesInA3DWorldToo) {
+	Node *loot = Object::cast_to<Node>(
+			script("ground_loot_3d.gd")
+					->call("lay", root, Vector3(1, 2, 3), item("Gem", {{"rarity", 3}}), 0, Vector3(1, 0, 0)));
+	EXPECT_EQ(loot->get("global_position"), Variant(Vector3(2, 2, 3)));
+}
+
+// ---- Behind the next door ----
+
+TEST_F(OwnedTest, TakesInventoriesChangesAndTheirTimeAlong) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("health", 5)})}});
+	const Ref<Resource> bread = item("Bread");
+	add_inventories(list({stack(bread, 3)}));
+	Node *hero = in_scene("Hero");
+	hero->get_node<Node>("Worn")->call("add", sword, 1);
+	script("tallowmere_items.gd")->call("apply_changes", machine_in(hero), sword);
+	hero->get_node<Node>("Pack")->call("take", bread, 1);
+	ClassDB::class_call_static("SCModifyStatAction", "run_out_later", machine_in(hero), "health", "tonic", 10);
+	script("tallowmere_stats.gd")->call("add", machine_in(hero), "health", "tonic", 20);
+	EXPECT_EQ(held("Hero", "health"), Variant(35));
+	run(4);
+
+	change(CAVE);
+	EXPECT_EQ(running(), "Cave");
+	hero = in_scene("Hero");
+	EXPECT_EQ(held_by(hero->get_node<Node>("Pack")), "2 Bread");
+	EXPECT_EQ(hero->get_node<Node>("Worn")->call("worn", "Weapon"), Variant(sword));
+	EXPECT_EQ(held("Hero", "health"), Variant(35));
+	run(5.5);
+	EXPECT_EQ(held("Hero", "health"), Variant(35));
+	run(0.6);
+	EXPECT_EQ(held("Hero", "health"), Variant(15));
+	script("tallowmere_items.gd")->call("undo_changes", machine_in(hero), sword);
+	EXPECT_EQ(held("Hero", "health"), Variant(10));
+}
