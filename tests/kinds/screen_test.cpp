@@ -214,6 +214,17 @@ TEST_F(ScreenTest, ANewerFadeTakesOverFromTheColourThatShows) {
 	EXPECT_NEAR(cover().r, 0.5, 0.05);
 }
 
+TEST_F(ScreenTest, OfTwoFadesInOneStateTheSecondCounts) {
+	play_states(Array::make(state("Fading", Array::make(faded(OUT, 0.1), faded(OUT, 0.5, Color(1, 1, 1))),
+									Array::make(transition("FINISHED", "Done"))),
+			state("Done", Array::make(make("SCSendEventAction", {{"event_name", "done"}})))));
+	run(0.4);
+	EXPECT_FALSE(is_done());
+	run(0.2);
+	EXPECT_TRUE(is_done());
+	EXPECT_EQ(cover(), Color(1, 1, 1));
+}
+
 TEST_F(ScreenTest, MachinesThatOnlyFadeNeitherStopNorWait) {
 	const auto start = [this] {
 		play_states(Array::make(state("Out", Array::make(faded(OUT, 0.5)), Array::make(transition("FINISHED", "In"))),
