@@ -1,12 +1,9 @@
 // From the names that designers use for inputs to what the player does, through the add-on's input script.
 #include "inspected.h"
 #include "machine_stage.h"
+#include "pressing.h"
 #include "common/input.h"
 
-#include <godot_cpp/classes/input.hpp>
-#include <godot_cpp/classes/input_event_joypad_button.hpp>
-#include <godot_cpp/classes/input_event_joypad_motion.hpp>
-#include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 
 #include <filesystem>
@@ -17,23 +14,6 @@ namespace {
 
 class InputNamesTest : public MachineStage {
 protected:
-	static void key(Key p_key, bool p_down) {
-		Ref<InputEventKey> event;
-		event.instantiate();
-		event->set_keycode(p_key);
-		event->set_physical_keycode(p_key);
-		event->set_pressed(p_down);
-		Input::get_singleton()->parse_input_event(event);
-		Input::get_singleton()->flush_buffered_events();
-	}
-	static void stick(JoyAxis p_axis, float p_value) {
-		Ref<InputEventJoypadMotion> event;
-		event.instantiate();
-		event->set_axis(p_axis);
-		event->set_axis_value(p_value);
-		Input::get_singleton()->parse_input_event(event);
-		Input::get_singleton()->flush_buffered_events();
-	}
 	void SetUp() override {
 		MachineStage::SetUp();
 		// The tests' frames are counted from 0 each time; the script remembers those of the test before.

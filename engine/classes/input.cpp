@@ -6,6 +6,7 @@
 
 #include "core/engine_class.hpp"
 #include "core/engine_state.hpp"
+#include "core/joypads.hpp"
 #include "core/testing.hpp"
 #include "core/tree_data.hpp"
 
@@ -70,6 +71,7 @@ struct ActionState {
 };
 
 struct Joypad {
+	String name;
 	Vibration vibration;
 	std::set<int64_t> buttons;
 	std::map<int64_t, double> axes;
@@ -130,6 +132,8 @@ void set_joypad_connected(int p_device, bool p_connected) {
 	}
 	Input::get_singleton()->emit_signal("joy_connection_changed", p_device, p_connected);
 }
+
+void name_joypad(int p_device, const String &p_name) { input().joypads[p_device].name = p_name; }
 
 std::vector<Vibration> &handheld_vibrations() { return input().handheld_vibrations; }
 
@@ -338,7 +342,11 @@ double Input::get_joy_axis(int32_t p_device, JoyAxis p_axis) const {
 	return axis == pad->second.axes.end() ? 0.0 : axis->second;
 }
 String Input::get_joy_name(int32_t p_device) {
-	return is_joy_known(p_device) ? "Gamepad " + String::num_int64(p_device) : String();
+	if (!is_joy_known(p_device)) {
+		return String();
+	}
+	const String &name = input().joypads[p_device].name;
+	return name.is_empty() ? "Gamepad " + String::num_int64(p_device) : name;
 }
 TypedArray<int32_t> Input::get_connected_joypads() {
 	TypedArray<int32_t> devices;

@@ -1,30 +1,140 @@
-# Knows which device the player used last, from a node that listens below the root window.
+# Knows what the player plays with: the device and the gamepad used last, and whether something has just been pressed.
+#
+# A device is used with a press. A mouse that is only moved and the noise of a resting stick change nothing.
 extends Node
 
 const Root := preload("tallowmere_root.gd")
+const Inputs := preload("tallowmere_input.gd")
+
+# Of the node that listens, below the root window.
+const NAME := "TallowMereDevices"
 
 const KEYBOARD := "keyboard"
 const MOUSE := "mouse"
 const GAMEPAD := "gamepad"
 const TOUCH := "touch"
 
+# What the names of gamepads say about their make.
+const OTHER_MAKE := "other"
+const MAKES := {
+	"xbox": ["xbox", "x-box", "xinput"],
+	"playstation": ["playstation", "sony", "dualshock", "dualsense", "ps3", "ps4", "ps5"],
+	"nintendo": ["nintendo", "switch", "joy-con", "joycon"],
+}
+
 static var _known: Node
+static var _watchers: Array[Callable] = []
 
 var _last := KEYBOARD
+# -1 while none has been used.
+var _last_pad := -1
+var _tilted := Inputs.tilted_now()
+
+# The last press, and the first frame of either kind that can see it.
+var _press: InputEvent
+var _pressed_in_frame := -1
+var _pressed_in_physics := -1
+
+# Whether a key or button has just been pressed, for those who ask in an idle frame and in a physics frame.
+var _pressed_now: bool:
+	get:
+		return _pressed_in_frame == Engine.get_process_frames()
+var _pressed_step: bool:
+	get:
+		return _pressed_in_physics == Engine.get_physics_frames()
 
 
 static func last_used(tree: SceneTree) -> String:
+	return _watcher(tree)._last
+
+
+# Whether a key or button has just been pressed, other than for this input action: a stick passes half way only after it has
+# pressed one with a smaller dead zone.
+static func any_just_pressed(tree: SceneTree, other_than := &"") -> bool:
+	var watcher := _watcher(tree)
+	if not (watcher._pressed_step if Engine.is_in_physics_frame() else watcher._pressed_now):
+		return false
+	return other_than.is_empty() or not watcher._press.is_action(other_than)
+
+
+# ---- Gamepads ----
+
+# The first connected one stands in for one that was never used or is gone. -1 without any.
+static func last_pad(tree: SceneTree) -> int:
+	var last: int = _watcher(tree)._last_pad
+	return last if last in Input.get_connected_joypads() else _connected_pad(0)
+
+
+# 0 is the one used last, 1 the first connected, 2 the second. -1 when there is none.
+static func pad_numbered(tree: SceneTree, number: int) -> int:
+	return last_pad(tree) if number < 1 else _connected_pad(number - 1)
+
+
+static func _connected_pad(place: int) -> int:
+	var pads := Input.get_connected_joypads()
+	return pads[place] if place < pads.size() else -1
+
+
+# Its make, for the pictures of its buttons.
+static func pad_kind(pad: int) -> String:
+	var name := Input.get_joy_name(pad).to_lower() if pad >= 0 else ""
+	for make in MAKES:
+		for word in MAKES[make]:
+			if word in name:
+				return make
+	return OTHER_MAKE
+
+
+# ---- Watching ----
+
+# Calls back whenever the player takes up another device or gamepad, and when a gamepad comes or goes.
+static func watch(watcher: Callable) -> void:
+	_watchers.append(watcher)
+
+
+static func unwatch(watcher: Callable) -> void:
+	_watchers.erase(watcher)
+
+
+static func _tell() -> void:
+	for watcher in _watchers.duplicate():
+		if not watcher.is_valid():
+			_watchers.erase(watcher)
+		# One of those before it may have ended its watch.
+		elif _watchers.has(watcher):
+			watcher.call()
+
+
+static func _watcher(tree: SceneTree) -> Node:
 	if not Root.has(tree, _known):
-		_known = Root.add(tree, new(), "TallowMereDevices")
-	return _known._last
+		_known = Root.add(tree, new(), NAME)
+		# It listens from now on, and doesn't miss what a scene keeps from others.
+		tree.root.window_input.connect(_known._hear)
+		Input.joy_connection_changed.connect(_known._hear_of_pad)
+	return _known
 
 
-func _input(event: InputEvent) -> void:
-	if event is InputEventKey:
-		_last = KEYBOARD
-	elif event is InputEventMouse:
-		_last = MOUSE
-	elif event is InputEventJoypadButton or event is InputEventJoypadMotion:
-		_last = GAMEPAD
-	elif event is InputEventScreenTouch or event is InputEventScreenDrag:
-		_last = TOUCH
+func _hear(event: InputEvent) -> void:
+	if event is InputEventScreenTouch:
+		_use(TOUCH, _last_pad)
+	elif Inputs.is_press(event, _tilted):
+		_press = event
+		_pressed_in_frame = Engine.get_process_frames()
+		_pressed_in_physics = Engine.get_physics_frames() + 1
+		if Inputs.is_of_gamepad(event):
+			_use(GAMEPAD, event.device)
+		else:
+			_use(KEYBOARD if event is InputEventKey else MOUSE, _last_pad)
+
+
+func _use(device: String, pad: int) -> void:
+	if device != _last or pad != _last_pad:
+		_last = device
+		_last_pad = pad
+		_tell()
+
+
+func _hear_of_pad(pad: int, connected: bool) -> void:
+	if pad == _last_pad and not connected:
+		_last_pad = -1
+	_tell()

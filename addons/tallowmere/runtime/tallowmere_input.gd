@@ -24,6 +24,9 @@ const CHOICES := "user://tallowmere_controls.json"
 const STICK_DEADZONE := 0.5
 const TRIGGER_DEADZONE := 0.05
 
+# The device of the mouse presses that the engine makes of touches.
+const MOUSE_OF_A_FINGER := -1
+
 const MOUSE_BUTTONS := {
 	"Left Button": MOUSE_BUTTON_LEFT,
 	"Right Button": MOUSE_BUTTON_RIGHT,
@@ -76,8 +79,13 @@ static var _held_since_made := {}
 # The inputs of such actions.
 static var _held_by_hand := {}
 
-# Something other than null while the game must hear no input.
+# Something other than null while the game must hear no input: while somebody keeps it, and until the last press that
+# was kept is over.
 static var _swallowed = null
+static var _swallowers := 0
+static var _last_kept: InputEvent
+# The frame and the physics frame in which that press was last seen.
+static var _last_kept_at := Vector2i.ZERO
 
 # When each remembered input was last pressed, in seconds; -1 when that press was taken or there was none.
 static var _pressed_at := {}
@@ -88,6 +96,8 @@ static var _things_held := {}
 
 static var _knows_choices := false
 static var _choices := {}
+
+static var _pads_accept := false
 
 
 # ---- From names to actions ----
@@ -260,8 +270,9 @@ static func bind(control: StringName, event: InputEvent, keep_others := false) -
 		return
 	var inputs := []
 	for old in InputMap.action_get_events(action):
-		if keep_others or _is_of_gamepad(old) != _is_of_gamepad(event):
+		if keep_others or is_of_gamepad(old) != is_of_gamepad(event):
 			inputs.append(_input_of(old))
+	inputs.erase("")
 	if not inputs.has(input):
 		inputs.append(input)
 	_give(action, inputs)
@@ -276,16 +287,25 @@ static func put_back_defaults() -> void:
 	_on_a_stick.clear()
 	_held_since_made.clear()
 	_save_choices()
+	# What the game was given beyond the project's own is gone, too.
+	if _pads_accept:
+		let_pads_accept()
+	_watch()
 
 
-# Whether the control is one that a stick can steer, such as walking; a thumb resting on a stick is no button.
+# Whether the control is one that a stick can steer, such as walking: it is on a stick or on keys alone. A thumb resting on
+# a stick is no button.
 static func takes_a_stick(control: StringName) -> bool:
 	var action := action_for(control)
-	return not action.is_empty() and InputMap.action_get_events(action).any(_is_of_stick)
+	if action.is_empty():
+		return false
+	var inputs := InputMap.action_get_events(action)
+	return inputs.any(is_of_stick) or not inputs.any(is_of_gamepad)
 
 
 # Lets the gamepad's bottom button press the focused button, unless the project has given it another.
 static func let_pads_accept() -> void:
+	_pads_accept = true
 	if not InputMap.has_action(&"ui_accept"):
 		return
 	for event in InputMap.action_get_events(&"ui_accept"):
@@ -304,7 +324,7 @@ static func key_name(control: StringName, whose := EITHER) -> String:
 	if action.is_empty():
 		return ""
 	for event in InputMap.action_get_events(action):
-		if whose == EITHER or (whose == GAMEPAD) == _is_of_gamepad(event):
+		if whose == EITHER or (whose == GAMEPAD) == is_of_gamepad(event):
 			return name_of(event)
 	return ""
 
@@ -341,23 +361,29 @@ static func _named(prefix: String, inputs: Dictionary, wanted) -> String:
 	return prefix + name if name != null else ""
 
 
-static func _is_of_gamepad(event: InputEvent) -> bool:
+static func is_of_gamepad(event: InputEvent) -> bool:
 	return event is InputEventJoypadButton or event is InputEventJoypadMotion
 
 
-static func _is_of_stick(event: InputEvent) -> bool:
+static func is_of_stick(event: InputEvent) -> bool:
 	return PAD_STICKS.has(_input_of(event).trim_prefix(PAD))
 
 
+# What the control has already stays as the project made it, and so does what has no name here, such as a paddle.
 static func _give(action: StringName, inputs: Array) -> void:
-	InputMap.action_erase_events(action)
-	_on_a_stick.erase(action)
-	for input in inputs:
+	var missing := inputs.duplicate()
+	for event in InputMap.action_get_events(action):
+		var input := _input_of(event)
+		if not input.is_empty() and not inputs.has(input):
+			InputMap.action_erase_event(action, event)
+		missing.erase(input)
+	for input in missing:
 		var event := _event_of(input)
 		if event:
 			InputMap.action_add_event(action, event)
-			if _is_of_stick(event):
-				_on_a_stick[action] = true
+	_on_a_stick.erase(action)
+	if InputMap.action_get_events(action).any(is_of_stick):
+		_on_a_stick[action] = true
 
 
 static func _restore_choices() -> void:
@@ -374,36 +400,81 @@ static func _restore_choices() -> void:
 
 
 static func _save_choices() -> void:
-	var file := FileAccess.open(CHOICES, FileAccess.WRITE)
-	if not file:
+	if not SCMachineBase.native_helper(&"write_whole", [CHOICES, JSON.stringify(_choices)]):
 		push_warning("The controls that the player chose can't be saved in %s." % CHOICES)
-		return
-	file.store_string(JSON.stringify(_choices))
-	file.close()
+
+
+# ---- Presses ----
+
+# Whether something goes down with this event: no repeats, and a stick or trigger only as it passes half way. For these the
+# caller keeps a table, which tilted_now begins.
+static func is_press(event: InputEvent, tilted: Dictionary) -> bool:
+	if event is InputEventJoypadMotion:
+		var axis := Vector2i(event.device, event.axis)
+		var side := signf(event.axis_value) if absf(event.axis_value) >= STICK_DEADZONE else 0.0
+		var is_new: bool = side != 0.0 and side != tilted.get(axis, 0.0)
+		tilted[axis] = side
+		return is_new
+	if event is InputEventMouseButton and event.device == MOUSE_OF_A_FINGER:
+		return false
+	return ((event is InputEventKey or event is InputEventMouseButton or event is InputEventJoypadButton)
+			and event.is_pressed() and not event.is_echo())
+
+
+# Device and axis -> side, for the sticks and triggers that are held beyond half way.
+static func tilted_now() -> Dictionary:
+	var tilted := {}
+	for pad in Input.get_connected_joypads():
+		for push in PAD_TRIGGERS.values() + PAD_STICKS.values():
+			if Input.get_joy_axis(pad, push[0]) * push[1] >= STICK_DEADZONE:
+				tilted[Vector2i(pad, push[0])] = push[1]
+	return tilted
 
 
 # ---- Keeping the game from hearing input ----
 
 static func swallow_input() -> void:
+	_swallowers += 1
 	_swallowed = true
 	SCMachineBase.input_swallowed()
 
 
-static func give_back_input() -> void:
-	_swallowed = null
+# With the press that the player made meanwhile, if any: the game doesn't hear of it, nor of its end.
+static func give_back_input(press: InputEvent = null) -> void:
+	_swallowers = maxi(_swallowers - 1, 0)
+	if press:
+		_last_kept = _event_of(_input_of(press))
+		_last_kept_at = _frames()
+		_watch()
+	elif _swallowers == 0 and not _last_kept:
+		_swallowed = null
+
+
+static func _forget_kept_press() -> void:
+	if _is_down(_last_kept):
+		_last_kept_at = _frames()
+	# An idle frame and a physics frame have to begin without it, as both hear of presses and releases in their own time.
+	elif _frames().x > _last_kept_at.x + 1 and _frames().y > _last_kept_at.y:
+		_last_kept = null
+		if _swallowers == 0:
+			_swallowed = null
+
+
+static func _frames() -> Vector2i:
+	return Vector2i(Engine.get_process_frames(), Engine.get_physics_frames())
 
 
 # ---- Once a frame ----
 
 static func _watch() -> void:
+	if not InputMap.has_action(ANY_ACTION):
+		InputMap.add_action(ANY_ACTION)
 	var tree := Engine.get_main_loop() as SceneTree
 	if not tree or tree.process_frame.is_connected(_look):
 		return
 	tree.process_frame.connect(_look)
 	tree.root.window_input.connect(_hear)
 	_things_held.clear()
-	if not InputMap.has_action(ANY_ACTION):
-		InputMap.add_action(ANY_ACTION)
 	Input.action_release(ANY_ACTION)
 	if Input.is_anything_pressed():
 		# What is down by now is no press.
@@ -431,6 +502,8 @@ static func _hear(event: InputEvent) -> void:
 
 static func _look() -> void:
 	_watch()
+	if _last_kept:
+		_forget_kept_press()
 	for action in _held_by_hand.keys():
 		if _held_by_hand[action].any(_is_down):
 			continue

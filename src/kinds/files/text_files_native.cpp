@@ -186,6 +186,10 @@ Variant change_text_helper(const Array &arguments) {
 	ERR_FAIL_COND_V(arguments.size() != 3, (int)SCChangeTextInFileAction::NEEDS_BOTH);
 	return change_text(arguments[0], arguments[1], arguments[2]);
 }
+Variant write_whole_helper(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 2, false);
+	return write_whole(arguments[0], String(arguments[1]).to_utf8_buffer()) == OK;
+}
 
 } // namespace
 
@@ -193,6 +197,7 @@ SC_NATIVES(text_files) {
 	register_native_action<ReadFile>("read_file");
 	register_native_action<WriteFile>("write_file");
 	register_native_action<ChangeTextInFile>("change_text_in_file");
+	register_native_helper("write_whole", &write_whole_helper);
 	register_native_helper("file_where", &where_helper);
 	register_native_helper("change_text_in_file", &change_text_helper);
 }

@@ -2,11 +2,14 @@
 #include "kinds/input/input.h"
 
 #include "common/addon_script.h"
+#include "common/input.h"
 
 using namespace godot;
 
 SC_KIND_CLASS(SCEventOnInputAction);
 SC_KIND_CLASS(SCGetInputVectorAction);
+SC_KIND_CLASS(SCGetActionStrengthAction);
+SC_KIND_CLASS(SCInputComboAction);
 
 // ---- Event On Input ----
 
@@ -121,4 +124,50 @@ void SCGetInputVectorAction::_warn_no_directions(SCMachineBase *m, int index) {
 			vformat("Get Input Vector on %s has no directions filled in, so nothing can ever be held. Fill in Left and "
 					"Right, or Up and Down, or all four.",
 					name_of(m)));
+}
+
+// ---- Get Action Strength ----
+
+void SCGetActionStrengthAction::_bind_methods() {
+	using K = SCGetActionStrengthAction;
+	about<K>("Put how far an input is pressed into a variable, from 0 to 1, such as how far a trigger is pulled or a "
+			 "stick "
+			 "is pushed one way. For a key it is 1 while it is held and 0 when it is not.");
+	setting<&K::input_action>("input_action",
+			"What to read. It can be a key, a mouse button, a gamepad input or an input action from the Input Map.");
+	setting<&K::store_in>("store_in", "The variable the amount goes into, from 0 to 1.");
+}
+
+String SCGetActionStrengthAction::_summary() const { return vformat("%s = %s, 0 to 1", store_in, input_action); }
+
+// ---- Input Combo ----
+
+void SCInputComboAction::_bind_methods() {
+	using K = SCInputComboAction;
+	about<K>("Send an event when keys or buttons are pressed one after another, in order, each soon enough after the "
+			 "one "
+			 "before, such as Down then Attack for a slide kick, or a fighting game's special move. Pressing something "
+			 "else in between, or waiting too long, starts the combo again.");
+	setting<&K::inputs>(
+			"inputs", list_of(Variant::STRING_NAME), "The keys or buttons, in the order they must be pressed.");
+	setting<&K::within_seconds>(
+			"within_seconds", SC::seconds(), "The most time allowed between one press and the next, in seconds.");
+	setting<&K::event_name>("event_name", "The event sent when the whole combo is done.");
+}
+
+String SCInputComboAction::_summary() const {
+	if (inputs.is_empty()) {
+		return "Pick the keys or buttons of the combo";
+	}
+	Script *script = input_script();
+	const Dictionary constants = script ? script->get_script_constant_map() : Dictionary();
+	PackedStringArray names;
+	for (const Variant &input : Array(inputs)) {
+		String name = input;
+		for (const char *prefix : {"KEY", "PAD", "MOUSE"}) {
+			name = name.trim_prefix(constants.get(prefix, String()));
+		}
+		names.push_back(name);
+	}
+	return vformat("%s sends %s", String(" then ").join(names), name_or_pick_one(event_name));
 }

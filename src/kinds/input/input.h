@@ -1,4 +1,4 @@
-// The input kinds: events and directions from the player, and events from any node's signal.
+// The kinds that listen to named inputs: events, combos, strengths and directions from the player.
 #pragma once
 
 #include "kinds/kind.h"
@@ -42,4 +42,28 @@ public:
 
 	String _summary() const override;
 	void _warn_no_directions(SCMachineBase *m, int index);
+};
+
+// Stores how far an input is pressed.
+class SCGetActionStrengthAction : public SCMachineAction {
+	SC_KIND(SCGetActionStrengthAction, SCMachineAction, .finishes_as_it_starts = When::NOT_REPEATING,
+			.every_frame_at_first = true)
+
+public:
+	StringName input_action = "Pad: Right Trigger";
+	StringName store_in = "strength";
+
+	String _summary() const override;
+};
+
+// Sends an event when inputs are pressed one after another.
+class SCInputComboAction : public SCMachineAction {
+	SC_KIND(SCInputComboAction, SCMachineAction, .works_after_finishing = When::ALWAYS, .every_frame_at_first = true)
+
+public:
+	TypedArray<StringName> inputs;
+	double within_seconds = 0.5;
+	StringName event_name;
+
+	String _summary() const override;
 };

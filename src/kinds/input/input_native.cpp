@@ -1,5 +1,7 @@
-// What the input actions do while a machine runs: an event on an input, and the direction that the player holds.
+// What the input actions do while a machine runs: events on inputs and on combos, how far an input is pressed, and the
+// direction that the player holds.
 #include "common/input.h"
+#include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
 #include "kinds/shapes.h"
 
@@ -168,9 +170,70 @@ private:
 	}
 };
 
+// ---- Input Strength ----
+
+struct InputStrength final : SCReadingAction {
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		store(machine, SC_SETTING(action, store_in), input_strength(SC_SETTING(action, input_action)));
+	}
+};
+
+// ---- Input Combo ----
+
+struct InputCombo final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("step")] = 0;
+		memory[SC_NAME("since")] = 0.0;
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		// Run once, it lets its state finish and goes on listening.
+		if (!runs_every_frame(action)) {
+			machine->finish(index);
+		}
+		const Array inputs = SC_SETTING(action, inputs);
+		if (inputs.is_empty()) {
+			return;
+		}
+		SceneTree *tree = machine->get_tree();
+		Dictionary memory = machine->slot(index);
+		int64_t step = memory.get(SC_NAME("step"), 0);
+		double since = delta + (double)memory.get(SC_NAME("since"), 0.0);
+		if (step >= inputs.size() || (step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
+			step = 0;
+		}
+		if (input_just_pressed(tree, inputs[step])) {
+			step++;
+			since = 0;
+		} else if (step > 0 && is_broken(tree, inputs, inputs[step - 1])) {
+			// What breaks a combo may begin the next one.
+			step = input_just_pressed(tree, inputs[0]) ? 1 : 0;
+			since = 0;
+		}
+		const bool is_done = step == inputs.size();
+		memory[SC_NAME("step")] = is_done ? 0 : step;
+		memory[SC_NAME("since")] = since;
+		if (is_done) {
+			machine->send_event(SC_SETTING(action, event_name));
+		}
+	}
+
+private:
+	/// Whether anything was pressed, which is not what was waited for. What the game itself presses, such as a button on a
+	/// touch screen, is no key, so the combo's own inputs are asked, too.
+	static bool is_broken(SceneTree *tree, const Array &inputs, const StringName &last) {
+		return (bool)ask_devices(SC_NAME("any_just_pressed"), input_action_for(last)) ||
+				std::any_of(inputs.begin(), inputs.end(),
+						[&](const Variant &input) { return input_just_pressed(tree, input); });
+	}
+};
+
 } // namespace
 
 SC_NATIVES(input) {
 	register_native_action<EventOnInput>("event_on_input");
 	register_native_action<InputAxis>("input_axis");
+	register_native_action<InputStrength>("input_strength");
+	register_native_action<InputCombo>("input_combo");
 }

@@ -1,0 +1,98 @@
+// What Rebind Input does while a machine runs: a node below the machine waits for the player's press.
+#include "common/input.h"
+#include "kinds/input/controls.h"
+#include "kinds/shapes.h"
+
+namespace {
+
+using K = SCRebindInputAction;
+
+/// The player has chosen a key, or given up.
+class KeyAnswered final : public SCHeard {
+	const StringName control;
+	const bool keep_the_old;
+	const Callable finish;
+
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		const Callable finish_now = finish;
+		const Variant press = argument_count > 0 ? *arguments[0] : Variant();
+		const bool is_bound = live_object(press);
+		const StringName event = is_bound ? SC_SETTING(action, bound_event) : SC_SETTING(action, cancelled_event);
+		if (Script *inputs = is_bound ? input_script() : nullptr) {
+			const StringName store_in = SC_SETTING(action, store_key_name_in);
+			inputs->call(SC_NAME("bind"), control, press, keep_the_old);
+			store(machine, store_in, inputs->call(SC_NAME("name_of"), press));
+		}
+		pass_on(machine, StringName(), event, Variant());
+		finish_now.call();
+	}
+
+public:
+	KeyAnswered(SCMachineBase *p_machine, Object *p_action, int p_index) :
+			SCHeard(p_machine, p_action, "Rebind Input: answered"), control(SC_SETTING(p_action, input_action)),
+			keep_the_old(SC_SETTING(p_action, keep_the_old_keys)), finish(p_machine->finisher(p_index)) {}
+};
+
+struct RebindInput final : SCListeningAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Script *inputs = input_script();
+		const int change = SC_SETTING(action, change);
+		if (inputs && change == K::PUT_BACK_EVERY_DEFAULT) {
+			inputs->call(SC_NAME("put_back_defaults"));
+		} else if (inputs && is_control(machine, action, index)) {
+			if (change == K::ONLY_SHOW_THE_KEY) {
+				show_key(machine, action, inputs);
+			} else if (wait_for_key(machine, action, index, inputs)) {
+				return;
+			}
+		}
+		machine->finish(index);
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		SCListeningAction::exit(machine, action, index);
+		if (Node *catcher = live_node(machine->slot(index).get(SC_NAME("catcher"), Variant()))) {
+			catcher->queue_free();
+		}
+	}
+
+private:
+	static bool is_control(SCMachineBase *machine, Object *action, int index) {
+		const StringName control = SC_SETTING(action, input_action);
+		if (!input_action_for(control).is_empty()) {
+			return true;
+		}
+		action->call(SC_NAME("_warn_rebind"), machine, index, (int)(control.is_empty() ? K::NOT_PICKED : K::NO_INPUT));
+		return false;
+	}
+
+	static void show_key(SCMachineBase *machine, Object *action, Script *inputs) {
+		store(machine, SC_SETTING(action, store_key_name_in),
+				inputs->call(SC_NAME("key_name"), SC_SETTING(action, input_action), SC_SETTING(action, which_inputs)));
+	}
+
+	/// False when nobody can be asked.
+	static bool wait_for_key(SCMachineBase *machine, Object *action, int index, Script *inputs) {
+		const Ref<Script> script = K::key_catcher();
+		Node *catcher =
+				machine->is_inside_tree() && script.is_valid() ? live_node(script->call(SC_NAME("new"))) : nullptr;
+		if (!catcher) {
+			return false;
+		}
+		catcher->set(SC_NAME("kind"), SC_SETTING(action, which_inputs));
+		catcher->set(
+				SC_NAME("sticks_allowed"), inputs->call(SC_NAME("takes_a_stick"), SC_SETTING(action, input_action)));
+		for (const char *answer : {"caught", "gave_up"}) {
+			listen(machine, index, catcher, answer, Callable(memnew(KeyAnswered(machine, action, index))));
+		}
+		machine->slot(index)[SC_NAME("catcher")] = catcher;
+		add_child_later(machine, catcher);
+		// Last, since whoever watches the variable may leave the state.
+		show_key(machine, action, inputs);
+		return true;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(controls) { register_native_action<RebindInput>("rebind_control"); }
