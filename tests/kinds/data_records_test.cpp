@@ -159,6 +159,72 @@ TEST_F(DataRecordsTest, ADataNodeKeepsItsChangesToItself) {
 	EXPECT_EQ(field(row(0), "Runes"), Variant(Array()));
 }
 
+// ---- The Data check ----
+
+TEST_F(DataRecordsTest, ACheckAsksAboutAField) {
+	enum { EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE };
+	Node *knight = add("Knight");
+	add("Sprite", knight);
+	add_data(knight, row(1));
+	add_data(add("Shield", add("Squire")), row(0));
+	const Settings on_knight = {{"node_path", knight->get_path()}},
+				   on_squire = {{"node_path", NodePath("/root/Squire")}};
+	const Settings in_file = {{"from", A_DATA_FILE}, {"data", row(2)}};
+	const Settings in_variable = {{"from", A_VARIABLE}, {"data_variable", "weapon"}};
+	struct Case {
+		Settings where;
+		const char *field;
+		int test;
+		Variant value;
+		bool answer;
+		/// How the warning begins.
+		const char *warning = "";
+	};
+	const Case cases[] = {
+			{on_knight, "Damage", EQUALS, 9.0, true},
+			{on_knight, "Damage", GREATER, 9, false},
+			{on_knight, "Damage", GREATER_OR_EQUAL, "9", true},
+			{in_file, "Rarity", EQUALS, StringName("Rare"), true},
+			{in_file, "Rarity", NOT_EQUALS, "Rare", false},
+			{in_variable, "Damage", LESS, 6, true},
+			{in_variable, "Damage", IS_TRUE, Variant(), true},
+			{in_variable, "Runes", IS_TRUE, Variant(), false},
+			{on_squire, "Damage", IS_FALSE, Variant(), false,
+					"Data check on Machine: Squire has no Data node under it"},
+			{{{"from", A_DATA_FILE}}, "Damage", IS_FALSE, 1, false, "Data check on Machine has no Data picked"},
+			{{{"from", A_VARIABLE}}, "Damage", IS_FALSE, 1, false,
+					"Data check on Machine reads its Data from a variable"},
+			{{{"from", A_VARIABLE}, {"data_variable", "none"}}, "Damage", IS_FALSE, 1, false,
+					"Data check on Machine: the variable none holds nothing yet, not a Data record"},
+			{in_file, "", IS_FALSE, 1, false, "Data check on Machine has no field picked."},
+			{in_file, "Speed", IS_FALSE, 1, false,
+					"Data check on Machine: Sword has no field called Speed, but it has Damage, Weight, Rarity, "
+					"Runes."},
+	};
+	for (const Case &each : cases) {
+		Settings settings = each.where;
+		settings.insert(settings.end(), {{"field", each.field}, {"test", each.test}, {"value", each.value}});
+		warnings.clear();
+		const Ref<Resource> check = make("SCCheckAction",
+				{{"condition", make("SCDataCondition", settings)}, {"store_in", "answer"}, {"run_mode", EVERY_FRAME}});
+		play(Array::make(check), {{"weapon", row(0)}});
+		idle();
+		EXPECT_EQ(value("answer"), Variant(each.answer)) << each.field << each.test;
+		EXPECT_EQ(warnings.size(), *each.warning ? 1u : 0u) << each.warning;
+		EXPECT_TRUE(warnings.empty() || warnings[0].starts_with(each.warning)) << warnings[0];
+		memdelete(machine);
+	}
+	expect_summaries({
+			{"SCDataCondition", {}, "? == 0"},
+			{"SCDataCondition", {{"field", "Health"}, {"test", LESS}, {"value", 1}}, "Health < 1"},
+			{"SCDataCondition", {{"field", "Unlocked"}, {"test", IS_TRUE}}, "Unlocked is on"},
+	});
+	expect_shown({
+			{"SCDataCondition", {}, "from node_path field test value"},
+			{"SCDataCondition", {{"from", A_VARIABLE}, {"test", IS_FALSE}}, "from data_variable field test"},
+	});
+}
+
 // ---- Find Row ----
 
 TEST_F(DataRecordsTest, FindRowPicksARow) {

@@ -294,3 +294,36 @@ TEST_F(FileKindsTest, AProgramIsStartedWithWhatItIsHanded) {
 	EXPECT_EQ(start("tool"), FAILED);
 	run->call("set_start_process", Callable());
 }
+
+TEST_F(FileKindsTest, WhetherAFileOrAFolderIsThere) {
+	enum { A_FILE, A_FOLDER, EITHER };
+	constexpr const char *EXISTS = "SCFileExistsCondition";
+	put("save/notes.txt", "x");
+	put("save/saves/2.json", "{}");
+	struct Case {
+		Variant path;
+		int what;
+		bool is_there;
+	};
+	const Case cases[] = {
+			{" notes.txt ", A_FILE, true},
+			{"notes.txt", A_FOLDER, false},
+			{"saves", A_FILE, false},
+			{"saves", A_FOLDER, true},
+			{"saves", EITHER, true},
+			{"saves/{slot}.json", A_FILE, true},
+			{real("save/notes.txt"), EITHER, true},
+			{"gone.txt", EITHER, false},
+			{"", EITHER, false},
+	};
+	for (const Case &each : cases) {
+		const Ref<Resource> exists = make(EXISTS, {{"path", each.path}, {"what", each.what}});
+		const Settings check = {{"condition", exists}, {"store_in", "there"}};
+		EXPECT_EQ(after("SCCheckAction", check, {{"slot", 2}}, "there"), Variant(each.is_there))
+				<< testing::PrintToString(each.path);
+	}
+	expect_summaries({
+			{EXISTS, {}, "Something is at (pick one)"},
+			{EXISTS, {{"path", "saves/{slot}.json"}, {"what", A_FILE}}, "A file is at saves/{slot}.json"},
+	});
+}

@@ -5,6 +5,8 @@ class_name SCDataReach
 extends RefCounted
 
 enum From { A_DATA_FILE, A_VARIABLE, DATA_ON_A_NODE }
+# What can be missing. The Data check knows these numbers too.
+enum Problem { NO_DATA, NO_VARIABLE, NOT_A_RECORD, NO_DATA_NODE, NO_FIELD, NO_SUCH_FIELD }
 
 const Warnings := preload("tallowmere_warnings.gd")
 
@@ -14,17 +16,14 @@ static func record(machine: Node, index: int, who: String, from: int, data: Reso
 	match from:
 		From.A_DATA_FILE:
 			if not data:
-				_warn(machine, index, who, " has no Data picked, so there is nothing to read or change. Pick a Data "
-						+ "file beside Data, or make one with Create New > TallowMere Data.")
+				_warn(machine, index, who, Problem.NO_DATA)
 			return data
 		From.A_VARIABLE:
 			return _record_in(machine, index, who, data_variable)
 	var node := SCMachineAction.node_of(machine, node_path)
 	var found := _data_node_of(node)
 	if not found:
-		_warn(machine, index, who, (": %s has no Data node under it, so there is nothing to read or change. "
-				+ "Right-click it in the Scene dock and pick TallowMere > Give It > Data Node.")
-				% (node.name if node else &"the node picked"))
+		_warn(machine, index, who, Problem.NO_DATA_NODE, node)
 	return found
 
 
@@ -33,14 +32,10 @@ static func read(machine: Node, index: int, who: String, source: Object, field: 
 	if not source:
 		return null
 	if field.is_empty():
-		_warn(machine, index, who, " has no field picked. Pick one beside Field, where the list shows the fields its "
-				+ "Data has.")
+		_warn(machine, index, who, Problem.NO_FIELD)
 		return null
 	if not source.has_field(field):
-		var definition := definition_of(source)
-		var fields := ", ".join(definition.field_names()) if definition else ""
-		_warn(machine, index, who, ": %s has no field called %s, but it has %s." % [source, field,
-				fields if fields else "none (pick its Data Definition, and give it fields)"])
+		_warn(machine, index, who, Problem.NO_SUCH_FIELD, source, field)
 		return null
 	return source.get_field(field)
 
@@ -50,18 +45,40 @@ static func definition_of(source: Object) -> SCDataDefinition:
 	return data.definition if data is SCData else null
 
 
+# How the sentence goes on that begins with "Get Data on Player". `about` is what the variable holds, the node that was
+# asked or the record; `named` is the variable or the field.
+static func words_for(problem: int, about: Variant, named: String) -> String:
+	var is_gone := typeof(about) in [TYPE_NIL, TYPE_OBJECT] and not is_instance_valid(about)
+	match problem:
+		Problem.NO_DATA:
+			return (" has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, or make "
+					+ "one with Create New > TallowMere Data.")
+		Problem.NO_VARIABLE:
+			return (" reads its Data from a variable, and none is picked. Pick the variable, such as the one Find Row "
+					+ "keeps its row in.")
+		Problem.NOT_A_RECORD:
+			return (": the variable %s holds %s, not a Data record, so there is nothing to read or change. Find Row "
+					+ "keeps a row in a variable, and so can a Data variable picked in the Variables tab.") % [named,
+					"nothing yet" if is_gone else str(about)]
+		Problem.NO_DATA_NODE:
+			return (": %s has no Data node under it, so there is nothing to read or change. Right-click it in the Scene "
+					+ "dock and pick TallowMere > Give It > Data Node.") % (&"the node picked" if is_gone else about.name)
+		Problem.NO_FIELD:
+			return " has no field picked. Pick one beside Field, where the list shows the fields its Data has."
+	var definition := definition_of(null if is_gone else about)
+	var fields := ", ".join(definition.field_names()) if definition else ""
+	return ": %s has no field called %s, but it has %s." % [null if is_gone else about, named,
+			fields if fields else "none (pick its Data Definition, and give it fields)"]
+
+
 static func _record_in(machine: Node, index: int, who: String, variable: StringName) -> SCData:
 	if variable.is_empty():
-		_warn(machine, index, who, " reads its Data from a variable, and none is picked. Pick the variable, such as "
-				+ "the one Find Row keeps its row in.")
+		_warn(machine, index, who, Problem.NO_VARIABLE)
 		return null
 	var held: Variant = machine.get_value(variable)
 	if is_instance_valid(held) and held is SCData:
 		return held
-	var is_gone := typeof(held) in [TYPE_NIL, TYPE_OBJECT] and not is_instance_valid(held)
-	_warn(machine, index, who, (": the variable %s holds %s, not a Data record, so there is nothing to read or "
-			+ "change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab.")
-			% [variable, "nothing yet" if is_gone else str(held)])
+	_warn(machine, index, who, Problem.NOT_A_RECORD, held, variable)
 	return null
 
 
@@ -74,5 +91,5 @@ static func _data_node_of(node: Node) -> SCDataNode:
 	return null
 
 
-static func _warn(machine: Node, index: int, who: String, problem: String) -> void:
-	Warnings.once(machine, index, "%s on %s%s" % [who, machine.name, problem])
+static func _warn(machine: Node, index: int, who: String, problem: Problem, about: Variant = null, named := "") -> void:
+	Warnings.once(machine, index, "%s on %s%s" % [who, machine.name, words_for(problem, about, named)])

@@ -38,11 +38,7 @@ void SCVariableCondition::_bind_methods() {
 	using K = SCVariableCondition;
 	about<K>("Compare one of the machine's variables with a value.");
 	setting<&K::variable_name>("variable_name", "The variable to test.");
-	setting<&K::test>("test",
-			choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"GREATER", "Greater"},
-					{"GREATER_OR_EQUAL", "Greater Or Equal"}, {"LESS", "Less"}, {"LESS_OR_EQUAL", "Less Or Equal"},
-					{"IS_TRUE", "Is True"}, {"IS_FALSE", "Is False"}}),
-			"How to compare it.");
+	setting<&K::test>("test", SCComparison::tests(), "How to compare it.");
 	setting<&K::value>("value", anything(Variant::FLOAT), "What to compare it with. Ignored by Is True and Is False.");
 }
 

@@ -1,7 +1,7 @@
 // The conditions about numbers, variables and texts, and about chance.
 #pragma once
 
-#include "kinds/kind.h"
+#include "kinds/conditions/comparison.h"
 
 class SCCompareCondition : public SCMachineCondition {
 	SC_CONDITION(SCCompareCondition, .depends_only_on_variables = true)
@@ -22,7 +22,8 @@ class SCVariableCondition : public SCMachineCondition {
 	SC_CONDITION(SCVariableCondition, .depends_only_on_variables = true)
 
 public:
-	enum Test : int { EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE };
+	using Test = SCComparison::Test;
+	using enum SCComparison::Test;
 
 	StringName variable_name;
 	Test test = EQUALS;

@@ -22,19 +22,8 @@ bool check_compare(SCMachineBase *machine, Object *condition) {
 }
 
 bool check_variable(SCMachineBase *machine, Object *condition) {
-	using enum SCVariableCondition::Test;
 	const Variant current = machine->get_value(SC_SETTING(condition, variable_name), Variant());
-	const Variant value = SC_SETTING(condition, value);
-	switch ((int64_t)SC_SETTING(condition, test)) {
-		case EQUALS: return values_equal(current, value);
-		case NOT_EQUALS: return !values_equal(current, value);
-		case GREATER: return as_number(current) > as_number(value);
-		case GREATER_OR_EQUAL: return as_number(current) >= as_number(value);
-		case LESS: return as_number(current) < as_number(value);
-		case LESS_OR_EQUAL: return as_number(current) <= as_number(value);
-		case IS_TRUE: return is_truthy(current);
-		default: return !is_truthy(current);
-	}
+	return SCComparison::passes(current, SC_SETTING(condition, test), SC_SETTING(condition, value));
 }
 
 bool check_variable_changed(SCMachineBase *machine, Object *condition) {

@@ -1,23 +1,13 @@
 // The kinds for Data records; see the header.
 #include "kinds/data/records.h"
 
+#include "kinds/data/record_settings.h"
+
 SC_KIND_CLASS(SCGetDataAction);
 SC_KIND_CLASS(SCSetDataAction);
 SC_KIND_CLASS(SCFindRowAction);
 
 // ---- Which record ----
-
-/// The settings that say which field of which record.
-template <typename K>
-static void record_settings(const char *p_data_variable, const char *p_node_path, const char *p_field) {
-	setting<&K::from>("from", choices_of("SCDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2"),
-			"Where the record is.");
-	setting<&K::data>("data", resource("SCData"), "The Data record, for A Data File.")
-			.template shown_for<&K::from>({SCDataFrom::A_DATA_FILE});
-	setting<&K::data_variable>("data_variable", p_data_variable).template shown_for<&K::from>({SCDataFrom::A_VARIABLE});
-	setting<&K::node_path>("node_path", p_node_path).template shown_for<&K::from>({SCDataFrom::DATA_ON_A_NODE});
-	setting<&K::field>("field", p_field);
-}
 
 template <typename K>
 static String record_in_words(const K &p_kind, const String &p_no_data, const String &p_no_variable) {
@@ -38,6 +28,7 @@ void SCGetDataAction::_bind_methods() {
 	about<K>("Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the "
 			 "Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes "
 			 "a field, and the Data check asks about one.");
+	setting<&K::from>("from", record_places(), "Where the record is.");
 	record_settings<K>("The variable holding the record, for A Variable, such as the row Find Row found.",
 			"The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works "
 			"on.",
@@ -64,6 +55,7 @@ void SCSetDataAction::_bind_methods() {
 			 "or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed "
 			 "this way is changed for everything using it until the game stops. It is not saved into the file. To "
 			 "change one thing's own, give it a Data node and change that.");
+	setting<&K::from>("from", record_places(), "Where the record is.");
 	record_settings<K>("The variable holding the record, for A Variable.",
 			"The node whose Data node it changes, for Data On A Node. Leave empty for Self, the node this Machine "
 			"works on.",
