@@ -5,6 +5,7 @@
 // direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
 // the body as metadata.
 #include "common/bodies.h"
+#include "kinds/camera_ground.h"
 #include "kinds/characters.h"
 #include "kinds/physics/move_character.h"
 #include "kinds/shapes.h"
@@ -40,12 +41,6 @@ Vector2 way_of(
 	return falls ? Vector2(way.x, 0) : way;
 }
 
-/// A camera's axis laid on the ground; zero for one that stands upright.
-Vector3 laid_flat(const Vector3 &axis) {
-	const Vector3 flat(axis.x, 0, axis.z);
-	return flat.length() > 0.001f ? flat.normalized() : Vector3();
-}
-
 Vector3 as_seen_by_camera(SCMachineBase *machine, Object *action, const Node *body, const Vector2 &way) {
 	const NodePath path = SC_SETTING(action, camera_path);
 	const Node3D *camera = path.is_empty() ? body->get_viewport()->get_camera_3d()
@@ -53,13 +48,8 @@ Vector3 as_seen_by_camera(SCMachineBase *machine, Object *action, const Node *bo
 	if (!camera || !camera->is_inside_tree()) {
 		return Vector3(way.x, 0, way.y);
 	}
-	const Basis axes = camera->get_global_basis();
-	Vector3 back = laid_flat(axes.get_column(2));
-	if (back == Vector3()) {
-		// It looks straight down.
-		back = -laid_flat(axes.get_column(1));
-	}
-	return laid_flat(axes.get_column(0)) * way.x + back * way.y;
+	const SCCameraGround ground(camera->get_global_basis());
+	return ground.right * way.x + ground.back * way.y;
 }
 
 Vector3 way_of(

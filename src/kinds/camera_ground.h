@@ -1,0 +1,24 @@
+// Right and back as a camera shows them, laid on level ground: what "up the screen" means to somebody who walks there.
+#pragma once
+
+#include <godot_cpp/variant/basis.hpp>
+
+struct SCCameraGround {
+	godot::Vector3 right;
+	godot::Vector3 back;
+
+	explicit SCCameraGround(const godot::Basis &p_camera) :
+			right(laid_flat(p_camera.get_column(0))), back(laid_flat(p_camera.get_column(2))) {
+		if (back == godot::Vector3()) {
+			// It looks straight down.
+			back = -laid_flat(p_camera.get_column(1));
+		}
+	}
+
+private:
+	/// Zero for an axis that stands upright.
+	static godot::Vector3 laid_flat(const godot::Vector3 &p_axis) {
+		const godot::Vector3 flat(p_axis.x, 0, p_axis.z);
+		return flat.length() > 0.001f ? flat.normalized() : godot::Vector3();
+	}
+};
