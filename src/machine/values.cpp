@@ -224,6 +224,10 @@ void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
 		const Variant held = get_value(dependent, Variant());
 		const Variant within = _within_limits(dependent, held);
 		if (same_value(held, within)) {
+			// A bar that follows the variable shows its limits too.
+			if (_core_watches(dependent)) {
+				hear_of(dependent);
+			}
 			continue;
 		}
 		// What all machines are limited by limits a global variable for all, also for those that start later.
