@@ -72,19 +72,18 @@ static StringName known_action(const StringName &p_name) {
 	return StringName();
 }
 
+bool input_is_swallowed() {
+	if (swallowed) {
+		Script *found = input_script();
+		swallowed = found && found->get(SC_NAME("_swallowed")).get_type() != Variant::NIL;
+	}
+	return swallowed;
+}
+
 /// The action that answers for the name now; empty when the script must answer.
 static StringName answering_action(const StringName &p_name) {
-	Script *found = input_script();
-	if (p_name == SC_NAME("Any Key or Button")) {
-		return StringName();
-	}
-	if (swallowed) {
-		swallowed = found && found->get(SC_NAME("_swallowed")).get_type() != Variant::NIL;
-		if (swallowed) {
-			return StringName();
-		}
-	}
-	return known_action(p_name);
+	input_script();
+	return p_name == SC_NAME("Any Key or Button") || input_is_swallowed() ? StringName() : known_action(p_name);
 }
 
 StringName input_action_for(const StringName &p_name) {

@@ -24,6 +24,8 @@ bool input_just_released(godot::SceneTree *p_tree, const godot::StringName &p_na
 /// Whether the name stands for a push of a stick, which has to come back to rest between two taps.
 bool input_is_stick_push(const godot::StringName &p_name);
 
+/// Whether the game must hear no input, as while the player chooses a key. The questions above heed it by themselves.
+bool input_is_swallowed();
 /// Something else took this frame's input; until the input script says otherwise, nothing is pressed.
 void mark_input_swallowed();
 

@@ -289,6 +289,29 @@ TEST_F(ControlsAndDevicesTest, TheMenuHearsNothingOfTheChoice) {
 	key(KEY_ESCAPE, false);
 }
 
+TEST_F(ControlsAndDevicesTest, NobodyWalksWhileAKeyIsChosen) {
+	play(Array::make(make("SCGetInputVectorAction")));
+	Node *walker = machine;
+	const auto direction = [&] { return Vector2(walker->call("get_value", "move", Variant())); };
+	key(KEY_LEFT, true);
+	run(0.1);
+	EXPECT_EQ(direction(), Vector2(-1, 0));
+	// The state is left while it waits, and even before it has begun to.
+	for (const double seconds : {0.1, 0.0}) {
+		play_states(Array::make(state("Asking", Array::make(make(REBIND, {{"input_action", "jump"}})),
+										Array::make(transition("leave", "Menu"))),
+				state("Menu", Array())));
+		run(seconds);
+		EXPECT_EQ(direction(), Vector2(seconds > 0 ? 0 : -1, 0));
+		machine->call("send_event", "leave");
+		run(0.1);
+		EXPECT_EQ(direction(), Vector2(-1, 0));
+		EXPECT_EQ(machine->get_child_count(), 0);
+		EXPECT_EQ(heard(), Words{"leave"});
+	}
+	key(KEY_LEFT, false);
+}
+
 TEST_F(ControlsAndDevicesTest, OnlyTheRightKindOfPressCounts) {
 	const auto push = [](float p_value) { return [p_value] { stick(JOY_AXIS_LEFT_X, p_value); }; };
 	const auto button = [](JoyButton p_button) {

@@ -116,7 +116,8 @@ static func _watcher(tree: SceneTree) -> Node:
 
 func _hear(event: InputEvent) -> void:
 	if event is InputEventScreenTouch:
-		_use(TOUCH, _last_pad)
+		if event.pressed and event.device != Inputs.EMULATED:
+			_use(TOUCH, _last_pad)
 	elif Inputs.is_press(event, _tilted):
 		_press = event
 		_pressed_in_frame = Engine.get_process_frames()

@@ -24,8 +24,8 @@ const CHOICES := "user://tallowmere_controls.json"
 const STICK_DEADZONE := 0.5
 const TRIGGER_DEADZONE := 0.05
 
-# The device of the mouse presses that the engine makes of touches.
-const MOUSE_OF_A_FINGER := -1
+# The device of events that the engine makes of others: mouse presses of touches, and touches of mouse presses.
+const EMULATED := -1
 
 const MOUSE_BUTTONS := {
 	"Left Button": MOUSE_BUTTON_LEFT,
@@ -415,10 +415,9 @@ static func is_press(event: InputEvent, tilted: Dictionary) -> bool:
 		var is_new: bool = side != 0.0 and side != tilted.get(axis, 0.0)
 		tilted[axis] = side
 		return is_new
-	if event is InputEventMouseButton and event.device == MOUSE_OF_A_FINGER:
+	if not event is InputEventKey and not event is InputEventMouseButton and not event is InputEventJoypadButton:
 		return false
-	return ((event is InputEventKey or event is InputEventMouseButton or event is InputEventJoypadButton)
-			and event.is_pressed() and not event.is_echo())
+	return event.is_pressed() and not event.is_echo() and event.device != EMULATED
 
 
 # Device and axis -> side, for the sticks and triggers that are held beyond half way.

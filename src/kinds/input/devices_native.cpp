@@ -14,8 +14,8 @@ namespace {
 
 // ---- Last Device ----
 //
-// An update and the change of a device are two roads to the same report, so they share what was told last. Nothing is, once
-// the state has been left.
+// An update and the change of a device are two roads to the same report, so they share what was told last: one change sends
+// one event. When the state is left, that table is emptied.
 
 /// Stores the device. Gives what to send then: the action's event when the device is another one, else nothing.
 StringName report_device(SCMachineBase *machine, Object *action, Dictionary told) {

@@ -1,4 +1,5 @@
-// The way to the add-on's devices script, which knows what the player plays with.
+// What the kinds about devices share: the way to the add-on's devices script, which knows what the player plays with, and
+// warnings about the computer itself.
 #pragma once
 
 #include "common/addon_script.h"

@@ -145,8 +145,11 @@ private:
 		if (less_action.is_empty() || more_action.is_empty()) {
 			return false;
 		}
-		const Input *input = Input::get_singleton();
-		r_value = (real_t)(input->get_action_raw_strength(more_action) - input->get_action_raw_strength(less_action));
+		if (!input_is_swallowed()) {
+			const Input *input = Input::get_singleton();
+			r_value =
+					(real_t)(input->get_action_raw_strength(more_action) - input->get_action_raw_strength(less_action));
+		}
 		return true;
 	}
 
