@@ -6,14 +6,20 @@
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_library.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 
 namespace stage {
 
 class ClipStage : public KindStage {
 protected:
+	CharacterBody2D *hero = nullptr;
 	AnimationPlayer *player = nullptr;
 	Ref<AnimationLibrary> clips;
 
+	void SetUp() override {
+		KindStage::SetUp();
+		hero = add<CharacterBody2D>("Hero");
+	}
 	/// Gives the node a player that knows the clips of this stage.
 	void give_player(Node *p_node) {
 		player = add<AnimationPlayer>("AnimationPlayer", p_node);
@@ -49,6 +55,12 @@ protected:
 		play_states(Array::make(state("Trying", p_actions, Array::make(transition("FINISHED", "Done"))),
 							state("Done", Array())),
 				p_variables, p_target);
+	}
+	/// Lets a machine of its own do one thing with the hero.
+	void do_once(const char *p_kind, const Settings &p_settings) {
+		Node *const before = machine;
+		play(Array::make(make(p_kind, p_settings)), {}, hero);
+		memdelete(std::exchange(machine, before));
 	}
 	/// The setting is read from the variable.
 	static Dictionary read_from(const char *p_setting, const char *p_variable) {

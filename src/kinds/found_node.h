@@ -59,6 +59,21 @@ T *picked_or_found(SCMachineBase *p_machine, const godot::NodePath &p_path, cons
 							 : godot::Object::cast_to<T>(machine_node_at(p_machine, p_path));
 }
 
+/// Self when the test takes it, else the first node directly under it that the test takes.
+template <typename F>
+godot::Node *self_or_child(godot::Node *p_self, F &&p_is_wanted) {
+	if (!p_self || p_is_wanted(p_self)) {
+		return p_self;
+	}
+	const int count = p_self->get_child_count();
+	for (int i = 0; i < count; i++) {
+		if (godot::Node *child = p_self->get_child(i); p_is_wanted(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
 /// The root itself, else the first node of the class below it in the order of the scene tree. For a whole scene, where a
 /// node called like the class deserves no preference.
 template <typename T>

@@ -3,8 +3,8 @@
 // The speed of a held one is kept on its node, so that another action, state or machine can let it go on.
 #include "kinds/playback.h"
 
-#include "common/names.h"
 #include "common/twins.h"
+#include "kinds/found_node.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
@@ -40,17 +40,10 @@ bool is_animated_sprite(const Node *node) {
 	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
 }
 
-Node *own_animated_sprite(Node *self) {
-	if (!self || is_animated_sprite(self)) {
-		return self;
-	}
-	const int count = self->get_child_count();
-	for (int i = 0; i < count; i++) {
-		if (Node *child = self->get_child(i); is_animated_sprite(child)) {
-			return child;
-		}
-	}
-	return nullptr;
+Node *own_animated_sprite(Node *self) { return self_or_child(self, &is_animated_sprite); }
+
+Node *picked_animated_sprite(SCMachineBase *machine, const NodePath &path) {
+	return path.is_empty() ? own_animated_sprite(machine_target(machine)) : machine_node_at(machine, path);
 }
 
 StringName animation_on(Node *player) {
@@ -78,6 +71,15 @@ SCPlayback playback_of(Node *player) {
 SCPlayback playback_of(Node *player, const StringName &started) {
 	const SCPlayback now = playback_of(player);
 	return now != SCPlayback::GONE && animation_on(player) != started ? SCPlayback::REPLACED : now;
+}
+
+bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation) {
+	Dictionary memory = machine->slot(index);
+	if (memory.get(SC_NAME("missing"), Variant()) == Variant(animation)) {
+		return false;
+	}
+	memory[SC_NAME("missing")] = animation;
+	return true;
 }
 
 void hold_animation(Node *player) {

@@ -2,7 +2,7 @@
 // sprites alike.
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "sc_machine_base.h"
 
 // Kinds are written in the engine's types throughout.
 using namespace godot;
@@ -18,8 +18,13 @@ SCPlayback playback_of(Node *player, const StringName &started);
 bool is_animated_sprite(const Node *node);
 /// The animated sprite that Self is, or the first one directly under it.
 Node *own_animated_sprite(Node *self);
+/// What stands at the path, or that sprite for an empty path.
+Node *picked_animated_sprite(SCMachineBase *machine, const NodePath &path);
 /// What it plays or played last.
 StringName animation_on(Node *player);
+
+/// Whether an action looks in vain for another animation than the last time, so that it tells of each only once.
+bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation);
 
 /// Holds an animation where it is.
 void hold_animation(Node *player);

@@ -20,12 +20,10 @@ using namespace stage;
 
 class AnimationTreesTest : public ClipStage {
 protected:
-	Node2D *hero = nullptr;
 	AnimationTree *moves = nullptr;
 
 	void SetUp() override {
 		ClipStage::SetUp();
-		hero = add<Node2D>("Hero");
 		give_player(hero);
 		clip("idle", 1, Animation::LOOP_LINEAR);
 		clip("run", 1, Animation::LOOP_LINEAR);

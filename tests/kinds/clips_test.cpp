@@ -4,7 +4,6 @@
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
-#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
@@ -14,11 +13,9 @@ using namespace stage;
 class ClipsTest : public ClipStage {
 protected:
 	static constexpr double rates[] = {20, 60, 240};
-	CharacterBody2D *hero = nullptr;
 
 	void SetUp() override {
 		ClipStage::SetUp();
-		hero = add<CharacterBody2D>("Hero");
 		give_player(hero);
 		clip("idle", 1, Animation::LOOP_LINEAR);
 		clip("walk", 1, Animation::LOOP_LINEAR);
@@ -32,12 +29,6 @@ protected:
 		return action;
 	}
 	String playing() const { return player->get_current_animation(); }
-	/// Lets a machine of its own do one thing.
-	void do_once(const char *p_kind, const Settings &p_settings) {
-		Node *const before = machine;
-		play(Array::make(make(p_kind, p_settings)), {}, hero);
-		memdelete(std::exchange(machine, before));
-	}
 };
 
 TEST_F(ClipsTest, TheirLinesAndSettings) {

@@ -58,9 +58,8 @@ public:
 	void warn(int which, Node *node, const StringName &clip = StringName()) const {
 		action->call(SC_NAME("_warn_play"), machine, index, which, node, clip);
 	}
-	void warn_missing(int which, const StringName &clip) {
-		if (memory.get(SC_NAME("missing"), Variant()) != Variant(clip)) {
-			memory[SC_NAME("missing")] = clip;
+	void warn_missing(int which, const StringName &clip) const {
+		if (is_newly_missing(machine, index, clip)) {
 			warn(which, player, clip);
 		}
 	}

@@ -1,0 +1,14 @@
+// Animations that are drawn from several sides: "walk down-left" is the walk of somebody who goes down to the left.
+//
+// Which side suits a character is decided in the add-on's facings.gd, which has the words for the sides from here.
+#pragma once
+
+#include <godot_cpp/classes/sprite_frames.hpp>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+/// The animation without its side: "walk".
+StringName without_side(const StringName &animation);
+/// The animation itself when the frames have it, else the first of its sides that they have; empty for neither.
+StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &name);

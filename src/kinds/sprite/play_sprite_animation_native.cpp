@@ -1,0 +1,272 @@
+// How Play Sprite Animation works while a machine runs.
+//
+// It plays an animation on entering. Then it waits for the end of that one, follows the character's movement, or follows
+// a variable. Who holds the sprite for a moment, for a hit that is felt or a menu, ends none of the three.
+//
+// An animation drawn from several sides shows the one that suits the way the character faces, also when it turns on its
+// way. A sprite with a script of its own can see to that itself, in a method play_facing.
+#include "common/addon_script.h"
+#include "common/twins.h"
+#include "kinds/frames_since.h"
+#include "kinds/playback.h"
+#include "kinds/shapes.h"
+#include "kinds/sprite/facings.h"
+#include "kinds/sprite/play_sprite_animation.h"
+#include "kinds/velocity.h"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animated_sprite3d.hpp>
+
+#include <algorithm>
+
+namespace {
+
+using enum SCPlaySpriteAnimationAction::Problem;
+
+SCAddonScript facings_script("facings.gd");
+SCAddonScript move_script("tallowmere_move.gd");
+
+/// Whether the machine's target walks. One without a velocity is measured by the way that it has gone, over both kinds of
+/// frames: in between it seems to stand still.
+bool target_moves(SCMachineBase *machine, int index) {
+	const Node *mover = machine_target(machine);
+	const double slowest = slowest_walk_of(mover);
+	if (const std::optional<double> speed = walking_speed_of(mover)) {
+		return *speed > slowest;
+	}
+	if (!mover || !mover->is_inside_tree() || !(Object::cast_to<Node2D>(mover) || Object::cast_to<Node3D>(mover))) {
+		return false;
+	}
+	Dictionary memory = machine->slot(index);
+	const bool is_known = memory.has(SC_NAME("was"));
+	if (is_known && !both_frames_passed_since(memory[SC_NAME("frames")])) {
+		return memory[SC_NAME("moving")];
+	}
+	const Vector3 place = to_vector3(node_position(mover));
+	const double now = machine->machine_time();
+	const double seconds = is_known ? now - (double)memory[SC_NAME("when")] : 0;
+	const bool moves = seconds > 0 && place.distance_to(memory[SC_NAME("was")]) > slowest * seconds;
+	memory[SC_NAME("was")] = place;
+	memory[SC_NAME("when")] = now;
+	memory[SC_NAME("frames")] = frames_now();
+	memory[SC_NAME("moving")] = moves;
+	return moves;
+}
+
+/// One call of the action, with the sprite that it works on. Whoever hears that another picture shows may free the sprite
+/// and the machine.
+template <typename Sprite>
+class Call {
+	SCMachineBase *const machine;
+	Object *const action;
+	const int index;
+	Sprite *const sprite;
+	const uint64_t sprite_id;
+	const Ref<SpriteFrames> frames;
+	const bool shows_sides_itself;
+
+public:
+	Call(SCMachineBase *machine, Object *action, int index, Sprite *sprite) :
+			machine(machine), action(action), index(index), sprite(sprite), sprite_id(sprite->get_instance_id()),
+			frames(sprite->get_sprite_frames()), shows_sides_itself(sprite->has_method(SC_NAME("play_facing"))) {}
+
+	/// Answers whether there is an end to wait for.
+	bool begin() {
+		if (!((double)SC_SETTING(action, speed) > 0)) {
+			warn(NOT_FORWARDS);
+		}
+		if (const StringName when_moving = SC_SETTING(action, when_moving); !when_moving.is_empty()) {
+			follow_movement(when_moving);
+			return false;
+		}
+		const StringName name = chosen(), drawn = drawn_animation(frames, name);
+		if (drawn.is_empty()) {
+			warn(NO_ANIMATION, name);
+			return false;
+		}
+		const bool waits = SC_SETTING(action, wait_for_the_end);
+		const StringName event = SC_SETTING(action, finished_event);
+		const bool loops = frames->get_animation_loop(drawn);
+		machine->slot(index)[SC_NAME("started")] = name;
+		start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
+		if (!waits && !loops && !event.is_empty() && still_here()) {
+			send_at_its_end(event);
+		}
+		return waits && !loops;
+	}
+
+	bool is_over() const {
+		const SCPlayback now = playback_of(sprite);
+		return (now != SCPlayback::PLAYING && now != SCPlayback::HELD) ||
+				!shows(machine->slot(index).get(SC_NAME("started"), StringName()));
+	}
+	bool is_held() const { return playback_of(sprite) == SCPlayback::HELD; }
+
+	void follow_movement(const StringName &when_moving) {
+		const StringName name = target_moves(machine, index) ? when_moving : chosen();
+		if (sprite->is_playing() && shows(name)) {
+			turn(name);
+		} else if (!drawn_animation(frames, name).is_empty()) {
+			start(name, false, false);
+		} else if (is_newly_missing(machine, index, name)) {
+			warn(NO_ANIMATION_FOR_MOVING, name);
+		}
+	}
+
+	/// One that has ended isn't played again before the variable names another.
+	void follow_variable() {
+		const StringName name = chosen();
+		if (shows(name)) {
+			turn(name);
+		} else if (!drawn_animation(frames, name).is_empty()) {
+			start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
+		} else if (is_newly_missing(machine, index, name)) {
+			warn(NO_ANIMATION_OF_VARIABLE, name);
+		}
+	}
+
+private:
+	void warn(int which, const StringName &wanted = StringName()) const {
+		action->call(SC_NAME("_warn_sprite"), machine, index, which, sprite, wanted);
+	}
+	bool sprite_is_left() const { return ObjectDB::get_instance(sprite_id); }
+	bool still_here() const { return sprite_is_left() && machine->still_here(); }
+
+	StringName chosen() const {
+		const Variant name =
+				value_or_variable(machine, SC_SETTING(action, animation_name), SC_SETTING(action, animation_variable));
+		return name.get_type() == Variant::STRING_NAME ? (StringName)name : StringName(text_of(name));
+	}
+	/// The animation itself or one of its sides.
+	bool shows(const StringName &name) const {
+		const StringName shown = sprite->get_animation();
+		return shown == name ||
+				(shows_sides_itself ? (StringName)sprite->get(SC_NAME("base")) : without_side(shown)) == name;
+	}
+
+	// ---- Sides ----
+
+	Vector2 facing() const {
+		const Node2D *flat = Object::cast_to<Node2D>(machine_target(machine));
+		const Variant way = flat ? move_script.call(SC_NAME("facing"), flat) : Variant();
+		return way.get_type() == Variant::VECTOR2 ? (Vector2)way : Vector2(0, 1);
+	}
+	/// Gives the side to show, and mirrors the sprite for it.
+	StringName side_for(const StringName &name, const Vector2 &way) {
+		machine->slot(index)[SC_NAME("facing")] = way;
+		const Array picked = facings_script.call(SC_NAME("pick"), frames, name, way);
+		if (picked.size() != 2) {
+			return drawn_animation(frames, name);
+		}
+		sprite->set_flip_h(picked[1]);
+		return picked[0];
+	}
+	/// Has what plays go on from another side when the character has turned.
+	void turn(const StringName &name) {
+		if (shows_sides_itself || !sprite->is_playing() || frames.is_null() || frames->has_animation(name)) {
+			return;
+		}
+		// A few degrees.
+		constexpr float TURNED = 0.999f;
+		const Vector2 way = facing();
+		if (way.dot(machine->slot(index).get(SC_NAME("facing"), Vector2())) > TURNED) {
+			return;
+		}
+		const int frame = sprite->get_frame();
+		const float progress = sprite->get_frame_progress();
+		const StringName side = side_for(name, way);
+		if (side != sprite->get_animation()) {
+			sprite->set_animation(side);
+			if (sprite_is_left()) {
+				sprite->set_frame_and_progress(frame, progress);
+			}
+		}
+	}
+
+	// ---- Playing ----
+
+	void start(const StringName &name, bool from_start, bool backwards) {
+		const double wanted = SC_SETTING(action, speed), speed = wanted > 0 ? wanted : 1;
+		if (shows_sides_itself) {
+			sprite->call(SC_NAME("play_facing"), name, speed, backwards, from_start);
+			return;
+		}
+		const StringName side = frames->has_animation(name) ? name : side_for(name, facing());
+		if (from_start) {
+			sprite->set_animation(side);
+			if (sprite_is_left()) {
+				const int last = std::max(frames->get_frame_count(side) - 1, 0);
+				sprite->set_frame_and_progress(backwards ? last : 0, backwards ? 1 : 0);
+			}
+		}
+		if (sprite_is_left()) {
+			sprite->play(side, (float)(backwards ? -speed : speed), backwards);
+		}
+	}
+	void send_at_its_end(const StringName &event) {
+		const Callable heard = Callable(machine, SC_NAME("send_event_from_signal")).bind(event);
+		if (!sprite->is_connected(SC_NAME("animation_finished"), heard)) {
+			sprite->connect(SC_NAME("animation_finished"), heard, Object::CONNECT_ONE_SHOT);
+			machine->slot(index)[SC_NAME("heard")] = Array::make(sprite, heard);
+		}
+	}
+};
+
+/// Does this with the action's sprite. False when there is none.
+template <typename F>
+bool with_sprite(SCMachineBase *machine, Object *action, int index, Node *sprite, F &&act) {
+	return with_twin<AnimatedSprite2D, AnimatedSprite3D>(sprite, [&](auto *found) {
+		Call call(machine, action, index, found);
+		act(call);
+	});
+}
+
+struct PlaySpriteAnimation final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *sprite = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
+		bool waits = false;
+		if (!with_sprite(machine, action, index, sprite, [&](auto &call) { waits = call.begin(); })) {
+			action->call(SC_NAME("_warn_sprite"), machine, index, sprite ? (int)NOT_ANIMATED : (int)NO_SPRITE, sprite,
+					StringName());
+		}
+		if (!waits && machine->still_here()) {
+			machine->finish(index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Node *sprite = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
+		const StringName when_moving = SC_SETTING(action, when_moving),
+						 variable = SC_SETTING(action, animation_variable);
+		const Dictionary from_variables = SC_SETTING(action, from_variables);
+		const bool follows_variable = !from_variables.has(SC_NAME("when_moving")) && !variable.is_empty() &&
+				!(bool)SC_SETTING(action, wait_for_the_end);
+		if (!when_moving.is_empty() || follows_variable) {
+			with_sprite(machine, action, index, sprite, [&](auto &call) {
+				if (!call.is_held()) {
+					when_moving.is_empty() ? call.follow_variable() : call.follow_movement(when_moving);
+				}
+			});
+			return;
+		}
+		bool is_over = !machine->is_finished(index);
+		if (is_over) {
+			with_sprite(machine, action, index, sprite, [&](auto &call) { is_over = call.is_over(); });
+		}
+		if (is_over) {
+			send_and_finish(machine, index, SC_SETTING(action, finished_event));
+		}
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		const Array heard = machine->slot(index).get(SC_NAME("heard"), Array());
+		Object *sprite = heard.is_empty() ? nullptr : live_object(heard[0]);
+		if (sprite && sprite->is_connected(SC_NAME("animation_finished"), heard[1])) {
+			sprite->disconnect(SC_NAME("animation_finished"), heard[1]);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(play_sprite_animation) { register_native_action<PlaySpriteAnimation>("play_sprite_animation"); }

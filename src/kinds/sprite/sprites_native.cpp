@@ -1,0 +1,165 @@
+// How Flip Sprite and Stop Sprite Animation work while a machine runs.
+#include "common/twins.h"
+#include "kinds/found_node.h"
+#include "kinds/playback.h"
+#include "kinds/shapes.h"
+#include "kinds/sprite/facings.h"
+#include "kinds/sprite/sprites.h"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animated_sprite3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
+#include <godot_cpp/classes/sprite3d.hpp>
+
+#include <cmath>
+
+namespace {
+
+// ---- Flip Sprite ----
+
+bool is_sprite(const Node *node) {
+	return Object::cast_to<Sprite2D>(node) || Object::cast_to<Sprite3D>(node) || is_animated_sprite(node);
+}
+
+/// A velocity that the body has or that its script declares; nil without one.
+Variant any_velocity_of(Node *body) {
+	Variant velocity;
+	if (body && !with_twin<CharacterBody2D, CharacterBody3D>(body, [&](const auto *character) {
+			velocity = character->get_velocity();
+		})) {
+		velocity = body->get(SC_NAME("velocity"));
+		return velocity.get_type() == Variant::NIL ? body->get(SC_NAME("linear_velocity")) : velocity;
+	}
+	return velocity;
+}
+
+/// How far a way leads to the right, or upwards.
+double right_or_up(const Variant &way, bool up) {
+	if (way.get_type() == Variant::VECTOR3) {
+		const Vector3 deep = way;
+		return up ? deep.y : deep.x;
+	}
+	const Vector2 flat = to_vector2(way);
+	return up ? -flat.y : flat.x;
+}
+
+struct FlipSprite final : SCReadingAction {
+	using K = SCFlipSpriteAction;
+
+	bool repeats(Object *action) const override {
+		return runs_every_frame(action) && K::follows(SC_SETTING(action, how));
+	}
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const auto warn = [&](int which, Node *node = nullptr) {
+			if (is_new_problem(machine, index, which)) {
+				action->call(SC_NAME("_warn_flip"), machine, index, which, node);
+			}
+		};
+		const NodePath path = SC_SETTING(action, sprite_path);
+		Node *sprite =
+				path.is_empty() ? self_or_child(machine_target(machine), &is_sprite) : machine_node_at(machine, path);
+		if (!sprite) {
+			warn(path.is_empty() ? K::NO_SPRITE : K::NOTHING_AT_PATH);
+			return;
+		}
+		const bool up = SC_SETTING(action, up_and_down);
+		const StringName &property = up ? SC_NAME("flip_v") : SC_NAME("flip_h");
+		const Variant now = sprite->get(property);
+		if (now.get_type() == Variant::NIL) {
+			warn(K::CANNOT_FLIP, sprite);
+			return;
+		}
+		bool flipped = now.booleanize();
+		Variant way;
+		switch ((int)SC_SETTING(action, how)) {
+			case K::FLIPPED: sprite->set(property, true); return;
+			case K::NOT_FLIPPED: sprite->set(property, false); return;
+			case K::TOGGLE: sprite->set(property, !flipped); return;
+			case K::FACE_A_DIRECTION: way = machine->get_value(SC_SETTING(action, direction_variable)); break;
+			case K::FACE_THE_WAY_IT_MOVES: {
+				const NodePath body_path = SC_SETTING(action, body_path);
+				Node *body = node_for_path(machine, body_path);
+				if (!body && !body_path.is_empty()) {
+					warn(K::NO_BODY);
+					return;
+				}
+				way = any_velocity_of(body);
+				break;
+			}
+			default: return;
+		}
+		const double along = right_or_up(way, up), least = SC_SETTING(action, least_speed);
+		const bool wanted = (along < 0) == (bool)SC_SETTING(action, drawn_facing_right);
+		if (std::abs(along) >= least && wanted != flipped) {
+			sprite->set(property, wanted);
+		}
+	}
+};
+
+// ---- Stop Sprite Animation ----
+
+struct StopSpriteAnimation final : SCNativeAction {
+	using K = SCStopSpriteAnimationAction;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->finish(index);
+		Node *node = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
+		const auto warn = [&](int which, const Variant &named = Variant(), const Variant &count = Variant()) {
+			action->call(SC_NAME("_warn_sprite_stop"), machine, index, which, node, named, count);
+		};
+		const auto act = [&](auto *sprite) {
+			const int mode = SC_SETTING(action, mode);
+			const bool plays = sprite->is_playing();
+			if (mode == K::STOP) {
+				sprite->stop();
+			} else if (mode == K::SHOW_FRAME) {
+				show_frame(action, sprite, warn);
+			} else if (mode == K::PAUSE || (mode == K::TOGGLE && plays)) {
+				hold_animation(sprite);
+			} else if (!plays && (mode == K::RESUME || mode == K::TOGGLE)) {
+				if (drawn_animation(sprite->get_sprite_frames(), sprite->get_animation()).is_empty()) {
+					warn(K::NO_ANIMATION);
+				} else {
+					release_animation(sprite);
+				}
+			}
+		};
+		if (!with_twin<AnimatedSprite2D, AnimatedSprite3D>(node, act)) {
+			warn(node ? K::NOT_ANIMATED : K::NO_SPRITE);
+		}
+	}
+
+private:
+	template <typename Sprite, typename F>
+	static void show_frame(Object *action, Sprite *sprite, F &&warn) {
+		const StringName named = SC_SETTING(action, animation_name);
+		const Ref<SpriteFrames> frames = sprite->get_sprite_frames();
+		const StringName animation = drawn_animation(frames, named.is_empty() ? sprite->get_animation() : named);
+		if (animation.is_empty()) {
+			warn(K::NO_ANIMATION);
+			return;
+		}
+		const int64_t frame = SC_SETTING(action, frame), count = frames->get_frame_count(animation);
+		if (frame < 0 || frame >= count) {
+			warn(K::NO_FRAME, animation, count);
+			return;
+		}
+		const uint64_t id = sprite->get_instance_id();
+		sprite->pause();
+		sprite->set_animation(animation);
+		// Whoever hears that another animation shows may have freed the sprite.
+		if (ObjectDB::get_instance(id)) {
+			sprite->set_frame_and_progress((int32_t)frame, 0);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(sprites) {
+	register_native_action<FlipSprite>("flip_sprite");
+	register_native_action<StopSpriteAnimation>("stop_sprite_animation");
+}
