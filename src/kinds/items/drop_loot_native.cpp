@@ -1,8 +1,186 @@
-// What Drop Loot does while a machine runs.
+// What Drop Loot does while a machine runs. How loot looks and who picks it up is the add-on's business.
+//
+// Whoever hears of one drop may free the body or end the state; the rest drops all the same, where the body was.
+#include "common/ids.h"
 #include "kinds/helper_of.h"
+#include "kinds/items/drop_loot.h"
+#include "kinds/items/item_numbers.h"
+#include "kinds/items/items.h"
 #include "kinds/shapes.h"
 
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
 namespace {
+
+// ---- The floor ----
+
+SCAddonScript loot_script_3d("ground_loot_3d.gd");
+
+/// Where the loot of one body lands.
+class Floor {
+	uint64_t parent;
+	/// A Vector3 in a 3D world.
+	Variant place;
+	/// Seen from the side, loot lies beside the body and not before or behind it.
+	bool side_on = false;
+
+	/// In pixels, on an ellipse around the body.
+	Vector2 any_offset() const {
+		constexpr double NEAREST = 24, FURTHEST = 56;
+		const float angle = (float)(Math_TAU * UtilityFunctions::randf());
+		const float distance = (float)UtilityFunctions::randf_range(NEAREST, FURTHEST);
+		return Vector2(std::cos(angle) * distance, std::sin(angle) * distance * 0.5f);
+	}
+
+public:
+	explicit Floor(Node *body) : place(node_position(body)) {
+		SceneTree *tree = body->is_inside_tree() ? body->get_tree() : nullptr;
+		Node *scene = tree ? tree->get_current_scene() : nullptr;
+		parent = id_of(scene ? scene : body->get_parent());
+		const Node *player = tree ? tree->get_first_node_in_group(SC_NAME("player")) : nullptr;
+		const StringName &mark = SC_NAME("tallowmere_side_on");
+		side_on = body->has_meta(mark) || (player && player->has_meta(mark));
+	}
+
+	/// p_item: null for gold. Null when nobody laid anything.
+	Object *lay(const Ref<Resource> &item, int64_t gold) const {
+		constexpr float METRES = 1.0f / 32;
+		Vector2 offset = any_offset();
+		Node *home = node_of(parent);
+		if (place.get_type() == Variant::VECTOR3) {
+			const Vector3 level(offset.x * METRES, 0, offset.y * 2 * METRES);
+			return live_object(loot_script_3d.call(SC_NAME("lay"), home, place, item, gold, level));
+		}
+		offset.y = side_on ? 0 : offset.y;
+		return live_object(ground_loot_script().call(SC_NAME("lay"), home, place, item, gold, offset));
+	}
+};
+
+// ---- The action ----
+
+struct DropLoot final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *body = machine_target(machine);
+		if (!Object::cast_to<Node2D>(body) && !Object::cast_to<Node3D>(body)) {
+			action->call(SC_NAME("_warn"), machine, index, body);
+			machine->finish(index);
+			return;
+		}
+		const Wishes wishes(action);
+		const Floor floor(body);
+		const uint64_t body_id = body->get_instance_id();
+		const bool dropped_item = drop_by_chance(machine, wishes, floor);
+		const bool dropped_carried =
+				wishes.drops_what_it_carries && drop_carried(machine, wishes, floor, node_of(body_id));
+		drop_gold(machine, wishes, floor, dropped_item || dropped_carried);
+		if (machine->still_here()) {
+			machine->finish(index);
+		}
+	}
+
+private:
+	struct Wishes {
+		const Array items;
+		const double item_chance, varies_by;
+		const PackedFloat32Array weights;
+		const bool drops_what_it_carries;
+		const int64_t gold_least, gold_most;
+		const StringName gold_goes_into, dropped_event;
+		const Variant item_sound, gold_sound;
+
+		explicit Wishes(Object *action) :
+				items(SC_SETTING(action, items)), item_chance(SC_SETTING(action, item_chance)),
+				varies_by(SC_SETTING(action, varies_by)), weights(rarity_weights(action)),
+				drops_what_it_carries(SC_SETTING(action, drops_what_it_carries)),
+				gold_least(SC_SETTING(action, gold_least)), gold_most(SC_SETTING(action, gold_most)),
+				gold_goes_into(SC_SETTING(action, gold_goes_into)), dropped_event(SC_SETTING(action, dropped_event)),
+				item_sound(SC_SETTING(action, item_sound)), gold_sound(SC_SETTING(action, gold_sound)) {}
+	};
+
+	static void fit_out(Object *loot, const Wishes &wishes, const Variant &sound) {
+		if (loot) {
+			loot->set(SC_NAME("gold_variable"), wishes.gold_goes_into);
+			loot->set(SC_NAME("picked_up_sound"), sound);
+		}
+	}
+
+	static bool drop_by_chance(SCMachineBase *machine, const Wishes &wishes, const Floor &floor) {
+		if (wishes.items.is_empty() || wishes.item_chance <= UtilityFunctions::randf() * 100) {
+			return false;
+		}
+		const Ref<Resource> item = Object::cast_to<Resource>(
+				live_object(items_script().call(SC_NAME("pick"), wishes.items, wishes.weights, false)));
+		if (item.is_null()) {
+			return false;
+		}
+		const Ref<Resource> dropped = wishes.varies_by > 0 ? varied_item(item, wishes.varies_by / 100) : item;
+		fit_out(floor.lay(dropped, 0), wishes, wishes.item_sound);
+		machine->send_event(wishes.dropped_event, item);
+		return true;
+	}
+
+	/// All is laid and taken out before anybody hears of it: else what came in meanwhile would go, or drop twice.
+	static bool drop_carried(SCMachineBase *machine, const Wishes &wishes, const Floor &floor, Node *body) {
+		Object *inventory = inventory_on(body, SCWhichInventory::CARRIED);
+		if (!inventory) {
+			return false;
+		}
+		std::vector<Ref<Resource>> carried;
+		std::vector<std::pair<Ref<Resource>, int64_t>> laid;
+		const Array held = inventory->get(SC_NAME("held")).operator Array().duplicate();
+		for (const Variant &entry : held) {
+			const Object *stack = live_object(entry);
+			const Ref<Resource> item =
+					stack ? Object::cast_to<Resource>(live_object(stack->get(SC_NAME("item")))) : nullptr;
+			if (item.is_null()) {
+				continue;
+			}
+			carried.push_back(item);
+			const int64_t how_many = stack->get(SC_NAME("how_many"));
+			if (Object *loot = floor.lay(item, 0)) {
+				loot->set(SC_NAME("how_many"), how_many);
+				loot->call(SC_NAME("_show_words"));
+				fit_out(loot, wishes, wishes.item_sound);
+				laid.push_back({item, how_many});
+			}
+		}
+		if (laid.size() == carried.size()) {
+			inventory->call(SC_NAME("empty"));
+		} else {
+			for (const auto &[item, how_many] : laid) {
+				inventory->call(SC_NAME("take"), item, how_many);
+			}
+		}
+		for (const Ref<Resource> &item : carried) {
+			machine->send_event(wishes.dropped_event, item);
+		}
+		return !carried.empty();
+	}
+
+	/// Tells of the gold when nothing else was told of.
+	static void drop_gold(SCMachineBase *machine, const Wishes &wishes, const Floor &floor, bool has_told) {
+		if (wishes.gold_most <= 0) {
+			return;
+		}
+		const auto [least, most] = std::minmax({wishes.gold_least, wishes.gold_most});
+		const int64_t gold = UtilityFunctions::randi_range(least, most);
+		if (gold <= 0) {
+			return;
+		}
+		fit_out(floor.lay(Ref<Resource>(), gold), wishes, wishes.gold_sound);
+		if (!has_told) {
+			machine->send_event(wishes.dropped_event, gold);
+		}
+	}
+};
 
 /// For the add-on's scripts, which lay loot while scenes are still being built.
 Variant add_when_free(Node *parent, Node *child) {
@@ -12,4 +190,7 @@ Variant add_when_free(Node *parent, Node *child) {
 
 } // namespace
 
-SC_NATIVES(drop_loot) { register_native_helper("add_child_when_free", &helper_of<&add_when_free>); }
+SC_NATIVES(drop_loot) {
+	register_native_action<DropLoot>("drop_loot");
+	register_native_helper("add_child_when_free", &helper_of<&add_when_free>);
+}

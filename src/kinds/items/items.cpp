@@ -22,6 +22,11 @@ SCAddonScript &stats_script() {
 	return script;
 }
 
+SCAddonScript &ground_loot_script() {
+	static SCAddonScript script("ground_loot.gd");
+	return script;
+}
+
 Object *inventory_on(Node *p_node, SCWhichInventory p_which) {
 	return p_node ? live_object(bag_script().call(SC_NAME("on"), p_node, (int)p_which)) : nullptr;
 }
@@ -40,6 +45,30 @@ int64_t how_many_of(SCMachineBase *p_machine, Object *p_action) {
 			number_or_variable(p_machine, SC_SETTING(p_action, how_many), SC_SETTING(p_action, how_many_variable)));
 }
 
+Array new_item_list() {
+	static SCAddonScript item_script("item.gd");
+	Script *script = item_script.get();
+	return script ? Array(Array(), Variant::OBJECT, SC_NAME("Resource"), script) : Array();
+}
+
+void take_item_list(Array &r_items, const Array &p_value) {
+	if (p_value.is_same_typed(r_items)) {
+		r_items = p_value;
+	} else {
+		r_items.assign(p_value);
+	}
+}
+
+PackedFloat32Array rarity_weights(Object *p_action) {
+	PackedFloat32Array weights;
+	for (const double chance :
+			{(double)SC_SETTING(p_action, common_chance), (double)SC_SETTING(p_action, uncommon_chance),
+					(double)SC_SETTING(p_action, rare_chance), (double)SC_SETTING(p_action, legendary_chance)}) {
+		weights.push_back((float)chance);
+	}
+	return weights;
+}
+
 String shown_name_of(const Ref<Resource> &p_item) { return p_item->call(SC_NAME("shown_name")); }
 
 String item_in_words(const StringName &p_variable, const Ref<Resource> &p_item, const String &p_otherwise) {
@@ -48,6 +77,10 @@ String item_in_words(const StringName &p_variable, const Ref<Resource> &p_item, 
 
 String how_many_in_words(int64_t p_how_many, const StringName &p_variable) {
 	return p_variable.is_empty() ? String::num_int64(p_how_many) : String(p_variable);
+}
+
+String some_or_every(int64_t p_how_many, const StringName &p_variable) {
+	return p_how_many < 1 && p_variable.is_empty() ? String("every") : how_many_in_words(p_how_many, p_variable);
 }
 
 String no_item_words(const StringName &p_variable) { return items_script().call(SC_NAME("no_item_words"), p_variable); }

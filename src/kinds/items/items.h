@@ -13,6 +13,8 @@ SCAddonScript &bag_script();
 SCAddonScript &items_script();
 /// Changes of numbers that can be taken back.
 SCAddonScript &stats_script();
+/// What lies on the floor of a 2D game.
+SCAddonScript &ground_loot_script();
 
 /// The one that things are carried in before the one with slots for what is worn; only the first; only the second.
 enum class SCWhichInventory : int { ANY, CARRIED, WORN };
@@ -28,6 +30,15 @@ godot::Ref<godot::Resource> item_of(SCMachineBase *p_machine, godot::Object *p_a
 /// The action's how_many, or the number in its how_many_variable.
 int64_t how_many_of(SCMachineBase *p_machine, godot::Object *p_action);
 
+// ---- Lists of items, to choose from ----
+
+/// An empty list that takes items only.
+godot::Array new_item_list();
+/// Gives a setting its new list, which may be one of any values.
+void take_item_list(godot::Array &r_items, const godot::Array &p_value);
+/// The action's chances of common, uncommon, rare and legendary items, as the add-on's `pick` wants them.
+godot::PackedFloat32Array rarity_weights(godot::Object *p_action);
+
 // ---- In words ----
 
 godot::String shown_name_of(const godot::Ref<godot::Resource> &p_item);
@@ -36,5 +47,7 @@ godot::String item_in_words(const godot::StringName &p_variable, const godot::Re
 		const godot::String &p_otherwise);
 /// How many, or the variable that says so.
 godot::String how_many_in_words(int64_t p_how_many, const godot::StringName &p_variable);
+/// The same where less than 1 means every one there is.
+godot::String some_or_every(int64_t p_how_many, const godot::StringName &p_variable);
 /// Why there is no item, as the beginning of a sentence.
 godot::String no_item_words(const godot::StringName &p_variable);
