@@ -5,6 +5,7 @@
 #include "core/module_loader.hpp"
 #include "core/testing.hpp"
 #include "project_dir.h"
+#include "script/scripts.hpp"
 
 #include <cstring>
 
@@ -30,6 +31,7 @@ int main(int p_count, char **p_words) {
 	if (!engine::start_module(&tallowmere_core_init)) {
 		return 1;
 	}
+	engine::register_global_scripts();
 	std::printf("%-44s %13s %13s %10s %8s\n", "", "the module", "a plain loop", "ratio", "blocks");
 	for (const bench::Scenario *each = bench::Scenario::first; each; each = each->next) {
 		if (p_count < 2 || std::strstr(each->name, p_words[1])) {
