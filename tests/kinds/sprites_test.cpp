@@ -161,6 +161,16 @@ TEST_F(SpritesTest, TheEndIsToldOnlyWhileItsStateRuns) {
 	run(0.6);
 	EXPECT_EQ(heard(), Words{"hurt"});
 
+	// A variable may still name what plays when moving, so the action works on.
+	for (const bool waits : {false, true}) {
+		play(Array::make(play_sprite("blow",
+					 {{"wait_for_the_end", waits}, {"finished_event", "struck"},
+							 {"from_variables", read_from("when_moving", "gait")}})),
+				{{"gait", StringName()}}, hero);
+		run(1);
+		EXPECT_EQ(heard(), Words{"struck"}) << waits;
+	}
+
 	// The first picture itself leads out of the state.
 	sprite->play("run");
 	run(0.15);
