@@ -1,10 +1,15 @@
-// What a player does to keys, gamepads and a touch screen.
+// What a player does to keys, the mouse, gamepads and a touch screen.
 #pragma once
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_joypad_button.hpp>
 #include <godot_cpp/classes/input_event_joypad_motion.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
+#include <godot_cpp/classes/input_event_screen_drag.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 namespace stage {
 
@@ -44,6 +49,37 @@ inline void stick(JoyAxis p_axis, float p_value, int p_pad = 0) {
 	const auto event = new_event<InputEventJoypadMotion>(p_pad);
 	event->set_axis(p_axis);
 	event->set_axis_value(p_value);
+	happens(event);
+}
+
+inline void mouse_to(const Window *p_window, const Vector2 &p_place) {
+	const auto event = new_event<InputEventMouseMotion>();
+	event->set_position(p_place);
+	event->set_relative(p_place - p_window->get_mouse_position());
+	happens(event);
+}
+/// Where the pointer is.
+inline void mouse_button(const Window *p_window, bool p_down, MouseButton p_button = MOUSE_BUTTON_LEFT) {
+	const auto event = new_event<InputEventMouseButton>();
+	event->set_position(p_window->get_mouse_position());
+	event->set_button_index(p_button);
+	event->set_factor(1);
+	event->set_pressed(p_down);
+	happens(event);
+}
+
+/// A finger comes down on the screen or lifts.
+inline void finger(int p_finger, const Vector2 &p_place, bool p_down) {
+	const auto event = new_event<InputEventScreenTouch>();
+	event->set_index(p_finger);
+	event->set_position(p_place);
+	event->set_pressed(p_down);
+	happens(event);
+}
+inline void finger_to(int p_finger, const Vector2 &p_place) {
+	const auto event = new_event<InputEventScreenDrag>();
+	event->set_index(p_finger);
+	event->set_position(p_place);
 	happens(event);
 }
 

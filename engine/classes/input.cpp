@@ -16,6 +16,8 @@
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
+#include <godot_cpp/classes/input_event_screen_drag.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/error_macros.hpp>
@@ -90,6 +92,9 @@ struct InputState {
 	Input::MouseMode mouse_mode = Input::MOUSE_MODE_VISIBLE;
 	Input::CursorShape cursor = Input::CURSOR_ARROW;
 	bool accumulates = true;
+	bool fingers_are_mouse = true;
+	/// The finger that is the mouse until it lifts.
+	int finger_on_mouse = -1;
 };
 
 InputState &input() {
@@ -180,7 +185,48 @@ void Input::flush_buffered_events() {
 	}
 }
 
+/// The first finger on the screen is the mouse, and the others are none.
+void Input::move_mouse_with(const InputEvent *p_touch) {
+	constexpr int EMULATED = -1, NOBODY = -1;
+	int &finger = input().finger_on_mouse;
+	Ref<InputEventMouse> mouse;
+	bool held = true;
+	if (const InputEventScreenTouch *touch = cast_to<InputEventScreenTouch>(p_touch)) {
+		held = touch->is_pressed();
+		if (finger != (held ? NOBODY : touch->get_index())) {
+			return;
+		}
+		finger = held ? touch->get_index() : NOBODY;
+		Ref<InputEventMouseButton> button;
+		button.instantiate();
+		button->set_button_index(MOUSE_BUTTON_LEFT);
+		button->set_pressed(held);
+		button->set_double_click(touch->is_double_tap());
+		mouse = button;
+		mouse->set_position(touch->get_position());
+	} else if (const InputEventScreenDrag *drag = cast_to<InputEventScreenDrag>(p_touch)) {
+		if (finger != drag->get_index()) {
+			return;
+		}
+		Ref<InputEventMouseMotion> motion;
+		motion.instantiate();
+		motion->set_relative(drag->get_relative());
+		motion->set_velocity(drag->get_velocity());
+		mouse = motion;
+		mouse->set_position(drag->get_position());
+	} else {
+		return;
+	}
+	mouse->set_device(EMULATED);
+	mouse->set_global_position(mouse->get_position());
+	mouse->set_button_mask(held ? 1 << (MOUSE_BUTTON_LEFT - 1) : 0);
+	take_event(mouse);
+}
+
 void Input::take_event(const Ref<InputEvent> &p_event) {
+	if (input().fingers_are_mouse) {
+		move_mouse_with(p_event.ptr());
+	}
 	engine::note_devices(p_event.ptr());
 	const InputEventAction *by_name = cast_to<InputEventAction>(p_event.ptr());
 	const InputMap *map = InputMap::get_singleton();
@@ -223,6 +269,8 @@ void Input::take_event(const Ref<InputEvent> &p_event) {
 
 void Input::set_use_accumulated_input(bool p_enable) { input().accumulates = p_enable; }
 bool Input::is_using_accumulated_input() { return input().accumulates; }
+void Input::set_emulate_mouse_from_touch(bool p_enable) { input().fingers_are_mouse = p_enable; }
+bool Input::is_emulating_mouse_from_touch() const { return input().fingers_are_mouse; }
 
 // Actions.
 
@@ -442,6 +490,8 @@ void Input::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_custom_mouse_cursor", "image", "shape", "hotspot"),
 			&Input::set_custom_mouse_cursor, DEFVAL(CURSOR_ARROW), DEFVAL(Vector2(0, 0)));
 	ClassDB::bind_method(D_METHOD("parse_input_event", "event"), &Input::parse_input_event);
+	ClassDB::bind_method(D_METHOD("set_emulate_mouse_from_touch", "enable"), &Input::set_emulate_mouse_from_touch);
+	ClassDB::bind_method(D_METHOD("is_emulating_mouse_from_touch"), &Input::is_emulating_mouse_from_touch);
 	ClassDB::bind_method(D_METHOD("set_use_accumulated_input", "enable"), &Input::set_use_accumulated_input);
 	ClassDB::bind_method(D_METHOD("is_using_accumulated_input"), &Input::is_using_accumulated_input);
 	ClassDB::bind_method(D_METHOD("flush_buffered_events"), &Input::flush_buffered_events);
@@ -449,6 +499,8 @@ void Input::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "mouse_mode", PROPERTY_HINT_ENUM,
 						 "Visible,Hidden,Captured,Confined,Confined Hidden"),
 			"set_mouse_mode", "get_mouse_mode");
+	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "emulate_mouse_from_touch"), "set_emulate_mouse_from_touch",
+			"is_emulating_mouse_from_touch");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "use_accumulated_input"), "set_use_accumulated_input",
 			"is_using_accumulated_input");
 	ADD_SIGNAL(MethodInfo(

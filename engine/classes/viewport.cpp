@@ -184,6 +184,8 @@ bool send_mouse_button(Viewport *p_viewport, const Ref<InputEventMouseButton> &p
 	if (p_event->is_pressed()) {
 		if (!gui.held_buttons || !target) {
 			target = control_under(p_viewport, p_event->get_position());
+			// A finger comes down on a control without having moved there.
+			hover(p_viewport, target);
 			gui.pressed = target ? target->get_instance_id() : 0;
 		}
 		gui.held_buttons |= bit;

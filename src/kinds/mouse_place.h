@@ -1,11 +1,27 @@
-// Where the mouse points in the game's worlds. The add-on's mouse script answers, so that a game can replace the pointer.
+// Where the mouse points and what lies there. The add-on's mouse script answers, so that a game can replace the pointer.
 #pragma once
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
+// ---- Where it points ----
+
+/// In the viewport's pixels, from its top left.
+godot::Vector2 mouse_on_screen(godot::Viewport *p_viewport);
 /// In the viewport's 2D world.
 godot::Vector2 mouse_in_2d(godot::Viewport *p_viewport);
 /// A Vector3: what lies under the pointer on these layers, else level ground at this height. Nil where neither is, and
 /// without a camera.
 godot::Variant mouse_in_3d(godot::Camera3D *p_camera, double p_height, int64_t p_layers = 0);
+/// A Vector3 on level ground at this height; nil where there is none, and without a camera.
+godot::Variant mouse_on_ground(godot::Camera3D *p_camera, double p_height);
+/// Whether the game around a node is a 2D one.
+bool is_in_2d_game(godot::Node *p_node);
+
+// ---- What lies there ----
+
+/// In the body's own world, on these layers. Null for nothing.
+godot::Node *node_under_mouse(godot::Node *p_body, int64_t p_layers);
+/// Whether the pointer, or another place on the screen, is over the node's shapes or over what is drawn of it.
+bool is_mouse_over(godot::Node *p_node);
+bool is_node_at(godot::Node *p_node, const godot::Vector2 &p_on_screen);

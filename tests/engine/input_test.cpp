@@ -11,6 +11,8 @@
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
+#include <godot_cpp/classes/input_event_screen_drag.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -146,7 +148,6 @@ TEST_F(InputTest, ControlsTakeClicksByTheirFilter) {
 	panel->set_size(Vector2(50, 50));
 	panel->set_focus_mode(Control::FOCUS_ALL);
 	panel->connect("gui_input", callable_mp(game, &Probe::tell_heard).unbind(1));
-	panel->connect("mouse_entered", callable_mp(game, &Probe::tell_heard));
 	told();
 
 	const auto click_at = [&](const Vector2 &p_place) {
@@ -187,6 +188,52 @@ TEST_F(InputTest, ThePointerEntersAndLeavesControls) {
 	}
 	memdelete(panel);
 	EXPECT_EQ(root->gui_get_hovered_control(), nullptr);
+}
+
+TEST_F(InputTest, TheFirstFingerIsTheMouse) {
+	const auto touch = [&](int p_finger, const Vector2 &p_place, bool p_pressed) {
+		Ref<InputEventScreenTouch> event;
+		event.instantiate();
+		event->set_index(p_finger);
+		event->set_position(p_place);
+		event->set_pressed(p_pressed);
+		send(event);
+	};
+	const auto slide = [&](int p_finger, const Vector2 &p_place) {
+		Ref<InputEventScreenDrag> event;
+		event.instantiate();
+		event->set_index(p_finger);
+		event->set_position(p_place);
+		send(event);
+	};
+	const auto is_held = [&] { return input->is_mouse_button_pressed(MOUSE_BUTTON_LEFT); };
+	const Ref<InputEventMouseButton> any_mouse = click(Vector2(), true), first_mouse = click(Vector2(), true);
+	any_mouse->set_device(-1);
+	InputMap::get_singleton()->add_action("shoot", 0.2);
+	InputMap::get_singleton()->action_add_event("shoot", any_mouse);
+	InputMap::get_singleton()->add_action("aim", 0.2);
+	InputMap::get_singleton()->action_add_event("aim", first_mouse);
+	Control *button = add<Control>("Button");
+	button->set_size(Vector2(100, 100));
+
+	touch(3, Vector2(10, 20), true);
+	EXPECT_TRUE(is_held());
+	EXPECT_TRUE(input->is_action_pressed("shoot"));
+	EXPECT_FALSE(input->is_action_pressed("aim")) << "the mouse of a finger is a device of its own";
+	EXPECT_EQ(root->gui_get_hovered_control(), button);
+	touch(4, Vector2(200, 20), true);
+	slide(4, Vector2(210, 20));
+	EXPECT_EQ(root->get_mouse_position(), Vector2(10, 20));
+	slide(3, Vector2(30, 40));
+	EXPECT_EQ(root->get_mouse_position(), Vector2(30, 40));
+	touch(4, Vector2(210, 20), false);
+	EXPECT_TRUE(is_held());
+	touch(3, Vector2(30, 40), false);
+	EXPECT_FALSE(is_held());
+
+	input->set_emulate_mouse_from_touch(false);
+	touch(0, Vector2(), true);
+	EXPECT_FALSE(is_held());
 }
 
 TEST_F(InputTest, AnchorsKeepControlsInPlaceWhenTheWindowChanges) {

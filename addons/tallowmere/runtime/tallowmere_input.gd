@@ -26,6 +26,8 @@ const TRIGGER_DEADZONE := 0.05
 
 # The device of events that the engine makes of others: mouse presses of touches, and touches of mouse presses.
 const EMULATED := -1
+# The device of an action's inputs: whichever it is, those of a finger included.
+const ANY_DEVICE := -1
 
 const MOUSE_BUTTONS := {
 	"Left Button": MOUSE_BUTTON_LEFT,
@@ -155,12 +157,14 @@ static func _event_of(name: String) -> InputEvent:
 		if key == KEY_NONE:
 			return null
 		var event := InputEventKey.new()
+		event.device = ANY_DEVICE
 		event.keycode = key
 		return event
 	if name.begins_with(MOUSE):
 		if not MOUSE_BUTTONS.has(name.trim_prefix(MOUSE)):
 			return null
 		var event := InputEventMouseButton.new()
+		event.device = ANY_DEVICE
 		event.button_index = MOUSE_BUTTONS[name.trim_prefix(MOUSE)]
 		return event
 	if not name.begins_with(PAD):
@@ -168,14 +172,14 @@ static func _event_of(name: String) -> InputEvent:
 	var input := name.trim_prefix(PAD)
 	if PAD_BUTTONS.has(input):
 		var event := InputEventJoypadButton.new()
-		event.device = -1
+		event.device = ANY_DEVICE
 		event.button_index = PAD_BUTTONS[input]
 		return event
 	var axis = PAD_TRIGGERS.get(input, PAD_STICKS.get(input))
 	if axis == null:
 		return null
 	var event := InputEventJoypadMotion.new()
-	event.device = -1
+	event.device = ANY_DEVICE
 	event.axis = axis[0]
 	event.axis_value = axis[1]
 	return event

@@ -88,12 +88,16 @@ public:
 	void set_use_accumulated_input(bool p_enable);
 	bool is_using_accumulated_input();
 	void flush_buffered_events();
+	/// A finger also moves and presses the mouse, on a device of its own: -1.
+	void set_emulate_mouse_from_touch(bool p_enable);
+	bool is_emulating_mouse_from_touch() const;
 
 protected:
 	static void _bind_methods();
 
 private:
 	void take_event(const Ref<InputEvent> &p_event);
+	void move_mouse_with(const InputEvent *p_touch);
 };
 
 } // namespace godot

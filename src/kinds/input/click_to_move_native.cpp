@@ -1,0 +1,314 @@
+// What Click To Move does while a machine runs.
+//
+// It moves nothing: each tick it writes the direction to walk into a variable that others write, too. A click sets a goal,
+// on the ground or a node; a held button drags the ground goal along; a way round walls is looked up anew a few times a
+// second. One zero is written when the walking ends, and then the variable belongs to the others. Whatever else somebody
+// has written there means that he steers now, and the click is forgotten.
+#include "common/ids.h"
+#include "common/input.h"
+#include "common/twins.h"
+#include "kinds/input/click_to_move.h"
+#include "kinds/mouse_place.h"
+#include "kinds/shapes.h"
+#include "kinds/steering.h"
+#include "kinds/ways.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+// ---- What it remembers ----
+
+/// A place on the ground, or in its stead a node.
+const StringName &goal() { return SC_NAME("goal"); }
+const StringName &target() { return SC_NAME("target"); }
+/// Whether that node is to be used.
+const StringName &use() { return SC_NAME("use"); }
+/// The direction that it wrote last.
+const StringName &wrote() { return SC_NAME("wrote"); }
+/// Whether the button has been down since a click on the ground.
+const StringName &leads() { return SC_NAME("leads"); }
+const StringName &path() { return SC_NAME("path"); }
+const StringName &path_goal() { return SC_NAME("path_goal"); }
+const StringName &path_at() { return SC_NAME("path_at"); }
+/// The corner of the path to which it walks, and its number.
+const StringName &corner() { return SC_NAME("corner"); }
+const StringName &next() { return SC_NAME("next"); }
+
+// ---- Distances and ways ----
+
+constexpr double STEERS_FROM = 0.05;
+constexpr double LOOKS_AGAIN_AFTER = 0.3;
+/// Corners that are this near are passed.
+constexpr double NEAR_CORNER = 8;
+
+/// Along the ground.
+double distance(const Vector2 &a, const Vector2 &b) { return a.distance_to(b); }
+double distance(const Vector3 &a, const Vector3 &b) { return std::hypot((double)b.x - a.x, (double)b.z - a.z); }
+
+Vector2 along_ground(const Vector2 &way) { return way; }
+Vector3 along_ground(const Vector3 &way) { return Vector3(way.x, 0, way.z); }
+
+PackedVector2Array find_way(const RID &map, const Vector2 &from, const Vector2 &to) {
+	return NavigationServer2D::get_singleton()->map_get_path(map, from, to, true);
+}
+PackedVector3Array find_way(const RID &map, const Vector3 &from, const Vector3 &to) {
+	return NavigationServer3D::get_singleton()->map_get_path(map, from, to, true);
+}
+
+/// Looks up a way. One of less than two corners leads nowhere.
+template <typename Body, typename V>
+void look_for_way(Body *body, Dictionary memory, const V &to, double now) {
+	const RID map = built_map_of(body);
+	const auto corners =
+			map.is_valid() ? find_way(map, body->get_global_position(), to) : decltype(find_way(map, to, to))();
+	memory[path()] = corners;
+	memory[path_goal()] = to;
+	memory[path_at()] = now;
+	memory[next()] = 1;
+}
+
+/// The corner to walk to now, or the goal itself where there is no mesh. Nothing when the way has ended short of the goal.
+template <typename Body, typename V>
+std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double tolerance) {
+	const V here = body->get_global_position();
+	const double near = std::max(tolerance, NEAR_CORNER);
+	const double now = (double)Time::get_singleton()->get_ticks_msec() / 1000.0;
+	const Variant known = memory.get(corner(), Variant());
+	const bool knows_way = known.get_type() != Variant::NIL && distance(memory[path_goal()], to) <= 2 * tolerance &&
+			now - (double)memory[path_at()] <= LOOKS_AGAIN_AFTER;
+	if (!knows_way) {
+		look_for_way(body, memory, to, now);
+	} else if (distance(here, known) > near) {
+		return V(known);
+	}
+
+	const decltype(find_way(RID(), to, to)) corners = memory[path()];
+	const int64_t last = corners.size() - 1;
+	if (last < 1) {
+		memory.erase(corner());
+		return to;
+	}
+	int64_t i = memory[next()];
+	while (i < last && distance(here, corners[i]) <= near) {
+		i++;
+	}
+	memory[next()] = i;
+	memory[corner()] = corners[i];
+	const bool has_ended = i == last && distance(here, corners[last]) <= near;
+	return has_ended && distance(corners[last], to) > tolerance ? std::nullopt : std::optional<V>(corners[i]);
+}
+
+// ---- Clicks ----
+
+/// Nil for nowhere.
+Variant ground_under_mouse(SCMachineBase *machine, Node *body) {
+	Viewport *view = machine->get_viewport();
+	if (const Node3D *deep = Object::cast_to<Node3D>(body)) {
+		return mouse_in_3d(view->get_camera_3d(), deep->get_global_position().y, 0xFFFFFFFF);
+	}
+	return Object::cast_to<Node2D>(body) ? Variant(mouse_in_2d(view)) : Variant();
+}
+
+/// Something on neither of the layers, such as a node without any, is no thing to use.
+bool is_to_be_used(const Node *thing, int64_t targets, int64_t uses) {
+	const Variant layer = thing->get(SC_NAME("collision_layer"));
+	return layer.get_type() != Variant::NIL && !((int64_t)layer & targets) && (int64_t)layer & uses;
+}
+
+void take_click(SCMachineBase *machine, Object *action, Dictionary memory) {
+	Node *body = machine_target(machine);
+	const int64_t targets = SC_SETTING(action, targets), uses = SC_SETTING(action, uses);
+	Node *thing = targets | uses ? node_under_mouse(body, targets | uses) : nullptr;
+	if (thing && !is_at_or_under(body, thing)) {
+		const bool is_used = is_to_be_used(thing, targets, uses);
+		memory[target()] = thing;
+		memory[use()] = is_used;
+		memory.erase(goal());
+		memory.erase(leads());
+		if (!is_used) {
+			store(machine, SC_SETTING(action, store_target_in), thing);
+		}
+		return;
+	}
+	memory.erase(target());
+	memory[leads()] = true;
+	if (const Variant ground = ground_under_mouse(machine, body); ground.get_type() != Variant::NIL) {
+		memory[goal()] = ground;
+	}
+}
+
+bool is_over_ui(SCMachineBase *machine, Object *action) { return action->call(SC_NAME("_over_the_screen"), machine); }
+
+/// Takes a new click, or lets a held button drag the goal along. True for a click.
+///
+/// Somebody who stands still follows only a press that began on the ground, since another one may have been meant for a
+/// button of the interface.
+bool follow_button(SCMachineBase *machine, Object *action, Dictionary memory, Node *body) {
+	const StringName button = SC_SETTING(action, button);
+	if (input_just_pressed(machine->get_tree(), button)) {
+		if (!is_over_ui(machine, action)) {
+			take_click(machine, action, memory);
+			return true;
+		}
+		memory.erase(leads());
+	}
+	if (!input_is_held(button)) {
+		memory.erase(leads());
+	} else if (memory.has(leads()) || memory.has(goal())) {
+		if (const Variant ground = ground_under_mouse(machine, body); ground.get_type() != Variant::NIL) {
+			memory[goal()] = ground;
+		}
+	}
+	return false;
+}
+
+// ---- The direction ----
+
+/// Whether somebody else has written a direction since this action did.
+bool is_steered_by_others(const Variant &now, const Variant &written) {
+	if (is_null_or_freed(now) || (now.get_type() == written.get_type() && now == written)) {
+		return false;
+	}
+	return (now.get_type() == Variant::VECTOR2 && Vector2(now).length() > STEERS_FROM) ||
+			(now.get_type() == Variant::VECTOR3 && Vector3(now).length() > STEERS_FROM);
+}
+
+void walk(SCMachineBase *machine, const StringName &store_in, Dictionary memory, const Variant &direction) {
+	memory[wrote()] = direction;
+	store(machine, store_in, direction);
+}
+
+/// Answers whether it walked until now.
+template <typename V>
+bool stand(SCMachineBase *machine, const StringName &store_in, Dictionary memory) {
+	const Variant zero = V(), before = memory.get(wrote(), zero);
+	const bool walked = before.get_type() != zero.get_type() || before != zero;
+	if (walked || is_null_or_freed(machine->get_value(store_in))) {
+		walk(machine, store_in, memory, zero);
+	} else {
+		memory[wrote()] = zero;
+	}
+	return walked;
+}
+
+// ---- A tick ----
+
+/// Tells the used thing's machine, if it has one, who uses it.
+void use_thing(Node *thing, Node *body, const StringName &event) {
+	SCMachine *its_machine = SCMachine::machine_of_or_above(thing);
+	if (its_machine && !event.is_empty()) {
+		SCMachineBase::note_sender(event, body);
+		its_machine->send_event(event, body);
+	}
+}
+
+/// clicked: whether the goal was chosen just now.
+template <typename Body>
+void step(SCMachineBase *machine, Object *action, int index, Body *body, bool clicked) {
+	using V = decltype(body->get_global_position());
+	const StringName store_in = SC_SETTING(action, store_in);
+	Dictionary memory = machine->slot(index);
+	if (is_steered_by_others(machine->get_value(store_in), memory.get(wrote(), Variant()))) {
+		memory.erase(goal());
+		memory.erase(target());
+		memory.erase(wrote());
+		return;
+	}
+	clicked |= follow_button(machine, action, memory, body);
+	// Whoever watches the variable for what was clicked on can do anything.
+	if (!machine->still_here() || machine_target(machine) != body) {
+		return;
+	}
+
+	// Where to, and how near is there.
+	Node *thing = live_node(memory.get(target(), Variant()));
+	if (thing && !thing->is_inside_tree()) {
+		thing = nullptr;
+	}
+	if (!thing) {
+		memory.erase(target());
+	}
+	if (!thing && !memory.has(goal())) {
+		stand<V>(machine, store_in, memory);
+		return;
+	}
+	const V to = thing ? V(node_position(thing)) : V(memory[goal()]);
+	const double stop_within = SC_SETTING(action, stop_within);
+	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
+	const V here = body->get_global_position();
+	const bool is_there = distance(here, to) <= near_enough;
+	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, to, stop_within)) {
+		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
+		return;
+	}
+
+	// It has arrived, or can't come any nearer.
+	memory.erase(goal());
+	memory.erase(target());
+	const bool is_used = memory.get(use(), false);
+	const uint64_t thing_id = id_of(thing);
+	const StringName event = thing ? SC_SETTING(action, in_reach_event) : SC_SETTING(action, arrived_event);
+	const StringName used_event = SC_SETTING(action, used_event);
+	const bool walked = stand<V>(machine, store_in, memory);
+	if (!thing) {
+		// A held button sets a goal in every tick, and that is no new arrival.
+		if (walked || clicked) {
+			send_at_last(machine, event);
+		}
+	} else if (is_there && !is_used) {
+		send_at_last(machine, event);
+	} else if (is_there && machine->still_here()) {
+		use_thing(node_of(thing_id), machine_target(machine), used_event);
+	}
+}
+
+struct ClickToMove final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		memory.clear();
+		const bool clicked =
+				machine->is_inside_tree() && input_is_held(SC_SETTING(action, button)) && !is_over_ui(machine, action);
+		if (clicked) {
+			take_click(machine, action, memory);
+		}
+		step_if_there(machine, action, index, clicked);
+		if (!runs_every_frame(action)) {
+			machine->finish(index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (runs_every_frame(action)) {
+			step_if_there(machine, action, index, false);
+		} else {
+			machine->finish(index);
+		}
+	}
+
+private:
+	static void step_if_there(SCMachineBase *machine, Object *action, int index, bool clicked) {
+		if (!machine->is_inside_tree()) {
+			return;
+		}
+		Node *body = machine_target(machine);
+		body = body && body->is_inside_tree() ? body : nullptr;
+		const bool walks =
+				with_twin<Node2D, Node3D>(body, [&](auto *walker) { step(machine, action, index, walker, clicked); });
+		if (!walks && is_new_problem(machine, index, 0)) {
+			action->call(SC_NAME("_warn_click"), machine, index, body);
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(click_to_move) { register_native_action<ClickToMove>("click_to_move"); }

@@ -1,0 +1,57 @@
+// The Drag kind; see the header.
+#include "kinds/input/drag.h"
+
+SC_KIND_CLASS(SCDragAction);
+
+void SCDragAction::_bind_methods() {
+	using K = SCDragAction;
+	about<K>(
+			"Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or a "
+			"chair. Press on it, move the mouse, and let go to drop it. Works in 2D and in 3D, where it slides across "
+			"the "
+			"ground at the height it was picked up. It needs a collision shape to be pressed on, or it can be a sprite "
+			"or "
+			"a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and "
+			"falls again when it is dropped. It carries on for as long as the state is active, and does not hold the "
+			"state up.");
+	setting<&K::node_path>("node_path", "What gets dragged. Leave empty for Self, the node this Machine works on.");
+	setting<&K::input_action>("input_action",
+			"What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
+	setting<&K::from_anywhere>("from_anywhere",
+			"Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
+	setting<&K::picked_up_event>("picked_up_event", "The event sent when it is picked up.");
+	setting<&K::dropped_event>("dropped_event", "The event sent when it is dropped.");
+	ClassDB::bind_method(D_METHOD("_warn_drag", "m", "index", "which", "node"), &K::_warn_drag);
+}
+
+String SCDragAction::_summary() const { return vformat("Drag with %s", input_action); }
+
+void SCDragAction::_warn_drag(SCMachineBase *m, int index, int which, Node *node) {
+	const String machine = name_of(m);
+	if (which == NO_NODE) {
+		warn_once(m, index,
+				vformat("Drag on %s: there is no node %s to drag. Pick it again under Node.", machine,
+						node_path.is_empty() ? String("here") : vformat("at %s", node_path)));
+	} else if (which == NO_BUTTON) {
+		warn_once(m, index,
+				vformat("Drag on %s has no button picked to pick it up with. Pick one under Input Action.", machine));
+	} else if (!node) {
+		return;
+	} else if (which == NO_PLACE) {
+		warn_once(m, index,
+				vformat("Drag on %s: %s is a %s, which has no place in the game to move. Pick a 2D or 3D node, or a "
+						"Control.",
+						machine, node->get_name(), node->get_class()));
+	} else if (which == NOTHING_TO_PRESS) {
+		warn_once(m, index,
+				vformat("Drag on %s: %s has no collision shape, picture or box to press on, so it can never be picked "
+						"up. "
+						"Give it a collision shape, or tick From Anywhere.",
+						machine, node->get_name()));
+	} else if (which == NO_CAMERA) {
+		warn_once(m, index,
+				vformat("Drag on %s: there is no Camera3D showing the game, so the mouse has no place in the world to "
+						"carry %s to. Add a Camera3D and tick Current on it.",
+						machine, node->get_name()));
+	}
+}

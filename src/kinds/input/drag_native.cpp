@@ -1,0 +1,164 @@
+// What Drag does while a machine runs.
+//
+// A tick that carries nothing only asks whether the button was just pressed. What was picked up then is carried by its id
+// until it is dropped, wherever the settings lead meanwhile: to what the mouse is over, for one.
+#include "common/ids.h"
+#include "common/input.h"
+#include "common/twins.h"
+#include "common/unloading.h"
+#include "kinds/found_node.h"
+#include "kinds/input/drag.h"
+#include "kinds/mouse_place.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
+
+#include <unordered_map>
+
+namespace {
+
+// ---- Bodies held still ----
+
+/// Whether each carried rigid body was frozen before, by its id. Several actions can carry one: the first to pick it up
+/// notes it here, and the first to drop it gives it back.
+std::unordered_map<uint64_t, bool> frozen_before;
+
+SC_AT_UNLOADING(dragged_bodies) { frozen_before.clear(); }
+
+void hold_still(Node *node) {
+	with_twin<RigidBody2D, RigidBody3D>(node, [](auto *body) {
+		frozen_before.try_emplace(body->get_instance_id(), body->is_freeze_enabled());
+		body->set_freeze_enabled(true);
+	});
+}
+
+void let_fall(uint64_t id) {
+	const auto before = frozen_before.extract(id);
+	if (before.empty()) {
+		return;
+	}
+	with_twin<RigidBody2D, RigidBody3D>(node_of(id), [&](auto *body) {
+		body->set_freeze_enabled(before.mapped());
+		body->set_linear_velocity({});
+	});
+}
+
+// ---- Places ----
+
+Camera3D *camera_of(const Node *node) { return node->get_viewport()->get_camera_3d(); }
+
+/// Where the pointer is in the node's world, in 3D on level ground at this height; nil for nowhere.
+Variant pointer_place(Node *node, double height) {
+	if (const CanvasItem *item = is_2d_node(node) ? Object::cast_to<CanvasItem>(node) : nullptr) {
+		return item->get_canvas_transform().affine_inverse().xform(mouse_on_screen(node->get_viewport()));
+	}
+	return mouse_on_ground(camera_of(node), height);
+}
+
+template <typename... Types>
+bool has_any_of(Node *node) {
+	return (first_in_scene<Types>(node) || ...);
+}
+
+bool can_be_pressed(Node *node) {
+	return Object::cast_to<Control>(node) ||
+			has_any_of<CollisionObject2D, CollisionObject3D, Sprite2D, AnimatedSprite2D>(node);
+}
+
+struct Drag final : SCNativeAction {
+	using enum SCDragAction::Problem;
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		machine->slot(index).erase(carried());
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		if (!node) {
+			warn(machine, action, index, NO_NODE);
+		} else if (!has_place(node)) {
+			warn(machine, action, index, NO_PLACE, node);
+		} else if (StringName(SC_SETTING(action, input_action)).is_empty()) {
+			warn(machine, action, index, NO_BUTTON, node);
+		} else if (!(bool)SC_SETTING(action, from_anywhere) && !can_be_pressed(node)) {
+			warn(machine, action, index, NOTHING_TO_PRESS, node);
+		}
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const StringName button = SC_SETTING(action, input_action);
+		if (button.is_empty() || !machine->is_inside_tree()) {
+			return;
+		}
+		Dictionary memory = machine->slot(index);
+		if (memory.has(carried())) {
+			carry(machine, action, memory, input_is_held(button));
+		} else if (input_just_pressed(machine->get_tree(), button)) {
+			pick_up(machine, action, index, memory);
+		}
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override { put_down(machine->slot(index)); }
+
+private:
+	/// The id of what is carried.
+	static const StringName &carried() { return SC_NAME("carried"); }
+	/// From the pointer to its place, so that it doesn't jump to the pointer.
+	static const StringName &offset() { return SC_NAME("offset"); }
+	static const StringName &height() { return SC_NAME("height"); }
+
+	static void warn(
+			SCMachineBase *machine, Object *action, int index, SCDragAction::Problem which, Node *node = nullptr) {
+		action->call(SC_NAME("_warn_drag"), machine, index, (int)which, node);
+	}
+
+	static void pick_up(SCMachineBase *machine, Object *action, int index, Dictionary memory) {
+		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		if (!node || !node->is_inside_tree() || !((bool)SC_SETTING(action, from_anywhere) || is_mouse_over(node))) {
+			return;
+		}
+		const Node3D *deep = Object::cast_to<Node3D>(node);
+		const double level = deep ? deep->get_global_position().y : 0;
+		const Variant pointer = pointer_place(node, level);
+		if (pointer.get_type() == Variant::NIL) {
+			if (!camera_of(node)) {
+				warn(machine, action, index, NO_CAMERA, node);
+			}
+			return;
+		}
+		memory[carried()] = (int64_t)node->get_instance_id();
+		memory[height()] = level;
+		memory[offset()] = to_vector3(node_position(node)) - to_vector3(pointer);
+		hold_still(node);
+		send_at_last(machine, SC_SETTING(action, picked_up_event));
+	}
+
+	static void carry(SCMachineBase *machine, Object *action, Dictionary memory, bool is_held) {
+		Node *node = node_of((uint64_t)(int64_t)memory[carried()]);
+		if (!node) {
+			put_down(memory);
+		} else if (!node->is_inside_tree()) {
+			return;
+		} else if (!is_held) {
+			put_down(memory);
+			send_at_last(machine, SC_SETTING(action, dropped_event));
+		} else if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
+			set_node_position(node, to_vector3(pointer) + Vector3(memory[offset()]));
+		}
+	}
+
+	static void put_down(Dictionary memory) {
+		const uint64_t id = (uint64_t)(int64_t)memory.get(carried(), 0);
+		memory.erase(carried());
+		let_fall(id);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(drag) { register_native_action<Drag>("drag"); }

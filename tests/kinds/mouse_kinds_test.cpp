@@ -1,0 +1,488 @@
+// What the mouse does in a game: it points, picks, drags, and sends a hero across the level.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+#include "pressing.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/navigation_polygon.hpp>
+#include <godot_cpp/classes/navigation_region2d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class MouseKindsTest : public WithBodies<KindStage> {
+protected:
+	static constexpr const char *POSITION = "SCMousePositionAction", *MOTION = "SCMouseMotionAction",
+								*PICK = "SCMousePickAction", *WARP = "SCWarpMouseAction", *DRAG = "SCDragAction",
+								*CLICK = "SCClickToMoveAction";
+
+	void SetUp() override {
+		KindStage::SetUp();
+		engine::display().features.insert(DisplayServer::FEATURE_MOUSE_WARP);
+	}
+
+	/// Moves the pointer, and lets the game take that in.
+	void point(const Vector2 &p_place) {
+		mouse_to(root, p_place);
+		run(FRAME);
+	}
+	void press(bool p_down = true) {
+		mouse_button(root, p_down);
+		run(FRAME);
+	}
+	void click(const Vector2 &p_place) {
+		point(p_place);
+		press();
+		press(false);
+	}
+	Vector2 middle() const { return root->get_visible_rect().size / 2; }
+	/// Looks straight down from above the origin.
+	Camera3D *camera_above(float p_height) {
+		Camera3D *camera = add<Camera3D>("Camera");
+		camera->set_position(Vector3(0, p_height, 0));
+		camera->set_rotation(Vector3(-Math_PI / 2, 0, 0));
+		return camera;
+	}
+	static Dictionary read_from(const char *p_setting, const char *p_variable) {
+		Dictionary variables;
+		variables[p_setting] = p_variable;
+		return variables;
+	}
+	Node *card(const char *p_name, const Vector2 &p_place) {
+		return solid<StaticBody2D>(p_name, p_place, rectangle(40, 60));
+	}
+};
+
+TEST_F(MouseKindsTest, TheirLines) {
+	expect_summaries({{POSITION, {}, "pointer = where the mouse points"},
+			{MOTION, {{"sensitivity", 1.000001}}, "motion = how far the mouse moved"},
+			{MOTION, {{"sensitivity", 0.5}}, "motion = how far the mouse moved times 0.5"},
+			{PICK, {}, "picked = what is under the mouse"}, {WARP, {}, "Move the mouse pointer onto Self"},
+			{WARP, {{"where", 1}, {"position", Vector2(3, 4)}}, "Move the mouse pointer to (3, 4)"},
+			{WARP, {{"where", 2}}, "Move the mouse pointer to the middle of the screen"},
+			{DRAG, {}, "Drag with Mouse: Left Button"},
+			{CLICK, {},
+					"way = the way to where Mouse: Left Button is clicked, clicking something walks up to it "
+					"(IN_REACH)"},
+			{CLICK, {{"targets", 0}, {"uses", 8}},
+					"way = the way to where Mouse: Left Button is clicked, clicking something to use walks up and uses "
+					"it "
+					"(USED)"}});
+	expect_shown({{WARP, {}, "where node_path"}, {WARP, {{"where", 1}}, "where position"},
+			{WARP, {{"where", 2}}, "where"},
+			{CLICK, {},
+					"button store_in targets store_target_in reach in_reach_event uses stop_within arrived_event"}});
+}
+
+TEST_F(MouseKindsTest, WhatTheyLack) {
+	add<Node>("Plain");
+	add<Node2D>("Flat");
+	add<Node3D>("Deep");
+	const NodePath flat("/root/Flat"), plain("/root/Plain"), deep("/root/Deep"), nowhere("/root/Nowhere");
+	expect_complaints({{MOTION, {{"run_mode", 0}},
+							   "Mouse Motion on Machine: motion holds a float, and this gives a Vector2",
+							   {{"motion", 1.5}}},
+			{PICK, {{"run_mode", 0}, {"camera_path", nowhere}},
+					"Mouse Pick on Machine: Camera names /root/Nowhere, which is not there"},
+			{PICK, {{"run_mode", 0}, {"camera_path", deep}},
+					"Mouse Pick on Machine: Camera names /root/Deep, which is a Node3D"},
+			{WARP, {{"node_path", nowhere}}, "Warp Mouse on Machine: there is no node here"},
+			{WARP, {{"node_path", plain}}, "Warp Mouse on Machine: Plain is a Node, which has no place"},
+			{WARP, {{"node_path", deep}}, "Warp Mouse on Machine: there is no Camera3D showing the game, so Deep"},
+			{DRAG, {{"node_path", nowhere}}, "Drag on Machine: there is no node at /root/Nowhere to drag"},
+			{DRAG, {{"node_path", plain}}, "Drag on Machine: Plain is a Node, which has no place"},
+			{DRAG, {{"node_path", flat}, {"input_action", ""}}, "Drag on Machine has no button picked"},
+			{DRAG, {{"node_path", flat}}, "Drag on Machine: Flat has no collision shape, picture or box"},
+			{CLICK, {{"run_mode", 0}}, "Click To Move on Machine needs a 2D or 3D character to walk, and "}});
+
+	warnings.clear();
+	play(Array::make(make(DRAG, {{"node_path", deep}, {"from_anywhere", true}}), make(CLICK)), {},
+			root->get_node_or_null(plain));
+	press();
+	press(false);
+	press();
+	ASSERT_EQ(warnings.size(), 2u);
+	EXPECT_TRUE(warnings[0].starts_with("Click To Move on Machine"));
+	EXPECT_TRUE(warnings[1].starts_with("Drag on Machine: there is no Camera3D showing the game, so the mouse"));
+}
+
+// ---- Reading the mouse ----
+
+TEST_F(MouseKindsTest, WhereItPoints) {
+	const Array everything = Array::make(
+			make(POSITION, {{"store_on_screen_in", "screen"}, {"store_wheel_in", "wheel"}, {"ground_height", 1}}));
+	root->set_canvas_transform(Transform2D(0, Vector2(2, 2), 0, Vector2(100, 0)));
+	play(everything, {}, add<Node2D>("Flat"));
+	point(Vector2(300, 40));
+	EXPECT_EQ(value("pointer"), Variant(Vector2(100, 20)));
+	EXPECT_EQ(value("screen"), Variant(Vector2(300, 40)));
+	for (int clicks = 0; clicks < 3; clicks++) {
+		mouse_button(root, true, MOUSE_BUTTON_WHEEL_UP);
+		mouse_button(root, false, MOUSE_BUTTON_WHEEL_UP);
+	}
+	run(FRAME);
+	EXPECT_EQ(value("wheel"), Variant(3.0));
+	run(FRAME);
+	EXPECT_EQ(value("wheel"), Variant(0.0));
+
+	play(everything, {{"pointer", "kept"}}, add<Node3D>("Deep"));
+	run(FRAME);
+	EXPECT_EQ(value("pointer"), Variant("kept")) << "there is no camera yet";
+	EXPECT_EQ(value("screen"), Variant(Vector2(300, 40)));
+	camera_above(10);
+	point(middle());
+	EXPECT_LT(Vector3(value("pointer")).distance_to(Vector3(0, 1, 0)), 0.01f);
+}
+
+TEST_F(MouseKindsTest, HowFarItMoved) {
+	const struct {
+		Settings settings;
+		Variant before;
+		Variant after;
+	} cases[] = {{{}, Variant(), Vector2(10, -4)}, {{{"sensitivity", 0.5}}, Vector2(), Vector2(5, -2)},
+			{{{"sensitivity", 0.5}, {"invert_up_and_down", true}}, Vector3(), Vector3(5, 2, 0)}, {{}, "", "(10, -4)"}};
+	for (const auto &[settings, before, after] : cases) {
+		play(Array::make(make(MOTION, settings)), {{"motion", before}});
+		run(FRAME);
+		mouse_to(root, root->get_mouse_position() + Vector2(10, -4));
+		run(FRAME);
+		expect_same(value("motion"), after, "moved");
+		run(FRAME);
+		EXPECT_NE(value("motion"), after) << "it rests";
+		memdelete(machine);
+	}
+}
+
+TEST_F(MouseKindsTest, WhatLiesUnderIt) {
+	Node *ace = card("Ace", Vector2(100, 100)), *king = card("King", Vector2(200, 100));
+	play(Array::make(make(PICK, {{"hit_event", "over"}, {"store_point_in", "point"}, {"only_while_held", "Key: Q"}})),
+			{}, add<Node2D>("Player"));
+	point(Vector2(100, 110));
+	EXPECT_EQ(value("picked"), Variant()) << "the key is up";
+	key(KEY_Q, true);
+	run(0.1);
+	EXPECT_EQ(value("picked"), Variant(ace));
+	EXPECT_EQ(value("point"), Variant(Vector2(100, 110)));
+	point(Vector2(200, 110));
+	EXPECT_EQ(value("picked"), Variant(king));
+	point(Vector2(300, 110));
+	EXPECT_EQ(value("picked"), Variant());
+	EXPECT_EQ(value("point"), Variant(Vector2(200, 110)));
+	point(Vector2(200, 110));
+	key(KEY_Q, false);
+	point(Vector2(300, 110));
+	key(KEY_Q, true);
+	point(Vector2(200, 110));
+	EXPECT_EQ(heard(), (Words{"over", "over", "over"}));
+	memdelete(king);
+	run(FRAME);
+	EXPECT_TRUE(errors.empty());
+
+	StaticBody3D *crate = solid<StaticBody3D>("Crate", Vector3(0, 0, 0), box(Vector3(2, 2, 2)));
+	camera_above(12);
+	point(middle());
+	for (const auto &[distance, found] : {std::pair(10.0, Variant()), {20.0, Variant(crate)}}) {
+		play(Array::make(make(PICK, {{"distance", distance}, {"store_point_in", "point"}})), {}, crate);
+		EXPECT_EQ(value("picked"), found) << distance;
+	}
+	EXPECT_LT(Vector3(value("point")).distance_to(Vector3(0, 1, 0)), 0.01f);
+}
+
+// ---- Moving the pointer ----
+
+TEST_F(MouseKindsTest, ItIsMovedOntoThings) {
+	Control *button = add<Control>("Button");
+	button->set_position(Vector2(200, 100));
+	button->set_size(Vector2(80, 20));
+	button->set_rotation(Math_PI / 2);
+	add<Node2D>("Enemy")->set_position(Vector2(30, 40));
+	add<Node3D>("Tower");
+	camera_above(10);
+	const struct {
+		Settings settings;
+		Vector2 place;
+	} cases[] = {{{{"node_path", "/root/Button"}}, Vector2(190, 140)},
+			{{{"node_path", "/root/Enemy"}}, Vector2(30, 40)}, {{{"node_path", "/root/Tower"}}, middle()},
+			{{{"where", 1}, {"position", Vector2(5, 6)}}, Vector2(5, 6)}, {{{"where", 2}}, middle()}};
+	for (const auto &[settings, place] : cases) {
+		const Ref<Resource> warp = make(WARP, settings);
+		play(Array::make(warp));
+		EXPECT_LT(root->get_mouse_position().distance_to(place), 0.1f) << place.x;
+		EXPECT_LT(Vector2(warp->call("place_on_screen", machine, 0)).distance_to(place), 0.1f);
+	}
+	add<Node3D>("Bird")->set_position(Vector3(0, 20, 0));
+	const Ref<Resource> warp = make(WARP, {{"node_path", "/root/Bird"}});
+	EXPECT_EQ(warp->call("place_on_screen", machine, 0), Variant());
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].ends_with("Bird is behind the camera, so the pointer stayed where it was."));
+
+	// A phone has no pointer to move, and one warning is enough for a whole game.
+	engine::display().features.clear();
+	for (int times = 0; times < 2; times++) {
+		play(Array::make(make(WARP, {{"where", 1}})));
+	}
+	EXPECT_EQ(root->get_mouse_position(), middle());
+	ASSERT_EQ(warnings.size(), 2u);
+	EXPECT_TRUE(warnings[1].find("the pointer cannot be moved here") != std::string::npos);
+}
+
+// ---- Dragging ----
+
+TEST_F(MouseKindsTest, ACardIsDraggedAcrossOthers) {
+	Node2D *ace = Object::cast_to<Node2D>(card("Ace", Vector2(100, 100)));
+	Node2D *king = Object::cast_to<Node2D>(card("King", Vector2(200, 100)));
+	// One machine drags whatever the mouse is over, and another one only the king.
+	play(Array::make(make(PICK),
+				 make(DRAG,
+						 {{"from_variables", read_from("node_path", "picked")}, {"picked_up_event", "up"},
+								 {"dropped_event", "down"}})),
+			{}, add<Node2D>("Table"));
+	Node *table = machine;
+	play(Array::make(make(DRAG, {{"picked_up_event", "up"}})), {}, king);
+	point(Vector2(110, 90));
+	press();
+	EXPECT_EQ(ace->get_position(), Vector2(100, 100)) << "it doesn't jump to the pointer";
+	point(Vector2(210, 90));
+	point(Vector2(260, 80));
+	EXPECT_EQ(ace->get_position(), Vector2(250, 90));
+	EXPECT_EQ(king->get_position(), Vector2(200, 100));
+	press(false);
+	point(Vector2(400, 400));
+	EXPECT_EQ(ace->get_position(), Vector2(250, 90));
+	EXPECT_EQ(heard_by(table), (Words{"up", "down"}));
+	EXPECT_EQ(heard(), Words());
+
+	// A finger drags, too, and a card that is played meanwhile is gone.
+	finger(0, Vector2(190, 120), true);
+	run(FRAME);
+	finger_to(0, Vector2(90, 120));
+	run(FRAME);
+	EXPECT_EQ(king->get_position(), Vector2(100, 100));
+	memdelete(king);
+	run(FRAME);
+	finger(0, Vector2(90, 120), false);
+	run(FRAME);
+	EXPECT_EQ(heard_by(table), Words{"up"});
+}
+
+TEST_F(MouseKindsTest, OnlyWhatIsPressedIsPickedUp) {
+	Node2D *ace = Object::cast_to<Node2D>(card("Ace", Vector2(100, 100)));
+	for (const bool from_anywhere : {false, true}) {
+		play(Array::make(make(DRAG, {{"from_anywhere", from_anywhere}})), {}, ace);
+		point(Vector2(300, 300));
+		press();
+		point(Vector2(310, 300));
+		EXPECT_EQ(ace->get_position(), Vector2(from_anywhere ? 110 : 100, 100));
+		press(false);
+	}
+}
+
+TEST_F(MouseKindsTest, ACrateFallsWhenItIsLetGo) {
+	camera_above(20);
+	RigidBody3D *crate = solid<RigidBody3D>("Crate", Vector3(0, 2, 0), box(Vector3(2, 2, 2)));
+	crate->set_freeze_enabled(true);
+	const Array drag = Array::make(make(DRAG, {{"dropped_event", "down"}}));
+	play_states(Array::make(state("Carrying", drag, Array::make(transition("Enough", "Done"))), state("Done", Array())),
+			{}, crate);
+	Node *first = machine;
+	play(drag, {}, crate);
+	point(middle());
+	crate->set_freeze_enabled(false);
+	press();
+	EXPECT_TRUE(crate->is_freeze_enabled());
+	point(middle() + Vector2(100, 0));
+	const Vector3 place = crate->get_position();
+	EXPECT_GT(place.x, 1);
+	EXPECT_NEAR(place.y, 2, 0.01);
+
+	// Two carry it. The first to let go gives it back as it was before both.
+	first->call("send_event", "Enough");
+	EXPECT_EQ(heard_by(first), Words{"Enough"}) << "leaving the state drops it without a word";
+	EXPECT_FALSE(crate->is_freeze_enabled());
+	press(false);
+	EXPECT_EQ(heard(), Words{"down"});
+	EXPECT_FALSE(crate->is_freeze_enabled());
+	run(0.5);
+	EXPECT_LT(crate->get_position().y, 1.5f);
+}
+
+// ---- Clicking to move ----
+
+class ClickToMoveTest : public MouseKindsTest {
+protected:
+	Node2D *hero = nullptr;
+
+	/// A hero who walks 300 pixels a second by the keys and by clicks.
+	void play_hero(const Settings &p_settings = {}) {
+		hero = add<Node2D>("Hero");
+		const Ref<Resource> click = make(CLICK, {{"stop_within", 4}, {"reach", 40}, {"arrived_event", "arrived"}});
+		for (const auto &[name, value] : p_settings) {
+			click->set(name, value);
+		}
+		const Ref<Resource> keys = make("SCGetInputVectorAction",
+				{{"left_action", "Key: A"}, {"right_action", "Key: D"}, {"up_action", "Key: W"},
+						{"down_action", "Key: S"}, {"store_in", "way"}});
+		play(Array::make(keys, click), {{"way", Vector2()}}, hero);
+	}
+	void walk(double p_seconds) {
+		for (double left = p_seconds; left > FRAME / 2; left -= FRAME) {
+			run(FRAME);
+			hero->set_position(hero->get_position() + Vector2(value("way")) * (float)(300 * FRAME));
+		}
+	}
+	bool is_near(const Vector2 &p_place, float p_distance = 5) const {
+		return hero->get_position().distance_to(p_place) <= p_distance;
+	}
+};
+
+TEST_F(ClickToMoveTest, AHeroWalksWhereTheGroundIsClicked) {
+	play_hero();
+	click(Vector2(200, 0));
+	EXPECT_EQ(value("way"), Variant(Vector2(1, 0)));
+	walk(1);
+	EXPECT_TRUE(is_near(Vector2(200, 0)));
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	EXPECT_EQ(heard(), Words{"arrived"});
+
+	// A finger leads him, too. Held on, it takes him along, and says so only when he has walked.
+	finger(0, Vector2(200, 60), true);
+	walk(1);
+	EXPECT_EQ(heard(), Words{"arrived"});
+	finger_to(0, Vector2(200, 160));
+	walk(1);
+	EXPECT_TRUE(is_near(Vector2(200, 160)));
+	EXPECT_EQ(heard(), Words{"arrived"});
+	finger(0, Vector2(200, 160), false);
+
+	// A key takes over at once, and the click is forgotten.
+	click(Vector2(500, 160));
+	walk(0.1);
+	key(KEY_S, true);
+	run(FRAME);
+	EXPECT_EQ(value("way"), Variant(Vector2(0, 1)));
+	key(KEY_S, false);
+	run(FRAME);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	EXPECT_EQ(heard(), Words());
+}
+
+TEST_F(ClickToMoveTest, AButtonOfTheInterfaceSendsNobodyBehindIt) {
+	play_hero();
+	Button *button = add<Button>("Pause");
+	button->set_position(Vector2(300, 100));
+	button->set_size(Vector2(80, 40));
+	for (int clicks = 0; clicks < 2; clicks++) {
+		point(Vector2(310, 110));
+		press();
+		walk(0.5);
+		EXPECT_EQ(value("way"), Variant(Vector2()));
+		EXPECT_TRUE(is_near(clicks ? Vector2(60, 0) : Vector2()));
+		press(false);
+		click(Vector2(60, 0));
+		walk(0.5);
+	}
+	finger(0, Vector2(310, 110), true);
+	walk(0.5);
+	EXPECT_TRUE(is_near(Vector2(60, 0)));
+	EXPECT_EQ(heard(), (Words{"arrived", "arrived"}));
+}
+
+TEST_F(ClickToMoveTest, AHeroWalksRoundWalls) {
+	// A U of ground round a wall.
+	Ref<NavigationPolygon> ground;
+	ground.instantiate();
+	const Vector2 corners[] = {{0, 0}, {100, 0}, {200, 0}, {300, 0}, {0, 200}, {100, 200}, {200, 200}, {300, 200},
+			{0, 300}, {100, 300}, {200, 300}, {300, 300}};
+	PackedVector2Array vertices;
+	for (const Vector2 &corner : corners) {
+		vertices.push_back(corner);
+	}
+	ground->set_vertices(vertices);
+	for (const auto &polygon :
+			{PackedInt32Array{0, 1, 5, 4}, {4, 5, 9, 8}, {5, 6, 10, 9}, {6, 7, 11, 10}, {2, 3, 7, 6}}) {
+		ground->add_polygon(polygon);
+	}
+	add<NavigationRegion2D>("Ground")->set_navigation_polygon(ground);
+	physics();
+	play_hero();
+	hero->set_position(Vector2(50, 50));
+	click(Vector2(250, 50));
+	bool went_round = false;
+	for (int steps = 0; steps < 30; steps++) {
+		walk(0.1);
+		const Vector2 place = hero->get_position();
+		EXPECT_FALSE(place.x > 110 && place.x < 190 && place.y < 185) << "through the wall";
+		went_round |= place.y > 185;
+	}
+	EXPECT_TRUE(went_round);
+	EXPECT_TRUE(is_near(Vector2(250, 50)));
+	EXPECT_EQ(heard(), Words{"arrived"});
+}
+
+TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {
+	play_hero({{"uses", 8}});
+	StaticBody2D *enemy = solid<StaticBody2D>("Enemy", Vector2(200, 0), circle(20));
+	enemy->set_collision_layer(4);
+	Area2D *chest = solid<Area2D>("Chest", Vector2(200, 200), circle(20));
+	chest->set_collision_layer(8);
+	Node *hero_machine = machine;
+	play(Array(), {}, chest);
+	Node *chest_machine = std::exchange(machine, hero_machine);
+
+	click(Vector2(200, 0));
+	EXPECT_EQ(value("target"), Variant(enemy));
+	enemy->set_position(Vector2(300, 0));
+	walk(2);
+	EXPECT_TRUE(is_near(Vector2(260, 0), 6)) << "it moved";
+	EXPECT_EQ(heard(), Words{"IN_REACH"});
+
+	click(Vector2(200, 200));
+	walk(2);
+	EXPECT_TRUE(is_near(Vector2(200, 200), 40));
+	EXPECT_EQ(heard(), Words());
+	EXPECT_EQ(value("target"), Variant(enemy)) << "only what can be struck is aimed at";
+	const Words used = heard_by(chest_machine);
+	ASSERT_EQ(used.size(), 1u);
+	EXPECT_TRUE(used[0].starts_with("USED: ")) << "the walker comes with it";
+
+	click(Vector2(300, 0));
+	walk(0.1);
+	memdelete(enemy);
+	walk(0.1);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	EXPECT_EQ(heard(), Words());
+}
+
+TEST_F(ClickToMoveTest, In3DHeightDoesNotCount) {
+	camera_above(20);
+	Node3D *knight = add<Node3D>("Knight");
+	knight->set_position(Vector3(0, 1, 0));
+	play(Array::make(make(CLICK, {{"arrived_event", "arrived"}})), {{"way", Vector3()}}, knight);
+	click(middle() + Vector2(100, 0));
+	EXPECT_LT(Vector3(value("way")).distance_to(Vector3(1, 0, 0)), 0.001f);
+	set_value("way", Vector3());
+	click(middle());
+	EXPECT_EQ(heard(), Words{"arrived"});
+}
+
+TEST_F(MouseKindsTest, OutsideOfTheTreeTheyWait) {
+	Array all;
+	for (const char *kind : {POSITION, MOTION, PICK, WARP, DRAG, CLICK}) {
+		all.push_back(make(kind));
+	}
+	new_machine({{"states", Array::make(state("Playing", all))}});
+	machine->set("initial_state", Array(machine->get("states"))[0]);
+	machine->call("start");
+	root->add_child(machine);
+	run(FRAME);
+}
+
+} // namespace
