@@ -36,11 +36,14 @@ class OwnedTest : public ItemsStage<ScenesStage> {
 protected:
 	/// The heroes of the village and the cave start with this in their packs.
 	void add_inventories(const Array &p_starts_with) {
+		// What was there before is forgotten.
+		change(TITLE);
 		for (const char *path : {VILLAGE, CAVE}) {
 			const Ref<PackedScene> before = ResourceLoader::get_singleton()->load(path);
 			Node *scene = before->instantiate();
 			inventory("Worn", scene->get_node<Node>("Hero"), {{"slot_names", list({"Weapon"})}});
 			inventory("Pack", scene->get_node<Node>("Hero"), {{"starts_with", p_starts_with}});
+			inventory("Chest", scene, {{"starts_with", p_starts_with}});
 			files.push_back(packed(scene));
 			files.back()->take_over_path(path);
 		}
@@ -277,6 +280,22 @@ TEST_F(InventoryTest, AChangeMadeWhileAnotherIsMadeCounts) {
 	EXPECT_EQ(value("damage"), Variant(10));
 }
 
+TEST_F(InventoryTest, AChangeThatWasSavedCanBeTakenAwayInAFreshGame) {
+	enum What { SAVE, LOAD };
+	use_own_folder();
+	const Ref<Script> stats = script("tallowmere_stats.gd");
+	const auto saving = [](int p_what) { return Array::make(make("SCSaveGameAction", {{"what", p_what}})); };
+	play_states(Array::make(state("Playing", Array(), Array::make(transition("save", "Saving"))),
+						state("Saving", saving(SAVE))),
+			{{"damage", 10}});
+	stats->call("multiply", machine, "damage", "rage", 1.5);
+	machine->call("send_event", "save");
+	play(saving(LOAD), {{"damage", 10}});
+	EXPECT_EQ(value("damage"), Variant(15));
+	stats->call("take_away", machine, "damage", "rage");
+	EXPECT_EQ(value("damage"), Variant(10));
+}
+
 TEST_F(InventoryTest, PotionsHealForGoodOrForATime) {
 	play(Array(), {{"health", 100}});
 	const Ref<Script> items = script("tallowmere_items.gd");
@@ -450,4 +469,43 @@ TEST_F(OwnedTest, TakesInventoriesChangesAndTheirTimeAlong) {
 	EXPECT_EQ(held("Hero", "health"), Variant(15));
 	script("tallowmere_items.gd")->call("undo_changes", machine_in(hero), sword);
 	EXPECT_EQ(held("Hero", "health"), Variant(10));
+}
+
+// A looted chest stays empty, and a pickup keeps what lies in it: behind the door, and in a saved game.
+TEST_F(OwnedTest, ScenesRememberWhatTheirInventoriesHold) {
+	use_own_folder();
+	const Ref<Resource> bread = item("Bread"), sword = item("Sword", {{"damage", 10}});
+	bread->set_path("res://bread.tres");
+	sword->set_path("res://sword.tres");
+	Dictionary numbers;
+	numbers["damage"] = 12;
+	const Variant better = ClassDB::class_call_static("SCDropLootAction", "with_numbers", sword, numbers);
+	Node *bag = put("Bag");
+	inventory("Inside", bag);
+	const Ref<PackedScene> pickup = file("res://bag.tscn", bag);
+	add_inventories(list({stack(bread, 3)}));
+
+	scene()->add_child(Object::cast_to<Node>(pickup->instantiate()));
+	const auto held_at = [&](const char *p_path) { return held_by(in_scene(p_path)); };
+	in_scene("Bag/Inside")->call("add", better, 2);
+	in_scene("Chest")->call("take", bread, 2);
+	in_scene("Hero/Pack")->call("add", better, 1);
+	const auto expect_all = [&] {
+		EXPECT_EQ(held_at("Chest"), "1 Bread");
+		EXPECT_EQ(held_at("Bag/Inside"), "2 Sword");
+		EXPECT_EQ(in_scene("Bag/Inside")->call("count", better), Variant(2));
+		EXPECT_EQ(held_at("Hero/Pack"), "3 Bread, 1 Sword");
+	};
+	change(CAVE);
+	change(VILLAGE);
+	expect_all();
+
+	const Ref<Script> saves = script("tallowmere_scene_save.gd");
+	const String path = "user://tallowmere/owned.scene.json";
+	EXPECT_EQ(saves->call("save", machine_in(in_scene("Hero")), path), Variant(true));
+	change(TITLE);
+	change(VILLAGE);
+	EXPECT_EQ(held_at("Chest"), "3 Bread");
+	EXPECT_EQ(saves->call("load_into", machine_in(in_scene("Hero")), path), Variant(true));
+	expect_all();
 }

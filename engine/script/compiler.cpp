@@ -479,6 +479,14 @@ Operand FunctionCompiler::emit_call(
 	return result;
 }
 
+/// What `new` gives.
+static ValueType instance_of(const ClassCode &p_class) {
+	ValueType type(Variant::OBJECT);
+	type.native = p_class.native;
+	type.script = p_class.script_id;
+	return type;
+}
+
 Operand FunctionCompiler::call(const ExpressionNode &p_node) {
 	const ExpressionNode &callee = *p_node.parts[0];
 	// An array literal takes on the type that the parameter wants, so what is called is looked at first.
@@ -622,7 +630,7 @@ Operand FunctionCompiler::call_by_name(const StringName &p_name, std::vector<Ope
 		return emit_call(Op::CALL, p_returns, from, name_index(p_name), p_arguments);
 	};
 	if (p_name == "new" && out.is_static) {
-		return call_on_class(&in, Variant::NIL);
+		return call_on_class(&in, instance_of(in));
 	}
 	for (ClassCode *code = in.outer; code; code = code->outer) {
 		const Function *function = code->function(p_name);
@@ -678,9 +686,7 @@ Operand FunctionCompiler::call_member(
 	if (ClassCode *code = class_of(p_base)) {
 		need_declared(*code);
 		if (name == "new") {
-			type = Variant::OBJECT;
-			type.native = code->native;
-			type.script = code->script_id;
+			type = instance_of(*code);
 		} else if (const Function *function = code->function(name)) {
 			if (!function->is_static) {
 				fail("Cannot call non-static function \"" + String(name) + "()\" on the class \"" + String(code->name) +

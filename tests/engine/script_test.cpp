@@ -191,6 +191,10 @@ func hurt_it():
 static func wolf() -> Wolf:
 	return Wolf.new(2)
 
+static func another():
+	var same := new()
+	return same.health
+
 static func test():
 	var wolf := Wolf.new(2)
 	var creature: Creature = wolf
@@ -198,6 +202,7 @@ static func test():
 )");
 	EXPECT_EQ(text_of(script->call("test")), "[4, \"wolf hi!\", true, \"a wolf\", [0, 0.0, \"320\"], 1, 0]");
 	EXPECT_EQ(text_of(script->get("made")), "1");
+	EXPECT_EQ(text_of(script->call("another")), "10");
 	EXPECT_EQ(text_of(script->get("STRONG")), "1");
 	EXPECT_EQ(script->get_global_name(), StringName("Creature"));
 

@@ -308,6 +308,91 @@ TEST_F(CarriedItemsTest, DropGoldAndTellOfItOnlyWhenNothingElseFell) {
 	EXPECT_EQ(loot().size(), 3u);
 }
 
+// ---- The balance ----
+
+// Five players give each other things, drop them, walk over them and pick them up again. Every event leads back to rest,
+// also out of the middle of a drop, and now and then somebody goes with all that they have.
+TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
+	const std::vector<Ref<Resource>> things = {arrow, bread, item("Gem", {{"stack_size", 1}})};
+	const Settings thing = {{"item_variable", "thing"}, {"how_many_variable", "count"}};
+	const auto doing = [&](const char *p_kind, Settings p_more) {
+		const bool has_thing = StringName(p_kind) != StringName(LOOT);
+		p_more.insert(p_more.end(), thing.begin(), has_thing ? thing.end() : thing.begin());
+		return make(p_kind, p_more);
+	};
+	const std::pair<const char *, Ref<Resource>> deeds[] = {
+			{"add", doing(ADD, {{"added_event", "rest"}, {"no_room_event", "rest"}})},
+			{"remove", doing(REMOVE, {{"removed_event", "rest"}})},
+			{"move", doing(MOVE, {{"to_path", NodePath("/root/Player0")}, {"no_room_event", "rest"}})},
+			{"drop", doing(DROP, {{"pickup_scene", pickup({{"slots", 2}})}, {"dropped_event", "rest"}})},
+			{"spill", doing(LOOT, {{"dropped_event", "rest"}})}};
+	Array ways = Array::make(transition("rest", "Rest"));
+	for (const auto &[name, action] : deeds) {
+		ways.push_back(transition(name, name));
+	}
+	Array states = Array::make(state("Rest", Array(), ways));
+	for (const auto &[name, action] : deeds) {
+		states.push_back(state(name, Array::make(action), ways));
+	}
+	const Ref<Resource> player_design = design(states, Array::make(variable("thing", Variant()), variable("count", 0)));
+
+	std::vector<CharacterBody2D *> players;
+	const auto new_player = [&](int p_number) {
+		CharacterBody2D *player = add_body(("Player" + std::to_string(p_number)).c_str(), Vector2());
+		player->add_to_group("player");
+		inventory("Pack", player, {{"slots", p_number + 1}});
+		play_template(player_design, player);
+		return player;
+	};
+	for (int i = 0; i < 5; i++) {
+		players.push_back(new_player(i));
+	}
+	const auto total = [&](Node *p_below) {
+		std::vector<int64_t> counts(things.size());
+		const Array nodes = p_below->find_children("*", "", true, false);
+		for (size_t i = 0; i < things.size(); i++) {
+			for (const Variant &node : nodes) {
+				Node *each = Object::cast_to<Node>(node);
+				counts[i] += each->has_method("put_back")		  ? (int64_t)each->call("count", things[i])
+						: each->get("item") == Variant(things[i]) ? (int64_t)each->get("how_many")
+																  : 0;
+			}
+		}
+		return counts;
+	};
+
+	int picked_up = 0;
+	for (int step = 0; step < 1000; step++) {
+		const auto below = [](int p_most) { return (int)UtilityFunctions::randi_range(0, p_most - 1); };
+		const int who = below(5), what = below(5), which = below((int)things.size()), count = below(6);
+		CharacterBody2D *&player = players[(size_t)who];
+		machine = player->get_node<Node>("Machine");
+		set_value("thing", things[(size_t)which]);
+		set_value("count", count);
+		std::vector<int64_t> expected = total(root);
+		const int64_t had = player->get_node<Node>("Pack")->call("count", things[(size_t)which]);
+		machine->call("send_event", deeds[what].first);
+		if (what == 0) {
+			expected[(size_t)which] +=
+					(int64_t)player->get_node<Node>("Pack")->call("count", things[(size_t)which]) - had;
+		} else if (what == 1 && had >= count) {
+			expected[(size_t)which] -= count;
+		}
+		ASSERT_EQ(total(root), expected) << step << " " << deeds[what].first;
+		const size_t lying = loot().size();
+		player->set_position(Vector2((float)below(100) - 50, (float)below(50) - 25));
+		run(FRAME * 2);
+		picked_up += loot().size() < lying;
+		ASSERT_EQ(total(root), expected) << step << " picked up";
+		if (below(100) == 0) {
+			memdelete(player);
+			player = new_player(who);
+		}
+	}
+	EXPECT_GT(picked_up, 30);
+	warnings.clear();
+}
+
 // ---- For a time ----
 
 TEST_F(CarriedItemsTest, ChangeNumbersForATimeThatBeginsAnew) {

@@ -59,7 +59,8 @@ func is_worn() -> bool:
 # ---- What is asked ----
 
 func count(item: Variant) -> int:
-	_fill_at_first()
+	if not _is_filled:
+		_fill_at_first()
 	return _counts.get(item.key(), 0) if item is SCItem else 0
 
 

@@ -62,7 +62,9 @@ func shown_name() -> String:
 
 # The same for all that are alike: they lie in one stack.
 func key() -> String:
-	if not has_meta(VARIED_FROM):
+	if resource_path:
+		return resource_path
+	if not is_varied():
 		return record_name()
 	var numbers := [damage]
 	for change in changes:
@@ -74,6 +76,11 @@ func key() -> String:
 func record_name() -> String:
 	var path := made_from()
 	return path if path else "item %d" % get_instance_id()
+
+
+# Whether it has numbers of its own.
+func is_varied() -> bool:
+	return has_meta(VARIED_FROM)
 
 
 func made_from() -> String:

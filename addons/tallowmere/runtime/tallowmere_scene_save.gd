@@ -1,8 +1,8 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
 # A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
-# stand, and what their machines do and know. Nodes go by their path from the scene. Those that are carried over into
-# other scenes go their own way: they are left out, unless a game is saved.
+# stand, what their machines do and know, and what their inventories hold. Nodes go by their path from the scene. Those
+# that are carried over into other scenes go their own way: they are left out, unless a game is saved.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -71,6 +71,8 @@ static func record_of(scene: Node, with_carried := false) -> Dictionary:
 		if node is SCMachine and not node._switched_off():
 			about.states = _innermost_states(node)
 			about.values = _own_values(node)
+		if node is SCInventory:
+			about.held = _held_in_file(node) if with_carried else node.copied_stacks()
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
@@ -93,6 +95,16 @@ static func _own_values(machine: Node) -> Dictionary:
 				&"save_game_holds_an_object", [value]):
 			values[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
 	return values
+
+
+# Files hold no objects. An item that the game has made up has no file to be found in again.
+static func _held_in_file(inventory: SCInventory) -> Array:
+	var rows := []
+	for stack in inventory.held:
+		var item: SCItem = stack.item
+		if item.made_from():
+			rows.append([item.made_from(), stack.how_many, SCDropLootAction.numbers_of(item) if item.is_varied() else {}])
+	return rows
 
 
 # ---- Putting it back ----
@@ -118,6 +130,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	take_out_gone(scene, record, asking)
 	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
 	_take_out_foreign(scene, record, asking)
+	_fill_inventories(scene, record, with_carried)
 
 
 # The scene's own nodes that went since the record was taken. Gives the paths of all that it has then.
@@ -157,6 +170,27 @@ static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node)
 		_put_in_place(node, record.nodes[path])
 		if node is SCMachine and node != asking:
 			_put_machine_back(node, record.nodes[path])
+
+
+# Last of all: machines that come back to their states may give and take things again.
+static func _fill_inventories(scene: Node, record: Dictionary, with_carried: bool) -> void:
+	var now := _nodes_in(scene, with_carried)
+	for path in record.nodes:
+		if now.get(path) is SCInventory and record.nodes[path].get("held") is Array:
+			now[path].replace_with(record.nodes[path].held.map(_stack_from).filter(func(stack): return stack != null))
+
+
+# Null for what is no item of the project.
+static func _stack_from(noted: Variant) -> SCItemStack:
+	if noted is SCItemStack:
+		return noted
+	var is_row: bool = noted is Array and noted.size() == 3 and noted[1] is int and noted[1] > 0 and noted[2] is Dictionary
+	if not is_row or not _is_of_project(noted[0]) or not ResourceLoader.exists(noted[0]):
+		return null
+	var item := load(noted[0]) as SCItem
+	if item and noted[2]:
+		item = SCDropLootAction.with_numbers(item, noted[2])
+	return SCItemStack.of(item, noted[1]) if item else null
 
 
 # What was made since the record was taken.

@@ -2,6 +2,7 @@
 //
 // A pickup joins the world with the item in it: one that frees itself when it is empty must not take the item along. What
 // doesn't fit into the pickup stays where it was.
+#include "common/ids.h"
 #include "kinds/items/drop_item.h"
 #include "kinds/items/items.h"
 #include "kinds/new_nodes.h"
@@ -36,14 +37,14 @@ struct DropItem final : SCNativeAction {
 		const StringName cannot_event = SC_SETTING(action, cannot_event),
 						 dropped_event = SC_SETTING(action, dropped_event);
 		const StringName store_pickup_in = SC_SETTING(action, store_pickup_in);
-		Node *pickup = drop(machine, action, index, from, item);
-		if (!pickup) {
-			send_and_finish(machine, index, cannot_event);
-			return;
+		Variant pickup;
+		const bool is_down = drop(machine, action, index, from, item, pickup);
+		if (is_down) {
+			store(machine, store_pickup_in, pickup);
 		}
-		store(machine, store_pickup_in, pickup);
 		if (machine->still_here()) {
-			send_and_finish(machine, index, dropped_event, item);
+			send_and_finish(
+					machine, index, is_down ? dropped_event : cannot_event, is_down ? Variant(item) : Variant());
 		}
 	}
 
@@ -52,19 +53,20 @@ private:
 		action->call(SC_NAME("_warn"), machine, index, (int)which, item);
 	}
 
-	/// Gives the pickup, or null when nothing was dropped.
-	static Node *drop(SCMachineBase *machine, Object *action, int index, Object *from, const Ref<Resource> &item) {
+	/// Answers whether anything was dropped. The pickup may be gone by then: whoever takes the item can free it.
+	static bool drop(SCMachineBase *machine, Object *action, int index, Object *from, const Ref<Resource> &item,
+			Variant &r_pickup) {
 		const Ref<PackedScene> scene = SC_SETTING(action, pickup_scene);
 		if (scene.is_null()) {
 			warn(machine, action, index, K::NO_SCENE, item);
-			return nullptr;
+			return false;
 		}
 		int64_t how_many = how_many_of(machine, action);
 		if (how_many < 1) {
 			how_many = from->call(SC_NAME("count"), item);
 		}
 		if (how_many < 1 || !from->call(SC_NAME("has"), item, how_many).booleanize()) {
-			return nullptr;
+			return false;
 		}
 		const NodePath at_path = SC_SETTING(action, at_path);
 		const Variant offset = SC_SETTING(action, offset);
@@ -79,7 +81,10 @@ private:
 		}
 		const int64_t dropped = into && from ? (int64_t)from->call(SC_NAME("move_to"), into, item, how_many) : 0;
 		if (dropped == 0) {
-			return pickup ? memdelete(pickup), nullptr : nullptr;
+			if (pickup) {
+				memdelete(pickup);
+			}
+			return false;
 		}
 
 		Node *home = home_of_pickup(machine);
@@ -91,7 +96,8 @@ private:
 		}
 		const uint64_t pickup_id = pickup->get_instance_id();
 		add_child_when_free(home, pickup);
-		return Object::cast_to<Node>(ObjectDB::get_instance(pickup_id));
+		r_pickup = node_of(pickup_id);
+		return true;
 	}
 };
 
