@@ -131,26 +131,30 @@ static func on_screen(view: Viewport) -> Vector2:
 	return view.get_mouse_position()
 
 
-static func in_2d(view: Viewport) -> Vector2:
-	return view.canvas_transform.affine_inverse() * on_screen(view)
+# Without a place on the screen these mean the pointer.
+static func in_2d(view: Viewport, place: Variant = null) -> Vector2:
+	return view.canvas_transform.affine_inverse() * _spot(view, place)
 
 
-# On what lies under the pointer on these layers, or on level ground at this height; null where neither is.
-static func in_3d(camera: Camera3D, height: float, mask := 0) -> Variant:
-	var hit := _hit(camera, _pointer(camera), mask, false)
-	return hit.position if hit else on_ground(camera, height)
-
-
-static func on_ground(camera: Camera3D, height: float) -> Variant:
+# On what lies there on these layers, or on level ground at this height; null where neither is.
+static func in_3d(camera: Camera3D, height: float, mask := 0, place: Variant = null) -> Variant:
 	if not camera:
 		return null
-	var pointer := _pointer(camera)
+	var spot := _spot(camera.get_viewport(), place)
+	var hit := _hit(camera, spot, mask, false)
+	return hit.position if hit else on_ground(camera, height, spot)
+
+
+static func on_ground(camera: Camera3D, height: float, place: Variant = null) -> Variant:
+	if not camera:
+		return null
+	var spot := _spot(camera.get_viewport(), place)
 	var ground := Plane(Vector3.UP, height)
-	return ground.intersects_ray(camera.project_ray_origin(pointer), camera.project_ray_normal(pointer))
+	return ground.intersects_ray(camera.project_ray_origin(spot), camera.project_ray_normal(spot))
 
 
-static func _pointer(camera: Camera3D) -> Vector2:
-	return on_screen(camera.get_viewport()) if camera else Vector2.ZERO
+static func _spot(view: Viewport, place: Variant) -> Vector2:
+	return on_screen(view) if place == null else place
 
 
 # ---- What lies under it ----
@@ -171,14 +175,14 @@ static func under(body: Node, mask: int) -> Node:
 	var in_tree := body and body.is_inside_tree()
 	var view: Viewport = body.get_viewport() if in_tree else (Engine.get_main_loop() as SceneTree).root
 	var camera := view.get_camera_3d()
-	return _hit(camera, _pointer(camera), mask, true).get("collider")
+	return _hit(camera, on_screen(view), mask, true).get("collider")
 
 
 # Whether a place on the screen, or the pointer, is over the node's shapes or over what is drawn of it.
 static func is_over(node: Node, place: Variant = null) -> bool:
 	if not node or not node.is_inside_tree():
 		return false
-	var spot: Vector2 = on_screen(node.get_viewport()) if place == null else place
+	var spot := _spot(node.get_viewport(), place)
 	return _is_over_3d(node, spot) if node is Node3D else _is_over_2d(node, spot)
 
 

@@ -2,6 +2,7 @@
 #include "kinds/input/mouse.h"
 #include "common/input.h"
 #include "kinds/helper_of.h"
+#include "kinds/input/devices_script.h"
 #include "kinds/mouse_looking.h"
 #include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
@@ -236,11 +237,9 @@ struct WarpMouse final : SCNativeAction {
 	}
 
 private:
-	/// That lies with the computer and not with the action, so it is said once in a game.
 	static void warn_that_it_stays(SCMachineBase *machine, Object *action, int index) {
-		static bool is_said = false;
-		if (!is_said) {
-			is_said = true;
+		static uint64_t told_in = 0;
+		if (is_first_in_game(told_in)) {
 			action->call(SC_NAME("_warn_warp"), machine, index, (int)CANNOT_MOVE, (Node *)nullptr);
 		}
 	}

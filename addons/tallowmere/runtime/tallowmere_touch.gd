@@ -1,0 +1,136 @@
+# Keeps the fingers on the touch screen, from a node that listens below the root window.
+#
+# The left mouse button is a finger, too, so that a game can be tried on a computer. The engine also presses the mouse for
+# each finger, and can touch the screen for the mouse; those events are passed over, or each tap would be two.
+extends Node
+
+const Root := preload("tallowmere_root.gd")
+const Inputs := preload("tallowmere_input.gd")
+const Mouse := preload("tallowmere_mouse.gd")
+
+const MOUSE_FINGER := -1
+const ALL_LAYERS := 0xFFFFFFFF
+
+static var _known: Node
+
+var _window: Window
+# finger -> where, start, since and travel. Whoever writes more into it finds that again until the finger lifts.
+var _down := {}
+var _last_since := 0.0
+
+# Idle frames and physics frames each get every lift once.
+var _lifted_this_frame := []
+var _lifted_this_physics := []
+var _lifted_since_frame := []
+var _lifted_since_physics := []
+
+
+# ---- Questions ----
+
+# The first question begins to listen, too.
+static func listen(tree: SceneTree) -> void:
+	_watcher(tree)
+
+
+static func fingers(tree: SceneTree) -> Dictionary:
+	return _watcher(tree)._down
+
+
+static func lifted(tree: SceneTree) -> Array:
+	var watcher := _watcher(tree)
+	return watcher._lifted_this_physics if Engine.is_in_physics_frame() else watcher._lifted_this_frame
+
+
+# The place in the node's game world that shows there on the screen; null for none.
+static func world_place(node: Node, place: Vector2) -> Variant:
+	if not node or not node.is_inside_tree():
+		return null
+	var view := node.get_viewport()
+	if Mouse.is_2d_game(node):
+		return Mouse.in_2d(view, place)
+	var height: float = node.global_position.y if node is Node3D else 0.0
+	return Mouse.in_3d(view.get_camera_3d(), height, ALL_LAYERS, place)
+
+
+# ---- Listening ----
+
+static func _watcher(tree: SceneTree) -> Node:
+	if not Root.has(tree, _known):
+		_known = Root.add(tree, new(), "TallowMereTouch")
+		# It listens from now on, and doesn't miss what a scene keeps from others.
+		_known._window = tree.root
+		tree.root.window_input.connect(_known._hear)
+		tree.process_frame.connect(_known._begin_frame)
+		tree.physics_frame.connect(_known._begin_physics)
+	return _known
+
+
+func _begin_frame() -> void:
+	_lifted_this_frame = _lifted_since_frame
+	_lifted_since_frame = []
+
+
+func _begin_physics() -> void:
+	_lifted_this_physics = _lifted_since_physics
+	_lifted_since_physics = []
+
+
+func _hear(event: InputEvent) -> void:
+	if event.device == Inputs.EMULATED:
+		return
+	if event is InputEventScreenTouch:
+		_touch(event.index, event)
+	elif event is InputEventScreenDrag:
+		_move(event.index, event)
+	elif event is InputEventMouseButton and event.button_index == MOUSE_BUTTON_LEFT:
+		_touch(MOUSE_FINGER, event)
+	elif event is InputEventMouseMotion and _down.has(MOUSE_FINGER):
+		_move(MOUSE_FINGER, event)
+
+
+func _touch(finger: int, event: InputEvent) -> void:
+	if event.is_pressed():
+		_put_down(finger, _place_of(event))
+	elif _down.has(finger):
+		_move(finger, event)
+		var record: Dictionary = _down[finger]
+		_down.erase(finger)
+		# The system has taken it away, such as for a call. The player meant nothing by that.
+		if not event.is_canceled():
+			_lift(finger, record)
+
+
+func _put_down(finger: int, place: Vector2) -> void:
+	# The moment also tells presses apart, those of two fingers that land together, too.
+	_last_since = maxf(Time.get_ticks_msec() / 1000.0, _last_since + 0.000001)
+	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0}
+
+
+func _move(finger: int, event: InputEvent) -> void:
+	var place := _place_of(event)
+	if not _down.has(finger):
+		# It was there before anybody listened.
+		_put_down(finger, place)
+	var record: Dictionary = _down[finger]
+	record.where = place
+	# At its farthest: a resting finger trembles, and that doesn't add up.
+	record.travel = maxf(record.travel, place.distance_to(record.start))
+
+
+func _lift(finger: int, record: Dictionary) -> void:
+	var lift := {
+		"finger": finger,
+		"at": Time.get_ticks_usec(),
+		"start": record.start,
+		"end": record.where,
+		"since": record.since,
+		"seconds": Time.get_ticks_msec() / 1000.0 - record.since,
+		"travel": record.travel,
+	}
+	_lifted_since_frame.append(lift)
+	_lifted_since_physics.append(lift)
+
+
+# In the pixels of the game's view, however large the window is.
+func _place_of(event: InputEvent) -> Vector2:
+	return _window.get_final_transform().affine_inverse() * event.position

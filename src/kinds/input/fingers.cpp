@@ -1,0 +1,22 @@
+// Asks the add-on's touch script.
+#include "kinds/input/fingers.h"
+
+#include "common/addon_script.h"
+#include "common/names.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+using namespace godot;
+
+static SCAddonScript touch_script("tallowmere_touch.gd");
+
+static Variant ask(const StringName &p_question, const Node *p_asking) {
+	return p_asking->is_inside_tree() ? touch_script.call(p_question, p_asking->get_tree()) : Variant();
+}
+
+void listen_to_fingers(const Node *p_asking) { ask(SC_NAME("listen"), p_asking); }
+Dictionary fingers_down(const Node *p_asking) { return ask(SC_NAME("fingers"), p_asking); }
+Array fingers_lifted(const Node *p_asking) { return ask(SC_NAME("lifted"), p_asking); }
+Variant world_place_under(Node *p_node, const Vector2 &p_on_screen) {
+	return touch_script.call(SC_NAME("world_place"), p_node, p_on_screen);
+}

@@ -1,0 +1,17 @@
+// The fingers on the touch screen, as the add-on's touch script keeps them. Outside of the tree there are none.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+/// From now on they are kept. Whoever asks for them first begins that, too.
+void listen_to_fingers(const godot::Node *p_asking);
+/// Those that are down: finger -> where, start, since and travel. What is written into such a record stays until the finger
+/// lifts, and `since` tells one press from the next.
+godot::Dictionary fingers_down(const godot::Node *p_asking);
+/// Those that have lifted since the last frame of this kind: finger, at, start, end, since, seconds and travel.
+godot::Array fingers_lifted(const godot::Node *p_asking);
+/// The place in the node's game world that shows there on the screen; nil for none.
+godot::Variant world_place_under(godot::Node *p_node, const godot::Vector2 &p_on_screen);
+
+/// The left mouse button, which can stand in for a finger.
+inline constexpr int64_t MOUSE_FINGER = -1;

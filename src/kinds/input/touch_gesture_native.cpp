@@ -1,0 +1,154 @@
+// What Touch Gesture does while a machine runs.
+//
+// A long press shows while the finger is down; everything else shows when it lifts. A press is known by the moment in which
+// it began, so that one that was long makes nothing else when it ends.
+#include "common/ids.h"
+#include "kinds/input/fingers.h"
+#include "kinds/input/touch.h"
+#include "kinds/mouse_place.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/time.hpp>
+
+namespace {
+
+// In pixels on the screen, and in seconds.
+constexpr double STILL = 16;
+constexpr double SWIPES_WITHIN = 0.8;
+constexpr double TAPS_WITHIN = 0.35;
+constexpr double TAPS_APART = 48;
+
+/// In the memory: when the state was entered, in microseconds; the presses that were long already; when and where the last
+/// tap was that another one can double.
+const StringName &entered() { return SC_NAME("entered"); }
+const StringName &pressed_long() { return SC_NAME("pressed_long"); }
+const StringName &last_tap() { return SC_NAME("last_tap"); }
+
+double seconds_now() { return (double)Time::get_singleton()->get_ticks_msec() / 1000.0; }
+
+/// One tick with something to tell. Each event can run anything, so the settings are read before the first one.
+class Gestures {
+	SCMachineBase *const machine;
+	Dictionary memory;
+	const bool must_start_on_it, mouse_counts;
+	const uint64_t node;
+	const StringName tap, double_tap, long_press, left, right, up, down, store_place_in;
+	const double long_press_seconds, swipe_distance;
+
+	/// p_press: a finger that is down or has lifted.
+	bool counts(int64_t finger, const Dictionary &press) const {
+		return (finger != MOUSE_FINGER || mouse_counts) &&
+				(!must_start_on_it || is_node_at(node_of(node), press["start"]));
+	}
+
+	void store_place(const Vector2 &on_screen) const {
+		if (store_place_in.is_empty() || !machine->still_here()) {
+			return;
+		}
+		Node *target = machine_target(machine);
+		const Variant place = world_place_under(target ? target : machine, on_screen);
+		if (!is_null_or_freed(place)) {
+			store(machine, store_place_in, place);
+		}
+	}
+	void tell(const StringName &event, const Vector2 &on_screen) const {
+		store_place(on_screen);
+		send_at_last(machine, event);
+	}
+
+	void tell_of_tap(const Vector2 &place) {
+		const double now = seconds_now();
+		const Array last = memory.get(last_tap(), Array());
+		const bool is_second = last.size() == 2 && now - (double)last[0] <= TAPS_WITHIN &&
+				Vector2(last[1]).distance_to(place) <= TAPS_APART;
+		memory[last_tap()] = is_second ? Array() : Array::make(now, place);
+		tell(tap, place);
+		if (is_second) {
+			tell(double_tap, place);
+		}
+	}
+
+	const StringName &event_of_swipe(const Vector2 &way) const {
+		if (std::abs(way.x) >= std::abs(way.y)) {
+			return way.x > 0 ? right : left;
+		}
+		return way.y > 0 ? down : up;
+	}
+
+	void tell_of_lift(const Dictionary &lift) {
+		const Vector2 start = lift["start"], way = Vector2(lift["end"]) - start;
+		const double seconds = lift["seconds"];
+		if ((double)lift["travel"] <= STILL && seconds < long_press_seconds) {
+			tell_of_tap(start);
+		} else if (way.length() >= swipe_distance && seconds <= SWIPES_WITHIN) {
+			if (const StringName event = event_of_swipe(way); !event.is_empty()) {
+				tell(event, start);
+			}
+		}
+	}
+
+public:
+	Gestures(SCMachineBase *p_machine, Object *action, const Dictionary &p_memory) :
+			machine(p_machine), memory(p_memory), must_start_on_it(SC_SETTING(action, must_start_on_it)),
+			mouse_counts(SC_SETTING(action, mouse_counts)),
+			node(must_start_on_it ? id_of(node_for_path(machine, SC_SETTING(action, node_path))) : 0),
+			tap(SC_SETTING(action, tap_event)), double_tap(SC_SETTING(action, double_tap_event)),
+			long_press(SC_SETTING(action, long_press_event)), left(SC_SETTING(action, swipe_left_event)),
+			right(SC_SETTING(action, swipe_right_event)), up(SC_SETTING(action, swipe_up_event)),
+			down(SC_SETTING(action, swipe_down_event)), store_place_in(SC_SETTING(action, store_place_in)),
+			long_press_seconds(SC_SETTING(action, long_press_seconds)),
+			swipe_distance(SC_SETTING(action, swipe_distance)) {}
+
+	void look_at_held(const Dictionary &fingers) {
+		Dictionary known = memory[pressed_long()];
+		const double now = seconds_now();
+		const Array keys = fingers.keys();
+		for (int64_t i = 0; i < keys.size() && machine->still_here(); i++) {
+			const Dictionary press = fingers.get(keys[i], Dictionary());
+			if (press.is_empty() || known.has(press["since"]) || (double)press["travel"] > STILL ||
+					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press)) {
+				continue;
+			}
+			known[press["since"]] = true;
+			tell(long_press, press["where"]);
+		}
+	}
+
+	void look_at_lifted(const Array &lifted) {
+		Dictionary known = memory[pressed_long()];
+		for (int64_t i = 0; i < lifted.size() && machine->still_here(); i++) {
+			const Dictionary lift = lifted[i];
+			if ((int64_t)lift["at"] >= (int64_t)memory[entered()] && counts(lift["finger"], lift) &&
+					!known.erase(lift["since"])) {
+				tell_of_lift(lift);
+			}
+		}
+	}
+};
+
+struct TouchGesture final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		listen_to_fingers(machine);
+		Dictionary memory = machine->slot(index);
+		memory.erase(last_tap());
+		memory[pressed_long()] = Dictionary();
+		memory[entered()] = (int64_t)Time::get_singleton()->get_ticks_usec();
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		const bool knows_long = !StringName(SC_SETTING(action, long_press_event)).is_empty();
+		const Dictionary held = knows_long ? fingers_down(machine) : Dictionary();
+		const Array lifted = fingers_lifted(machine);
+		if (held.is_empty() && lifted.is_empty()) {
+			return;
+		}
+		Gestures gestures(machine, action, machine->slot(index));
+		gestures.look_at_held(held);
+		gestures.look_at_lifted(lifted);
+	}
+};
+
+} // namespace
+
+SC_NATIVES(touch_gesture) { register_native_action<TouchGesture>("touch_gesture"); }

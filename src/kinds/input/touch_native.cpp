@@ -1,0 +1,169 @@
+// What Touch Count and Pinch do while a machine runs. Touch Gesture stands in touch_gesture_native.cpp.
+#include "kinds/input/fingers.h"
+#include "kinds/input/touch.h"
+#include "kinds/mouse_looking.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// ---- Touch Count ----
+
+struct TouchCount final : SCReadingAction {
+	using enum SCTouchCountAction::Problem;
+
+	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (store_in.is_empty()) {
+			warn(machine, action, index, NO_VARIABLE);
+			return;
+		}
+		if (!machine->is_inside_tree()) {
+			return;
+		}
+		const Variant now = machine->get_value(store_in);
+		if (!is_null_or_freed(now) && !is_number(now)) {
+			warn(machine, action, index, NO_NUMBER, now);
+			return;
+		}
+		const Dictionary fingers = fingers_down(machine);
+		const bool without_mouse = !(bool)SC_SETTING(action, mouse_counts) && fingers.has(MOUSE_FINGER);
+		store_count(machine, store_in, fingers.size() - without_mouse);
+	}
+
+private:
+	static void warn(SCMachineBase *machine, Object *action, int index, SCTouchCountAction::Problem which,
+			const Variant &now = Variant()) {
+		if (is_new_problem(machine, index, which)) {
+			action->call(SC_NAME("_warn_touch_count"), machine, index, (int)which, now);
+		}
+	}
+};
+
+// ---- Pinch ----
+//
+// The zoom is counted in times the camera's first view, which the camera itself remembers: so it goes on where it was in
+// the next state, and means the same to every action that zooms this camera.
+
+struct Pinch final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		listen_to_fingers(machine);
+		(void)wheel_turned(machine);
+		Dictionary memory = machine->slot(index);
+		memory.erase(spread());
+		const bool zooms_camera = SC_SETTING(action, zoom_the_camera);
+		Node *node = node_for_path(machine, SC_SETTING(action, camera_path));
+		double zoom = stored_zoom(machine, SC_SETTING(action, store_zoom_in));
+		if (const double seen = remember_first_view(node, memory); seen == 0) {
+			if (zooms_camera) {
+				action->call(SC_NAME("_warn_pinch"), machine, index, node);
+			}
+		} else if (zooms_camera) {
+			zoom = seen;
+		}
+		memory[last_zoom()] = zoom;
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (!machine->is_inside_tree()) {
+			return;
+		}
+		Dictionary memory = machine->slot(index);
+		const double before = memory.get(last_zoom(), 1.0);
+		const double limits[] = {SC_SETTING(action, most_zoomed_out), SC_SETTING(action, most_zoomed_in)};
+		const auto [least, most] = std::minmax(limits[0], limits[1]);
+		const double turned = times_by_wheel(machine, SC_SETTING(action, wheel_step));
+		// Nothing grows out of nothing, so it never gets that small.
+		const double zoom =
+				std::max(std::clamp(before * times_by_fingers(machine, memory) * turned, least, most), LEAST);
+		memory[last_zoom()] = zoom;
+		if (Math::is_equal_approx(zoom, before)) {
+			return;
+		}
+		if (SC_SETTING(action, zoom_the_camera)) {
+			show(node_for_path(machine, SC_SETTING(action, camera_path)), memory.get(first_view(), Variant()), zoom);
+		}
+		store(machine, SC_SETTING(action, store_zoom_in), zoom);
+	}
+
+private:
+	static constexpr double LEAST = 0.0001;
+
+	static const StringName &last_zoom() { return SC_NAME("zoom"); }
+	/// How far the fingers were apart.
+	static const StringName &spread() { return SC_NAME("spread"); }
+	static const StringName &first_view() { return SC_NAME("start"); }
+
+	static double stored_zoom(SCMachineBase *machine, const StringName &variable) {
+		const double held = variable.is_empty() ? 0 : finite_or_zero(as_number(machine->get_value(variable)));
+		return held > 0 ? held : 1;
+	}
+
+	/// Gives what the camera shows now in times its first view; 0 for what is no camera.
+	static double remember_first_view(Node *node, Dictionary memory) {
+		Camera2D *flat = Object::cast_to<Camera2D>(node);
+		Camera3D *deep = Object::cast_to<Camera3D>(node);
+		if (!flat && !deep) {
+			return 0;
+		}
+		const StringName &key = SC_NAME("tallowmere_pinch_first_view");
+		if (!node->has_meta(key)) {
+			node->set_meta(key, flat ? Variant(flat->get_zoom()) : Variant((double)deep->get_fov()));
+		}
+		const Variant first = node->get_meta(key);
+		memory[first_view()] = first;
+		return flat ? flat->get_zoom().x / std::max((double)to_vector2(first).x, LEAST)
+					: as_number(first) / std::max((double)deep->get_fov(), LEAST);
+	}
+
+	/// The two fingers that came first. The mouse never pinches.
+	static double times_by_fingers(const SCMachineBase *machine, Dictionary memory) {
+		const Dictionary fingers = fingers_down(machine);
+		if (fingers.size() < 2) {
+			memory.erase(spread());
+			return 1;
+		}
+		std::vector<int64_t> down;
+		for (const Variant &finger : fingers.keys()) {
+			if ((int64_t)finger != MOUSE_FINGER) {
+				down.push_back(finger);
+			}
+		}
+		if (down.size() < 2) {
+			memory.erase(spread());
+			return 1;
+		}
+		std::sort(down.begin(), down.end());
+		const auto place = [&](int64_t finger) { return Vector2(Dictionary(fingers[finger])["where"]); };
+		const double now = place(down[0]).distance_to(place(down[1]));
+		const double before = memory.get(spread(), now);
+		memory[spread()] = now;
+		return before > 1 ? now / before : 1;
+	}
+
+	static double times_by_wheel(const SCMachineBase *machine, double step) {
+		return step > 0 && !Math::is_equal_approx(step, 1) ? std::pow(step, wheel_turned(machine)) : 1;
+	}
+
+	static void show(Node *camera, const Variant &first, double zoom) {
+		if (Camera2D *flat = Object::cast_to<Camera2D>(camera); flat && first.get_type() == Variant::VECTOR2) {
+			flat->set_zoom(Vector2(first) * (float)zoom);
+		} else if (Camera3D *deep = Object::cast_to<Camera3D>(camera); deep && is_number(first)) {
+			deep->set_fov((float)std::clamp((double)first / zoom, 1.0, 179.0));
+		}
+	}
+};
+
+} // namespace
+
+SC_NATIVES(touch) {
+	register_native_action<TouchCount>("touch_count");
+	register_native_action<Pinch>("pinch");
+}

@@ -1,0 +1,142 @@
+// What Virtual Joystick does while a machine runs.
+//
+// A stick marks the finger that it takes, for as long as that is down: with its machine and its place among the actions, so
+// that the same stick in the next state steers on and any other leaves it alone. Two regions can run actions at the same
+// place. So a finger by which somebody steers is marked as taken, too, until he leaves his state.
+#include "kinds/input/fingers.h"
+#include "kinds/input/touch_stick.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+#include <algorithm>
+
+namespace {
+
+using enum SCVirtualJoystickAction::Area;
+
+// In the record of a finger.
+const StringName &claimed_by() { return SC_NAME("claimed_by"); }
+const StringName &taken() { return SC_NAME("taken"); }
+
+struct VirtualJoystick final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		listen_to_fingers(machine);
+		Dictionary memory = machine->slot(index);
+		memory.erase(press());
+		memory.erase(pushing());
+		if ((bool)SC_SETTING(action, show_the_stick) && machine->is_inside_tree()) {
+			add_view(machine, memory);
+		}
+		machine->finish(index);
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (!machine->is_inside_tree()) {
+			return;
+		}
+		Dictionary memory = machine->slot(index);
+		Object *shown = live_object(memory.get(view(), Variant()));
+		const StringName store_in = SC_SETTING(action, store_in);
+		const Dictionary held = held_finger(machine, action, index, memory);
+		const bool pushed = memory.get(pushing(), false);
+		memory[pushing()] = !held.is_empty();
+		if (held.is_empty()) {
+			if (shown) {
+				shown->call(SC_NAME("hide_stick"));
+			}
+			if (pushed) {
+				store(machine, store_in, Vector2());
+			}
+			return;
+		}
+		const double reach = SC_SETTING(action, reach);
+		const Vector2 start = held["start"];
+		const Vector2 push = ((Vector2(held["where"]) - start) / (float)std::max(reach, 1.0)).limit_length();
+		if (shown) {
+			shown->call(SC_NAME("show_at"), start, reach, push);
+		}
+		store(machine, store_in, push);
+	}
+
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		Dictionary memory = machine->slot(index);
+		Dictionary(memory.get(press(), Dictionary())).erase(taken());
+		if (Node *shown = live_node(memory.get(layer(), Variant()))) {
+			shown->queue_free();
+		}
+		memory.erase(layer());
+		memory.erase(view());
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (!store_in.is_empty() && machine->has_value(store_in)) {
+			machine->set_value(store_in, Vector2());
+		}
+	}
+
+private:
+	/// The finger that it holds, and the record of its press, shared with the touch script.
+	static const StringName &thumb() { return SC_NAME("thumb"); }
+	static const StringName &press() { return SC_NAME("press"); }
+	static const StringName &pushing() { return SC_NAME("pushing"); }
+	static const StringName &layer() { return SC_NAME("layer"); }
+	static const StringName &view() { return SC_NAME("view"); }
+
+	/// Above everything else that a game draws.
+	static void add_view(SCMachineBase *machine, Dictionary memory) {
+		constexpr int ON_TOP = 100;
+		CanvasLayer *on_top = memnew(CanvasLayer);
+		on_top->set_layer(ON_TOP);
+		const Ref<Script> script = SCVirtualJoystickAction::stick_view();
+		Node *shown = script.is_valid() ? live_node(script->call(SC_NAME("new"))) : nullptr;
+		if (shown) {
+			on_top->add_child(shown);
+		}
+		add_child_later(machine, on_top);
+		memory[layer()] = on_top;
+		memory[view()] = shown;
+	}
+
+	/// The press that it steers by: the one of the last tick while that lasts, else a free one in its part of the screen.
+	static Dictionary held_finger(SCMachineBase *machine, Object *action, int index, Dictionary memory) {
+		const Dictionary fingers = fingers_down(machine);
+		if (memory.has(press())) {
+			const Dictionary last = memory[press()];
+			const Variant now = fingers.get(memory[thumb()], Variant());
+			// The same finger may have come down anew.
+			if (now.get_type() != Variant::NIL && Dictionary(now)["since"] == last["since"]) {
+				return last;
+			}
+			memory.erase(press());
+		}
+		if (fingers.is_empty()) {
+			return Dictionary();
+		}
+		const String mark = vformat("%d:%d", (int64_t)machine->get_instance_id(), index);
+		const bool mouse_counts = SC_SETTING(action, mouse_counts);
+		const int64_t area = SC_SETTING(action, area);
+		const Array keys = fingers.keys();
+		for (int64_t i = 0; i < keys.size(); i++) {
+			Dictionary finger = fingers[keys[i]];
+			const bool counts = mouse_counts || (int64_t)keys[i] != MOUSE_FINGER;
+			const bool is_free = finger.get(claimed_by(), mark) == Variant(mark) && !finger.has(taken());
+			if (counts && is_free && came_down_in(machine, area, finger["start"])) {
+				finger[claimed_by()] = mark;
+				finger[taken()] = true;
+				memory[thumb()] = keys[i];
+				memory[press()] = finger;
+				return finger;
+			}
+		}
+		return Dictionary();
+	}
+
+	static bool came_down_in(const SCMachineBase *machine, int64_t area, const Vector2 &place) {
+		const bool is_left = place.x < machine->get_viewport()->get_visible_rect().get_center().x;
+		return area == LEFT_HALF ? is_left : area != RIGHT_HALF || !is_left;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(touch_stick) { register_native_action<VirtualJoystick>("touch_stick"); }

@@ -1,0 +1,356 @@
+// What fingers do on a touch screen: they are counted, tap, swipe, pinch and steer.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+#include "pressing.h"
+
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class TouchKindsTest : public WithBodies<KindStage> {
+protected:
+	static constexpr const char *COUNT = "SCTouchCountAction", *PINCH = "SCPinchAction",
+								*GESTURE = "SCTouchGestureAction", *STICK = "SCVirtualJoystickAction";
+	const Settings every_gesture = {{"tap_event", "tap"}, {"double_tap_event", "double"}, {"long_press_event", "long"},
+			{"swipe_left_event", "left"}, {"swipe_right_event", "right"}, {"swipe_up_event", "up"},
+			{"swipe_down_event", "down"}};
+
+	/// From one place to another in so many seconds, and one frame for the game to notice.
+	void swipe(const Vector2 &p_from, const Vector2 &p_to, double p_seconds, int p_finger = 0) {
+		finger(p_finger, p_from, true);
+		run(p_seconds);
+		finger_to(p_finger, p_to);
+		finger(p_finger, p_to, false);
+		run(FRAME);
+	}
+	void tap(const Vector2 &p_place) { swipe(p_place, p_place, 0.1); }
+	Ref<Resource> gesture(const Settings &p_more = {}) const {
+		const Ref<Resource> made = make(GESTURE, every_gesture);
+		for (const auto &[name, value] : p_more) {
+			made->set(name, value);
+		}
+		return made;
+	}
+};
+
+TEST_F(TouchKindsTest, TheirLines) {
+	expect_summaries({{COUNT, {}, "fingers = the number of fingers on the screen"},
+			{COUNT, {{"store_in", ""}}, "Count the fingers on the screen (pick a variable)"},
+			{PINCH, {}, "Pinch to zoom"},
+			{PINCH, {{"zoom_the_camera", false}, {"store_zoom_in", "zoom"}}, "zoom = the pinch"},
+			{GESTURE, {}, "Pick the gestures to send events for"},
+			{GESTURE, every_gesture, "Watch for tap, double tap, long press, swipe"},
+			{STICK, {}, "move = the touch stick (left half)"},
+			{STICK, {{"area", 2}}, "move = the touch stick (whole screen)"}, {STICK, {{"area", 3}}, ""}});
+	EXPECT_EQ(make(STICK)->call("stick_view"), make(STICK)->call("stick_view"));
+}
+
+TEST_F(TouchKindsTest, WhatTheyLack) {
+	add<Node2D>("Flat");
+	expect_complaints({{COUNT, {{"run_mode", 0}, {"store_in", ""}}, "Touch Count on Machine has no variable"},
+			{COUNT, {{"run_mode", 0}}, "Touch Count on Machine: fingers holds a String, and the number",
+					{{"fingers", "two"}}},
+			{PINCH, {{"camera_path", "/root/Nowhere"}}, "Pinch on Machine: there is no node at /root/Nowhere, so"},
+			{PINCH, {{"camera_path", "/root/Flat"}}, "Pinch on Machine: Flat is a Node2D, not a camera, so"}});
+}
+
+// ---- Counting ----
+
+TEST_F(TouchKindsTest, FingersAreCounted) {
+	play(Array::make(make(COUNT), make(COUNT, {{"store_in", "on_screen"}, {"mouse_counts", false}})),
+			{{"fingers", 0}, {"on_screen", 0.5}});
+	const auto expect = [&](int p_fingers, int p_on_screen) {
+		run(FRAME);
+		expect_same(value("fingers"), p_fingers, "with the mouse");
+		expect_same(value("on_screen"), (double)p_on_screen, "without");
+	};
+	expect(0, 0);
+	finger(0, Vector2(), true);
+	expect(1, 1);
+	finger(1, Vector2(), true);
+	expect(2, 2);
+	finger(0, Vector2(), false);
+	expect(1, 1);
+	finger(1, Vector2(), false);
+	mouse_button(root, true);
+	expect(1, 0);
+	mouse_button(root, false);
+	expect(0, 0);
+}
+
+// ---- Gestures ----
+
+TEST_F(TouchKindsTest, EachGestureHasItsEvent) {
+	play(Array::make(gesture()));
+	const Vector2 here(300, 300);
+	const struct {
+		Vector2 way;
+		double seconds;
+		Words events;
+	} cases[] = {{Vector2(10, 0), 0.1, {"tap"}}, {Vector2(17, 0), 0.1, {}}, {Vector2(0, 0), 0.6, {"long"}},
+			{Vector2(90, -90), 0.3, {"right"}}, {Vector2(-90, 80), 0.3, {"left"}}, {Vector2(20, -80), 0.3, {"up"}},
+			{Vector2(-30, 90), 0.3, {"down"}}, {Vector2(79, 0), 0.3, {}}};
+	for (const auto &[way, seconds, events] : cases) {
+		swipe(here, here + way, seconds);
+		EXPECT_EQ(heard(), events) << way.x << ", " << way.y;
+		run(0.5);
+	}
+
+	// Two fingers that come down together are two presses.
+	finger(0, here, true);
+	finger(1, here, true);
+	run(0.6);
+	EXPECT_EQ(heard(), (Words{"long", "long"}));
+	finger(0, here, false);
+	finger(1, here, false);
+
+	// A slow drag is no swipe, though it isn't long either once it has moved.
+	finger(0, here, true);
+	finger_to(0, here + Vector2(120, 0));
+	run(0.9);
+	finger(0, here + Vector2(120, 0), false);
+	run(FRAME);
+	EXPECT_EQ(heard(), Words());
+}
+
+TEST_F(TouchKindsTest, TwoTapsThatBelongTogether) {
+	play(Array::make(gesture()));
+	const struct {
+		double apart;
+		double seconds;
+		Words events;
+	} cases[] = {{40, 0.1, {"tap", "tap", "double"}}, {50, 0.1, {"tap", "tap"}}, {0, 0.4, {"tap", "tap"}}};
+	for (const auto &[apart, seconds, events] : cases) {
+		tap(Vector2(100, 100));
+		run(seconds);
+		tap(Vector2(100 + (float)apart, 100));
+		EXPECT_EQ(heard(), events) << apart;
+		run(0.5);
+	}
+	for (int taps = 0; taps < 4; taps++) {
+		tap(Vector2(100, 100));
+	}
+	EXPECT_EQ(heard(), (Words{"tap", "tap", "double", "tap", "tap", "double"}));
+}
+
+TEST_F(TouchKindsTest, TenTapsAreTenEventsAtEveryFrameRate) {
+	for (const bool physics_tick : {false, true}) {
+		for (const auto &[frames, ticks] : {std::pair(20, 60), {60, 20}, {240, 60}, {60, 240}}) {
+			Engine::get_singleton()->set_physics_ticks_per_second(ticks);
+			play(Array::make(make(GESTURE, {{"tap_event", "tap"}})));
+			machine->call("stop");
+			machine->set("physics_tick", physics_tick);
+			machine->call("start");
+			for (int frame = 0; frame < frames; frame++) {
+				if (frame % (frames / 10) == 0) {
+					finger(0, Vector2(), true);
+					finger(0, Vector2(), false);
+				}
+				engine::iterate(1.0 / frames);
+			}
+			engine::iterate(0.1);
+			EXPECT_EQ(heard(), Words(10, "tap")) << frames << " frames, " << ticks << " ticks";
+			memdelete(machine);
+		}
+	}
+}
+
+TEST_F(TouchKindsTest, WhatATouchBeginsOnAndWhereThatIs) {
+	root->set_canvas_transform(Transform2D(0, Vector2(2, 2), 0, Vector2(100, 0)));
+	StaticBody2D *enemy = solid<StaticBody2D>("Enemy", Vector2(100, 50), circle(20));
+	play(Array::make(gesture({{"must_start_on_it", true}, {"store_place_in", "place"}, {"mouse_counts", false}})), {},
+			enemy);
+	swipe(Vector2(200, 100), Vector2(310, 100), 0.1);
+	EXPECT_EQ(heard(), Words()) << "it only ended there";
+	tap(Vector2(310, 100));
+	EXPECT_EQ(heard(), Words{"tap"});
+	EXPECT_EQ(value("place"), Variant(Vector2(105, 50)));
+	mouse_to(root, Vector2(310, 100));
+	mouse_button(root, true);
+	mouse_button(root, false);
+	run(FRAME);
+	EXPECT_EQ(heard(), Words());
+}
+
+TEST_F(TouchKindsTest, AGestureLeadsOnOnce) {
+	// A lift from before the state counts no more, and a finger that was there before can still press long.
+	const Array on_tap = Array::make(transition("tap", "Second"));
+	play_states(Array::make(state("First", Array::make(gesture()), on_tap), state("Second", Array::make(gesture()))));
+	finger(1, Vector2(500, 100), true);
+	tap(Vector2(100, 100));
+	run(0.2);
+	EXPECT_EQ(heard(), Words{"tap"});
+	run(0.5);
+	EXPECT_EQ(heard(), Words{"long"});
+	EXPECT_EQ(machine->get("current_state").stringify(), "Second");
+}
+
+// ---- Pinching ----
+
+TEST_F(TouchKindsTest, TwoFingersZoom) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	camera->set_zoom(Vector2(2, 2));
+	play(Array::make(make(PINCH, {{"store_zoom_in", "zoom"}})), {}, camera);
+	run(FRAME);
+	finger(0, Vector2(100, 100), true);
+	finger(1, Vector2(200, 100), true);
+	run(FRAME);
+	EXPECT_EQ(camera->get_zoom(), Vector2(2, 2));
+	finger_to(1, Vector2(250, 100));
+	run(FRAME);
+	finger(2, Vector2(400, 400), true);
+	run(FRAME);
+	finger_to(1, Vector2(300, 100));
+	run(FRAME);
+	finger(2, Vector2(400, 400), false);
+	run(FRAME);
+	EXPECT_EQ(camera->get_zoom(), Vector2(4, 4));
+	EXPECT_EQ(value("zoom"), Variant(2.0));
+	finger_to(1, Vector2(900, 100));
+	run(FRAME);
+	EXPECT_EQ(camera->get_zoom(), Vector2(6, 6)) << "no further";
+	finger(0, Vector2(), false);
+	finger(1, Vector2(), false);
+
+	// The next state goes on from there, and the wheel counts in it.
+	memdelete(machine);
+	play(Array::make(make(PINCH)), {}, camera);
+	run(FRAME);
+	for (int notches = 0; notches < 3; notches++) {
+		mouse_button(root, true, MOUSE_BUTTON_WHEEL_DOWN);
+		mouse_button(root, false, MOUSE_BUTTON_WHEEL_DOWN);
+	}
+	run(0.1);
+	EXPECT_NEAR(camera->get_zoom().x, 6 / 1.331, 0.001);
+}
+
+TEST_F(TouchKindsTest, TheNotchThatLedHereZoomsNothing) {
+	const Ref<Resource> notch =
+			make("SCEventOnInputAction", {{"input_action", "Mouse: Wheel Up"}, {"event_name", "look"}});
+	const Ref<Resource> pinch = make(PINCH, {{"zoom_the_camera", false}, {"store_zoom_in", "zoom"}});
+	play_states(Array::make(state("Walking", Array::make(notch, make(PINCH, {{"zoom_the_camera", false}})),
+									Array::make(transition("look", "Looking"))),
+						state("Looking", Array::make(pinch))),
+			{{"zoom", 1.0}});
+	run(0.1);
+	mouse_button(root, true, MOUSE_BUTTON_WHEEL_UP);
+	mouse_button(root, false, MOUSE_BUTTON_WHEEL_UP);
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Looking");
+	EXPECT_EQ(value("zoom"), Variant(1.0));
+}
+
+TEST_F(TouchKindsTest, FingersThatMeetDoNotStickThere) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	play(Array::make(make(PINCH, {{"most_zoomed_out", 0.0}, {"most_zoomed_in", 100000.0}})), {}, camera);
+	finger(0, Vector2(100, 100), true);
+	finger(1, Vector2(200, 100), true);
+	run(FRAME);
+	finger_to(1, Vector2(100, 100));
+	run(FRAME);
+	EXPECT_FLOAT_EQ(camera->get_fov(), 179);
+	finger_to(1, Vector2(102, 100));
+	run(FRAME);
+	finger_to(1, Vector2(102 + 40000, 100));
+	run(FRAME);
+	EXPECT_LT(camera->get_fov(), 179);
+}
+
+// ---- Steering ----
+
+TEST_F(TouchKindsTest, AThumbSteers) {
+	play(Array::make(make(STICK)), {{"move", Vector2()}});
+	const float middle = root->get_visible_rect().size.x / 2;
+	const auto push = [&](const Vector2 &p_place) {
+		finger_to(0, p_place);
+		run(FRAME);
+		return value("move");
+	};
+	finger(0, Vector2(100, 300), true);
+	EXPECT_EQ(push(Vector2(145, 300)), Variant(Vector2(0.5, 0)));
+	EXPECT_EQ(push(Vector2(100, 600)), Variant(Vector2(0, 1)));
+	EXPECT_EQ(push(Vector2(middle + 100, 300)), Variant(Vector2(1, 0))) << "it came down on the left";
+	Node *layer = machine->get_child(0);
+	ASSERT_TRUE(Object::cast_to<CanvasLayer>(layer));
+	Node2D *shown = Object::cast_to<Node2D>(layer->get_child(0));
+	ASSERT_TRUE(shown && shown->is_visible());
+	EXPECT_EQ(shown->get_position(), Vector2(100, 300));
+
+	// It comes down elsewhere before the game has noticed that it was lifted.
+	finger(0, Vector2(100, 300), false);
+	finger(0, Vector2(middle, 300), true);
+	run(FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2()));
+	EXPECT_FALSE(shown->is_visible());
+	set_value("move", Vector2(1, 1));
+	run(FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2(1, 1))) << "without a thumb the keys steer";
+	machine->call("stop");
+	run(FRAME);
+	EXPECT_EQ(machine->get_child_count(), 0);
+}
+
+TEST_F(TouchKindsTest, AThumbSteersOnInTheNextState) {
+	const Ref<Resource> stick = make(STICK);
+	play_states(Array::make(state("Walk", Array::make(stick), Array::make(transition("jump", "Jump"))),
+						state("Jump", Array::make(stick), Array::make(transition("dance", "Dance"))),
+						state("Dance", Array::make(make(COUNT), stick))),
+			{{"move", Vector2()}});
+	finger(0, Vector2(100, 300), true);
+	finger_to(0, Vector2(190, 300));
+	run(FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2(1, 0)));
+	machine->call("send_event", "jump");
+	EXPECT_EQ(value("move"), Variant(Vector2()));
+	run(2 * FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2(1, 0)));
+	machine->call("send_event", "dance");
+	run(2 * FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2())) << "another stick";
+}
+
+TEST_F(TouchKindsTest, AFingerMovesOneStick) {
+	// Two regions, whose actions have the same index.
+	const auto stick = [](const char *p_variable) {
+		const Array actions =
+				Array::make(make(STICK, {{"area", 2}, {"store_in", p_variable}, {"show_the_stick", false}}));
+		return make("SCMachineParallelState", {{"states", Array::make(state(p_variable, actions))}});
+	};
+	const Ref<Resource> both = state("Both", Array());
+	both->set("parallel_states", Array::make(stick("walk"), stick("aim")));
+	play_states(Array::make(both), {{"walk", Vector2()}, {"aim", Vector2()}});
+	finger(0, Vector2(100, 100), true);
+	finger_to(0, Vector2(190, 100));
+	run(2 * FRAME);
+	EXPECT_EQ(value("walk"), Variant(Vector2(1, 0)));
+	EXPECT_EQ(value("aim"), Variant(Vector2()));
+	finger(1, Vector2(300, 100), true);
+	finger_to(1, Vector2(300, 190));
+	run(2 * FRAME);
+	EXPECT_EQ(value("walk"), Variant(Vector2(1, 0)));
+	EXPECT_EQ(value("aim"), Variant(Vector2(0, 1)));
+}
+
+TEST_F(TouchKindsTest, OutsideOfTheTreeTheyWait) {
+	new_machine({{"states",
+			Array::make(state("Playing",
+					Array::make(make(COUNT), make(PINCH, {{"zoom_the_camera", false}}), gesture(), make(STICK))))}});
+	machine->set("initial_state", Array(machine->get("states"))[0]);
+	machine->call("start");
+	finger(0, Vector2(), true);
+	root->add_child(machine);
+	run(FRAME);
+	finger_to(0, Vector2(5, 0));
+	run(FRAME);
+	EXPECT_EQ(value("fingers"), Variant(1)) << "it was there before anybody asked";
+	finger(0, Vector2(), false);
+}
+
+} // namespace
