@@ -1,8 +1,8 @@
 // What a player owns: inventories that lose and double nothing, numbers that items change and give back, and loot.
 #include "items_stage.h"
+#include "media.h"
 #include "scenes_stage.h"
 
-#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 
 #include <random>
@@ -391,7 +391,9 @@ TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
 	const Ref<Resource> arrow = item("Arrow", {{"stack_size", 10}, {"rarity", 1}});
 	CharacterBody2D *hero = add_body("Hero", Vector2(500, 0));
 	Node *pack = inventory("Pack", hero, {{"slots", 1}});
-	play(Array(), {{"gold", 5}}, hero);
+	play_template(
+			design(Array::make(state("Playing", Array())), Array::make(variable("gold", 5, {{"never_above", "10"}}))),
+			hero);
 	Node2D *floor = add<Node2D>("Floor");
 	floor->set_scale(Vector2(2, 2));
 	const Ref<Script> loot = script("ground_loot.gd");
@@ -399,6 +401,7 @@ TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
 	arrows->set("how_many", 14);
 	arrows->call("_show_words");
 	EXPECT_EQ(arrows->get_global_position(), Vector2(120, 4));
+	arrows->set("picked_up_sound", sound_of(1));
 	const uint64_t coins =
 			loot->call("lay", floor, Vector2(300, 0), Variant(), 7, Vector2()).operator Object *()->get_instance_id();
 	CharacterBody2D *wolf = add_body("Wolf", Vector2(120, 0));
@@ -411,9 +414,16 @@ TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
 	run(0.1);
 	EXPECT_EQ(held_by(pack), "10 Arrow");
 	EXPECT_EQ(arrows->get("how_many"), Variant(4));
+	EXPECT_EQ(root->find_children("*", "AudioStreamPlayer", true, false).size(), 1);
 	hero->set_position(Vector2(300, 0));
 	run(0.1);
-	EXPECT_EQ(value("gold"), Variant(12));
+	EXPECT_EQ(value("gold"), Variant(10));
+	set_value("gold", 1);
+	hero->set_position(Vector2(0, 0));
+	run(0.1);
+	hero->set_position(Vector2(300, 0));
+	run(0.1);
+	EXPECT_EQ(value("gold"), Variant(3));
 	EXPECT_EQ(ObjectDB::get_instance(coins), nullptr);
 	pack->set("slots", 2);
 	hero->set_position(Vector2(120, 0));

@@ -191,7 +191,7 @@ func _fill_at_first() -> void:
 			put_back(stack.item, stack.how_many)
 
 
-func _stacks_of(item: SCItem) -> Array[SCItemStack]:
+func _stacks_of(item: SCItem) -> Array:
 	var key := item.key()
 	return _stacks.filter(func(stack): return stack.item == item or stack.item.key() == key)
 

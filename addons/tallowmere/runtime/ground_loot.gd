@@ -21,7 +21,7 @@ var _words := Label.new()
 static func lay(parent: Node, place: Vector2, item: SCItem, gold: int, offset: Vector2) -> Node:
 	if not parent:
 		return null
-	var loot := new()
+	var loot = new()
 	loot.item = item
 	loot.gold = gold
 	Loot.put_down(loot, parent, place + offset)

@@ -23,7 +23,7 @@ var _glow := OmniLight3D.new()
 static func lay(parent: Node, place: Vector3, item: SCItem, gold: int, offset: Vector3) -> Node:
 	if not parent:
 		return null
-	var loot := new()
+	var loot = new()
 	loot.item = item
 	loot.gold = gold
 	Loot.put_down(loot, parent, place + offset)

@@ -8,7 +8,7 @@ extends Resource
 
 
 static func of(item: SCItem, how_many: int) -> SCItemStack:
-	var stack := new()
+	var stack := SCItemStack.new()
 	stack.item = item
 	stack.how_many = how_many
 	return stack

@@ -76,14 +76,18 @@ static func give(machine: Node, item: SCItem) -> void:
 		_note(record, item)
 	var count := _gifts_of(machine, item) + 1
 	_set_gifts(machine, item, count)
-	_make(machine, item, "gift %d" % count)
+	_make(machine, item, _gift(item, count))
 
 
 static func take_away(machine: Node, item: SCItem) -> void:
 	var count := _gifts_of(machine, item)
 	if count > 0:
 		_set_gifts(machine, item, count - 1)
-		_undo(machine, item, "gift %d" % count)
+		_undo(machine, item, _gift(item, count))
+
+
+static func _gift(item: SCItem, number: int) -> String:
+	return "gift %d %s" % [number, item.key()]
 
 
 static func _gifts_of(machine: Node, item: SCItem) -> int:
@@ -99,28 +103,32 @@ static func _set_gifts(machine: Node, item: SCItem, count: int) -> void:
 # ---- Wearing ----
 
 static func apply_changes(machine: Node, item: SCItem) -> void:
-	_make(machine, item, "worn")
+	_make(machine, item, _worn(item))
 
 
 static func undo_changes(machine: Node, item: SCItem) -> void:
-	_undo(machine, item, "worn")
+	_undo(machine, item, _worn(item))
 
 
-static func _make(machine: Node, item: SCItem, how: String) -> void:
-	for i in item.changes.size():
-		if item.changes[i]:
-			_change(machine, item.changes[i], _source(item, how, i))
+# Without the item's own numbers, which may come back from a saved game a hair different.
+static func _worn(item: SCItem) -> String:
+	return "worn " + item.record_name()
 
 
-static func _undo(machine: Node, item: SCItem, how: String) -> void:
-	for i in item.changes.size():
-		if item.changes[i]:
-			Stats.take_away(machine, item.changes[i].stat, _source(item, how, i))
+static func _make(machine: Node, item: SCItem, named: String) -> void:
+	_go_through(machine, item.changes, named, func(change, source): _change(machine, change, source))
 
 
-# One item may change a number twice.
-static func _source(item: SCItem, how: String, i: int) -> String:
-	return "%s %s %d" % [item.key(), how, i]
+static func _undo(machine: Node, item: SCItem, named: String) -> void:
+	_go_through(machine, item.changes, named, func(change, source): Stats.take_away(machine, change.stat, source))
+
+
+# Each change has a source of its own: an item may change a number twice.
+static func _go_through(machine: Node, changes: Array, named: String, work: Callable) -> void:
+	for i in changes.size():
+		# Whoever hears of one change may end the machine.
+		if changes[i] and is_instance_valid(machine):
+			work.call(changes[i], "%s %d" % [named, i])
 
 
 static func _change(machine: Node, change: SCItemChange, source: String) -> void:
@@ -132,20 +140,16 @@ static func _change(machine: Node, change: SCItemChange, source: String) -> void
 
 # ---- Using up ----
 
+# What lasts is as if the game had written the number itself. What wears off can be taken back.
 static func use_up(machine: Node, item: SCItem) -> void:
-	for i in item.when_used.size():
-		var change := item.when_used[i]
-		if not change:
-			continue
+	_go_through(machine, item.when_used, "used " + item.record_name(), func(change, source):
 		if change.for_seconds > 0.0:
-			var source := _source(item, "used", i)
-			_change(machine, change, source)
 			SCModifyStatAction.run_out_later(machine, change.stat, source, change.for_seconds)
+			_change(machine, change, source)
 		elif Stats.has_number(machine, change.stat):
-			# What lasts is as if the game had written the number itself.
 			var now: float = machine.get_value(change.stat)
-			var then := now * change.amount if change.change == SCItemChange.Change.MULTIPLY else now + change.amount
-			machine.set_value(change.stat, SCMachineAction.keep_whole(machine, change.stat, then))
+			var then: float = now * change.amount if change.change == SCItemChange.Change.MULTIPLY else now + change.amount
+			machine.set_value(change.stat, SCMachineAction.keep_whole(machine, change.stat, then)))
 
 
 # ---- For warnings ----

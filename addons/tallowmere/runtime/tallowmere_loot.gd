@@ -39,19 +39,18 @@ static func _touch(loot: Node, by: Node) -> void:
 	# Two players may touch it in one frame.
 	if loot.is_queued_for_deletion() or not by.is_in_group(&"player"):
 		return
+	var tree := loot.get_tree()
+	var sound: AudioStream = loot.picked_up_sound
 	var is_taken := _take_item(loot, by) if loot.item else _take_gold(loot, by)
-	if is_taken and loot.picked_up_sound:
-		Sounds.play_shot_sound(loot.get_tree(), loot.picked_up_sound, &"Master")
+	if is_taken and sound:
+		Sounds.play_shot_sound(tree, sound, &"Master")
 
 
 static func _take_item(loot: Node, by: Node) -> bool:
 	var inventory := SCInventory.on(by, SCInventory.Which.CARRIED)
 	var taken := inventory.add(loot.item, loot.how_many) if inventory else 0
 	loot.how_many -= taken
-	if loot.how_many == 0:
-		loot.queue_free()
-	elif taken > 0:
-		loot._show_words()
+	_show_rest(loot, loot.how_many)
 	return taken > 0
 
 
@@ -60,7 +59,17 @@ static func _take_gold(loot: Node, by: Node) -> bool:
 	var had = machine.get_value(loot.gold_variable) if machine else null
 	if not had is int and not had is float:
 		return false
-	# It goes first: whoever hears of the gold may do anything.
-	loot.queue_free()
-	machine.set_value(loot.gold_variable, had + loot.gold)
-	return true
+	# A purse may have a limit.
+	var taken := clampi(int(machine._within_limits(loot.gold_variable, had + loot.gold) - had), 0, loot.gold)
+	loot.gold -= taken
+	_show_rest(loot, loot.gold)
+	# Last of all: whoever hears of it may do anything.
+	machine.set_value(loot.gold_variable, had + taken)
+	return taken > 0
+
+
+static func _show_rest(loot: Node, left: int) -> void:
+	if left > 0:
+		loot._show_words()
+	else:
+		loot.queue_free()

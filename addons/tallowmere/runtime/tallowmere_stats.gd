@@ -53,15 +53,14 @@ static func _change(machine: Node, stat: StringName, work: Callable) -> void:
 	else:
 		record = {"start": now, "added": {}, "multiplied": {}}
 	work.call(record)
-	record.exact = (record.start + _sum(record)) * _factor(record)
-	var shown = machine._within_limits(stat, SCMachineAction.keep_whole(machine, stat, record.exact))
-	record.shown = shown
+	var exact: float = (record.start + _sum(record)) * _factor(record)
+	record.shown = machine._within_limits(stat, SCMachineAction.keep_whole(machine, stat, exact))
 	# Whoever hears of the number's new value may change it in turn, so the record is right before.
 	if machine.is_global_value(stat):
 		SCMachine.set_global_value(RECORD + stat, record)
 	else:
 		machine.set_value(RECORD + stat, record)
-	machine.set_value(stat, shown)
+	machine.set_value(stat, record.shown)
 
 
 # What else has changed the number stays changed.

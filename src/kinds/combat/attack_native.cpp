@@ -7,6 +7,7 @@
 #include "common/bodies.h"
 #include "common/internal_nodes.h"
 #include "kinds/combat/attack.h"
+#include "kinds/items/items.h"
 #include "kinds/senses.h"
 #include "kinds/shapes.h"
 #include "kinds/space.h"
@@ -17,7 +18,6 @@
 
 namespace {
 
-SCAddonScript bag_script("bag.gd");
 SCAddonScript hit_box_script("hit_box.gd");
 
 // ---- What it strikes with ----
@@ -30,9 +30,8 @@ struct Weapon {
 
 Weapon weapon_of(Object *action, Node *fighter) {
 	constexpr double SHORTEST_SWING = 0.05;
-	constexpr int WORN = 2;
-	Object *bag = fighter ? live_object(bag_script.call(SC_NAME("on"), fighter, WORN)) : nullptr;
-	const Variant held = bag ? bag->call(SC_NAME("worn"), SC_SETTING(action, slot)) : Variant();
+	Object *inventory = inventory_on(fighter, SCWhichInventory::WORN);
+	const Variant held = inventory ? inventory->call(SC_NAME("worn"), SC_SETTING(action, slot)) : Variant();
 	const Object *item = live_object(held);
 	const double damage = item ? as_number(item->get(SC_NAME("damage"))) : 0;
 	if (damage <= 0) {

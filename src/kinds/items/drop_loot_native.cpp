@@ -133,6 +133,7 @@ private:
 		if (!inventory) {
 			return false;
 		}
+		const uint64_t inventory_id = inventory->get_instance_id();
 		std::vector<Ref<Resource>> carried;
 		std::vector<std::pair<Ref<Resource>, int64_t>> laid;
 		const Array held = inventory->get(SC_NAME("held")).operator Array().duplicate();
@@ -152,9 +153,11 @@ private:
 				laid.push_back({item, how_many});
 			}
 		}
-		if (laid.size() == carried.size()) {
+		// Whoever saw the loot come may have freed it.
+		inventory = ObjectDB::get_instance(inventory_id);
+		if (inventory && laid.size() == carried.size()) {
 			inventory->call(SC_NAME("empty"));
-		} else {
+		} else if (inventory) {
 			for (const auto &[item, how_many] : laid) {
 				inventory->call(SC_NAME("take"), item, how_many);
 			}
