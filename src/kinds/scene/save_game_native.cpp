@@ -7,6 +7,7 @@
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
 #include "common/files.h"
+#include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"
 #include "kinds/shapes.h"
@@ -175,6 +176,8 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 		}
 	}
 	put_loaded_values(machine, own, global);
+	// Other quests are under way now, which wait for other events.
+	quest_script().call(SC_NAME("look_again"));
 	return true;
 }
 
