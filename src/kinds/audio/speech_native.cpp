@@ -1,0 +1,96 @@
+// How Text To Speech works while a machine runs. The speech service is one for the whole computer: whoever waits for his
+// own words waits for those before them, too.
+#include "common/unloading.h"
+#include "kinds/audio/speech.h"
+#include "kinds/shapes.h"
+
+#include <godot_cpp/classes/display_server.hpp>
+
+#include <algorithm>
+
+namespace {
+
+using K = SCTextToSpeechAction;
+
+/// Language to the id of its first voice. Empty for a language without one.
+Dictionary *voices = nullptr;
+
+SC_AT_UNLOADING(voices) {
+	delete voices;
+	voices = nullptr;
+}
+
+/// Each language is looked up once.
+String voice_for(const String &language) {
+	if (!voices) {
+		voices = new Dictionary;
+	}
+	if (!voices->has(language)) {
+		const PackedStringArray found = DisplayServer::get_singleton()->tts_get_voices_for_language(language);
+		(*voices)[language] = found.is_empty() ? String() : found[0];
+	}
+	return (*voices)[language];
+}
+
+struct TextToSpeech final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const bool waits = SC_SETTING(action, wait_until_said);
+		if (speak(machine, action, index) && waits) {
+			Dictionary memory = machine->slot(index);
+			memory[SC_NAME("started")] = false;
+			memory[SC_NAME("since")] = 0.0;
+		} else {
+			machine->finish(index);
+		}
+	}
+
+	/// A service that hasn't begun to speak within a second won't.
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		constexpr double LONGEST_START = 1;
+		Dictionary memory = machine->slot(index);
+		if (!memory.has(SC_NAME("since"))) {
+			return;
+		}
+		const double since = (double)memory[SC_NAME("since")] + delta;
+		memory[SC_NAME("since")] = since;
+		if (DisplayServer::get_singleton()->tts_is_speaking()) {
+			memory[SC_NAME("started")] = true;
+		} else if ((bool)memory[SC_NAME("started")] || since > LONGEST_START) {
+			memory.erase(SC_NAME("since"));
+			machine->finish(index);
+		}
+	}
+
+private:
+	/// Answers whether anything is being said.
+	static bool speak(SCMachineBase *machine, Object *action, int index) {
+		const auto warn = [&](int which, const String &words) {
+			action->call(SC_NAME("_warn_say"), machine, index, which, words);
+			return false;
+		};
+		const StringName variable = SC_SETTING(action, text_variable);
+		const String words = variable.is_empty()
+				? fill_in(SC_SETTING(action, text), machine, machine_target(machine), Dictionary())
+				: text_of(machine->get_value(variable));
+		if (words.strip_edges().is_empty()) {
+			return variable.is_empty() && warn(K::NO_WORDS, words);
+		}
+		DisplayServer *service = DisplayServer::get_singleton();
+		if (!service->has_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH)) {
+			if (K::said_there_is_no_voice()) {
+				return false;
+			}
+			K::set_said_there_is_no_voice(true);
+			return warn(K::NO_VOICE, words);
+		}
+		const int64_t volume = std::clamp<int64_t>(nearest_whole(SC_SETTING(action, volume)), 0, 100);
+		const double pitch = SC_SETTING(action, pitch), rate = SC_SETTING(action, rate);
+		service->tts_speak(words, voice_for(SC_SETTING(action, language)), (int32_t)volume, std::clamp(pitch, 0.0, 2.0),
+				std::clamp(rate, 0.1, 10.0), 0, SC_SETTING(action, interrupt));
+		return true;
+	}
+};
+
+} // namespace
+
+SC_NATIVES(speech) { register_native_action<TextToSpeech>("say"); }
