@@ -25,8 +25,9 @@ Ref<Tween> stop_change(Object *object, const StringName &key, const Ref<Tween> &
 		in_place->set_meta(changes(), object->get_instance_id());
 		object->set_meta(key, in_place);
 	}
-	const bool is_of_object =
-			earlier.is_valid() && earlier->get_meta(changes(), 0) == Variant(object->get_instance_id());
+	// A tween that somebody put there by hand names nobody.
+	const Variant id = object->get_instance_id();
+	const bool is_of_object = earlier.is_valid() && earlier->get_meta(changes(), id) == id;
 	if (!is_of_object || !earlier->is_valid()) {
 		return Ref<Tween>();
 	}

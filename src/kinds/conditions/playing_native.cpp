@@ -1,47 +1,20 @@
 // How the condition about animations and sounds is answered while a machine runs.
-#include "common/addon_script.h"
 #include "kinds/animation_trees.h"
 #include "kinds/conditions/playing.h"
 #include "kinds/found_node.h"
 #include "kinds/playback.h"
 #include "kinds/shapes.h"
+#include "kinds/sounds.h"
 
 #include <godot_cpp/classes/animation_player.hpp>
-#include <godot_cpp/classes/audio_stream_player.hpp>
-#include <godot_cpp/classes/audio_stream_player2d.hpp>
-#include <godot_cpp/classes/audio_stream_player3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 namespace {
 
 using Kind = SCPlayingCondition;
 
-SCAddonScript music_script("tallowmere_music.gd");
-
 bool is_music_on(const SCMachineBase *machine) {
-	SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
-	return tree && music_script.call(SC_NAME("is_playing"), tree).booleanize() &&
-			!music_script.call(SC_NAME("is_paused"), tree).booleanize();
-}
-
-bool is_sound_player(const Node *node) {
-	return Object::cast_to<AudioStreamPlayer>(node) || Object::cast_to<AudioStreamPlayer2D>(node) ||
-			Object::cast_to<AudioStreamPlayer3D>(node);
-}
-
-/// Self, else the first sound player anywhere below it.
-Node *sound_player_of(Node *self) {
-	if (!self || is_sound_player(self)) {
-		return self;
-	}
-	const TypedArray<Node> below = self->find_children("*", "", true, false);
-	for (int64_t i = 0; i < below.size(); i++) {
-		Node *node = live_node(below[i]);
-		if (is_sound_player(node)) {
-			return node;
-		}
-	}
-	return nullptr;
+	return ask_music(machine, SC_NAME("is_playing")).booleanize() &&
+			!ask_music(machine, SC_NAME("is_paused")).booleanize();
 }
 
 /// One that was stopped or has ended is past every fraction, and one that is held stands where it is.
@@ -72,7 +45,7 @@ bool check_playing(SCMachineBase *machine, Object *condition) {
 		return path.is_empty() ? found(machine_target(machine)) : machine_node_at(machine, path);
 	};
 	if (test == Kind::SOUND_IS_PLAYING) {
-		const Node *player = node_or(&sound_player_of);
+		const Node *player = node_or(&first_sound_player);
 		return is_sound_player(player) ? player->get(SC_NAME("playing")).booleanize() : warn(Kind::NO_SOUND_PLAYER);
 	}
 	if (test == Kind::SPRITE_IS_PLAYING) {

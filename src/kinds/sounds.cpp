@@ -1,0 +1,374 @@
+// Sounds and who plays them; see the header.
+#include "kinds/sounds.h"
+
+#include "common/callable.h"
+#include "common/ids.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/values.h"
+#include "kinds/helper_of.h"
+#include "kinds/new_nodes.h"
+#include "kinds/own_copies.h"
+#include "kinds/timed_change.h"
+#include "sc_native_actions.h"
+
+#include <godot_cpp/classes/audio_server.hpp>
+#include <godot_cpp/classes/audio_stream_player2d.hpp>
+#include <godot_cpp/classes/audio_stream_player3d.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <algorithm>
+
+// ---- Players ----
+
+bool is_sound_player(const Node *node) {
+	return Object::cast_to<AudioStreamPlayer>(node) || Object::cast_to<AudioStreamPlayer2D>(node) ||
+			Object::cast_to<AudioStreamPlayer3D>(node);
+}
+
+/// Calls back with each sound player until one answers true, and gives that one.
+template <typename F>
+static Node *search_players(Node *node, F &&is_wanted) {
+	if (is_sound_player(node) && is_wanted(node)) {
+		return node;
+	}
+	const int count = node ? node->get_child_count() : 0;
+	for (int i = 0; i < count; i++) {
+		if (Node *found = search_players(node->get_child(i), is_wanted)) {
+			return found;
+		}
+	}
+	return nullptr;
+}
+
+std::vector<Node *> sound_players_of(Node *root) {
+	std::vector<Node *> players;
+	search_players(root, [&](Node *player) {
+		players.push_back(player);
+		return false;
+	});
+	return players;
+}
+
+Node *first_sound_player(Node *root) {
+	return search_players(root, [](Node *) { return true; });
+}
+
+Node *self_or_machine(SCMachineBase *machine) {
+	Node *self = machine_target(machine);
+	return self ? self : machine;
+}
+
+Node *picked_sound_player(SCMachineBase *machine, const NodePath &path) {
+	if (path.is_empty()) {
+		return first_sound_player(self_or_machine(machine));
+	}
+	Node *picked = machine_node_at(machine, path);
+	return is_sound_player(picked) ? picked : nullptr;
+}
+
+static bool is_held(const Node *player) { return player->get(SC_NAME("stream_paused")); }
+
+bool is_sound_on(const Node *player) { return (bool)player->get(SC_NAME("playing")) || is_held(player); }
+
+const StringName &temporary_player_mark() { return SC_NAME("tallowmere_temporary_player"); }
+
+// ---- Holding ----
+
+/// A player keeps the number of the order that still waits.
+static const StringName &waiting_order() { return SC_NAME("_tallowmere_waiting_hold"); }
+
+static void forget_waiting_hold(Node *player) { player->remove_meta(waiting_order()); }
+
+/// Whether the engine takes it.
+static bool try_to_hold(Node *player, bool held) {
+	player->set(SC_NAME("stream_paused"), held);
+	return is_held(player) == held;
+}
+
+namespace {
+
+/// The engine takes a hold only from a sound that runs already, and a new one begins in the next physics frame. So it's
+/// tried again after that frame and the idle frame that follows.
+class HoldAgain final : public SCCallable {
+	static constexpr int TRIES = 3;
+
+	const uint64_t player_id;
+	const int64_t order;
+	const bool held;
+	const int tries_left;
+	const bool waits_for_idle;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		SceneTree *tree = static_cast<SceneTree *>(owner);
+		Node *player = node_of(player_id);
+		if (!player || player->get_meta(waiting_order(), 0) != Variant(order)) {
+			return;
+		}
+		if (!waits_for_idle) {
+			wait(tree, player_id, order, held, tries_left, true);
+		} else if (try_to_hold(player, held) || tries_left <= 1) {
+			forget_waiting_hold(player);
+		} else {
+			wait(tree, player_id, order, held, tries_left - 1, false);
+		}
+	}
+
+	static void wait(
+			SceneTree *tree, uint64_t player_id, int64_t order, bool held, int tries_left, bool waits_for_idle) {
+		tree->connect(waits_for_idle ? SC_NAME("process_frame") : SC_NAME("physics_frame"),
+				Callable(memnew(HoldAgain(tree, player_id, order, held, tries_left, waits_for_idle))),
+				Object::CONNECT_ONE_SHOT);
+	}
+
+	HoldAgain(SceneTree *tree, uint64_t player_id, int64_t order, bool held, int tries_left, bool waits_for_idle) :
+			SCCallable(tree, "Pause Sound: hold again"), player_id(player_id), order(order), held(held),
+			tries_left(tries_left), waits_for_idle(waits_for_idle) {}
+
+public:
+	static void begin(Node *player, bool held) {
+		static int64_t last_order = 0;
+		player->set_meta(waiting_order(), ++last_order);
+		wait(player->get_tree(), player->get_instance_id(), last_order, held, TRIES, false);
+	}
+};
+
+} // namespace
+
+void hold_player(Node *player, bool held) {
+	forget_waiting_hold(player);
+	if (!try_to_hold(player, held) && player->is_inside_tree()) {
+		HoldAgain::begin(player, held);
+	}
+}
+
+void stop_player(Node *player) {
+	forget_waiting_hold(player);
+	player->call(SC_NAME("stop"));
+	if (player->has_meta(temporary_player_mark())) {
+		player->queue_free();
+	}
+}
+
+// ---- Fading out ----
+
+const StringName &fade_key() { return SC_NAME("tallowmere_fade"); }
+const StringName &fade_from_key() { return SC_NAME("tallowmere_fade_from"); }
+
+void end_fade(Node *player) {
+	if (!player || !player->has_meta(fade_key())) {
+		return;
+	}
+	stop_change(player, fade_key());
+	if (player->has_meta(fade_from_key())) {
+		player->set(SC_NAME("volume_db"), (double)player->get_meta(fade_from_key()));
+		player->remove_meta(fade_from_key());
+	}
+}
+
+// ---- Playing ----
+
+double wobbled_pitch(double middle, double wobble) {
+	constexpr double LOWEST = 0.01;
+	return std::max(middle + UtilityFunctions::randf_range(-wobble, wobble), LOWEST);
+}
+
+void play_sound_on(Node *player, Dictionary record) {
+	end_fade(player);
+	forget_waiting_hold(player);
+	record[SC_NAME("player")] = player;
+	player->call(SC_NAME("play"));
+	record[SC_NAME("started")] = true;
+}
+
+namespace {
+
+/// Plays a new player's sound as soon as it is in the tree, where the place is by then.
+class WhenInTree final : public SCCallable {
+	const uint64_t place_id;
+	const Dictionary record;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *player = static_cast<Node *>(owner);
+		const Node *place = node_of(place_id);
+		if (place && place->is_inside_tree()) {
+			set_node_position(player, node_position(place));
+		}
+		play_sound_on(player, record);
+	}
+
+public:
+	WhenInTree(const Node *player, const Node *place, const Dictionary &record) :
+			SCCallable(player, "Play Sound: start when ready"), place_id(id_of(place)), record(record) {}
+};
+
+/// Heard from a place in the world, if the node has one.
+Node *new_player_for(const Node *place) {
+	if (Object::cast_to<Node3D>(place)) {
+		return memnew(AudioStreamPlayer3D);
+	}
+	if (is_2d_node(place)) {
+		return memnew(AudioStreamPlayer2D);
+	}
+	return memnew(AudioStreamPlayer);
+}
+
+/// Lets the player go as soon as its sound has ended. Answers false for a bus that isn't there.
+bool prepare(Node *player, const SCSound &sound) {
+	player->set(SC_NAME("stream"), sound.stream);
+	player->set(SC_NAME("volume_db"), sound.volume_db);
+	player->set(SC_NAME("pitch_scale"), sound.pitch > 0 ? sound.pitch : 1.0);
+	player->connect(SC_NAME("finished"), Callable(player, SC_NAME("queue_free")));
+	const bool has_bus = String(sound.bus).is_empty() || ensure_bus(sound.bus) >= 0;
+	if (has_bus && !String(sound.bus).is_empty()) {
+		player->set(SC_NAME("bus"), sound.bus);
+	}
+	return has_bus;
+}
+
+void play_under(Node *parent, Node *player, const Node *place, Dictionary record) {
+	record[SC_NAME("player")] = player;
+	record[SC_NAME("started")] = false;
+	player->connect(SC_NAME("ready"), Callable(memnew(WhenInTree(player, place, record))), Object::CONNECT_ONE_SHOT);
+	add_child_when_free(parent, player);
+}
+
+} // namespace
+
+void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath &path, const SCSound &sound,
+		const std::function<void(SCSoundProblem)> &warn) {
+	if (!path.is_empty()) {
+		Node *picked = machine_node_at(machine, path);
+		if (is_sound_player(picked) && picked->is_inside_tree()) {
+			end_fade(picked);
+			picked->set(SC_NAME("stream"), sound.stream);
+			picked->set(SC_NAME("volume_db"), sound.volume_db);
+			if (sound.pitch > 0) {
+				picked->set(SC_NAME("pitch_scale"), sound.pitch);
+			}
+			play_sound_on(picked, record);
+			return;
+		}
+		warn(picked && !is_sound_player(picked) ? SCSoundProblem::NOT_A_PLAYER : SCSoundProblem::NOT_THERE);
+	}
+	// Outside of the tree, sounds would gather and all begin at once when it comes back.
+	Node *self = machine_target(machine), *parent = self && self->is_inside_tree() ? self : machine;
+	Node *player = new_player_for(Object::cast_to<Control>(parent) ? nullptr : parent);
+	player->set_meta(temporary_player_mark(), true);
+	if (!prepare(player, sound)) {
+		warn(SCSoundProblem::NO_BUS);
+	}
+	play_under(parent, player, nullptr, record);
+}
+
+void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
+	const Node *heard_from = place && place->is_inside_tree() ? place : nullptr;
+	Node *player = new_player_for(heard_from);
+	prepare(player, sound);
+	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	Node *scene = tree->get_current_scene();
+	play_under(scene ? scene : tree->get_root(), player, heard_from, Dictionary());
+}
+
+// ---- Looping ----
+
+// Most sounds have a switch, plain samples have several ways to loop.
+static const StringName &loop_switch() { return SC_NAME("loop"); }
+static const StringName &loop_mode() { return SC_NAME("loop_mode"); }
+
+static bool has_property(const Object *object, const StringName &property) {
+	return object->get(property).get_type() != Variant::NIL;
+}
+
+bool sound_loops(const AudioStream *sound) {
+	if (!sound) {
+		return false;
+	}
+	return has_property(sound, loop_switch()) ? (bool)sound->get(loop_switch()) : (int64_t)sound->get(loop_mode()) != 0;
+}
+
+bool can_loop(const AudioStream *sound) {
+	return sound && (has_property(sound, loop_switch()) || has_property(sound, loop_mode()));
+}
+
+static void set_loop(AudioStream *sound, bool on) {
+	if (has_property(sound, loop_switch())) {
+		sound->set(loop_switch(), on);
+		return;
+	}
+	constexpr int FORWARD = 1;
+	sound->set(loop_mode(), on ? FORWARD : 0);
+	const Variant end = sound->get(SC_NAME("loop_end"));
+	if (!on || end.get_type() == Variant::NIL || (int64_t)end > 0) {
+		return;
+	}
+	// Samples that were never meant to loop don't say where.
+	const int64_t samples = nearest_whole((double)sound->get(SC_NAME("mix_rate")) * sound->get_length());
+	if (samples > 0) {
+		sound->set(SC_NAME("loop_end"), samples);
+	}
+}
+
+void loop_player(Node *player, bool on) {
+	const StringName &stream = SC_NAME("stream");
+	const Ref<AudioStream> sound = player->get(stream);
+	if (!can_loop(sound.ptr()) || sound_loops(sound.ptr()) == on) {
+		return;
+	}
+	const Ref<AudioStream> own = own_copy_for(player, sound, SC_NAME("_tallowmere_own_loop"));
+	set_loop(own.ptr(), on);
+	if (own == sound) {
+		return;
+	}
+	own->set_path_cache(sound->get_path());
+	const bool plays = is_sound_on(player), held = is_held(player);
+	const double position = plays ? (double)player->call(SC_NAME("get_playback_position")) : 0;
+	player->set(stream, own);
+	if (plays) {
+		player->call(SC_NAME("play"), position);
+	}
+	if (held) {
+		hold_player(player, true);
+	}
+}
+
+// ---- Music ----
+
+SCAddonScript music_script("tallowmere_music.gd");
+
+Node *music_player(const SCMachineBase *machine) {
+	const Node *root = machine->is_inside_tree() ? machine->get_tree()->get_root() : nullptr;
+	return root ? Object::cast_to<AudioStreamPlayer>(root->get_node_or_null(NodePath("TallowMereMusic"))) : nullptr;
+}
+
+// ---- Buses ----
+
+int32_t ensure_bus(const StringName &bus) {
+	AudioServer *mixer = AudioServer::get_singleton();
+	const int32_t index = mixer->get_bus_index(bus);
+	const bool is_standard = bus == SC_NAME("Music") || bus == SC_NAME("Effects") || bus == SC_NAME("Voice");
+	if (index >= 0 || !is_standard || Engine::get_singleton()->is_editor_hint()) {
+		return index;
+	}
+	const int32_t made = mixer->get_bus_count();
+	mixer->add_bus(made);
+	mixer->set_bus_name(made, bus);
+	mixer->set_bus_send(made, SC_NAME("Master"));
+	return made;
+}
+
+// ---- For the add-on's scripts ----
+
+/// Answers whether the sound can be told to loop.
+static bool loop_player_if_it_can(Node *player, bool on) {
+	loop_player(player, on);
+	return can_loop(Object::cast_to<AudioStream>(live_object(player->get(SC_NAME("stream")))));
+}
+
+SC_NATIVES(sounds) {
+	register_native_helper("ensure_bus", &helper_of<&ensure_bus>);
+	register_native_helper("loop_player", &helper_of<&loop_player_if_it_can>);
+}

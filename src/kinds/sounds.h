@@ -1,0 +1,102 @@
+// Sounds and who plays them: the sound players of a branch, new ones for a single sound, the music, and the mixer's buses.
+//
+// The engine has three classes of sound players, alike in all but where they are heard. They have no base of their own,
+// so they are driven by name.
+#pragma once
+
+#include "common/addon_script.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/audio_stream.hpp>
+#include <godot_cpp/classes/audio_stream_player.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <functional>
+#include <vector>
+
+// Kinds are written in the engine's types throughout.
+using namespace godot;
+
+// ---- Players ----
+
+bool is_sound_player(const Node *node);
+/// The node itself, if it is one, and all below it, each before those under it.
+std::vector<Node *> sound_players_of(Node *root);
+/// The first of them, or null.
+Node *first_sound_player(Node *root);
+/// Self, or the machine when that is gone.
+Node *self_or_machine(SCMachineBase *machine);
+/// The one at the path, or for an empty path the first one of Self. Null when there is none.
+Node *picked_sound_player(SCMachineBase *machine, const NodePath &path);
+/// Also while it is held.
+bool is_sound_on(const Node *player);
+
+/// Holds the sound where it is, or lets it go on. An engine that doesn't take it yet is asked again, until another order
+/// comes.
+void hold_player(Node *player, bool held);
+/// Stops the sound. A player that was made for it goes, too.
+void stop_player(Node *player);
+
+/// Marks a player that was made for one sound.
+const StringName &temporary_player_mark();
+
+// ---- Fading out ----
+
+inline constexpr double SILENCE_DB = -60;
+
+/// Where a player keeps the tween that fades it out, and how loud it was before.
+const StringName &fade_key();
+const StringName &fade_from_key();
+/// Ends a fade-out half way, and makes the player as loud as before.
+void end_fade(Node *player);
+
+// ---- Playing ----
+
+struct SCSound {
+	Ref<AudioStream> stream;
+	double volume_db = 0;
+	/// 0 or less keeps that of the player.
+	double pitch = 0;
+	/// For a new player. Empty for its own one.
+	StringName bus = {};
+};
+
+/// Plays what the player has. The record, an action's memory, learns the "player" and whether it has "started".
+void play_sound_on(Node *player, Dictionary record);
+
+/// A pitch for a sound that isn't to be the same twice: up to so much higher or lower, but never too low to be played.
+double wobbled_pitch(double middle, double wobble);
+
+enum class SCSoundProblem { NOT_THERE, NOT_A_PLAYER, NO_BUS };
+/// Plays on the player at the path. Without one, a new player at Self does it, which goes when the sound has ended.
+void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath &path, const SCSound &sound,
+		const std::function<void(SCSoundProblem)> &warn);
+/// Leaves the sound in the scene being played, at the place where the node is now, or without a place.
+void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound);
+
+// ---- Looping ----
+
+bool sound_loops(const AudioStream *sound);
+/// Whether it can be told to.
+bool can_loop(const AudioStream *sound);
+/// Makes the player's sound loop or end, also while it plays. Others who play the same sound don't notice.
+void loop_player(Node *player, bool on);
+
+// ---- Music ----
+
+/// The add-on's script that plays the music.
+extern SCAddonScript music_script;
+
+/// Null when no music plays.
+Node *music_player(const SCMachineBase *machine);
+/// Asks the music script. A machine outside of the tree has no music.
+template <typename... Args>
+Variant ask_music(const SCMachineBase *machine, const StringName &method, const Args &...args) {
+	SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
+	return music_script.call(method, tree, args...);
+}
+
+// ---- Buses ----
+
+/// The number of the mixer's bus, or -1. A running game always has Music, Effects and Voice: a missing one is made.
+int32_t ensure_bus(const StringName &bus);
