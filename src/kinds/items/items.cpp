@@ -6,6 +6,7 @@
 #include "common/setting_reader.h"
 #include "common/values.h"
 #include "sc_action.h"
+#include "sc_machine.h"
 
 using namespace godot;
 
@@ -32,6 +33,15 @@ Object *inventory_on(Node *p_node, SCWhichInventory p_which) {
 }
 Object *inventory_at(SCMachineBase *p_machine, const NodePath &p_path, SCWhichInventory p_which) {
 	return inventory_on(node_for_path(p_machine, p_path), p_which);
+}
+
+SCMachineBase *machine_at_path(SCMachineBase *p_machine, const NodePath &p_path) {
+	if (p_path.is_empty()) {
+		return p_machine;
+	}
+	Node *node = machine_node_at(p_machine, p_path);
+	SCMachineBase *machine = Object::cast_to<SCMachineBase>(node);
+	return machine ? machine : SCMachine::machine_of(node);
 }
 
 Ref<Resource> item_of(SCMachineBase *p_machine, Object *p_action) {
@@ -84,3 +94,6 @@ String some_or_every(int64_t p_how_many, const StringName &p_variable) {
 }
 
 String no_item_words(const StringName &p_variable) { return items_script().call(SC_NAME("no_item_words"), p_variable); }
+String no_machine_words(SCMachineBase *p_machine, const NodePath &p_path) {
+	return items_script().call(SC_NAME("no_machine_words"), p_machine, p_path);
+}

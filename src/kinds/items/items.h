@@ -24,6 +24,10 @@ godot::Object *inventory_on(godot::Node *p_node, SCWhichInventory p_which);
 /// That of the node at the path in this setting; an empty path means the node that the machine works on.
 godot::Object *inventory_at(SCMachineBase *p_machine, const godot::NodePath &p_path, SCWhichInventory p_which);
 
+/// The machine that the node at the path is or has, for settings that say whose numbers an item changes; an empty path means
+/// the running one. Null for none.
+SCMachineBase *machine_at_path(SCMachineBase *p_machine, const godot::NodePath &p_path);
+
 /// The one in the action's item_variable, if it names one, else its item. Null for none; a variable that holds something
 /// else says so.
 godot::Ref<godot::Resource> item_of(SCMachineBase *p_machine, godot::Object *p_action);
@@ -51,3 +55,5 @@ godot::String how_many_in_words(int64_t p_how_many, const godot::StringName &p_v
 godot::String some_or_every(int64_t p_how_many, const godot::StringName &p_variable);
 /// Why there is no item, as the beginning of a sentence.
 godot::String no_item_words(const godot::StringName &p_variable);
+/// Why machine_at_path found none, as the beginning of a sentence.
+godot::String no_machine_words(SCMachineBase *p_machine, const godot::NodePath &p_path);
