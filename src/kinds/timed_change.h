@@ -99,6 +99,8 @@ public:
 	void start(Object *object = nullptr, const StringName &key = StringName());
 };
 
+/// Whether the change that the object keeps under this key still goes on.
+bool is_changing(const Object *object, const StringName &key);
 /// Stops the change that the object keeps under this key, and keeps the other one there, if there is one. An action that
 /// waited for the stopped change doesn't know yet: do what is to be done, and then pass the result to end_stopped_change.
 Ref<Tween> stop_change(Object *object, const StringName &key, const Ref<Tween> &in_place = Ref<Tween>());
