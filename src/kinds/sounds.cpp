@@ -31,22 +31,22 @@ bool is_sound_player(const Node *node) {
 
 /// Calls back with each sound player until one answers true, and gives that one.
 template <typename F>
-static Node *search_players(Node *node, F &&is_wanted) {
+static Node *search_players(Node *node, bool with_internal, F &&is_wanted) {
 	if (is_sound_player(node) && is_wanted(node)) {
 		return node;
 	}
-	const int count = node ? node->get_child_count() : 0;
+	const int count = node ? node->get_child_count(with_internal) : 0;
 	for (int i = 0; i < count; i++) {
-		if (Node *found = search_players(node->get_child(i), is_wanted)) {
+		if (Node *found = search_players(node->get_child(i, with_internal), with_internal, is_wanted)) {
 			return found;
 		}
 	}
 	return nullptr;
 }
 
-std::vector<Node *> sound_players_of(Node *root) {
+std::vector<Node *> sound_players_of(Node *root, bool with_internal) {
 	std::vector<Node *> players;
-	search_players(root, [&](Node *player) {
+	search_players(root, with_internal, [&](Node *player) {
 		players.push_back(player);
 		return false;
 	});
@@ -54,7 +54,7 @@ std::vector<Node *> sound_players_of(Node *root) {
 }
 
 Node *first_sound_player(Node *root) {
-	return search_players(root, [](Node *) { return true; });
+	return search_players(root, true, [](Node *) { return true; });
 }
 
 Node *self_or_machine(SCMachineBase *machine) {
@@ -173,7 +173,8 @@ void end_fade(Node *player) {
 
 double wobbled_pitch(double middle, double wobble) {
 	constexpr double LOWEST = 0.01;
-	return std::max(middle + UtilityFunctions::randf_range(-wobble, wobble), LOWEST);
+	// In this order, so that what is no number gives the lowest.
+	return std::max(LOWEST, middle + UtilityFunctions::randf_range(-wobble, wobble));
 }
 
 void play_sound_on(Node *player, Dictionary record) {

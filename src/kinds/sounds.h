@@ -20,9 +20,10 @@ using namespace godot;
 // ---- Players ----
 
 bool is_sound_player(const Node *node);
-/// The node itself, if it is one, and all below it, each before those under it.
-std::vector<Node *> sound_players_of(Node *root);
-/// The first of them, or null.
+/// The node itself, if it is one, and all below it, each before those under it. with_internal: also those that a node
+/// made for itself alone.
+std::vector<Node *> sound_players_of(Node *root, bool with_internal);
+/// The first of them all, or null.
 Node *first_sound_player(Node *root);
 /// Self, or the machine when that is gone.
 Node *self_or_machine(SCMachineBase *machine);

@@ -319,17 +319,16 @@ TEST_F(MixingTest, OneFadeOfAPlayerTakesThePlaceOfAnother) {
 }
 
 TEST_F(MixingTest, AnEngineRisesWithItsSpeed) {
-	AudioStreamPlayer2D *engine_sound = horn(looping(1), add<Node2D>("Bonnet", hero));
-	Node2D *car = hero;
-	const Ref<Resource> pitch = make(PITCH, {{"run_mode", EVERY_FRAME}});
-	pitch->set("from_variables", Dictionary(Dictionary()));
-	play(Array::make(pitch), {}, car);
-	pitch->set("pitch", 2);
-	run(0.1);
-	EXPECT_EQ(engine_sound->get_pitch_scale(), 2);
-	pitch->set("pitch", -3);
-	run(0.1);
-	EXPECT_FLOAT_EQ(engine_sound->get_pitch_scale(), 0.01f);
+	AudioStreamPlayer2D *motor = horn(looping(1), add<Node2D>("Bonnet", hero));
+	Dictionary from_variables;
+	from_variables["pitch"] = "speed";
+	play(Array::make(make(PITCH, {{"run_mode", EVERY_FRAME}, {"from_variables", from_variables}})), {{"speed", 1.0}},
+			hero);
+	for (const auto &[speed, pitch] : std::vector<std::pair<double, float>>{{2, 2}, {-3, 0.01f}, {NAN, 0.01f}}) {
+		machine->call("set_value", "speed", speed);
+		run(0.1);
+		EXPECT_EQ(motor->get_pitch_scale(), pitch);
+	}
 }
 
 // ---- Loops and effects ----

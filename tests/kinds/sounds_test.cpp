@@ -313,6 +313,16 @@ TEST_F(SoundsTest, StopsAllOrTheOneThatIsPicked) {
 	run(FRAME);
 	EXPECT_FALSE(other->is_playing());
 	EXPECT_EQ(players().size(), 2u) << "A player for one sound goes with it.";
+
+	// What a node made for itself alone is held with the others, but not stopped.
+	AudioStreamPlayer2D *inner = memnew(AudioStreamPlayer2D);
+	hero->add_child(inner, false, Node::INTERNAL_MODE_FRONT);
+	inner->set_stream(looping(1));
+	inner->play();
+	act(STOP, {});
+	EXPECT_TRUE(inner->is_playing());
+	act(PAUSE, {{"what", 2}});
+	EXPECT_TRUE(inner->get_stream_paused());
 }
 
 TEST_F(SoundsTest, TheNextSoundIsAsLoudAsBeforeAFade) {

@@ -43,7 +43,7 @@ private:
 		using K = SCStopSoundAction;
 		const NodePath path = SC_SETTING(action, player_path);
 		if (path.is_empty()) {
-			return sound_players_of(machine_target(machine));
+			return sound_players_of(machine_target(machine), false);
 		}
 		Node *picked = machine_node_at(machine, path);
 		if (is_sound_player(picked)) {
@@ -105,7 +105,7 @@ struct PauseSound final : SCNativeAction {
 				}
 				break;
 			case K::EVERY_SOUND_AT_SELF:
-				for (Node *player : sound_players_of(self_or_machine(machine))) {
+				for (Node *player : sound_players_of(self_or_machine(machine), true)) {
 					switch_player(player, action);
 				}
 				break;
