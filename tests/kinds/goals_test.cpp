@@ -360,6 +360,56 @@ TEST_F(GoalsTest, KicksAddUpAndGoWithoutATrace) {
 	}
 }
 
+/// Kicked by others while it rides on what turns and grows, is put where it stands anew, and is out of the tree for a while.
+TEST_F(GoalsTest, AKickedThingIsItselfAgainWhateverBecomesOfIt) {
+	const Vector3 kicks[] = {Vector3(1, 0, 0), Vector3(30, 0, 0), Vector3(0.4f, -0.4f, 0)};
+	for (int what = 0; what < 3; what++) {
+		for (const bool waits : {false, true}) {
+			Node3D *carousel = add<Node3D>("Carousel");
+			Node3D *rider = add<Node3D>("Rider", carousel);
+			rider->set_position(Vector3(3, 0, 0));
+			rider->set_rotation_degrees(Vector3(80, 40, 0));
+			const Transform3D before = rider->get_transform();
+			Node *gun = add<Node>("Gun");
+			for (int pellet = 0; pellet < 4; pellet++) {
+				go(gun, "SCPunchAction",
+						{{"node_path", NodePath("../../Carousel/Rider")}, {"what", what}, {"amount", kicks[what]},
+								{"wait_for_end", waits}});
+			}
+			EXPECT_FALSE(rider->get_transform().is_equal_approx(before));
+			for (int step = 1; step <= 20; step++) {
+				carousel->set_rotation_degrees(Vector3(0, (float)step * 15, 0));
+				carousel->set_scale(Vector3(1, 1, 1) * (1 + (float)step / 20));
+				rider->set_transform(rider->get_transform());
+				if (step == 4) {
+					carousel->remove_child(rider);
+				} else if (step == 6) {
+					carousel->add_child(rider);
+				}
+				run(0.05);
+			}
+			expect_near(rider->get_position(), before.origin, "place", 0.0001f);
+			expect_near(rider->get_scale(), Vector3(1, 1, 1), "size", 0.0001f);
+			for (int axis = 0; axis < 3; axis++) {
+				expect_near(rider->get_basis().get_column(axis), before.basis.get_column(axis), "turn", 0.0001f);
+			}
+			memdelete(gun);
+			memdelete(carousel);
+		}
+	}
+}
+
+TEST_F(GoalsTest, AKickedThingCanBePickedUp) {
+	Node3D *hand = add<Node3D>("Hand");
+	hand->set_rotation_degrees(Vector3(0, 90, 0));
+	Node3D *coin = add<Node3D>("Coin");
+	go(hand, "SCPunchAction", {{"node_path", NodePath("../../Coin")}, {"what", 0}, {"amount", Vector3(1, 0, 0)}});
+	run(0.05);
+	coin->reparent(hand);
+	run(0.6);
+	expect_near(coin->get_global_position(), Vector3(), "where it was", 0.0001f);
+}
+
 TEST_F(GoalsTest, AKickGoesByWhatIsKicked) {
 	const struct {
 		int what;

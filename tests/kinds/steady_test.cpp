@@ -191,6 +191,29 @@ TEST_F(SteadyTest, AMachineStartedOutsideOfTheTreeMovesItsNodeOnceItIsThere) {
 	physics();
 }
 
+/// A formula that divides by 0 gives one. The node would be lost for good.
+TEST_F(SteadyTest, ANumberThatIsNoneLeavesTheNodeInItsPlace) {
+	const std::pair<const char *, const char *> cases[] = {
+			{"SCTranslateAction", "speed"},
+			{"SCRotateAction", "turn_per_second"},
+			{"SCRotateToAction", "turn"},
+			{"SCRotateToAction", "duration"},
+			{"SCMoveToAction", "duration"},
+			{"SCScaleToAction", "duration"},
+			{"SCPunchAction", "duration"},
+	};
+	for (const auto &[kind, name] : cases) {
+		Node3D *node = add<Node3D>("Node");
+		keep(node, kind, {{"from_variables", from(name, "number")}}, {{"number", std::nan("")}});
+		for (int frame = 0; frame < 3; frame++) {
+			physics();
+			idle();
+		}
+		EXPECT_TRUE(node->get_transform().is_finite()) << kind << ", " << name;
+		memdelete(node);
+	}
+}
+
 // ---- Look At ----
 
 TEST_F(SteadyTest, ATurretTurnsAtItsSpeedAndFollows) {

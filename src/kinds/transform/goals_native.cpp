@@ -32,7 +32,7 @@ struct MoveTo final : SCGradualAction {
 		if (SC_SETTING(action, relative)) {
 			goal = SC_SETTING(action, the_other_way) ? from - goal : from + goal;
 		}
-		const bool jumps = (double)SC_SETTING(action, duration) <= 0;
+		const bool jumps = duration_of(action) == 0;
 		const uint64_t id = node->get_instance_id();
 		set_out(machine, action, index, node,
 				{.from = from, .goal = goal, .smooth = SC_SETTING(action, smooth), .bodies_in_physics = true});
@@ -118,10 +118,11 @@ private:
 
 	static Variant wanted(Object *action, const Node *node) {
 		if (is_2d_node(node)) {
-			return Math::deg_to_rad((double)SC_SETTING(action, angle));
+			return Math::deg_to_rad(finite_or_zero(SC_SETTING(action, angle)));
 		}
-		return Vector3(SC_SETTING(action, tip), SC_SETTING(action, turn), SC_SETTING(action, roll)) *
-				(float)Math::deg_to_rad(1.0);
+		const Vector3 degrees(finite_or_zero(SC_SETTING(action, tip)), finite_or_zero(SC_SETTING(action, turn)),
+				finite_or_zero(SC_SETTING(action, roll)));
+		return degrees * (float)Math::deg_to_rad(1.0);
 	}
 
 	static SCGradualChange turn_by(Object *action, const Node *node) {
@@ -137,7 +138,7 @@ private:
 	static SCGradualChange turn_to(Object *action, const Node *node) {
 		const Variant now = node->get(rotation_of(node));
 		const Variant goal = wanted(action, node);
-		const bool at_once = (double)SC_SETTING(action, duration) <= 0;
+		const bool at_once = duration_of(action) == 0;
 		const bool in_steps = goes_in_steps(action);
 		if (is_2d_node(node)) {
 			const Node2D *flat = Object::cast_to<Node2D>(node);
@@ -199,11 +200,9 @@ struct ScaleTo final : SCGradualAction {
 			node->set(SC_NAME("scale"), to_vector2(size));
 			return;
 		}
-		// A 3D node without any size forgets how it is turned as soon as it is moved.
-		constexpr float SMALLEST = 0.000001f;
 		Vector3 scale = size;
 		for (float *side : {&scale.x, &scale.y, &scale.z}) {
-			*side = *side == 0 ? SMALLEST : *side;
+			*side = *side == 0 ? SMALLEST_SCALE : *side;
 		}
 		node->set(SC_NAME("scale"), scale);
 	}

@@ -45,14 +45,14 @@ bool SCGradualAction::goes_in_steps(Object *action) { return (double)SC_SETTING(
 
 void SCGradualAction::set_out(
 		SCMachineBase *machine, Object *action, int index, Node *node, const SCGradualChange &change) const {
-	const double duration = SC_SETTING(action, duration);
+	const double duration = duration_of(action);
 	const bool in_steps = goes_in_steps(action);
 	Dictionary memory = machine->slot(index);
 	memory[SC_NAME("from")] = change.from;
 	memory[SC_NAME("goal")] = change.goal;
 	memory[SC_NAME("smooth")] = change.smooth;
 	memory[SC_NAME("time")] = 0.0;
-	if (duration <= 0) {
+	if (duration == 0) {
 		put(node, change.goal, memory);
 		machine->finish(index);
 		return;
@@ -81,7 +81,7 @@ void SCGradualAction::update(SCMachineBase *machine, Object *action, int index, 
 	}
 	const double time = (double)memory[SC_NAME("time")] + delta;
 	memory[SC_NAME("time")] = time;
-	const double duration = SC_SETTING(action, duration);
+	const double duration = duration_of(action);
 	const double share = duration > 0 ? std::clamp(time / duration, 0.0, 1.0) : 1.0;
 	put(node, value_at(memory, memory[SC_NAME("smooth")] ? Math::smoothstep(0.0, 1.0, share) : share), memory);
 	if (share >= 1) {

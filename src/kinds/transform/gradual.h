@@ -12,6 +12,8 @@
 
 #include <godot_cpp/classes/tween.hpp>
 
+#include <algorithm>
+
 struct SCGradualChange {
 	Variant from;
 	Variant goal;
@@ -32,6 +34,8 @@ struct SCGradualAction : SCNativeAction {
 protected:
 	/// Makes the change, or begins it, and finishes the action at its end.
 	void set_out(SCMachineBase *machine, Object *action, int index, Node *node, const SCGradualChange &change) const;
+	/// In seconds; 0 for a change that is made at once.
+	static double duration_of(Object *action) { return std::max(finite_or_zero(SC_SETTING(action, duration)), 0.0); }
 	/// Whether the change is seen to be made in steps.
 	static bool goes_in_steps(Object *action);
 };
@@ -45,6 +49,9 @@ Node *placed_node(SCMachineBase *machine, Object *action);
 inline Variant vector_for(const Node *node, const Variant &value) {
 	return is_2d_node(node) ? Variant(to_vector2(value)) : Variant(to_vector3(value));
 }
+
+/// What a 3D node keeps of its size in place of nothing: without any, it forgets how it is turned as soon as it is moved.
+constexpr float SMALLEST_SCALE = 0.000001f;
 
 /// Has the tween work in the physics frames when it changes a physics body or an area.
 void keep_step_with_physics(const Ref<Tween> &tween, const Node *node);

@@ -55,16 +55,6 @@ Node *in_tree(Node *node) { return node && node->is_inside_tree() ? node : nullp
 
 // ---- Spaces ----
 
-/// The space in which the node's own place is measured.
-Transform2D space_of_parent(const Node2D *node) {
-	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
-	return parent && !node->is_set_as_top_level() ? parent->get_global_transform() : Transform2D();
-}
-Transform3D space_of_parent(const Node3D *node) {
-	const Node3D *parent = node->get_parent_node_3d();
-	return parent ? parent->get_global_transform() : Transform3D();
-}
-
 /// Where a path lies that moves along with the node, in the space around the node. Nil for any other path.
 template <typename Item, typename Space>
 Variant place_if_carried(const Node *node, const Node *path, Space place) {

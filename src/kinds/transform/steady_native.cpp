@@ -30,19 +30,15 @@ struct Rates {
 	Vector3 deep;
 
 	explicit Rates(Object *action) :
-			flat(SC_SETTING(action, degrees_per_second)),
-			deep(SC_SETTING(action, tip_per_second), SC_SETTING(action, turn_per_second),
-					SC_SETTING(action, roll_per_second)) {}
+			flat(finite_or_zero(SC_SETTING(action, degrees_per_second))),
+			deep(finite_or_zero(SC_SETTING(action, tip_per_second)),
+					finite_or_zero(SC_SETTING(action, turn_per_second)),
+					finite_or_zero(SC_SETTING(action, roll_per_second))) {}
 
 	bool can_turn(const Node *node) const {
 		return is_2d_node(node) ? !Math::is_zero_approx(flat) : !deep.is_zero_approx();
 	}
 };
-
-bool stands_in(const Node3D *node, const Vector3 &angles) {
-	const Basis wanted = Basis::from_euler(angles, node->get_rotation_order());
-	return node->get_basis().orthonormalized().is_equal_approx(wanted);
-}
 
 /// A 3D node goes on from the angles that it was given last, while it still stands in them. It may call them otherwise by
 /// now.
@@ -53,11 +49,9 @@ void turn_on(Node *node, const Rates &rates, double seconds, Dictionary memory) 
 	} else if (Control *control = Object::cast_to<Control>(node)) {
 		control->set_rotation(control->get_rotation() + rates.flat * share);
 	} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
-		const Vector3 told = deep->get_rotation();
-		Vector3 angles = memory.get(SC_NAME("angles"), told);
-		if (!memory.has(SC_NAME("angles")) || (angles != told && !stands_in(deep, angles))) {
-			angles = told_without_rolling(told);
-		}
+		const Variant last = memory.get(SC_NAME("angles"), Variant());
+		const bool goes_on = last.get_type() != Variant::NIL && stands_in(deep, last);
+		Vector3 angles = goes_on ? (Vector3)last : told_without_rolling(deep->get_rotation());
 		angles += rates.deep * (float)share;
 		memory[SC_NAME("angles")] = angles;
 		deep->set_rotation(angles);
@@ -138,7 +132,7 @@ struct KeepMoving final : SCNativeAction {
 		}
 		const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
 		const Variant direction = SC_SETTING(action, direction);
-		const float speed = SC_SETTING(action, speed);
+		const float speed = (float)finite_or_zero(SC_SETTING(action, speed));
 		if (Control *control = Object::cast_to<Control>(node)) {
 			const Vector2 velocity = direction_of(to_vector2(direction)) * speed;
 			control->set_position(control->get_position() + velocity * (float)delta);
