@@ -147,6 +147,8 @@ func take(item: Variant, how_many := 1) -> int:
 		left -= fewer
 		if stack.how_many == 0:
 			_stacks.erase(stack)
+	if is_worn():
+		_end_changes.call_deferred(item)
 	return taken
 
 
@@ -205,7 +207,7 @@ static func _comes_before(one: SCItemStack, other: SCItemStack, order: SortBy) -
 	return by_name < 0 if by_name != 0 else one.how_many > other.how_many
 
 
-# ---- What is worn as its machine begins ----
+# ---- What is worn ----
 
 # A machine that begins has fresh values, so whatever is worn then makes its changes. It may be ready before the inventory.
 func _enter_tree() -> void:
@@ -232,3 +234,10 @@ func _on_state_changed(previous: SCMachineState, _current: SCMachineState) -> vo
 		return
 	for stack in held.duplicate():
 		Items.apply_changes(machine, stack.item)
+
+
+# A sword that was stolen or has broken changes nothing any more, whoever took it. Another one like it may be worn by now.
+func _end_changes(item: SCItem) -> void:
+	var machine := SCMachine.machine_of(get_parent())
+	if machine and not held.any(func(stack): return stack.item.record_name() == item.record_name()):
+		Items.undo_changes(machine, item)

@@ -7,7 +7,7 @@ extends Resource
 @export_multiline var description := ""
 ## Done one after the other.
 @export var steps: Array[SCQuestStep] = []
-## Items that the player's inventory gets once the quest is done. One that comes twice is given twice.
+## Items, or stacks of them, that the player's inventory gets once the quest is done.
 @export var reward: Array[Resource] = []
 ## Sent to every machine in the scene when the quest fails.
 @export var failed_event := &""

@@ -173,4 +173,7 @@ static func _give_reward(quest: Resource, tree: SceneTree) -> void:
 		push_warning("The quest \"%s\" is done, but its reward has nowhere to go: there is no Inventory on a node in the group player." % quest.title)
 		return
 	for item in items:
-		inventory.put_back(item, 1)
+		if item is SCItemStack:
+			inventory.put_back(item.item, item.how_many)
+		else:
+			inventory.put_back(item, 1)
