@@ -296,6 +296,35 @@ TEST_F(InventoryTest, AChangeThatWasSavedCanBeTakenAwayInAFreshGame) {
 	EXPECT_EQ(value("damage"), Variant(10));
 }
 
+// Drawn, drunk or worn since: loading an old game ends it, and what the game had then lasts as long as it did then.
+TEST_F(InventoryTest, ASavedGameBringsBackTheChangesOfItsTime) {
+	use_own_folder();
+	const Ref<Script> stats = script("tallowmere_stats.gd");
+	const char *const path = "user://tallowmere/changes.json";
+	for (const Array &variables : {Array(), Array::make("damage")}) {
+		const Ref<Resource> saving = make("SCSaveGameAction", {{"variables", variables}});
+		play(Array(), {{"damage", 10}, {"name", "Ann"}});
+		ASSERT_TRUE(saving->call("_save", machine, path));
+		stats->call("add", machine, "damage", "rage", 5);
+		ClassDB::class_call_static("SCModifyStatAction", "run_out_later", machine, "damage", "rage", 10);
+		ASSERT_TRUE(saving->call("_load", machine, path));
+		EXPECT_EQ(value("damage"), Variant(10));
+		stats->call("take_away", machine, "damage", "rage");
+		EXPECT_EQ(value("damage"), Variant(10));
+
+		stats->call("add", machine, "damage", "rage", 5);
+		ClassDB::class_call_static("SCModifyStatAction", "run_out_later", machine, "damage", "rage", 10);
+		run(4);
+		ASSERT_TRUE(saving->call("_save", machine, path));
+		play(Array(), {{"damage", 10}, {"name", "Ann"}});
+		ASSERT_TRUE(saving->call("_load", machine, path));
+		run(5.5);
+		EXPECT_EQ(value("damage"), Variant(15));
+		run(0.6);
+		EXPECT_EQ(value("damage"), Variant(10));
+	}
+}
+
 TEST_F(InventoryTest, PotionsHealForGoodOrForATime) {
 	play(Array(), {{"health", 100}});
 	const Ref<Script> items = script("tallowmere_items.gd");
@@ -350,6 +379,27 @@ TEST_F(InventoryTest, WhatIsWornChangesItsMachineFromTheStart) {
 		script("tallowmere_items.gd")->call("undo_changes", machine, sword);
 		EXPECT_EQ(value("damage"), Variant(10));
 	}
+}
+
+TEST_F(InventoryTest, WhatIsTakenOffChangesNothingWhoeverTakesIt) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}});
+	sword->set_path("res://stolen_sword.tres");
+	Node *hero = add("Hero");
+	Node *worn = inventory("Worn", hero, {{"slot_names", list({"Weapon"})}, {"starts_with", list({stack(sword, 1)})}});
+	play(Array(), {{"damage", 10}}, hero);
+	ASSERT_EQ(value("damage"), Variant(12));
+	// Swapped for another one of its kind, which goes by the same name.
+	Dictionary numbers;
+	numbers["changes"] = Array::make(4);
+	const Variant better = ClassDB::class_call_static("SCDropLootAction", "with_numbers", sword, numbers);
+	worn->call("take", sword, 1);
+	worn->call("add", better, 1);
+	script("tallowmere_items.gd")->call("apply_changes", machine, better);
+	idle();
+	EXPECT_EQ(value("damage"), Variant(14));
+	worn->call("move_to", inventory("Loot", root), better, 1);
+	idle();
+	EXPECT_EQ(value("damage"), Variant(10));
 }
 
 TEST_F(InventoryTest, PicksByRarityAndRemembersTheRun) {
@@ -518,4 +568,17 @@ TEST_F(OwnedTest, ScenesRememberWhatTheirInventoriesHold) {
 	EXPECT_EQ(held_at("Chest"), "3 Bread");
 	EXPECT_EQ(saves->call("load_into", machine_in(in_scene("Hero")), path), Variant(true));
 	expect_all();
+}
+
+TEST_F(OwnedTest, ScenesRememberHowLongAChangeLasts) {
+	Node *wolf = machine_in(in_scene("Grey"));
+	script("tallowmere_stats.gd")->call("multiply", wolf, "hunger", "feast", 4);
+	ClassDB::class_call_static("SCModifyStatAction", "run_out_later", wolf, "hunger", "feast", 10);
+	run(4);
+	change(CAVE);
+	run(20);
+	change(VILLAGE);
+	EXPECT_EQ(held("Grey", "hunger"), Variant(4));
+	run(6.1);
+	EXPECT_EQ(held("Grey", "hunger"), Variant(1));
 }

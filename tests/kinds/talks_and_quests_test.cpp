@@ -324,3 +324,46 @@ TEST_F(TalksAndQuestsTest, QuestsEndInTheirWays) {
 	act(START, rescue);
 	EXPECT_EQ(status_of(rescue), 2) << "done stays done";
 }
+
+TEST_F(TalksAndQuestsTest, LoadingAGameUndoesWhatCameSince) {
+	engine::platform().user_folder = testing::TempDir().c_str();
+	const Ref<Resource> rats = quest("Rats", Array()), chat = dialogue("Chat", Array::make(line("a", "Nice day", "")));
+	const Settings said = {{"dialogue", chat}, {"line", "a"}};
+	const auto play_on = [&] {
+		act(COMPLETE, rats);
+		have(chat);
+		box->emit_signal("moved_on");
+	};
+	const auto save = [&](const Array &p_variables) {
+		play(Array(), {{"score", 1}, {"volume", 5}});
+		const Ref<Resource> saving = make("SCSaveGameAction", {{"variables", p_variables}});
+		ASSERT_TRUE(saving->call("_save", machine, "user://tallowmere/talks.json"));
+	};
+	const auto load = [&] {
+		play(Array(), {{"score", 1}, {"volume", 5}});
+		ASSERT_TRUE(make("SCSaveGameAction")->call("_load", machine, "user://tallowmere/talks.json"));
+	};
+	save(Array());
+	play_on();
+	load();
+	EXPECT_EQ(status_of(rats), 0);
+	EXPECT_FALSE(holds(SAID, said));
+	// The player's options alone say nothing of quests.
+	save(Array::make("volume"));
+	play_on();
+	load();
+	EXPECT_EQ(status_of(rats), 2);
+	EXPECT_TRUE(holds(SAID, said));
+}
+
+TEST_F(TalksAndQuestsTest, RewardsAreItemsOrStacksOfThem) {
+	Node *pack = memnew(Node);
+	pack->set_script(script("bag.gd"));
+	hero->add_child(pack);
+	const Ref<Resource> gem = made("item.gd", {{"title", "Gem"}}), coin = made("item.gd", {{"title", "Coin"}});
+	act(COMPLETE,
+			quest("Rats", Array(),
+					{{"reward", Array::make(gem, made("item_stack.gd", {{"item", coin}, {"how_many", 5}}), gem)}}));
+	EXPECT_EQ(pack->call("count", gem), Variant(2));
+	EXPECT_EQ(pack->call("count", coin), Variant(5));
+}

@@ -6,6 +6,7 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
+const Stats := preload("tallowmere_stats.gd")
 
 
 # ---- Files ----
@@ -88,6 +89,7 @@ static func _innermost_states(machine: Node) -> Array:
 
 
 static func _own_values(machine: Node) -> Dictionary:
+	Stats.note_times(machine)
 	var values := {}
 	for variable in machine.values:
 		var value = machine.values[variable]

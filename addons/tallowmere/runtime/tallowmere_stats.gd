@@ -56,10 +56,7 @@ static func _change(machine: Node, stat: StringName, work: Callable) -> void:
 	var exact: float = (record.start + _sum(record)) * _factor(record)
 	record.shown = machine._within_limits(stat, SCMachineAction.keep_whole(machine, stat, exact))
 	# Whoever hears of the number's new value may change it in turn, so the record is right before.
-	if machine.is_global_value(stat):
-		SCMachine.set_global_value(RECORD + stat, record)
-	else:
-		machine.set_value(RECORD + stat, record)
+	_keep(machine, stat, record)
 	machine.set_value(stat, record.shown)
 
 
@@ -80,6 +77,42 @@ static func _factor(record: Dictionary) -> float:
 	return record.multiplied.values().reduce(func(factor, amount): return factor * amount, 1.0)
 
 
+# ---- Saved values ----
+
+static func record_names(stats: Array) -> Array:
+	return stats.map(func(stat): return StringName(RECORD + stat))
+
+
+# Before a machine's values are saved: how long its changes still last is known to their timers alone.
+static func note_times(machine: Node) -> void:
+	var left := {}
+	for timer in SCModifyStatAction.running_out(machine):
+		left.get_or_add(timer[0], {})[timer[1]] = timer[2]
+	for stat in _changed_stats(machine):
+		var record = _record_of(machine, stat)
+		if record:
+			record.seconds_left = left.get(stat, {})
+
+
+# Before saved values come back: they bring the changes of their time along, so those made since are no more.
+static func forget_changes(machine: Node, stats: Array) -> void:
+	for timer in SCModifyStatAction.running_out(machine):
+		if timer[0] in stats:
+			SCModifyStatAction.forget_time(machine, timer[0], timer[1])
+	for stat in stats:
+		if _record_of(machine, stat):
+			_keep(machine, stat, null)
+
+
+# When they are back.
+static func let_run_out(machine: Node, stats: Array) -> void:
+	for stat in stats:
+		var record = _record_of(machine, stat)
+		var left: Dictionary = record.get("seconds_left", {}) if record else {}
+		for source in left:
+			SCModifyStatAction.run_out_later(machine, stat, source, left[source])
+
+
 # ---- Where things lie ----
 
 static func _record_of(machine: Node, stat: StringName) -> Variant:
@@ -90,6 +123,13 @@ static func _record_of(machine: Node, stat: StringName) -> Variant:
 # about the number itself.
 static func _read(machine: Node, stat: StringName, name: StringName) -> Variant:
 	return SCMachine.global_value(name) if machine.is_global_value(stat) else machine.get_value(name)
+
+
+static func _keep(machine: Node, stat: StringName, record: Variant) -> void:
+	if machine.is_global_value(stat):
+		SCMachine.set_global_value(RECORD + stat, record)
+	else:
+		machine.set_value(RECORD + stat, record)
 
 
 static func _changed_stats(machine: Node) -> Array:

@@ -1,6 +1,8 @@
 // Puts saved values into a running game; see the header.
 #include "kinds/scene/loaded_values.h"
 
+#include "common/names.h"
+#include "kinds/items/items.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/core/object.hpp>
@@ -24,6 +26,10 @@ SCMachineBase *machine_of(uint64_t id) { return Object::cast_to<SCMachineBase>(O
 void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const Dictionary &p_global) {
 	const uint64_t id = p_machine->get_instance_id();
 	const SCMachine *node = Object::cast_to<SCMachine>(p_machine);
+	const Array own_names = p_own.keys();
+	if (node) {
+		stats_script().call(SC_NAME("forget_changes"), node, own_names);
+	}
 	const Array in_the_scene = SCMachine::machines_in_the_scene();
 	std::vector<Loaded> all;
 	const auto put_in = [&](const StringName &p_name, const Variant &p_value, bool p_is_own) {
@@ -45,7 +51,7 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 		}
 		all.push_back(std::move(loaded));
 	};
-	for (const Variant &name : p_own.keys()) {
+	for (const Variant &name : own_names) {
 		put_in(name, p_own[name], true);
 	}
 	for (const Variant &name : p_global.keys()) {
@@ -76,5 +82,8 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 		} else {
 			SCMachine::set_global_value(loaded.name, now);
 		}
+	}
+	if (SCMachine *alive = Object::cast_to<SCMachine>(machine_of(id))) {
+		stats_script().call(SC_NAME("let_run_out"), alive, own_names);
 	}
 }

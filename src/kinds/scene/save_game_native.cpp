@@ -7,6 +7,7 @@
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
 #include "common/files.h"
+#include "kinds/items/items.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"
@@ -48,10 +49,16 @@ bool holds_an_object(const Variant &value, int depth = 0) {
 	}
 }
 
-/// The names that the action lists, or all that the machine has.
+Array all_variables(SCMachineBase *machine) { return machine->get(SC_NAME("values")).operator Dictionary().keys(); }
+
+/// The names that the action lists, with the records of what changes those numbers, or all that the machine has.
 Array variables_to_save(SCMachineBase *machine, Object *action) {
-	const Array listed = SC_SETTING(action, variables);
-	return listed.is_empty() ? machine->get(SC_NAME("values")).operator Dictionary().keys() : listed;
+	Array names = SC_SETTING(action, variables).operator Array().duplicate();
+	if (names.is_empty()) {
+		return all_variables(machine);
+	}
+	names.append_array(stats_script().call(SC_NAME("record_names"), names));
+	return names;
 }
 bool saves_everything(Object *action) { return SC_SETTING(action, variables).operator Array().is_empty(); }
 
@@ -79,6 +86,9 @@ bool remove_file(const String &path) {
 // ---- Saving ----
 
 bool save_variables(SCMachineBase *machine, Object *action, const String &path) {
+	if (Object::cast_to<SCMachine>(machine)) {
+		stats_script().call(SC_NAME("note_times"), machine);
+	}
 	Dictionary saved;
 	const auto add = [&](const String &key, const Variant &value) {
 		if (!holds_an_object(value)) {
@@ -86,7 +96,10 @@ bool save_variables(SCMachineBase *machine, Object *action, const String &path) 
 		}
 	};
 	for (const Variant &name : variables_to_save(machine, action)) {
-		add(name, machine->get_value(name));
+		const Variant value = machine->get_value(name);
+		if (value.get_type() != Variant::NIL || !String(name).begins_with(OWN)) {
+			add(name, value);
+		}
 	}
 	if (saves_everything(action)) {
 		for (const Variant &name : SCMachine::global_names()) {
@@ -139,6 +152,26 @@ Variant as_stored(const Variant &now, const Variant &saved) {
 	return Variant();
 }
 
+/// Whether the file holds all that the game knew, not just a few variables such as the player's options.
+bool is_whole(const Dictionary &saved, SCMachineBase *machine) {
+	const Array keys = saved.keys(), variables = all_variables(machine);
+	return std::any_of(begin(keys), end(keys), [](const String &key) { return key.begins_with(GLOBAL); }) ||
+			(!variables.is_empty() && std::all_of(begin(variables), end(variables), [&](const String &name) {
+				return saved.has(name) || name.begins_with(OWN) || holds_an_object(machine->get_value(name));
+			}));
+}
+
+/// Quests begun and lines said since the game was saved have records that the file lacks. They never happened now.
+void forget_what_came_since(const Dictionary &saved) {
+	Dictionary there = SCMachine::_core_global_values();
+	for (const String name : there.keys()) {
+		// What a player has ever found outlasts every game over.
+		if (name.begins_with(OWN) && name != "tallowmere_items_found" && !saved.has(GLOBAL + name)) {
+			there.erase(StringName(name));
+		}
+	}
+}
+
 bool load_variables(SCMachineBase *machine, Object *action, const String &path) {
 	Ref<JSON> json;
 	json.instantiate();
@@ -174,6 +207,9 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 		} else if (!is_null_or_freed(value) || now.get_type() == Variant::NIL) {
 			own[name] = value;
 		}
+	}
+	if (loads_everything && is_whole(saved, machine)) {
+		forget_what_came_since(saved);
 	}
 	put_loaded_values(machine, own, global);
 	// Other quests are under way now, which wait for other events.
