@@ -26,9 +26,10 @@ BENCH("A torch flickers") {
 	const auto waver_plainly = [&] {
 		time += FRAME;
 		for (PointLight2D *torch : torches.bodies) {
-			const double wave = 0.5 * std::sin(7.3 * time) + 0.3 * std::sin(13.1 * time) + 0.2 * std::sin(29.7 * time);
+			const double seed = torch->get_position().x;
+			const double wave = 0.5 * std::sin(7.3 * time + seed) + 0.3 * std::sin(13.1 * time + 2 * seed) +
+					0.2 * std::sin(29.7 * time + 3 * seed);
 			torch->set_energy((float)(1 - (0.5 * wave + 0.5) * 0.35 * 0.3));
-			bench::keep(*torch);
 		}
 	};
 	bench::compare(
