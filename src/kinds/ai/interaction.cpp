@@ -72,7 +72,6 @@ void SCInteractionAction::_warn_no_machine(SCMachineBase *m, Node *thing) {
 	const String key = inputs ? inputs->call(SC_NAME("key_name"), input_action) : Variant(input_action);
 	warn_once_for(m, vformat("used without a machine:%d", thing->get_instance_id()),
 			vformat("Interaction on %s: %s is in %s but has no machine, so pressing %s cannot tell it it was used. "
-					"Give "
-					"it a machine with a way out on %s.",
+					"Give it a machine with a way out on %s.",
 					name_of(m), name_of(thing), usable_group, key, used_event));
 }

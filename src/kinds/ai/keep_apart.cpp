@@ -21,8 +21,7 @@ void SCKeepApartAction::_bind_methods() {
 			"body_path", "The character being kept clear. Leave empty for Self, the node this Machine works on.");
 	setting<&K::crowd_group>("crowd_group",
 			"What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need "
-			"a "
-			"machine each.");
+			"a machine each.");
 	setting<&K::personal_space>("personal_space", distance(),
 			"How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.");
 	setting<&K::push>("push", range("0,10,0.01,or_greater,hide_slider"),

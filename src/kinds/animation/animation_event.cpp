@@ -6,14 +6,12 @@ SC_KIND_CLASS(SCAnimationEventAction);
 void SCAnimationEventAction::_bind_methods() {
 	using K = SCAnimationEventAction;
 	about<K>("Send an event at a moment in an animation while it plays, for example a footstep sound as each foot "
-			 "lands, "
-			 "the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the "
+			 "lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the "
 			 "animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and "
 			 "with an animated sprite in 2D or 3D.");
 	setting<&K::player_path>("player_path",
 			"The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the "
-			"first "
-			"one under it.");
+			"first one under it.");
 	setting<&K::animation_name>("animation_name", "The animation to watch. Empty watches whichever is playing.");
 	setting<&K::measured_in>("measured_in", choices<K::Measure>({{"SECONDS", "Seconds"}, {"FRAMES", "Frames"}}),
 			"How the moment below is counted. Seconds suit an AnimationPlayer, and frames suit an animated sprite.");
@@ -45,8 +43,7 @@ void SCAnimationEventAction::_warn_moment(SCMachineBase *m, int index, int which
 	} else if (which == COUNTS_IN_SECONDS && node) {
 		warn_once(m, index,
 				vformat("Animation Event on %s is set to count in frames, but %s is an AnimationPlayer, which counts "
-						"in "
-						"seconds. The number is read as seconds.",
+						"in seconds. The number is read as seconds.",
 						machine, node->get_name()));
 	} else if (which == COUNTS_IN_FRAMES && node) {
 		warn_once(m, index,

@@ -153,10 +153,8 @@ void SCSetAnimationSpeedAction::_warn_speed(SCMachineBase *m, int index, int whi
 	} else if (which == A_TREE_PLAYS_IT && node && tree) {
 		warn_once(m, index,
 				vformat("Set Animation Speed on %s: %s is played by the AnimationTree %s, which keeps its own speed, "
-						"so "
-						"this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set "
-						"Tree "
-						"Parameter.",
+						"so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set "
+						"Tree Parameter.",
 						name_of(m), node->get_name(), tree->get_name()));
 	}
 }

@@ -84,9 +84,8 @@ void SCPlayAnimationAction::_warn_play(SCMachineBase *m, int index, int which, N
 	} else if (which == NOT_FORWARDS) {
 		warn_once(m, index,
 				vformat("Play Animation on %s has Speed set to %s. Speed is how many times the clip's own speed to "
-						"play "
-						"at, so it has to be above zero, and the clip plays at its own speed instead. To run it the "
-						"other way, tick Backwards.",
+						"play at, so it has to be above zero, and the clip plays at its own speed instead. To run it "
+						"the other way, tick Backwards.",
 						name_of(m), speed));
 	} else if (!node) {
 		return;

@@ -106,8 +106,7 @@ void SCSetTreeParameterAction::_warn_tree(SCMachineBase *m, int index, int which
 	} else if (which == NO_PARAMETER && tree) {
 		warn_once(m, index,
 				vformat("Set Tree Parameter on %s: %s has no parameter called %s, so nothing changes. Pick one from "
-						"the "
-						"list beside Parameter.",
+						"the list beside Parameter.",
 						name_of(m), tree->get_name(), parameter));
 	} else if (which >= NOT_A_BOOL && which <= NOT_A_NUMBER) {
 		warn_once_for(m, vformat("tree:%s", parameter),

@@ -7,9 +7,8 @@ void SCCameraFollowAction::_bind_methods() {
 	using K = SCCameraFollowAction;
 	const auto in_3d = [](const K &k) { return !shown_on_2d(&k); };
 	about<K>("Keep a camera moving after a node, such as the player, for as long as the state is active. It does not "
-			 "hold "
-			 "the state up. The first time it puts the camera in its place at once, and from then on it catches up "
-			 "smoothly.");
+			 "hold the state up. The first time it puts the camera in its place at once, and from then on it catches "
+			 "up smoothly.");
 	setting<&K::camera_path>(
 			"camera_path", "The camera to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::follow_path>("follow_path", "The node to follow.");
@@ -24,8 +23,7 @@ void SCCameraFollowAction::_bind_methods() {
 	setting<&K::look_at_it>("look_at_it", "Turn the camera to face the node that it follows.").shown_if(in_3d);
 	setting<&K::behind_it>("behind_it",
 			"Stay behind the node as it turns. Offset is then measured the way the node faces, with Z behind it and X "
-			"to "
-			"its right.")
+			"to its right.")
 			.shown_if(in_3d);
 	setting<&K::keep_in_sight>(
 			"keep_in_sight", "Rise over a wall that hides the node, or come in front of it when it is too high.")

@@ -6,8 +6,7 @@ SC_KIND_CLASS(SCCameraLimitsAction);
 void SCCameraLimitsAction::_bind_methods() {
 	using K = SCCameraLimitsAction;
 	about<K>("Keep a Camera2D inside the level, so the player never sees past its edges. It measures once, when the "
-			 "state "
-			 "starts, and works on 2D cameras only.");
+			 "state starts, and works on 2D cameras only.");
 	setting<&K::camera_path>("camera_path", "The Camera2D to limit. Leave empty for the one showing the game now.");
 	setting<&K::keep>("keep", choices<K::Keep>({{"INSIDE_AN_AREA", "Inside An Area"}, {"NO_LIMITS", "No Limits"}}),
 			"Keep the camera inside an area, or let it go anywhere again.");
@@ -37,8 +36,7 @@ void SCCameraLimitsAction::_warn_limits(SCMachineBase *m, int index, int which) 
 													 : vformat("%s is not a Camera2D", name_in_line(camera_path));
 		warn_once(m, index,
 				vformat("Camera Limits on %s: %s, so there are no limits to set. It works on a Camera2D, so leave "
-						"Camera "
-						"empty for the one showing the game, or pick one.",
+						"Camera empty for the one showing the game, or pick one.",
 						name_of(m), reason));
 	} else if (which == NO_AREA) {
 		String reason = "the level has nothing solid in it to measure";

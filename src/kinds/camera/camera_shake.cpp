@@ -6,9 +6,8 @@ SC_KIND_CLASS(SCCameraShakeAction);
 void SCCameraShakeAction::_bind_methods() {
 	using K = SCCameraShakeAction;
 	about<K>("Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the "
-			 "view "
-			 "is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its "
-			 "position, so a camera following something keeps following while it shakes.");
+			 "view is put back where it was when the shake ends or the state is left. It moves the camera's offset, "
+			 "not its position, so a camera following something keeps following while it shakes.");
 	setting<&K::camera_path>("camera_path", "The camera to shake. Leave empty for the camera showing the game now.");
 	setting<&K::strength>("strength", distance(), "How far it moves at the worst, in pixels in 2D or metres in 3D.");
 	setting<&K::strength_variable>(
@@ -47,8 +46,7 @@ void SCCameraShakeAction::_warn_shake(SCMachineBase *m, int index, int which, No
 	} else if (which == NO_CAMERA) {
 		warn_once(m, index,
 				vformat("Camera Shake on %s: there is no camera to shake. Leave Camera empty for the camera showing "
-						"the "
-						"game, or name a Camera2D or Camera3D.",
+						"the game, or name a Camera2D or Camera3D.",
 						name_of(m)));
 	}
 }

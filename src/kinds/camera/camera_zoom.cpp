@@ -21,8 +21,7 @@ void SCCameraZoomAction::_bind_methods() {
 			"size on every screen. Zero zooms to To instead.");
 	setting<&K::whole_steps>("whole_steps",
 			"With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same "
-			"size. "
-			"A little more than Show Height may then fit.")
+			"size. A little more than Show Height may then fit.")
 			.shown_if([](const K &k) { return k.fits_the_view(); });
 	ClassDB::bind_method(D_METHOD("_warn_zoom", "m", "index", "which", "named"), &K::_warn_zoom);
 }
@@ -45,8 +44,7 @@ void SCCameraZoomAction::_warn_zoom(SCMachineBase *m, int index, int which, Node
 	if (which == NOT_A_CAMERA && named) {
 		warn_once(m, index,
 				vformat("Camera Zoom on %s: %s is not a Camera2D or a Camera3D, so the camera showing the game is "
-						"zoomed "
-						"instead.",
+						"zoomed instead.",
 						name_of(m), named->get_name()));
 	} else if (which == NO_CAMERA) {
 		warn_once(m, index,

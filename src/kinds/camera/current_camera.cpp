@@ -33,8 +33,7 @@ void SCGetCurrentCameraAction::_warn_get_camera(SCMachineBase *m, int index, int
 		case NO_ROOM_FOR_A_NODE:
 			warn_once(m, index,
 					vformat("Get Current Camera on %s: %s holds %s, and a camera is a Node, so it was not changed. "
-							"Store "
-							"it in a Node variable.",
+							"Store it in a Node variable.",
 							name_of(m), store_in, kind_in_words(now)));
 			break;
 		default: break;
@@ -55,7 +54,6 @@ String SCSwitchCameraAction::_summary() const { return vformat("Look through %s"
 void SCSwitchCameraAction::_warn_switch(SCMachineBase *m, int index, Node *node) {
 	warn_once(m, index,
 			vformat("Switch Camera on %s: %s is not a camera, so the view stayed as it was. Pick a Camera2D or "
-					"Camera3D "
-					"under Camera.",
+					"Camera3D under Camera.",
 					name_of(m), node ? name_of(node) : String("nothing")));
 }

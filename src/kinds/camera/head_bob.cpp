@@ -6,14 +6,10 @@ SC_KIND_CLASS(SCHeadBobAction);
 void SCHeadBobAction::_bind_methods() {
 	using K = SCHeadBobAction;
 	about<K>("Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, "
-			 "not "
-			 "gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it "
-			 "settles. "
-			 "Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up "
-			 "and "
-			 "down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does "
-			 "not "
-			 "hold the state up, and puts the node back where it was when the state is left.");
+			 "not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it "
+			 "settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so "
+			 "looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is "
+			 "active, does not hold the state up, and puts the node back where it was when the state is left.");
 	setting<&K::node_path>("node_path",
 			"The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine "
 			"works on.");
@@ -25,9 +21,8 @@ void SCHeadBobAction::_bind_methods() {
 			"How far the view rocks from side to side over two steps, in metres.");
 	setting<&K::stride>("stride", range("0.01,10,0.01,or_greater,hide_slider"),
 			"How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going "
-			"faster "
-			"lengthens the stride and going slower shortens it, as a running person takes longer steps as well as "
-			"quicker ones.");
+			"faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well "
+			"as quicker ones.");
 	setting<&K::full_speed>("full_speed", distance(),
 			"The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as "
 			"much again.");

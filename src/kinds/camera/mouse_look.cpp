@@ -6,20 +6,15 @@ SC_KIND_CLASS(SCMouseLookAction);
 void SCMouseLookAction::_bind_methods() {
 	using K = SCMouseLookAction;
 	about<K>("Look around with the mouse, the way a first-person game does. Moving the mouse left and right turns the "
-			 "body, "
-			 "and moving it up and down tilts the head. The right stick on a gamepad turns it too. 3D only. The usual "
-			 "setup "
-			 "is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set to the "
-			 "camera. "
-			 "Put Move Character beside it with Space set to Local, and the player walks the way they are looking. It "
-			 "carries on for as long as the state is active, and does not hold the state up. Leaving the state gives "
-			 "the "
-			 "mouse back.");
+			 "body, and moving it up and down tilts the head. The right stick on a gamepad turns it too. 3D only. The "
+			 "usual setup is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set "
+			 "to the camera. Put Move Character beside it with Space set to Local, and the player walks the way they "
+			 "are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving "
+			 "the state gives the mouse back.");
 	const SCHint tilt = range("0,90,0.1,suffix:°,hide_slider");
 	setting<&K::node_path>("node_path",
 			"The node that turns left and right, usually the character's body. Leave empty for Self, the node this "
-			"Machine "
-			"works on.");
+			"Machine works on.");
 	setting<&K::head_path>("head_path",
 			"The node that tilts up and down, usually the camera under the body. Leave empty to tilt the body itself, "
 			"for a "
@@ -38,8 +33,7 @@ void SCMouseLookAction::_bind_methods() {
 			"click in the game takes it again. It also comes back when the state is left.");
 	setting<&K::smoothing>("smoothing", range("0,1,0.01,or_greater,suffix:s,hide_slider"),
 			"Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most "
-			"shooters "
-			"use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");
+			"shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");
 	ClassDB::bind_static_method("SCMouseLookAction", D_METHOD("stick", "degrees"), &K::stick);
 	ClassDB::bind_method(D_METHOD("_warn_mouse_look", "m", "index", "which"), &K::_warn_mouse_look);
 }
@@ -56,14 +50,12 @@ void SCMouseLookAction::_warn_mouse_look(SCMachineBase *m, int index, int which)
 	if (which == NO_BODY) {
 		warn_once(m, index,
 				vformat("Mouse Look on %s: %s is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the "
-						"body "
-						"under Node.",
+						"body under Node.",
 						name_of(m), name_in_line(node_path)));
 	} else if (which == NO_HEAD) {
 		warn_once(m, index,
 				vformat("Mouse Look on %s: %s under Head is not a 3D node, so the view only turns left and right. Pick "
-						"the "
-						"camera under Head.",
+						"the camera under Head.",
 						name_of(m), name_in_line(head_path)));
 	}
 }

@@ -60,8 +60,7 @@ void SCWorldToScreenAction::_warn_world_to_screen(SCMachineBase *m, int index, i
 	} else if (which == HAS_NO_PLACE && node) {
 		warn_once(m, index,
 				vformat("World To Screen on %s: %s is a %s, which has no place in the world. Pick a 2D or 3D node, or "
-						"a "
-						"Control.",
+						"a Control.",
 						name_of(m), name_of(node), node->get_class()));
 	} else if (which == NO_CAMERA) {
 		warn_once(m, index,

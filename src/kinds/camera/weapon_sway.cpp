@@ -6,14 +6,11 @@ SC_KIND_CLASS(SCWeaponSwayAction);
 void SCWeaponSwayAction::_bind_methods() {
 	using K = SCWeaponSwayAction;
 	about<K>("Let something held in front of the camera lag behind as the view turns, and drift back when it stops. A "
-			 "gun "
-			 "then swings a little the other way as the player looks around, so it feels held in the hand. It follows "
-			 "the "
-			 "turning itself, so the mouse, a stick and a recoil kick all sway it the same way. 3D only. Put it in the "
-			 "state the player looks around in, once for each thing held. It moves the thing on top of wherever it is, "
-			 "so "
-			 "an aim or reload easing the same thing still works, never holds the state up, and puts it back when the "
-			 "state is left.");
+			 "gun then swings a little the other way as the player looks around, so it feels held in the hand. It "
+			 "follows the turning itself, so the mouse, a stick and a recoil kick all sway it the same way. 3D only. "
+			 "Put it in the state the player looks around in, once for each thing held. It moves the thing on top of "
+			 "wherever it is, so an aim or reload easing the same thing still works, never holds the state up, and "
+			 "puts it back when the state is left.");
 	setting<&K::node_path>("node_path",
 			"The thing that sways, such as a gun under the camera. Leave empty for Self, the node this Machine works "
 			"on.");
@@ -35,8 +32,7 @@ void SCWeaponSwayAction::_warn_sway(SCMachineBase *m, int index, int which, Node
 	} else if (which == NOTHING_TURNS && held) {
 		warn_once(m, index,
 				vformat("Weapon Sway on %s: %s is not under a 3D node that turns, so it has nothing to lag behind. Put "
-						"it "
-						"under the camera.",
+						"it under the camera.",
 						name_of(m), held->get_name()));
 	}
 }

@@ -19,8 +19,7 @@ static String machine_in_words(const SCMachineBase *m) { return m ? name_of(m) :
 void SCQuestIsCondition::_bind_methods() {
 	using K = SCQuestIsCondition;
 	about<K>("Where a quest has got, whether not started, active, done or failed. The question the one who gives a "
-			 "quest "
-			 "asks before offering it again, or thanking the player for it.");
+			 "quest asks before offering it again, or thanking the player for it.");
 	setting<&K::quest>("quest", resource("SCQuest"), "The quest to ask about.");
 	setting<&K::status>("status", choices_of("SCQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4"),
 			"What to ask.");
@@ -97,9 +96,8 @@ void SCQuestStepIsCondition::_warn_quest_step_is(SCMachineBase *m) {
 void SCDialogueLineSaidCondition::_bind_methods() {
 	using K = SCDialogueLineSaidCondition;
 	about<K>("Has a line of a dialogue been said this game? The question a villager asks to greet the player "
-			 "differently "
-			 "the second time, or a door asks before it opens because the guard has told the player the password. Kept "
-			 "in a saved game.");
+			 "differently the second time, or a door asks before it opens because the guard has told the player the "
+			 "password. Kept in a saved game.");
 	setting<&K::set_dialogue, &K::get_dialogue>("dialogue", resource("SCDialogue"), "The dialogue to ask about.");
 	setting<&K::line>("line", "Which of its lines, picked by what it says.");
 	ClassDB::bind_method(D_METHOD("_warn_dialogue_line_said", "m"), &K::_warn_dialogue_line_said);

@@ -11,10 +11,9 @@ SC_KIND_CLASS(SCTouchingCondition);
 void SCTouchingCondition::_bind_methods() {
 	using K = SCTouchingCondition;
 	about<K>("True while something is touching, such as a player standing in a trigger, a crate resting on a plate, or "
-			 "a "
-			 "character with its feet on the ground or its shoulder against a wall. Where Event On Collision fires the "
-			 "moment something arrives, this asks whether it is touching right now, so a state can be left the moment "
-			 "the contact ends. Works in 2D and in 3D.");
+			 "a character with its feet on the ground or its shoulder against a wall. Where Event On Collision fires "
+			 "the moment something arrives, this asks whether it is touching right now, so a state can be left the "
+			 "moment the contact ends. Works in 2D and in 3D.");
 	setting<&K::node_path>(
 			"node_path", "The area or body to ask about. Leave empty for Self, the node this Machine works on.");
 	setting<&K::set_test, &K::get_test>("test",
@@ -29,8 +28,8 @@ void SCTouchingCondition::_bind_methods() {
 			"only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");
 	setting<&K::store_touching_in>("store_touching_in",
 			"Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On "
-			"Ceiling "
-			"store what the character last slid against. Empty stores nothing, and nothing touching stores nothing.");
+			"Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores "
+			"nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_touching", "m", "which", "node"), &K::_warn_touching);
 }
 
@@ -75,8 +74,7 @@ void SCTouchingCondition::_warn_touching(SCMachineBase *m, int which, Node *node
 			"Touching on %s: %s is not a CharacterBody2D or CharacterBody3D, so On Floor, On Wall and On Ceiling are "
 			"always no. Pick the character body under Node, or ask Touching instead.",
 			"Touching on %s: %s is not an area, a RigidBody or a CharacterBody, so it can never say what touches it "
-			"and "
-			"the answer is always no. Pick one of those under Node.",
+			"and the answer is always no. Pick one of those under Node.",
 			"Touching on %s: %s is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the "
 			"character body under Node."};
 	if (which == NO_NODE) {

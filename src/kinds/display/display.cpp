@@ -29,8 +29,7 @@ void SCDisplaySettingsAction::_bind_methods() {
 			"What to change.");
 	setting<&K::max_fps>("max_fps", range("0,240,1,or_greater,hide_slider"),
 			"The most frames a second the game draws, for Max Frame Rate. Set 30 or 60 to save power, or 0 for no "
-			"limit. "
-			"V-Sync, in Screen Settings, can hold it lower still.")
+			"limit. V-Sync, in Screen Settings, can hold it lower still.")
 			.shown_for<&K::change>({MAX_FRAME_RATE});
 	setting<&K::borderless>(
 			"borderless", "On takes away the window's border and title bar, and off puts them back. For Borderless.")
@@ -47,8 +46,7 @@ void SCDisplaySettingsAction::_bind_methods() {
 			"nothing.");
 	setting<&K::store_borderless_in>("store_borderless_in",
 			"The variable true or false goes into, saying whether the window has no border now, after the change. "
-			"Empty "
-			"stores nothing.");
+			"Empty stores nothing.");
 	setting<&K::store_scaling_3d_scale_in>("store_scaling_3d_scale_in",
 			"The variable the Resolution Scale goes into, as a number, after the change. Empty stores nothing.");
 	setting<&K::store_window_position_in>("store_window_position_in",
@@ -85,8 +83,7 @@ void SCDisplaySettingsAction::_warn_display(SCMachineBase *m, int index, int whi
 	if (which == NEGATIVE_MAX_FPS) {
 		warn_once(m, index,
 				vformat("Display Settings on %s: Max FPS is %d, and it cannot be below 0. 0 means no limit, so there "
-						"is "
-						"none now.",
+						"is none now.",
 						name_of(m), max_fps));
 		return;
 	}
@@ -121,19 +118,17 @@ void SCSetUiScaleAction::_bind_methods() {
 	using K = SCSetUiScaleAction;
 	about<K>("Make the whole interface bigger or smaller. This is the text size option of an Options menu, for players "
 			 "on a big television across the room or a small laptop screen close up. Menus, buttons, labels and bars "
-			 "all "
-			 "grow or shrink together and keep their places at the screen's edges. It sets the game window's Content "
-			 "Scale Factor. Godot scales everything drawn flat in the window by it, so in a 2D game the world grows "
-			 "along with the interface. In a 3D game the world still fills the window and only the interface changes "
-			 "size. It can also put the scale into a variable, so a menu shows it, and Save Game can keep it for next "
-			 "time.");
+			 "all grow or shrink together and keep their places at the screen's edges. It sets the game window's "
+			 "Content Scale Factor. Godot scales everything drawn flat in the window by it, so in a 2D game the world "
+			 "grows along with the interface. In a 3D game the world still fills the window and only the interface "
+			 "changes size. It can also put the scale into a variable, so a menu shows it, and Save Game can keep it "
+			 "for next time.");
 	setting<&K::change>("change",
 			choices<Change>({{"SET", "Set"}, {"BIGGER", "Bigger"}, {"SMALLER", "Smaller"}, {"RESET", "Reset"}}),
 			"Set it, make it bigger or smaller by a step, or put it back to how the game was made.");
 	setting<&K::content_scale_factor>("content_scale_factor", range("0.25,4,0.01,hide_slider"),
 			"For Set, how big everything is drawn. 1 is the size the game was made at, 1.5 half as big again, 0.75 "
-			"three "
-			"quarters.")
+			"three quarters.")
 			.shown_for<&K::change>({SET});
 	setting<&K::step>("step", range("0.01,1,0.01,hide_slider"),
 			"For Bigger and Smaller, how much it changes each time. 0.1 is a tenth of the size the game was made at.")
@@ -170,8 +165,7 @@ void SCSetUiScaleAction::_warn_ui_scale(
 	}
 	warn_once(m, index,
 			vformat("Set UI Scale on %s: %s holds %s, and the scale is a number, so %s is left as it was. Store it in "
-					"a "
-					"float variable.",
+					"a float variable.",
 					name_of(m), store_in, kind_in_words(now), store_in));
 }
 
@@ -179,17 +173,14 @@ void SCSetUiScaleAction::_warn_ui_scale(
 
 void SCRunWhenUnfocusedAction::_bind_methods() {
 	using K = SCRunWhenUnfocusedAction;
-	about<K>(
-			"What the game does while the player has switched to something else, such as a message, a web page or "
-			"another program. Keep Running carries on as if nothing happened. It is Godot's default and suits a game "
-			"with others playing online. Pause freezes the game until the player comes back, so nobody dies while "
-			"reading an email. Lower Frame Rate keeps it going but draws only a few frames a second, sparing a "
-			"laptop's "
-			"battery and fans. Set it once, in the state a game starts in. It holds from then on, through every change "
-			"of scene, until another Run When Unfocused says otherwise. A game already paused, by a pause menu, is "
-			"left "
-			"paused when the player comes back. To show something as well, such as a pause menu, listen for the system "
-			"event Application Focus Out.");
+	about<K>("What the game does while the player has switched to something else, such as a message, a web page or "
+			 "another program. Keep Running carries on as if nothing happened. It is Godot's default and suits a game "
+			 "with others playing online. Pause freezes the game until the player comes back, so nobody dies while "
+			 "reading an email. Lower Frame Rate keeps it going but draws only a few frames a second, sparing a "
+			 "laptop's battery and fans. Set it once, in the state a game starts in. It holds from then on, through "
+			 "every change of scene, until another Run When Unfocused says otherwise. A game already paused, by a "
+			 "pause menu, is left paused when the player comes back. To show something as well, such as a pause menu, "
+			 "listen for the system event Application Focus Out.");
 	setting<&K::when_unfocused>("when_unfocused",
 			choices<WhenUnfocused>(
 					{{"KEEP_RUNNING", "Keep Running"}, {"PAUSE", "Pause"}, {"LOWER_FRAME_RATE", "Lower Frame Rate"}}),

@@ -5,20 +5,17 @@ SC_KIND_CLASS(SCTakeScreenshotAction);
 
 void SCTakeScreenshotAction::_bind_methods() {
 	using K = SCTakeScreenshotAction;
-	about<K>(
-			"Save what is on the screen as a picture, for a photo mode, a key that keeps a screenshot, or the picture "
-			"shown beside each save slot. It is saved as a PNG file in the screenshots folder of the game's own save "
-			"folder (user://), the one place a game may write on every computer, and the file's path goes into a "
-			"variable, to show the picture later or keep it with a save. With Hide UI on, the interface is hidden for "
-			"the picture and shown again straight afterwards. That covers every CanvasLayer drawn over the game and "
-			"every control not on one. The picture is taken at the end of the next frame drawn, so the state carries "
-			"on "
-			"a moment later. A game run with no screen at all, as a server or a test is, has nothing to take a picture "
-			"of. It says so and sends Failed Event.");
+	about<K>("Save what is on the screen as a picture, for a photo mode, a key that keeps a screenshot, or the picture "
+			 "shown beside each save slot. It is saved as a PNG file in the screenshots folder of the game's own save "
+			 "folder (user://), the one place a game may write on every computer, and the file's path goes into a "
+			 "variable, to show the picture later or keep it with a save. With Hide UI on, the interface is hidden for "
+			 "the picture and shown again straight afterwards. That covers every CanvasLayer drawn over the game and "
+			 "every control not on one. The picture is taken at the end of the next frame drawn, so the state carries "
+			 "on a moment later. A game run with no screen at all, as a server or a test is, has nothing to take a "
+			 "picture of. It says so and sends Failed Event.");
 	setting<&K::file_name>("file_name",
 			"The picture's file name, without .png. {name} drops a variable's value in, so a save slot's picture can "
-			"be "
-			"named after the slot.");
+			"be named after the slot.");
 	setting<&K::add_date_and_time>("add_date_and_time",
 			"Add the date and time to the name, so every picture is kept and none replaces the last. Turn it off for a "
 			"save slot's picture, which should replace the old one.");

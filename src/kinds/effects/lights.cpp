@@ -138,8 +138,7 @@ void SCFlickerAction::_bind_methods() {
 			"Visible switches it off and on at random. Energy wavers a light's brightness like a flame.");
 	setting<&K::flicker>("flicker", range("0,1,0.01,hide_slider"),
 			"How much it flickers, where 0 is steady. With Visible, 0.3 cuts out now and then like a failing bulb and "
-			"1 "
-			"is out nearly as much as it is on. With Energy, 0.3 is a torch and 1 a fire in a draught.");
+			"1 is out nearly as much as it is on. With Energy, 0.3 is a torch and 1 a fire in a draught.");
 	ClassDB::bind_method(D_METHOD("_warn_flicker", "m", "index", "which", "node"), &K::_warn_flicker);
 }
 

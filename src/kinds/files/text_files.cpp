@@ -25,8 +25,7 @@ void SCReadFileAction::_bind_methods() {
 			"not resources. Without that the game reads it while you build it and finds nothing once it is exported.");
 	setting<&K::file>("file", hinted(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini"),
 			"The file to read. It can be one of the game's own, picked here, or a name such as notes.txt for one in "
-			"the "
-			"save folder. {name} drops a variable's value in.");
+			"the save folder. {name} drops a variable's value in.");
 	setting<&K::store_in>("store_in", "The String variable the file's words go into.");
 	setting<&K::failed_event>("failed_event",
 			"Sent when there is no such file or it could not be read. Empty sends no event and prints a warning.");

@@ -10,15 +10,11 @@ void SCClickToMoveAction::_bind_methods() {
 	about<K>(
 			"Walk where the mouse is clicked, the way a game seen from above or at an angle is played with the mouse. "
 			"Click the ground and the character walks there, hold the button and it follows the pointer, or click an "
-			"enemy "
-			"and it walks up to it and says when it is close enough to strike. It does not move anything itself. It "
-			"fills "
-			"in the direction to go, in the same variable that Get Input Vector fills in from the keys, and Move "
-			"Character "
-			"does the walking. Put it after Get Input Vector in the same state, so that keys and clicks work side by "
-			"side. "
-			"Pressing a key makes it forget the click. It finds the way around walls where there is a navigation mesh, "
-			"which TallowMere > Bake Navigation Mesh makes. Without one it walks straight.");
+			"enemy and it walks up to it and says when it is close enough to strike. It does not move anything itself. "
+			"It fills in the direction to go, in the same variable that Get Input Vector fills in from the keys, and "
+			"Move Character does the walking. Put it after Get Input Vector in the same state, so that keys and clicks "
+			"work side by side. Pressing a key makes it forget the click. It finds the way around walls where there is "
+			"a navigation mesh, which TallowMere > Bake Navigation Mesh makes. Without one it walks straight.");
 	setting<&K::button>("button", "The button that is clicked, or held, to walk.");
 	setting<&K::store_in>("store_in",
 			"The direction variable Move Character reads, the same one Get Input Vector fills in from the keys.");
@@ -26,12 +22,10 @@ void SCClickToMoveAction::_bind_methods() {
 			"What can be clicked on to walk up to, such as Enemies, picked by layer. Not the ground beneath it.");
 	setting<&K::store_target_in>("store_target_in",
 			"Store what was clicked on in this variable, so the state that strikes it knows what to aim at. Empty "
-			"stores "
-			"nothing.");
+			"stores nothing.");
 	setting<&K::reach>("reach", SC::distance(),
 			"How close to what was clicked on it walks before it stops and sends In Reach Event, such as the reach of "
-			"a "
-			"sword. Pixels in 2D, metres in 3D.");
+			"a sword. Pixels in 2D, metres in 3D.");
 	setting<&K::in_reach_event>(
 			"in_reach_event", "The event sent once when what was clicked on is within reach. Empty sends nothing.");
 	setting<&K::uses>("uses", layers_3d(),

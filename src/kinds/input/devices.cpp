@@ -16,15 +16,13 @@ SC_KIND_CLASS(SCScreenOrientationAction);
 void SCLastDeviceAction::_bind_methods() {
 	using K = SCLastDeviceAction;
 	about<K>("Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an "
-			 "event "
-			 "when it changes, so that the buttons shown on screen can change with it, from Press E at the keyboard to "
-			 "Press A on a gamepad.");
+			 "event when it changes, so that the buttons shown on screen can change with it, from Press E at the "
+			 "keyboard to Press A on a gamepad.");
 	setting<&K::store_in>(
 			"store_in", "The variable the device goes into, as one of the words keyboard, mouse, gamepad or touch.");
 	setting<&K::store_pad_kind_in>("store_pad_kind_in",
 			"The variable the make of the gamepad goes into, as one of the words xbox, playstation, nintendo or other, "
-			"to "
-			"show the right button pictures. Empty stores nothing.");
+			"to show the right button pictures. Empty stores nothing.");
 	setting<&K::changed_event>("changed_event", "Sent when the player changes to another device. Empty sends nothing.");
 }
 
@@ -66,8 +64,7 @@ String SCJoypadConnectedAction::_summary() const {
 void SCVibrateAction::_bind_methods() {
 	using K = SCVibrateAction;
 	about<K>("Make a gamepad buzz, for a hit taken, an explosion close by or an engine running, or stop a buzz that is "
-			 "still "
-			 "going. On a phone or tablet with no gamepad the device itself buzzes.");
+			 "still going. On a phone or tablet with no gamepad the device itself buzzes.");
 	setting<&K::change>("change", choices<K::Change>({{"VIBRATE", "Vibrate"}, {"STOP", "Stop"}}), "What to do.");
 	setting<&K::pad>("pad", range("0,8,1,or_greater,hide_slider"),
 			"Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.");
@@ -104,23 +101,20 @@ void SCVibrateAction::_warn_vibrate(SCMachineBase *m, int index, int plugged) {
 void SCDeviceMotionAction::_bind_methods() {
 	using K = SCDeviceMotionAction;
 	about<K>("Read the motion sensors of a phone or tablet, to steer by tilting it or to notice a shake. Each reading "
-			 "is "
-			 "three numbers, X, Y and Z. Only phones and tablets have these sensors, and elsewhere every reading is "
+			 "is three numbers, X, Y and Z. Only phones and tablets have these sensors, and elsewhere every reading is "
 			 "(0, 0, 0). Each sensor must also be switched on in Project Settings, under Input Devices > Sensors.");
 	setting<&K::store_gravity_in>("store_gravity_in",
 			"Put which way is down, as the device is held, in this variable. Tilting the device moves it. Empty stores "
 			"nothing.");
 	setting<&K::store_accelerometer_in>("store_accelerometer_in",
 			"Put how hard the device is pushed about in this variable, gravity included, in metres per second per "
-			"second. "
-			"A shake makes it jump. Empty stores nothing.");
+			"second. A shake makes it jump. Empty stores nothing.");
 	setting<&K::store_gyroscope_in>("store_gyroscope_in",
 			"Put how fast the device turns around each of its three axes in this variable, in radians a second. Empty "
 			"stores nothing.");
 	setting<&K::store_magnetometer_in>("store_magnetometer_in",
 			"Put the direction of the Earth's magnetic field through the device in this variable, in microteslas. "
-			"Empty "
-			"stores nothing.");
+			"Empty stores nothing.");
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("sensors"), &K::sensors);
 	ClassDB::bind_method(D_METHOD("switched_off"), &K::switched_off);
 	ClassDB::bind_method(D_METHOD("_warn_motion", "m", "index", "which", "variable", "now", "off"), &K::_warn_motion,
@@ -175,8 +169,7 @@ void SCDeviceMotionAction::_warn_motion(SCMachineBase *m, int index, int which, 
 		const bool is_one = off.size() == 1;
 		warn_once(m, index,
 				vformat("Device Motion on %s: the %s %s switched off in Project Settings, so %s (0, 0, 0). Tick %s "
-						"under "
-						"Input Devices > Sensors.",
+						"under Input Devices > Sensors.",
 						name_of(m), String(" and ").join(off), is_one ? "is" : "are", is_one ? "it reads" : "they read",
 						String(", ").join(ticks)));
 	} else if (which == NO_ROOM) {
@@ -200,8 +193,7 @@ void SCScreenOrientationAction::_bind_methods() {
 			"Get reads which way the screen is. Set turns it.");
 	setting<&K::store_in>("store_in",
 			"The variable that receives the word portrait or landscape. It is portrait when the screen is taller than "
-			"it "
-			"is wide.")
+			"it is wide.")
 			.shown_for<&K::mode>({GET});
 	setting<&K::changed_event>("changed_event",
 			"Sent each time the screen turns from portrait to landscape or back while the state runs. Empty sends "

@@ -5,15 +5,12 @@ SC_KIND_CLASS(SCDragAction);
 
 void SCDragAction::_bind_methods() {
 	using K = SCDragAction;
-	about<K>(
-			"Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or a "
-			"chair. Press on it, move the mouse, and let go to drop it. Works in 2D and in 3D, where it slides across "
-			"the "
-			"ground at the height it was picked up. It needs a collision shape to be pressed on, or it can be a sprite "
-			"or "
-			"a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and "
-			"falls again when it is dropped. It carries on for as long as the state is active, and does not hold the "
-			"state up.");
+	about<K>("Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or "
+			 "a chair. Press on it, move the mouse, and let go to drop it. Works in 2D and in 3D, where it slides "
+			 "across the ground at the height it was picked up. It needs a collision shape to be pressed on, or it can "
+			 "be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it "
+			 "is carried and falls again when it is dropped. It carries on for as long as the state is active, and "
+			 "does not hold the state up.");
 	setting<&K::node_path>("node_path", "What gets dragged. Leave empty for Self, the node this Machine works on.");
 	setting<&K::input_action>("input_action",
 			"What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
@@ -45,8 +42,7 @@ void SCDragAction::_warn_drag(SCMachineBase *m, int index, int which, Node *node
 	} else if (which == NOTHING_TO_PRESS) {
 		warn_once(m, index,
 				vformat("Drag on %s: %s has no collision shape, picture or box to press on, so it can never be picked "
-						"up. "
-						"Give it a collision shape, or tick From Anywhere.",
+						"up. Give it a collision shape, or tick From Anywhere.",
 						machine, node->get_name()));
 	} else if (which == NO_CAMERA) {
 		warn_once(m, index,

@@ -131,8 +131,7 @@ void SCGetInputVectorAction::_warn_no_directions(SCMachineBase *m, int index) {
 void SCGetActionStrengthAction::_bind_methods() {
 	using K = SCGetActionStrengthAction;
 	about<K>("Put how far an input is pressed into a variable, from 0 to 1, such as how far a trigger is pulled or a "
-			 "stick "
-			 "is pushed one way. For a key it is 1 while it is held and 0 when it is not.");
+			 "stick is pushed one way. For a key it is 1 while it is held and 0 when it is not.");
 	setting<&K::input_action>("input_action",
 			"What to read. It can be a key, a mouse button, a gamepad input or an input action from the Input Map.");
 	setting<&K::store_in>("store_in", "The variable the amount goes into, from 0 to 1.");
@@ -145,9 +144,8 @@ String SCGetActionStrengthAction::_summary() const { return vformat("%s = %s, 0 
 void SCInputComboAction::_bind_methods() {
 	using K = SCInputComboAction;
 	about<K>("Send an event when keys or buttons are pressed one after another, in order, each soon enough after the "
-			 "one "
-			 "before, such as Down then Attack for a slide kick, or a fighting game's special move. Pressing something "
-			 "else in between, or waiting too long, starts the combo again.");
+			 "one before, such as Down then Attack for a slide kick, or a fighting game's special move. Pressing "
+			 "something else in between, or waiting too long, starts the combo again.");
 	setting<&K::inputs>(
 			"inputs", list_of(Variant::STRING_NAME), "The keys or buttons, in the order they must be pressed.");
 	setting<&K::within_seconds>(

@@ -13,21 +13,17 @@ SC_KIND_CLASS(SCWarpMouseAction);
 void SCMousePositionAction::_bind_methods() {
 	using K = SCMousePositionAction;
 	about<K>("Put where the mouse pointer is into a variable, as a place in the game's world that other actions can "
-			 "use, "
-			 "such as Move To, Look At or Spawn. Works in 2D and in 3D. In a 3D game it is the spot on whatever is "
-			 "under "
-			 "the pointer, or on flat ground where nothing is. It can also store the place on the screen and how far "
-			 "the "
-			 "wheel turned.");
+			 "use, such as Move To, Look At or Spawn. Works in 2D and in 3D. In a 3D game it is the spot on whatever "
+			 "is under the pointer, or on flat ground where nothing is. It can also store the place on the screen and "
+			 "how far the wheel turned.");
 	setting<&K::store_in>("store_in",
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
 	setting<&K::store_on_screen_in>("store_on_screen_in",
 			"The variable the place on the screen goes into, in pixels from the top left. Empty stores nothing.");
 	setting<&K::store_wheel_in>("store_wheel_in",
 			"Store how far the wheel turned this frame in this variable, in clicks. Up or away from you is positive, "
-			"down "
-			"or towards you negative, and it is 0 while the wheel is still. A trackpad gives parts of a click. Empty "
-			"stores nothing.");
+			"down or towards you negative, and it is 0 while the wheel is still. A trackpad gives parts of a click. "
+			"Empty stores nothing.");
 	setting<&K::ground_height>("ground_height",
 			"In a 3D game, how high the flat ground is that the pointer lands on where nothing is under it, in "
 			"metres.");
@@ -42,13 +38,11 @@ String SCMousePositionAction::_summary() const { return vformat("%s = where the 
 
 void SCMouseMotionAction::_bind_methods() {
 	using K = SCMouseMotionAction;
-	about<K>(
-			"Put how far the mouse moved this moment into a variable, to turn a turret, steer a ship, spin a dial or "
-			"aim "
-			"a bow where Mouse Look, which only turns a first-person view, is not the right fit. Right and down are "
-			"positive, and it is 0, 0 while the mouse is still. It works as well with the mouse hidden and held in the "
-			"window by Set Mouse Mode, where the pointer never moves. Mouse Position is the one for where the pointer "
-			"is.");
+	about<K>("Put how far the mouse moved this moment into a variable, to turn a turret, steer a ship, spin a dial or "
+			 "aim a bow where Mouse Look, which only turns a first-person view, is not the right fit. Right and down "
+			 "are positive, and it is 0, 0 while the mouse is still. It works as well with the mouse hidden and held "
+			 "in the window by Set Mouse Mode, where the pointer never moves. Mouse Position is the one for where the "
+			 "pointer is.");
 	setting<&K::store_in>("store_in", "The variable the movement goes into, as two numbers, across and down.");
 	setting<&K::sensitivity>("sensitivity",
 			"How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 a tenth, for a slower turn. A "
@@ -77,8 +71,7 @@ void SCMouseMotionAction::_warn_motion(
 void SCMousePickAction::_bind_methods() {
 	using K = SCMousePickAction;
 	about<K>("Find what is under the mouse, for point and click, hovering and picking things up. It casts a line from "
-			 "the "
-			 "camera through the cursor and stores what it hits.");
+			 "the camera through the cursor and stores what it hits.");
 	const auto in_3d = [](const K &k) { return !K::shown_on_2d(&k); };
 	setting<&K::camera_path>(
 			"camera_path", "The camera to look through, in a 3D game. Leave empty for the one that shows the game.")
@@ -86,14 +79,12 @@ void SCMousePickAction::_bind_methods() {
 	setting<&K::distance>("distance", SC::distance(), "How far to look, in metres, in a 3D game.").shown_if(in_3d);
 	setting<&K::layers>("layers", layers_3d(),
 			"What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made "
-			"player, "
-			"enemies and pickups each have a layer of their own.");
+			"player, enemies and pickups each have a layer of their own.");
 	setting<&K::store_node_in>("store_node_in", "The variable the node under the cursor goes into.");
 	setting<&K::store_point_in>("store_point_in", "The variable the point under the cursor goes into.");
 	setting<&K::hit_event>("hit_event",
 			"The event sent when something new comes under the cursor. Resting on the same thing does not send it "
-			"again, "
-			"but moving off it and back does.");
+			"again, but moving off it and back does.");
 	setting<&K::only_while_held>("only_while_held",
 			"Only look while this input is held. It can be a key, a mouse button, a gamepad input or an input action. "
 			"Empty always looks.");
@@ -105,8 +96,7 @@ String SCMousePickAction::_summary() const { return vformat("%s = what is under 
 void SCMousePickAction::_warn_pick(SCMachineBase *m, int index, Node *named) {
 	warn_once(m, index,
 			vformat("Mouse Pick on %s: Camera names %s, which is %s, so the game's own camera is looked through "
-					"instead. "
-					"Pick a Camera3D.",
+					"instead. Pick a Camera3D.",
 					name_of(m), camera_path, named ? "a " + named->get_class() : String("not there")));
 }
 
@@ -162,8 +152,7 @@ void SCWarpMouseAction::_warn_warp(SCMachineBase *m, int index, int which, Node 
 		warn_once(m, index,
 				start +
 						vformat("there is no Camera3D showing the game, so %s has no place on the screen. Add a "
-								"Camera3D "
-								"and tick Current on it.",
+								"Camera3D and tick Current on it.",
 								node->get_name()));
 	} else if (which == BEHIND_CAMERA) {
 		warn_once(m, index,

@@ -69,8 +69,7 @@ void SCPinchAction::_warn_pinch(SCMachineBase *m, int index, Node *camera) {
 								 : vformat("there is no node at %s", camera_path);
 	warn_once(m, index,
 			vformat("Pinch on %s: %s, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick "
-					"Zoom "
-					"The Camera to only store the zoom.",
+					"Zoom The Camera to only store the zoom.",
 					name_of(m), reason));
 }
 
@@ -79,10 +78,8 @@ void SCPinchAction::_warn_pinch(SCMachineBase *m, int index, Node *camera) {
 void SCTouchGestureAction::_bind_methods() {
 	using K = SCTouchGestureAction;
 	about<K>("Send an event when a finger taps, taps twice, presses and holds, or swipes across the screen. An empty "
-			 "event "
-			 "ignores that gesture. It can also store where it happened. It carries on for as long as the state is "
-			 "active, "
-			 "and does not hold the state up.");
+			 "event ignores that gesture. It can also store where it happened. It carries on for as long as the state "
+			 "is active, and does not hold the state up.");
 	setting<&K::node_path>(
 			"node_path", "The node a touch has to start on. Leave empty for Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.must_start_on_it; });
@@ -92,8 +89,7 @@ void SCTouchGestureAction::_bind_methods() {
 	setting<&K::tap_event>("tap_event", "The event sent when a finger touches and lifts again quickly without moving.");
 	setting<&K::double_tap_event>("double_tap_event",
 			"The event sent when a second tap comes soon after the first and close to it. Each of the two still sends "
-			"Tap "
-			"Event.");
+			"Tap Event.");
 	setting<&K::long_press_event>(
 			"long_press_event", "The event sent once when a finger is held still for Long Press Seconds.");
 	setting<&K::swipe_left_event>(
@@ -104,8 +100,7 @@ void SCTouchGestureAction::_bind_methods() {
 	setting<&K::swipe_down_event>("swipe_down_event", "The event sent when a finger moves quickly down and lifts.");
 	setting<&K::store_place_in>("store_place_in",
 			"Store where it happened in the game's world in this variable: where the tap was, or where the swipe "
-			"began. "
-			"Empty stores nothing.");
+			"began. Empty stores nothing.");
 	setting<&K::long_press_seconds>(
 			"long_press_seconds", SC::seconds(), "How long a finger must be held still to count as a long press.");
 	setting<&K::swipe_distance>("swipe_distance", range("1,500,1,or_greater,hide_slider"),

@@ -8,16 +8,11 @@ SC_KIND_CLASS(SCVirtualJoystickAction);
 void SCVirtualJoystickAction::_bind_methods() {
 	using K = SCVirtualJoystickAction;
 	about<K>("An on-screen joystick for phones and tablets. A thumb that comes down in its part of the screen and "
-			 "pushes "
-			 "puts a direction into a variable, the same kind that Get Input Vector gives from the keys, so Move "
-			 "Character "
-			 "can walk a character with it. The stick is drawn where the thumb comes down and goes when it lifts. To "
-			 "walk "
-			 "with the keys as well, put Get Input Vector above it in the same state, storing into the same variable. "
-			 "The "
-			 "thumb has its way while it is down. It carries on for as long as the state is active, and does not hold "
-			 "the "
-			 "state up.");
+			 "pushes puts a direction into a variable, the same kind that Get Input Vector gives from the keys, so "
+			 "Move Character can walk a character with it. The stick is drawn where the thumb comes down and goes when "
+			 "it lifts. To walk with the keys as well, put Get Input Vector above it in the same state, storing into "
+			 "the same variable. The thumb has its way while it is down. It carries on for as long as the state is "
+			 "active, and does not hold the state up.");
 	setting<&K::area>("area",
 			choices<K::Area>(
 					{{"LEFT_HALF", "Left Half"}, {"RIGHT_HALF", "Right Half"}, {"WHOLE_SCREEN", "Whole Screen"}}),

@@ -14,12 +14,10 @@ SC_KIND_CLASS(SCSortInventoryAction);
 
 void SCAddItemAction::_bind_methods() {
 	using K = SCAddItemAction;
-	about<K>(
-			"Put something in an inventory, such as loot into the player's pack, stock onto a shop shelf or a key into "
-			"a "
-			"chest. It answers with one event when it all went in and another when it did not. A template can then say "
-			"\"your pack is full\", and the thing is never quietly lost. Stacks already in the inventory are topped up "
-			"before a new one is started, so twenty arrows take one slot, not twenty.");
+	about<K>("Put something in an inventory, such as loot into the player's pack, stock onto a shop shelf or a key "
+			 "into a chest. It answers with one event when it all went in and another when it did not. A template can "
+			 "then say \"your pack is full\", and the thing is never quietly lost. Stacks already in the inventory are "
+			 "topped up before a new one is started, so twenty arrows take one slot, not twenty.");
 	setting<&K::bag_path>(
 			"bag_path", "The inventory to put it in. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::item>("item", resource("SCItem"), "The item.");
@@ -50,8 +48,7 @@ void SCRemoveItemAction::_bind_methods() {
 	setting<&K::removed_event>("removed_event", "Sent when every one of them came out. Empty sends nothing.");
 	setting<&K::not_enough_event>("not_enough_event",
 			"Sent when there were not enough, in which case NOTHING is taken, because a purchase half paid for is "
-			"worse "
-			"than one refused. Empty sends nothing.");
+			"worse than one refused. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "asked"), &K::_warn);
 }
 
@@ -162,12 +159,10 @@ void SCCountItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 void SCMoveItemAction::_bind_methods() {
 	using K = SCMoveItemAction;
 	const auto moves_one_item = [](const K &k) { return !k.moves_everything(); };
-	about<K>(
-			"Move something from one inventory to another, such as taking loot out of a chest, buying from a shop, "
-			"handing a quest item to somebody or dropping a purse when robbed. Nothing is ever made or lost by a move. "
-			"What the other inventory has no room for stays where it was, and the action says how many really moved, "
-			"so "
-			"a chest that could not be emptied still holds the rest of it.");
+	about<K>("Move something from one inventory to another, such as taking loot out of a chest, buying from a shop, "
+			 "handing a quest item to somebody or dropping a purse when robbed. Nothing is ever made or lost by a "
+			 "move. What the other inventory has no room for stays where it was, and the action says how many really "
+			 "moved, so a chest that could not be emptied still holds the rest of it.");
 	setting<&K::from_path>(
 			"from_path", "The inventory it comes from. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::to_path>("to_path", "The inventory it goes to.");
@@ -205,8 +200,7 @@ void SCMoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, boo
 		warn_once(p_machine, index,
 				who +
 						vformat("it needs an Inventory at both ends, and %s is missing. Add an Inventory node there, "
-								"or "
-								"point From or To at one.",
+								"or point From or To at one.",
 								from_missing ? "From" : "To"));
 	} else if (which == NO_ITEM) {
 		warn_once(p_machine, index,
@@ -219,11 +213,9 @@ void SCMoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, boo
 
 void SCSortInventoryAction::_bind_methods() {
 	using K = SCSortInventoryAction;
-	about<K>(
-			"Put an inventory's stacks in order, so a panel draws them tidily. Sort them by name, by what sort of "
-			"thing "
-			"they are, or with the rarest first. Nothing is added or taken away. Only the order changes. Run it when a "
-			"panel is opened, or after a fight. It does not need to run every frame.");
+	about<K>("Put an inventory's stacks in order, so a panel draws them tidily. Sort them by name, by what sort of "
+			 "thing they are, or with the rarest first. Nothing is added or taken away. Only the order changes. Run it "
+			 "when a panel is opened, or after a fight. It does not need to run every frame.");
 	setting<&K::bag_path>(
 			"bag_path", "The inventory to put in order. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::order>("order", choices_of("SCInventory.SortBy", "Name:0,Type:1,Rarity:2"), "What to order them by.");
@@ -241,7 +233,6 @@ void SCSortInventoryAction::_warn(SCMachineBase *p_machine, int index) {
 	ERR_FAIL_NULL(p_machine);
 	warn_once(p_machine, index,
 			vformat("Sort Inventory on %s: there is no Inventory to put in order. Add an Inventory node under %s, or "
-					"point "
-					"Bag at one.",
+					"point Bag at one.",
 					p_machine->get_name(), name_in_line(bag_path)));
 }

@@ -8,17 +8,12 @@ SC_KIND_CLASS(SCDropItemAction);
 
 void SCDropItemAction::_bind_methods() {
 	using K = SCDropItemAction;
-	about<K>(
-			"Put something down where it can be picked up again, for dropped loot, a weapon thrown away or a defeated "
-			"enemy "
-			"spilling what it carried. It takes the item out of an inventory and puts your pickup scene into the world "
-			"with the item inside it. That scene needs an Inventory on it, and what is dropped goes in there, so "
-			"picking "
-			"it up again is a Move Item from that inventory into the player's, and a dropped pile of twenty arrows "
-			"stays "
-			"a stack of twenty. With no scene to put it in, or a scene with no Inventory on it, nothing is dropped. "
-			"The "
-			"item stays where it was and Cannot Event is sent.");
+	about<K>("Put something down where it can be picked up again, for dropped loot, a weapon thrown away or a defeated "
+			 "enemy spilling what it carried. It takes the item out of an inventory and puts your pickup scene into "
+			 "the world with the item inside it. That scene needs an Inventory on it, and what is dropped goes in "
+			 "there, so picking it up again is a Move Item from that inventory into the player's, and a dropped pile "
+			 "of twenty arrows stays a stack of twenty. With no scene to put it in, or a scene with no Inventory on "
+			 "it, nothing is dropped. The item stays where it was and Cannot Event is sent.");
 	setting<&K::bag_path>(
 			"bag_path", "The inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::item>("item", resource("SCItem"), "The item to put down.");
@@ -29,8 +24,7 @@ void SCDropItemAction::_bind_methods() {
 	setting<&K::how_many_variable>("how_many_variable", "Read how many from this variable instead.");
 	setting<&K::pickup_scene>("pickup_scene", resource("PackedScene"),
 			"The scene put into the world to hold it. This is your own pickup, with an Inventory on it and whatever "
-			"picture "
-			"and area it needs. Without one there is nowhere for the item to go and nothing is dropped.");
+			"picture and area it needs. Without one there is nowhere for the item to go and nothing is dropped.");
 	setting<&K::at_path>("at_path", "Where it lands. Empty drops it at the node this machine works on.");
 	setting<&K::offset>("offset", anything(Variant::VECTOR3),
 			"How far from there it lands, in the world's directions. Two numbers in a 2D game, three in a 3D one.");
@@ -40,8 +34,7 @@ void SCDropItemAction::_bind_methods() {
 	setting<&K::dropped_event>("dropped_event", "Sent once it is down. Empty sends nothing.");
 	setting<&K::cannot_event>("cannot_event",
 			"Sent instead when it could not be, because it is not being carried, there is no scene to put it in, or "
-			"that "
-			"scene has no Inventory. Empty sends nothing.");
+			"that scene has no Inventory. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "dropping"), &K::_warn);
 }
 
@@ -80,8 +73,7 @@ void SCDropItemAction::_warn(SCMachineBase *p_machine, int index, int which, con
 		case NO_PLACE:
 			ERR_FAIL_COND(p_dropping.is_null());
 			say(vformat("the node named in At, %s, was not found, so %s is dropped where the scene starts rather than "
-						"where "
-						"it should land.",
+						"where it should land.",
 					name_in_line(at_path), shown_name_of(p_dropping)));
 			break;
 		default: break;

@@ -10,15 +10,12 @@ SC_KIND_CLASS(SCDropLootAction);
 
 void SCDropLootAction::_bind_methods() {
 	using K = SCDropLootAction;
-	about<K>("Drop loot on the floor, as a beaten enemy, a broken pot or an opened chest does in an action "
-			 "role-playing game. "
-			 "Now and then there is an item from a list, rarer ones less often, and a handful of gold. What drops lies "
-			 "on "
-			 "the floor with a glow and its name in the colour of how rare it is (white, blue, yellow, orange), and a "
-			 "player "
-			 "walking over it picks it up into their Inventory, gold onto their gold variable. Varies By gives each "
-			 "item "
-			 "dropped its own numbers, a little better or worse than the item it was made from.");
+	about<K>(
+			"Drop loot on the floor, as a beaten enemy, a broken pot or an opened chest does in an action role-playing "
+			"game. Now and then there is an item from a list, rarer ones less often, and a handful of gold. What drops "
+			"lies on the floor with a glow and its name in the colour of how rare it is (white, blue, yellow, orange), "
+			"and a player walking over it picks it up into their Inventory, gold onto their gold variable. Varies By "
+			"gives each item dropped its own numbers, a little better or worse than the item it was made from.");
 	const SCHint percent = range("0.0,100.0,1.0,suffix:%");
 	const SCHint count = range("0,1000,1,or_greater,hide_slider");
 	setting<&K::set_items, &K::get_items>(
@@ -28,8 +25,8 @@ void SCDropLootAction::_bind_methods() {
 	rarity_settings<K>();
 	setting<&K::drops_what_it_carries>("drops_what_it_carries",
 			"Whatever it carries in its own Inventory drops too, every time, beside what it drops by chance. A boss "
-			"carrying "
-			"its crown always drops it. Each can carry something different, set in its Inventory's Starts With.");
+			"carrying its crown always drops it. Each can carry something different, set in its Inventory's Starts "
+			"With.");
 	setting<&K::varies_by>("varies_by", percent,
 			"Each item dropped has its own numbers, up to this much better or worse than the item it was made from. 20 "
 			"is a "

@@ -9,10 +9,8 @@ void SCModifyStatAction::_bind_methods() {
 	using K = SCModifyStatAction;
 	const auto is_made = [](const K &k) { return k.change != REMOVE; };
 	about<K>("Change a number the machine carries under a name, so it can be taken away again later. For example, an "
-			 "item "
-			 "adds 2 to damage, a curse halves speed, or a timed boost ends. The number always holds what it started "
-			 "as, "
-			 "plus every addition, times every multiplication, whatever order they came and went in.");
+			 "item adds 2 to damage, a curse halves speed, or a timed boost ends. The number always holds what it "
+			 "started as, plus every addition, times every multiplication, whatever order they came and went in.");
 	setting<&K::variable_name>("variable_name",
 			"The float or int variable to change, such as damage, speed or fire_delay. For Remove, empty takes the "
 			"changes made under Source off every stat.");
@@ -27,8 +25,7 @@ void SCModifyStatAction::_bind_methods() {
 			.shown_if(is_made);
 	setting<&K::for_seconds>("for_seconds", SC::seconds(),
 			"Take the change away by itself after this many seconds, as a power-up that runs out does. Made again "
-			"under "
-			"the same Source before then, the time starts again. Zero keeps it until something takes it away.")
+			"under the same Source before then, the time starts again. Zero keeps it until something takes it away.")
 			.shown_if(is_made);
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which"), &K::_warn);
 	const StringName &own = get_class_static();

@@ -34,8 +34,7 @@ void SCUseItemAction::_bind_methods() {
 			.shown_if(&K::may_be_used_up);
 	setting<&K::on_path>("on_path",
 			"Who uses an item that is used up, and is changed by it. This is a Machine node or a node with one, such "
-			"as "
-			"the player drinking a potion chosen in an inventory. Empty is this machine. An item used with a charge "
+			"as the player drinking a potion chosen in an inventory. Empty is this machine. An item used with a charge "
 			"sends its Use Event to this machine.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "using"), &K::_warn);
 	ClassDB::bind_method(D_METHOD("_item", "m"), &K::_item);

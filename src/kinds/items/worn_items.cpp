@@ -32,8 +32,7 @@ void SCEquipItemAction::_bind_methods() {
 	setting<&K::item_variable>("item_variable", "A Resource variable holding the item instead.");
 	setting<&K::on_path>("on_path",
 			"The machine whose stats the item changes. It can be a Machine node or a node with one, such as the "
-			"player. "
-			"Empty changes this machine's.");
+			"player. Empty changes this machine's.");
 	setting<&K::equipped_event>("equipped_event",
 			"Sent once it is worn, carrying the item, so a HUD can name what was put on. Empty sends nothing.");
 	setting<&K::cannot_event>("cannot_event",

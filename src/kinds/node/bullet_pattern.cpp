@@ -16,14 +16,11 @@ void SCBulletPatternAction::_bind_methods() {
 			 "bullets fly level, and the angles and directions are as the camera looking down sees them.");
 	setting<&K::scene>("scene", resource("PackedScene"),
 			"The bullet scene. It is an area with a collision shape and a picture or a model, an Area2D in a 2D game "
-			"and "
-			"an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt boxes "
-			"of "
-			"what it hits, and the walls).");
+			"and an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt "
+			"boxes of what it hits, and the walls).");
 	setting<&K::from_path>("from_path",
 			"Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the "
-			"node "
-			"this Machine works on.");
+			"node this Machine works on.");
 	setting<&K::aim>("aim",
 			choices<K::Aim>({{"THE_WAY_IT_FACES", "The Way It Faces"}, {"AT_A_NODE", "At A Node"},
 					{"ALONG_A_DIRECTION", "Along A Direction"}, {"AN_ANGLE", "An Angle"}}),
@@ -37,39 +34,32 @@ void SCBulletPatternAction::_bind_methods() {
 	setting<&K::count>("count", range("1,100,1,or_greater,hide_slider"), "How many bullets each shot fires.");
 	setting<&K::spread>("spread", range("0,360,0.1,suffix:°,hide_slider"),
 			"How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a "
-			"whole "
-			"ring.")
+			"whole ring.")
 			.shown_if(has_several);
 	setting<&K::wobble>("wobble", range("0,180,0.1,suffix:°,hide_slider"),
 			"Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.");
 	setting<&K::turn_each_shot>("turn_each_shot",
 			"Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, "
-			"turned "
-			"a little each time, is a spiral.");
+			"turned a little each time, is a spiral.");
 	setting<&K::gap>("gap", range("0,100,1,or_greater,hide_slider"),
 			"Leave out this many bullets side by side, at a different place each shot, to make a wall with a gap to "
-			"slip "
-			"through.")
+			"slip through.")
 			.shown_if(has_several);
 	setting<&K::speed>(
 			"speed", distance(), "How fast the bullets fly, in pixels a second in 2D or metres a second in 3D.");
 	setting<&K::start_out>("start_out", distance(),
 			"Start the bullets this far out from From along their way, in pixels in 2D or metres in 3D, so a ring "
-			"fired "
-			"by a boss starts outside it.");
+			"fired by a boss starts outside it.");
 	setting<&K::every_seconds>("every_seconds", seconds(),
 			"Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.");
 	setting<&K::lifetime>("lifetime", seconds(), "Seconds a bullet flies before it is gone.");
 	setting<&K::hits_group>("hits_group",
 			"What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of "
-			"an "
-			"enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until "
-			"something "
-			"solid stops them.");
+			"an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until "
+			"something solid stops them.");
 	setting<&K::hit_event>("hit_event",
 			"The event sent to what a bullet hits, carrying Damage. Something with a Hurt Box is hurt through it "
-			"instead, "
-			"and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");
+			"instead, and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");
 	setting<&K::damage>("damage", range("0,1000,0.1,or_greater,hide_slider"),
 			"What the hit event carries, or, for something with a Hurt Box, the health it takes before its defence.");
 	setting<&K::pierce>("pierce", range("0,100,1,or_greater,hide_slider"),
@@ -80,8 +70,7 @@ void SCBulletPatternAction::_bind_methods() {
 			"Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.");
 	setting<&K::sound>("sound", resource("AudioStream"),
 			"A sound played each time it fires. However many fire it in the same frame, only a few copies play "
-			"together, "
-			"and a room of enemies firing never builds into a roar.");
+			"together, and a room of enemies firing never builds into a roar.");
 	setting<&K::sound_bus>("sound_bus",
 			"The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.")
 			.shown_if([](const K &k) { return k.sound.is_valid(); });
@@ -150,8 +139,7 @@ void SCBulletPatternAction::_warn_bullets(SCMachineBase *m, int index, int which
 		case NOTHING_TO_HIT:
 			return warn_once_for(m, vformat("bullet pattern hits nothing:%d", index),
 					vformat("Bullet Pattern on %s has nothing picked beside Hits Group, so its bullets hurt nothing "
-							"and "
-							"only something solid stops them. Pick what they hit, such as the player.",
+							"and only something solid stops them. Pick what they hit, such as the player.",
 							name));
 		case NO_TARGET:
 			return warn_once_for(m, vformat("bullet pattern no target:%d", index),
@@ -161,15 +149,14 @@ void SCBulletPatternAction::_warn_bullets(SCMachineBase *m, int index, int which
 		case ALL_GAP:
 			return warn_once(m, index,
 					vformat("Bullet Pattern on %s has a Gap of %d in a pattern of %d, which would leave nothing to "
-							"fire, "
-							"so %d is left out instead.",
+							"fire, so %d is left out instead.",
 							name, gap, count, gap_now));
 		case NO_PLACE_FOR_BULLET:
 			if (scene.is_valid()) {
 				warn_once(m, index,
 						vformat("Bullet Pattern on %s: the bullet scene %s is not a 2D or 3D node at its top, so "
-								"nothing "
-								"was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D one.",
+								"nothing was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D "
+								"one.",
 								name, scene->get_path().get_file()));
 			}
 			return;

@@ -56,8 +56,7 @@ void SCCallMethodAction::_warn_call(
 		const String takes = SCTaken::in_words(least, most, "or");
 		warn_once(m, index,
 				vformat("Call Method on %s: %s's %s takes %s, and Argument Count hands it %d, so nothing is called. "
-						"Set "
-						"Argument Count to %s.",
+						"Set Argument Count to %s.",
 						name_of(m), node->get_name(), method, values_in_words(takes), count, takes));
 	}
 }

@@ -55,8 +55,7 @@ void SCCarryAction::_warn_carry(SCMachineBase *m, int index, int which, Node *th
 	} else if (which == CARRIES_ITSELF && thing) {
 		warn_once(m, index,
 				vformat("Carry on %s: %s cannot carry itself, so it is not picked up. Pick something else under "
-						"Carried "
-						"By.",
+						"Carried By.",
 						name_of(m), name_of(thing)));
 	} else if (thing) {
 		warn_once(m, index,

@@ -12,9 +12,8 @@ void SCInstantiateAction::_bind_methods() {
 	about<K>("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.");
 	setting<&K::scene>("scene", resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
-			"below, "
-			"which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller ones does, "
-			"cannot hold itself this way.");
+			"below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller "
+			"ones does, cannot hold itself this way.");
 	setting<&K::scene_path>("scene_path", hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make "
 			"copies of itself.");

@@ -14,8 +14,7 @@ void SCApplyForceAction::_bind_methods() {
 	setting<&K::node_path>("node_path", "The body to push. Leave empty for Self, the node this Machine works on.");
 	setting<&K::kind>("kind", choices<K::Kind>({{"FORCE", "Force"}, {"IMPULSE", "Impulse"}, {"TORQUE", "Torque"}}),
 			"How it pushes. Force pushes a little every physics frame it runs, so it needs Run Mode set to Every "
-			"Frame. "
-			"Impulse pushes in one go. Torque turns the body.");
+			"Frame. Impulse pushes in one go. Torque turns the body.");
 	setting<&K::force>("force", anything(Variant::VECTOR3),
 			"Direction and strength, in global space unless Local Space is on. 2D uses X and Y only. For Torque in 3D, "
 			"the three numbers are the turn about each axis.")

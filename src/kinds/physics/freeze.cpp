@@ -6,9 +6,8 @@ SC_KIND_CLASS(SCFreezeAction);
 void SCFreezeAction::_bind_methods() {
 	using K = SCFreezeAction;
 	about<K>("Hold a RigidBody still where it is, let it go again, or switch gravity off and on for it. A crate stays "
-			 "put "
-			 "until it is pushed, a boulder waits for the player to walk past, a block is frozen by an ice spell, a "
-			 "balloon floats. Give it a time and it changes back on its own, as an ice spell wears off.");
+			 "put until it is pushed, a boulder waits for the player to walk past, a block is frozen by an ice spell, "
+			 "a balloon floats. Give it a time and it changes back on its own, as an ice spell wears off.");
 	setting<&K::node_path>("node_path", "The RigidBody. Leave empty for Self, the node this Machine works on.");
 	setting<&K::change>("change",
 			choices<K::Change>({{"FREEZE", "Freeze"}, {"UNFREEZE", "Unfreeze"}, {"GRAVITY_OFF", "Gravity Off"},

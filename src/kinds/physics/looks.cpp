@@ -15,8 +15,7 @@ static void line_settings(const char *toward) {
 	setting<&K::toward_path>("toward_path", toward);
 	setting<&K::direction>("direction", anything(Variant::VECTOR3),
 			"The direction to look, in the world's directions unless Local Space is on. A 2D look uses X and Y, where "
-			"Y "
-			"counts downward on screen, so the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
+			"Y counts downward on screen, so the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
 			.shown_if(looks_along);
 	setting<&K::local_space>(
 			"local_space", "Treat the direction as the start node's own, so forward means its forward.")
@@ -25,9 +24,8 @@ static void line_settings(const char *toward) {
 			.shown_if(looks_along);
 	setting<&K::spread>("spread", range("0,180,0.1,suffix:°,hide_slider"),
 			"Aim up to this many degrees off at random, as a gun that is not perfectly accurate does. Each look picks "
-			"a "
-			"new direction inside that cone, and 0 looks exactly along the direction. Read it from a variable to have "
-			"moving or firing widen it.")
+			"a new direction inside that cone, and 0 looks exactly along the direction. Read it from a variable to "
+			"have moving or firing widen it.")
 			.shown_if(looks_along);
 	setting<&K::layers>("layers", layers_3d(),
 			"What the line can hit, by layer. World is walls, ground and anything you add yourself. The ready-made "
@@ -55,11 +53,9 @@ void SCRaycastAction::_bind_methods() {
 			"Look along a line and see what is there, such as the ground under a foot, a wall ahead or the thing a gun "
 			"is pointing at. Stores what it found in variables and can send an event either way. Works in 2D and in "
 			"3D, using whichever world the node it starts from lives in.");
-	line_settings<K>(
-			"Look toward this node, reaching as far as the node. A clear line of sight to it is a miss, and something "
-			"in "
-			"the way is a hit, stored as what blocks the view. It can be read from a variable, such as the player. "
-			"Leave empty to look along the direction.");
+	line_settings<K>("Look toward this node, reaching as far as the node. A clear line of sight to it is a miss, and "
+					 "something in the way is a hit, stored as what blocks the view. It can be read from a variable, "
+					 "such as the player. Leave empty to look along the direction.");
 	setting<&K::store_node_in>("store_node_in", "The variable the node hit goes into. Emptied when nothing is hit.");
 	setting<&K::store_point_in>("store_point_in", "The variable the point hit goes into.");
 	setting<&K::store_distance_in>("store_distance_in", "The variable the distance to the hit goes into.");
@@ -96,8 +92,7 @@ void SCRaycastAction::_warn_raycast(SCMachineBase *m, int index, int which, Node
 void SCRaycastAllAction::_bind_methods() {
 	using K = SCRaycastAllAction;
 	about<K>("Look along a line and find everything on it, not only the first thing, such as every enemy in a row that "
-			 "a "
-			 "bullet goes through, the crates a laser burns through or the walls between two rooms. Stores lists, "
+			 "a bullet goes through, the crates a laser burns through or the walls between two rooms. Stores lists, "
 			 "nearest first, and can send an event either way. Works in 2D and in 3D, using whichever world the node "
 			 "it starts from lives in.");
 	line_settings<K>(
@@ -143,8 +138,7 @@ void SCRaycastAllAction::_warn_raycast_all(SCMachineBase *m, int index, int whic
 	} else if (which == NO_PLACE && from) {
 		warn_once(m, index,
 				vformat("Raycast All on %s: %s is not a 2D or a 3D node, so it has no place to look from. Pick one "
-						"that "
-						"is under From.",
+						"that is under From.",
 						name_of(m), name_of(from)));
 	} else if (which == NOTHING_TOWARD) {
 		warn_once(m, index,
@@ -213,8 +207,7 @@ void SCShapeCastAction::_bind_methods() {
 			"finding nothing to finding something, not every frame it keeps finding it.");
 	setting<&K::miss_event>("miss_event",
 			"Sent when nothing is found. That happens on the first look, and then only when the shape goes from "
-			"finding "
-			"something to finding nothing.");
+			"finding something to finding nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_shape_cast", "m", "index", "from"), &K::_warn_shape_cast);
 }
 

@@ -6,9 +6,8 @@ SC_KIND_CLASS(SCSetGravityAction);
 void SCSetGravityAction::_bind_methods() {
 	using K = SCSetGravityAction;
 	about<K>("Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or "
-			 "turn "
-			 "the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow the "
-			 "change by themselves, so a jump is still as high as it says.");
+			 "turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow "
+			 "the change by themselves, so a jump is still as high as it says.");
 	setting<&K::node_path>(
 			"node_path", "The character or physics body. Leave empty for Self, the node this Machine works on.");
 	setting<&K::change>("change",

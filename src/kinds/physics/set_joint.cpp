@@ -36,8 +36,7 @@ void SCSetJointAction::_bind_methods() {
 			.shown_for<&K::change>({SET_VALUE});
 	setting<&K::amount>("amount",
 			"What the value becomes, in degrees for the angular limits, degrees a second for the motor, or pixels for "
-			"a "
-			"2D length.")
+			"a 2D length.")
 			.shown_if([](const K &k) { return k.change == SET_VALUE && !is_switch(k.value); });
 	setting<&K::enabled>("enabled", "Tick to turn it on, untick to turn it off.").shown_if([](const K &k) {
 		return k.change == SET_VALUE && is_switch(k.value);

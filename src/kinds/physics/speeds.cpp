@@ -82,8 +82,7 @@ void SCGetVelocityAction::_warn_velocity(SCMachineBase *m, int index, int which,
 	} else if (which == NO_VARIABLE) {
 		warn_once(m, index,
 				vformat("Get Velocity on %s: Store In and Store Speed In are both empty, so what it reads goes "
-						"nowhere. "
-						"Pick a variable under one of them.",
+						"nowhere. Pick a variable under one of them.",
 						name_of(m)));
 	}
 }

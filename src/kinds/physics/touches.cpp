@@ -30,12 +30,10 @@ static String group_or(const StringName &group, const char *everybody) {
 
 void SCGetContactAction::_bind_methods() {
 	using K = SCGetContactAction;
-	about<K>(
-			"Find out where a rigid body is touching something and how hard, such as a crate that thuds louder the "
-			"harder it lands, sparks where a falling rock strikes, or damage for a fall from too high. Touching "
-			"several "
-			"things at once, it tells of the one it met fastest. Something new touching it is told first. Works with a "
-			"RigidBody2D and a RigidBody3D. For a character body, use Get Last Collision.");
+	about<K>("Find out where a rigid body is touching something and how hard, such as a crate that thuds louder the "
+			 "harder it lands, sparks where a falling rock strikes, or damage for a fall from too high. Touching "
+			 "several things at once, it tells of the one it met fastest. Something new touching it is told first. "
+			 "Works with a RigidBody2D and a RigidBody3D. For a character body, use Get Last Collision.");
 	setting<&K::node_path>("node_path", "The rigid body. Leave empty for Self, the node this Machine works on.");
 	setting<&K::only_group>("only_group",
 			"Only count what is in this group, so that the floor a crate rests on does not hide the thing that struck "
@@ -50,8 +48,7 @@ void SCGetContactAction::_bind_methods() {
 			"up from a floor the body rests on.");
 	setting<&K::store_speed_in>("store_speed_in",
 			"The variable how fast they came together goes into, in metres per second in 3D or pixels per second in "
-			"2D. "
-			"Resting on something gives close to 0, which suits a thud's loudness or damage from a fall.");
+			"2D. Resting on something gives close to 0, which suits a thud's loudness or damage from a fall.");
 	setting<&K::hit_event>("hit_event",
 			"Sent when the body starts touching something it was not touching a step before, such as each bounce of a "
 			"ball, a crate landing or a rock striking a wall.");
@@ -86,8 +83,7 @@ void SCGetContactAction::_warn_contact(SCMachineBase *m, int index, int which, N
 	} else if (which == NOTHING_TO_STORE) {
 		warn_once(m, index,
 				vformat("Get Contact on %s: every Store setting and Hit Event are empty, so what it finds goes "
-						"nowhere. "
-						"Pick a variable to store into, or an event to send.",
+						"nowhere. Pick a variable to store into, or an event to send.",
 						name_of(m)));
 	}
 }
@@ -111,8 +107,7 @@ void SCGetLastCollisionAction::_bind_methods() {
 			"nothing.");
 	setting<&K::store_normal_in>("store_normal_in",
 			"The variable the way the surface faces goes into, such as straight out of a wall or up from a floor. "
-			"Spawn "
-			"can use it to stand sparks on that surface.");
+			"Spawn can use it to stand sparks on that surface.");
 	ClassDB::bind_method(D_METHOD("_warn_last_collision", "m", "index", "which", "node"), &K::_warn_last_collision);
 }
 
@@ -173,14 +168,12 @@ void SCGetOverlappingAction::_warn_overlapping(SCMachineBase *m, int index, int 
 	if (which == NO_NODE) {
 		warn_once(m, index,
 				vformat("Get Overlapping on %s: Area points at nothing, so the answer is always nothing. Pick an "
-						"Area2D "
-						"or an Area3D under Area.",
+						"Area2D or an Area3D under Area.",
 						name_of(m)));
 	} else if (which == NO_AREA && area) {
 		warn_once(m, index,
 				vformat("Get Overlapping on %s: %s is not an Area2D or an Area3D, so it can never say what is inside "
-						"it "
-						"and the answer is always nothing.",
+						"it and the answer is always nothing.",
 						name_of(m), name_of(area)));
 	} else if (which == NOT_MONITORING && area) {
 		warn_once(m, index,

@@ -96,8 +96,7 @@ void SCAbandonQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
 			which == (int)SCQuestProblem::NO_QUEST
 					? vformat("Abandon Quest on %s has no quest to give up. Pick one under Quest.", name_of(m))
 					: vformat("Abandon Quest on %s: the quest \"%s\" is not under way, so there was nothing to give "
-							  "up. "
-							  "Only a quest begun and not finished can be abandoned.",
+							  "up. Only a quest begun and not finished can be abandoned.",
 							  name_of(m), title_of(quest)));
 }
 
@@ -121,7 +120,6 @@ void SCTrackQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
 			which == (int)SCQuestProblem::NO_QUEST
 					? vformat("Track Quest on %s has no quest to track. Pick one under Quest.", name_of(m))
 					: vformat("Track Quest on %s: the quest \"%s\" has not begun, so it cannot be tracked yet. Start "
-							  "it "
-							  "with Start Quest first.",
+							  "it with Start Quest first.",
 							  name_of(m), title_of(quest)));
 }

@@ -117,8 +117,7 @@ void SCProceduralPlacementAction::_warn_placement(
 			break;
 		case NO_PARENT:
 			say("Parent points at nothing, so they are added under the current scene instead. Pick the node to add "
-				"them "
-				"under.");
+				"them under.");
 			break;
 		default: {
 			const bool deep = extra.get_type() == Variant::VECTOR3;

@@ -7,15 +7,13 @@ SC_KIND_CLASS(SCSaveGameAction);
 
 void SCSaveGameAction::_bind_methods() {
 	using K = SCSaveGameAction;
-	about<K>(
-			"Keep some of the machine's variables between one run of the game and the next, such as a high score, "
-			"which "
-			"level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
-			"folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole number "
-			"stays whole, and a position, a colour or a list comes back as one. A variable holding a node is not "
-			"saved, because a node belongs to the game running now, and loading never overwrites one. The file is "
-			"JSON, so you can open it and read it while you are building the game. That also means a determined player "
-			"can edit it. Do not keep anything in a save file that would spoil the game if it were changed.");
+	about<K>("Keep some of the machine's variables between one run of the game and the next, such as a high score, "
+			 "which level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
+			 "folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole "
+			 "number stays whole, and a position, a colour or a list comes back as one. A variable holding a node is "
+			 "not saved, because a node belongs to the game running now, and loading never overwrites one. The file is "
+			 "JSON, so you can open it and read it while you are building the game. That also means a determined "
+			 "player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.");
 	setting<&K::what>("what",
 			choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 					{"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
@@ -26,8 +24,7 @@ void SCSaveGameAction::_bind_methods() {
 			"slot_variable", "Read the slot's name from this variable instead, so a menu can choose one.");
 	setting<&K::variables>("variables", list_of(Variant::STRING_NAME),
 			"The variables to keep. Leave it empty to keep every variable the machine has, and every global variable "
-			"in "
-			"the game too (the score, the lives, a key found), whichever template keeps them.")
+			"in the game too (the score, the lives, a key found), whichever template keeps them.")
 			.shown_if([](const K &k) { return k.what < DELETE || k.what > LOAD_THE_SCENE; });
 	setting<&K::store_worked_in>("store_worked_in",
 			"Store whether it worked, as true or false, meaning the slot existed or the writing succeeded.");

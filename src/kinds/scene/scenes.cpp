@@ -12,8 +12,7 @@ SC_KIND_CLASS(SCGetSceneAction);
 void SCChangeSceneAction::_bind_methods() {
 	using K = SCChangeSceneAction;
 	about<K>("Go to another scene to start the game from a menu, go back to the menu, load the next level, or start "
-			 "this "
-			 "level again. The scene replaces the one running, so nothing of the old one survives except global "
+			 "this level again. The scene replaces the one running, so nothing of the old one survives except global "
 			 "variables and what you saved, and whatever carries over. A template with Carries Over Between Scenes "
 			 "ticked takes the player's variables, stats and inventories on to the next scene, standing them at Arrive "
 			 "At, and the scene left behind is remembered for coming back. The screen can fade out and back in, and a "
@@ -23,14 +22,12 @@ void SCChangeSceneAction::_bind_methods() {
 			"Where to go.");
 	setting<&K::scene>("scene", resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
-			"below, "
-			"which keeps its path. Two scenes held this way that go to each other, such as a title screen and its "
-			"level, cannot load.")
+			"below, which keeps its path. Two scenes held this way that go to each other, such as a title screen and "
+			"its level, cannot load.")
 			.shown_if(&K::takes_a_picked_scene);
 	setting<&K::scene_path>("scene_path", hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to go to, picked from your scenes by name. It is kept as the scene's path, so a title screen "
-			"and "
-			"its level can go to each other.")
+			"and its level can go to each other.")
 			.shown_if(&K::takes_a_picked_scene);
 	setting<&K::path_variable>(
 			"path_variable", "Read the path from this variable instead, so a machine can pick the level.")
@@ -38,9 +35,8 @@ void SCChangeSceneAction::_bind_methods() {
 	setting<&K::arrive_at>("arrive_at",
 			"The name of a spot in the new scene, such as a Marker2D or Marker3D called CaveDoor, where the player "
 			"arrives. A player whose template has Carries Over Between Scenes ticked is stood there, and when nobody "
-			"is "
-			"carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, not "
-			"back at the start of the village. Empty leaves them where the new scene puts them.")
+			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
+			"not back at the start of the village. Empty leaves them where the new scene puts them.")
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::arrive_at_variable>("arrive_at_variable",
 			"Read the spot's name from this text variable instead, so two doors sharing one template can each put the "

@@ -25,8 +25,7 @@ void SCShowChoicesAction::_bind_methods() {
 			"it, in its order. An empty list shows no buttons and the state completes at once.");
 	setting<&K::any_answer_event>("any_answer_event",
 			"Sent whichever answer is picked, as well as its own event, unless that event has already moved the "
-			"machine "
-			"on. With answers from a list, this is the one to wait for.");
+			"machine on. With answers from a list, this is the one to wait for.");
 	setting<&K::store_choice_in>("store_choice_in",
 			"The variable the number of the answer picked goes into, counting from 1. Empty stores nothing.");
 	setting<&K::store_words_in>(
@@ -36,9 +35,8 @@ void SCShowChoicesAction::_bind_methods() {
 			"Anything else in the box, and this Machine if it sits there, stays.");
 	setting<&K::row_button>("row_button",
 			"Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it "
-			"stores "
-			"the answer as picking it would and sends Row Button Event in place of the answer's own events. Empty puts "
-			"no button there.");
+			"stores the answer as picking it would and sends Row Button Event in place of the answer's own events. "
+			"Empty puts no button there.");
 	setting<&K::row_button_event>("row_button_event",
 			"Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words "
 			"In.");

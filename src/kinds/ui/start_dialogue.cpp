@@ -74,8 +74,7 @@ void SCStartDialogueAction::_warn_dialogue(SCMachineBase *m, int index, int whic
 		case NO_BOX:
 			warn_once(m, index,
 					vformat("Start Dialogue on %s: there is no Dialogue Box in the scene to show it in. Right-click "
-							"the "
-							"level in the Scene dock and pick TallowMere > Add To Screen > Dialogue Box.",
+							"the level in the Scene dock and pick TallowMere > Add To Screen > Dialogue Box.",
 							name_of(m)));
 			break;
 		default: break;
