@@ -93,8 +93,11 @@ bool ResourceLoader::has_cached(const String &p_path) { return engine::cached_re
 
 PackedStringArray ResourceLoader::get_recognized_extensions_for_type(const String &p_type) {
 	PackedStringArray extensions;
+	// Scenes have files of their own; the one for resources of any kind isn't for them.
+	const bool is_scene = p_type == "PackedScene";
 	for (const engine::FileFormat &format : engine::file_formats()) {
-		if (ClassDB::is_parent_class(format.type, p_type) || ClassDB::is_parent_class(p_type, format.type)) {
+		if (ClassDB::is_parent_class(format.type, p_type) ||
+				(!is_scene && ClassDB::is_parent_class(p_type, format.type))) {
 			extensions.push_back(format.extension);
 		}
 	}

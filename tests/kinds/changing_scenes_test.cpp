@@ -40,6 +40,7 @@ TEST_F(ChangingScenesTest, SaysWhereItGoes) {
 }
 
 TEST_F(ChangingScenesTest, ASceneThatIsntThereLeavesTheGameAsItIs) {
+	hero_design->set_path("res://hero.tres");
 	struct Case {
 		Settings settings;
 		const char *warning;
@@ -51,6 +52,7 @@ TEST_F(ChangingScenesTest, ASceneThatIsntThereLeavesTheGameAsItIs) {
 						 "is. It reads the scene from next"},
 				 {{{"scene_path", "res://none.tscn"}}, ": there is no scene at \"res://none.tscn\"."},
 				 {{{"scene_path", "res://project.godot"}}, ": there is no scene at"},
+				 {{{"scene_path", "res://hero.tres"}}, ": there is no scene at"},
 		 }) {
 		warnings.clear();
 		tree->set_pause(true);
@@ -73,6 +75,16 @@ TEST_F(ChangingScenesTest, ASceneThatIsntThereLeavesTheGameAsItIs) {
 	machine->call("start");
 	EXPECT_EQ(heard(), Words({"LoadFailed"}));
 	memdelete(machine);
+}
+
+TEST_F(ChangingScenesTest, NobodyGoesOnWithNodesOfTheOldScene) {
+	for (const bool by_name : {false, true}) {
+		Dictionary known;
+		known["wolf"] = in_scene("Grey");
+		give("Hero", "bag", by_name ? Variant(known) : Variant(known.values()));
+		change(VILLAGE);
+		EXPECT_EQ(held("Hero", "bag"), Variant(Array())) << by_name;
+	}
 }
 
 TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {
@@ -148,6 +160,48 @@ TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {
 		left = scene()->get_child(2);
 		EXPECT_EQ(left->get("position"), Variant(Vector2(12, 3)));
 		EXPECT_EQ(machine_in(left)->get("current_state").stringify(), "Awake");
+	}
+}
+
+TEST_F(ChangingScenesTest, ADoorThatChangesTheSceneIsADoorAgainOnReturn) {
+	const Ref<Resource> door =
+			design(Array::make(state("Shut", Array(), Array::make(transition("touched", "Leaving"))),
+						   state("Leaving",
+								   Array::make(make("SCSetVariableAction",
+													   {{"variable_name", "used"}, {"operation", 1}, {"value", 1}}),
+										   make(CHANGE, {{"scene_path", CAVE}})))),
+					Array::make(variable("used", 0)));
+	const char *const path = "res://hall.tscn";
+	Node *hall = put("Hall");
+	put("Hero", hall, Vector2(), hero_design);
+	put("Door", hall, Vector2(), door);
+	file(path, hall);
+	change(path);
+	for (int visit = 1; visit < 4; visit++) {
+		send("Door", "touched");
+		run(0.1);
+		EXPECT_EQ(running(), "Cave");
+		change(path);
+		ASSERT_EQ(running(), "Hall");
+		EXPECT_EQ(state_of("Door"), "Shut");
+		EXPECT_EQ(held("Door", "used"), Variant(visit));
+	}
+}
+
+TEST_F(ChangingScenesTest, ASceneLeadsOnToTheNextAsItStarts) {
+	const char *to = VILLAGE;
+	for (const char *path : {"res://logo.tscn", "res://maker.tscn"}) {
+		Node *splash = put("Splash");
+		put("Show", splash, Vector2(),
+				design(Array::make(state("On", Array::make(make(CHANGE, {{"scene_path", to}}))))));
+		file(path, splash);
+		to = path;
+	}
+	change(TITLE);
+	for (const double fade : {0.0, 0.05}) {
+		change("res://maker.tscn", {{"fade_seconds", fade}});
+		run(0.2);
+		EXPECT_EQ(running(), "Village");
 	}
 }
 

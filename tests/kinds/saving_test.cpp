@@ -298,6 +298,28 @@ TEST_F(SavingScenesTest, ASceneComesBackAsItWasSaved) {
 	EXPECT_NE(in_scene("Bat"), nullptr);
 }
 
+TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
+	const char *const path = "res://inn.tscn";
+	const Ref<Resource> saves = make(SAVING, {{"what", SAVE_THE_SCENE}, {"worked_event", "saved"}});
+	const Ref<Resource> leaves = make(CHANGE, {{"scene_path", TITLE}});
+	Node *inn = put("Inn");
+	put("Menu", inn, Vector2(),
+			design(Array::make(state("Shut", Array(), Array::make(transition("leave", "Saving"))),
+					state("Saving", Array::make(saves), Array::make(transition("saved", "Leaving"))),
+					state("Leaving", Array::make(leaves)))));
+	file(path, inn);
+	change(path);
+	send("Menu", "leave");
+	run(0.1);
+	ASSERT_EQ(running(), "Title");
+	change(path);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(heard(), DONE);
+	ASSERT_EQ(running(), "Inn");
+	EXPECT_EQ(state_of("Menu"), "Shut");
+}
+
 TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
 	const char *const path = "res://camp.tscn";
 	const Ref<Resource> guide = design(

@@ -145,4 +145,6 @@ static func _outlives_its_scene(value: Variant) -> bool:
 			return is_instance_valid(value) and value is Resource
 		TYPE_ARRAY:
 			return value.all(_outlives_its_scene)
+		TYPE_DICTIONARY:
+			return value.values().all(_outlives_its_scene)
 	return true

@@ -28,7 +28,12 @@ var _loading_screen: PackedScene
 var _progress_variable: StringName
 var _spot: StringName
 var _is_restart: bool
+# The machine that asked. It may go before the scene does.
+var _asking: Variant
 var _then: Callable
+# The scene that comes, until its machines run, and where one of them wants to go from there.
+var _next: Node
+var _afterwards := Callable()
 var _cover := ColorRect.new()
 
 
@@ -36,9 +41,12 @@ var _cover := ColorRect.new()
 # scenes.
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
-		_machine: Node, then: Callable) -> void:
-	# Doors are touched twice, and buttons are pressed twice.
+		machine: Variant, then: Callable) -> void:
 	if Root.has(tree, _changing):
+		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
+		if _changing._is_led_on_by(machine):
+			_changing._afterwards = go.bind(tree, path, scene, fade_seconds, fade_colour, loading_screen,
+					progress_variable, spot, is_restart, machine, then)
 		return
 	var changer = new()
 	changer._tree = tree
@@ -49,6 +57,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	changer._progress_variable = progress_variable
 	changer._spot = spot
 	changer._is_restart = is_restart
+	changer._asking = machine
 	changer._then = then
 	changer._cover.color = fade_colour
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
@@ -69,6 +78,8 @@ func _ready() -> void:
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
 	_changing = null
+	if _afterwards.is_valid():
+		_afterwards.call()
 	if _fade_seconds > 0.0:
 		# The frame that loaded a scene may have taken long, and the fade isn't to jump.
 		await _tree.process_frame
@@ -113,7 +124,7 @@ func _swap(next: Node) -> void:
 	if _is_restart:
 		CarryOver.arrive_again()
 	else:
-		_remember(_tree.current_scene)
+		_remember(_tree.current_scene, _asking)
 	# The old scene leaves the tree here, and its machines may still write global values.
 	_tree.change_scene_to_node(next)
 	if _then.is_valid():
@@ -121,10 +132,12 @@ func _swap(next: Node) -> void:
 	var record: Dictionary = _left_behind.get(next.scene_file_path, {})
 	SceneSave.take_out_gone(next, record)
 	var has_arrived := _arrive(next)
+	_next = next
 	await _tree.scene_changed
 	# First states may still build rooms and bring the player.
 	call_deferred("emit_signal", &"_frame_ended")
 	await _frame_ended
+	_next = null
 	if not is_instance_valid(next):
 		return
 	if record:
@@ -134,11 +147,18 @@ func _swap(next: Node) -> void:
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
 
 
-static func _remember(scene: Node) -> void:
+# Whoever finds the state again in which they were left has only started for a moment.
+func _is_led_on_by(machine: Variant) -> bool:
+	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
+			and _next.is_ancestor_of(machine)
+			and not SceneSave.has_states_of(machine, _next, _left_behind.get(_next.scene_file_path, {})))
+
+
+static func _remember(scene: Node, asking: Variant) -> void:
 	if not scene or not CarryOver.leave(scene):
 		_left_behind.clear()
 	elif scene.scene_file_path:
-		_left_behind[scene.scene_file_path] = SceneSave.record_of(scene)
+		_left_behind[scene.scene_file_path] = SceneSave.record_of(scene, asking)
 
 
 # ---- Where the player arrives ----

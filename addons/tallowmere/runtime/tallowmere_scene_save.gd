@@ -2,7 +2,8 @@
 #
 # A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
 # stand, what their machines do and know, and what their inventories hold. Nodes go by their path from the scene. Those
-# that are carried over into other scenes go their own way: they are left out, unless a game is saved.
+# that are carried over into other scenes go their own way: they are left out, unless a game is saved. The machine that
+# leaves or saves the scene is in a state that does just that, and isn't to do it again: only its values are kept.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -16,7 +17,7 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
-	var text := JSON.stringify(JSON.from_native(record_of(scene, true)), "\t")
+	var text := JSON.stringify(JSON.from_native(record_of(scene, machine, true)), "\t")
 	return SCMachineBase.native_helper(&"save_game_write", [path, text])
 
 
@@ -56,7 +57,7 @@ static func _is_record(record: Variant) -> bool:
 
 # ---- Taking a record ----
 
-static func record_of(scene: Node, with_carried := false) -> Dictionary:
+static func record_of(scene: Node, asking: Variant, with_carried := false) -> Dictionary:
 	var now := _nodes_in(scene, with_carried)
 	var own := _paths_in_file(scene.scene_file_path, with_carried)
 	var nodes := {}
@@ -70,7 +71,8 @@ static func record_of(scene: Node, with_carried := false) -> Dictionary:
 		if has_place(node):
 			about.place = node.transform
 		if node is SCMachine and not node._switched_off():
-			about.states = _innermost_states(node)
+			if not is_same(node, asking):
+				about.states = _innermost_states(node)
 			about.values = _own_values(node)
 		if node is SCInventory:
 			about.held = _held_in_file(node) if with_carried else node.copied_stacks()
@@ -231,18 +233,24 @@ static func _put_in_place(node: Node, about: Dictionary) -> void:
 
 
 static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state := false) -> void:
-	if not about.get("states") is Array or not about.get("values") is Dictionary or machine._switched_off():
+	if not about.get("values") is Dictionary or machine._switched_off():
 		return
-	if about.states and not machine.is_running():
+	var names = about.get("states")
+	if names and not machine.is_running():
 		machine.start()
-	var states: Array = about.states.map(machine.find_state)
-	# The game may have been changed since.
+	# Whoever asked for the record has none in it, and the game may have been changed since.
+	var states: Array = names.map(machine.find_state) if names is Array else [null]
 	keeps_its_state = keeps_its_state or states.has(null)
 	if not keeps_its_state:
 		machine.stop()
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, about.values])
 	if not keeps_its_state and states:
 		machine._core_resume(states)
+
+
+# Whether it brings the machine back to what it did.
+static func has_states_of(machine: Node, scene: Node, record: Dictionary) -> bool:
+	return record.get("nodes", {}).get(_nodes_in(scene, true).find_key(machine), {}).has("states")
 
 
 # ---- Nodes and their paths ----
