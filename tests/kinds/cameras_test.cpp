@@ -165,8 +165,12 @@ TEST_F(CameraKindsTest, ACamera2DFollowsWhatTheVariableHolds) {
 	physics();
 	EXPECT_EQ(camera->get_position(), Vector2(300, 10));
 	set_value("ride", Variant());
+	car->set_position(Vector2(400, 20));
 	physics();
 	EXPECT_EQ(camera->get_position(), Vector2(300, 10));
+	set_value("ride", car->get_instance_id());
+	physics();
+	EXPECT_EQ(camera->get_position(), Vector2(400, 10));
 }
 
 TEST_F(CameraKindsTest, ACameraTurnsWithTheHeroAndFacesIt) {

@@ -1,4 +1,5 @@
 // What Camera Follow does while a machine runs.
+#include "common/ids.h"
 #include "kinds/camera/camera_follow.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/cameras.h"
@@ -76,7 +77,7 @@ struct CameraFollow final : SCNativeAction {
 			warn(machine, action, index, NOTHING_TO_FOLLOW);
 			return;
 		}
-		Node *followed = picked_node(machine, follow_variable, follow_path);
+		Node *followed = followed_node(machine, follow_variable, follow_path);
 		if (!followed) {
 			return;
 		}
@@ -98,6 +99,16 @@ struct CameraFollow final : SCNativeAction {
 	}
 
 private:
+	/// The variable holds the node, or its instance id.
+	static Node *followed_node(SCMachineBase *machine, const StringName &variable, const NodePath &path) {
+		const Variant held = variable.is_empty() ? Variant() : machine->get_value(variable);
+		if (held.get_type() != Variant::INT) {
+			return picked_node(machine, variable, path);
+		}
+		Node *node = node_of(held);
+		return node && node->is_inside_tree() ? node : nullptr;
+	}
+
 	/// How much of the way to its place the camera goes now: all of it when no action has placed it before.
 	static float weight_of(Node *camera, const Object *action, double delta) {
 		const StringName &placed_before = SC_NAME("tallowmere_followed");
