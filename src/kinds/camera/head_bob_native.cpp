@@ -2,6 +2,7 @@
 //
 // The walk is kept on the node that bobs, so it goes on smoothly when the next state bobs it too. After a pause it starts
 // afresh, all but the offset that is still on the node.
+#include "kinds/added_to_place.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/head_bob.h"
 
@@ -27,6 +28,13 @@ Dictionary walk_of(Node3D *node) {
 	}
 	walk[SC_NAME("seen")] = now;
 	return walk;
+}
+
+/// In place of the offset that is on the node.
+void put_on(Node3D *node, Dictionary &walk, const Vector3 &offset) {
+	const Vector3 change = offset - (Vector3)walk.get(offset_key(), Vector3());
+	add_to_place(node, [&] { node->set_position(node->get_position() + change); });
+	walk[offset_key()] = offset;
 }
 
 double stride_at(double stride, double full_speed, double speed) {
@@ -70,8 +78,7 @@ struct HeadBob final : SCOffsetAction {
 		const double amount = walk[SC_NAME("amount")], phase = walk[SC_NAME("phase")];
 		const Vector3 offset((float)(std::sin(phase) * sway * amount),
 				(float)((std::cos(2 * phase) - 1) / 2 * height * amount + dip), 0);
-		node->set_position(node->get_position() + (offset - (Vector3)walk.get(offset_key(), Vector3())));
-		walk[offset_key()] = offset;
+		put_on(node, walk, offset);
 
 		// Either can lead out of the state, which takes the offset off.
 		if (steps) {
@@ -87,8 +94,7 @@ protected:
 
 	void take_off(Node3D *node) override {
 		Dictionary walk = node->get_meta(walk_key(), Dictionary());
-		node->set_position(node->get_position() - (Vector3)walk.get(offset_key(), Vector3()));
-		walk[offset_key()] = Vector3();
+		put_on(node, walk, Vector3());
 	}
 
 private:

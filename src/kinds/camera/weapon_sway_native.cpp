@@ -1,4 +1,5 @@
 // What Weapon Sway does while a machine runs.
+#include "kinds/added_to_place.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/weapon_sway.h"
 
@@ -8,18 +9,16 @@
 
 namespace {
 
-/// On the held node: its offset, where that has put it, and how its parent was turned then.
-const StringName &sway_key() { return SC_NAME("tallowmere_weapon_sway"); }
+// On the held node, beside where it was left: its offset, and how its parent was turned then.
 const StringName &offset_key() { return SC_NAME("offset"); }
-const StringName &written_key() { return SC_NAME("written"); }
 const StringName &turn_key() { return SC_NAME("turn"); }
 
 /// Where the node belongs. Along an axis on which something else has placed it since, that is where it is.
 Vector3 rest_of(const Node3D *held, const Dictionary &sway) {
 	Vector3 place = held->get_position();
-	const Vector3 offset = sway.get(offset_key(), Vector3()), written = sway.get(written_key(), place);
+	const Vector3 offset = sway.get(offset_key(), Vector3()), left_at = sway.get(left_at_key(), place);
 	for (int axis = 0; axis < 3; axis++) {
-		if (Math::is_equal_approx(place[axis], written[axis])) {
+		if (Math::is_equal_approx(place[axis], left_at[axis])) {
 			place[axis] -= offset[axis];
 		}
 	}
@@ -53,7 +52,7 @@ struct WeaponSway final : SCOffsetAction {
 		offset = offset.limit_length(most) * (float)std::exp(-std::max(return_speed, 0.0) * delta);
 		held->set_position(rest + offset);
 		sway[offset_key()] = offset;
-		sway[written_key()] = held->get_position();
+		sway[left_at_key()] = held->get_position();
 		sway[turn_key()] = now;
 	}
 
@@ -66,7 +65,7 @@ protected:
 		}
 		Dictionary sway;
 		sway[offset_key()] = Vector3();
-		sway[written_key()] = held->get_position();
+		sway[left_at_key()] = held->get_position();
 		sway[turn_key()] = holder->get_global_basis();
 		held->set_meta(sway_key(), sway);
 	}

@@ -6,6 +6,7 @@
 // A container is the exception. When it lays a control out anew it overwrites the kicks, and a spring that went on taking
 // its own off would leave the control shrunk for good. So each spring on a control remembers what it looked like after the
 // last step of any of them, and begins anew from nothing when the container has changed that.
+#include "kinds/added_to_place.h"
 #include "kinds/places.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
@@ -91,7 +92,7 @@ class Spring final : public SCTweenStep {
 			keep_some(changed, now);
 		}
 		on_node += changed - now;
-		node->set(property(), vector_for(node, changed));
+		add_to_place(node, [&] { node->set(property(), vector_for(node, changed)); });
 	}
 
 	/// Whoever gives a node another parent leaves it where it is in the world.
