@@ -4,6 +4,7 @@
 #include "common/addon_script.h"
 #include "common/input.h"
 #include "common/names.h"
+#include "kinds/scene/stopping.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -62,6 +63,10 @@ void hold_mouse(SCMachineBase *machine, int index) {
 		held.before = input->get_mouse_mode();
 	}
 	input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	// A pause that shows the pointer hands the mouse back to whoever holds it by then.
+	if (SCPauseGameAction::_mouse_before_pause() >= 0) {
+		SCPauseGameAction::_set_mouse_before_pause(Input::MOUSE_MODE_CAPTURED);
+	}
 	if (is_first) {
 		tell_mouse_script(true);
 	}
@@ -75,6 +80,9 @@ void let_mouse_go(SCMachineBase *machine, int index) {
 	Input *input = Input::get_singleton();
 	if (input->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED) {
 		input->set_mouse_mode(held.before);
+	}
+	if (SCPauseGameAction::_mouse_before_pause() == Input::MOUSE_MODE_CAPTURED) {
+		SCPauseGameAction::_set_mouse_before_pause(held.before);
 	}
 }
 

@@ -212,6 +212,25 @@ TEST_F(ViewsTest, TheLastToLookAroundGivesTheMouseBack) {
 	memdelete(machine);
 }
 
+TEST_F(ViewsTest, APauseGivesTheMouseToWhoeverLooksAroundThen) {
+	const auto look = [&] { return play(Array::make(make("SCMouseLookAction")), {}, add<Node3D>("Hero")); };
+	const auto set_pause = [&](int p_what) { play(Array::make(make("SCPauseGameAction", {{"what", p_what}}))); };
+	const Node *walker = look();
+	set_pause(0);
+	memdelete(walker->get_parent());
+	set_pause(1);
+	EXPECT_FALSE(holds_mouse());
+
+	walker = look();
+	set_pause(0);
+	memdelete(walker->get_parent());
+	Node *driver = look();
+	set_pause(1);
+	EXPECT_TRUE(holds_mouse());
+	driver->call("stop");
+	EXPECT_FALSE(holds_mouse());
+}
+
 // ---- Circling ----
 
 TEST_F(ViewsTest, ACameraCirclesByMouseAndWheel) {
@@ -341,6 +360,24 @@ TEST_F(ViewsTest, AGunLagsBehindAndKeepsItsPlace) {
 	machine->call("go_to", "Calm");
 	EXPECT_EQ(rifle->get_position(), aimed);
 	EXPECT_TRUE(rifle->get_meta_list().is_empty());
+}
+
+TEST_F(ViewsTest, ASwayingGunThatIsKickedOrBobsStaysInTheHand) {
+	const Vector3 hip(0.3f, -0.2f, -0.5f);
+	Node3D *head = walker(5);
+	Node3D *gun = add<Node3D>("Gun", head);
+	gun->set_position(hip);
+	for (const Ref<Resource> &other : {make("SCHeadBobAction"),
+				 make("SCPunchAction", {{"what", 0}, {"amount", Vector3(0, 0, 0.01f)}, {"duration", 1}})}) {
+		play(Array::make(make("SCWeaponSwayAction"), other), {}, gun);
+		for (int i = 0; i < 60; i++) {
+			head->rotate_y(0.05f);
+			run(FRAME);
+			EXPECT_LT(gun->get_position().distance_to(hip), 0.15f);
+		}
+		machine->call("stop");
+		EXPECT_LT(gun->get_position().distance_to(hip), 1e-4f) << other->get_class().utf8().get_data();
+	}
 }
 
 TEST_F(ViewsTest, AKickSettlesWhileThePlayerLooksAround) {
