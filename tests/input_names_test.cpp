@@ -151,6 +151,10 @@ TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
 	script->call("bind", StringName("jump"), e, false);
 	EXPECT_EQ(name(1), String("E"));
 	EXPECT_EQ(name(2), String("Pad A")) << "the gamepad keeps its button";
+	script->call("bind", StringName("jump"), bottom, false);
+	EXPECT_EQ(name(0), String("Pad A")) << "a label for both goes by the last choice";
+	script->call("bind", StringName("jump"), e, false);
+	EXPECT_EQ(name(0), String("E"));
 	key(KEY_E, true);
 	EXPECT_TRUE(input_is_held("jump"));
 	EXPECT_FALSE((bool)script->call("takes_a_stick", StringName("jump")));
@@ -158,7 +162,8 @@ TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
 	// The next game begins with the project's own keys.
 	InputMap::get_singleton()->action_erase_events("jump");
 	script->set("_knows_choices", false);
-	EXPECT_EQ(name(1), String("E"));
+	EXPECT_EQ(name(0), String("E"));
+	EXPECT_EQ(name(2), String("Pad A"));
 	script->call("put_back_defaults");
 	std::filesystem::remove_all(folder);
 }

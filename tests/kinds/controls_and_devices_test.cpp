@@ -8,6 +8,7 @@
 #include "core/joypads.hpp"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
@@ -82,6 +83,14 @@ protected:
 		play_states(Array::make(state("Asking", Array::make(rebind), Array::make(transition("FINISHED", "Menu"))),
 				state("Menu", Array())));
 		run(0.1);
+	}
+	/// As if the player had closed the game: jump is on Space alone until the choices are read.
+	static void start_anew() {
+		InputMap::get_singleton()->action_erase_events("jump");
+		const auto space = new_event<InputEventKey>(-1);
+		space->set_physical_keycode(KEY_SPACE);
+		InputMap::get_singleton()->action_add_event("jump", space);
+		input_script()->set("_knows_choices", false);
 	}
 	static String jump_key(Kind p_kind = KEYBOARD_AND_MOUSE) {
 		return input_script()->call("key_name", StringName("jump"), (int)p_kind);
@@ -226,6 +235,16 @@ TEST_F(ControlsAndDevicesTest, HowFarATriggerIsPulled) {
 
 // ---- Keys that players choose ----
 
+TEST_F(ControlsAndDevicesTest, AScriptThatAsksTheEngineHearsTheChosenKeyInTheNextGame) {
+	FileAccess::open("user://tallowmere_controls.json", FileAccess::WRITE)->store_string(R"({"jump": ["Key: F"]})");
+	start_anew();
+	play(Array());
+	key(KEY_F, true);
+	run(0.1);
+	EXPECT_TRUE(Input::get_singleton()->is_action_pressed("jump"));
+	key(KEY_F, false);
+}
+
 TEST_F(ControlsAndDevicesTest, JumpIsPutOnF) {
 	choose_key();
 	EXPECT_EQ(value("key"), Variant("Space"));
@@ -244,11 +263,7 @@ TEST_F(ControlsAndDevicesTest, JumpIsPutOnF) {
 
 	for (const bool restarted : {false, true}) {
 		if (restarted) {
-			InputMap::get_singleton()->action_erase_events("jump");
-			const auto space = new_event<InputEventKey>(-1);
-			space->set_physical_keycode(KEY_SPACE);
-			InputMap::get_singleton()->action_add_event("jump", space);
-			input_script()->set("_knows_choices", false);
+			start_anew();
 		}
 		EXPECT_EQ(jump_key(), "F");
 		EXPECT_EQ(jump_key(GAMEPAD), "Pad A");
@@ -533,18 +548,20 @@ TEST_F(ControlsAndDevicesTest, APhoneIsTilted) {
 	play(Array::make(make(MOTION,
 				 {{"store_accelerometer_in", "push"}, {"store_gyroscope_in", "turn"},
 						 {"store_magnetometer_in", "north"}})),
-			{{"push", Vector2(5, 5)}, {"turn", 7}});
+			{{"push", Vector2(5, 5)}, {"turn", 7}, {"north", "that way"}});
 	EXPECT_EQ(value("gravity"), Variant(Vector3(1, 2, 3)));
 	Input::get_singleton()->set_accelerometer(Vector3(4, 5, 6));
 	run(0.1);
 	EXPECT_EQ(value("push"), Variant(Vector2(4, 5)));
 	EXPECT_EQ(value("turn"), Variant(7));
-	ASSERT_EQ(warnings.size(), 2u);
+	EXPECT_EQ(value("north"), Variant("that way"));
+	ASSERT_EQ(warnings.size(), 3u);
 	EXPECT_NE(warnings[0].find(
 					  "the accelerometer and gyroscope and magnetometer are switched off in Project Settings, so "
 					  "they read (0, 0, 0). Tick Enable Accelerometer, Enable Gyroscope, Enable Magnetometer"),
 			std::string::npos);
 	EXPECT_NE(warnings[1].find("turn holds an int, and a reading is a Vector3"), std::string::npos);
+	EXPECT_NE(warnings[2].find("north holds a String, and a reading is a Vector3"), std::string::npos);
 	ProjectSettings::get_singleton()->set_setting("input_devices/sensors/enable_gravity", Variant());
 }
 

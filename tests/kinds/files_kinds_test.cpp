@@ -145,7 +145,7 @@ TEST_F(FileKindsTest, AFullDiskCostsNoFile) {
 
 TEST_F(FileKindsTest, ANameThatAPlayerTypedStaysInTheSaveFolder) {
 	put("x.txt", "mine");
-	const Settings player = {{"player", "../x"}, {"text", ""}, {"empty", ""}};
+	const Settings player = {{"player", "../x"}, {"text", ""}};
 	for (const char *kind : {READ, WRITE, CHANGE}) {
 		EXPECT_EQ(after_playing(kind, {{"file", "{player}.txt"}, {"find", "mine"}, {"replace_with", "yours"}}, player),
 				FAILED);
@@ -154,10 +154,18 @@ TEST_F(FileKindsTest, ANameThatAPlayerTypedStaysInTheSaveFolder) {
 	EXPECT_EQ(after_playing(COPY, {{"from", "user://../"}, {"to", "user://all"}}), FAILED);
 	EXPECT_EQ(after_playing(COPY, {{"from", "user://"}, {"to", "user://../all"}}), FAILED);
 	EXPECT_EQ(text_of("x.txt"), "mine");
-	// An empty variable names nothing, and not all that lies there.
+}
+
+TEST_F(FileKindsTest, AVariableThatNamesNothingIsNotAllThatLiesThere) {
 	put("save/saves/1.txt", "one");
-	EXPECT_EQ(after_playing(BIN, {{"path", "user://saves/{empty}"}}, player), FAILED);
+	for (const char *path : {"user://saves/{slot}", "user://saves/{slot}/", "user://{slot}"}) {
+		for (const char *slot : {"", " ", ".", "..", "../saves", "/"}) {
+			EXPECT_EQ(after_playing(BIN, {{"path", path}}, {{"slot", slot}}), FAILED) << path << " with " << slot;
+		}
+	}
 	EXPECT_EQ(text_of("save/saves/1.txt"), "one");
+	EXPECT_EQ(after_playing(BIN, {{"path", "user://saves/{slot}/"}}, {{"slot", "1.txt"}}), Words());
+	EXPECT_FALSE(fs::exists(home / "save/saves/1.txt"));
 }
 
 TEST_F(FileKindsTest, AFolderIsCopiedWithAllThatIsInIt) {

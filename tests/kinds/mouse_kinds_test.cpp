@@ -245,6 +245,7 @@ TEST_F(MouseKindsTest, ACardIsDraggedAcrossOthers) {
 						 {{"from_variables", read_from("node_path", "picked")}, {"picked_up_event", "up"},
 								 {"dropped_event", "down"}})),
 			{}, add<Node2D>("Table"));
+	EXPECT_EQ(warnings, Words()) << "the mouse is over nothing yet";
 	Node *table = machine;
 	play(Array::make(make(DRAG, {{"picked_up_event", "up"}})), {}, king);
 	point(Vector2(110, 90));

@@ -111,6 +111,9 @@ static func _watcher(tree: SceneTree) -> Node:
 		# It listens from now on, and doesn't miss what a scene keeps from others.
 		tree.root.window_input.connect(_known._hear)
 		Input.joy_connection_changed.connect(_known._hear_of_pad)
+		# Every game with a machine comes by here. Its own scripts may ask the engine about a control at any time, which has
+		# to be on the player's key by then.
+		Inputs.restore_choices()
 	return _known
 
 

@@ -106,9 +106,7 @@ static var _pads_accept := false
 
 # The input action for a name, made when there is none yet; empty when the name means nothing.
 static func action_for(name: StringName) -> StringName:
-	if not _knows_choices:
-		_knows_choices = true
-		_restore_choices()
+	restore_choices()
 	if name.is_empty() or name == ANY or InputMap.has_action(name):
 		return &"" if name == ANY else name
 	# The project's own actions can be loaded anew, which takes away those made here.
@@ -266,19 +264,18 @@ static func take_press(name: StringName) -> void:
 
 # ---- Controls that players change ----
 
-# Gives a control this input in place of its others of the same kind, or beside them, for this game and the next.
+# Gives a control this input in place of its others of the same kind, or beside them, for this game and the next. It comes
+# first, so that a label goes on showing what the player chose.
 static func bind(control: StringName, event: InputEvent, keep_others := false) -> void:
 	var action := action_for(control)
 	var input := _input_of(event)
 	if action.is_empty() or input.is_empty():
 		return
-	var inputs := []
+	var inputs := [input]
 	for old in InputMap.action_get_events(action):
-		if keep_others or is_of_gamepad(old) != is_of_gamepad(event):
-			inputs.append(_input_of(old))
-	inputs.erase("")
-	if not inputs.has(input):
-		inputs.append(input)
+		var name := _input_of(old)
+		if not name.is_empty() and not inputs.has(name) and (keep_others or is_of_gamepad(old) != is_of_gamepad(event)):
+			inputs.append(name)
 	_give(action, inputs)
 	_choices[control] = inputs
 	_save_choices()
@@ -375,14 +372,15 @@ static func is_of_stick(event: InputEvent) -> bool:
 
 # What the control has already stays as the project made it, and so does what has no name here, such as a paddle.
 static func _give(action: StringName, inputs: Array) -> void:
-	var missing := inputs.duplicate()
-	for event in InputMap.action_get_events(action):
-		var input := _input_of(event)
-		if not input.is_empty() and not inputs.has(input):
-			InputMap.action_erase_event(action, event)
-		missing.erase(input)
-	for input in missing:
-		var event := _event_of(input)
+	var old := InputMap.action_get_events(action)
+	var events := []
+	for input in inputs:
+		var same := old.filter(func(event): return _input_of(event) == input)
+		events.append_array(same if same else [_event_of(input)])
+	events.append_array(old.filter(func(event): return _input_of(event).is_empty()))
+	for event in old:
+		InputMap.action_erase_event(action, event)
+	for event in events:
 		if event:
 			InputMap.action_add_event(action, event)
 	_on_a_stick.erase(action)
@@ -390,7 +388,11 @@ static func _give(action: StringName, inputs: Array) -> void:
 		_on_a_stick[action] = true
 
 
-static func _restore_choices() -> void:
+# Puts the controls on the keys that the player chose, in this game or an earlier one.
+static func restore_choices() -> void:
+	if _knows_choices:
+		return
+	_knows_choices = true
 	if not FileAccess.file_exists(CHOICES):
 		return
 	var saved = JSON.parse_string(FileAccess.get_file_as_string(CHOICES))

@@ -29,6 +29,18 @@ String system_path(const String &named) {
 	return path;
 }
 
+/// Whether the last part of the path is left to variables, and they name nothing in the folder before it: an empty slot in
+/// user://saves/{slot} would stand for all the saves, and ".." for everything that the game has written.
+bool names_nothing(SCMachineBase *machine, const String &written, const String &path) {
+	String folder = written.strip_edges();
+	while (folder.ends_with("/")) {
+		folder = folder.left(folder.length() - 1);
+	}
+	const bool is_left_to_variables = folder.get_file().contains("{");
+	folder = system_path(filled_name(machine, folder.get_base_dir()));
+	return is_left_to_variables && !folder.is_empty() && lies_in(folder, path);
+}
+
 /// Whether it is, or holds, a place with far more than one thing, however it is written.
 bool is_protected(const String &path) {
 	const OS *os = OS::get_singleton();
@@ -85,9 +97,7 @@ private:
 	static int move(SCMachineBase *machine, const String &written, String &r_about) {
 		const String named = filled_name(machine, written);
 		r_about = system_path(named);
-		// With an empty variable in user://saves/{slot} nothing is named, and surely not all the saves.
-		const String last = written.get_file();
-		if (r_about.is_empty() || (!last.is_empty() && filled_name(machine, last).strip_edges().is_empty())) {
+		if (r_about.is_empty() || names_nothing(machine, written, r_about)) {
 			return K::NOT_NAMED;
 		}
 		if (leaves_user_folder(named.strip_edges())) {

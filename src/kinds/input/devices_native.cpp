@@ -160,11 +160,17 @@ struct DeviceMotion final : SCReadingAction {
 			if (variable.is_empty()) {
 				continue;
 			}
-			store_fitted(machine, variable, reading, [&, &name = variable](const Variant &now) {
+			const auto warn = [&, &name = variable](const Variant &now) {
 				if (is_new_problem(machine, index, sensor)) {
 					action->call(SC_NAME("_warn_motion"), machine, index, (int)K::NO_ROOM, name, now);
 				}
-			});
+			};
+			// Words stay, too, though a reading could be worded.
+			if (const Variant now = machine->get_value(variable); is_text(now)) {
+				warn(now);
+				continue;
+			}
+			store_fitted(machine, variable, reading, warn);
 			if (!machine->still_here()) {
 				return;
 			}

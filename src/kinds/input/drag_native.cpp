@@ -77,9 +77,13 @@ struct Drag final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->slot(index).erase(carried());
-		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
+		const NodePath path = SC_SETTING(action, node_path);
+		Node *node = node_for_path(machine, path);
 		if (!node) {
-			warn(machine, action, index, NO_NODE);
+			// A variable for what the mouse is over holds nothing most of the time.
+			if (path != no_node()) {
+				warn(machine, action, index, NO_NODE);
+			}
 		} else if (!has_place(node)) {
 			warn(machine, action, index, NO_PLACE, node);
 		} else if (StringName(SC_SETTING(action, input_action)).is_empty()) {
