@@ -1,9 +1,9 @@
-// 200 machines that ask in every frame whether an inventory of 100 stacks has an item, beside a plain loop that looks it up
-// in a table. The figures are for one question.
+// Inventories that are asked, and items that are shown, in every frame. The figures are for one of 200 machines.
 #include "bench.h"
 #include "crowd.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -16,6 +16,7 @@ static Ref<Script> script(const char *p_file) {
 	return ResourceLoader::get_singleton()->load(String("res://addons/tallowmere/runtime/") + p_file);
 }
 
+// An inventory of 100 stacks, beside a plain loop that looks the item up in a table.
 BENCH("Has the inventory an item?") {
 	constexpr int COUNT = 200, STACKS = 100;
 	Node *inventory = nullptr;
@@ -51,6 +52,26 @@ BENCH("Has the inventory an item?") {
 			[&] {
 				for (int i = 0; i < COUNT; i++) {
 					bench::keep((int64_t)counts.get(key, 0) >= 1);
+				}
+			},
+			COUNT);
+}
+
+// Beside a plain loop that writes the item's name on as many labels.
+BENCH("Showing an item") {
+	constexpr int COUNT = 200;
+	const Ref<Resource> item = script("item.gd")->call("new");
+	item->set("title", "Sword");
+	item->set("line", "Adds 2 to damage.");
+	const bench::Crowd<Label> crowd(COUNT,
+			Array::make(bench::make("SCShowItemAction",
+					{{"item", item}, {"name_path", NodePath("..")}, {"store_price_in", "price"}, {"run_mode", 1}})),
+			[](int i) { return Vector2((float)i, 0); });
+	bench::compare(
+			20, [] { engine::run_idle_frame(1.0 / 60); },
+			[&] {
+				for (Label *label : crowd.bodies) {
+					label->set_text(item->get("title"));
 				}
 			},
 			COUNT);

@@ -505,30 +505,40 @@ TEST_F(InventoryTest, LootLiesInA3DWorldToo) {
 // ---- Behind the next door ----
 
 TEST_F(OwnedTest, TakesInventoriesChangesAndTheirTimeAlong) {
-	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("health", 5)})}});
-	const Ref<Resource> bread = item("Bread");
-	add_inventories(list({stack(bread, 3)}));
-	Node *hero = in_scene("Hero");
-	hero->get_node<Node>("Worn")->call("add", sword, 1);
-	script("tallowmere_items.gd")->call("apply_changes", machine_in(hero), sword);
-	hero->get_node<Node>("Pack")->call("take", bread, 1);
-	ClassDB::class_call_static("SCModifyStatAction", "run_out_later", machine_in(hero), "health", "tonic", 10);
-	script("tallowmere_stats.gd")->call("add", machine_in(hero), "health", "tonic", 20);
+	const auto weapon = [](const char *p_name, int p_more) {
+		return item(p_name, {{"equips_to", "Weapon"}, {"changes", list({change_of("health", p_more)})}});
+	};
+	const Ref<Resource> sword = weapon("Sword", 2), axe = weapon("Axe", 5), bread = item("Bread"),
+						tonic = item("Tonic",
+								{{"used_up", true},
+										{"when_used", list({change_of("health", 20, {{"for_seconds", 10}})})}});
+	add_inventories(list({stack(bread, 3), stack(sword, 1), stack(axe, 1), stack(tonic, 1)}));
+	const NodePath there("../Hero");
+	const auto equip = [&](const Ref<Resource> &p_item) {
+		act("SCEquipItemAction", {{"item", p_item}, {"worn_path", there}, {"from_path", there}, {"on_path", there}});
+		return held("Hero", "health");
+	};
+	const auto held_in = [&](const char *p_path) { return held_by(in_scene(p_path)); };
+	EXPECT_EQ(equip(sword), Variant(12));
+	EXPECT_EQ(equip(axe), Variant(15));
+	act("SCRemoveItemAction", {{"item", bread}, {"bag_path", there}});
+	act("SCUseItemAction", {{"item", tonic}, {"bag_path", there}, {"on_path", there}});
 	EXPECT_EQ(held("Hero", "health"), Variant(35));
 	run(4);
 
 	change(CAVE);
 	EXPECT_EQ(running(), "Cave");
-	hero = in_scene("Hero");
-	EXPECT_EQ(held_by(hero->get_node<Node>("Pack")), "2 Bread");
-	EXPECT_EQ(hero->get_node<Node>("Worn")->call("worn", "Weapon"), Variant(sword));
+	EXPECT_EQ(held_in("Hero/Worn"), "1 Axe");
+	EXPECT_EQ(held_in("Hero/Pack"), "2 Bread, 1 Sword");
 	EXPECT_EQ(held("Hero", "health"), Variant(35));
 	run(5.5);
 	EXPECT_EQ(held("Hero", "health"), Variant(35));
 	run(0.6);
 	EXPECT_EQ(held("Hero", "health"), Variant(15));
-	script("tallowmere_items.gd")->call("undo_changes", machine_in(hero), sword);
+	EXPECT_EQ(equip(sword), Variant(12));
+	act("SCUnequipItemAction", {{"slot", "Weapon"}, {"worn_path", there}, {"to_path", there}, {"on_path", there}});
 	EXPECT_EQ(held("Hero", "health"), Variant(10));
+	EXPECT_EQ(held_in("Hero/Pack"), "2 Bread, 1 Axe, 1 Sword");
 }
 
 // A looted chest stays empty, and a pickup keeps what lies in it: behind the door, and in a saved game.

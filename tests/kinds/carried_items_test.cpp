@@ -310,22 +310,33 @@ TEST_F(CarriedItemsTest, DropGoldAndTellOfItOnlyWhenNothingElseFell) {
 
 // ---- The balance ----
 
-// Five players give each other things, drop them, walk over them and pick them up again. Every event leads back to rest,
-// also out of the middle of a drop, and now and then somebody goes with all that they have.
+// Five players give each other things, wear them, use them up, drop them, walk over them and pick them up again. Every event
+// leads back to rest, also out of the middle of a drop, and now and then somebody goes with all that they have.
 TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
-	const std::vector<Ref<Resource>> things = {arrow, bread, item("Gem", {{"stack_size", 1}})};
-	const Settings thing = {{"item_variable", "thing"}, {"how_many_variable", "count"}};
+	const auto weapon = [](const char *p_name, int p_damage) {
+		return item(p_name,
+				{{"equips_to", "Weapon"}, {"stack_size", 1}, {"changes", list({change_of("damage", p_damage)})}});
+	};
+	const std::vector<Ref<Resource>> things = {arrow, bread, item("Gem", {{"stack_size", 1}}), weapon("Sword", 2),
+			weapon("Axe", 5), item("Potion", {{"used_up", true}, {"when_used", list({change_of("health", 1)})}})};
 	const auto doing = [&](const char *p_kind, Settings p_more) {
-		const bool has_thing = StringName(p_kind) != StringName(LOOT);
-		p_more.insert(p_more.end(), thing.begin(), has_thing ? thing.end() : thing.begin());
-		return make(p_kind, p_more);
+		const Ref<Resource> action = make(p_kind, p_more);
+		for (const auto &[setting, variable] : Settings{{"item_variable", "thing"}, {"how_many_variable", "count"}}) {
+			if (action->get(setting).get_type() != Variant::NIL) {
+				action->set(setting, variable);
+			}
+		}
+		return action;
 	};
 	const std::pair<const char *, Ref<Resource>> deeds[] = {
 			{"add", doing(ADD, {{"added_event", "rest"}, {"no_room_event", "rest"}})},
 			{"remove", doing(REMOVE, {{"removed_event", "rest"}})},
 			{"move", doing(MOVE, {{"to_path", NodePath("/root/Player0")}, {"no_room_event", "rest"}})},
 			{"drop", doing(DROP, {{"pickup_scene", pickup({{"slots", 2}})}, {"dropped_event", "rest"}})},
-			{"spill", doing(LOOT, {{"dropped_event", "rest"}})}};
+			{"spill", doing(LOOT, {{"dropped_event", "rest"}})},
+			{"equip", doing("SCEquipItemAction", {{"equipped_event", "rest"}})},
+			{"unequip", doing("SCUnequipItemAction", {{"slot", "Weapon"}, {"cannot_event", "rest"}})},
+			{"use", doing("SCUseItemAction", {{"none_left_event", "rest"}})}};
 	Array ways = Array::make(transition("rest", "Rest"));
 	for (const auto &[name, action] : deeds) {
 		ways.push_back(transition(name, name));
@@ -334,13 +345,16 @@ TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
 	for (const auto &[name, action] : deeds) {
 		states.push_back(state(name, Array::make(action), ways));
 	}
-	const Ref<Resource> player_design = design(states, Array::make(variable("thing", Variant()), variable("count", 0)));
+	const Ref<Resource> player_design = design(states,
+			Array::make(variable("thing", Variant()), variable("count", 0), variable("damage", 10),
+					variable("health", 0), variable("charge", 0)));
 
 	std::vector<CharacterBody2D *> players;
 	const auto new_player = [&](int p_number) {
 		CharacterBody2D *player = add_body(("Player" + std::to_string(p_number)).c_str(), Vector2());
 		player->add_to_group("player");
 		inventory("Pack", player, {{"slots", p_number + 1}});
+		inventory("Worn", player, {{"slot_names", list({"Weapon"})}});
 		play_template(player_design, player);
 		return player;
 	};
@@ -361,24 +375,32 @@ TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
 		return counts;
 	};
 
-	int picked_up = 0;
-	for (int step = 0; step < 1000; step++) {
+	int picked_up = 0, drunk = 0, armed = 0;
+	for (int step = 0; step < 2000; step++) {
 		const auto below = [](int p_most) { return (int)UtilityFunctions::randi_range(0, p_most - 1); };
-		const int who = below(5), what = below(5), which = below((int)things.size()), count = below(6);
+		const int who = below(5), what = below((int)std::size(deeds)), which = below((int)things.size()),
+				  count = below(6);
 		CharacterBody2D *&player = players[(size_t)who];
 		machine = player->get_node<Node>("Machine");
 		set_value("thing", things[(size_t)which]);
 		set_value("count", count);
 		std::vector<int64_t> expected = total(root);
-		const int64_t had = player->get_node<Node>("Pack")->call("count", things[(size_t)which]);
+		Node *pack = player->get_node<Node>("Pack"), *worn = player->get_node<Node>("Worn");
+		const int64_t had = pack->call("count", things[(size_t)which]);
+		const Variant health = value("health");
 		machine->call("send_event", deeds[what].first);
 		if (what == 0) {
-			expected[(size_t)which] +=
-					(int64_t)player->get_node<Node>("Pack")->call("count", things[(size_t)which]) - had;
+			expected[(size_t)which] += (int64_t)pack->call("count", things[(size_t)which]) - had;
 		} else if (what == 1 && had >= count) {
 			expected[(size_t)which] -= count;
+		} else if (health != value("health")) {
+			expected[(size_t)which]--;
+			drunk++;
 		}
 		ASSERT_EQ(total(root), expected) << step << " " << deeds[what].first;
+		const Variant weapon = worn->call("worn", "Weapon");
+		ASSERT_EQ(value("damage"), Variant(weapon == Variant(things[3]) ? 12 : weapon == Variant(things[4]) ? 15 : 10));
+		armed += (int64_t)worn->call("stacks");
 		const size_t lying = loot().size();
 		player->set_position(Vector2((float)below(100) - 50, (float)below(50) - 25));
 		run(FRAME * 2);
@@ -390,6 +412,8 @@ TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
 		}
 	}
 	EXPECT_GT(picked_up, 30);
+	EXPECT_GT(drunk, 3);
+	EXPECT_GT(armed, 100);
 	warnings.clear();
 }
 

@@ -184,6 +184,21 @@ TEST_F(ItemsAtWorkTest, WhatIsWornComesOff) {
 	EXPECT_EQ(held(), " / 1 Potion, 1 Sword");
 }
 
+// However it comes off, its changes end.
+TEST_F(ItemsAtWorkTest, WhatIsTakenFromACharacterChangesItNoLonger) {
+	const NodePath from("../Worn");
+	for (const Ref<Resource> &taking : {make("SCRemoveItemAction", {{"item", sword}, {"bag_path", from}}),
+				 make("SCMoveItemAction", {{"from_path", from}, {"to_path", NodePath("../Pack")}})}) {
+		worn->call("add", sword, 1);
+		be_ready_to(taking, {{"damage", 10}});
+		EXPECT_EQ(value("damage"), Variant(12));
+		again();
+		EXPECT_EQ(value("damage"), Variant(10));
+		memdelete(machine);
+	}
+	EXPECT_EQ(held(), " / 1 Sword");
+}
+
 // Whoever hears of a number that changes can do anything. Nothing is lost by it, and no change outlasts its sword.
 TEST_F(ItemsAtWorkTest, NothingIsLostWhateverHappensWhileNumbersChange) {
 	enum Meddling { FILL_THE_PACK, WEAR_ANOTHER, FREE_THE_PACK, FREE_WHAT_IS_WORN };

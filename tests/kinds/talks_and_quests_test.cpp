@@ -1,15 +1,12 @@
 // Conversations from the first to the last line, whatever happens on the way, and quests that tick themselves off.
-#include "kind_stage.h"
+#include "items_stage.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/json.hpp>
-#include <godot_cpp/classes/resource_loader.hpp>
-#include <godot_cpp/classes/script.hpp>
 
 using namespace stage;
 
-class TalksAndQuestsTest : public KindStage {
+class TalksAndQuestsTest : public ItemsStage<KindStage> {
 protected:
 	static constexpr const char *TALK = "SCStartDialogueAction", *START = "SCStartQuestAction",
 								*COMPLETE = "SCCompleteQuestAction", *FAIL = "SCFailQuestAction",
@@ -20,36 +17,13 @@ protected:
 	Node *box = nullptr;
 
 	void SetUp() override {
-		KindStage::SetUp();
-		forget();
+		ItemsStage::SetUp();
+		script("quests.gd")->call("look_again");
 		hero = add<CharacterBody2D>("Hero");
 		hero->add_to_group("player");
 		box = new_box(hero);
 	}
-	void TearDown() override {
-		forget();
-		KindStage::TearDown();
-	}
-	/// Global values outlive every test.
-	static void forget() {
-		for (const Variant &name : Array(ClassDB::class_call_static("SCMachine", "global_names"))) {
-			if (String(name).begins_with("tallowmere_")) {
-				ClassDB::class_call_static("SCMachine", "set_global_value", name, Variant());
-			}
-		}
-		script("quests.gd")->call("look_again");
-	}
 
-	static Ref<Script> script(const char *p_file) {
-		return ResourceLoader::get_singleton()->load(String("res://addons/tallowmere/runtime/") + p_file);
-	}
-	static Ref<Resource> made(const char *p_file, const Settings &p_settings) {
-		const Ref<Resource> object = script(p_file)->call("new");
-		for (const auto &[name, value] : p_settings) {
-			object->set(name, value);
-		}
-		return object;
-	}
 	Node *new_box(Node *p_parent) {
 		Node *made = Object::cast_to<Node>(ClassDB::instantiate("PanelContainer"));
 		made->set_name("Box");
@@ -303,6 +277,23 @@ TEST_F(TalksAndQuestsTest, AQuestTicksItselfOff) {
 	idle();
 	send("eaten");
 	EXPECT_EQ(status_of(mushrooms), 2);
+}
+
+TEST_F(TalksAndQuestsTest, AQuestGivesItsRewardOnce) {
+	const Ref<Resource> coin = item("Coin"), crown = item("Crown");
+	const Ref<Resource> theft = quest(
+			"Theft", Array::make(step("Run", {{"event", "away"}})), {{"reward", list({coin, crown, Variant(), coin})}});
+	// It has no room left, and a reward isn't lost for that.
+	Node *pack = inventory("Pack", hero, {{"slots", 1}, {"starts_with", list({stack(item("Bread"), 1)})}});
+	act(START, theft);
+	// The last step and somebody who completes the quest, in one frame, twice over.
+	play_states(Array::make(state("Running", Array(), Array::make(transition("away", "Safe"))),
+			state("Safe", Array::make(make(COMPLETE, {{"quest", theft}})))));
+	machine->call("send_event", "away");
+	act(COMPLETE, theft);
+	machine->call("send_event", "away");
+	idle();
+	EXPECT_EQ(held_by(pack), "1 Bread, 2 Coin, 1 Crown");
 }
 
 TEST_F(TalksAndQuestsTest, QuestsEndInTheirWays) {
