@@ -3,7 +3,6 @@
 
 #include "kinds/items/items.h"
 #include "kinds/items/rarity_settings.h"
-#include "sc_machine.h"
 
 SC_KIND_CLASS(SCPickItemAction);
 SC_KIND_CLASS(SCOfferItemAction);

@@ -21,8 +21,8 @@ public:
 	explicit Inventory(const Object *inventory) : id(inventory->get_instance_id()) {}
 
 	bool has_room_for(const Ref<Resource> &item) const {
-		const Object *inventory = ObjectDB::get_instance(id);
-		return inventory && (int64_t) const_cast<Object *>(inventory)->call(SC_NAME("room_for"), item) != 0;
+		Object *inventory = ObjectDB::get_instance(id);
+		return inventory && (int64_t)inventory->call(SC_NAME("room_for"), item) != 0;
 	}
 	void take(const Ref<Resource> &item) const { ask(SC_NAME("take"), item); }
 	/// Answers whether it went in: only a number says that it didn't.
