@@ -193,6 +193,7 @@ TEST_F(ItemsAtWorkTest, WhatIsTakenFromACharacterChangesItNoLonger) {
 		be_ready_to(taking, {{"damage", 10}});
 		EXPECT_EQ(value("damage"), Variant(12));
 		again();
+		run(0.05);
 		EXPECT_EQ(value("damage"), Variant(10));
 		memdelete(machine);
 	}

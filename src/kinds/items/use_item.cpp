@@ -8,6 +8,8 @@ SC_KIND_CLASS(SCUseItemAction);
 
 void SCUseItemAction::_bind_methods() {
 	using K = SCUseItemAction;
+	const auto can_charge = [](const K &k) { return k.may_be(false); };
+	const auto can_be_used_up = [](const K &k) { return k.may_be(true); };
 	about<K>("Use an item. One used up when used, such as a potion, food or a scroll, comes out of the inventory and "
 			 "makes the changes its When Used says on this machine, wearing off after its For Seconds if it has them. "
 			 "With none left, None Left Event is sent. An active item, used with a button, is used once it is charged. "
@@ -21,17 +23,17 @@ void SCUseItemAction::_bind_methods() {
 	setting<&K::charge_variable>("charge_variable",
 			"The float or int variable holding how many rooms have been cleared since it was last used, for an active "
 			"item.")
-			.shown_if(&K::may_charge);
+			.shown_if(can_charge);
 	setting<&K::not_ready_event>("not_ready_event", "Sent when an active item is not charged yet, or there is no item.")
-			.shown_if(&K::may_charge);
+			.shown_if(can_charge);
 	setting<&K::bag_path>("bag_path",
 			"The inventory an item used up when used comes out of. Leave empty for the Inventory on this machine's own "
 			"node.")
-			.shown_if(&K::may_be_used_up);
+			.shown_if(can_be_used_up);
 	setting<&K::none_left_event>("none_left_event",
 			"Sent when an item used up when used has none left in the inventory, in which case nothing is used. Empty "
 			"sends nothing.")
-			.shown_if(&K::may_be_used_up);
+			.shown_if(can_be_used_up);
 	setting<&K::on_path>("on_path",
 			"Who uses an item that is used up, and is changed by it. This is a Machine node or a node with one, such "
 			"as the player drinking a potion chosen in an inventory. Empty is this machine. An item used with a charge "
@@ -40,11 +42,8 @@ void SCUseItemAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_item", "m"), &K::_item);
 }
 
-bool SCUseItemAction::may_be_used_up() const {
-	return !item_variable.is_empty() || item.is_null() || item->get(SC_NAME("used_up")).booleanize();
-}
-bool SCUseItemAction::may_charge() const {
-	return !item_variable.is_empty() || item.is_null() || !item->get(SC_NAME("used_up")).booleanize();
+bool SCUseItemAction::may_be(bool used_up) const {
+	return !item_variable.is_empty() || item.is_null() || item->get(SC_NAME("used_up")).booleanize() == used_up;
 }
 
 Ref<Resource> SCUseItemAction::_item(SCMachineBase *p_machine) { return item_of(p_machine, this); }
@@ -54,7 +53,7 @@ String SCUseItemAction::_summary() const {
 	if (item_variable.is_empty() && item.is_null()) {
 		return "Use " + what;
 	}
-	return may_charge() && !charge_variable.is_empty()
+	return may_be(false) && !charge_variable.is_empty()
 			? vformat("Use %s when %s is full", what, charge_variable)
 			: vformat("Use %s from %s", what, name_in_line(bag_path, "the inventory"));
 }

@@ -23,7 +23,7 @@ public:
 	Ref<Resource> _item(SCMachineBase *p_machine);
 
 private:
-	/// One in a variable can be either, and so can one that isn't picked yet.
-	bool may_be_used_up() const;
-	bool may_charge() const;
+	/// Whether the item may be one that is used up, or may be one that isn't. One in a variable can be either, and so can one
+	/// that isn't picked yet.
+	bool may_be(bool used_up) const;
 };
