@@ -187,23 +187,26 @@ void play_sound_on(Node *player, Dictionary record) {
 
 namespace {
 
-/// Plays a new player's sound as soon as it is in the tree, where the place is by then.
+/// Plays a new player's sound as soon as it is in the tree, where the place is by then. One that is gone has left its
+/// last position.
 class WhenInTree final : public SCCallable {
 	const uint64_t place_id;
+	const Variant position;
 	const Dictionary record;
 
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		Node *player = static_cast<Node *>(owner);
-		const Node *place = node_of(place_id);
-		if (place && place->is_inside_tree()) {
-			set_node_position(player, node_position(place));
+		if (place_id) {
+			const Node *place = node_of(place_id);
+			set_node_position(player, place && place->is_inside_tree() ? node_position(place) : position);
 		}
 		play_sound_on(player, record);
 	}
 
 public:
 	WhenInTree(const Node *player, const Node *place, const Dictionary &record) :
-			SCCallable(player, "Play Sound: start when ready"), place_id(id_of(place)), record(record) {}
+			SCCallable(player, "Play Sound: start when ready"), place_id(id_of(place)), position(node_position(place)),
+			record(record) {}
 };
 
 /// Heard from a place in the world, if the node has one.

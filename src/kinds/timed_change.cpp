@@ -114,7 +114,7 @@ static void change_within(SCTimedChange &timed, const SCChange &change, double s
 
 void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change) {
 	const double duration = SC_SETTING(action, duration);
-	if (duration <= 0) {
+	if (!(duration > 0)) {
 		change_at_once(machine, index, change);
 		return;
 	}
@@ -125,7 +125,7 @@ void change_over_time(SCMachineBase *machine, Object *action, int index, const S
 }
 
 void change_steadily(SCMachineBase *machine, int index, const SCChange &change, double seconds) {
-	if (seconds <= 0) {
+	if (!(seconds > 0)) {
 		change_at_once(machine, index, change);
 		return;
 	}

@@ -98,6 +98,8 @@ TEST_F(LightsTest, EachChoiceChangesItsOwnPropertyOfEachLight) {
 			{{{"property", COLOR}, {"color", red}}, "color", "light_color", red},
 			{{{"property", ENERGY}, {"energy", 2.5}}, "energy", "light_energy", 2.5},
 			{{{"property", ENERGY}, {"energy", -2}}, "energy", "light_energy", 0.0},
+			{{{"property", ENERGY}, {"energy", 3}, {"duration", NAN}}, "energy", "light_energy", 3.0},
+			{{{"property", ENERGY}, {"energy", NAN}}, "energy", "light_energy", 0.0},
 			{{{"property", RANGE}, {"light_range", 5}}, "texture_scale", "spot_range", 5.0},
 			{{{"property", SHADOW_ENABLED}}, "shadow_enabled", "shadow_enabled", true},
 			{{{"enabled", OFF}}, "enabled", "visible", false},

@@ -191,6 +191,18 @@ TEST_F(MixingTest, AnotherTrackCrossFades) {
 	EXPECT_EQ(tracks(), 0);
 }
 
+TEST_F(MixingTest, MusicThatLeavesCanOnlyBeHurried) {
+	play_music(tune);
+	play_music(battle, 5);
+	run(0.5);
+	act(STOP_MUSIC, {{"fade_seconds", 0.5}});
+	run(0.3);
+	EXPECT_EQ(tracks(), 2);
+	act(STOP_MUSIC, {{"fade_seconds", 3}});
+	run(0.3);
+	EXPECT_EQ(tracks(), 0);
+}
+
 TEST_F(MixingTest, TheFirstSceneMayChangeItsMind) {
 	new_machine({{"states",
 			Array::make(state("Loading",
@@ -292,6 +304,8 @@ TEST_F(MixingTest, ABusFadeReachesItsGoalWithoutItsScene) {
 	act(VOLUME, {{"what", 2}, {"volume_db", -40}});
 	run(1);
 	EXPECT_EQ(mixer->get_bus_volume_db(0), -40);
+	act(VOLUME, {{"what", 2}, {"volume_db", -5}, {"over_seconds", NAN}});
+	EXPECT_EQ(mixer->get_bus_volume_db(0), -5);
 }
 
 TEST_F(MixingTest, OneFadeOfAPlayerTakesThePlaceOfAnother) {

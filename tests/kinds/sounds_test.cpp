@@ -203,23 +203,32 @@ TEST_F(SoundsTest, AThousandFootstepsLeaveNobodyBehind) {
 }
 
 TEST_F(SoundsTest, IsHeardAsSoonAsItsSceneIsReady) {
-	// The machine is ready before its parent, which takes no children until then.
-	Node2D *level = memnew(Node2D);
-	new_machine({{"states",
-			Array::make(state("Loading",
-					Array::make(make(PLAY, waiting(sound_of(0.1))), make(AT, {{"stream", sound_of(0.1)}}))))}});
-	machine->set("initial_state", Array(machine->get("states"))[0]);
-	level->add_child(machine);
-	level->set_position(Vector2(5, 5));
-	root->add_child(level);
-	idle();
-	ASSERT_EQ(players().size(), 2u);
-	for (const Node *player : players()) {
-		EXPECT_TRUE(player->get("playing"));
-		EXPECT_EQ(player->get("global_position"), Variant(Vector2(5, 5)));
-	}
-	run(0.2);
-	EXPECT_TRUE(players().empty());
+	const auto begin_level = [&](const Array &actions) {
+		// The machine is ready before its parent, which takes no children until then.
+		Node2D *level = memnew(Node2D);
+		new_machine({{"states", Array::make(state("Loading", actions))}});
+		machine->set("initial_state", Array(machine->get("states"))[0]);
+		level->add_child(machine);
+		level->set_position(Vector2(5, 5));
+		root->add_child(level);
+		return level;
+	};
+	const auto expect_heard_there = [&](size_t count) {
+		idle();
+		ASSERT_EQ(players().size(), count);
+		for (const Node *player : players()) {
+			EXPECT_TRUE(player->get("playing"));
+			EXPECT_EQ(player->get("global_position"), Variant(Vector2(5, 5)));
+		}
+		run(0.2);
+		EXPECT_TRUE(players().empty());
+	};
+	const Ref<Resource> explosion = make(AT, {{"stream", sound_of(0.1)}});
+	begin_level(Array::make(make(PLAY, waiting(sound_of(0.1))), explosion));
+	expect_heard_there(2);
+	// What explodes as the level begins is gone by then.
+	memdelete(begin_level(Array::make(explosion)));
+	expect_heard_there(1);
 }
 
 TEST_F(SoundsTest, AnExplosionPlaysOnWhenTheBarrelIsGone) {

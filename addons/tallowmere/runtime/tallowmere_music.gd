@@ -35,10 +35,12 @@ class Track extends AudioStreamPlayer:
 		# Set Volume ends it.
 		set_meta(&"_tallowmere_music_rising", _fade_to(loudness, fade_seconds, Tween.EASE_OUT))
 
+	# One that is leaving can only be hurried.
 	func leave(seconds: float) -> void:
-		if is_leaving and seconds > 0.0:
+		if is_leaving and seconds >= fade_seconds - _fade.get_total_elapsed_time():
 			return
 		is_leaving = true
+		fade_seconds = seconds
 		name = "TallowMereMusicBefore"
 		if seconds > 0.0 and is_inside_tree():
 			_fade_to(SILENCE, seconds, Tween.EASE_IN).tween_callback(queue_free)

@@ -67,7 +67,7 @@ private:
 		const StringName &easing = SC_NAME("_tallowmere_easing_volume");
 		stop_change(player, easing);
 		stop_change(player, SC_NAME("_tallowmere_music_rising"));
-		if (seconds <= 0 || !player->is_inside_tree()) {
+		if (!(seconds > 0) || !player->is_inside_tree()) {
 			player->set(SC_NAME("volume_db"), loudness);
 			return;
 		}
@@ -84,7 +84,7 @@ private:
 		if (Tween *earlier = Object::cast_to<Tween>(ObjectDB::get_instance(fades[bus]))) {
 			earlier->kill();
 		}
-		if (seconds <= 0 || !machine->is_inside_tree()) {
+		if (!(seconds > 0) || !machine->is_inside_tree()) {
 			mixer->set_bus_volume_db(bus, (float)loudness);
 			return;
 		}

@@ -72,6 +72,9 @@ public:
 
 // ---- Set Light ----
 
+/// What is no number counts as zero, too.
+double at_least_zero(double value) { return value > 0 ? value : 0; }
+
 struct SetLight final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *light = light_for(machine, index, SC_SETTING(action, light_path));
@@ -90,10 +93,10 @@ struct SetLight final : SCNativeAction {
 				return;
 			case K::COLOR: to = SC_SETTING(action, color); break;
 			case K::ENERGY:
-				to = std::max((double)SC_SETTING(action, energy), 0.0);
+				to = at_least_zero(SC_SETTING(action, energy));
 				forget_fade(light);
 				break;
-			case K::RANGE: to = std::max((double)SC_SETTING(action, light_range), 0.0); break;
+			case K::RANGE: to = at_least_zero(SC_SETTING(action, light_range)); break;
 			default: machine->finish(index); return;
 		}
 		const StringName changed = K::setting_for(light, (K::Property)property);
