@@ -7,6 +7,8 @@ examples=$(readlink -f "$(dirname "$0")/../examples")
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
+# Games that save do so here.
+export XDG_DATA_HOME="$folder/data"
 failed=0
 
 # expect STATUS 'a part of the output' WORDS...
@@ -84,6 +86,7 @@ expect 0 "The door was opened 2 times." --path "$examples/door"
 expect 0 "4 people walked across." --path "$examples/crossing"
 expect 0 "the hero is there" --path "$examples/hero"
 expect 0 "finds nobody and goes back to his round" --path "$examples/guard"
+expect 0 "He drinks the potion. Health: 120, left: []" --path "$examples/quest"
 script machine 'print(SCMachine.new())' 'quit()'
 expect 0 "<SCMachine#" --path "$examples/door" --script "$PWD/machine.gd"
 
