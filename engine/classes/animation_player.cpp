@@ -165,6 +165,10 @@ void AnimationPlayer::_bind_methods() {
 	BIND_METHOD(get_playing_speed);
 	BIND_VALUE(current_animation, PROPERTY_HINT_ENUM, "", PROPERTY_USAGE_EDITOR);
 	BIND_VALUE(assigned_animation, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
+	for (const char *told : {"current_animation_length", "current_animation_position"}) {
+		const PropertyInfo property(Variant::FLOAT, told, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
+		ADD_PROPERTY(property, "", "get_" + String(told));
+	}
 	BIND_VALUE(autoplay, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NO_EDITOR);
 	BIND_PROPERTY(playback_default_blend_time, set_default_blend_time, get_default_blend_time, PROPERTY_HINT_RANGE,
 			"0,4096,0.01,suffix:s");

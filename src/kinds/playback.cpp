@@ -18,20 +18,6 @@ bool with_sprite(Node *node, F &&act) {
 	return with_twin<AnimatedSprite2D, AnimatedSprite3D>(node, act);
 }
 
-/// Where an animation comes to rest when it ends, and where stopping puts it.
-template <typename Sprite>
-bool is_at_an_end(const Sprite *sprite) {
-	const int frame = sprite->get_frame();
-	const float progress = sprite->get_frame_progress();
-	if (frame <= 0 && progress <= 0) {
-		return true;
-	}
-	const Ref<SpriteFrames> frames = sprite->get_sprite_frames();
-	const StringName shown = sprite->get_animation();
-	return frames.is_null() || !frames->has_animation(shown) ||
-			(frame >= frames->get_frame_count(shown) - 1 && progress >= 1);
-}
-
 const StringName &paused_speed() { return SC_NAME("tallowmere_paused_speed"); }
 
 } // namespace
@@ -55,6 +41,23 @@ StringName animation_on(Node *player) {
 	return shown;
 }
 
+bool is_at_an_end(Node *player) {
+	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		const double place = clips->get_current_animation_position();
+		return place <= 0 || place >= clips->get_current_animation_length();
+	}
+	bool at_end = false;
+	with_sprite(player, [&](const auto *sprite) {
+		const int frame = sprite->get_frame();
+		const float progress = sprite->get_frame_progress();
+		const Ref<SpriteFrames> frames = sprite->get_sprite_frames();
+		const StringName shown = sprite->get_animation();
+		at_end = (frame <= 0 && progress <= 0) || frames.is_null() || !frames->has_animation(shown) ||
+				(frame >= frames->get_frame_count(shown) - 1 && progress >= 1);
+	});
+	return at_end;
+}
+
 SCPlayback playback_of(Node *player) {
 	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
 		return clips->is_playing()			   ? SCPlayback::PLAYING
@@ -63,7 +66,7 @@ SCPlayback playback_of(Node *player) {
 	}
 	SCPlayback now = SCPlayback::GONE;
 	with_sprite(player, [&](const auto *sprite) {
-		now = sprite->is_playing() ? SCPlayback::PLAYING : is_at_an_end(sprite) ? SCPlayback::ENDED : SCPlayback::HELD;
+		now = sprite->is_playing() ? SCPlayback::PLAYING : is_at_an_end(player) ? SCPlayback::ENDED : SCPlayback::HELD;
 	});
 	return now;
 }
@@ -80,6 +83,12 @@ bool is_newly_missing(SCMachineBase *machine, int index, const StringName &anima
 	}
 	memory[SC_NAME("missing")] = animation;
 	return true;
+}
+
+void finish_with_animation(SCMachineBase *machine, int index) {
+	if (!machine->is_finished(index)) {
+		machine->finisher(index).call_deferred();
+	}
 }
 
 void hold_animation(Node *player) {

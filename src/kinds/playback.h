@@ -15,6 +15,9 @@ SCPlayback playback_of(Node *player);
 /// The same for one clip, or one of a sprite's animations. REPLACED when it is no longer the one that the player has.
 SCPlayback playback_of(Node *player, const StringName &started);
 
+/// Whether one that plays or is held is on its very first or last moment: where it begins, and where it comes to rest.
+bool is_at_an_end(Node *player);
+
 bool is_animated_sprite(const Node *node);
 /// The animated sprite that Self is, or the first one directly under it.
 Node *own_animated_sprite(Node *self);
@@ -25,6 +28,10 @@ StringName animation_on(Node *player);
 
 /// Whether an action looks in vain for another animation than the last time, so that it tells of each only once.
 bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation);
+
+/// For an action whose animation is over. Its state lasts to the end of this tick, so that an Animation Event further down
+/// still tells of the last moments.
+void finish_with_animation(SCMachineBase *machine, int index);
 
 /// Holds an animation where it is.
 void hold_animation(Node *player);

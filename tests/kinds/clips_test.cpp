@@ -28,6 +28,18 @@ protected:
 		}
 		return action;
 	}
+	/// Five pictures in half a second.
+	static Ref<SpriteFrames> chopping(bool p_loops) {
+		Ref<SpriteFrames> frames;
+		frames.instantiate();
+		frames->add_animation("chop");
+		frames->set_animation_loop("chop", p_loops);
+		frames->set_animation_speed("chop", 10);
+		for (int i = 0; i < 5; i++) {
+			frames->add_frame("chop", Ref<Texture2D>());
+		}
+		return frames;
+	}
 	String playing() const { return player->get_current_animation(); }
 };
 
@@ -358,17 +370,54 @@ TEST_F(ClipsTest, AHitIsToldOnceAndOnlyWhenItIsReached) {
 	}
 }
 
+TEST_F(ClipsTest, TheClipThatEndsItsStateStillTellsOfItsLastMoments) {
+	for (const double rate : rates) {
+		for (const double moment : {0.49, 0.5}) {
+			play_until_done(Array::make(play_animation("blow"),
+									make("SCAnimationEventAction", {{"at", moment}, {"event_name", "hit"}})),
+					{}, hero);
+			EXPECT_NEAR(time_until("Done", rate), 0.5, 1.01 / rate) << moment;
+			EXPECT_EQ(heard().size(), 1u) << rate << " at " << moment;
+			memdelete(machine);
+		}
+	}
+}
+
+TEST_F(ClipsTest, AQuickSpriteThatEndsItsStateStillTellsItsLastFrame) {
+	AnimatedSprite2D *const sprite = add<AnimatedSprite2D>("Sprite");
+	sprite->set_sprite_frames(chopping(false));
+	sprite->set_speed_scale(5);
+	play_until_done(Array::make(make("SCPlaySpriteAnimationAction", {{"animation_name", "chop"}}),
+							make("SCAnimationEventAction", {{"at", 4}, {"measured_in", 1}, {"event_name", "chopped"}})),
+			{}, sprite);
+	EXPECT_NEAR(time_until("Done", 20), 0.1, 0.051);
+	EXPECT_EQ(heard().size(), 1u);
+}
+
+TEST_F(ClipsTest, AFootstepWithAStateOfItsOwnIsHeardOnce) {
+	Node2D *const drawn = add<Node2D>("Drawn");
+	AnimatedSprite2D *const sprite = add<AnimatedSprite2D>("Sprite", drawn);
+	sprite->set_sprite_frames(chopping(true));
+	sprite->play("chop");
+	player->play("walk");
+	for (const double rate : rates) {
+		for (Node *const walker : {(Node *)hero, (Node *)drawn}) {
+			const bool is_clip = walker == hero;
+			const Ref<Resource> step = make("SCAnimationEventAction",
+					{{"at", is_clip ? 0.5 : 3.0}, {"measured_in", !is_clip}, {"event_name", "step"}});
+			play_states(Array::make(state("Walking", Array::make(step), Array::make(transition("step", "Stepping"))),
+								state("Stepping", Array(), Array::make(transition("FINISHED", "Walking")))),
+					{}, walker);
+			run_at(rate, is_clip ? 3 : 1.5);
+			EXPECT_EQ(heard().size(), 3u) << rate << (is_clip ? " clip" : " sprite");
+			memdelete(machine);
+		}
+	}
+}
+
 TEST_F(ClipsTest, ASpriteTellsItsFrame) {
 	AnimatedSprite2D *sprite = add<AnimatedSprite2D>("Sprite");
-	Ref<SpriteFrames> frames;
-	frames.instantiate();
-	frames->add_animation("chop");
-	frames->set_animation_loop("chop", false);
-	frames->set_animation_speed("chop", 10);
-	for (int i = 0; i < 5; i++) {
-		frames->add_frame("chop", Ref<Texture2D>());
-	}
-	sprite->set_sprite_frames(frames);
+	sprite->set_sprite_frames(chopping(false));
 	const auto told_at = [&](double p_frame) {
 		play(Array::make(make("SCAnimationEventAction", {{"at", p_frame}, {"measured_in", 1}, {"event_name", "chop"}})),
 				{}, sprite);

@@ -126,7 +126,8 @@ bool passed(const Seen &before, const Seen &now, double length, double moment, d
 
 struct AnimationEvent final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Seen().keep_in(machine->slot(index));
+		shown_already(action, watched_at(node_for_path(machine, SC_SETTING(action, player_path))))
+				.keep_in(machine->slot(index));
 		if (((StringName)SC_SETTING(action, event_name)).is_empty()) {
 			warn(machine, action, index, NO_EVENT);
 		}
@@ -161,6 +162,23 @@ private:
 	static bool is_watched(const Object *action, const StringName &name) {
 		const StringName wanted = SC_SETTING(action, animation_name);
 		return wanted.is_empty() || wanted == name;
+	}
+
+	/// What shows on entering was reached before, or a footstep that leads to another state and back would be heard again
+	/// and again. An animation that has only just begun still has its first moment before it.
+	static Seen shown_already(const Object *action, Node *node) {
+		Seen seen = {animation_on(node)};
+		const SCPlayback playback = playback_of(node);
+		const bool is_on = playback == SCPlayback::PLAYING || playback == SCPlayback::HELD;
+		if (!is_on || !is_watched(action, seen.name) || is_at_an_end(node)) {
+			return seen;
+		}
+		if (const AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
+			return {seen.name, player->get_current_animation_position(), player->get_playing_speed()};
+		}
+		with_twin<AnimatedSprite2D, AnimatedSprite3D>(
+				node, [&seen](const auto *sprite) { seen.at = sprite->get_frame(); });
+		return seen;
 	}
 
 	static bool watch_clip(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player, double delta) {

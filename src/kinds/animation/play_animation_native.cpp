@@ -175,7 +175,7 @@ struct PlayAnimation final : SCNativeAction {
 		const StringName started = call.started();
 		const SCPlayback now = playback_of(call.player, started);
 		if (now != SCPlayback::PLAYING && now != SCPlayback::HELD) {
-			machine->finish(index);
+			finish_with_animation(machine, index);
 		} else if (!is_held && from_variables.has(SC_NAME("speed"))) {
 			call.keep_in_step(started, call.speed(), delta);
 		}

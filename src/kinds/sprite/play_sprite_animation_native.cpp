@@ -254,7 +254,10 @@ struct PlaySpriteAnimation final : SCNativeAction {
 			with_sprite(machine, action, index, sprite, [&](auto &call) { is_over = call.is_over(); });
 		}
 		if (is_over) {
-			send_and_finish(machine, index, SC_SETTING(action, finished_event));
+			machine->send_event(SC_SETTING(action, finished_event));
+			if (machine->still_here()) {
+				finish_with_animation(machine, index);
+			}
 		}
 	}
 
