@@ -222,6 +222,14 @@ TEST_F(ViewsTest, APauseGivesTheMouseToWhoeverLooksAroundThen) {
 	EXPECT_FALSE(holds_mouse());
 
 	walker = look();
+	run(0.1);
+	// Esc sets the mouse free and opens the pause menu.
+	press_escape();
+	run(0.1);
+	set_pause(0);
+	set_pause(1);
+	EXPECT_TRUE(holds_mouse());
+
 	set_pause(0);
 	memdelete(walker->get_parent());
 	Node *driver = look();

@@ -1,4 +1,5 @@
 // What Pause Game and Quit Game do while a machine runs.
+#include "kinds/mouse_looking.h"
 #include "kinds/scene/stopping.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -41,7 +42,8 @@ private:
 		}
 		if (frees_the_mouse && !tree->is_paused()) {
 			Input *input = Input::get_singleton();
-			K::_set_mouse_before_pause(input->get_mouse_mode());
+			// Often it is Esc that pauses, which has just set free a mouse that the game holds for looking around.
+			K::_set_mouse_before_pause(is_mouse_taken_back() ? Input::MOUSE_MODE_CAPTURED : input->get_mouse_mode());
 			input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
 		}
 		tree->set_pause(true);
