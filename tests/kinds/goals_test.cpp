@@ -399,6 +399,41 @@ TEST_F(GoalsTest, AKickedThingIsItselfAgainWhateverBecomesOfIt) {
 	}
 }
 
+/// In one state, a pickup is punched and grows to twice its size.
+TEST_F(GoalsTest, KicksDontShiftTheGoal) {
+	const struct {
+		const char *kind;
+		Settings goal;
+		int what;
+		Vector3 amount;
+	} cases[] = {
+			{"SCMoveToAction", {{"to", Vector3(5, 0, 0)}}, 0, Vector3(1, 1, 0)},
+			{"SCRotateToAction", {{"turn", 90.0}}, 1, Vector3(20, 20, 0)},
+			{"SCScaleToAction", {{"to", Vector3(2, 2, 2)}}, 2, Vector3(0.3f, 0.3f, 0.3f)},
+	};
+	for (const auto &each : cases) {
+		Node3D *aim = add<Node3D>("Aim");
+		go(aim, each.kind, each.goal);
+		run(1.1);
+		for (const bool relative : {false, true}) {
+			for (const double duration : {0.0, 0.2}) {
+				Node3D *pickup = add<Node3D>("Pickup");
+				Settings goal = each.goal;
+				goal.insert(goal.end(), {{"relative", relative}, {"duration", duration}});
+				play(Array::make(make("SCPunchAction", {{"what", each.what}, {"amount", each.amount}}),
+							 make(each.kind, goal)),
+						{}, pickup);
+				run(0.6);
+				EXPECT_LT(pickup->get_position().distance_to(aim->get_position()), 0.001f) << each.kind;
+				expect_near(pickup->get_scale(), aim->get_scale(), each.kind, 0.001f);
+				expect_stands(pickup, aim->get_rotation_degrees(), each.kind);
+				memdelete(pickup);
+			}
+		}
+		memdelete(aim);
+	}
+}
+
 TEST_F(GoalsTest, AKickedThingCanBePickedUp) {
 	Node3D *hand = add<Node3D>("Hand");
 	hand->set_rotation_degrees(Vector3(0, 90, 0));
@@ -447,28 +482,31 @@ TEST_F(GoalsTest, TheLastCoinStillLetsTheScoreSpringBack) {
 }
 
 TEST_F(GoalsTest, ALabelLaidOutAnewKeepsItsOwnLook) {
-	for (const int what : {0, 1, 2}) {
-		for (const bool leaves : {false, true}) {
-			Container *row = add<Container>("Row");
-			Control *label = add<Control>("Label", row);
-			const Settings kick = {{"what", what}, {"amount", Vector2(20, 20)}};
-			Node *first = go(label, "SCPunchAction", kick);
-			run(0.03);
-			go(label, "SCPunchAction", kick);
+	for (const bool leaves : {false, true}) {
+		Container *row = add<Container>("Row");
+		Control *label = add<Control>("Label", row);
+		std::vector<Node *> machines;
+		const auto kick_and_lay_out = [&](float place) {
+			for (const int what : {0, 1, 2}) {
+				machines.push_back(go(label, "SCPunchAction", {{"what", what}, {"amount", Vector2(20, 20)}}));
+			}
 			run(0.03);
 			label->set_scale(Vector2(1, 1));
 			label->set_rotation(0);
-			label->set_position(Vector2(40, 0));
-			run(leaves ? 0.0 : 0.05);
+			label->set_position(Vector2(place, 0));
+		};
+		kick_and_lay_out(20);
+		kick_and_lay_out(40);
+		run(leaves ? 0.0 : 0.05);
+		for (Node *each : machines) {
 			if (leaves) {
-				first->call("go_to", "Done");
-				machine->call("go_to", "Done");
+				each->call("go_to", "Done");
 			}
-			run(0.6);
-			EXPECT_LT(label->get_position().distance_to(Vector2(40, 0)), 0.001f) << what << leaves;
-			EXPECT_NEAR(label->get_rotation(), 0, 0.0001) << what << leaves;
-			EXPECT_LT(label->get_scale().distance_to(Vector2(1, 1)), 0.0001f) << what << leaves;
-			memdelete(row);
 		}
+		run(0.6);
+		EXPECT_LT(label->get_position().distance_to(Vector2(40, 0)), 0.001f) << leaves;
+		EXPECT_NEAR(label->get_rotation(), 0, 0.0001) << leaves;
+		EXPECT_LT(label->get_scale().distance_to(Vector2(1, 1)), 0.0001f) << leaves;
+		memdelete(row);
 	}
 }

@@ -4,6 +4,7 @@
 #include "kinds/places.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/gradual.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -27,7 +28,7 @@ struct MoveTo final : SCGradualAction {
 			machine->finish(index);
 			return;
 		}
-		const Vector3 from = to_vector3(node_position(node));
+		const Vector3 from = without_kicks(node, [&] { return to_vector3(node_position(node)); });
 		Vector3 goal = to_vector3(SC_SETTING(action, to));
 		if (SC_SETTING(action, relative)) {
 			goal = SC_SETTING(action, the_other_way) ? from - goal : from + goal;
@@ -79,12 +80,13 @@ struct RotateTo final : SCGradualAction {
 			const Variant goal = wanted(action, node);
 			memory[SC_NAME("relative")] = false;
 			memory[SC_NAME("goal")] = goal;
-			put(node, goal, memory);
+			put_without_kicks(node, goal, memory);
 			return;
 		}
 		const bool relative = SC_SETTING(action, relative);
 		memory[SC_NAME("relative")] = relative;
-		set_out(machine, action, index, node, relative ? turn_by(action, node) : turn_to(action, node));
+		set_out(machine, action, index, node,
+				without_kicks(node, [&] { return relative ? turn_by(action, node) : turn_to(action, node); }));
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -98,7 +100,7 @@ struct RotateTo final : SCGradualAction {
 			machine->finish(index);
 			return;
 		}
-		put(node, wanted(action, node), memory);
+		put_without_kicks(node, wanted(action, node), memory);
 	}
 
 	/// angle: in radians, as the whole turn.
@@ -176,7 +178,7 @@ struct ScaleTo final : SCGradualAction {
 			machine->finish(index);
 			return;
 		}
-		const Vector3 from = to_vector3(node->get(SC_NAME("scale")));
+		const Vector3 from = without_kicks(node, [&] { return to_vector3(node->get(SC_NAME("scale"))); });
 		Vector3 goal = to_vector3(spread_number(Variant::VECTOR3, SC_SETTING(action, to)));
 		if (is_2d_node(node)) {
 			goal.z = 1;

@@ -4,6 +4,7 @@
 // back to put(), so that a node is treated alike on each road.
 #include "kinds/transform/gradual.h"
 
+#include "kinds/transform/kicks.h"
 #include "kinds/tween_step.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -30,7 +31,7 @@ class Step final : public SCTweenStep {
 	void step(Object *owner, const Variant &share) const override {
 		Node *node = static_cast<Node *>(owner);
 		if (node->is_inside_tree()) {
-			action->put(node, value_at(memory, share), memory);
+			action->put_without_kicks(node, value_at(memory, share), memory);
 		}
 	}
 
@@ -40,6 +41,11 @@ public:
 };
 
 } // namespace
+
+void SCGradualAction::put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const {
+	const SCWithoutKicks own(node);
+	put(node, value, memory);
+}
 
 bool SCGradualAction::goes_in_steps(Object *action) { return (double)SC_SETTING(action, update_interval) > 0; }
 
@@ -53,7 +59,7 @@ void SCGradualAction::set_out(
 	memory[SC_NAME("smooth")] = change.smooth;
 	memory[SC_NAME("time")] = 0.0;
 	if (duration == 0) {
-		put(node, change.goal, memory);
+		put_without_kicks(node, change.goal, memory);
 		machine->finish(index);
 		return;
 	}
@@ -83,7 +89,8 @@ void SCGradualAction::update(SCMachineBase *machine, Object *action, int index, 
 	memory[SC_NAME("time")] = time;
 	const double duration = duration_of(action);
 	const double share = duration > 0 ? std::clamp(time / duration, 0.0, 1.0) : 1.0;
-	put(node, value_at(memory, memory[SC_NAME("smooth")] ? Math::smoothstep(0.0, 1.0, share) : share), memory);
+	put_without_kicks(
+			node, value_at(memory, memory[SC_NAME("smooth")] ? Math::smoothstep(0.0, 1.0, share) : share), memory);
 	if (share >= 1) {
 		machine->finish(index);
 	}

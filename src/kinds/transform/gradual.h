@@ -3,7 +3,7 @@
 //
 //     void enter(SCMachineBase *machine, Object *action, int index) override {
 //         ...
-//         set_out(machine, action, index, node, {.from = now, .goal = goal});
+//         set_out(machine, action, index, node, {.from = now, .goal = goal});  // without kicks, see kicks.h
 //     }
 //     void put(Node *node, const Variant &value, const Dictionary &memory) const override { ... }
 #pragma once
@@ -28,10 +28,11 @@ struct SCGradualAction : SCNativeAction {
 	/// Goes on with a change that is made in steps.
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
 
-	/// Makes the node what the change has come to.
-	virtual void put(Node *node, const Variant &value, const Dictionary &memory) const = 0;
+	/// Makes the node what the change has come to. The kicks that are on it stay on it.
+	void put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const;
 
 protected:
+	virtual void put(Node *node, const Variant &value, const Dictionary &memory) const = 0;
 	/// Makes the change, or begins it, and finishes the action at its end.
 	void set_out(SCMachineBase *machine, Object *action, int index, Node *node, const SCGradualChange &change) const;
 	/// In seconds; 0 for a change that is made at once.

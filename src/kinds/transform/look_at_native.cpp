@@ -7,6 +7,7 @@
 #include "kinds/mouse_place.h"
 #include "kinds/places.h"
 #include "kinds/transform/gradual.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -65,6 +66,17 @@ void turn_by(Node *node, double turn, const Vector3 &way, bool tilts) {
 	}
 }
 
+/// Turns the node that way by so much at most, and tells how far it had to go. Nothing for one that can't.
+std::optional<double> turn_towards(Node *node, const Vector3 &way, double most, bool tilts) {
+	const SCWithoutKicks own(node);
+	const std::optional<double> turn = turn_to(node, way, tilts);
+	// A node that stands right is left alone: writing its rotation would move all that is on it.
+	if (turn && (tilts || !Math::is_zero_approx(*turn))) {
+		turn_by(node, std::clamp(*turn, -most, most), way, tilts);
+	}
+	return turn;
+}
+
 struct LookAt final : SCNativeAction {
 	using K = SCLookAtAction;
 
@@ -83,17 +95,9 @@ struct LookAt final : SCNativeAction {
 		const bool tilts = SC_SETTING(action, tilt);
 		const double near_enough = SC_SETTING(action, finish_within_degrees);
 		const std::optional<Vector3> way = way_to_face(machine, action, index, node);
-		const std::optional<double> turn = way ? turn_to(node, *way, tilts) : std::nullopt;
-		if (!turn) {
-			machine->finish(index);
-			return;
-		}
-		// A node that stands right is left alone: writing its rotation would move all that is on it.
-		if (tilts || !Math::is_zero_approx(*turn)) {
-			const double most = turn_speed > 0 ? Math::deg_to_rad(turn_speed) * delta : FULL_TURN;
-			turn_by(node, std::clamp(*turn, -most, most), *way, tilts);
-		}
-		if (std::abs(*turn) <= Math::deg_to_rad(near_enough)) {
+		const double most = turn_speed > 0 ? Math::deg_to_rad(turn_speed) * delta : FULL_TURN;
+		const std::optional<double> turn = way ? turn_towards(node, *way, most, tilts) : std::nullopt;
+		if (!turn || std::abs(*turn) <= Math::deg_to_rad(near_enough)) {
 			machine->finish(index);
 		}
 	}

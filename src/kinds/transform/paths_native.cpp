@@ -6,6 +6,7 @@
 #include "kinds/places.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/curve3d.hpp>
@@ -181,6 +182,7 @@ private:
 	/// way can be too short to tell.
 	template <typename N, typename P>
 	static void move(N *node, const P *path, const Journey &journey, bool turns, Dictionary memory) {
+		const SCWithoutKicks own(node);
 		const int64_t path_id = (int64_t)path->get_instance_id();
 		const bool is_new = (int64_t)memory.get(SC_NAME("path"), 0) != path_id;
 		if (is_new) {
