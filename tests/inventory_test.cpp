@@ -580,6 +580,54 @@ TEST_F(OwnedTest, ScenesRememberWhatTheirInventoriesHold) {
 	expect_all();
 }
 
+// Machines come back to the states that they were left in. What they gave then isn't given at every visit, but who waited for
+// something that has happened since goes on.
+TEST_F(OwnedTest, AnOpenChestHasGivenAndAPromiseIsKept) {
+	const Ref<Resource> bread = item("Bread");
+	add_inventories(Array());
+	const NodePath to("../../Hero");
+	const Array gives =
+			Array::make(make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 10}}),
+					make("SCMachineVariableAction",
+							{{"machine_path", to}, {"direction", 2}, {"their_variable", "health"}, {"amount", 5.0}}),
+					make("SCAddItemAction", {{"item", bread}, {"bag_path", to}}));
+	const Array knows =
+			Array::make(variable("coins", 0, {{"is_global", true}}), variable("lives", 3, {{"is_global", true}}));
+	const Ref<Resource> hears = make("SCCheckAction",
+			{{"condition", make("SCVariableCondition", {{"variable_name", "lives"}, {"test", 3}, {"value", 9}})},
+					{"true_event", "enough"}, {"run_mode", EVERY_FRAME}});
+	Node *vault = put("Vault");
+	inventory("Pack", put("Hero", vault, Vector2(), hero_design));
+	put("Chest", vault, Vector2(),
+			design(Array::make(state("Shut", Array(), Array::make(transition("open", "Open"))), state("Open", gives)),
+					knows));
+	put("Guard", vault, Vector2(),
+			design(Array::make(state("Idle", Array(), Array::make(transition("ask", "Waiting"))),
+						   state("Waiting", Array::make(hears), Array::make(transition("enough", "Paid"))),
+						   state("Paid", gives)),
+					knows));
+	const char *const path = "res://vault.tscn";
+	file(path, vault);
+	change(path);
+	send("Chest", "open");
+	send("Guard", "ask");
+	const auto expect_given = [&](int p_times) {
+		EXPECT_EQ(held("Hero", "coins"), Variant(10 * p_times));
+		EXPECT_EQ(held("Hero", "health"), Variant(10 + 5 * p_times));
+		EXPECT_EQ(in_scene("Hero/Pack")->call("count", bread), Variant(p_times));
+	};
+	expect_given(1);
+	for (int visit = 0; visit < 3; visit++) {
+		change(VILLAGE);
+		if (visit == 1) {
+			give("Hero", "lives", 9);
+		}
+		change(path);
+		expect_given(visit < 1 ? 1 : 2);
+		EXPECT_EQ(state_of("Guard"), visit < 1 ? "Waiting" : "Paid");
+	}
+}
+
 TEST_F(OwnedTest, ScenesRememberHowLongAChangeLasts) {
 	Node *wolf = machine_in(in_scene("Grey"));
 	script("tallowmere_stats.gd")->call("multiply", wolf, "hunger", "feast", 4);

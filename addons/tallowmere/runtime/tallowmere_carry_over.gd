@@ -79,14 +79,14 @@ static func start_timers(machine: Node, record: Dictionary) -> void:
 
 # Those of the node that the machine works on. The old ones keep what they hold: the next scene may not come.
 static func _inventories_of(machine: Node) -> Array:
-	return _inventories_on(machine).map(func(inventory):
+	return inventories_on(machine).map(func(inventory):
 		return {"name": inventory.name, "is_worn": inventory.is_worn(), "stacks": inventory.copied_stacks()})
 
 
 # Each takes in what the one with its name held, else what another one for the same use did. What is left over goes with
 # what is carried.
 static func _fill_inventories(machine: Node, records: Array) -> void:
-	var inventories := _inventories_on(machine)
+	var inventories := inventories_on(machine)
 	var left_over := []
 	for record in records:
 		var alike := inventories.filter(func(inventory): return inventory.is_worn() == record.is_worn)
@@ -102,7 +102,7 @@ static func _fill_inventories(machine: Node, records: Array) -> void:
 		carried.put_back(stack.item, stack.how_many)
 
 
-static func _inventories_on(machine: Node) -> Array:
+static func inventories_on(machine: Node) -> Array:
 	var body: Node = machine.target
 	return body.get_children().filter(func(node): return node is SCInventory) if body else []
 

@@ -7,7 +7,7 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
-const Stats := preload("tallowmere_stats.gd")
+const CountedOnce := preload("tallowmere_counted_once.gd")
 
 
 # ---- Files ----
@@ -73,7 +73,7 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		if node is SCMachine and not node._switched_off():
 			if not is_same(node, asking):
 				about.states = _innermost_states(node)
-			about.values = _own_values(node)
+			about.values = CountedOnce.values_of(node)
 		if node is SCInventory:
 			about.held = _held_in_file(node) if with_carried else node.copied_stacks()
 		if about:
@@ -88,17 +88,6 @@ static func _innermost_states(machine: Node) -> Array:
 	var innermost := active.filter(func(state):
 		return not active.any(func(other): return other != state and state.contains(other)))
 	return innermost.map(func(state): return state.state_name)
-
-
-static func _own_values(machine: Node) -> Dictionary:
-	Stats.note_times(machine)
-	var values := {}
-	for variable in machine.values:
-		var value = machine.values[variable]
-		if not machine.is_global_value(variable) and not SCMachineBase.native_helper(
-				&"save_game_holds_an_object", [value]):
-			values[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
-	return values
 
 
 # Files hold no objects. An item that the game has made up has no file to be found in again.
@@ -126,6 +115,7 @@ static func take_out_gone(scene: Node, record: Dictionary, asking: Node = null) 
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
 	var with_carried := asking != null
 	record = record.duplicate(true)
+	var counted := CountedOnce.new([] if with_carried else CarryOver.carried_in(scene))
 	take_out_gone(scene, record, asking)
 	var own := _bring_back(scene, record, with_carried)
 	_settle(scene, record, own, asking)
@@ -135,6 +125,14 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
 	_take_out_foreign(scene, record, asking)
 	_fill_inventories(scene, record, with_carried)
+	var machines := _machines_put_back(scene, record, asking)
+	for machine in machines:
+		counted.values[machine] = machines[machine]
+	counted.put_back()
+	# Only now do they hear of anything, and what they do from here on is new.
+	for machine in machines:
+		if is_instance_valid(machine):
+			machine.set_paused(false)
 
 
 # The scene's own nodes that went since the record was taken. Gives the paths of all that it has then.
@@ -176,12 +174,23 @@ static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node)
 			_put_machine_back(node, record.nodes[path])
 
 
-# Last of all: machines that come back to their states may give and take things again.
+# Machines that come back to their states may give and take things again.
 static func _fill_inventories(scene: Node, record: Dictionary, with_carried: bool) -> void:
 	var now := _nodes_in(scene, with_carried)
 	for path in record.nodes:
 		if now.get(path) is SCInventory and record.nodes[path].get("held") is Array:
 			now[path].replace_with(record.nodes[path].held.map(_stack_from).filter(func(stack): return stack != null))
+
+
+# Machine -> the values that the record gives it.
+static func _machines_put_back(scene: Node, record: Dictionary, asking: Node) -> Dictionary:
+	var now := _nodes_in(scene, asking != null)
+	var machines := {}
+	for path in record.nodes:
+		var machine = now.get(path)
+		if machine is SCMachine and machine != asking and record.nodes[path].get("values") is Dictionary:
+			machines[machine] = record.nodes[path].values
+	return machines
 
 
 # Null for what is no item of the project.
@@ -213,7 +222,7 @@ static func _make_again(scene: Node, record: Dictionary, with_carried: bool) -> 
 	for path in record.nodes:
 		var file = record.nodes[path].get("made")
 		var above = now.get(path.get_base_dir())
-		if now.has(path) or not above or not _is_of_project(file):
+		if now.has(path) or not above or not _is_of_project(file) or not ResourceLoader.exists(file):
 			continue
 		var packed := load(file) as PackedScene
 		var node: Node = packed.instantiate() if packed else null
@@ -245,6 +254,7 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 		machine.stop()
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, about.values])
 	if not keeps_its_state and states:
+		machine.set_paused(true)
 		machine._core_resume(states)
 
 

@@ -1,0 +1,68 @@
+# Keeps what machines know, and what carried inventories hold, while other machines come back to their states.
+#
+# Those do again then what they did as they came into them. But that has counted once: a chest that stands open doesn't give
+# its coins at every visit.
+extends RefCounted
+
+const CarryOver := preload("tallowmere_carry_over.gd")
+const Stats := preload("tallowmere_stats.gd")
+
+# Machine -> its values, by name.
+var values := {}
+var _shared_values := _without_objects(SCMachine._core_global_values())
+# Inventory -> its stacks.
+var _held := {}
+
+
+func _init(carried: Array) -> void:
+	for machine in SCMachine.machines_in_the_scene():
+		values[machine] = values_of(machine)
+	for machine in carried:
+		for inventory in CarryOver.inventories_on(machine):
+			_held[inventory] = inventory.copied_stacks()
+
+
+# Who holds and knows the same as before hears nothing of it.
+func put_back() -> void:
+	for inventory in _held:
+		if is_instance_valid(inventory) and _rows(inventory.held) != _rows(_held[inventory]):
+			inventory.replace_with(_held[inventory])
+	for variable in _changed(_shared_values, SCMachine._core_global_values()):
+		SCMachine.set_global_value(variable, _shared_values[variable])
+	for machine in values:
+		if is_instance_valid(machine):
+			var changed := _changed(values[machine], machine.values)
+			if changed:
+				SCMachineBase.native_helper(&"save_game_put_in", [machine, changed])
+
+
+# The machine's own, without nodes and resources.
+static func values_of(machine: Node) -> Dictionary:
+	Stats.note_times(machine)
+	var own := _without_objects(machine.values)
+	for variable in own.keys():
+		if machine.is_global_value(variable):
+			own.erase(variable)
+	return own
+
+
+static func _without_objects(all: Dictionary) -> Dictionary:
+	var kept := {}
+	for variable in all:
+		var value = all[variable]
+		if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
+			kept[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
+	return kept
+
+
+static func _changed(before: Dictionary, now: Dictionary) -> Dictionary:
+	var changed := {}
+	for variable in before:
+		# Lists compare values of any two types.
+		if [now.get(variable)] != [before[variable]]:
+			changed[variable] = before[variable]
+	return changed
+
+
+static func _rows(stacks: Array) -> Array:
+	return stacks.map(func(stack): return [stack.item, stack.how_many])
