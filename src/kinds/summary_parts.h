@@ -1,4 +1,4 @@
-// Parts that the summaries of many kinds share.
+// Parts that the summaries and the warnings of many kinds share.
 #pragma once
 
 #include "common/words.h"
@@ -6,4 +6,9 @@
 /// " on Door" for an action on a picked node, and nothing for one that works on what it finds itself.
 inline godot::String on_node(const godot::NodePath &p_path) {
 	return p_path.is_empty() ? godot::String() : " on " + name_in_line(p_path);
+}
+
+/// The whole path, for a warning about what should be there. A variable without a node has none to show.
+inline godot::String whole_path(const godot::NodePath &p_path) {
+	return p_path == no_node() ? name_in_line(p_path) : godot::String(p_path);
 }

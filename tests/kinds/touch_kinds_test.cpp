@@ -295,6 +295,12 @@ TEST_F(TouchKindsTest, AThumbSteers) {
 	machine->call("stop");
 	run(FRAME);
 	EXPECT_EQ(machine->get_child_count(), 0);
+
+	play(Array::make(make(STICK, {{"reach", NAN}})), {{"move", Vector2()}});
+	finger(1, Vector2(100, 300), true);
+	finger_to(1, Vector2(100, 300.5));
+	run(FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2(0, 0.5))) << "no reach counts as a pixel";
 }
 
 TEST_F(TouchKindsTest, AThumbSteersOnInTheNextState) {

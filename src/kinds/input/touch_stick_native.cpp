@@ -53,7 +53,7 @@ struct VirtualJoystick final : SCNativeAction {
 		}
 		const double reach = SC_SETTING(action, reach);
 		const Vector2 start = held["start"];
-		const Vector2 push = ((Vector2(held["where"]) - start) / (float)std::max(reach, 1.0)).limit_length();
+		const Vector2 push = ((Vector2(held["where"]) - start) / (float)std::max(1.0, reach)).limit_length();
 		if (shown) {
 			shown->call(SC_NAME("show_at"), start, reach, push);
 		}
