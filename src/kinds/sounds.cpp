@@ -76,6 +76,16 @@ bool is_sound_on(const Node *player) { return (bool)player->get(SC_NAME("playing
 
 const StringName &temporary_player_mark() { return SC_NAME("tallowmere_temporary_player"); }
 
+void drop_copied_sounds(Node *copy) {
+	const std::vector<Node *> players = sound_players_of(copy, true);
+	// Those below others first.
+	for (auto player = players.rbegin(); player != players.rend(); ++player) {
+		if (*player != copy && (*player)->has_meta(temporary_player_mark())) {
+			memdelete(*player);
+		}
+	}
+}
+
 // ---- Holding ----
 
 /// A player keeps the number of the order that still waits.

@@ -40,6 +40,8 @@ void stop_player(Node *player);
 
 /// Marks a player that was made for one sound.
 const StringName &temporary_player_mark();
+/// A copy of a node that makes a sound has its player, too, but is silent: nobody would ever take that player away.
+void drop_copied_sounds(Node *copy);
 
 // ---- Fading out ----
 

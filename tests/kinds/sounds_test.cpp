@@ -202,6 +202,14 @@ TEST_F(SoundsTest, AThousandFootstepsLeaveNobodyBehind) {
 	EXPECT_EQ(hero->get_child_count(), 1);
 }
 
+TEST_F(SoundsTest, ATwinHasNoSilentPlayers) {
+	horn(sound_of(1));
+	act(PLAY, {{"stream", sound_of(0.1)}});
+	act("SCDuplicateAction", {{"node_path", "../../Hero"}}, add("Laboratory"));
+	run(0.2);
+	EXPECT_EQ(players().size(), 2u) << "Both have their horn.";
+}
+
 TEST_F(SoundsTest, IsHeardAsSoonAsItsSceneIsReady) {
 	const auto begin_level = [&](const Array &actions) {
 		// The machine is ready before its parent, which takes no children until then.

@@ -1,6 +1,7 @@
 // What Duplicate does while a machine runs.
 #include "kinds/node/duplicate.h"
 #include "kinds/shapes.h"
+#include "kinds/sounds.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -61,6 +62,7 @@ private:
 		if (!made || !beside) {
 			return made ? memdelete(made) : void();
 		}
+		drop_copied_sounds(made);
 		shift(made, offset);
 		add_child_later(beside, made);
 		store(machine, store_in, made);
