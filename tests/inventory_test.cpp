@@ -640,3 +640,55 @@ TEST_F(OwnedTest, ScenesRememberHowLongAChangeLasts) {
 	run(6.1);
 	EXPECT_EQ(held("Grey", "hunger"), Variant(1));
 }
+
+// A machine that comes back to the state in which it dropped things drops them once more. They aren't there twice.
+TEST_F(OwnedTest, ScenesRememberWhatLiesOnTheFloor) {
+	use_own_folder();
+	const Ref<Resource> crown = item("Crown"), chime = make("AudioStreamWAV");
+	crown->set_path("res://crown.tres");
+	chime->set_path("res://chime.tres");
+	const Ref<Resource> drop = make("SCDropLootAction",
+			{{"gold_least", 7}, {"gold_most", 7}, {"gold_goes_into", "purse"}, {"item_sound", chime}});
+	const Ref<Resource> boss_design =
+			design(Array::make(state("Alive", Array(), Array::make(transition("die", "Dead"))),
+						   state("Dead", Array::make(drop))),
+					Array());
+	Node *den = put("Den");
+	put("Hero", den, Vector2(500, 500), hero_design);
+	inventory("Hoard", put("Boss", den, Vector2(), boss_design), {{"starts_with", list({stack(crown, 2)})}});
+	const char *const DEN = "res://den.tscn";
+	file(DEN, den);
+	const auto on_the_floor = [&] {
+		std::vector<std::string> lying;
+		for (const Variant &each : scene()->find_children("*", "Area2D", true, false)) {
+			const Node *loot = Object::cast_to<Node>(each);
+			if (!loot->is_queued_for_deletion()) {
+				lying.push_back(script("tallowmere_loot.gd")->call("words_of", loot).stringify().utf8().get_data());
+			}
+		}
+		return lying;
+	};
+	const std::vector<std::string> all = {"Crown × 2", "7 gold"};
+
+	change(DEN);
+	send("Boss", "die");
+	EXPECT_EQ(on_the_floor(), all);
+	const Ref<Script> saves = script("tallowmere_scene_save.gd");
+	const String path = "user://tallowmere/den.scene.json";
+	ASSERT_TRUE(saves->call("save", machine_in(in_scene("Hero")), path));
+	change(CAVE);
+	change(DEN);
+	EXPECT_EQ(on_the_floor(), all);
+	Node *again = Object::cast_to<Node>(scene()->find_children("*", "Area2D", true, false)[0]);
+	EXPECT_EQ(again->get("picked_up_sound"), Variant(chime));
+	EXPECT_EQ(again->get("gold_variable"), Variant(StringName("purse")));
+
+	for (const Variant &loot : scene()->find_children("*", "Area2D", true, false)) {
+		memdelete(Object::cast_to<Node>(loot));
+	}
+	change(CAVE);
+	change(DEN);
+	EXPECT_EQ(on_the_floor(), std::vector<std::string>());
+	ASSERT_TRUE(saves->call("load_into", machine_in(in_scene("Hero")), path));
+	EXPECT_EQ(on_the_floor(), all);
+}

@@ -1,13 +1,16 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
 # A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
-# stand, what their machines do and know, and what their inventories hold. Nodes go by their path from the scene. Those
-# that are carried over into other scenes go their own way: they are left out, unless a game is saved. The machine that
-# leaves or saves the scene is in a state that does just that, and isn't to do it again: only its values are kept.
+# stand, what their machines do and know, what their inventories hold, and what lies on the floor. Nodes go by their path
+# from the scene. Those that are carried over into other scenes go their own way: they are left out, unless a game is
+# saved. The machine that leaves or saves the scene is in a state that does just that, and isn't to do it again: only its
+# values are kept.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const CountedOnce := preload("tallowmere_counted_once.gd")
+const Loot2D := preload("ground_loot.gd")
+const Loot3D := preload("ground_loot_3d.gd")
 
 
 # ---- Files ----
@@ -52,7 +55,14 @@ static func _is_record(record: Variant) -> bool:
 	return (record is Dictionary and record.get("scene") is String and record.get("gone") is Array
 			and record.get("nodes") is Dictionary
 			and record.nodes.keys().all(func(path): return path is String)
-			and record.nodes.values().all(func(about): return about is Dictionary))
+			and record.nodes.values().all(func(about): return about is Dictionary)
+			and record.get("loot", []) is Array and record.get("loot", []).all(_is_loot))
+
+
+static func _is_loot(about: Variant) -> bool:
+	return (about is Dictionary and (about.get("place") is Vector2 or about.get("place") is Vector3)
+			and about.get("held") is Array and about.get("gold") is int and about.get("gold_variable") is StringName
+			and about.get("sound") is String)
 
 
 # ---- Taking a record ----
@@ -75,12 +85,13 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 				about.states = _innermost_states(node)
 			about.values = CountedOnce.values_of(node)
 		if node is SCInventory:
-			about.held = _held_in_file(node) if with_carried else node.copied_stacks()
+			about.held = _noted(node.copied_stacks(), with_carried)
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
 	var gone := own.filter(func(path): return not now.has(path) and now.has(path.get_base_dir()))
-	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes}
+	var loot := _loot_in(scene).map(func(each): return _about_loot(each, with_carried))
+	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": loot}
 
 
 static func _innermost_states(machine: Node) -> Array:
@@ -91,13 +102,26 @@ static func _innermost_states(machine: Node) -> Array:
 
 
 # Files hold no objects. An item that the game has made up has no file to be found in again.
-static func _held_in_file(inventory: SCInventory) -> Array:
+static func _noted(stacks: Array, in_file: bool) -> Array:
+	if not in_file:
+		return stacks
 	var rows := []
-	for stack in inventory.held:
+	for stack in stacks:
 		var item: SCItem = stack.item
 		if item.made_from():
 			rows.append([item.made_from(), stack.how_many, SCDropLootAction.numbers_of(item) if item.is_varied() else {}])
 	return rows
+
+
+static func _loot_in(scene: Node) -> Array:
+	var areas := scene.find_children("*", "Area2D", true, false) + scene.find_children("*", "Area3D", true, false)
+	return areas.filter(func(area): return (area is Loot2D or area is Loot3D) and not area.is_queued_for_deletion())
+
+
+static func _about_loot(loot: Node, in_file: bool) -> Dictionary:
+	return {"place": loot.global_position, "gold": loot.gold, "gold_variable": loot.gold_variable,
+			"held": _noted([SCItemStack.of(loot.item, loot.how_many)] if loot.item else [], in_file),
+			"sound": loot.picked_up_sound.resource_path if loot.picked_up_sound else ""}
 
 
 # ---- Putting it back ----
@@ -125,6 +149,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
 	_take_out_foreign(scene, record, asking)
 	_fill_inventories(scene, record, with_carried)
+	_lay_loot(scene, record)
 	var machines := _machines_put_back(scene, record, asking)
 	for machine in machines:
 		counted.values[machine] = machines[machine]
@@ -179,7 +204,29 @@ static func _fill_inventories(scene: Node, record: Dictionary, with_carried: boo
 	var now := _nodes_in(scene, with_carried)
 	for path in record.nodes:
 		if now.get(path) is SCInventory and record.nodes[path].get("held") is Array:
-			now[path].replace_with(record.nodes[path].held.map(_stack_from).filter(func(stack): return stack != null))
+			now[path].replace_with(_stacks_from(record.nodes[path].held))
+
+
+# What lay there then, and nothing that a machine has dropped once more.
+static func _lay_loot(scene: Node, record: Dictionary) -> void:
+	for loot in _loot_in(scene):
+		loot.queue_free()
+	for about in record.get("loot", []):
+		var stacks := _stacks_from(about.held)
+		if not stacks and about.gold < 1:
+			continue
+		var is_3d: bool = about.place is Vector3
+		var loot: Node = (Loot3D if is_3d else Loot2D).lay(scene, about.place, stacks[0].item if stacks else null,
+				about.gold, Vector3.ZERO if is_3d else Vector2.ZERO)
+		loot.how_many = stacks[0].how_many if stacks else 1
+		loot.gold_variable = about.gold_variable
+		if _is_of_project(about.sound) and ResourceLoader.exists(about.sound):
+			loot.picked_up_sound = load(about.sound)
+		loot._show_words()
+
+
+static func _stacks_from(held: Array) -> Array:
+	return held.map(_stack_from).filter(func(stack): return stack != null)
 
 
 # Machine -> the values that the record gives it.
