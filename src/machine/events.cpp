@@ -20,16 +20,21 @@ using namespace godot;
 
 // ---- Sending ----
 
+/// A step of a quest may wait for the event, whoever it is for.
+static void tell_quests(SCMachineBase *p_machine, const StringName &p_event_name) {
+	const auto &quest_events = SCRuntimeShared::get().quest_events;
+	if (!quest_events.empty() && quest_events.count(p_event_name)) {
+		p_machine->call(SC_NAME("_core_quest_heard"), p_event_name);
+	}
+}
+
 void SCMachineBase::send_event(const StringName &p_event_name, const Variant &p_data) {
 	if (p_event_name.is_empty()) {
 		return;
 	}
 	const Measurement measurement;
 	const Hold hold(this);
-	if (const auto &quest_events = SCRuntimeShared::get().quest_events;
-			!quest_events.empty() && quest_events.count(p_event_name)) {
-		call(SC_NAME("_core_quest_heard"), p_event_name);
-	}
+	tell_quests(this, p_event_name);
 	if (core_is_global_event(p_event_name)) {
 		global_broadcast(p_event_name, p_data);
 	} else {
@@ -65,6 +70,7 @@ void SCMachineBase::_core_take_event_deferred(const StringName &p_event_name, co
 void SCMachineBase::broadcast_everywhere(const StringName &p_event_name, const Variant &p_data) {
 	if (!p_event_name.is_empty()) {
 		const Hold hold(this);
+		tell_quests(this, p_event_name);
 		global_broadcast(p_event_name, p_data);
 	}
 }

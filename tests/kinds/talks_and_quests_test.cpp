@@ -296,6 +296,13 @@ TEST_F(TalksAndQuestsTest, AQuestGivesItsRewardOnce) {
 	EXPECT_EQ(held_by(pack), "1 Bread, 2 Coin, 1 Crown");
 }
 
+TEST_F(TalksAndQuestsTest, AStepHearsWhatIsSentToEveryMachine) {
+	const Ref<Resource> war = quest("War", Array::make(step("Blow the horn", {{"event", "horn"}})));
+	act(START, war);
+	play(Array::make(make("SCSendEventAction", {{"event_name", "horn"}, {"reach", 2}})));
+	EXPECT_EQ(status_of(war), 2);
+}
+
 TEST_F(TalksAndQuestsTest, QuestsEndInTheirWays) {
 	const Ref<Resource> rescue = quest("Rescue", Array::make(step("Run", {{"event", "there"}})),
 			{{"failed_event", "too late"}, {"abandoned_event", "never mind"}});
