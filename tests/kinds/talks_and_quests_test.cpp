@@ -281,8 +281,8 @@ TEST_F(TalksAndQuestsTest, AQuestTicksItselfOff) {
 
 TEST_F(TalksAndQuestsTest, AQuestGivesItsRewardOnce) {
 	const Ref<Resource> coin = item("Coin"), crown = item("Crown");
-	const Ref<Resource> theft = quest(
-			"Theft", Array::make(step("Run", {{"event", "away"}})), {{"reward", list({coin, crown, Variant(), coin})}});
+	const Ref<Resource> theft = quest("Theft", Array::make(step("Run", {{"event", "away"}})),
+			{{"reward", list({coin, crown, Variant(), stack(coin, 4)})}});
 	// It has no room left, and a reward isn't lost for that.
 	Node *pack = inventory("Pack", hero, {{"slots", 1}, {"starts_with", list({stack(item("Bread"), 1)})}});
 	act(START, theft);
@@ -293,7 +293,7 @@ TEST_F(TalksAndQuestsTest, AQuestGivesItsRewardOnce) {
 	act(COMPLETE, theft);
 	machine->call("send_event", "away");
 	idle();
-	EXPECT_EQ(held_by(pack), "1 Bread, 2 Coin, 1 Crown");
+	EXPECT_EQ(held_by(pack), "1 Bread, 5 Coin, 1 Crown");
 }
 
 TEST_F(TalksAndQuestsTest, AStepHearsWhatIsSentToEveryMachine) {
@@ -352,16 +352,4 @@ TEST_F(TalksAndQuestsTest, LoadingAGameUndoesWhatCameSince) {
 	load();
 	EXPECT_EQ(status_of(rats), 2);
 	EXPECT_TRUE(holds(SAID, said));
-}
-
-TEST_F(TalksAndQuestsTest, RewardsAreItemsOrStacksOfThem) {
-	Node *pack = memnew(Node);
-	pack->set_script(script("bag.gd"));
-	hero->add_child(pack);
-	const Ref<Resource> gem = made("item.gd", {{"title", "Gem"}}), coin = made("item.gd", {{"title", "Coin"}});
-	act(COMPLETE,
-			quest("Rats", Array(),
-					{{"reward", Array::make(gem, made("item_stack.gd", {{"item", coin}, {"how_many", 5}}), gem)}}));
-	EXPECT_EQ(pack->call("count", gem), Variant(2));
-	EXPECT_EQ(pack->call("count", coin), Variant(5));
 }
