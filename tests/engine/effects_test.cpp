@@ -90,4 +90,11 @@ TEST_F(EffectsTest, AQuadHasOneSurface) {
 	EXPECT_EQ(picture->get_surface_override_material_count(), 1);
 	EXPECT_EQ(picture->get_active_material(0), paint);
 	EXPECT_EQ(picture->get_aabb(), AABB(Vector3(-0.5f, -0.5f, 0), Vector3(1, 1, 0)));
+
+	const Ref<Material> own(memnew(StandardMaterial3D));
+	picture->set_surface_override_material(0, own);
+	MeshInstance3D *copy = Object::cast_to<MeshInstance3D>(picture->duplicate());
+	EXPECT_EQ(copy->get_active_material(0), own);
+	EXPECT_EQ(copy->get("surface_material_override/1"), Variant());
+	memdelete(copy);
 }

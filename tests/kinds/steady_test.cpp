@@ -191,6 +191,21 @@ TEST_F(SteadyTest, AMachineStartedOutsideOfTheTreeMovesItsNodeOnceItIsThere) {
 	physics();
 }
 
+TEST_F(SteadyTest, ASpinBeginsWhereTheNodeStandsInAnyRotationOrder) {
+	for (const EulerOrder order :
+			{EULER_ORDER_XYZ, EULER_ORDER_XZY, EULER_ORDER_YXZ, EULER_ORDER_YZX, EULER_ORDER_ZXY, EULER_ORDER_ZYX}) {
+		Node3D *gate = add<Node3D>("Gate");
+		gate->set_rotation_order(order);
+		gate->set_rotation_degrees(Vector3(30, 20, 120));
+		const Basis before = gate->get_basis();
+		keep(gate, "SCRotateAction", {{"turn_per_second", 0.001}});
+		run(0.1);
+		EXPECT_LT(gate->get_basis().get_column(0).distance_to(before.get_column(0)), 0.001f) << order;
+		EXPECT_LT(gate->get_basis().get_column(1).distance_to(before.get_column(1)), 0.001f) << order;
+		memdelete(gate);
+	}
+}
+
 /// A formula that divides by 0 gives one. The node would be lost for good.
 TEST_F(SteadyTest, ANumberThatIsNoneLeavesTheNodeInItsPlace) {
 	const std::pair<const char *, const char *> cases[] = {

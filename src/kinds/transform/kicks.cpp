@@ -142,7 +142,8 @@ class Spring final : public SCTweenStep {
 		if (angles.get_type() == Variant::NIL) {
 			return node->get_rotation();
 		}
-		return stands_in(node, angles) ? (Vector3)angles : told_like(angles, node->get_rotation());
+		return stands_in(node, angles) ? (Vector3)angles
+									   : told_like(angles, node->get_rotation(), node->get_rotation_order());
 	}
 
 	// ---- Controls in a container ----

@@ -51,7 +51,8 @@ void turn_on(Node *node, const Rates &rates, double seconds, Dictionary memory) 
 	} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
 		const Variant last = memory.get(SC_NAME("angles"), Variant());
 		const bool goes_on = last.get_type() != Variant::NIL && stands_in(deep, last);
-		Vector3 angles = goes_on ? (Vector3)last : told_without_rolling(deep->get_rotation());
+		Vector3 angles =
+				goes_on ? (Vector3)last : told_without_rolling(deep->get_rotation(), deep->get_rotation_order());
 		angles += rates.deep * (float)share;
 		memory[SC_NAME("angles")] = angles;
 		deep->set_rotation(angles);

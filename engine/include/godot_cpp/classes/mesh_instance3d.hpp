@@ -24,8 +24,13 @@ public:
 
 protected:
 	static void _bind_methods();
+	bool _set(const StringName &p_name, const Variant &p_value);
+	bool _get(const StringName &p_name, Variant &r_ret) const;
+	void _get_property_list(List<PropertyInfo> *p_list) const;
 
 private:
+	/// The surface whose own material is a property of that name, or -1.
+	int32_t _surface_named(const StringName &p_property) const;
 	/// By surface; shorter than the mesh as long as the last ones have none.
 	std::vector<Ref<RefCounted>> overrides;
 };
