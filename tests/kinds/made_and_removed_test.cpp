@@ -6,10 +6,12 @@
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/convex_polygon_shape3d.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 
@@ -484,6 +486,30 @@ TEST_F(MadeAndRemovedTest, ACopyStandsBesideItsOriginal) {
 	idle();
 	EXPECT_EQ(copy->get_parent(), room);
 	EXPECT_EQ(copy->get_position(), Vector2(11, 2));
+}
+
+/// A slime that is hit flashes, shudders and splits.
+TEST_F(MadeAndRemovedTest, ACopyIsAsTheOriginalIsAtRest) {
+	MeshInstance3D *slime = add<MeshInstance3D>("Slime");
+	MeshInstance3D *eye = add<MeshInstance3D>("Eye", slime);
+	play(Array::make(make("SCSetMaterialAction",
+							 {{"material", Ref<Material>(memnew(StandardMaterial3D))}, {"for_seconds", 0.2}}),
+				 make("SCPunchAction", {{"wait_for_end", false}}),
+				 make("SCPunchAction", {{"node_path", eye->get_path()}, {"what", 0}, {"wait_for_end", false}}),
+				 make("SCDuplicateAction", {{"store_in", "copy"}})),
+			{{"copy", Variant()}}, slime);
+	MeshInstance3D *copy = Object::cast_to<MeshInstance3D>(value("copy"));
+	ASSERT_TRUE(copy);
+	const Node3D *other_eye = Object::cast_to<Node3D>(copy->get_node_or_null(NodePath("Eye")));
+	EXPECT_EQ(copy->get_scale(), Vector3(1, 1, 1));
+	EXPECT_EQ(other_eye->get_position(), Vector3());
+	EXPECT_TRUE(copy->get_material_override().is_null());
+	EXPECT_TRUE(copy->get_meta_list().is_empty());
+	EXPECT_NE(slime->get_scale(), Vector3(1, 1, 1));
+	EXPECT_TRUE(slime->get_material_override().is_valid());
+	run(1);
+	EXPECT_TRUE(slime->get_scale().is_equal_approx(Vector3(1, 1, 1)));
+	EXPECT_TRUE(eye->get_position().is_zero_approx());
 }
 
 // ---- Queue Free ----

@@ -1,46 +1,15 @@
 // What Set Material does while a machine runs.
-//
-// Each swapped node keeps what it had before the first swap, and the number of the timed swap that changed it last. So only
-// the timer of that swap puts it back, and a lasting swap, which takes the number away, isn't undone by an earlier timer.
 #include "common/ids.h"
 #include "kinds/effects/set_material.h"
+#include "kinds/effects/swapped_look.h"
 #include "kinds/helper_of.h"
 #include "kinds/shapes.h"
-
-#include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/geometry_instance3d.hpp>
 
 #include <vector>
 
 namespace {
 
 using K = SCSetMaterialAction;
-
-const StringName &before_key() { return SC_NAME("tallowmere_material_before"); }
-const StringName &timed_key() { return SC_NAME("tallowmere_material_timed"); }
-
-/// The property that holds a node's look.
-const StringName &look_of(const Node *node) {
-	return Object::cast_to<GeometryInstance3D>(node) ? SC_NAME("material_override") : SC_NAME("material");
-}
-
-void swap(Node *node, const Ref<Material> &look) {
-	if (!node->has_meta(before_key())) {
-		node->set_meta(before_key(), Array::make(node->get(look_of(node))));
-	}
-	node->set(look_of(node), look);
-	node->remove_meta(timed_key());
-}
-
-void put_back(Node *node) {
-	if (!node->has_meta(before_key())) {
-		return;
-	}
-	const Array before = node->get_meta(before_key());
-	node->set(look_of(node), before.is_empty() ? Variant() : before[0]);
-	node->remove_meta(before_key());
-	node->remove_meta(timed_key());
-}
 
 class PutBackLater final : public SCCallable {
 	static inline int64_t last_swap = 0;
@@ -53,8 +22,8 @@ class PutBackLater final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		for (const uint64_t id : nodes) {
 			Node *node = node_of(id);
-			if (node && node->get_meta(timed_key(), -1) == Variant(swap)) {
-				put_back(node);
+			if (node && is_in_timed_swap(node, swap)) {
+				put_back_look(node);
 			}
 		}
 	}
@@ -63,7 +32,7 @@ public:
 	PutBackLater(Object *action, const std::vector<Node *> &swapped) :
 			SCCallable(action, "Set Material: put back"), kept_action(Object::cast_to<RefCounted>(action)) {
 		for (Node *node : swapped) {
-			node->set_meta(timed_key(), swap);
+			set_timed_swap(node, swap);
 			nodes.push_back(node->get_instance_id());
 		}
 	}
@@ -80,7 +49,7 @@ struct SetMaterial final : SCNativeAction {
 			action->call(SC_NAME("_warn_material"), machine, index, (int)NOTHING_DRAWN, node, Variant(), false);
 		} else if ((int)SC_SETTING(action, mode) == PUT_BACK) {
 			for (const Variant &each : drawn) {
-				put_back(live_node(each));
+				put_back_look(live_node(each));
 			}
 		} else {
 			set(machine, action, index, node, drawn);
@@ -107,7 +76,7 @@ private:
 			return;
 		}
 		for (Node *each : fitting) {
-			swap(each, look);
+			swap_look(each, look);
 		}
 		if (seconds > 0) {
 			call_after(machine, seconds, Callable(memnew(PutBackLater(action, fitting))), runs_through_pause(machine));

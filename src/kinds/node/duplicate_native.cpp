@@ -1,7 +1,9 @@
 // What Duplicate does while a machine runs.
+#include "kinds/effects/swapped_look.h"
 #include "kinds/node/duplicate.h"
 #include "kinds/shapes.h"
 #include "kinds/sounds.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -56,13 +58,14 @@ private:
 		const Variant offset = SC_SETTING(action, offset);
 		const StringName store_in = SC_SETTING(action, store_in);
 		const uint64_t parent = original->get_parent()->get_instance_id();
-		Node *made = original->duplicate();
+		Node *made = copy_without_kicks(original);
 		// A script of the copy may have run and removed anything.
 		Node *beside = Object::cast_to<Node>(ObjectDB::get_instance(parent));
 		if (!made || !beside) {
 			return made ? memdelete(made) : void();
 		}
 		drop_copied_sounds(made);
+		end_copied_flashes(made);
 		shift(made, offset);
 		add_child_later(beside, made);
 		store(machine, store_in, made);

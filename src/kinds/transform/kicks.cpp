@@ -21,6 +21,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
+#include <set>
 #include <unordered_map>
 
 using What = SCPunchAction::What;
@@ -183,6 +185,17 @@ public:
 		all().erase(std::find_if(first, end, [this](const auto &each) { return each.second == this; }));
 	}
 
+	static std::set<uint64_t> kicked_nodes_under(const Node *node) {
+		std::set<uint64_t> kicked;
+		for (const auto &[id, spring] : all()) {
+			Node *each = node_of(id);
+			if (each && (each == node || node->is_ancestor_of(each))) {
+				kicked.insert(id);
+			}
+		}
+		return kicked;
+	}
+
 	/// Each change can run the game's own code, which may end springs. So each time they are looked through anew.
 	static void hold_off(uint64_t id, bool off) {
 		while (!all().empty()) {
@@ -208,3 +221,15 @@ Callable new_kick(const Node *node, What what, const Vector3 &kick) {
 
 SCWithoutKicks::SCWithoutKicks(const Node *p_node) : node(p_node->get_instance_id()) { Spring::hold_off(node, true); }
 SCWithoutKicks::~SCWithoutKicks() { Spring::hold_off(node, false); }
+
+Node *copy_without_kicks(Node *p_original) {
+	const uint64_t id = p_original->get_instance_id();
+	std::deque<SCWithoutKicks> held_off;
+	for (const uint64_t kicked : Spring::kicked_nodes_under(p_original)) {
+		if (const Node *node = node_of(kicked)) {
+			held_off.emplace_back(node);
+		}
+	}
+	Node *original = node_of(id);
+	return original ? original->duplicate() : nullptr;
+}

@@ -28,3 +28,7 @@ auto without_kicks(const Node *node, F &&read) {
 	const SCWithoutKicks own(node);
 	return read();
 }
+
+/// A copy of the node, as it and all under it are without their kicks: no spring would ever take those off the copy. Null when
+/// there is none.
+Node *copy_without_kicks(Node *p_original);
