@@ -17,28 +17,26 @@ namespace {
 
 // ---- Move To Bin ----
 
-/// As the computer names it, without a slash at the end.
-String system_path(const String &named) {
-	String path = named.strip_edges();
-	if (path.begins_with("res://") || path.begins_with("user://")) {
-		path = ProjectSettings::get_singleton()->globalize_path(path);
-	}
+String without_last_slashes(String path) {
 	while (path.length() > 1 && (path.ends_with("/") || path.ends_with("\\"))) {
 		path = path.left(path.length() - 1);
 	}
 	return path;
 }
 
+/// As the computer names it, without a slash at the end.
+String system_path(const String &named) {
+	const String path = named.strip_edges();
+	const bool is_engines = path.begins_with("res://") || path.begins_with("user://");
+	return without_last_slashes(is_engines ? ProjectSettings::get_singleton()->globalize_path(path) : path);
+}
+
 /// Whether the last part of the path is left to variables, and they name nothing in the folder before it: an empty slot in
 /// user://saves/{slot} would stand for all the saves, and ".." for everything that the game has written.
 bool names_nothing(SCMachineBase *machine, const String &written, const String &path) {
-	String folder = written.strip_edges();
-	while (folder.ends_with("/")) {
-		folder = folder.left(folder.length() - 1);
-	}
-	const bool is_left_to_variables = folder.get_file().contains("{");
-	folder = system_path(filled_name(machine, folder.get_base_dir()));
-	return is_left_to_variables && !folder.is_empty() && lies_in(folder, path);
+	const String whole = without_last_slashes(written.strip_edges());
+	const String folder = system_path(filled_name(machine, whole.get_base_dir()));
+	return whole.get_file().contains("{") && !folder.is_empty() && lies_in(folder, path);
 }
 
 /// Whether it is, or holds, a place with far more than one thing, however it is written.
