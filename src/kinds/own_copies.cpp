@@ -2,7 +2,10 @@
 #include "kinds/own_copies.h"
 
 #include "common/names.h"
+#include "common/nodes.h"
 
+#include <godot_cpp/classes/material.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
 using namespace godot;
@@ -28,4 +31,39 @@ Ref<Resource> clean_copy_of(const Resource *p_resource) {
 		}
 	}
 	return copy;
+}
+
+/// With the same marks. Null for a resource that was made for nobody, or for this node.
+static Ref<Resource> parted_copy(const Node *p_node, const Resource *p_resource) {
+	if (!p_resource || !p_resource->has_meta(made_for()) ||
+			p_resource->get_meta(made_for()) == Variant((int64_t)p_node->get_instance_id())) {
+		return Ref<Resource>();
+	}
+	const Ref<Resource> copy = clean_copy_of(p_resource);
+	for (const Variant &mark : Array(p_resource->get_meta_list())) {
+		if (String(mark).begins_with("tallowmere_own")) {
+			mark_for(p_node, copy.ptr(), mark);
+		}
+	}
+	return copy;
+}
+
+void part_materials_of_copy(Node *p_copy) {
+	for (const StringName &property : {SC_NAME("material"), SC_NAME("material_override")}) {
+		const Resource *painted = Object::cast_to<Resource>(live_object(p_copy->get(property)));
+		if (const Ref<Resource> own = parted_copy(p_copy, painted); own.is_valid()) {
+			p_copy->set(property, own);
+		}
+	}
+	if (MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(p_copy)) {
+		for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
+			const Ref<Material> own = parted_copy(mesh, mesh->get_surface_override_material(i).ptr());
+			if (own.is_valid()) {
+				mesh->set_surface_override_material(i, own);
+			}
+		}
+	}
+	for (int i = 0; i < p_copy->get_child_count(); i++) {
+		part_materials_of_copy(p_copy->get_child(i));
+	}
 }

@@ -27,3 +27,7 @@ godot::Ref<T> own_copy_for(
 	mark_for(p_node, copy.ptr(), p_mark);
 	return copy;
 }
+
+/// Gives a copied node, and all under it, materials of their own where the first one has its own: else the copy would change
+/// with it.
+void part_materials_of_copy(godot::Node *p_copy);

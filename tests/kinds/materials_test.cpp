@@ -258,6 +258,28 @@ TEST_F(MaterialsTest, HelpersTakeWhatTheyGet) {
 
 // ---- Set Material Color ----
 
+TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
+	MeshInstance3D *slime = add_mesh("Slime", painted(white));
+	Sprite2D *ghost = add<Sprite2D>("Ghost", slime);
+	ghost->set_material(shaded("shader_type canvas_item; uniform float glow = 0.0;"));
+	const auto shine = [&](double p_glow) { act(ghost, SHADER, {{"shader_value", "glow"}, {"value", p_glow}}); };
+	act(slime, COLOR, {{"color", red}});
+	shine(0.5);
+	act(slime, "SCDuplicateAction", {{"store_in", "half"}});
+	run(0.1);
+	act(slime, COLOR, {{"color", green}});
+	shine(1);
+	MeshInstance3D *half = nullptr;
+	for (int i = 0; i < root->get_child_count(); i++) {
+		auto *mesh = Object::cast_to<MeshInstance3D>(root->get_child(i));
+		half = mesh && mesh != slime ? mesh : half;
+	}
+	ASSERT_NE(half, nullptr);
+	EXPECT_EQ(color_of(half), red);
+	const Ref<ShaderMaterial> glowing = half->get_node<Sprite2D>("Ghost")->get_material();
+	EXPECT_EQ(glowing->get_shader_parameter("glow"), Variant(0.5));
+}
+
 TEST_F(MaterialsTest, OneEnemyOfAHundredIsColoured) {
 	const Ref<StandardMaterial3D> shared = painted(white);
 	const Ref<Material> shader = shaded(IN_SPACE);

@@ -1,6 +1,7 @@
 // What Duplicate does while a machine runs.
 #include "kinds/effects/swapped_look.h"
 #include "kinds/node/duplicate.h"
+#include "kinds/own_copies.h"
 #include "kinds/shapes.h"
 #include "kinds/sounds.h"
 #include "kinds/transform/kicks.h"
@@ -66,6 +67,7 @@ private:
 		}
 		drop_copied_sounds(made);
 		end_copied_flashes(made);
+		part_materials_of_copy(made);
 		shift(made, offset);
 		add_child_later(beside, made);
 		store(machine, store_in, made);
