@@ -402,6 +402,67 @@ TEST_F(InventoryTest, WhatIsTakenOffChangesNothingWhoeverTakesIt) {
 	EXPECT_EQ(value("damage"), Variant(10));
 }
 
+// Put there by hand, worn as an old game is loaded, or made into something else by a smith.
+TEST_F(InventoryTest, NumbersFitWhatIsWornWhateverHappens) {
+	use_own_folder();
+	const auto weapon = [](const char *p_name, int p_more) {
+		return item(p_name, {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", p_more)})}});
+	};
+	const Ref<Resource> sword = weapon("Sword", 2), axe = weapon("Axe", 5);
+	sword->set_path("res://fitting_sword.tres");
+	axe->set_path("res://fitting_axe.tres");
+	Node *hero = add("Hero");
+	Node *worn = inventory("Worn", hero, {{"slot_names", list({"Weapon"})}});
+	play(Array(), {{"damage", 10}, {"speed", 4}}, hero);
+	const auto wear = [&](const Ref<Resource> &p_item) {
+		worn->call("empty");
+		worn->call("add", p_item, 1);
+		idle();
+		return value("damage");
+	};
+	EXPECT_EQ(wear(sword), Variant(12));
+	EXPECT_EQ(wear(axe), Variant(15));
+	const Ref<Resource> saving = make("SCSaveGameAction", {});
+	const char *const path = "user://tallowmere/worn.json";
+	ASSERT_TRUE(saving->call("_save", machine, path));
+	EXPECT_EQ(wear(sword), Variant(12));
+	ASSERT_TRUE(saving->call("_load", machine, path));
+	idle();
+	EXPECT_EQ(value("damage"), Variant(12));
+
+	sword->set("changes", list({change_of("speed", 1)}));
+	script("tallowmere_items.gd")->call("undo_changes", machine, sword);
+	EXPECT_EQ(value("damage"), Variant(10));
+	EXPECT_EQ(wear(Variant()), Variant(10));
+	EXPECT_EQ(value("speed"), Variant(4));
+	EXPECT_EQ(wear(axe), Variant(15));
+	memdelete(worn);
+	idle();
+	EXPECT_EQ(value("damage"), Variant(10));
+}
+
+TEST_F(InventoryTest, WhatIsWornChangesWhicheverMachineHasTheNumber) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}});
+	const Settings settings = {{"slot_names", list({"Weapon"})}, {"starts_with", list({stack(sword, 1)})}};
+	for (const bool stands_elsewhere : {false, true}) {
+		Node *hero = add("Hero");
+		if (!stands_elsewhere) {
+			play(Array(), {{"keys", 1}}, hero);
+		}
+		play(Array(), {{"damage", 10}}, stands_elsewhere ? add("Elsewhere") : hero);
+		machine->call("set_target", hero);
+		Node *worn = inventory("Worn", hero, settings);
+		idle();
+		EXPECT_EQ(value("damage"), Variant(12)) << stands_elsewhere;
+		machine->call("start");
+		EXPECT_EQ(value("damage"), Variant(12)) << stands_elsewhere;
+		worn->call("take", sword, 1);
+		idle();
+		EXPECT_EQ(value("damage"), Variant(10)) << stands_elsewhere;
+	}
+	EXPECT_TRUE(warnings.empty());
+}
+
 TEST_F(InventoryTest, PicksByRarityAndRemembersTheRun) {
 	const Ref<Script> items = script("tallowmere_items.gd");
 	const Ref<Resource> common = item("Pebble"), other = item("Stick"), rare = item("Gem", {{"rarity", 2}});

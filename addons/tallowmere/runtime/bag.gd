@@ -31,6 +31,8 @@ var _stacks: Array[SCItemStack] = []
 var _is_filled := false
 # How many it holds, by the items' keys.
 var _counts := {}
+# Whether numbers are about to be changed for what is worn.
+var _is_to_fit := false
 
 
 # The inventory that a node is, or has right below it. Any means the carried one, if there is one.
@@ -129,6 +131,7 @@ func put_back(item: Variant, how_many := 1) -> void:
 	while how_many > 0:
 		_stacks.append(SCItemStack.of(item, mini(how_many, most)))
 		how_many -= most
+	_fit_numbers_soon()
 
 
 # Answers how many came out: those that it had.
@@ -163,6 +166,7 @@ func empty() -> void:
 	_is_filled = true
 	_stacks.clear()
 	_counts.clear()
+	_fit_numbers_soon()
 
 
 # By name, by what sort of thing they are, or with the rarest first.
@@ -208,19 +212,60 @@ static func _comes_before(one: SCItemStack, other: SCItemStack, order: SortBy) -
 
 
 # ---- What is worn ----
+#
+# Equip Item changes numbers for what it puts on. But swords are stolen and break, machines begin anew, and saved games
+# bring numbers from another time. So the numbers are made to fit whenever a machine begins, and soon after all else.
 
-# A machine that begins has fresh values, so whatever is worn then makes its changes. It may be ready before the inventory.
+# Called when saved values have come into a machine.
+static func fit_numbers_of(machine: SCMachine) -> void:
+	for node in machine.target.get_children() if machine.target else []:
+		if node is SCInventory:
+			node._fit_numbers_soon()
+
+
+# Whoever takes things off and puts others on comes first.
+func _fit_numbers_soon() -> void:
+	if is_worn() and not _is_to_fit:
+		_is_to_fit = true
+		_fit_numbers.call_deferred()
+
+
+func _fit_numbers() -> void:
+	_is_to_fit = false
+	var machines := _machines_of(get_parent()) if is_inside_tree() else []
+	for machine in machines:
+		_follow(machine)
+	Items.fit_numbers(machines, held.map(func(stack): return stack.item))
+
+
+# Those of the character, its own one first. Some characters are moved by a machine that stands elsewhere.
+static func _machines_of(body: Node) -> Array:
+	var own := SCMachine.machine_of(body)
+	if not own:
+		return SCMachine.machines_in_the_scene().filter(func(machine): return machine.target == body)
+	return [own] + body.get_children().filter(func(node): return node is SCMachine and node != own)
+
+
+# A machine that begins may be ready before the inventory.
 func _enter_tree() -> void:
 	if not is_worn():
 		return
 	get_parent().child_entered_tree.connect(_follow)
 	for child in get_parent().get_children():
 		_follow(child)
+	_fit_numbers_soon()
 
 
 func _exit_tree() -> void:
 	if get_parent().child_entered_tree.is_connected(_follow):
 		get_parent().child_entered_tree.disconnect(_follow)
+		_leave.call_deferred(get_parent())
+
+
+# Mostly it has gone with the whole character, or is there again.
+static func _leave(body: Variant) -> void:
+	if is_instance_valid(body) and body.is_inside_tree() and not on(body, Which.WORN):
+		Items.fit_numbers(_machines_of(body), [])
 
 
 func _follow(node: Node) -> void:
@@ -229,15 +274,12 @@ func _follow(node: Node) -> void:
 
 
 func _on_state_changed(previous: SCMachineState, _current: SCMachineState) -> void:
-	var machine := SCMachine.machine_of(get_parent())
-	if previous or not machine:
-		return
-	for stack in held.duplicate():
-		Items.apply_changes(machine, stack.item)
+	if not previous:
+		_fit_numbers()
 
 
-# A sword that was stolen or has broken changes nothing any more, whoever took it. Another one like it may be worn by now.
+# Of a number that all share, nobody else knows whose sword is gone. Another one like it may be worn by now.
 func _end_changes(item: SCItem) -> void:
-	var machine := SCMachine.machine_of(get_parent())
-	if machine and not held.any(func(stack): return stack.item.record_name() == item.record_name()):
-		Items.undo_changes(machine, item)
+	if not held.any(func(stack): return stack.item.record_name() == item.record_name()):
+		for machine in _machines_of(get_parent()):
+			Items.undo_changes(machine, item)

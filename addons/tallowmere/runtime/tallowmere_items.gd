@@ -15,6 +15,9 @@ const FOUND := &"tallowmere_items_found"
 # Among a machine's own values: how often it has been given each item.
 const GIFTS := &"tallowmere_gifts"
 
+# So begin the sources of what is worn.
+const WORN := "worn "
+
 
 # ---- Choosing ----
 
@@ -83,7 +86,7 @@ static func take_away(machine: Node, item: SCItem) -> void:
 	var count := _gifts_of(machine, item)
 	if count > 0:
 		_set_gifts(machine, item, count - 1)
-		_undo(machine, item, _gift(item, count))
+		_undo(machine, _gift(item, count))
 
 
 static func _gift(item: SCItem, number: int) -> String:
@@ -107,26 +110,62 @@ static func apply_changes(machine: Node, item: SCItem) -> void:
 
 
 static func undo_changes(machine: Node, item: SCItem) -> void:
-	_undo(machine, item, _worn(item))
+	_undo(machine, _worn(item))
+
+
+# Makes the numbers of whoever has these machines fit what they wear, whatever became of either. Of several machines the
+# first with such a number counts, unless Equip Item has chosen another.
+static func fit_numbers(machines: Array, worn: Array) -> void:
+	var names := worn.map(_worn)
+	for machine in machines:
+		_undo_all(machine, func(stat, named):
+			# Somebody else may wear what changes a number that all share.
+			return named.begins_with(WORN) and not named in names and not machine.is_global_value(stat))
+	for item in worn:
+		if machines and is_instance_valid(machines[0]):
+			_go_through(machines[0], item.changes, _worn(item), func(change, source):
+				var holder := _holder_of(machines, change.stat, source)
+				if holder and Stats.amount_of(holder, change.stat, source) != change.amount:
+					_change(holder, change, source))
+
+
+static func _holder_of(machines: Array, stat: StringName, source: String) -> Node:
+	var living := machines.filter(is_instance_valid)
+	for machine in living:
+		if Stats.amount_of(machine, stat, source) != null:
+			return machine
+	for machine in living:
+		if typeof(machine.get_value(stat)) in [TYPE_INT, TYPE_FLOAT]:
+			return machine
+	# Nobody has it, unless somebody has yet to begin.
+	return living[0] if living.all(func(machine): return machine.is_running()) else null
 
 
 # Without the item's own numbers, which may come back from a saved game a hair different.
 static func _worn(item: SCItem) -> String:
-	return "worn " + item.record_name()
+	return WORN + item.record_name()
 
 
 static func _make(machine: Node, item: SCItem, named: String) -> void:
 	_go_through(machine, item.changes, named, func(change, source): _change(machine, change, source))
 
 
-static func _undo(machine: Node, item: SCItem, named: String) -> void:
-	_go_through(machine, item.changes, named, func(change, source): Stats.take_away(machine, change.stat, source))
+# The item may list other changes by now.
+static func _undo(machine: Node, named: String) -> void:
+	_undo_all(machine, func(_stat, by): return by == named)
+
+
+# `is_over` is asked for each number and the name under which it was changed.
+static func _undo_all(machine: Variant, is_over: Callable) -> void:
+	# Whoever hears of one change may end the machine.
+	for change in Stats.all_changes(machine) if is_instance_valid(machine) else []:
+		if is_instance_valid(machine) and is_over.call(change[0], change[1].rsplit(" ", true, 1)[0]):
+			Stats.take_away(machine, change[0], change[1])
 
 
 # Each change has a source of its own: an item may change a number twice.
 static func _go_through(machine: Node, changes: Array, named: String, work: Callable) -> void:
 	for i in changes.size():
-		# Whoever hears of one change may end the machine.
 		if changes[i] and is_instance_valid(machine):
 			work.call(changes[i], "%s %d" % [named, i])
 

@@ -33,6 +33,22 @@ static func take_away(machine: Node, stat: StringName, source: String) -> void:
 				changed.multiplied.erase(source))
 
 
+# All changes that are made now, each as [number, source].
+static func all_changes(machine: Node) -> Array:
+	var all := []
+	for stat in _changed_stats(machine):
+		var record = _record_of(machine, stat)
+		for source in record.added.keys() + record.multiplied.keys() if record else []:
+			all.append([stat, source])
+	return all
+
+
+# How much the source adds to the number or multiplies it by, or null.
+static func amount_of(machine: Node, stat: StringName, source: String) -> Variant:
+	var record = _record_of(machine, stat)
+	return record.added.get(source, record.multiplied.get(source)) if record else null
+
+
 # Says so when the machine has no such number.
 static func has_number(machine: Node, stat: StringName) -> bool:
 	if typeof(machine.get_value(stat)) in [TYPE_INT, TYPE_FLOAT]:

@@ -85,5 +85,6 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 	}
 	if (SCMachine *alive = Object::cast_to<SCMachine>(machine_of(id))) {
 		stats_script().call(SC_NAME("let_run_out"), alive, own_names);
+		bag_script().call(SC_NAME("fit_numbers_of"), alive);
 	}
 }
