@@ -337,3 +337,34 @@ TEST_F(ChangingScenesTest, TheMainMenuBehindAPauseRuns) {
 	EXPECT_FALSE(tree->is_paused());
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 }
+
+TEST_F(ChangingScenesTest, WhoeverPausesWhileItFadesTakesThePauseAlong) {
+	struct Case {
+		const char *who;
+		bool is_paused_at_first;
+		bool stays_paused;
+	};
+	for (const Case &each : {Case{"the old scene", false, false}, Case{"somebody who stays", false, true},
+				 Case{"a menu from before", true, true}}) {
+		change(VILLAGE);
+		const bool stays = std::string(each.who) == "somebody who stays";
+		Node *menu = put("Menu", stays ? (Node *)root : scene(), Vector2(),
+				design(Array::make(state("Playing", Array(), Array::make(transition("pause", "Paused"))),
+						state("Paused", Array::make(make("SCPauseGameAction"))))));
+		if (each.is_paused_at_first) {
+			machine_in(menu)->call("send_event", "pause");
+			scene()->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+		}
+		act(CHANGE, {{"scene_path", CAVE}, {"fade_seconds", 0.2}, {"resume_first", false}});
+		run(0.1);
+		machine_in(menu)->call("send_event", "pause");
+		EXPECT_TRUE(tree->is_paused()) << each.who;
+		run(0.6);
+		EXPECT_EQ(running(), "Cave") << each.who;
+		EXPECT_EQ(tree->is_paused(), each.stays_paused) << each.who;
+		ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+		if (stays) {
+			memdelete(menu);
+		}
+	}
+}

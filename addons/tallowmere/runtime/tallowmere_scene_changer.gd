@@ -31,6 +31,7 @@ var _is_restart: bool
 # The machine that asked. It may go before the scene does.
 var _asking: Variant
 var _then: Callable
+var _began_paused: bool
 # The scene that comes, until its machines run, and where one of them wants to go from there.
 var _next: Node
 var _afterwards := Callable()
@@ -59,6 +60,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	changer._is_restart = is_restart
 	changer._asking = machine
 	changer._then = then
+	changer._began_paused = tree.paused
 	changer._cover.color = fade_colour
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
@@ -125,8 +127,11 @@ func _swap(next: Node) -> void:
 		CarryOver.arrive_again()
 	else:
 		_remember(_tree.current_scene, _asking)
+	var pause_ends := _is_paused_by_the_old_scene()
 	# The old scene leaves the tree here, and its machines may still write global values.
 	_tree.change_scene_to_node(next)
+	if pause_ends:
+		SCPauseGameAction.resume(_tree)
 	if _then.is_valid():
 		_then.call()
 	var record: Dictionary = _left_behind.get(next.scene_file_path, {})
@@ -145,6 +150,16 @@ func _swap(next: Node) -> void:
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
+
+
+# Players pause also while a scene fades out. Whoever would let the game run again then goes with that scene, and the next
+# one would stand still for ever.
+func _is_paused_by_the_old_scene() -> bool:
+	if _began_paused or not _tree.paused or not _tree.current_scene:
+		return false
+	var keep_running := SCPauseGameAction._kept_running().keys().map(instance_from_id).filter(is_instance_valid)
+	return keep_running and keep_running.all(func(node): return node == _tree.current_scene
+			or _tree.current_scene.is_ancestor_of(node))
 
 
 # Whoever finds the state again in which they were left has only started for a moment.
