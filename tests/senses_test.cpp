@@ -71,4 +71,17 @@ TEST_F(SensesTest, LinesRunInTheWorldOfTheirEnds) {
 	memdelete(wall);
 }
 
+TEST_F(SensesTest, EyesAllAroundSeeWhatIsExactlyBehind) {
+	CharacterBody2D *thief = solid<CharacterBody2D>("Thief", Vector2(-100, 0), circle(10));
+	thief->add_to_group("player");
+	Node *eyes = memnew(Node);
+	eyes->set_script(senses);
+	solid<CharacterBody2D>("Guard", Vector2(), circle(10))->add_child(eyes);
+	for (const double angle : {350.0, 360.0}) {
+		eyes->set("view_angle", angle);
+		eyes->call("look_now");
+		EXPECT_EQ((bool)eyes->get("can_see_target"), angle == 360) << angle;
+	}
+}
+
 } // namespace

@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 #include <filesystem>
 
@@ -342,4 +343,55 @@ TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
 	EXPECT_EQ(state_of("Guide"), "Loading");
 	EXPECT_EQ(place_of("Guide"), Vector2(4, 4));
 	EXPECT_EQ(in_scene("Fire"), nullptr);
+}
+
+TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {
+	const char *const path = "res://yard.tscn";
+	const auto looking = [&](const char *name, const char *event, const char *next) {
+		return state(name, Array::make(make("SCLookForTargetAction")), Array::make(transition(event, next)));
+	};
+	Node *yard = put("Yard");
+	put("Hero", yard, Vector2(5000, 0), hero_design)->add_to_group("player", true);
+	Node *guard = put("Guard", yard, Vector2(100, 0),
+			design(Array::make(looking("Watching", "Spotted", "Hunting"), looking("Hunting", "Lost", "Searching"),
+						   state("Searching", Array())),
+					Array::make(variable("target", Variant()))));
+	// Its machine comes first, and asks as soon as it goes on.
+	Node *senses = memnew(Node);
+	senses->set_name("Perception");
+	senses->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/senses.gd"));
+	senses->set("view_angle", 360.0);
+	senses->set("remember_for", 0.5);
+	guard->add_child(senses);
+	file(path, yard);
+	const auto knowledge = [&](const char *what) { return in_scene("Guard/Perception")->get(what); };
+	const auto expect_a_lost_hunt = [&](const char *how) {
+		EXPECT_EQ(state_of("Guard"), "Hunting") << how;
+		EXPECT_EQ(held("Guard", "target"), Variant(in_scene("Hero"))) << how;
+		run(0.7);
+		EXPECT_EQ(state_of("Guard"), "Searching") << how;
+		EXPECT_EQ(knowledge("last_lost_position"), Variant(Vector2(0, 0))) << how;
+	};
+	change(path);
+	act(SAVING, doing(SAVE_THE_SCENE, {{"slot", "calm"}}));
+	in_scene("Hero")->set("position", Vector2(0, 0));
+	run(0.3);
+	ASSERT_EQ(state_of("Guard"), "Hunting");
+
+	in_scene("Hero")->set("position", Vector2(5000, 0));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(CAVE);
+	change(path);
+	expect_a_lost_hunt("left and found again");
+
+	change(TITLE);
+	change(path);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_a_lost_hunt("saved and loaded");
+
+	in_scene("Hero")->set("position", Vector2(0, 0));
+	run(0.3);
+	act(SAVING, doing(LOAD_THE_SCENE, {{"slot", "calm"}}));
+	EXPECT_EQ(state_of("Guard"), "Watching");
+	EXPECT_EQ(knowledge("last_known_position"), Variant());
 }

@@ -143,6 +143,34 @@ func _give_up() -> void:
 	can_see_target = false
 
 
+# ---- Scenes that are left and saved ----
+
+# What it knows about its target and others that it looked for. Its target goes by its path from the scene.
+func memories(scene: Node) -> Dictionary:
+	return {
+		"target": String(scene.get_path_to(target)) if has_a_target() and scene.is_ancestor_of(target) else "",
+		"out_of_sight": _out_of_sight,
+		"known": last_known_position,
+		"lost": last_lost_position,
+		"heard": last_heard_position,
+	}
+
+
+# It gives up at once whom it doesn't find again. Players may have changed what comes out of a file.
+func recall(memories_then: Dictionary, scene: Node) -> void:
+	var place := func(name: String) -> Variant:
+		var then = memories_then.get(name)
+		return then if typeof(then) == typeof(get_parent().get(&"global_position")) else null
+	last_known_position = place.call("known")
+	last_lost_position = place.call("lost")
+	last_heard_position = place.call("heard")
+	var path = memories_then.get("target")
+	target = scene.get_node_or_null(path) if path is String and path and last_known_position != null else null
+	var then = memories_then.get("out_of_sight")
+	_out_of_sight = then if then is float else 0.0
+	can_see_target = false
+
+
 # ---- Seeing ----
 
 # Whom it sees: its target, as long as that is one of those it looks for, else the nearest of them.
@@ -170,7 +198,9 @@ func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> b
 	var from = body.global_position
 	var to = other.global_position
 	var way = to - from
-	if way.length() > no_further_than or absf(looks.angle_to(way)) > deg_to_rad(view_angle) / 2.0:
+	# The angle to what is exactly behind is told a little larger than half a turn.
+	var is_in_view := view_angle >= 360.0 or absf(looks.angle_to(way)) <= deg_to_rad(view_angle) / 2.0
+	if way.length() > no_further_than or not is_in_view:
 		return false
 	if other == body or body.is_ancestor_of(other):
 		return false

@@ -1,10 +1,10 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
 # A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
-# stand, what their machines do and know, what their inventories hold, and what lies on the floor. Nodes go by their path
-# from the scene. Those that are carried over into other scenes go their own way: they are left out, unless a game is
-# saved. The machine that leaves or saves the scene is in a state that does just that, and isn't to do it again: only its
-# values are kept.
+# stand, what their machines do and know, whom they look for, what their inventories hold, and what lies on the floor.
+# Nodes go by their path from the scene. Those that are carried over into other scenes go their own way: they are left
+# out, unless a game is saved. The machine that leaves or saves the scene is in a state that does just that, and isn't to
+# do it again: only its values are kept.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -86,6 +86,8 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 			about.values = CountedOnce.values_of(node)
 		if node is SCInventory:
 			about.held = _noted(node.copied_stacks(), with_carried)
+		if node is SCPerception:
+			about.memories = node.memories(scene)
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
@@ -187,6 +189,10 @@ static func _bring_back(scene: Node, record: Dictionary, with_carried: bool) -> 
 # Puts the nodes at these paths in their places, and their machines into their states.
 static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node) -> void:
 	var now := _nodes_in(scene, asking != null)
+	# A machine that hunts somebody asks at once whom.
+	for path in paths:
+		if now.get(path) is SCPerception and record.nodes.get(path, {}).get("memories") is Dictionary:
+			now[path].recall(record.nodes[path].memories, scene)
 	for path in paths:
 		# What a machine does can end others, or make them anew.
 		var node = now.get(path)
