@@ -278,6 +278,28 @@ TEST_F(ControlsAndDevicesTest, JumpIsPutOnF) {
 	}
 }
 
+TEST_F(ControlsAndDevicesTest, EachOfTwoPlayersKeepsAGamepad) {
+	constexpr int SECOND = 1;
+	const Ref<InputEvent> bottom = InputMap::get_singleton()->action_get_events("jump")[1];
+	for (const bool restarted : {false, true}) {
+		InputMap::get_singleton()->action_erase_events("jump");
+		bottom->set_device(SECOND);
+		InputMap::get_singleton()->action_add_event("jump", bottom);
+		if (restarted) {
+			input_script()->set("_knows_choices", false);
+		} else {
+			choose_key({{"which_inputs", GAMEPAD}});
+			pad_button(JOY_BUTTON_B, true);
+			pad_button(JOY_BUTTON_B, false);
+			run(0.2);
+		}
+		EXPECT_EQ(jump_key(GAMEPAD), "Pad B");
+		const TypedArray<InputEvent> inputs = InputMap::get_singleton()->action_get_events("jump");
+		ASSERT_EQ(inputs.size(), 1);
+		EXPECT_EQ(Ref<InputEvent>(inputs[0])->get_device(), SECOND) << restarted;
+	}
+}
+
 TEST_F(ControlsAndDevicesTest, TheMenuHearsNothingOfTheChoice) {
 	Button *button = add<Button>("Change");
 	int pressed = 0;

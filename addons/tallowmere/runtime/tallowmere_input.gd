@@ -370,13 +370,19 @@ static func is_of_stick(event: InputEvent) -> bool:
 	return PAD_STICKS.has(_input_of(event).trim_prefix(PAD))
 
 
-# What the control has already stays as the project made it, and so does what has no name here, such as a paddle.
+# What the control has already stays as the project made it, and so does what has no name here, such as a paddle. A control
+# of one gamepad, as each of two players has, stays with that gamepad.
 static func _give(action: StringName, inputs: Array) -> void:
 	var old := InputMap.action_get_events(action)
+	var of_pads := old.filter(is_of_gamepad)
 	var events := []
 	for input in inputs:
 		var same := old.filter(func(event): return _input_of(event) == input)
-		events.append_array(same if same else [_event_of(input)])
+		if not same:
+			same = [_event_of(input)]
+			if of_pads and same[0] and is_of_gamepad(same[0]):
+				same[0].device = of_pads[0].device
+		events.append_array(same)
 	events.append_array(old.filter(func(event): return _input_of(event).is_empty()))
 	for event in old:
 		InputMap.action_erase_event(action, event)
