@@ -273,6 +273,21 @@ TEST_F(DrivingTest, EachCarTurnsItsOwnWheelsAndLeans) {
 			Object::cast_to<Node3D>(copy->get_node_or_null("Wheels/Wheel_F"))->get_basis().is_equal_approx(before));
 }
 
+TEST_F(DrivingTest, AModelIsPunchedWhileItLeans) {
+	floor();
+	CharacterBody3D *car = kart();
+	Node3D *model = add<Node3D>("Model", car);
+	// It is still on when the car is driven for the first time.
+	play(Array::make(make("SCPunchAction", {{"node_path", NodePath("../Model")}, {"duration", 0.5}})), {}, car);
+	run(0.05);
+	hold({"gas"});
+	drive(car, {{"body_model_path", NodePath("../Model")}});
+	run(0.05);
+	EXPECT_GT(std::abs(model->get_scale().x - 1), 0.01);
+	run(1);
+	EXPECT_NEAR(model->get_scale().x, 1, 1e-4);
+}
+
 TEST_F(DrivingTest, ACrashMayEndEverything) {
 	for (const char *victim : {"Racer", "Machine"}) {
 		solid<StaticBody2D>("Cliff", Vector2(25, 0), rectangle(2, 800));

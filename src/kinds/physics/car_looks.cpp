@@ -4,6 +4,7 @@
 #include "kinds/physics/car_looks.h"
 
 #include "kinds/physics/driving.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
@@ -93,6 +94,7 @@ Array wheels_of(CharacterBody3D *car) {
 	}
 	Array list;
 	for (Node3D *wheel : wheels) {
+		const SCWithoutKicks own(wheel);
 		Dictionary entry;
 		entry[SC_NAME("node")] = wheel;
 		entry[SC_NAME("rest")] = rest_of(wheel, SC_NAME("tallowmere_driving_wheel_rest"));
@@ -124,6 +126,7 @@ void turn_wheels(Object *action, CharacterBody3D *car, double speed, double stee
 		const double roll =
 				Math::wrapf(before - speed / (double)entry[SC_NAME("radius")] * delta, -FULL_TURN, FULL_TURN);
 		wheel->set_meta(roll_key, roll);
+		const SCWithoutKicks own(wheel);
 		const Basis steered(Vector3(0, 1, 0), entry[SC_NAME("steers")] ? (float)angle : 0.0f);
 		wheel->set_basis(steered * Basis(Vector3(1, 0, 0), (float)roll) * (Basis)entry[SC_NAME("rest")]);
 	}
@@ -145,5 +148,6 @@ void lean_model(SCMachineBase *machine, Object *action, CharacterBody3D *car, do
 	const Vector3 before = car->get_meta(key, Vector3());
 	const Vector3 lean = before + (wanted - before) * (float)std::min(1.0, SPRINGS * delta);
 	car->set_meta(key, lean);
+	const SCWithoutKicks own(model);
 	model->set_basis(Basis::from_euler(lean) * rest_of(model, SC_NAME("tallowmere_driving_model_rest")));
 }
