@@ -413,6 +413,8 @@ TEST_F(InventoryTest, NumbersFitWhatIsWornWhateverHappens) {
 	axe->set_path("res://fitting_axe.tres");
 	Node *hero = add("Hero");
 	Node *worn = inventory("Worn", hero, {{"slot_names", list({"Weapon"})}});
+	const Ref<Resource> ring = item("Ring", {{"equips_to", "Hand"}, {"changes", list({change_of("speed", 1)})}});
+	inventory("Jewels", hero, {{"slot_names", list({"Hand"})}, {"starts_with", list({stack(ring, 1)})}});
 	play(Array(), {{"damage", 10}, {"speed", 4}}, hero);
 	const auto wear = [&](const Ref<Resource> &p_item) {
 		worn->call("empty");
@@ -434,11 +436,11 @@ TEST_F(InventoryTest, NumbersFitWhatIsWornWhateverHappens) {
 	script("tallowmere_items.gd")->call("undo_changes", machine, sword);
 	EXPECT_EQ(value("damage"), Variant(10));
 	EXPECT_EQ(wear(Variant()), Variant(10));
-	EXPECT_EQ(value("speed"), Variant(4));
 	EXPECT_EQ(wear(axe), Variant(15));
 	memdelete(worn);
 	idle();
 	EXPECT_EQ(value("damage"), Variant(10));
+	EXPECT_EQ(value("speed"), Variant(5));
 }
 
 TEST_F(InventoryTest, WhatIsWornChangesWhicheverMachineHasTheNumber) {
@@ -461,6 +463,29 @@ TEST_F(InventoryTest, WhatIsWornChangesWhicheverMachineHasTheNumber) {
 		EXPECT_EQ(value("damage"), Variant(10)) << stands_elsewhere;
 	}
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(InventoryTest, AGlobalNumberOutlastsWhoeverChangedIt) {
+	const Ref<Resource> charm = item("Charm", {{"equips_to", "Neck"}, {"changes", list({change_of("luck", 3)})}});
+	const auto luck = [] { return ClassDB::class_call_static("SCMachine", "global_value", "luck"); };
+	Node *heroes[2];
+	for (Node *&hero : heroes) {
+		hero = add("Hero");
+		inventory("Worn", hero, {{"slot_names", list({"Neck"})}, {"starts_with", list({stack(charm, 1)})}});
+		play_template(
+				design(Array::make(state("Playing", Array())), Array::make(variable("luck", 5, {{"is_global", true}}))),
+				hero);
+		script("tallowmere_stats.gd")->call("multiply", machine, "luck", "clover", 2);
+		ClassDB::class_call_static("SCModifyStatAction", "run_out_later", machine, "luck", "clover", 10);
+		run(6);
+	}
+	memdelete(heroes[0]);
+	memdelete(heroes[1]);
+	EXPECT_EQ(luck(), Variant(16));
+	run(5);
+	EXPECT_EQ(luck(), Variant(8));
+	script("bag.gd")->call("fit_global_numbers", tree);
+	EXPECT_EQ(luck(), Variant(5));
 }
 
 TEST_F(InventoryTest, PicksByRarityAndRemembersTheRun) {

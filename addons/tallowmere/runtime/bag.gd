@@ -11,6 +11,9 @@ enum Which { ANY, CARRIED, WORN }
 
 const Items := preload("tallowmere_items.gd")
 
+# The group of all those that hold what somebody wears.
+const WORN := &"tallowmere_worn"
+
 # More than any game counts, and still far from where whole numbers end.
 const ANY_NUMBER := 1 << 52
 
@@ -150,8 +153,7 @@ func take(item: Variant, how_many := 1) -> int:
 		left -= fewer
 		if stack.how_many == 0:
 			_stacks.erase(stack)
-	if is_worn():
-		_end_changes.call_deferred(item)
+	_fit_numbers_soon()
 	return taken
 
 
@@ -223,19 +225,46 @@ static func fit_numbers_of(machine: SCMachine) -> void:
 			node._fit_numbers_soon()
 
 
+# Global numbers outlast those who wore what changes them. Called when another scene has come, too.
+static func fit_global_numbers(tree: SceneTree) -> void:
+	Items.fit_global_numbers(_worn_below.bind(tree.root))
+
+
+# Some characters have several inventories for what they wear, also further down.
+static func _worn_below(node: Node) -> Array:
+	var worn := []
+	for inventory in node.get_tree().get_nodes_in_group(WORN):
+		if node.is_ancestor_of(inventory):
+			worn += inventory._items()
+	return worn
+
+
+func _items() -> Array:
+	return held.map(func(stack): return stack.item)
+
+
 # Whoever takes things off and puts others on comes first.
 func _fit_numbers_soon() -> void:
 	if is_worn() and not _is_to_fit:
 		_is_to_fit = true
-		_fit_numbers.call_deferred()
+		_fit_numbers_if_still_due.call_deferred()
+
+
+# A machine that has begun meanwhile has seen to it.
+func _fit_numbers_if_still_due() -> void:
+	if _is_to_fit:
+		_fit_numbers()
+		if is_inside_tree():
+			fit_global_numbers(get_tree())
 
 
 func _fit_numbers() -> void:
 	_is_to_fit = false
-	var machines := _machines_of(get_parent()) if is_inside_tree() else []
-	for machine in machines:
-		_follow(machine)
-	Items.fit_numbers(machines, held.map(func(stack): return stack.item))
+	if is_inside_tree():
+		var machines := _machines_of(get_parent())
+		for machine in machines:
+			_follow(machine)
+		Items.fit_numbers(machines, _items(), _worn_below.bind(get_parent()))
 
 
 # Those of the character, its own one first. Some characters are moved by a machine that stands elsewhere.
@@ -250,6 +279,7 @@ static func _machines_of(body: Node) -> Array:
 func _enter_tree() -> void:
 	if not is_worn():
 		return
+	add_to_group(WORN)
 	get_parent().child_entered_tree.connect(_follow)
 	for child in get_parent().get_children():
 		_follow(child)
@@ -259,13 +289,16 @@ func _enter_tree() -> void:
 func _exit_tree() -> void:
 	if get_parent().child_entered_tree.is_connected(_follow):
 		get_parent().child_entered_tree.disconnect(_follow)
-		_leave.call_deferred(get_parent())
+		_leave.call_deferred(get_parent(), get_tree())
 
 
-# Mostly it has gone with the whole character, or is there again.
-static func _leave(body: Variant) -> void:
-	if is_instance_valid(body) and body.is_inside_tree() and not on(body, Which.WORN):
-		Items.fit_numbers(_machines_of(body), [])
+# Mostly it has gone with the whole character, or is there again. Between two scenes nobody knows yet who comes along.
+static func _leave(body: Variant, tree: SceneTree) -> void:
+	if not is_instance_valid(body) or not body.is_inside_tree():
+		if tree.current_scene:
+			fit_global_numbers(tree)
+	else:
+		Items.fit_numbers(_machines_of(body), [], _worn_below.bind(body))
 
 
 func _follow(node: Node) -> void:
@@ -276,10 +309,3 @@ func _follow(node: Node) -> void:
 func _on_state_changed(previous: SCMachineState, _current: SCMachineState) -> void:
 	if not previous:
 		_fit_numbers()
-
-
-# Of a number that all share, nobody else knows whose sword is gone. Another one like it may be worn by now.
-func _end_changes(item: SCItem) -> void:
-	if not held.any(func(stack): return stack.item.record_name() == item.record_name()):
-		for machine in _machines_of(get_parent()):
-			Items.undo_changes(machine, item)

@@ -114,19 +114,30 @@ static func undo_changes(machine: Node, item: SCItem) -> void:
 
 
 # Makes the numbers of whoever has these machines fit what they wear, whatever became of either. Of several machines the
-# first with such a number counts, unless Equip Item has chosen another.
-static func fit_numbers(machines: Array, worn: Array) -> void:
+# first with such a number changes, unless Equip Item has chosen another. `others` gives what else may count; that takes
+# longer to find, and is seldom asked for.
+static func fit_numbers(machines: Array, worn: Array, others: Callable) -> void:
 	var names := worn.map(_worn)
 	for machine in machines:
 		_undo_all(machine, func(stat, named):
-			# Somebody else may wear what changes a number that all share.
-			return named.begins_with(WORN) and not named in names and not machine.is_global_value(stat))
+			return not named in names and not machine.is_global_value(stat) and _is_taken_off(named, others))
 	for item in worn:
 		if machines and is_instance_valid(machines[0]):
 			_go_through(machines[0], item.changes, _worn(item), func(change, source):
 				var holder := _holder_of(machines, change.stat, source)
 				if holder and Stats.amount_of(holder, change.stat, source) != change.amount:
 					_change(holder, change, source))
+
+
+# The same for global numbers, which anybody may have changed. `worn` gives all that is worn in the game.
+static func fit_global_numbers(worn: Callable) -> void:
+	for change in Stats.all_changes(null):
+		if _is_taken_off(_made_by(change[1]), worn):
+			Stats.take_away(null, change[0], change[1])
+
+
+static func _is_taken_off(named: String, worn: Callable) -> bool:
+	return named.begins_with(WORN) and not named in worn.call().map(_worn)
 
 
 static func _holder_of(machines: Array, stat: StringName, source: String) -> Node:
@@ -159,11 +170,15 @@ static func _undo(machine: Node, named: String) -> void:
 static func _undo_all(machine: Variant, is_over: Callable) -> void:
 	# Whoever hears of one change may end the machine.
 	for change in Stats.all_changes(machine) if is_instance_valid(machine) else []:
-		if is_instance_valid(machine) and is_over.call(change[0], change[1].rsplit(" ", true, 1)[0]):
+		if is_instance_valid(machine) and is_over.call(change[0], _made_by(change[1])):
 			Stats.take_away(machine, change[0], change[1])
 
 
 # Each change has a source of its own: an item may change a number twice.
+static func _made_by(source: String) -> String:
+	return source.rsplit(" ", true, 1)[0]
+
+
 static func _go_through(machine: Node, changes: Array, named: String, work: Callable) -> void:
 	for i in changes.size():
 		if changes[i] and is_instance_valid(machine):

@@ -147,6 +147,7 @@ func _swap(next: Node) -> void:
 		return
 	if record:
 		SceneSave.put_back(next, record)
+	SCInventory.fit_global_numbers(_tree)
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")

@@ -6,6 +6,8 @@
 #
 # The game goes on writing the number itself: damage is taken, a level gained. So the record also holds what the number
 # showed after the last change here. Whatever it has gone up or down since counts as part of its start.
+#
+# Without a machine it is about global numbers, which outlast the machines that have changed them.
 extends RefCounted
 
 const Warnings := preload("tallowmere_warnings.gd")
@@ -51,8 +53,10 @@ static func amount_of(machine: Node, stat: StringName, source: String) -> Varian
 
 # Says so when the machine has no such number.
 static func has_number(machine: Node, stat: StringName) -> bool:
-	if typeof(machine.get_value(stat)) in [TYPE_INT, TYPE_FLOAT]:
+	if typeof(_read(machine, stat, stat)) in [TYPE_INT, TYPE_FLOAT]:
 		return true
+	if not machine:
+		return false
 	Warnings.once_for(machine, "no stat:%s" % stat, ("%s has no number called %s, so what changes it changes nothing "
 			+ "there. Add %s in its Variables tab, or pick a number that it has.") % [machine.name, stat, stat])
 	return false
@@ -70,10 +74,19 @@ static func _change(machine: Node, stat: StringName, work: Callable) -> void:
 		record = {"start": now, "added": {}, "multiplied": {}}
 	work.call(record)
 	var exact: float = (record.start + _sum(record)) * _factor(record)
-	record.shown = machine._within_limits(stat, SCMachineAction.keep_whole(machine, stat, exact))
+	record.shown = _fitting(machine, stat, exact)
 	# Whoever hears of the number's new value may change it in turn, so the record is right before.
 	_keep(machine, stat, record)
-	machine.set_value(stat, record.shown)
+	if machine:
+		machine.set_value(stat, record.shown)
+	else:
+		SCMachine.set_global_value(stat, record.shown)
+
+
+static func _fitting(machine: Node, stat: StringName, exact: float) -> Variant:
+	if machine:
+		return machine._within_limits(stat, SCMachineAction.keep_whole(machine, stat, exact))
+	return roundi(exact) if SCMachine.global_value(stat) is int else exact
 
 
 # What else has changed the number stays changed.
@@ -138,17 +151,21 @@ static func _record_of(machine: Node, stat: StringName) -> Variant:
 # What lies under that name where the stat lies. Machines see a global number within their own limits, and the record is
 # about the number itself.
 static func _read(machine: Node, stat: StringName, name: StringName) -> Variant:
-	return SCMachine.global_value(name) if machine.is_global_value(stat) else machine.get_value(name)
+	return SCMachine.global_value(name) if _is_shared(machine, stat) else machine.get_value(name)
 
 
 static func _keep(machine: Node, stat: StringName, record: Variant) -> void:
-	if machine.is_global_value(stat):
+	if _is_shared(machine, stat):
 		SCMachine.set_global_value(RECORD + stat, record)
 	else:
 		machine.set_value(RECORD + stat, record)
 
 
+static func _is_shared(machine: Node, stat: StringName) -> bool:
+	return not machine or machine.is_global_value(stat)
+
+
 static func _changed_stats(machine: Node) -> Array:
-	var names: Array = machine.values.keys() + SCMachine.global_names()
+	var names: Array = (machine.values.keys() if machine else []) + SCMachine.global_names()
 	names = names.filter(func(name): return String(name).begins_with(RECORD))
 	return names.map(func(name): return StringName(String(name).trim_prefix(RECORD)))

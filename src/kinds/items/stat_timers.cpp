@@ -7,6 +7,7 @@
 #include "common/names.h"
 #include "kinds/items/items.h"
 #include "kinds/items/modify_stat.h"
+#include "sc_machine.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -20,6 +21,8 @@ namespace {
 struct RunningOut {
 	StringName stat;
 	String source;
+	/// Whether the number is a global one, which outlasts the machine.
+	bool is_shared;
 	uint64_t serial;
 	uint64_t timer;
 };
@@ -41,6 +44,16 @@ void forget_if(uint64_t machine, F &&is_it) {
 	}
 }
 
+/// Whether another machine has made the same change of a global number since, so that its time has started again.
+bool is_made_again(const RunningOut &ended) {
+	return std::any_of(all_changes().begin(), all_changes().end(), [&](const auto &changes) {
+		return std::any_of(changes.second.begin(), changes.second.end(), [&](const RunningOut &each) {
+			return each.is_shared && each.serial > ended.serial && each.stat == ended.stat &&
+					each.source == ended.source;
+		});
+	});
+}
+
 class RunOut final : public SCCallable {
 	const uint64_t machine, serial;
 
@@ -54,7 +67,7 @@ class RunOut final : public SCCallable {
 			return true;
 		});
 		SCMachineBase *changed = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
-		if (ended.serial && changed) {
+		if (ended.serial && (ended.is_shared ? !is_made_again(ended) : changed != nullptr)) {
 			stats_script().call(SC_NAME("take_away"), changed, ended.stat, ended.source);
 		}
 	}
@@ -78,8 +91,10 @@ void SCModifyStatAction::run_out_later(SCMachineBase *m, const StringName &stat,
 	auto found = std::find_if(changes.begin(), changes.end(),
 			[&](const RunningOut &each) { return each.stat == stat && each.source == named; });
 	if (found == changes.end()) {
-		found = changes.insert(found, {stat, named, 0, 0});
+		found = changes.insert(found, {stat, named, false, 0, 0});
 	}
+	const SCMachine *node = Object::cast_to<SCMachine>(m);
+	found->is_shared = node && node->is_global_value(stat);
 	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_through_pause(m));
 	found->serial = ++last_serial;
 	found->timer = timer->get_instance_id();
