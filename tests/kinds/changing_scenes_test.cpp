@@ -163,6 +163,29 @@ TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {
 	}
 }
 
+TEST_F(ChangingScenesTest, APauseThatWasEndedDoesntComeBack) {
+	const char *const path = "res://inn.tscn";
+	const Ref<Resource> greets = make("SCPauseGameAction"), goes_on = make("SCPauseGameAction", {{"what", 1}});
+	Node *inn = put("Inn");
+	put("Hero", inn, Vector2(), hero_design);
+	put("Letter", inn, Vector2(),
+			design(Array::make(state("Read", Array::make(greets), Array::make(transition("read", "Put Away"))),
+					state("Put Away", Array::make(goes_on), Array::make(transition("FINISHED", "Kept"))),
+					state("Kept", Array(), Array::make(transition("again", "Read"))))));
+	file(path, inn);
+	change(path);
+	ASSERT_TRUE(tree->is_paused());
+	send("Letter", "read");
+	run(0.1);
+	change(CAVE);
+	change(path);
+	EXPECT_EQ(state_of("Letter"), "Kept");
+	EXPECT_FALSE(tree->is_paused());
+	send("Letter", "again");
+	EXPECT_TRUE(tree->is_paused());
+	send("Letter", "read");
+}
+
 TEST_F(ChangingScenesTest, ADoorThatChangesTheSceneIsADoorAgainOnReturn) {
 	const Ref<Resource> door =
 			design(Array::make(state("Shut", Array(), Array::make(transition("touched", "Leaving"))),

@@ -78,6 +78,22 @@ TEST_F(InteractionTest, OffersTheNearestThingThatWouldReact) {
 	EXPECT_FALSE(label());
 }
 
+TEST_F(InteractionTest, AsksNobodyWhoIsHeldStill) {
+	Node *sign = creature("Node2D", Vector2(10, 0), "Sign");
+	sign->add_to_group("usable");
+	play_states(Array::make(state("Hangs", Array(), Array::make(transition("USED", "Is Read"))),
+						state("Is Read", Array::make(make("SCPauseGameAction")))),
+			{}, sign);
+	player(Vector2());
+	run(2 * FRAME);
+	ASSERT_TRUE(label());
+	EXPECT_TRUE(label()->is_visible());
+	press();
+	ASSERT_TRUE(tree->is_paused());
+	EXPECT_FALSE(label()->is_visible());
+	ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+}
+
 TEST_F(InteractionTest, FloatsOverWhatIsSeenOfTheThing) {
 	Node *plain = chest("Plain", Vector3(1, 0, 0));
 	player(Vector3());

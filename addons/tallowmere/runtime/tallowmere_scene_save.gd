@@ -304,6 +304,9 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 	var states: Array = names.map(machine.find_state) if names is Array else [null]
 	keeps_its_state = keeps_its_state or states.has(null)
 	if not keeps_its_state:
+		# It may have started for a moment only, but a pause outlasts the state that begins it.
+		if SCPauseGameAction._has_paused(machine):
+			SCPauseGameAction.resume(machine.get_tree())
 		machine.stop()
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, about.values])
 	if not keeps_its_state and states:

@@ -120,6 +120,10 @@ private:
 		if (thing && input_just_pressed(machine->get_tree(), prompt.input) && take_press(machine, prompt.input)) {
 			SCMachineBase::note_sender(event, body);
 			SCMachine::machine_of_or_above(thing)->send_event(event, body);
+			// A talk may hold the player still now, and then nobody looks around again until it ends.
+			if (machine->still_here() && !machine->can_process()) {
+				show_prompt(machine, memory, prompt, nullptr);
+			}
 		}
 	}
 

@@ -46,7 +46,7 @@ private:
 			K::_set_mouse_before_pause(is_mouse_taken_back() ? Input::MOUSE_MODE_CAPTURED : input->get_mouse_mode());
 			input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
 		}
-		tree->set_pause(true);
+		K::pause(tree, machine);
 	}
 
 	/// Pausing twice keeps the mode from before the first pause.
