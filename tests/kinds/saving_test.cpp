@@ -1,7 +1,9 @@
 // Games that are kept between one run and the next: variables, slots, and whole scenes.
 #include "full_disk.h"
 #include "scenes_stage.h"
+#include "script_stage.hpp"
 
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -297,6 +299,42 @@ TEST_F(SavingScenesTest, ASceneComesBackAsItWasSaved) {
 	change(CAVE);
 	EXPECT_EQ(doing_it(LOAD_THE_SCENE), REFUSED);
 	EXPECT_NE(in_scene("Bat"), nullptr);
+}
+
+TEST_F(SavingScenesTest, WhoRunsAfterSomebodyDoesSoAgain) {
+	const Ref<Resource> has_health = compiled(R"(
+static func record() -> SCData:
+	var field := SCDataField.new()
+	field.name = "Health"
+	field.starts_as = 10
+	var record := SCData.new()
+	record.definition = SCDataDefinition.new()
+	record.definition.fields.append(field)
+	return record
+)")
+											 ->call("record");
+	Node *runner = add<CharacterBody2D>("Runner", scene()), *data = add("Data", runner);
+	data->set_script(compiled("extends SCDataNode\n"));
+	data->set("data", has_health);
+	Node *mind = play(Array(), {{"prey", Variant()}, {"all", Variant()}}, runner);
+	mind->set_name("Machine");
+	mind->call("set_value", "prey", in_scene("White"));
+	mind->call("set_value", "all", scene());
+	runner->set("velocity", Vector2(30, -5));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+
+	// White isn't the same node any more.
+	memdelete(in_scene("White"));
+	data->call("set_field", "Health", 1);
+	runner->set("velocity", Vector2(0, 400));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	ASSERT_NE(in_scene("White"), nullptr);
+	EXPECT_EQ(held("Runner", "prey"), Variant(in_scene("White")));
+	EXPECT_EQ(held("Runner", "all"), Variant(scene()));
+	EXPECT_EQ(data->call("get_field", "Health"), Variant(10));
+	EXPECT_EQ(runner->get("velocity"), Variant(Vector2(30, -5)));
 }
 
 TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {

@@ -1,14 +1,15 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
 # A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
-# stand, what their machines do and know, whom they look for, what their inventories hold, and what lies on the floor.
-# Nodes go by their path from the scene. Those that are carried over into other scenes go their own way: they are left
-# out, unless a game is saved. The machine that leaves or saves the scene is in a state that does just that, and isn't to
-# do it again: only its values are kept.
+# stand and how they move, what their machines do and know, whom they look for, what their inventories and Data hold, and
+# what lies on the floor. Nodes go by their path from the scene. Those that are carried over into other scenes go their
+# own way: they are left out, unless a game is saved. The machine that leaves or saves the scene is in a state that does
+# just that, and isn't to do it again: only its values are kept.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const CountedOnce := preload("tallowmere_counted_once.gd")
+const OwnState := preload("tallowmere_own_state.gd")
 const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
 
@@ -69,6 +70,7 @@ static func _is_loot(about: Variant) -> bool:
 
 static func record_of(scene: Node, asking: Variant, with_carried := false) -> Dictionary:
 	var now := _nodes_in(scene, with_carried)
+	var everybody := now if with_carried else _nodes_in(scene, true)
 	var own := _paths_in_file(scene.scene_file_path, with_carried)
 	var nodes := {}
 	for path in now:
@@ -88,6 +90,7 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 			about.held = _noted(node.copied_stacks(), with_carried)
 		if node is SCPerception:
 			about.memories = node.memories(scene)
+		OwnState.note(node, about, everybody)
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
@@ -150,7 +153,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	take_out_gone(scene, record, asking)
 	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
 	_take_out_foreign(scene, record, asking)
-	_fill_inventories(scene, record, with_carried)
+	_give_back_belongings(scene, record, with_carried)
 	_lay_loot(scene, record)
 	var machines := _machines_put_back(scene, record, asking)
 	for machine in machines:
@@ -205,11 +208,14 @@ static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node)
 			_put_machine_back(node, record.nodes[path])
 
 
-# Machines that come back to their states may give and take things again.
-static func _fill_inventories(scene: Node, record: Dictionary, with_carried: bool) -> void:
+# Machines that come back to their states may give and take things again, and push and hurt somebody.
+static func _give_back_belongings(scene: Node, record: Dictionary, with_carried: bool) -> void:
 	var now := _nodes_in(scene, with_carried)
 	for path in record.nodes:
-		if now.get(path) is SCInventory and record.nodes[path].get("held") is Array:
+		if not now.has(path):
+			continue
+		OwnState.put_back(now[path], record.nodes[path])
+		if now[path] is SCInventory and record.nodes[path].get("held") is Array:
 			now[path].replace_with(_stacks_from(record.nodes[path].held))
 
 
@@ -242,7 +248,7 @@ static func _machines_put_back(scene: Node, record: Dictionary, asking: Node) ->
 	for path in record.nodes:
 		var machine = now.get(path)
 		if machine is SCMachine and machine != asking and record.nodes[path].get("values") is Dictionary:
-			machines[machine] = record.nodes[path].values
+			machines[machine] = OwnState.values_for(record.nodes[path], scene)
 	return machines
 
 
@@ -308,7 +314,8 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 		if SCPauseGameAction._has_paused(machine):
 			SCPauseGameAction.resume(machine.get_tree())
 		machine.stop()
-	SCMachineBase.native_helper(&"save_game_put_in", [machine, about.values])
+	var values := OwnState.values_for(about, _scene_around(machine))
+	SCMachineBase.native_helper(&"save_game_put_in", [machine, values])
 	if not keeps_its_state and states:
 		machine.set_paused(true)
 		machine._core_resume(states)
