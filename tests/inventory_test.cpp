@@ -465,6 +465,20 @@ TEST_F(InventoryTest, WhatIsWornChangesWhicheverMachineHasTheNumber) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+TEST_F(InventoryTest, WhatIsWornChangesTheMainMachineAlsoWhenItBeginsLast) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}});
+	Node *hero = memnew(Node);
+	inventory("Worn", hero, {{"slot_names", list({"Weapon"})}, {"starts_with", list({stack(sword, 1)})}});
+	play(Array(), {{"damage", 1}}, hero);
+	Node *other = machine;
+	other->set_name("Other");
+	play(Array(), {{"damage", 10}}, hero);
+	root->add_child(hero);
+	idle();
+	EXPECT_EQ(value("damage"), Variant(12));
+	EXPECT_EQ(other->call("get_value", "damage"), Variant(1));
+}
+
 TEST_F(InventoryTest, AGlobalNumberOutlastsWhoeverChangedIt) {
 	const Ref<Resource> charm = item("Charm", {{"equips_to", "Neck"}, {"changes", list({change_of("luck", 3)})}});
 	const auto luck = [] { return ClassDB::class_call_static("SCMachine", "global_value", "luck"); };

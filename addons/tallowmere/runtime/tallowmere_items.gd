@@ -146,10 +146,12 @@ static func _holder_of(machines: Array, stat: StringName, source: String) -> Nod
 		if Stats.amount_of(machine, stat, source) != null:
 			return machine
 	for machine in living:
+		# It may have the number once it begins.
+		if not machine.is_running():
+			return null
 		if typeof(machine.get_value(stat)) in [TYPE_INT, TYPE_FLOAT]:
 			return machine
-	# Nobody has it, unless somebody has yet to begin.
-	return living[0] if living.all(func(machine): return machine.is_running()) else null
+	return living[0] if living else null
 
 
 # Without the item's own numbers, which may come back from a saved game a hair different.
