@@ -371,9 +371,26 @@ static std::vector<uint64_t> machines_under(Node *p_node) {
 	return machines;
 }
 
+/// A scene that is left or saved finds its own nodes again by where its file has them: see tallowmere_strays.gd.
+static void remember_home(Node *p_node) {
+	const StringName &home = SC_NAME("tallowmere_home");
+	const Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
+	if (!scene || !p_node->get_owner() || p_node->has_meta(home) || !scene->is_ancestor_of(p_node)) {
+		return;
+	}
+	String path = p_node->get_name();
+	const Node *above = p_node->get_parent();
+	while (above != scene && !above->has_meta(home)) {
+		path = String(above->get_name()) + "/" + path;
+		above = above->get_parent();
+	}
+	p_node->set_meta(home, above == scene ? path : (String)above->get_meta(home) + "/" + path);
+}
+
 void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
 	ERR_FAIL_NULL(p_node);
 	ERR_FAIL_NULL(p_parent);
+	remember_home(p_node);
 	std::vector<uint64_t> moved;
 	for (const uint64_t id : machines_under(p_node)) {
 		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));

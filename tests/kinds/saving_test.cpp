@@ -433,3 +433,93 @@ TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {
 	EXPECT_EQ(state_of("Guard"), "Watching");
 	EXPECT_EQ(knowledge("last_known_position"), Variant());
 }
+
+TEST_F(SavingScenesTest, WhoeverWasMovedIsThereOnceWhereTheyWere) {
+	const auto move = [&](const char *path, Node *above) {
+		ClassDB::class_call_static("SCMachine", "move_node", in_scene(path), above);
+	};
+	const auto expect_them = [&](const char *hero, const char *how) {
+		ASSERT_NE(in_scene(hero), nullptr) << how;
+		EXPECT_EQ(scene()->find_children("Hero*", "", true, false).size(), 1) << how;
+		EXPECT_EQ(in_scene(hero)->get_node_or_null(NodePath("Hat")), nullptr) << how;
+		EXPECT_EQ(place_of(hero), Vector2(3, 4)) << how;
+		EXPECT_EQ(held(hero, "health"), Variant(7)) << how;
+	};
+	Node *town = put("Town");
+	put("Hat", put("Hero", town, Vector2(1, 1), hero_design));
+	put("Car", town, Vector2(100, 0));
+	file("res://town.tscn", town);
+	for (const bool rides : {true, false}) {
+		const char *const place = rides ? "Car/Hero" : "Hero";
+		change("res://town.tscn");
+		if (rides) {
+			move("Hero", in_scene("Car"));
+		}
+		memdelete(in_scene(place)->get_node_or_null(NodePath("Hat")));
+		in_scene(place)->set("position", Vector2(3, 4));
+		give(place, "health", 7);
+		act(SAVING, doing(SAVE_THE_SCENE));
+		ASSERT_EQ(heard(), DONE);
+
+		act(SAVING, doing(LOAD_THE_SCENE));
+		expect_them(place, "at once");
+		move(place, rides ? scene() : in_scene("Car"));
+		give(rides ? "Hero" : "Car/Hero", "health", 1);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		expect_them(place, "after another move");
+
+		change(TITLE);
+		change("res://town.tscn");
+		act(SAVING, doing(LOAD_THE_SCENE));
+		expect_them(place, "the next day");
+	}
+}
+
+TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
+	// Whoever picked it up does something else since.
+	const auto pick_up = [&] {
+		act("SCCarryAction", {{"node_path", NodePath("../Grey")}, {"carried_by_path", NodePath("../Hero")}})
+				->call("stop");
+	};
+	const auto expect_it = [&](const char *how) {
+		ASSERT_NE(in_scene("Grey"), nullptr) << how;
+		EXPECT_EQ(scene()->find_children("Grey*", "", true, false).size(), 1) << how;
+		EXPECT_EQ(place_of("Grey"), Vector2(70, 7)) << how;
+		EXPECT_FALSE(in_scene("Grey")->has_meta("tallowmere_carried")) << how;
+		ASSERT_NE(machine_in(in_scene("Grey")), nullptr) << how;
+		EXPECT_EQ(state_of("Grey"), "Awake") << how;
+	};
+	in_scene("Hero")->set("position", Vector2(70, 7));
+	send("Grey", "noise");
+	pick_up();
+	ASSERT_NE(in_scene("Hero/Grey"), nullptr);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	EXPECT_NE(in_scene("Hero/Grey"), nullptr) << "he goes on with it";
+
+	in_scene("Hero")->set("position", Vector2(500, 7));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_it("at once");
+	change(TITLE);
+	change(VILLAGE);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_it("the next day");
+
+	pick_up();
+	in_scene("Hero")->set("position", Vector2(70, 7));
+	ASSERT_NE(in_scene("Hero/Grey"), nullptr);
+	change(CAVE);
+	change(VILLAGE);
+	expect_it("left behind");
+}
+
+TEST_F(SavingScenesTest, KicksAreNotSaved) {
+	act("SCPunchAction", {{"node_path", NodePath("../White")}, {"duration", 1.0}, {"wait_for_end", false}});
+	run(0.05);
+	ASSERT_NE(in_scene("White")->get("scale"), Variant(Vector2(1, 1)));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(TITLE);
+	change(VILLAGE);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(in_scene("White")->get("scale"), Variant(Vector2(1, 1)));
+}

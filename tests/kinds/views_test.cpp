@@ -332,6 +332,17 @@ TEST_F(ViewsTest, AHeadDipsAfterAHardLanding) {
 	EXPECT_NEAR(head->get_position().y, 0.7, 1e-4);
 }
 
+TEST_F(ViewsTest, AHeadThatDipsDucksAsFar) {
+	Node3D *head = walker(0, 2);
+	play(Array::make(make("SCHeadBobAction")), {}, head);
+	run(0.7);
+	ASSERT_LT(head->get_position().y, 0.69);
+	play(Array::make(make("SCMoveToAction", {{"to", Vector3(0, -0.4f, 0)}, {"relative", true}, {"duration", 0.1}})), {},
+			head);
+	run(1.5);
+	EXPECT_LT(head->get_position().distance_to(Vector3(0, 0.3f, 0)), 1e-4);
+}
+
 // ---- Shooting ----
 
 TEST_F(ViewsTest, AGunLagsBehindAndKeepsItsPlace) {

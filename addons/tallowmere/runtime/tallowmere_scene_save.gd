@@ -12,6 +12,7 @@ const CountedOnce := preload("tallowmere_counted_once.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
+const Strays := preload("tallowmere_strays.gd")
 
 
 # ---- Files ----
@@ -32,8 +33,8 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not _is_record(record) or record.scene != scene.scene_file_path:
 		return false
 	# The machine goes on with what it does, so it has its values at once.
-	var about = record.nodes.get(_nodes_in(scene, true).find_key(machine), {})
-	_put_machine_back(machine, about, true)
+	if scene.is_ancestor_of(machine):
+		_put_machine_back(machine, record.nodes.get(Strays.path_then(machine, _nodes_in(scene, true, true), record), {}), true)
 	if scene.is_node_ready():
 		put_back(scene, record, machine)
 	else:
@@ -69,8 +70,9 @@ static func _is_loot(about: Variant) -> bool:
 # ---- Taking a record ----
 
 static func record_of(scene: Node, asking: Variant, with_carried := false) -> Dictionary:
-	var now := _nodes_in(scene, with_carried)
-	var everybody := now if with_carried else _nodes_in(scene, true)
+	var now := _nodes_in(scene, with_carried, true)
+	var everybody := now if with_carried else _nodes_in(scene, true, true)
+	var moved := Strays.moved_among(now)
 	var own := _paths_in_file(scene.scene_file_path, with_carried)
 	var nodes := {}
 	for path in now:
@@ -81,7 +83,9 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 			for below in _paths_in_file(node.scene_file_path, with_carried):
 				own.append(path.path_join(below))
 		if has_place(node):
-			about.place = node.transform
+			about.place = Strays.place_of(node)
+		if moved.find_key(path):
+			about.home = moved.find_key(path)
 		if node is SCMachine and not node._switched_off():
 			if not is_same(node, asking):
 				about.states = _innermost_states(node)
@@ -94,7 +98,9 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
-	var gone := own.filter(func(path): return not now.has(path) and now.has(path.get_base_dir()))
+	var gone := own.filter(func(path):
+		var there := Strays.path_after(moved, path)
+		return not now.has(there) and now.has(there.get_base_dir()))
 	var loot := _loot_in(scene).map(func(each): return _about_loot(each, with_carried))
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": loot}
 
@@ -145,12 +151,22 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	var with_carried := asking != null
 	record = record.duplicate(true)
 	var counted := CountedOnce.new([] if with_carried else CarryOver.carried_in(scene))
+	Strays.empty_hands(_nodes_in(scene, with_carried))
+	for stray in Strays.send_home(_nodes_in(scene, with_carried)):
+		_take_out(stray, asking)
 	take_out_gone(scene, record, asking)
 	var own := _bring_back(scene, record, with_carried)
+	var moved := Strays.lead_out(_nodes_in(scene, with_carried), record)
+	own = own.map(func(path): return Strays.path_after(moved, path))
+	# Those who still do what they did since don't hear what the others do anew.
+	for machine in _machines_put_back(scene, record, asking):
+		machine.set_paused(true)
 	_settle(scene, record, own, asking)
 	_take_out_foreign(scene, record, asking)
 	_make_again(scene, record, with_carried)
 	take_out_gone(scene, record, asking)
+	# Also to what had to be made again first.
+	Strays.lead_out(_nodes_in(scene, with_carried), record)
 	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
 	_take_out_foreign(scene, record, asking)
 	_give_back_belongings(scene, record, with_carried)
@@ -297,7 +313,7 @@ static func _make_again(scene: Node, record: Dictionary, with_carried: bool) -> 
 
 static func _put_in_place(node: Node, about: Dictionary) -> void:
 	if has_place(node) and typeof(about.get("place")) == typeof(node.transform):
-		node.transform = about.place
+		SCMachineBase.native_helper(&"put_at_rest", [node, about.place])
 
 
 static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state := false) -> void:
@@ -328,12 +344,18 @@ static func has_states_of(machine: Node, scene: Node, record: Dictionary) -> boo
 
 # ---- Nodes and their paths ----
 
-# Path -> node, those above before those below. The scene itself has an empty path.
-static func _nodes_in(scene: Node, with_carried: bool) -> Dictionary:
+# Path -> node, those above before those below. The scene itself has an empty path. On request, what is in somebody's
+# hands has the path where it was picked up.
+static func _nodes_in(scene: Node, with_carried: bool, with_empty_hands := false) -> Dictionary:
 	var left_out := [] if with_carried else CarryOver.carried_in(scene).map(func(machine):
 		return CarryOver.body_of(machine, scene))
+	var in_hands := Strays.in_hands(scene, left_out) if with_empty_hands else []
 	var nodes := {"": scene}
-	_add_below(scene, "", left_out, nodes)
+	_add_below(scene, "", left_out + in_hands, nodes)
+	for thing in in_hands:
+		var home := Strays.home_of(thing, nodes)
+		nodes[home] = thing
+		_add_below(thing, home, left_out + in_hands, nodes)
 	return nodes
 
 

@@ -13,17 +13,14 @@
 
 namespace {
 
-const StringName &walk_key() { return SC_NAME("tallowmere_head_bob"); }
-const StringName &offset_key() { return SC_NAME("offset"); }
-
 Dictionary walk_of(Node3D *node) {
 	constexpr int64_t LONGEST_PAUSE = 250;
 	const int64_t now = (int64_t)Time::get_singleton()->get_ticks_msec();
-	Dictionary walk = node->get_meta(walk_key(), Dictionary());
+	Dictionary walk = node->get_meta(bob_key(), Dictionary());
 	if (walk.is_empty() || now - (int64_t)walk.get(SC_NAME("seen"), 0) > LONGEST_PAUSE) {
 		Dictionary afresh;
-		afresh[offset_key()] = walk.get(offset_key(), Vector3());
-		node->set_meta(walk_key(), afresh);
+		afresh[added_offset_key()] = walk.get(added_offset_key(), Vector3());
+		node->set_meta(bob_key(), afresh);
 		walk = afresh;
 	}
 	walk[SC_NAME("seen")] = now;
@@ -32,9 +29,9 @@ Dictionary walk_of(Node3D *node) {
 
 /// In place of the offset that is on the node.
 void put_on(Node3D *node, Dictionary &walk, const Vector3 &offset) {
-	const Vector3 change = offset - (Vector3)walk.get(offset_key(), Vector3());
+	const Vector3 change = offset - (Vector3)walk.get(added_offset_key(), Vector3());
 	add_to_place(node, [&] { node->set_position(node->get_position() + change); });
-	walk[offset_key()] = offset;
+	walk[added_offset_key()] = offset;
 }
 
 double stride_at(double stride, double full_speed, double speed) {
@@ -93,7 +90,7 @@ protected:
 	void begin(SCMachineBase *machine, Object *action, int index, Node3D *node) override { walk_of(node); }
 
 	void take_off(Node3D *node) override {
-		Dictionary walk = node->get_meta(walk_key(), Dictionary());
+		Dictionary walk = node->get_meta(bob_key(), Dictionary());
 		put_on(node, walk, Vector3());
 	}
 

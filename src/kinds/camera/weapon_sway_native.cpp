@@ -9,21 +9,8 @@
 
 namespace {
 
-// On the held node, beside where it was left: its offset, and how its parent was turned then.
-const StringName &offset_key() { return SC_NAME("offset"); }
+// On the held node, beside its offset and where it was left: how its parent was turned then.
 const StringName &turn_key() { return SC_NAME("turn"); }
-
-/// Where the node belongs. Along an axis on which something else has placed it since, that is where it is.
-Vector3 rest_of(const Node3D *held, const Dictionary &sway) {
-	Vector3 place = held->get_position();
-	const Vector3 offset = sway.get(offset_key(), Vector3()), left_at = sway.get(left_at_key(), place);
-	for (int axis = 0; axis < 3; axis++) {
-		if (Math::is_equal_approx(place[axis], left_at[axis])) {
-			place[axis] -= offset[axis];
-		}
-	}
-	return place;
-}
 
 struct WeaponSway final : SCOffsetAction {
 	using enum SCWeaponSwayAction::Problem;
@@ -44,14 +31,14 @@ struct WeaponSway final : SCOffsetAction {
 		const float amount = SC_SETTING(action, amount), most = SC_SETTING(action, most);
 		const double return_speed = SC_SETTING(action, return_speed);
 		Dictionary sway = held->get_meta(sway_key());
-		const Vector3 rest = rest_of(held, sway);
+		const Vector3 rest = place_without_sway(held, sway);
 		const Basis now = holder->get_global_basis(), before = sway.get(turn_key(), now);
 		const Vector3 turn = (before.inverse() * now).get_euler(EULER_ORDER_YXZ);
-		Vector3 offset = sway.get(offset_key(), Vector3());
+		Vector3 offset = sway.get(added_offset_key(), Vector3());
 		offset += Vector3(Math::rad_to_deg(turn.y), -Math::rad_to_deg(turn.x), 0) * amount;
 		offset = offset.limit_length(most) * (float)std::exp(-std::max(return_speed, 0.0) * delta);
 		held->set_position(rest + offset);
-		sway[offset_key()] = offset;
+		sway[added_offset_key()] = offset;
 		sway[left_at_key()] = held->get_position();
 		sway[turn_key()] = now;
 	}
@@ -64,7 +51,7 @@ protected:
 			return;
 		}
 		Dictionary sway;
-		sway[offset_key()] = Vector3();
+		sway[added_offset_key()] = Vector3();
 		sway[left_at_key()] = held->get_position();
 		sway[turn_key()] = holder->get_global_basis();
 		held->set_meta(sway_key(), sway);
@@ -72,7 +59,7 @@ protected:
 
 	void take_off(Node3D *held) override {
 		if (held->has_meta(sway_key())) {
-			held->set_position(rest_of(held, held->get_meta(sway_key())));
+			held->set_position(place_without_sway(held, held->get_meta(sway_key())));
 			held->remove_meta(sway_key());
 		}
 	}

@@ -10,6 +10,7 @@
 #include "common/callable.h"
 #include "common/twins.h"
 #include "kinds/collision_shapes.h"
+#include "kinds/helper_of.h"
 #include "kinds/new_nodes.h"
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
@@ -200,6 +201,15 @@ void let_go(Node *thing, const Vector3 &speed) {
 	}
 }
 
+/// For a scene that is put back as it was.
+bool put_down(Node *thing) {
+	const bool is_held = thing && thing->is_inside_tree() && is_carried(thing);
+	if (is_held) {
+		let_go(thing, Vector3());
+	}
+	return is_held;
+}
+
 // ---- The action ----
 
 /// All that one of them needs, since it may have to wait.
@@ -277,4 +287,7 @@ struct Carry final : SCNativeAction {
 
 } // namespace
 
-SC_NATIVES(carry) { register_native_action<Carry>("carry"); }
+SC_NATIVES(carry) {
+	register_native_action<Carry>("carry");
+	register_native_helper("carry_put_down", &helper_of<&put_down>);
+}

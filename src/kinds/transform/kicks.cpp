@@ -219,8 +219,31 @@ Callable new_kick(const Node *node, What what, const Vector3 &kick) {
 	return Callable(memnew(Spring(node, what, kick)));
 }
 
-SCWithoutKicks::SCWithoutKicks(const Node *p_node) : node(p_node->get_instance_id()) { Spring::hold_off(node, true); }
-SCWithoutKicks::~SCWithoutKicks() { Spring::hold_off(node, false); }
+// ---- Head Bob ----
+
+static Vector3 bob_on(const Node *node) {
+	const Variant walk = node->has_meta(bob_key()) ? node->get_meta(bob_key()) : Variant();
+	return walk.get_type() == Variant::DICTIONARY ? (Vector3)Dictionary(walk).get(added_offset_key(), Vector3())
+												  : Vector3();
+}
+
+static void shift(uint64_t id, const Vector3 &way) {
+	Node3D *node = way == Vector3() ? nullptr : Object::cast_to<Node3D>(node_of(id));
+	if (node) {
+		add_to_place(node, [&] { node->set_position(node->get_position() + way); });
+	}
+}
+
+// ---- For others ----
+
+SCWithoutKicks::SCWithoutKicks(const Node *p_node) : node(p_node->get_instance_id()), bob(bob_on(p_node)) {
+	Spring::hold_off(node, true);
+	shift(node, -bob);
+}
+SCWithoutKicks::~SCWithoutKicks() {
+	shift(node, bob);
+	Spring::hold_off(node, false);
+}
 
 Node *copy_without_kicks(Node *p_original) {
 	const uint64_t id = p_original->get_instance_id();

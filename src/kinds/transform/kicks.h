@@ -1,4 +1,5 @@
-// Kicks that punches put on a node's place, turn or size, and that springs take off again.
+// Kicks that punches put on a node's place, turn or size, and that springs take off again. What Head Bob puts on a head is
+// treated alike.
 //
 // Whoever adds to these finds the node as it is and changes it by that much: a hero walks on while he shudders. Whoever reads
 // where a node belongs, or puts it somewhere outright, does so without the kicks, and they are back on it afterwards:
@@ -15,6 +16,7 @@ Callable new_kick(const Node *node, SCPunchAction::What what, const Vector3 &kic
 /// Holds the kicks off the node for as long as it lives.
 class SCWithoutKicks {
 	const uint64_t node;
+	const Vector3 bob;
 
 public:
 	explicit SCWithoutKicks(const Node *p_node);
