@@ -12,6 +12,8 @@ struct SCPropertyText {
 	bool has_slashes = false;
 	/// Setting it is a teleport, which must not be smoothed.
 	bool is_place = false;
+	/// It says where a node is, how it is turned or how large it is: kicks can be on that.
+	bool is_pose = false;
 
 	explicit SCPropertyText(const godot::String &p_text);
 };

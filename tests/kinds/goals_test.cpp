@@ -410,6 +410,10 @@ TEST_F(GoalsTest, KicksDontShiftTheGoal) {
 			{"SCMoveToAction", {{"to", Vector3(5, 0, 0)}}, 0, Vector3(1, 1, 0)},
 			{"SCRotateToAction", {{"turn", 90.0}}, 1, Vector3(20, 20, 0)},
 			{"SCScaleToAction", {{"to", Vector3(2, 2, 2)}}, 2, Vector3(0.3f, 0.3f, 0.3f)},
+			{"SCSetPropertyAction", {{"property", "position"}, {"value", Vector3(5, 0, 0)}}, 0, Vector3(1, 1, 0)},
+			{"SCTweenPropertyAction", {{"to", Vector3(5, 0, 0)}}, 0, Vector3(1, 1, 0)},
+			{"SCTweenPropertyAction", {{"property", "rotation_degrees"}, {"to", Vector3(0, 90, 0)}}, 1,
+					Vector3(20, 20, 0)},
 	};
 	for (const auto &each : cases) {
 		Node3D *aim = add<Node3D>("Aim");

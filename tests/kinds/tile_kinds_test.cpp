@@ -276,6 +276,19 @@ TEST_F(TileKindsTest, AWalkerGoesRoundTheWallsAtItsOwnSpeed) {
 	}
 }
 
+TEST_F(TileKindsTest, AWalkerWhoIsHitArrivesInTheMiddle) {
+	lay({".."});
+	for (const double speed : {0.0, 6.0}) {
+		hero->set_position(Vector2(5, 5));
+		play(Array::make(make("SCPunchAction", {{"what", 0}, {"amount", Vector2(0, -3)}, {"wait_for_end", false}}),
+					 make(PATH, on_ground({{"to_cell", Vector2(1, 0)}, {"cells_per_second", speed}}))),
+				{}, hero);
+		run(1);
+		EXPECT_LT(hero->get_position().distance_to(Vector2(15, 5)), 0.001f) << speed;
+		memdelete(machine);
+	}
+}
+
 TEST_F(TileKindsTest, TheWayHeedsWhatIsSolid) {
 	lay({"...", ".#.", "..~"});
 	Node2D *unit = add<Node2D>("Unit");

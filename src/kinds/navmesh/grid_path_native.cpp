@@ -4,9 +4,10 @@
 #include "kinds/navmesh/grid_path.h"
 #include "kinds/shapes.h"
 #include "kinds/tiles/layers.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/a_star_grid2d.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
@@ -244,14 +245,17 @@ private:
 		walker = in_world(ObjectDB::get_instance(walker_id));
 		if (places.is_empty() || !walker || !(speed > 0)) {
 			if (!places.is_empty() && walker) {
-				walker->set_global_position(places[places.size() - 1]);
+				without_kicks(walker, [&] { walker->set_global_position(places[places.size() - 1]); });
 			}
 			machine->finish(index);
 			return;
 		}
 		const Ref<Tween> steps = machine->create_tween();
+		const Callable put = set_without_kicks(walker, NodePath("global_position"));
+		Vector2 from = without_kicks(walker, [&] { return walker->get_global_position(); });
 		for (const Vector2 &place : places) {
-			steps->tween_property(walker, NodePath("global_position"), place, 1.0 / speed);
+			steps->tween_method(put, from, place, 1.0 / speed);
+			from = place;
 		}
 		machine->finish_with_tween(index, steps);
 	}

@@ -3,7 +3,9 @@
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
+#include "kinds/transform/kicks.h"
 
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
 #include <algorithm>
@@ -41,7 +43,11 @@ struct SetProperty final : SCRepeatingAction {
 			value = spread_number(held, value);
 		}
 		const uint64_t id = node->get_instance_id();
-		node->set_indexed(path, value);
+		if (property.is_pose) {
+			without_kicks(node, [&] { node->set_indexed(path, value); });
+		} else {
+			node->set_indexed(path, value);
+		}
 		if (!ObjectDB::get_instance(id)) {
 			return;
 		}
@@ -131,8 +137,9 @@ struct TweenProperty final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		const NodePath path = property_written(SC_SETTING(action, property)).path;
-		const Variant now = node ? node->get_indexed(path) : Variant();
+		const SCPropertyText &property = property_written(SC_SETTING(action, property));
+		const NodePath &path = property.path;
+		const Variant now = node ? without_kicks(node, [&] { return node->get_indexed(path); }) : Variant();
 		const bool relative = SC_SETTING(action, relative);
 		const Variant target = as_held(now, SC_SETTING(action, to), relative);
 		const double duration = SC_SETTING(action, duration);
@@ -144,23 +151,36 @@ struct TweenProperty final : SCNativeAction {
 			return refuse(node ? DOES_NOT_FIT : NO_NODE);
 		}
 		if (duration <= 0) {
-			node->set_indexed(path, relative ? changed_by(now, target) : target);
+			without_kicks(node, [&] { node->set_indexed(path, relative ? changed_by(now, target) : target); });
 			machine->finish(index);
 			return;
 		}
 		SCTimedChange change(machine, action, index, node);
-		const Ref<PropertyTweener> tweener = change.tween->tween_property(node, path, target, duration);
-		if (tweener.is_null()) {
+		const bool eases = property.is_pose ? ease_without_kicks(change.tween, node, path, now,
+													  relative ? changed_by(now, target) : target, duration)
+											: ease(change.tween, node, path, target, duration, relative);
+		if (!eases) {
 			change.tween->kill();
 			return refuse(CANNOT_EASE);
-		}
-		if (relative) {
-			tweener->as_relative();
 		}
 		change.start();
 	}
 
 private:
+	static bool ease(const Ref<Tween> &tween, Node *node, const NodePath &path, const Variant &to, double duration,
+			bool relative) {
+		const Ref<PropertyTweener> tweener = tween->tween_property(node, path, to, duration);
+		if (tweener.is_valid() && relative) {
+			tweener->as_relative();
+		}
+		return tweener.is_valid();
+	}
+
+	static bool ease_without_kicks(const Ref<Tween> &tween, Node *node, const NodePath &path, const Variant &from,
+			const Variant &to, double duration) {
+		return tween->tween_method(set_without_kicks(node, path), from, to, duration).is_valid();
+	}
+
 	/// The value as the kind of value that the property holds now; nil when it can't be one.
 	static Variant as_held(const Variant &now, const Variant &to, bool relative) {
 		if (is_null_or_freed(now) || is_null_or_freed(to) || now.get_type() == to.get_type()) {

@@ -245,6 +245,27 @@ SCWithoutKicks::~SCWithoutKicks() {
 	Spring::hold_off(node, false);
 }
 
+namespace {
+
+class SetWithoutKicks final : public SCTweenStep {
+	const NodePath property;
+
+	void step(Object *owner, const Variant &value) const override {
+		const SCWithoutKicks own(static_cast<Node *>(owner));
+		owner->set_indexed(property, value);
+	}
+
+public:
+	SetWithoutKicks(const Node *node, const NodePath &property) :
+			SCTweenStep(node, "change without kicks"), property(property) {}
+};
+
+} // namespace
+
+Callable set_without_kicks(const Node *node, const NodePath &property) {
+	return Callable(memnew(SetWithoutKicks(node, property)));
+}
+
 Node *copy_without_kicks(Node *p_original) {
 	const uint64_t id = p_original->get_instance_id();
 	std::deque<SCWithoutKicks> held_off;

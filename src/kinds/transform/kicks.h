@@ -31,6 +31,9 @@ auto without_kicks(const Node *node, F &&read) {
 	return read();
 }
 
+/// For a tween, which passes what the property becomes.
+Callable set_without_kicks(const Node *node, const NodePath &property);
+
 /// A copy of the node, as it and all under it are without their kicks: no spring would ever take those off the copy. Null when
 /// there is none.
 Node *copy_without_kicks(Node *p_original);
