@@ -191,5 +191,9 @@ TEST_F(WordsTest, EachItemOfAListIsAnAnswerWithASmallButton) {
 	EXPECT_EQ(value("name"), Variant("{one}"));
 	play(Array::make(make(CHOICES, settings)), {{"saves", Array()}});
 	EXPECT_TRUE(machine->call("is_finished", 0));
+	// A panel that is hidden takes no input, nor does what is in it.
+	box->set_focus_behavior_recursive(Control::FOCUS_BEHAVIOR_DISABLED);
+	play(Array::make(make(CHOICES, settings)), {{"saves", Array::make("one")}});
+	idle();
 	EXPECT_TRUE(warnings.empty());
 }

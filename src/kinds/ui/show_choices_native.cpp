@@ -63,11 +63,13 @@ public:
 			finish(p_machine->finisher(p_index)), memory(p_machine->slot(p_index)) {}
 };
 
-/// For the end of the frame, when the panel around the buttons has been shown. The answer may be given by then.
+/// For the end of the frame, when the panel around the buttons has been shown. The answer may be given by then, and nothing
+/// takes the focus in a panel that stays hidden.
 class TakeFocus final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		Button *button = static_cast<Button *>(owner);
-		if (button->is_inside_tree() && !button->is_queued_for_deletion()) {
+		if (button->is_inside_tree() && !button->is_queued_for_deletion() &&
+				button->get_focus_mode_with_override() != Control::FOCUS_NONE) {
 			button->grab_focus();
 		}
 	}
