@@ -4,6 +4,7 @@
 #include "core/engine_class.hpp"
 
 #include <godot_cpp/classes/input_event_joypad_button.hpp>
+#include <godot_cpp/classes/input_event_joypad_motion.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/core/error_macros.hpp>
@@ -20,6 +21,8 @@ struct MenuAction {
 	const char *name;
 	std::vector<Key> keys;
 	JoyButton button = JOY_BUTTON_INVALID;
+	JoyAxis axis = JOY_AXIS_INVALID;
+	float push = 0.0f;
 };
 
 const std::vector<MenuAction> &menu_actions() {
@@ -29,10 +32,10 @@ const std::vector<MenuAction> &menu_actions() {
 			{"ui_cancel", {KEY_ESCAPE}, JOY_BUTTON_B},
 			{"ui_focus_next", {KEY_TAB}},
 			{"ui_focus_prev", {}},
-			{"ui_left", {KEY_LEFT}, JOY_BUTTON_DPAD_LEFT},
-			{"ui_right", {KEY_RIGHT}, JOY_BUTTON_DPAD_RIGHT},
-			{"ui_up", {KEY_UP}, JOY_BUTTON_DPAD_UP},
-			{"ui_down", {KEY_DOWN}, JOY_BUTTON_DPAD_DOWN},
+			{"ui_left", {KEY_LEFT}, JOY_BUTTON_DPAD_LEFT, JOY_AXIS_LEFT_X, -1.0f},
+			{"ui_right", {KEY_RIGHT}, JOY_BUTTON_DPAD_RIGHT, JOY_AXIS_LEFT_X, 1.0f},
+			{"ui_up", {KEY_UP}, JOY_BUTTON_DPAD_UP, JOY_AXIS_LEFT_Y, -1.0f},
+			{"ui_down", {KEY_DOWN}, JOY_BUTTON_DPAD_DOWN, JOY_AXIS_LEFT_Y, 1.0f},
 			{"ui_page_up", {KEY_PAGEUP}},
 			{"ui_page_down", {KEY_PAGEDOWN}},
 			{"ui_home", {KEY_HOME}},
@@ -178,6 +181,14 @@ void InputMap::load_from_project_settings() {
 			Ref<InputEventJoypadButton> event;
 			event.instantiate();
 			event->set_button_index(menu.button);
+			event->set_device(-1);
+			action.events.push_back(event);
+		}
+		if (menu.axis != JOY_AXIS_INVALID) {
+			Ref<InputEventJoypadMotion> event;
+			event.instantiate();
+			event->set_axis(menu.axis);
+			event->set_axis_value(menu.push);
 			event->set_device(-1);
 			action.events.push_back(event);
 		}

@@ -7,6 +7,8 @@ ENGINE_ABSTRACT_CLASS(Slider)
 
 namespace godot {
 
+Slider::Slider() { set_focus_mode(FOCUS_ALL); }
+
 void Slider::_bind_methods() {
 	BIND_FLAG(editable);
 	BIND_FLAG(scrollable);

@@ -60,16 +60,17 @@ struct CanvasRoot {
 	CanvasItem *item;
 };
 
+/// An item without an item right above it. Layers stand on their own, also in the middle of a 2D scene.
 void collect_canvas_roots(Node *p_node, int p_layer, std::vector<CanvasRoot> &r_roots) {
+	const bool is_item = Object::cast_to<CanvasItem>(p_node) != nullptr;
 	for (Node *child : TreeAccess::of(p_node).children) {
-		if (CanvasItem *item = Object::cast_to<CanvasItem>(child)) {
+		CanvasItem *item = Object::cast_to<CanvasItem>(child);
+		const CanvasLayer *layer = Object::cast_to<CanvasLayer>(child);
+		if (item && !is_item) {
 			r_roots.push_back({p_layer, item});
-		} else if (const CanvasLayer *layer = Object::cast_to<CanvasLayer>(child)) {
-			if (layer->is_visible()) {
-				collect_canvas_roots(child, layer->get_layer(), r_roots);
-			}
-		} else if (!Object::cast_to<Viewport>(child)) {
-			collect_canvas_roots(child, p_layer, r_roots);
+		}
+		if (!Object::cast_to<Viewport>(child) && (!layer || layer->is_visible())) {
+			collect_canvas_roots(child, layer ? layer->get_layer() : p_layer, r_roots);
 		}
 	}
 }

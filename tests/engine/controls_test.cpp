@@ -159,6 +159,7 @@ TEST_F(Controls, ControlsTakeTheMouseOrHandItOn) {
 	EXPECT_EQ(add<Label>("Label")->get_mouse_filter(), Control::MOUSE_FILTER_IGNORE);
 	EXPECT_EQ(add<RichTextLabel>("Rich")->get_mouse_filter(), Control::MOUSE_FILTER_STOP);
 	EXPECT_EQ(add<TextEdit>("Edit")->get_focus_mode(), Control::FOCUS_ALL);
+	EXPECT_EQ(add<HSlider>("Volume")->get_focus_mode(), Control::FOCUS_ALL);
 }
 
 TEST_F(Controls, ScrollContainerScrollsToWhatIsHidden) {

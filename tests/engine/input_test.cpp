@@ -3,6 +3,7 @@
 
 #include "core/project.hpp"
 
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -14,6 +15,7 @@
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
@@ -188,6 +190,30 @@ TEST_F(InputTest, ThePointerEntersAndLeavesControls) {
 	}
 	memdelete(panel);
 	EXPECT_EQ(root->gui_get_hovered_control(), nullptr);
+}
+
+TEST_F(InputTest, LayersLieOverTheSceneThatTheyAreIn) {
+	Node2D *room = add<Node2D>("Room");
+	CanvasLayer *screen = add<CanvasLayer>("Screen", room);
+	Control *menu = add<Control>("Menu", add<Node>("Group", screen));
+	Control *sign = add<Control>("Sign", room);
+	Control *shelf = add<Control>("Shelf", add<Node>("Things", room));
+	const auto under_pointer = [&](const Vector2 &p_place) {
+		Ref<InputEventMouseMotion> motion;
+		motion.instantiate();
+		motion->set_position(p_place);
+		send(motion);
+		return root->gui_get_hovered_control();
+	};
+	menu->set_size(Vector2(50, 50));
+	sign->set_size(Vector2(100, 50));
+	shelf->set_position(Vector2(200, 0));
+	shelf->set_size(Vector2(50, 50));
+	EXPECT_EQ(under_pointer(Vector2(10, 10)), menu);
+	EXPECT_EQ(under_pointer(Vector2(60, 10)), sign);
+	EXPECT_EQ(under_pointer(Vector2(210, 10)), shelf);
+	screen->hide();
+	EXPECT_EQ(under_pointer(Vector2(11, 10)), sign);
 }
 
 TEST_F(InputTest, TheFirstFingerIsTheMouse) {

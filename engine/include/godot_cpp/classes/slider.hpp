@@ -12,6 +12,9 @@ class Slider : public Range {
 	ENGINE_FLAG(editable, true)
 	ENGINE_FLAG(scrollable, true)
 
+public:
+	Slider();
+
 protected:
 	static void _bind_methods();
 };
