@@ -366,14 +366,19 @@ TEST_F(ChangingScenesTest, WhoeverPausesWhileItFadesTakesThePauseAlong) {
 		const char *who;
 		bool is_paused_at_first;
 		bool stays_paused;
+		bool always_runs = false;
 	};
-	for (const Case &each : {Case{"the old scene", false, false}, Case{"somebody who stays", false, true},
+	for (const Case &each : {Case{"the old scene", false, false}, Case{"a menu that always runs", false, false, true},
+				 Case{"somebody who stays", false, true}, Case{"somebody who stays", false, true, true},
 				 Case{"a menu from before", true, true}}) {
 		change(VILLAGE);
 		const bool stays = std::string(each.who) == "somebody who stays";
 		Node *menu = put("Menu", stays ? (Node *)root : scene(), Vector2(),
 				design(Array::make(state("Playing", Array(), Array::make(transition("pause", "Paused"))),
 						state("Paused", Array::make(make("SCPauseGameAction"))))));
+		if (each.always_runs) {
+			machine_in(menu)->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+		}
 		if (each.is_paused_at_first) {
 			machine_in(menu)->call("send_event", "pause");
 			scene()->set_process_mode(Node::PROCESS_MODE_ALWAYS);

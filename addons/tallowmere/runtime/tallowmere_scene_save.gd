@@ -327,7 +327,7 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 	keeps_its_state = keeps_its_state or states.has(null)
 	if not keeps_its_state:
 		# It may have started for a moment only, but a pause outlasts the state that begins it.
-		if SCPauseGameAction._has_paused(machine):
+		if SCPauseGameAction._pausing_machine() == machine:
 			SCPauseGameAction.resume(machine.get_tree())
 		machine.stop()
 	var values := OwnState.values_for(about, _scene_around(machine))

@@ -38,7 +38,7 @@ void SCPauseGameAction::_bind_methods() {
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_mouse_before_pause"), &K::_mouse_before_pause);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("_set_mouse_before_pause", "mode"), &K::_set_mouse_before_pause);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("_has_paused", "machine"), &K::_has_paused);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pausing_machine"), &K::_pausing_machine);
 }
 
 static std::unique_ptr<Dictionary> kept_running;
@@ -69,9 +69,9 @@ int64_t SCPauseGameAction::_mouse_before_pause() { return mouse_before_pause; }
 void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { mouse_before_pause = mode; }
 
 static uint64_t pausing_machine = 0;
-bool SCPauseGameAction::_has_paused(SCMachineBase *machine) {
-	return machine && machine->is_inside_tree() && machine->get_tree()->is_paused() &&
-			machine->get_instance_id() == pausing_machine;
+SCMachineBase *SCPauseGameAction::_pausing_machine() {
+	SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(pausing_machine));
+	return machine && machine->is_inside_tree() && machine->get_tree()->is_paused() ? machine : nullptr;
 }
 
 void SCPauseGameAction::pause(SceneTree *tree, SCMachineBase *machine) {

@@ -24,8 +24,8 @@ public:
 	/// How the mouse was before a pause showed it, or -1.
 	static int64_t _mouse_before_pause();
 	static void _set_mouse_before_pause(int64_t mode);
-	/// Whether this machine began the pause that is on.
-	static bool _has_paused(SCMachineBase *machine);
+	/// The machine that began the pause that is on, while it lives.
+	static SCMachineBase *_pausing_machine();
 	static void pause(SceneTree *tree, SCMachineBase *machine);
 
 	String _summary() const override;
