@@ -678,6 +678,17 @@ TEST_F(OwnedTest, ScenesRememberWhatTheirInventoriesHold) {
 	EXPECT_EQ(held_at("Chest"), "3 Bread");
 	EXPECT_EQ(saves->call("load_into", machine_in(in_scene("Hero")), path), Variant(true));
 	expect_all();
+
+	// Saved in another scene, and from there once more, though nobody has gone back in between.
+	change(CAVE);
+	for (int day = 0; day < 2; day++) {
+		EXPECT_EQ(saves->call("save", machine_in(in_scene("Hero")), path), Variant(true));
+		change(TITLE);
+		change(CAVE);
+		EXPECT_EQ(saves->call("load_into", machine_in(in_scene("Hero")), path), Variant(true));
+	}
+	change(VILLAGE);
+	expect_all();
 }
 
 // Machines come back to the states that they were left in. What they gave then isn't given at every visit, but who waited for

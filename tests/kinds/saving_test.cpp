@@ -337,6 +337,30 @@ static func record() -> SCData:
 	EXPECT_EQ(runner->get("velocity"), Variant(Vector2(30, -5)));
 }
 
+// Else what was taken there since would be lost for good, and what was taken before would be there twice.
+TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
+	memdelete(in_scene("Grey"));
+	send("White", "noise");
+	change(CAVE);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	const auto expect_the_village_as_it_was = [&](const char *p_when) {
+		change(VILLAGE);
+		EXPECT_EQ(in_scene("Grey"), nullptr) << p_when;
+		ASSERT_NE(in_scene("White"), nullptr) << p_when;
+		EXPECT_EQ(state_of("White"), "Awake") << p_when;
+	};
+	change(VILLAGE);
+	memdelete(in_scene("White"));
+	change(CAVE);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_the_village_as_it_was("in the same run");
+
+	change(TITLE);
+	change(CAVE);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_the_village_as_it_was("in the next run");
+}
+
 TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
 	const char *const path = "res://inn.tscn";
 	const Ref<Resource> saves = make(SAVING, {{"what", SAVE_THE_SCENE}, {"worked_event", "saved"}});
@@ -367,6 +391,7 @@ TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
 					state("Guiding", Array())),
 			Array::make(variable("worked", false)));
 	Node *camp = put("Camp");
+	put("Hero", camp, Vector2(), hero_design);
 	put("Guide", camp, Vector2(), guide);
 	put("Fire", camp, Vector2(), wolf_design);
 	file(path, camp);
@@ -376,6 +401,8 @@ TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
 	in_scene("Guide")->set("position", Vector2(4, 4));
 	act(SAVING, doing(SAVE_THE_SCENE));
 	ASSERT_EQ(heard(), DONE);
+	// The scene is remembered like this, too, but the save counts.
+	in_scene("Guide")->set("position", Vector2(9, 9));
 	change(path);
 	EXPECT_EQ(held("Guide", "worked"), Variant(true));
 	EXPECT_EQ(state_of("Guide"), "Loading");

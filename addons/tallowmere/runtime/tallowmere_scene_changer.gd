@@ -17,8 +17,6 @@ signal _frame_ended
 
 # The change that is under way.
 static var _changing: Node
-# Scene file -> what had become of it when it was left.
-static var _left_behind := {}
 
 var _tree: SceneTree
 var _path: String
@@ -134,8 +132,7 @@ func _swap(next: Node) -> void:
 		SCPauseGameAction.resume(_tree)
 	if _then.is_valid():
 		_then.call()
-	var record: Dictionary = _left_behind.get(next.scene_file_path, {})
-	SceneSave.take_out_gone(next, record)
+	SceneSave.take_out_gone(next, _record_of(next))
 	var has_arrived := _arrive(next)
 	_next = next
 	await _tree.scene_changed
@@ -145,6 +142,8 @@ func _swap(next: Node) -> void:
 	_next = null
 	if not is_instance_valid(next):
 		return
+	# A first state may have loaded a saved game, which knows better.
+	var record := _record_of(next)
 	if record:
 		SceneSave.put_back(next, record)
 	SCInventory.fit_global_numbers(_tree)
@@ -168,14 +167,19 @@ func _is_paused_by_the_old_scene() -> bool:
 func _is_led_on_by(machine: Variant) -> bool:
 	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
 			and _next.is_ancestor_of(machine)
-			and not SceneSave.has_states_of(machine, _next, _left_behind.get(_next.scene_file_path, {})))
+			and not SceneSave.has_states_of(machine, _next, _record_of(_next)))
+
+
+# What had become of the scene when it was left.
+static func _record_of(scene: Node) -> Dictionary:
+	return SceneSave.left_behind.get(scene.scene_file_path, {})
 
 
 static func _remember(scene: Node, asking: Variant) -> void:
 	if not scene or not CarryOver.leave(scene):
-		_left_behind.clear()
+		SceneSave.left_behind.clear()
 	elif scene.scene_file_path:
-		_left_behind[scene.scene_file_path] = SceneSave.record_of(scene, asking)
+		SceneSave.left_behind[scene.scene_file_path] = SceneSave.record_of(scene, asking)
 
 
 # ---- Where the player arrives ----

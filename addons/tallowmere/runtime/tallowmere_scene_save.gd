@@ -14,6 +14,9 @@ const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
 const Strays := preload("tallowmere_strays.gd")
 
+# Scene file -> what had become of it when it was left with somebody carried over.
+static var left_behind := {}
+
 
 # ---- Files ----
 
@@ -22,7 +25,10 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
-	var text := JSON.stringify(JSON.from_native(record_of(scene, machine, true)), "\t")
+	var record := record_of(scene, machine, true)
+	# The other scenes belong to the same story: what was taken there has been taken.
+	record.left_behind = left_behind.values().filter(func(other): return other.scene != record.scene).map(_for_file)
+	var text := JSON.stringify(JSON.from_native(record), "\t")
 	return SCMachineBase.native_helper(&"save_game_write", [path, text])
 
 
@@ -32,6 +38,9 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record = _read(path)
 	if not scene or not _is_record(record) or record.scene != scene.scene_file_path:
 		return false
+	left_behind.clear()
+	for other in record.get("left_behind", []):
+		left_behind[other.scene] = other
 	# The machine goes on with what it does, so it has its values at once.
 	if scene.is_ancestor_of(machine):
 		_put_machine_back(machine, record.nodes.get(Strays.path_then(machine, _nodes_in(scene, true, true), record), {}), true)
@@ -58,7 +67,8 @@ static func _is_record(record: Variant) -> bool:
 			and record.get("nodes") is Dictionary
 			and record.nodes.keys().all(func(path): return path is String)
 			and record.nodes.values().all(func(about): return about is Dictionary)
-			and record.get("loot", []) is Array and record.get("loot", []).all(_is_loot))
+			and record.get("loot", []) is Array and record.get("loot", []).all(_is_loot)
+			and record.get("left_behind", []) is Array and record.get("left_behind", []).all(_is_record))
 
 
 static func _is_loot(about: Variant) -> bool:
@@ -112,12 +122,24 @@ static func _innermost_states(machine: Node) -> Array:
 	return innermost.map(func(state): return state.state_name)
 
 
+static func _for_file(record: Dictionary) -> Dictionary:
+	var written := record.duplicate(true)
+	for about in written.nodes.values() + written.get("loot", []):
+		if about.get("held") is Array:
+			about.held = _noted(about.held, true)
+	return written
+
+
 # Files hold no objects. An item that the game has made up has no file to be found in again.
 static func _noted(stacks: Array, in_file: bool) -> Array:
 	if not in_file:
 		return stacks
 	var rows := []
 	for stack in stacks:
+		# It comes out of a file, and nobody has been there since.
+		if not stack is SCItemStack:
+			rows.append(stack)
+			continue
 		var item: SCItem = stack.item
 		if item.made_from():
 			rows.append([item.made_from(), stack.how_many, SCDropLootAction.numbers_of(item) if item.is_varied() else {}])
