@@ -283,6 +283,10 @@ void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
 	Node *player = new_player_for(heard_from);
 	prepare(player, sound);
 	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	if (sound.played_by && sound_loops(sound.stream.ptr())) {
+		// Nobody else ever stops it: see tallowmere_scene_save.gd.
+		player->set_meta(SC_NAME("tallowmere_endless_sound_of"), sound.played_by->get_instance_id());
+	}
 	Node *scene = tree->get_current_scene();
 	play_under(scene ? scene : tree->get_root(), player, heard_from, Dictionary());
 }

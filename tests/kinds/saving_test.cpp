@@ -1,5 +1,6 @@
 // Games that are kept between one run and the next: variables, slots, and whole scenes.
 #include "full_disk.h"
+#include "media.h"
 #include "scenes_stage.h"
 #include "script_stage.hpp"
 
@@ -381,6 +382,26 @@ TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
 	EXPECT_EQ(heard(), DONE);
 	ASSERT_EQ(running(), "Inn");
 	EXPECT_EQ(state_of("Menu"), "Shut");
+}
+
+TEST_F(SavingScenesTest, AFireCracklesOnce) {
+	const Ref<AudioStreamWAV> crackle = sound_of(1);
+	crackle->set_loop_mode(AudioStreamWAV::LOOP_FORWARD);
+	Node *camp = put("Camp");
+	put("Hero", camp, Vector2(), hero_design);
+	put("Fire", camp, Vector2(),
+			design(Array::make(
+					state("Burning", Array::make(make("SCPlaySoundAtPositionAction", {{"stream", crackle}}))))));
+	file("res://camp.tscn", camp);
+	const auto sounds = [&] { return scene()->find_children("*", "AudioStreamPlayer2D", true, false).size(); };
+	change("res://camp.tscn");
+	act(SAVING, doing(SAVE_THE_SCENE));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(sounds(), 1) << "loaded";
+	change(VILLAGE);
+	change("res://camp.tscn");
+	EXPECT_EQ(sounds(), 1) << "left and entered again";
 }
 
 TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {

@@ -173,6 +173,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	var with_carried := asking != null
 	record = record.duplicate(true)
 	var counted := CountedOnce.new([] if with_carried else CarryOver.carried_in(scene))
+	_end_endless_sounds(scene, _machines_put_back(scene, record, asking))
 	Strays.empty_hands(_nodes_in(scene, with_carried))
 	for stray in Strays.send_home(_nodes_in(scene, with_carried)):
 		_take_out(stray, asking)
@@ -201,6 +202,14 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	for machine in machines:
 		if is_instance_valid(machine):
 			machine.set_paused(false)
+
+
+# Each torch crackles anew as soon as it burns again.
+static func _end_endless_sounds(scene: Node, machines: Dictionary) -> void:
+	for player in scene.get_children().filter(func(node): return node.has_meta(&"tallowmere_endless_sound_of")):
+		var machine := instance_from_id(player.get_meta(&"tallowmere_endless_sound_of"))
+		if not machine or machines.has(machine):
+			player.free()
 
 
 # The scene's own nodes that went since the record was taken. Gives the paths of all that it has then.

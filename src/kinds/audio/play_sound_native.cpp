@@ -138,7 +138,10 @@ private:
 		const auto warn = [&](int which) { action->call(SC_NAME("_warn_place"), machine, index, which); };
 		const NodePath path = SC_SETTING(action, at_path);
 		const StringName bus = SC_SETTING(action, bus);
-		SCSound sound = {.stream = SC_SETTING(action, stream), .volume_db = SC_SETTING(action, volume_db), .bus = bus};
+		SCSound sound = {.stream = SC_SETTING(action, stream),
+				.volume_db = SC_SETTING(action, volume_db),
+				.bus = bus,
+				.played_by = machine};
 		if (sound.stream.is_null()) {
 			warn(K::NO_SOUND);
 			return;
