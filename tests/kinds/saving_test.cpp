@@ -362,6 +362,27 @@ TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
 	expect_the_village_as_it_was("in the next run");
 }
 
+TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
+	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
+	const Ref<Resource> bow = axe->duplicate();
+	axe->take_over_path("res://axe.tres");
+	bow->take_over_path("res://bow.tres");
+	Node *mind = play(Array(), {{"weapon", axe}}, in_scene("Hero"));
+	mind->set_name("Mind");
+	mind->call("set_value", "rounds", 1);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+
+	mind->call("set_value", "weapon", bow);
+	mind->call("set_value", "rounds", 2);
+	mind->call("set_value", "patrol point", 3);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	EXPECT_EQ(mind->call("get_value", "weapon"), Variant(axe));
+	EXPECT_EQ(mind->call("get_value", "rounds"), Variant(1));
+	EXPECT_EQ(mind->call("get_value", "patrol point"), Variant());
+}
+
 TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
 	const char *const path = "res://inn.tscn";
 	const Ref<Resource> saves = make(SAVING, {{"what", SAVE_THE_SCENE}, {"worked_event", "saved"}});

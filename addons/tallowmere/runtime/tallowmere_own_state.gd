@@ -1,6 +1,8 @@
-# What a node has become beyond its place: how a body moves, what the Data on it say, and which nodes a machine knows. The
-# record of a scene keeps it.
+# What a node has become beyond its place: how a body moves, what the Data on it say, and which nodes and resources a
+# machine knows. The record of a scene keeps it.
 extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
 
 # By property. A car that Drive drives also has a speed and a way of its own.
 const MOTION: Array[StringName] = [&"velocity", &"linear_velocity", &"angular_velocity",
@@ -22,24 +24,38 @@ static func note(node: Node, about: Dictionary, everybody: Dictionary) -> void:
 			if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
 				about.fields[field] = value
 	if about.has("values"):
-		about.nodes = _nodes_known_to(node, everybody)
+		_note_known(node, about, everybody)
 
 
-# Variable -> path.
-static func _nodes_known_to(machine: Node, everybody: Dictionary) -> Dictionary:
-	var paths := {}
+# Variable -> path, or what a resource is found by.
+static func _note_known(machine: Node, about: Dictionary, everybody: Dictionary) -> void:
+	about.nodes = {}
+	about.resources = {}
 	for variable in machine.values:
 		var value = machine.values[variable]
-		if is_instance_valid(value) and value is Node and not machine.is_global_value(variable):
-			var path = everybody.find_key(value)
-			if path != null:
-				paths[variable] = path if path else "."
-	return paths
+		if not is_instance_valid(value) or machine.is_global_value(variable):
+			continue
+		var path = everybody.find_key(value)
+		if path != null:
+			about.nodes[variable] = path if path else "."
+		elif value is Resource and ProjectFiles.noted(value):
+			about.resources[variable] = ProjectFiles.noted(value)
 
 
-# What a machine knew, with those nodes that are there.
-static func values_for(about: Dictionary, scene: Node) -> Dictionary:
+# What a machine knew, with those nodes and resources that are there.
+static func values_for(machine: Node, about: Dictionary, scene: Node) -> Dictionary:
 	var values: Dictionary = about.values.duplicate()
+	# Actions may have kept something for themselves since. What the game's maker has added to the machine stays.
+	var in_design: Array = machine.variables.map(func(variable): return variable.name)
+	for variable in machine.values:
+		var is_new: bool = not (values.has(variable) or variable in in_design or machine.is_global_value(variable))
+		if is_new and not SCMachineBase.native_helper(&"save_game_holds_an_object", [machine.values[variable]]):
+			values[variable] = null
+	var resources = about.get("resources")
+	for variable in resources if resources is Dictionary else {}:
+		var resource := ProjectFiles.find(resources[variable])
+		if resource:
+			values[variable] = resource
 	var paths = about.get("nodes")
 	for variable in paths if scene and paths is Dictionary else {}:
 		var node = scene.get_node_or_null(paths[variable]) if paths[variable] is String else null

@@ -10,6 +10,7 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const CountedOnce := preload("tallowmere_counted_once.gd")
 const OwnState := preload("tallowmere_own_state.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
 const Strays := preload("tallowmere_strays.gd")
@@ -140,9 +141,9 @@ static func _noted(stacks: Array, in_file: bool) -> Array:
 		if not stack is SCItemStack:
 			rows.append(stack)
 			continue
-		var item: SCItem = stack.item
-		if item.made_from():
-			rows.append([item.made_from(), stack.how_many, SCDropLootAction.numbers_of(item) if item.is_varied() else {}])
+		var note = ProjectFiles.noted(stack.item)
+		if note:
+			rows.append([note[0], stack.how_many, note[1]])
 	return rows
 
 
@@ -279,7 +280,7 @@ static func _lay_loot(scene: Node, record: Dictionary) -> void:
 				about.gold, Vector3.ZERO if is_3d else Vector2.ZERO)
 		loot.how_many = stacks[0].how_many if stacks else 1
 		loot.gold_variable = about.gold_variable
-		if _is_of_project(about.sound) and ResourceLoader.exists(about.sound):
+		if ProjectFiles.has(about.sound):
 			loot.picked_up_sound = load(about.sound)
 		loot._show_words()
 
@@ -295,7 +296,7 @@ static func _machines_put_back(scene: Node, record: Dictionary, asking: Node) ->
 	for path in record.nodes:
 		var machine = now.get(path)
 		if machine is SCMachine and machine != asking and record.nodes[path].get("values") is Dictionary:
-			machines[machine] = OwnState.values_for(record.nodes[path], scene)
+			machines[machine] = OwnState.values_for(machine, record.nodes[path], scene)
 	return machines
 
 
@@ -303,12 +304,9 @@ static func _machines_put_back(scene: Node, record: Dictionary, asking: Node) ->
 static func _stack_from(noted: Variant) -> SCItemStack:
 	if noted is SCItemStack:
 		return noted
-	var is_row: bool = noted is Array and noted.size() == 3 and noted[1] is int and noted[1] > 0 and noted[2] is Dictionary
-	if not is_row or not _is_of_project(noted[0]) or not ResourceLoader.exists(noted[0]):
+	if not noted is Array or noted.size() != 3 or not noted[1] is int or noted[1] < 1:
 		return null
-	var item := load(noted[0]) as SCItem
-	if item and noted[2]:
-		item = SCDropLootAction.with_numbers(item, noted[2])
+	var item := ProjectFiles.find([noted[0], noted[2]]) as SCItem
 	return SCItemStack.of(item, noted[1]) if item else null
 
 
@@ -328,7 +326,7 @@ static func _make_again(scene: Node, record: Dictionary, with_carried: bool) -> 
 	for path in record.nodes:
 		var file = record.nodes[path].get("made")
 		var above = now.get(path.get_base_dir())
-		if now.has(path) or not above or not _is_of_project(file) or not ResourceLoader.exists(file):
+		if now.has(path) or not above or not ProjectFiles.has(file):
 			continue
 		var packed := load(file) as PackedScene
 		var node: Node = packed.instantiate() if packed else null
@@ -361,7 +359,7 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 		if SCPauseGameAction._pausing_machine() == machine:
 			SCPauseGameAction.resume(machine.get_tree())
 		machine.stop()
-	var values := OwnState.values_for(about, _scene_around(machine))
+	var values := OwnState.values_for(machine, about, _scene_around(machine))
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, values])
 	if not keeps_its_state and states:
 		machine.set_paused(true)
@@ -413,11 +411,7 @@ static func has_place(node: Node) -> bool:
 
 # Whether the game has made it out of one of the project's scenes.
 static func _came_since(node: Node) -> bool:
-	return node.owner == null and _is_of_project(node.scene_file_path)
-
-
-static func _is_of_project(file: Variant) -> bool:
-	return file is String and file.begins_with("res://") and not file.contains("..")
+	return node.owner == null and ProjectFiles.lies_in_it(node.scene_file_path)
 
 
 # But for whoever asks for it.

@@ -1,0 +1,25 @@
+# Items and other resources as a file can hold them: by the project's file that they come out of.
+#
+# Players may have changed a saved game, so nothing is loaded from anywhere else.
+extends RefCounted
+
+
+# The file, and the numbers that an item has for itself. Null for what the game has made up, which can't be found again.
+static func noted(thing: Resource) -> Variant:
+	var file: String = thing.made_from() if thing is SCItem else thing.resource_path
+	return [file, SCDropLootAction.numbers_of(thing) if thing is SCItem and thing.is_varied() else {}] if file else null
+
+
+static func find(note: Variant) -> Resource:
+	if not note is Array or note.size() != 2 or not has(note[0]) or not note[1] is Dictionary:
+		return null
+	var thing := load(note[0])
+	return SCDropLootAction.with_numbers(thing, note[1]) if thing is SCItem and note[1] else thing
+
+
+static func has(file: Variant) -> bool:
+	return lies_in_it(file) and ResourceLoader.exists(file)
+
+
+static func lies_in_it(file: Variant) -> bool:
+	return file is String and file.begins_with("res://") and not file.contains("..")
