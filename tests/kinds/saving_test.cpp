@@ -452,6 +452,29 @@ TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
 	EXPECT_EQ(in_scene("Fire"), nullptr);
 }
 
+TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE));
+	Node *camp = put("Camp");
+	put("Guide", camp, Vector2(),
+			design(Array::make(state("Saving", Array::make(saves), Array::make(transition("FINISHED", "Guiding"))),
+					state("Guiding", Array()))));
+	put("Hero", camp, Vector2(), hero_design);
+	put("Fire", camp, Vector2(), wolf_design);
+	file(path, camp);
+	// The game begins here, and later somebody comes back.
+	tree->change_scene_to_file(path);
+	run(0.1);
+	for (const char *saved_as : {"Asleep", "Awake"}) {
+		send("Fire", "noise");
+		act(SAVING, doing(LOAD_THE_SCENE));
+		EXPECT_EQ(state_of("Fire"), saved_as);
+		send("Fire", "noise");
+		change(CAVE);
+		change(path);
+	}
+}
+
 TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {
 	const char *const path = "res://yard.tscn";
 	const auto looking = [&](const char *name, const char *event, const char *next) {

@@ -132,7 +132,7 @@ func _swap(next: Node) -> void:
 		SCPauseGameAction.resume(_tree)
 	if _then.is_valid():
 		_then.call()
-	SceneSave.take_out_gone(next, _record_of(next))
+	SceneSave.begin_arrival(next)
 	var has_arrived := _arrive(next)
 	_next = next
 	await _tree.scene_changed
@@ -142,10 +142,7 @@ func _swap(next: Node) -> void:
 	_next = null
 	if not is_instance_valid(next):
 		return
-	# A first state may have loaded a saved game, which knows better.
-	var record := _record_of(next)
-	if record:
-		SceneSave.put_back(next, record)
+	SceneSave.end_arrival(next)
 	SCInventory.fit_global_numbers(_tree)
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
@@ -167,12 +164,7 @@ func _is_paused_by_the_old_scene() -> bool:
 func _is_led_on_by(machine: Variant) -> bool:
 	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
 			and _next.is_ancestor_of(machine)
-			and not SceneSave.has_states_of(machine, _next, _record_of(_next)))
-
-
-# What had become of the scene when it was left.
-static func _record_of(scene: Node) -> Dictionary:
-	return SceneSave.left_behind.get(scene.scene_file_path, {})
+			and not SceneSave.has_states_of(machine, _next, SceneSave.record_left_by(_next)))
 
 
 static func _remember(scene: Node, asking: Variant) -> void:

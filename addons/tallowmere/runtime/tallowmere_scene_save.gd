@@ -17,6 +17,10 @@ const Strays := preload("tallowmere_strays.gd")
 
 # Scene file -> what had become of it when it was left with somebody carried over.
 static var left_behind := {}
+# The scene that comes, until all is in it as it was left.
+static var _coming: Node
+# File -> the machine that has saved the scene that comes.
+static var _saved_early := {}
 
 
 # ---- Files ----
@@ -26,7 +30,16 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
-	var record := record_of(scene, machine, true)
+	# The first states save a scene that isn't complete yet. Whether the file can be written shows at once all the same.
+	if is_same(scene, _coming):
+		_saved_early[path] = machine
+	elif not scene.is_node_ready():
+		_write.call_deferred(scene, machine, path)
+	return _write(scene, machine, path)
+
+
+static func _write(scene: Node, asking: Variant, path: String) -> bool:
+	var record := record_of(scene, asking, true)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	record.left_behind = left_behind.values().filter(func(other): return other.scene != record.scene).map(_for_file)
 	var text := JSON.stringify(JSON.from_native(record), "\t")
@@ -159,6 +172,28 @@ static func _about_loot(loot: Node, in_file: bool) -> Dictionary:
 
 
 # ---- Putting it back ----
+
+# The scene is about to come into the tree. Its first states run before `end_arrival` puts back what it was like.
+static func begin_arrival(scene: Node) -> void:
+	_coming = scene
+	_saved_early.clear()
+	take_out_gone(scene, record_left_by(scene))
+
+
+static func end_arrival(scene: Node) -> void:
+	# A first state may have loaded a saved game, which knows better.
+	var record := record_left_by(scene)
+	if record:
+		put_back(scene, record)
+	_coming = null
+	for path in _saved_early:
+		_write(scene, _saved_early[path], path)
+
+
+# What had become of the scene when it was left.
+static func record_left_by(scene: Node) -> Dictionary:
+	return left_behind.get(scene.scene_file_path, {})
+
 
 # Before the scene comes into the tree: nobody who is gone is to make a noise first.
 static func take_out_gone(scene: Node, record: Dictionary, asking: Node = null) -> void:
