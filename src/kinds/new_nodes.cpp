@@ -2,6 +2,7 @@
 #include "kinds/new_nodes.h"
 
 #include "common/bodies.h"
+#include "common/names.h"
 #include "common/values.h"
 #include "kinds/velocity.h"
 
@@ -20,6 +21,21 @@ Node *home_of_new_nodes(const Node *p_asking) {
 	const SceneTree *tree = p_asking->get_tree();
 	Node *scene = tree->get_current_scene();
 	return scene ? scene : tree->get_root();
+}
+
+void note_made(Node *p_machine, const Object *p_action, const Node *p_made) {
+	const StringName &last_made = SC_NAME("tallowmere_last_made");
+	const Variant machine = p_machine->get_instance_id();
+	Dictionary notes = p_machine->get_meta(last_made, Dictionary());
+	// A copy of a machine has its notes, too.
+	if (notes.get(SC_NAME("machine"), Variant()) != machine) {
+		notes = Dictionary();
+		notes[SC_NAME("machine")] = machine;
+		notes[SC_NAME("made")] = Dictionary();
+		p_machine->set_meta(last_made, notes);
+	}
+	Dictionary made = notes[SC_NAME("made")];
+	made[p_action->get_instance_id()] = p_made->get_instance_id();
 }
 
 // ---- The place of a node ----

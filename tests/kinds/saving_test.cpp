@@ -405,24 +405,36 @@ TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
 	EXPECT_EQ(state_of("Menu"), "Shut");
 }
 
-TEST_F(SavingScenesTest, AFireCracklesOnce) {
+TEST_F(SavingScenesTest, WhatAStateMakesIsThereOnce) {
 	const Ref<AudioStreamWAV> crackle = sound_of(1);
 	crackle->set_loop_mode(AudioStreamWAV::LOOP_FORWARD);
+	const Array burns = Array::make(make("SCPlaySoundAtPositionAction", {{"stream", crackle}}),
+			make("SCAddNodeAction", {{"type", "Sprite2D"}, {"node_name", "Glow"}, {"store_in", "glow"}}),
+			make("SCDuplicateAction", {{"node_path", NodePath("../../Log")}}));
 	Node *camp = put("Camp");
 	put("Hero", camp, Vector2(), hero_design);
+	put("Log", camp);
 	put("Fire", camp, Vector2(),
-			design(Array::make(
-					state("Burning", Array::make(make("SCPlaySoundAtPositionAction", {{"stream", crackle}}))))));
+			design(Array::make(state("Burning", burns)), Array::make(variable("glow", Variant()))));
 	file("res://camp.tscn", camp);
-	const auto sounds = [&] { return scene()->find_children("*", "AudioStreamPlayer2D", true, false).size(); };
+	const auto expect_once = [&](const char *how) {
+		EXPECT_EQ(scene()->find_children("*", "AudioStreamPlayer2D", true, false).size(), 1) << how;
+		EXPECT_EQ(in_scene("Fire")->find_children("*", "Sprite2D", true, false).size(), 1) << how;
+		EXPECT_EQ(held("Fire", "glow"), Variant(in_scene("Fire/Glow"))) << how;
+		// The hero, two logs, the fire and its sound.
+		EXPECT_EQ(scene()->get_child_count(), 5) << how;
+	};
 	change("res://camp.tscn");
+	expect_once("at first");
 	act(SAVING, doing(SAVE_THE_SCENE));
+	memdelete(machine);
 	act(SAVING, doing(LOAD_THE_SCENE));
+	memdelete(machine);
 	run(0.1);
-	EXPECT_EQ(sounds(), 1) << "loaded";
+	expect_once("loaded");
 	change(VILLAGE);
 	change("res://camp.tscn");
-	EXPECT_EQ(sounds(), 1) << "left and entered again";
+	expect_once("left and entered again");
 }
 
 TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {

@@ -13,6 +13,7 @@ const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
+const MadeAnew := preload("tallowmere_made_anew.gd")
 const Strays := preload("tallowmere_strays.gd")
 
 # Scene file -> what had become of it when it was left with somebody carried over.
@@ -209,7 +210,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	var with_carried := asking != null
 	record = record.duplicate(true)
 	var counted := CountedOnce.new([] if with_carried else CarryOver.carried_in(scene))
-	_end_endless_sounds(scene, _machines_put_back(scene, record, asking))
+	MadeAnew.end_sounds(scene, _machines_put_back(scene, record, asking))
 	Strays.empty_hands(_nodes_in(scene, with_carried))
 	for stray in Strays.send_home(_nodes_in(scene, with_carried)):
 		_take_out(stray, asking)
@@ -238,14 +239,6 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	for machine in machines:
 		if is_instance_valid(machine):
 			machine.set_paused(false)
-
-
-# Each torch crackles anew as soon as it burns again.
-static func _end_endless_sounds(scene: Node, machines: Dictionary) -> void:
-	for player in scene.get_children().filter(func(node): return node.has_meta(&"tallowmere_endless_sound_of")):
-		var machine := instance_from_id(player.get_meta(&"tallowmere_endless_sound_of"))
-		if not machine or machines.has(machine):
-			player.free()
 
 
 # The scene's own nodes that went since the record was taken. Gives the paths of all that it has then.
@@ -398,7 +391,7 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, values])
 	if not keeps_its_state and states:
 		machine.set_paused(true)
-		machine._core_resume(states)
+		MadeAnew.resume(machine, states)
 
 
 # Whether it brings the machine back to what it did.

@@ -1,5 +1,6 @@
 // What Add Node does while a machine runs, and what scripts can ask about the kinds of node.
 #include "kinds/helper_of.h"
+#include "kinds/new_nodes.h"
 #include "kinds/node/add_node.h"
 #include "kinds/node_classes.h"
 #include "kinds/shapes.h"
@@ -45,6 +46,7 @@ private:
 		if (!name.is_empty()) {
 			made->set_name(name);
 		}
+		note_made(machine, action, made);
 		const Variant node = made;
 		add_child_when_free(live_node(parent), made, true);
 		store(machine, store_in, live_node(node));

@@ -1,5 +1,6 @@
 // What Duplicate does while a machine runs.
 #include "kinds/effects/swapped_look.h"
+#include "kinds/new_nodes.h"
 #include "kinds/node/duplicate.h"
 #include "kinds/own_copies.h"
 #include "kinds/shapes.h"
@@ -69,6 +70,9 @@ private:
 		end_copied_flashes(made);
 		part_materials_of_copy(made);
 		shift(made, offset);
+		if (made->get_scene_file_path().is_empty()) {
+			note_made(machine, action, made);
+		}
 		add_child_later(beside, made);
 		store(machine, store_in, made);
 	}
