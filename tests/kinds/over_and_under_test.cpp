@@ -271,6 +271,22 @@ TEST_F(OverAndUnderTest, AWallSlowsTheFall) {
 	EXPECT_EQ(heard(), Words{"hold"});
 }
 
+TEST_F(OverAndUnderTest, AWeakPushHoldsOnToTheWall) {
+	solid<StaticBody2D>("Wall", Vector2(20, 0), rectangle(20, 4000));
+	CharacterBody2D *body = solid<CharacterBody2D>("Hero", Vector2(-1, -1900), rectangle(20, 40));
+	play(Array::make(make(CLING, {{"slide_speed", 48.0}, {"clinging_event", "hold"}, {"let_go_event", "slip"}}),
+				 make(MOVE, {{"direction_variable", "way"}, {"speed", 100.0}, {"acceleration", 200.0}})),
+			{{"way", Vector2(1, 0)}}, body);
+	seconds(0.5);
+	const float height = body->get_position().y;
+	seconds(1);
+	EXPECT_NEAR(body->get_position().y - height, 48, 1);
+	EXPECT_EQ(heard(), Words{"hold"});
+	set_value("way", Vector2());
+	frames(2);
+	EXPECT_EQ(heard(), Words{"slip"});
+}
+
 TEST_F(OverAndUnderTest, ItSticksToAWallWithoutASlideSpeed) {
 	solid<StaticBody3D>("Wall", Vector3(1, 0, 0), box({1, 100, 10}));
 	CharacterBody3D *body = hero(Vector3(0, 10, 0));
