@@ -396,3 +396,20 @@ TEST_F(ChangingScenesTest, WhoeverPausesWhileItFadesTakesThePauseAlong) {
 		}
 	}
 }
+
+TEST_F(ChangingScenesTest, WhatWasTakenOutAndPutBackLacksNothingTwice) {
+	Node *den = put("Den"), *wolf = files.front()->instantiate();
+	put("Hero", den, Vector2(), hero_design);
+	den->add_child(wolf);
+	put("Tail", wolf);
+	file("res://den.tscn", den);
+	change("res://den.tscn");
+	wolf = in_scene("Wolf");
+	scene()->remove_child(wolf);
+	scene()->add_child(wolf);
+	memdelete(machine_in(wolf));
+	change(CAVE);
+	change("res://den.tscn");
+	ASSERT_TRUE(in_scene("Wolf"));
+	EXPECT_FALSE(machine_in(in_scene("Wolf")));
+}

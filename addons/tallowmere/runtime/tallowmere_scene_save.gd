@@ -98,15 +98,17 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 	var now := _nodes_in(scene, with_carried, true)
 	var everybody := now if with_carried else _nodes_in(scene, true, true)
 	var moved := Strays.moved_among(now)
-	var own := _paths_in_file(scene.scene_file_path, with_carried)
+	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
+	var own := {}
 	var nodes := {}
 	for path in now:
 		var node: Node = now[path]
 		var about := {}
 		if path and _came_since(node):
 			about.made = node.scene_file_path
+		if node == scene or about:
 			for below in _paths_in_file(node.scene_file_path, with_carried):
-				own.append(path.path_join(below))
+				own[path.path_join(below)] = true
 		if has_place(node):
 			about.place = Strays.place_of(node)
 		if moved.find_key(path):
@@ -123,7 +125,7 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
-	var gone := own.filter(func(path):
+	var gone := own.keys().filter(func(path):
 		var there := Strays.path_after(moved, path)
 		return not now.has(there) and now.has(there.get_base_dir()))
 	var loot := _loot_in(scene).map(func(each): return _about_loot(each, with_carried))
