@@ -12,8 +12,14 @@ enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
 # From its middle to its edge, in metres. In a 2D game, a size that nobody set is as many pixels as that.
 const SIZE := 0.5
 
-@export var shape := Shape.BOX
-@export var size := SIZE
+@export var shape := Shape.BOX:
+	set(value):
+		shape = value
+		_query = null
+@export var size := SIZE:
+	set(value):
+		size = value
+		_query = null
 # Where its middle is, as the character sees it.
 @export var offset := Vector3.ZERO
 @export var damage := 1.0
@@ -41,6 +47,8 @@ var swing := 0
 
 # Whom it has hit since it was switched on, by id.
 var _struck := {}
+# What it asks of the physics space each step, made anew when its own form changes.
+var _query: RefCounted
 
 
 func _ready() -> void:
@@ -101,30 +109,31 @@ static func _hurt(reached: Dictionary, harm: float, striker: Node, push: float, 
 func _touched_by(striker: Node) -> Array:
 	if not is_inside_tree() or not (striker is Node2D or striker is Node3D):
 		return []
-	var query
+	if not _query:
+		_query = _new_query(striker is Node3D)
 	var space
-	var ones
 	if striker is Node3D:
-		query = PhysicsShapeQueryParameters3D.new()
-		query.shape = SphereShape3D.new() if shape == Shape.BALL else BoxShape3D.new()
-		query.transform = striker.global_transform.translated_local(offset)
+		_query.transform = striker.global_transform.translated_local(offset)
 		space = striker.get_world_3d().direct_space_state
-		ones = Vector3.ONE
 	else:
-		query = PhysicsShapeQueryParameters2D.new()
-		query.shape = CircleShape2D.new() if shape == Shape.BALL else RectangleShape2D.new()
-		query.transform = striker.global_transform.translated_local(Vector2(offset.x, offset.y))
+		_query.transform = striker.global_transform.translated_local(Vector2(offset.x, offset.y))
 		space = striker.get_world_2d().direct_space_state
-		ones = Vector2.ONE
-	var reach := size * (Senses.PIXELS_PER_METRE if size == SIZE and striker is Node2D else 1.0)
-	if shape == Shape.BALL:
-		query.shape.radius = reach
-	else:
-		query.shape.size = ones * (reach * 2.0)
-	query.collide_with_areas = true
 	# Where a level is built of tiles, a large blow touches a great many of them, too.
 	const MOST_TOUCHED := 256
-	return space.intersect_shape(query, MOST_TOUCHED).map(func(touch: Dictionary) -> Node: return touch.collider)
+	return space.intersect_shape(_query, MOST_TOUCHED).map(func(touch: Dictionary) -> Node: return touch.collider)
+
+
+func _new_query(is_3d: bool) -> RefCounted:
+	var query = PhysicsShapeQueryParameters3D.new() if is_3d else PhysicsShapeQueryParameters2D.new()
+	var reach := size * (Senses.PIXELS_PER_METRE if size == SIZE and not is_3d else 1.0)
+	if shape == Shape.BALL:
+		query.shape = SphereShape3D.new() if is_3d else CircleShape2D.new()
+		query.shape.radius = reach
+	else:
+		query.shape = BoxShape3D.new() if is_3d else RectangleShape2D.new()
+		query.shape.size = (Vector3.ONE if is_3d else Vector2.ONE) * (reach * 2.0)
+	query.collide_with_areas = true
+	return query
 
 
 # The Hurt Box that is touched with a body or an area. An area in which somebody only notices others isn't part of them.

@@ -124,12 +124,11 @@ func be_safe() -> void:
 		_safe.kill()
 	var blinks := maxi(roundi(invincibility_time / BLINK_SECONDS), 1)
 	var half := invincibility_time / blinks / 2.0
-	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)
-	for i in blinks:
-		_safe.tween_callback(_dim)
-		_safe.tween_interval(half)
-		_safe.tween_callback(_show_again)
-		_safe.tween_interval(half)
+	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS).set_loops(blinks)
+	_safe.tween_callback(_dim)
+	_safe.tween_interval(half)
+	_safe.tween_callback(_show_again)
+	_safe.tween_interval(half)
 
 
 func _dim() -> void:
