@@ -1,6 +1,7 @@
 // Areas that notice what comes in, bodies that are moved by code, and what rigid bodies touch.
 #include "bodies_stage.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
@@ -273,6 +274,30 @@ TEST_F(Bodies, CharacterFallsLandsAndWalksToTheWall) {
 
 	walk(hero, 1, [](const Vector2 &) { return Vector2(0, -300); });
 	EXPECT_FALSE(hero->is_on_floor()) << "a jump leaves the floor at once";
+}
+
+TEST_F(Bodies, CharacterRidesOnWhatMoves) {
+	for (const Vector2 &way : {Vector2(60, 0), Vector2(0, 60), Vector2(0, -60), Vector2(-30, -30)}) {
+		SCOPED_TRACE(String(way).utf8().get_data());
+		AnimatableBody2D *ferry = solid<AnimatableBody2D>("Ferry", Vector2(0, 20), rectangle(80, 20));
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, -0.1f), rectangle(20, 20));
+		const auto at_speed = [&](float p_velocity) {
+			return [=](const Vector2 &p_now) {
+				ferry->set_position(ferry->get_position() + way / 60);
+				return hero->is_on_floor() ? Vector2(0, p_velocity) : p_now;
+			};
+		};
+		walk(hero, 5, [](const Vector2 &) { return Vector2(0, 10); });
+		walk(hero, 5, at_speed(10));
+		const Vector2 place = hero->get_position() - ferry->get_position();
+		walk(hero, 60, at_speed(10));
+		EXPECT_TRUE(hero->is_on_floor());
+		EXPECT_LT((hero->get_position() - ferry->get_position()).distance_to(place), 0.2);
+		walk(hero, 2, at_speed(-200));
+		EXPECT_LT(hero->get_velocity().distance_to(Vector2(0, -200) + way), 0.1) << "it jumps off with that speed, too";
+		memdelete(hero);
+		memdelete(ferry);
+	}
 }
 
 TEST_F(Bodies, FloatingCharacterKnowsOnlyWalls) {

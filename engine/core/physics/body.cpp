@@ -32,6 +32,7 @@ void Body::hold(bool p_held) {
 	solid.space().motion.list(solid);
 }
 
+Speed Body::carries() const { return moves() ? speed : Speed{moved_by_code.along + belt_speed, moved_by_code.turn}; }
 void Body::set_speed(const Speed &p_speed) {
 	speed = p_speed;
 	wake();

@@ -61,6 +61,8 @@ public:
 	/// Of a rigid body.
 	const Speed &get_speed() const { return speed; }
 	void set_speed(const Speed &p_speed);
+	/// How it carries what stands on it, whoever moves it.
+	Speed carries() const;
 	/// Changes the speed at once.
 	void push(const Point &p_impulse);
 	void twist(const Point &p_impulse);

@@ -76,9 +76,7 @@ int Motion::mover_for(const Solid &p_solid, bool p_is_pushed) {
 		unmoved.before = unmoved.free = unmoved.now = own.before;
 	} else {
 		unmoved.centre = Point(p_solid.placed_at.origin);
-		unmoved.now = body.moved_by_code;
-		unmoved.now.along += body.belt_speed;
-		unmoved.before = unmoved.free = unmoved.now;
+		unmoved.before = unmoved.free = unmoved.now = body.carries();
 	}
 	solver.movers.push_back(unmoved);
 	return (int)solver.movers.size() - 1;

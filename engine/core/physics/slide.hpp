@@ -38,6 +38,8 @@ struct SlideState {
 	bool on_wall = false;
 	bool on_ceiling = false;
 	Point floor_normal;
+	/// What it stood on last.
+	uint64_t floor = 0;
 	Point wall_normal;
 	Point motion;
 	std::vector<Touch> touches;
