@@ -5,9 +5,12 @@
 #include "script_stage.hpp"
 
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 
 #include <filesystem>
 
@@ -615,6 +618,52 @@ TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
 	change(CAVE);
 	change(VILLAGE);
 	expect_it("left behind");
+}
+
+TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
+	const char *const path = "res://hall.tscn";
+	Node *hall = put("Hall");
+	put("Hero", hall, Vector2(), hero_design);
+	put("Gun", hall);
+	Node *gate = add<StaticBody2D>("Gate", hall);
+	add<PointLight2D>("Lamp", hall);
+	add<CollisionShape2D>("Shape", gate);
+	file(path, hall);
+	const auto set_all = [&](bool off) {
+		act("SCSetVisibleAction", {{"node_path", NodePath("../Gun")}, {"what", (int)off}});
+		act("SCSetCollisionAction", {{"node_path", NodePath("../Gate")}, {"change", (int)!off}});
+		act("SCSetLightAction", {{"light_path", NodePath("../Lamp")}, {"enabled", (int)off}, {"duration", 0.5}});
+		run(0.05);
+	};
+	const auto expect_all = [&](bool off, const char *how) {
+		run(1);
+		EXPECT_EQ(in_scene("Gun")->get("visible"), Variant(!off)) << how;
+		EXPECT_EQ(in_scene("Gate/Shape")->get("disabled"), Variant(off)) << how;
+		EXPECT_EQ(in_scene("Lamp")->get("enabled"), Variant(!off)) << how;
+	};
+	change(path);
+	act(SAVING, doing(SAVE_THE_SCENE, {{"slot", "before"}}));
+	set_all(true);
+	// Now and then it can't be seen.
+	act("SCSetVisibleAction", {{"node_path", NodePath("../Hero")}, {"what", 0}});
+	act("SCSetVisibleAction", {{"node_path", NodePath("../Hero")}, {"what", 1}, {"blink_every", 10.0}});
+	ASSERT_EQ(in_scene("Hero")->get("visible"), Variant(false));
+	act(SAVING, doing(SAVE_THE_SCENE));
+
+	act(SAVING, doing(LOAD_THE_SCENE, {{"slot", "before"}}));
+	expect_all(false, "as before all changes");
+	set_all(false);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_all(true, "as saved");
+	change(VILLAGE);
+	change(path);
+	expect_all(true, "left and entered again");
+	change(TITLE);
+	change(path);
+	expect_all(false, "new");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_all(true, "the next day");
+	EXPECT_EQ(in_scene("Hero")->get("visible"), Variant(true)) << "the blinking is over";
 }
 
 TEST_F(SavingScenesTest, KicksAreNotSaved) {

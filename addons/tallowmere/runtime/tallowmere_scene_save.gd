@@ -13,6 +13,7 @@ const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
+const Lasting := preload("tallowmere_lasting.gd")
 const MadeAnew := preload("tallowmere_made_anew.gd")
 const Strays := preload("tallowmere_strays.gd")
 
@@ -122,6 +123,7 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		if node is SCPerception:
 			about.memories = node.memories(scene)
 		OwnState.note(node, about, everybody)
+		Lasting.note(node, about)
 		if about:
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
@@ -270,8 +272,10 @@ static func _bring_back(scene: Node, record: Dictionary, with_carried: bool) -> 
 # Puts the nodes at these paths in their places, and their machines into their states.
 static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node) -> void:
 	var now := _nodes_in(scene, asking != null)
-	# A machine that hunts somebody asks at once whom.
+	# A machine that hunts somebody asks at once whom, and one that blinks whether it is seen.
 	for path in paths:
+		if now.has(path) and record.nodes.has(path):
+			Lasting.put_back(now[path], record.nodes[path])
 		if now.get(path) is SCPerception and record.nodes.get(path, {}).get("memories") is Dictionary:
 			now[path].recall(record.nodes[path].memories, scene)
 	for path in paths:
@@ -293,6 +297,7 @@ static func _give_back_belongings(scene: Node, record: Dictionary, with_carried:
 		if not now.has(path):
 			continue
 		OwnState.put_back(now[path], record.nodes[path])
+		Lasting.put_back(now[path], record.nodes[path])
 		if now[path] is SCInventory and record.nodes[path].get("held") is Array:
 			now[path].replace_with(_stacks_from(record.nodes[path].held))
 

@@ -2,6 +2,7 @@
 #include "kinds/effects/lights.h"
 #include "kinds/found_node.h"
 #include "kinds/helper_of.h"
+#include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 
@@ -115,6 +116,7 @@ private:
 		const int wanted = SC_SETTING(action, enabled);
 		const bool on = wanted == K::ON || (wanted == K::TOGGLE && !was_on);
 		const double duration = SC_SETTING(action, duration);
+		note_lasting_change(light, K::setting_for(light, K::ENABLED));
 		if (duration > 0) {
 			fade(machine, action, index, light, on, was_on, duration);
 			return;

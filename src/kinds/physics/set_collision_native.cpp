@@ -1,5 +1,6 @@
 // What Set Collision does while a machine runs.
 #include "kinds/collision_shapes.h"
+#include "kinds/lasting_changes.h"
 #include "kinds/physics/set_collision.h"
 #include "kinds/shapes.h"
 
@@ -67,6 +68,9 @@ private:
 			if (shape->get(SC_NAME("disabled")).booleanize() != disable) {
 				switched.push_back(shape);
 			}
+			if (for_seconds <= 0) {
+				note_lasting_change(shape, SC_NAME("disabled"));
+			}
 			// This lands when the frame ends. An earlier action of this frame may have asked for the opposite, which
 			// doesn't show yet.
 			shape->set_deferred(SC_NAME("disabled"), disable);
@@ -88,6 +92,9 @@ private:
 		for (int64_t i = 0; i < bodies.size(); i++) {
 			Object *body = bodies[i];
 			const int64_t before = body->get(property), after = adds ? before | layers : before & ~layers;
+			if (for_seconds <= 0) {
+				note_lasting_change(body, property);
+			}
 			body->set(property, after);
 			if (for_seconds > 0 && after != before) {
 				call_after(machine, for_seconds, Callable(memnew(LayersBack(body, property, before ^ after, adds))));

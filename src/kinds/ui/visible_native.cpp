@@ -4,6 +4,7 @@
 // metadata: the running fade, where it goes, and how the node was before. A fade is known by its direction: a node that
 // fades in counts as shown, one that fades out as hidden.
 #include "common/callable.h"
+#include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/visibility.h"
 #include "kinds/ui/visible.h"
@@ -173,6 +174,7 @@ struct SetVisible final : SCNativeAction {
 			start_blinking(machine->slot(index), node, action, shown);
 			return;
 		}
+		note_lasting_change(node, SC_NAME("visible"));
 		if (CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 			if (const Ref<Tween> fade = set_shown(item, action); fade.is_valid()) {
 				machine->slot(index)[SC_NAME("tween")] = fade;
@@ -207,6 +209,7 @@ struct SetVisible final : SCNativeAction {
 				control && !(bool)SC_SETTING(action, block_input_when_hidden)) {
 			put_back_input(control);
 		}
+		node->remove_meta(seen_at_rest_key());
 		show(node, action, memory[SC_NAME("was_visible")]);
 	}
 
@@ -252,6 +255,7 @@ private:
 			set_alpha(item, resting_alpha(item));
 			item->remove_meta(SC_ALPHA);
 		}
+		node->set_meta(seen_at_rest_key(), shown);
 		memory[SC_NAME("blink_node")] = node;
 		memory[SC_NAME("was_visible")] = shown;
 		memory[SC_NAME("blink_time")] = 0.0;

@@ -1,0 +1,64 @@
+# What actions have changed on things of the world for good: what is seen and solid, which lights are on, and which pictures
+# are shown. The record of a scene keeps it.
+extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
+
+# On what was changed: how it was before, by property.
+const BEFORE := &"tallowmere_changed_for_good"
+const PROPERTIES: Array[StringName] = [
+		&"visible", &"enabled", &"disabled", &"collision_layer", &"collision_mask", &"texture"]
+# On what fades or blinks: whether it is on in the end.
+const ENDS_ON: Array[StringName] = [
+		&"tallowmere_fading_in", &"tallowmere_light_going", &"tallowmere_seen_at_rest"]
+const FADES: Array[StringName] = [
+		&"tallowmere_fade", &"tallowmere_light_fade_energy", &"tallowmere_light_fade_light_energy"]
+
+
+static func note(node: Node, about: Dictionary) -> void:
+	# In somebody's hands, nothing is solid.
+	if not node.has_meta(BEFORE) or node.has_meta(&"tallowmere_carried"):
+		return
+	about.changed = {}
+	for property in node.get_meta(BEFORE):
+		var value = _in_the_end(node, property)
+		if value is Resource:
+			value = ProjectFiles.noted(value)
+		# A picture that the game has made up can't be found again.
+		if value != null:
+			about.changed[property] = value
+
+
+static func _in_the_end(node: Node, property: StringName) -> Variant:
+	var marks := ENDS_ON.filter(node.has_meta) if property in [&"visible", &"enabled"] else []
+	return node.get_meta(marks[0]) if marks else node.get(property)
+
+
+# Also what was changed only since the record was taken.
+static func put_back(node: Node, about: Dictionary) -> void:
+	var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
+	var before: Dictionary = node.get_meta(BEFORE, {})
+	for property in PROPERTIES:
+		if changed.has(property) and not before.has(property) and node.get(property) != null:
+			before[property] = node.get(property)
+			node.set_meta(BEFORE, before)
+	# A fade would switch the node when it ends.
+	for fade in FADES.filter(node.has_meta) if before else []:
+		var tween := node.get_meta(fade) as Tween
+		if tween and tween.is_valid():
+			tween.custom_step(1000)
+	for property in before:
+		_put(node, property, changed.get(property, before[property]))
+
+
+# Players may have changed what comes out of a file.
+static func _put(node: Node, property: StringName, value: Variant) -> void:
+	if property == &"texture":
+		node.set(property, value if value is Texture2D else ProjectFiles.find(value) as Texture2D)
+	elif typeof(value) != typeof(node.get(property)):
+		return
+	elif property == &"disabled":
+		# Physics may be busy with it, and another change may still be on its way.
+		node.set_deferred(property, value)
+	else:
+		node.set(property, value)
