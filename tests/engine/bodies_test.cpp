@@ -276,6 +276,20 @@ TEST_F(Bodies, CharacterFallsLandsAndWalksToTheWall) {
 	EXPECT_FALSE(hero->is_on_floor()) << "a jump leaves the floor at once";
 }
 
+TEST_F(Bodies, CharacterFeelsTheWallEachFrameThatItLeansOnIt) {
+	solid<StaticBody2D>("Wall", Vector2(120, 0), rectangle(20, 1000));
+	for (const float pace : {0.5f, 2.0f, 30.0f}) {
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(99.9f, 0), rectangle(20, 20));
+		walk(hero, 30, [&](const Vector2 &) { return Vector2(pace, 0); });
+		for (int frame = 0; frame < 10; frame++) {
+			walk(hero, 1, [&](const Vector2 &) { return Vector2(pace, 60); });
+			EXPECT_TRUE(hero->is_on_wall()) << pace << ", frame " << frame;
+		}
+		EXPECT_NEAR(hero->get_position().x, 99.92, 0.01);
+		memdelete(hero);
+	}
+}
+
 TEST_F(Bodies, CharacterRidesOnWhatMoves) {
 	for (const Vector2 &way : {Vector2(60, 0), Vector2(0, 60), Vector2(0, -60), Vector2(-30, -30)}) {
 		SCOPED_TRACE(String(way).utf8().get_data());

@@ -502,6 +502,8 @@ bool Space::find_meeting(
 	if (length == 0.0 || p_mover.parts.empty()) {
 		return false;
 	}
+	// Whoever leans on a wall meets it each time, however gently.
+	const double hair = std::min(length, p_gap * 0.05);
 	each_near(p_mover, p_mover.box.moved(p_offset).grown(p_gap), p_motion,
 			[&](Solid &p_solid, const Convex &p_part, const Convex &p_other) {
 				double fraction = 0.0;
@@ -511,11 +513,11 @@ bool Space::find_meeting(
 					if (speed <= 1e-6 * length) {
 						return;
 					}
-					if (gap.distance < p_gap * 0.5) {
+					if (gap.distance < p_gap - hair * 0.5) {
 						r_meeting = {&p_solid, gap.normal, gap.place, fraction, p_gap - gap.distance};
 						return;
 					}
-					fraction += (gap.distance - p_gap * 0.25) / speed;
+					fraction += (gap.distance - p_gap + hair * 0.75) / speed;
 					if (fraction >= r_meeting.fraction) {
 						return;
 					}

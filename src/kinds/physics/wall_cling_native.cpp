@@ -28,21 +28,6 @@ void slide_down(Dictionary memory, Body *body, double speed, double delta) {
 	memory[SC_NAME("was_at")] = body->get_global_position();
 }
 
-/// Whether there is a wall to hold on to. A slow start into the wall leaves a hair between them every other tick, and then
-/// the body says that it is off the wall.
-template <typename Body>
-bool is_at_wall(Dictionary memory, Body *body) {
-	using V = SCVectorOf<Body>;
-	if (body->is_on_wall()) {
-		memory[SC_NAME("into_wall")] = way_into_wall(body);
-		return true;
-	}
-	const V into = memory.get(SC_NAME("into_wall"), V());
-	const V hair = into * (float)body->get_safe_margin() * 2;
-	return (bool)memory.get(SC_NAME("holding"), false) && body->get_velocity().dot(into) > 0 &&
-			!is_way_free(body, body->get_global_position(), hair);
-}
-
 template <typename Body>
 void cling(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	Dictionary memory = machine->slot(index);
@@ -59,7 +44,7 @@ void cling(SCMachineBase *machine, Object *action, int index, Body *body, double
 		}
 	};
 
-	if (body->is_on_floor() || !is_at_wall(memory, body) || (!control.is_empty() && !input_is_held(control))) {
+	if (body->is_on_floor() || !body->is_on_wall() || (!control.is_empty() && !input_is_held(control))) {
 		memory.erase(SC_NAME("tired"));
 		return let_go();
 	}
