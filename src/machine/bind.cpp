@@ -107,6 +107,23 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("state_time"), &M::state_time);
 	bind(D_METHOD("live_rows"), &M::live_rows);
 	bind(D_METHOD("_core_live_runs"), &M::_core_live_runs);
+	// For saved scenes: where each active state was entered from, by their names.
+	bind_static(
+			D_METHOD("_core_came_from", "machine"), +[](M *p_machine) {
+				Dictionary came_from;
+				for (const SCRun *run : p_machine->live_runs()) {
+					if (run->previous.is_valid()) {
+						came_from[run->state->state_name] = run->previous->state_name;
+					}
+				}
+				return came_from;
+			});
+	bind_static(
+			D_METHOD("_core_set_came_from", "machine", "came_from"), +[](M *p_machine, const Dictionary &p_came_from) {
+				for (SCRun *run : p_machine->live_runs()) {
+					run->previous = p_machine->find_state(p_came_from.get(run->state->state_name, StringName()));
+				}
+			});
 
 	// What actions ask for
 	bind(D_METHOD("still_here"), &M::still_here);

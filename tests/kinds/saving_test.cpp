@@ -490,6 +490,42 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 	}
 }
 
+// Else somebody who was hurt as the game was saved would be so for ever.
+TEST_F(SavingScenesTest, WhoWantsBackToTheStateBeforeFindsIt) {
+	const char *const path = "res://pond.tscn";
+	const auto hurt_in = [&](const char *calm, const char *hurt) {
+		const Ref<Resource> back = make("SCGoToPreviousStateAction", {{"wait_for_previous", true}});
+		const Ref<Resource> region = make("SCMachineParallelState");
+		region->set("states",
+				Array::make(
+						state((std::string(calm) + " first").c_str(), Array(), Array::make(transition("begin", calm))),
+						state(calm, Array(), Array::make(transition("hurt", hurt))),
+						state(hurt, Array::make(make("SCWaitAction", {{"seconds", 0.2}}), back))));
+		return region;
+	};
+	const Ref<Resource> life = state("Life", Array());
+	life->set("parallel_states", Array::make(hurt_in("Walks", "Limps"), hurt_in("Sings", "Cries")));
+	Node *pond = put("Pond");
+	put("Hero", pond, Vector2(), hero_design);
+	put("Duck", pond, Vector2(), design(Array::make(life)));
+	file(path, pond);
+	const auto states = [&] { return machine_in(in_scene("Duck"))->call("active_states").stringify(); };
+	const auto expect_it_recovers = [&](const char *how) {
+		EXPECT_EQ(states(), "[Life, Limps, Cries]") << how;
+		run(0.3);
+		EXPECT_EQ(states(), "[Life, Walks, Sings]") << how;
+	};
+	change(path);
+	send("Duck", "begin");
+	send("Duck", "hurt");
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(CAVE);
+	change(path);
+	expect_it_recovers("left and found again");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_it_recovers("saved and loaded");
+}
+
 TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {
 	const char *const path = "res://yard.tscn";
 	const auto looking = [&](const char *name, const char *event, const char *next) {

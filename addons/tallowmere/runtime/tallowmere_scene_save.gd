@@ -117,6 +117,7 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		if node is SCMachine and not node._switched_off():
 			if not is_same(node, asking):
 				about.states = _innermost_states(node)
+				about.came_from = SCMachineBase._core_came_from(node)
 			about.values = CountedOnce.values_of(node)
 		if node is SCInventory:
 			about.held = _noted(node.copied_stacks(), with_carried)
@@ -399,6 +400,8 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 	if not keeps_its_state and states:
 		machine.set_paused(true)
 		MadeAnew.resume(machine, states)
+		if about.get("came_from") is Dictionary:
+			SCMachineBase._core_set_came_from(machine, about.came_from)
 
 
 # Whether it brings the machine back to what it did.
