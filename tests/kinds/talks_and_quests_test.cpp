@@ -1,7 +1,8 @@
 // Conversations from the first to the last line, whatever happens on the way, and quests that tick themselves off.
 #include "items_stage.h"
+#include "pressing.h"
 
-#include <godot_cpp/classes/input_event_key.hpp>
+#include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/json.hpp>
 
 using namespace stage;
@@ -61,12 +62,7 @@ protected:
 	static Array answers_in(Node *p_box) { return p_box->find_child("Answers", true, false)->get_children(); }
 	void press(Key p_key) {
 		for (const bool down : {true, false}) {
-			Ref<InputEventKey> key;
-			key.instantiate();
-			key->set_keycode(p_key);
-			key->set_physical_keycode(p_key);
-			key->set_pressed(down);
-			Input::get_singleton()->parse_input_event(key);
+			key(p_key, down);
 			idle();
 		}
 	}
@@ -164,6 +160,41 @@ TEST_F(TalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 	EXPECT_TRUE(holds(SAID, {{"dialogue", talk}, {"line", "right"}}));
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(TalksAndQuestsTest, ThePressThatEndsATalkDoesNothingElse) {
+	Node *const legs = play(Array::make(make("SCEventOnInputAction", {{"event_name", "jumped"}}),
+									make("SCTouchGestureAction", {{"tap_event", "tapped"}})),
+			{}, hero);
+	const auto tap = [&] {
+		finger(0, Vector2(200, 200), true);
+		run(0.1);
+		finger(0, Vector2(200, 200), false);
+		run(0.1);
+	};
+	const Ref<Resource> talk = dialogue("Guard", Array::make(line("hello", "Go away.", "")));
+	have(talk);
+	press(KEY_ENTER);
+	run(0.1);
+	ASSERT_FALSE(is_talking(box));
+	have(talk);
+	tap();
+	ASSERT_FALSE(is_talking(box));
+	EXPECT_EQ(heard_by(legs), Words());
+
+	// One that a script makes up has no end to wait for.
+	have(talk);
+	const auto made_up = new_event<InputEventAction>();
+	made_up->set_action("ui_accept");
+	made_up->set_pressed(true);
+	happens(made_up);
+	ASSERT_FALSE(is_talking(box));
+	Input::get_singleton()->action_release("ui_accept");
+	run(0.1);
+	heard_by(legs);
+	press(KEY_ENTER);
+	tap();
+	EXPECT_EQ(heard_by(legs), (Words{"jumped", "tapped"}));
 }
 
 TEST_F(TalksAndQuestsTest, AnswersAreOfferedAsTheyFit) {

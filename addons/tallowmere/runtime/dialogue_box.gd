@@ -78,7 +78,10 @@ func _input(event: InputEvent) -> void:
 		_show_all()
 	elif _offers.is_empty():
 		get_viewport().set_input_as_handled()
+		# The press that ends a talk does nothing else, such as make the player jump, who is free again.
+		Keys.swallow_input()
 		moved_on.emit()
+		Keys.give_back_input(null if _talking else event)
 
 
 static func _goes_on(event: InputEvent) -> bool:

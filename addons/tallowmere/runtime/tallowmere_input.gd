@@ -457,7 +457,8 @@ static func give_back_input(press: InputEvent = null) -> void:
 		_last_kept = _event_of(_input_of(press))
 		_last_kept_at = _frames()
 		_watch()
-	elif _swallowers == 0 and not _last_kept:
+	# A press without a name, such as one that a script makes up, can't be waited for.
+	if _swallowers == 0 and not _last_kept:
 		_swallowed = null
 
 

@@ -3,6 +3,7 @@
 // A long press shows while the finger is down; everything else shows when it lifts. A press is known by the moment in which
 // it began, so that one that was long makes nothing else when it ends.
 #include "common/ids.h"
+#include "common/input.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
 #include "kinds/mouse_place.h"
@@ -137,6 +138,10 @@ struct TouchGesture final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		// Such as the tap that has ended a talk.
+		if (input_is_swallowed()) {
+			return;
+		}
 		const bool knows_long = !StringName(SC_SETTING(action, long_press_event)).is_empty();
 		const Dictionary held = knows_long ? fingers_down(machine) : Dictionary();
 		const Array lifted = fingers_lifted(machine);
