@@ -7,6 +7,7 @@
 
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
+#include "common/kept_memory.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "design/lists.h"
@@ -198,6 +199,7 @@ void SCMachine::start() {
 		}
 	}
 	_core_clear_resume_states();
+	forget_kept_memories(this);
 	if (!get_target()) {
 		if (!is_inside_tree() && target_path.is_absolute()) {
 			start_pending = true;

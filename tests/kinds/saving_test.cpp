@@ -6,8 +6,10 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/path2d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -58,6 +60,11 @@ protected:
 	}
 };
 using SavingScenesTest = WithSaves<ScenesStage>;
+
+/// Numbers as places, so that all can be compared.
+Vector2 to_vector(const Variant &value) {
+	return value.get_type() == Variant::VECTOR2 ? (Vector2)value : Vector2((float)(double)value, 0);
+}
 
 const std::vector<std::string> DONE = {"worked"}, REFUSED = {"failed"};
 
@@ -384,6 +391,70 @@ TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
 	EXPECT_EQ(mind->call("get_value", "weapon"), Variant(axe));
 	EXPECT_EQ(mind->call("get_value", "rounds"), Variant(1));
 	EXPECT_EQ(mind->call("get_value", "patrol point"), Variant());
+}
+
+TEST_F(SavingScenesTest, WhatWasMovedBySoMuchIsNotMovedTwice) {
+	const Vector2 up(0, -30);
+	const struct {
+		const char *kind;
+		Settings settings;
+		const char *property;
+		Variant goal;
+	} cases[] = {{"SCMoveToAction", {{"to", up}}, "position", up},
+			{"SCMoveToAction", {{"to", up}, {"duration", 0}}, "position", up},
+			{"SCMoveToAction", {{"to", up}, {"update_interval", 0.1}}, "position", up},
+			{"SCTweenPropertyAction", {{"property", "position"}, {"to", up}}, "position", up},
+			{"SCRotateToAction", {{"angle", 90}}, "rotation_degrees", 90.0},
+			{"SCScaleToAction", {{"to", Vector2(2, 2)}}, "scale", Vector2(2, 2)}};
+	for (const auto &each : cases) {
+		for (const double after : {0.5, 1.5}) {
+			SCOPED_TRACE(std::string(each.kind) + " after " + std::to_string(after));
+			Node *gate = put("Gate", scene());
+			const Ref<Resource> moves = make(each.kind, each.settings);
+			moves->set("relative", true);
+			play(Array::make(moves), {}, gate);
+			const auto expect_goal = [&](const char *p_when) {
+				run(1.5);
+				const Variant now = gate->get(each.property);
+				EXPECT_LT((to_vector(now) - to_vector(each.goal)).length(), 0.01f) << p_when;
+			};
+			run(after);
+			memdelete(act(SAVING, doing(SAVE_THE_SCENE)));
+			run(0.3);
+			memdelete(act(SAVING, doing(LOAD_THE_SCENE)));
+			expect_goal("loaded");
+			scene()->remove_child(gate);
+			scene()->add_child(gate);
+			expect_goal("back in the tree");
+			// But a machine that starts afresh does all of it.
+			gate->get_child(0)->call("start");
+			run(1.5);
+			EXPECT_GT((to_vector(gate->get(each.property)) - to_vector(each.goal)).length(), 1.0f);
+			memdelete(gate);
+		}
+	}
+}
+
+TEST_F(SavingScenesTest, APlatformGoesOnAlongItsPath) {
+	Node *lift = put("Lift", scene(), Vector2(10, 0));
+	Path2D *shaft = add<Path2D>("Shaft", lift);
+	const Ref<Curve2D> line = memnew(Curve2D);
+	line->add_point(Vector2());
+	line->add_point(Vector2(0, 100));
+	shaft->set_curve(line);
+	play(Array::make(make("SCFollowPathAction",
+				 {{"path_path", shaft->get_path()}, {"speed", 20}, {"going", 2}, {"turn_to_face", false}})),
+			{}, lift);
+	run(8);
+	const double height = place_of("Lift").y;
+	EXPECT_NEAR(height, 40, 1) << "on its way back";
+	act(SAVING, doing(SAVE_THE_SCENE));
+	run(3);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_NEAR(place_of("Lift").y, height, 1);
+	run(1);
+	EXPECT_NEAR(place_of("Lift").y, height - 20, 1);
+	EXPECT_EQ(place_of("Lift").x, 10);
 }
 
 TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {

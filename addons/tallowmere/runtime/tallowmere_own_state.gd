@@ -4,6 +4,9 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
+# What a machine's actions have to know again when it comes back; see kept_memory.h.
+const KEPT_MEMORIES := &"tallowmere_kept_memories"
+
 # By property. A car that Drive drives also has a speed and a way of its own.
 const MOTION: Array[StringName] = [&"velocity", &"linear_velocity", &"angular_velocity",
 		&"metadata/tallowmere_driving_speed", &"metadata/tallowmere_driving_travel",
@@ -25,6 +28,7 @@ static func note(node: Node, about: Dictionary, everybody: Dictionary) -> void:
 				about.fields[field] = value
 	if about.has("values"):
 		_note_known(node, about, everybody)
+		about.kept = node.get_meta(KEPT_MEMORIES, {}).duplicate(true)
 
 
 # Variable -> path, or what a resource is found by.

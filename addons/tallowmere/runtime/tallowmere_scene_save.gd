@@ -399,6 +399,7 @@ static func _put_machine_back(machine: Node, about: Dictionary, keeps_its_state 
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, values])
 	if not keeps_its_state and states:
 		machine.set_paused(true)
+		machine.set_meta(OwnState.KEPT_MEMORIES, about.get("kept", {}))
 		MadeAnew.resume(machine, states)
 		if about.get("came_from") is Dictionary:
 			SCMachineBase._core_set_came_from(machine, about.came_from)

@@ -1,10 +1,12 @@
 // What the kinds that change properties do while a machine runs.
 #include "kinds/node/property.h"
+#include "common/kept_memory.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/kicks.h"
 
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
@@ -150,18 +152,27 @@ struct TweenProperty final : SCNativeAction {
 		if (!node || is_null_or_freed(target)) {
 			return refuse(node ? DOES_NOT_FIT : NO_NODE);
 		}
+		Variant goal = relative ? changed_by(now, target) : target;
+		// Of a node that comes back, only the pose is as it was.
+		const bool is_made_once = relative && property.is_pose;
+		if (is_made_once) {
+			goal = goal_by_amount(machine, index, now, goal);
+		}
 		if (duration <= 0) {
-			without_kicks(node, [&] { node->set_indexed(path, relative ? changed_by(now, target) : target); });
+			without_kicks(node, [&] { node->set_indexed(path, goal); });
+			ends_change_by_amount(machine, index).call();
 			machine->finish(index);
 			return;
 		}
 		SCTimedChange change(machine, action, index, node);
-		const bool eases = property.is_pose ? ease_without_kicks(change.tween, node, path, now,
-													  relative ? changed_by(now, target) : target, duration)
+		const bool eases = property.is_pose ? ease_without_kicks(change.tween, node, path, now, goal, duration)
 											: ease(change.tween, node, path, target, duration, relative);
 		if (!eases) {
 			change.tween->kill();
 			return refuse(CANNOT_EASE);
+		}
+		if (is_made_once) {
+			change.tween->tween_callback(ends_change_by_amount(machine, index));
 		}
 		change.start();
 	}

@@ -1,6 +1,7 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
 #include "kinds/transform/goals.h"
 #include "common/bodies.h"
+#include "common/kept_memory.h"
 #include "kinds/places.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/gradual.h"
@@ -31,7 +32,7 @@ struct MoveTo final : SCGradualAction {
 		const Vector3 from = without_kicks(node, [&] { return to_vector3(node_position(node)); });
 		Vector3 goal = to_vector3(SC_SETTING(action, to));
 		if (SC_SETTING(action, relative)) {
-			goal = SC_SETTING(action, the_other_way) ? from - goal : from + goal;
+			goal = goal_by_amount(machine, index, from, SC_SETTING(action, the_other_way) ? from - goal : from + goal);
 		}
 		const bool jumps = duration_of(action) == 0;
 		const uint64_t id = node->get_instance_id();
@@ -85,8 +86,12 @@ struct RotateTo final : SCGradualAction {
 		}
 		const bool relative = SC_SETTING(action, relative);
 		memory[SC_NAME("relative")] = relative;
-		set_out(machine, action, index, node,
-				without_kicks(node, [&] { return relative ? turn_by(action, node) : turn_to(action, node); }));
+		SCGradualChange change =
+				without_kicks(node, [&] { return relative ? turn_by(action, node) : turn_to(action, node); });
+		if (relative) {
+			change.goal = goal_by_amount(machine, index, change.from, change.goal);
+		}
+		set_out(machine, action, index, node, change);
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -191,6 +196,7 @@ struct ScaleTo final : SCGradualAction {
 			} else {
 				goal = from / goal;
 			}
+			goal = goal_by_amount(machine, index, from, goal);
 		}
 		pivot_to_middle(node);
 		set_out(machine, action, index, node,

@@ -18,7 +18,6 @@
 
 namespace {
 
-/// share: 0 at the start and exactly 1 at the end.
 Variant value_at(const Dictionary &memory, double share) {
 	const Variant goal = memory[SC_NAME("goal")];
 	return share >= 1 ? goal : UtilityFunctions::lerp(memory[SC_NAME("from")], goal, share);
@@ -31,7 +30,7 @@ class Step final : public SCTweenStep {
 	void step(Object *owner, const Variant &share) const override {
 		Node *node = static_cast<Node *>(owner);
 		if (node->is_inside_tree()) {
-			action->put_without_kicks(node, value_at(memory, share), memory);
+			action->put_share(node, share, memory);
 		}
 	}
 
@@ -41,6 +40,14 @@ public:
 };
 
 } // namespace
+
+void SCGradualAction::put_share(Node *node, double share, Dictionary memory) const {
+	put_without_kicks(node, value_at(memory, share), memory);
+	if (share >= 1) {
+		// For goal_by_amount().
+		memory[SC_NAME("is_over")] = true;
+	}
+}
 
 void SCGradualAction::put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const {
 	const SCWithoutKicks own(node);
@@ -59,7 +66,7 @@ void SCGradualAction::set_out(
 	memory[SC_NAME("smooth")] = change.smooth;
 	memory[SC_NAME("time")] = 0.0;
 	if (duration == 0) {
-		put_without_kicks(node, change.goal, memory);
+		put_share(node, 1, memory);
 		machine->finish(index);
 		return;
 	}
@@ -89,8 +96,7 @@ void SCGradualAction::update(SCMachineBase *machine, Object *action, int index, 
 	memory[SC_NAME("time")] = time;
 	const double duration = duration_of(action);
 	const double share = duration > 0 ? std::clamp(time / duration, 0.0, 1.0) : 1.0;
-	put_without_kicks(
-			node, value_at(memory, memory[SC_NAME("smooth")] ? Math::smoothstep(0.0, 1.0, share) : share), memory);
+	put_share(node, memory[SC_NAME("smooth")] ? Math::smoothstep(0.0, 1.0, share) : share, memory);
 	if (share >= 1) {
 		machine->finish(index);
 	}

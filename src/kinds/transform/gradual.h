@@ -28,7 +28,9 @@ struct SCGradualAction : SCNativeAction {
 	/// Goes on with a change that is made in steps.
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
 
-	/// Makes the node what the change has come to. The kicks that are on it stay on it.
+	/// Makes the node what the change has come to at this share of it, from 0 to exactly 1.
+	void put_share(Node *node, double share, Dictionary memory) const;
+	/// Makes the node this. The kicks that are on it stay on it.
 	void put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const;
 
 protected:

@@ -3,6 +3,7 @@
 // A path is a line in its own space: its curve gives a place for each distance from the start, and the path node's own place
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
 #include "kinds/transform/paths.h"
+#include "common/kept_memory.h"
 #include "kinds/places.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -132,9 +133,8 @@ struct FollowPath final : SCNativeAction {
 	using enum SCFollowPathAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("along")] = 0.0;
-		memory[SC_NAME("backwards")] = false;
+		// A platform goes on where it was, with the hero who stands on it.
+		Dictionary memory = kept_memory(machine, index);
 		memory.erase(SC_NAME("path"));
 		go_on(machine, action, index, 0);
 	}
@@ -187,8 +187,10 @@ private:
 		const bool is_new = (int64_t)memory.get(SC_NAME("path"), 0) != path_id;
 		if (is_new) {
 			// The node would push a path ahead of itself that lies below it, so that one stays where it is now.
+			if (memory.has(SC_NAME("path")) || !memory.has(SC_NAME("lies_at"))) {
+				memory[SC_NAME("lies_at")] = place_if_carried(node, path);
+			}
 			memory[SC_NAME("path")] = path_id;
-			memory[SC_NAME("lies_at")] = place_if_carried(node, path);
 		}
 		using Space = decltype(path->get_global_transform());
 		const Space around = space_of_parent(node);

@@ -1,0 +1,23 @@
+// What an action has to know again when its machine comes back to the state that it was in.
+//
+// A machine enters its states anew when it comes back into the tree, when its scene does, and when a game is loaded. Most
+// actions may simply begin again. But a gate that was raised by 3 m isn't to go up by another 3 then.
+#pragma once
+
+#include <godot_cpp/variant/callable.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+
+class SCMachineBase;
+
+/// To be called as the action is entered: its memory, which is empty unless the action goes on.
+godot::Dictionary kept_memory(SCMachineBase *machine, int index);
+
+/// For a machine that starts afresh.
+void forget_kept_memories(SCMachineBase *machine);
+
+/// The goal of a change by an amount that would lead from `from` to `goal`. One that goes on keeps its goal, and one that is
+/// over isn't made again.
+godot::Variant goal_by_amount(
+		SCMachineBase *machine, int index, const godot::Variant &from, const godot::Variant &goal);
+/// For a tween to call when such a change is over.
+godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
