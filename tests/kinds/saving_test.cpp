@@ -479,6 +479,30 @@ TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
 	EXPECT_EQ(state_of("Menu"), "Shut");
 }
 
+TEST_F(SavingScenesTest, ACheckpointSavesNothingWhileItIsLoaded) {
+	const Ref<Resource> checkpoint =
+			design(Array::make(state("Waiting", Array(), Array::make(transition("hero", "Reached"))),
+					state("Reached", Array::make(make(SAVING, doing(SAVE_THE_SCENE)), make(SAVING, doing(SAVE))))));
+	Node *way = put("Way");
+	put("First", way, Vector2(), checkpoint);
+	put("Second", way, Vector2(), checkpoint);
+	put("Wolf", way, Vector2(10, 0));
+	file("res://way.tscn", way);
+	change("res://way.tscn");
+	send("First", "hero");
+	in_scene("Wolf")->set("position", Vector2(20, 0));
+	send("Second", "hero");
+	const String variables = saved();
+	for (const char *time : {"first", "second"}) {
+		change(TITLE);
+		change("res://way.tscn");
+		act(SAVING, doing(LOAD_THE_SCENE));
+		EXPECT_EQ(state_of("First"), "Reached") << time;
+		EXPECT_EQ(place_of("Wolf"), Vector2(20, 0)) << time;
+	}
+	EXPECT_EQ(saved(), variables);
+}
+
 TEST_F(SavingScenesTest, WhatAStateMakesIsThereOnce) {
 	const Ref<AudioStreamWAV> crackle = sound_of(1);
 	crackle->set_loop_mode(AudioStreamWAV::LOOP_FORWARD);

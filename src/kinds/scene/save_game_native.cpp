@@ -232,7 +232,11 @@ struct SaveGame final : SCNativeAction {
 private:
 	static bool work(SCMachineBase *machine, Object *action) {
 		const String path = save_file_path(machine, action), scene_path = scene_file_beside(path);
-		switch ((int64_t)SC_SETTING(action, what)) {
+		const int64_t what = SC_SETTING(action, what);
+		if (what != K::EXISTS && scene_script.call(SC_NAME("is_putting_back")).booleanize()) {
+			return true;
+		}
+		switch (what) {
 			case K::LOAD: return load_variables(machine, action, path);
 			case K::DELETE: {
 				const bool removed = remove_file(path);
