@@ -1,7 +1,6 @@
 // Memories that outlast a run; see the header.
 //
-// They lie on the machine, by the action's state and index. Only a machine that comes back is in a state without having
-// been in another one before; one that starts has forgotten them.
+// They lie on the machine, by the action's state and index.
 #include "common/kept_memory.h"
 
 #include "common/callable.h"
@@ -12,30 +11,32 @@ using namespace godot;
 
 /// Also known to tallowmere_own_state.gd, which puts them into the record of a scene.
 static const StringName &key() { return SC_NAME("tallowmere_kept_memories"); }
-
-void forget_kept_memories(SCMachineBase *machine) {
-	if (machine->has_meta(key())) {
-		machine->remove_meta(key());
-	}
-}
+static String name_of(const StringName &state, int index) { return vformat("%s/%d", state, index); }
 
 Dictionary kept_memory(SCMachineBase *machine, int index) {
 	Dictionary memory = machine->slot(index);
 	const Ref<Resource> state = machine->running_state();
-	if (state.is_null()) {
-		return memory;
+	if (state.is_valid()) {
+		if (!machine->has_meta(key())) {
+			machine->set_meta(key(), Dictionary());
+		}
+		Dictionary all = machine->get_meta(key());
+		all[name_of(state->get(SC_NAME("state_name")), index)] = memory;
 	}
-	if (!machine->has_meta(key())) {
-		machine->set_meta(key(), Dictionary());
-	}
-	Dictionary all = machine->get_meta(key());
-	const String name = vformat("%s/%d", state->get(SC_NAME("state_name")), index);
-	const Variant before = all.get(name, Variant());
-	if (machine->previous_state().is_null() && before.get_type() == Variant::DICTIONARY) {
-		memory.merge(before, true);
-	}
-	all[name] = memory;
 	return memory;
+}
+
+bool has_kept_memories(const SCMachineBase *machine) { return machine->has_meta(key()); }
+
+Variant memory_kept_for(const SCMachineBase *machine, const StringName &state, int index) {
+	const Variant memory = Dictionary(machine->get_meta(key())).get(name_of(state, index), Variant());
+	return memory.get_type() == Variant::DICTIONARY ? memory : Variant();
+}
+
+void forget_kept_memories(SCMachineBase *machine) {
+	if (has_kept_memories(machine)) {
+		machine->remove_meta(key());
+	}
 }
 
 Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal) {

@@ -12,12 +12,17 @@ class SCMachineBase;
 /// To be called as the action is entered: its memory, which is empty unless the action goes on.
 godot::Dictionary kept_memory(SCMachineBase *machine, int index);
 
-/// For a machine that starts afresh.
-void forget_kept_memories(SCMachineBase *machine);
-
 /// The goal of a change by an amount that would lead from `from` to `goal`. One that goes on keeps its goal, and one that is
 /// over isn't made again.
 godot::Variant goal_by_amount(
 		SCMachineBase *machine, int index, const godot::Variant &from, const godot::Variant &goal);
 /// For a tween to call when such a change is over.
 godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
+
+// ---- For the machine ----
+
+bool has_kept_memories(const SCMachineBase *machine);
+/// Null when the action has kept none.
+godot::Variant memory_kept_for(const SCMachineBase *machine, const godot::StringName &state, int index);
+/// For one that starts afresh.
+void forget_kept_memories(SCMachineBase *machine);

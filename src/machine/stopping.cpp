@@ -2,6 +2,7 @@
 //
 // An action that is left may ask its machine to stop, to start anew or to resume. While states are being left that waits:
 // whoever leaves them looks here afterwards.
+#include "common/kept_memory.h"
 #include "common/names.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
@@ -120,5 +121,10 @@ void SCMachineBase::_core_resume(const Array &p_leaves) {
 	}
 	SCMachineState *outermost = child_toward(nullptr, first.ptr());
 	make_run(outermost, nullptr, 0, lists.targets, lists.runs);
+	for (SCRun *run : lists.runs) {
+		for (size_t i = 0; has_kept_memories(this) && i < run->actions.size(); i++) {
+			run->actions[i].memory = memory_kept_for(this, run->state->state_name, (int)i);
+		}
+	}
 	begin_runs(nullptr, lists.runs);
 }

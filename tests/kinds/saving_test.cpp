@@ -401,6 +401,7 @@ TEST_F(SavingScenesTest, WhatWasMovedBySoMuchIsNotMovedTwice) {
 		const char *property;
 		Variant goal;
 	} cases[] = {{"SCMoveToAction", {{"to", up}}, "position", up},
+			{"SCMoveToAction", {{"to", up}, {"wait_for_previous", true}}, "position", up},
 			{"SCMoveToAction", {{"to", up}, {"duration", 0}}, "position", up},
 			{"SCMoveToAction", {{"to", up}, {"update_interval", 0.1}}, "position", up},
 			{"SCTweenPropertyAction", {{"property", "position"}, {"to", up}}, "position", up},
@@ -412,7 +413,7 @@ TEST_F(SavingScenesTest, WhatWasMovedBySoMuchIsNotMovedTwice) {
 			Node *gate = put("Gate", scene());
 			const Ref<Resource> moves = make(each.kind, each.settings);
 			moves->set("relative", true);
-			play(Array::make(moves), {}, gate);
+			play(Array::make(make("SCWaitAction", {{"seconds", 0.2}}), moves), {}, gate);
 			const auto expect_goal = [&](const char *p_when) {
 				run(1.5);
 				const Variant now = gate->get(each.property);
