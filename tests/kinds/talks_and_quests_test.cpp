@@ -2,6 +2,7 @@
 #include "items_stage.h"
 #include "pressing.h"
 
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/json.hpp>
 
@@ -149,6 +150,18 @@ TEST_F(TalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	press(KEY_ENTER);
 	EXPECT_EQ(words_in(box), "The password?");
 	ASSERT_EQ(answers_in(box).size(), 2);
+	// A pause menu takes the focus meanwhile, and goes.
+	for (int i = 0; i < 2; i++) {
+		Button *resume = add<Button>("Resume"), *options = add<Button>("Options");
+		resume->grab_focus();
+		run(0.05);
+		options->grab_focus();
+		run(0.05);
+		options->hide();
+		run(0.05);
+		memdelete(resume);
+		memdelete(options);
+	}
 	press(KEY_ENTER);
 	EXPECT_EQ(words_in(box), "Go in.");
 	EXPECT_EQ(value("coins"), Variant(5));

@@ -99,7 +99,7 @@ func _show_all() -> void:
 		button.pressed.connect(_pick.bind(i))
 		_answers.add_child(button)
 		if i == 0:
-			button.grab_focus()
+			SCMachineBase.native_helper(&"focus_answers", [button])
 
 
 # Of two clicks within one frame the second finds no answers.

@@ -2,7 +2,9 @@
 //
 // The buttons are listened to until one is pressed or the state is left, and not a click longer: of two within one frame
 // the second would sell the same thing again.
+#include "kinds/helper_of.h"
 #include "kinds/shapes.h"
+#include "kinds/ui/answer_focus.h"
 #include "kinds/ui/show_choices.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -67,11 +69,7 @@ public:
 /// takes the focus in a panel that stays hidden.
 class TakeFocus final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Button *button = static_cast<Button *>(owner);
-		if (button->is_inside_tree() && !button->is_queued_for_deletion() &&
-				button->get_focus_mode_with_override() != Control::FOCUS_NONE) {
-			button->grab_focus();
-		}
+		focus_answers(static_cast<Button *>(owner));
 	}
 
 public:
@@ -172,4 +170,7 @@ private:
 
 } // namespace
 
-SC_NATIVES(show_choices) { register_native_action<ShowChoices>("show_choices"); }
+SC_NATIVES(show_choices) {
+	register_native_action<ShowChoices>("show_choices");
+	register_native_helper("focus_answers", &helper_of<&focus_answers>);
+}

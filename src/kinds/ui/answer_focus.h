@@ -1,0 +1,8 @@
+// The focus of answers that wait for the player: dialogues and choices.
+#pragma once
+
+#include <godot_cpp/classes/control.hpp>
+
+/// Gives the first answer the focus. When a pause menu takes it from the answers and closes, the last of them to have had it
+/// gets it back: else keys and gamepads would press nothing any more. Answers false when the answer takes no focus.
+bool focus_answers(godot::Control *p_first);
