@@ -4,6 +4,7 @@
 #include "scenes_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/curve2d.hpp>
@@ -759,12 +760,15 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 	put("Gun", hall);
 	Node *gate = add<StaticBody2D>("Gate", hall);
 	add<PointLight2D>("Lamp", hall);
+	add<Camera2D>("Near", hall);
+	add<Camera2D>("Far", hall);
 	add<CollisionShape2D>("Shape", gate);
 	file(path, hall);
 	const auto set_all = [&](bool off) {
 		act("SCSetVisibleAction", {{"node_path", NodePath("../Gun")}, {"what", (int)off}});
 		act("SCSetCollisionAction", {{"node_path", NodePath("../Gate")}, {"change", (int)!off}});
 		act("SCSetLightAction", {{"light_path", NodePath("../Lamp")}, {"enabled", (int)off}, {"duration", 0.5}});
+		act("SCSwitchCameraAction", {{"camera_path", NodePath(off ? "../Far" : "../Near")}});
 		run(0.05);
 	};
 	const auto expect_all = [&](bool off, const char *how) {
@@ -772,6 +776,7 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 		EXPECT_EQ(in_scene("Gun")->get("visible"), Variant(!off)) << how;
 		EXPECT_EQ(in_scene("Gate/Shape")->get("disabled"), Variant(off)) << how;
 		EXPECT_EQ(in_scene("Lamp")->get("enabled"), Variant(!off)) << how;
+		EXPECT_EQ(in_scene("Far")->call("is_current"), Variant(off)) << how;
 	};
 	change(path);
 	act(SAVING, doing(SAVE_THE_SCENE, {{"slot", "before"}}));

@@ -1,5 +1,5 @@
-# What actions have changed on things of the world for good: what is seen and solid, which lights are on, and which pictures
-# are shown. The record of a scene keeps it.
+# What actions have changed on things of the world for good: what is seen and solid, which lights are on, which pictures are
+# shown, and through which camera the player looks. The record of a scene keeps it.
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -16,6 +16,8 @@ const FADES: Array[StringName] = [
 
 
 static func note(node: Node, about: Dictionary) -> void:
+	if _is_camera(node) and node.is_current():
+		about.is_current = true
 	# In somebody's hands, nothing is solid.
 	if not node.has_meta(BEFORE) or node.has_meta(&"tallowmere_carried"):
 		return
@@ -36,6 +38,8 @@ static func _in_the_end(node: Node, property: StringName) -> Variant:
 
 # Also what was changed only since the record was taken.
 static func put_back(node: Node, about: Dictionary) -> void:
+	if _is_camera(node) and about.get("is_current") and not node.is_current():
+		node.make_current()
 	var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
 	var before: Dictionary = node.get_meta(BEFORE, {})
 	for property in PROPERTIES:
@@ -62,3 +66,7 @@ static func _put(node: Node, property: StringName, value: Variant) -> void:
 		node.set_deferred(property, value)
 	else:
 		node.set(property, value)
+
+
+static func _is_camera(node: Node) -> bool:
+	return node is Camera2D or node is Camera3D
