@@ -739,6 +739,20 @@ TEST_F(OwnedTest, AnOpenChestHasGivenAndAPromiseIsKept) {
 	}
 }
 
+TEST_F(OwnedTest, WhatWasGivenAfterTheSaveCanBeGivenAgain) {
+	use_own_folder();
+	const Ref<Resource> ring = item("Ring", {{"changes", list({change_of("hunger", 2)})}});
+	const Ref<Script> saves = script("tallowmere_scene_save.gd"), items = script("tallowmere_items.gd");
+	const String path = "user://tallowmere/owned.scene.json";
+	saves->call("save", machine_in(in_scene("Hero")), path);
+	for (int day = 0; day < 2; day++) {
+		EXPECT_EQ(held("Grey", "hunger"), Variant(1));
+		items->call("give", machine_in(in_scene("Grey")), ring);
+		EXPECT_EQ(held("Grey", "hunger"), Variant(3));
+		saves->call("load_into", machine_in(in_scene("Hero")), path);
+	}
+}
+
 TEST_F(OwnedTest, ScenesRememberHowLongAChangeLasts) {
 	Node *wolf = machine_in(in_scene("Grey"));
 	script("tallowmere_stats.gd")->call("multiply", wolf, "hunger", "feast", 4);

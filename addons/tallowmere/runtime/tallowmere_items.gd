@@ -94,11 +94,17 @@ static func _gift(item: SCItem, number: int) -> String:
 
 
 static func _gifts_of(machine: Node, item: SCItem) -> int:
-	return machine.get_value(GIFTS, {}).get(item.key(), 0)
+	return _all_gifts_of(machine).get(item.key(), 0)
+
+
+# A game loaded from before the first gift has left null there.
+static func _all_gifts_of(machine: Node) -> Dictionary:
+	var gifts = machine.get_value(GIFTS)
+	return gifts if gifts is Dictionary else {}
 
 
 static func _set_gifts(machine: Node, item: SCItem, count: int) -> void:
-	var gifts: Dictionary = machine.get_value(GIFTS, {}).duplicate()
+	var gifts := _all_gifts_of(machine).duplicate()
 	gifts[item.key()] = count
 	machine.set_value(GIFTS, gifts)
 
