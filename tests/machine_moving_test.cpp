@@ -100,6 +100,26 @@ TEST_F(MachineMovingTest, ABodyThatSetsOffUpwardsIsNoLongerNotedAsStanding) {
 	EXPECT_FALSE(noted("_grounded").has(id));
 }
 
+TEST_F(MachineMovingTest, OnlyBodiesThatAreGoneAreForgotten) {
+	constexpr int64_t MANY = 5000;
+	CharacterBody2D *resting = add<CharacterBody2D>("Resting");
+	CharacterBody2D *body = add<CharacterBody2D>("Body");
+	for (const char *table : {"_driven", "_heading"}) {
+		SCOPED_TRACE(table);
+		Dictionary notes = noted(table);
+		const int64_t resting_id = (int64_t)resting->get_instance_id(), id = (int64_t)body->get_instance_id();
+		notes[resting_id] = Variant();
+		for (int64_t gone = 1; gone <= MANY; gone++) {
+			notes[-gone] = Variant();
+		}
+		body->set_velocity(Vector2(60, 0));
+		physics();
+		EXPECT_TRUE(m->move_character(body, false, 0, 0.1));
+		EXPECT_TRUE(notes.has(resting_id) && notes.has(id));
+		EXPECT_LT(notes.size(), MANY);
+	}
+}
+
 TEST_F(MachineMovingTest, ASpeedThatIsNoNumberLosesNobody) {
 	const float none = std::numeric_limits<float>::quiet_NaN();
 	CharacterBody2D *flat = add<CharacterBody2D>("Flat");

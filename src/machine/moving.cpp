@@ -34,13 +34,43 @@ static SCAddonScript move_script("tallowmere_move.gd");
 
 namespace {
 
-constexpr int64_t MOST_NOTES = 4096;
+/// What is noted of each body, by its id, in a table of the move script.
+class BodyNotes {
+	static constexpr int64_t FEW = 4096;
 
-/// Tables of the move script by body id, shared with it.
+	Dictionary notes;
+	int64_t room = FEW;
+
+	/// Looks through all only when they have doubled, so that each of many bodies costs no more than one of few.
+	void forget_gone_bodies() {
+		const Array bodies = notes.keys();
+		for (int64_t i = 0; i < bodies.size(); i++) {
+			if (!ObjectDB::get_instance((int64_t)bodies[i])) {
+				notes.erase(bodies[i]);
+			}
+		}
+		room = std::max(FEW, notes.size() * 2);
+	}
+
+public:
+	BodyNotes() = default;
+	explicit BodyNotes(const Dictionary &p_notes) : notes(p_notes) {}
+
+	void set(int64_t p_body, const Variant &p_note) {
+		notes[p_body] = p_note;
+		if (notes.size() > room) {
+			forget_gone_bodies();
+		}
+	}
+	int64_t get(int64_t p_body, int64_t p_else) const { return notes.get(p_body, p_else); }
+	void erase(int64_t p_body) { notes.erase(p_body); }
+};
+
+/// The tables, as long as the script stands.
 struct StepNotes {
-	Dictionary driven;
-	Dictionary heading;
-	Dictionary grounded;
+	BodyNotes driven;
+	BodyNotes heading;
+	BodyNotes grounded;
 	uint64_t script = 0;
 
 	/// False while the script isn't there.
@@ -48,9 +78,9 @@ struct StepNotes {
 		Script *found = move_script.get();
 		if (found && found->get_instance_id() != script) {
 			script = found->get_instance_id();
-			driven = found->get(SC_NAME("_driven"));
-			heading = found->get(SC_NAME("_heading"));
-			grounded = found->get(SC_NAME("_grounded"));
+			driven = BodyNotes(found->get(SC_NAME("_driven")));
+			heading = BodyNotes(found->get(SC_NAME("_heading")));
+			grounded = BodyNotes(found->get(SC_NAME("_grounded")));
 		}
 		return found != nullptr;
 	}
@@ -58,20 +88,6 @@ struct StepNotes {
 StepNotes &step_notes() {
 	static StepNotes *const notes = new StepNotes;
 	return *notes;
-}
-
-/// Notes a frame under a body, and drops old ones when there are very many.
-void note_frame(Dictionary &r_frames, int64_t p_body, int64_t p_frame, int64_t p_kept_for) {
-	r_frames[p_body] = p_frame;
-	if (r_frames.size() <= MOST_NOTES) {
-		return;
-	}
-	const Array bodies = r_frames.keys();
-	for (int64_t i = 0; i < bodies.size(); i++) {
-		if ((int64_t)r_frames[bodies[i]] < p_frame - p_kept_for) {
-			r_frames.erase(bodies[i]);
-		}
-	}
 }
 
 /// As it jumps, a body still counts as standing.
@@ -91,21 +107,21 @@ void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
 		return;
 	}
 	const int64_t id = (int64_t)p_body->get_instance_id();
-	note_frame(notes.driven, id, p_frame, 2);
+	notes.driven.set(id, p_frame);
 	if (const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body)) {
 		if (flat->get_velocity().length_squared() > 1.0f) {
-			notes.heading[id] = flat->get_velocity().normalized();
+			notes.heading.set(id, flat->get_velocity().normalized());
 		}
 	}
 	if (is_on_floor_of(p_body) && !rises(p_body)) {
-		note_frame(notes.grounded, id, p_frame, 300);
+		notes.grounded.set(id, p_frame);
 	}
 }
 
 int64_t SCMachineBase::last_grounded_frame(const Node *p_body) {
 	constexpr int64_t NEVER = -1000000;
 	StepNotes &notes = step_notes();
-	return p_body && notes.fetch() ? (int64_t)notes.grounded.get((int64_t)p_body->get_instance_id(), NEVER) : NEVER;
+	return p_body && notes.fetch() ? notes.grounded.get((int64_t)p_body->get_instance_id(), NEVER) : NEVER;
 }
 
 void SCMachineBase::forget_grounded(const Node *p_body) {
