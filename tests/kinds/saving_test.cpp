@@ -349,6 +349,86 @@ static func record() -> SCData:
 	EXPECT_EQ(runner->get("velocity"), Variant(Vector2(30, -5)));
 }
 
+TEST_F(SavingScenesTest, WhoCameSinceIsKnownAgainAndDrawnInTheSameOrder) {
+	// The engine makes up names for all but the first.
+	std::vector<Node *> wolves;
+	for (int i = 0; i < 4; i++) {
+		wolves.push_back(Object::cast_to<Node>(files[0]->instantiate()));
+		scene()->add_child(wolves.back());
+	}
+	const auto drawn = [&] {
+		Words names;
+		for (const Variant &child : scene()->find_children("*", "Node2D", false, false)) {
+			names.push_back(String(Object::cast_to<Node>(child)->get_name()).utf8().get_data());
+		}
+		return names;
+	};
+	Node *mind = play(Array(), {{"gone", Variant()}, {"there", Variant()}}, in_scene("Hill"));
+	mind->set_name("Machine");
+	mind->call("set_value", "gone", wolves[1]);
+	mind->call("set_value", "there", wolves[2]);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	const Words order = drawn();
+	const String name = wolves[1]->get_name();
+
+	memdelete(wolves[1]);
+	for (const char *own : {"Hero", "Hill/CaveDoor", "Grey"}) {
+		memdelete(in_scene(own));
+	}
+	mind->call("set_value", "there", wolves[3]);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	EXPECT_EQ(drawn(), order);
+	ASSERT_NE(in_scene(name.utf8().get_data()), nullptr);
+	EXPECT_EQ(held("Hill", "gone"), Variant(in_scene(name.utf8().get_data())));
+	EXPECT_EQ(held("Hill", "there"), Variant(wolves[2]));
+}
+
+TEST_F(SavingScenesTest, WhoCountsTheOthersFindsThemThere) {
+	const char *const path = "res://arena.tscn";
+	const Ref<Resource> counts = make("SCGroupAction",
+			{{"change", 2}, {"group", "foes"}, {"empty_event", "over"}, {"run_mode", 1}, {"update_interval", 0.2}});
+	Node *arena = put("Arena");
+	put("Hero", arena, Vector2(), hero_design);
+	put("Judge", arena, Vector2(),
+			design(Array::make(state("Fighting", Array::make(counts), Array::make(transition("over", "Won"))),
+					state("Won", Array()))));
+	file(path, arena);
+	change(path);
+	Node *foe = put("Foe");
+	foe->add_to_group("foes", true);
+	foe = Object::cast_to<Node>(file("res://foe.tscn", foe)->instantiate());
+	scene()->add_child(foe);
+	machine_in(in_scene("Judge"))->call("stop");
+	machine_in(in_scene("Judge"))->call("start");
+	ASSERT_EQ(state_of("Judge"), "Fighting");
+	act(SAVING, doing(SAVE_THE_SCENE));
+
+	memdelete(foe);
+	run(0.3);
+	ASSERT_EQ(state_of("Judge"), "Won");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.3);
+	EXPECT_EQ(state_of("Judge"), "Fighting");
+}
+
+// They would hang there for ever.
+TEST_F(SavingScenesTest, BulletsInTheAirAreNotSaved) {
+	file("res://bullet.tscn", put("Bullet"));
+	const auto fire = [&] {
+		act("SCBulletPatternAction", {{"scene", files.back()}, {"count", 3}, {"lifetime", 60.0}});
+		run(0.1);
+	};
+	fire();
+	ASSERT_NE(in_scene("Bullet"), nullptr);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	fire();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(scene()->find_children("*Bullet*", "Node2D", true, false).size(), 0);
+}
+
 // Else what was taken there since would be lost for good, and what was taken before would be there twice.
 TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
 	memdelete(in_scene("Grey"));

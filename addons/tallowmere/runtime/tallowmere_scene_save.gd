@@ -103,19 +103,26 @@ static func _is_loot(about: Variant) -> bool:
 # ---- Taking a record ----
 
 static func record_of(scene: Node, asking: Variant, with_carried := false) -> Dictionary:
+	_name_for_good(scene)
 	var now := _nodes_in(scene, with_carried, true)
 	var everybody := now if with_carried else _nodes_in(scene, true, true)
 	var moved := Strays.moved_among(now)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
+	var paths_in := {}
 	var nodes := {}
 	for path in now:
 		var node: Node = now[path]
 		var about := {}
-		if path and _came_since(node):
+		# A bullet that nobody lets fly would hang in the air.
+		if path and _came_since(node) and not node.has_meta(&"tallowmere_bullet"):
 			about.made = node.scene_file_path
+			about.at = node.get_index()
 		if node == scene or about:
-			for below in _paths_in_file(node.scene_file_path, with_carried):
+			var file := node.scene_file_path
+			if not paths_in.has(file):
+				paths_in[file] = _paths_in_file(file, with_carried)
+			for below in paths_in[file]:
 				own[path.path_join(below)] = true
 		if has_place(node):
 			about.place = Strays.place_of(node)
@@ -140,6 +147,12 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		return not now.has(there) and now.has(there.get_base_dir()))
 	var loot := _loot_in(scene).map(func(each): return _about_loot(each, with_carried))
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": loot}
+
+
+# Nobody can be given a name that the engine has made up, so whoever has one gets another, to be found by later.
+static func _name_for_good(scene: Node) -> void:
+	for node in scene.find_children("@*", "", true, false):
+		node.name = String(node.name).validate_node_name()
 
 
 static func _innermost_states(machine: Node) -> Array:
@@ -216,8 +229,8 @@ static func take_out_gone(scene: Node, record: Dictionary, asking: Node = null) 
 			_take_out(nodes[path], asking)
 
 
-# When the machines of the scene run. States are entered anew, and what they make then is there twice: so the scene's own
-# machines come first, and then all that was made is compared with the record.
+# When the machines of the scene run. States are entered anew, and ask at once who is there: so everybody is. What they make
+# then is there twice, or may have ended somebody: so all is compared with the record once more.
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
 	var with_carried := asking != null
 	_putting_back_in = Engine.get_process_frames()
@@ -231,15 +244,9 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	var own := _bring_back(scene, record, with_carried)
 	var moved := Strays.lead_out(_nodes_in(scene, with_carried), record)
 	own = own.map(func(path): return Strays.path_after(moved, path))
-	# Those who still do what they did since don't hear what the others do anew.
-	for machine in _machines_put_back(scene, record, asking):
-		machine.set_paused(true)
+	_compare_made(scene, record, asking)
 	_settle(scene, record, own, asking)
-	_take_out_foreign(scene, record, asking)
-	_make_again(scene, record, with_carried)
-	take_out_gone(scene, record, asking)
-	# Also to what had to be made again first.
-	Strays.lead_out(_nodes_in(scene, with_carried), record)
+	_compare_made(scene, record, asking)
 	_settle(scene, record, record.nodes.keys().filter(func(path): return not own.has(path)), asking)
 	_take_out_foreign(scene, record, asking)
 	_give_back_belongings(scene, record, with_carried)
@@ -261,8 +268,12 @@ static func _bring_back(scene: Node, record: Dictionary, with_carried: bool) -> 
 	var fresh: Node = load(scene.scene_file_path).instantiate()
 	take_out_gone(fresh, record)
 	var own := _nodes_in(fresh, with_carried)
-	for path in own:
+	# By the path above. Who comes later in the scene is drawn over the others.
+	var last_below := {}
+	for path in own.keys().slice(1):
+		var above_path: String = path.get_base_dir()
 		if now.has(path):
+			last_below[above_path] = now[path]
 			continue
 		var node: Node = own[path]
 		var is_owned := node.owner == fresh
@@ -272,7 +283,10 @@ static func _bring_back(scene: Node, record: Dictionary, with_carried: bool) -> 
 			node.owner = null
 			node.get_parent().remove_child(node)
 			_put_in_place(node, record.nodes.get(path, {}))
-			now[path.get_base_dir()].add_child(node)
+			now[above_path].add_child(node)
+			var earlier: Node = last_below.get(above_path)
+			now[above_path].move_child(node, earlier.get_index() + 1 if earlier else 0)
+		last_below[above_path] = node
 		if is_owned:
 			node.owner = scene
 	fresh.free()
@@ -355,6 +369,18 @@ static func _stack_from(noted: Variant) -> SCItemStack:
 	return SCItemStack.of(item, noted[1]) if item else null
 
 
+# All that was made when the record was taken is there then, and nothing else.
+static func _compare_made(scene: Node, record: Dictionary, asking: Node) -> void:
+	_take_out_foreign(scene, record, asking)
+	_make_again(scene, record, asking != null)
+	take_out_gone(scene, record, asking)
+	# Also to what had to be made again first.
+	Strays.lead_out(_nodes_in(scene, asking != null), record)
+	# Those who still do what they did since don't hear what the others do anew.
+	for machine in _machines_put_back(scene, record, asking):
+		machine.set_paused(true)
+
+
 # What was made since the record was taken.
 static func _take_out_foreign(scene: Node, record: Dictionary, asking: Node) -> void:
 	var now := _nodes_in(scene, asking != null)
@@ -380,6 +406,9 @@ static func _make_again(scene: Node, record: Dictionary, with_carried: bool) -> 
 		node.name = path.get_file()
 		_put_in_place(node, record.nodes[path])
 		above.add_child(node)
+		var place = record.nodes[path].get("at")
+		if place is int and place >= 0 and place < node.get_index():
+			above.move_child(node, place)
 		var below := _nodes_in(node, true)
 		for each in below:
 			now[path.path_join(each) if each else path] = below[each]

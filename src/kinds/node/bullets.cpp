@@ -382,6 +382,8 @@ Node *SCBullets::fire(const Ref<PackedScene> &p_scene, Node *p_parent, const Var
 		}
 		return nullptr;
 	}
+	// Saved scenes leave it out.
+	made->set_meta(SC_NAME("tallowmere_bullet"), true);
 	put_new_node(made, p_parent, place);
 	bullets->flights.push_back(std::move(flight));
 	bullets->set_physics_process(true);
