@@ -36,9 +36,9 @@ protected:
 		engine::platform().user_folder = folder.c_str();
 	}
 	static String saved(const char *p_path = FILE_PATH) { return FileAccess::get_file_as_string(p_path); }
-	static void write(const char *p_text) {
+	static void write(const String &p_text, const char *p_path = FILE_PATH) {
 		DirAccess::make_dir_recursive_absolute(engine::platform().user_folder + "/tallowmere");
-		FileAccess::open(FILE_PATH, FileAccess::WRITE)->store_string(String::utf8(p_text));
+		FileAccess::open(p_path, FileAccess::WRITE)->store_string(p_text);
 	}
 	static typename S::Settings doing(int p_what, typename S::Settings p_more = {}) {
 		p_more.insert(p_more.end(), {{"what", p_what}, {"worked_event", "worked"}, {"failed_event", "failed"}});
@@ -142,6 +142,19 @@ TEST_F(SavingTest, TakesFilesWrittenByHand) {
 		write(text);
 		EXPECT_EQ(act(LOAD, {{"score", 3}}), REFUSED) << text;
 		EXPECT_EQ(value("score"), Variant(3));
+	}
+}
+
+TEST_F(SavingTest, DamagedRecordsOfChangesAreNone) {
+	const char *const whole = R"({"speed": "i:5", "tallowmere_stat speed": {"type": "Dictionary", "args": [
+			"s:start", "f:5", "s:shown", "i:5", "s:multiplied", {"type": "Dictionary", "args": ["s:boots", "f:1"]},
+			"s:added", {"type": "Dictionary", "args": ["s:mud", "f:0"]}]}})";
+	for (const char *lost : {R"("s:start")", R"("s:shown")", R"("s:added")", R"("s:mud")", R"("f:5")", R"("f:1")"}) {
+		write(String(whole).replace(lost, "null"));
+		play(Array::make(make(SAVING, doing(LOAD)),
+					 make("SCModifyStatAction", {{"variable_name", "speed"}, {"amount", 3}})),
+				{{"speed", 0}});
+		expect_same(value("speed"), 8, lost);
 	}
 }
 
@@ -311,6 +324,30 @@ TEST_F(SavingScenesTest, ASceneComesBackAsItWasSaved) {
 	change(CAVE);
 	EXPECT_EQ(doing_it(LOAD_THE_SCENE), REFUSED);
 	EXPECT_NE(in_scene("Bat"), nullptr);
+}
+
+TEST_F(SavingScenesTest, AFileThatIsNoRecordOfTheSceneChangesNothing) {
+	const char *const path = "user://tallowmere/save.scene.json";
+	act(SAVING, doing(SAVE_THE_SCENE));
+	ASSERT_EQ(heard(), DONE);
+	const String whole = saved(path);
+	give("Hero", "health", 3);
+	for (const auto &[text, instead] : std::vector<std::pair<const char *, const char *>>{
+				 {"\"sn:health\"", "[]"},
+				 {"\"sn:health\"", "null"},
+				 {"\"sn:Standing\"", "\"i:5\""},
+				 {"\"s:Hero\"", "\"i:5\""},
+				 {"\"s:scene\"", "\"s:other\""},
+		 }) {
+		ASSERT_TRUE(whole.contains(text)) << text;
+		write(whole.replace(text, instead), path);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		EXPECT_EQ(heard(), REFUSED) << text;
+		EXPECT_EQ(held("Hero", "health"), Variant(3));
+	}
+	write(whole.left(whole.length() / 2), path);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(heard(), REFUSED);
 }
 
 TEST_F(SavingScenesTest, WhoRunsAfterSomebodyDoesSoAgain) {

@@ -89,9 +89,19 @@ static func _is_record(record: Variant) -> bool:
 	return (record is Dictionary and record.get("scene") is String and record.get("gone") is Array
 			and record.get("nodes") is Dictionary
 			and record.nodes.keys().all(func(path): return path is String)
-			and record.nodes.values().all(func(about): return about is Dictionary)
+			and record.nodes.values().all(_is_node)
 			and record.get("loot", []) is Array and record.get("loot", []).all(_is_loot)
 			and record.get("left_behind", []) is Array and record.get("left_behind", []).all(_is_record))
+
+
+static func _is_node(about: Variant) -> bool:
+	return (about is Dictionary and about.get("made", "") is String
+			and about.get("states", []) is Array and about.get("states", []).all(_is_name)
+			and about.get("values", {}) is Dictionary and about.get("values", {}).keys().all(_is_name))
+
+
+static func _is_name(value: Variant) -> bool:
+	return value is String or value is StringName
 
 
 static func _is_loot(about: Variant) -> bool:

@@ -144,8 +144,22 @@ static func let_run_out(machine: Node, stats: Array) -> void:
 
 # ---- Where things lie ----
 
+# Null without changes, and for what was no record in the file of a saved game.
 static func _record_of(machine: Node, stat: StringName) -> Variant:
-	return _read(machine, stat, RECORD + stat)
+	var record = _read(machine, stat, RECORD + stat)
+	return record if _is_record(record) else null
+
+
+static func _is_record(value: Variant) -> bool:
+	if not value is Dictionary or not _are_numbers([value.get("start"), value.get("shown")]):
+		return false
+	var by_source := [value.get("added"), value.get("multiplied"), value.get("seconds_left", {})]
+	return by_source.all(func(part):
+		return part is Dictionary and _are_numbers(part.values()) and part.keys().all(func(key): return key is String))
+
+
+static func _are_numbers(values: Array) -> bool:
+	return values.all(func(value): return value is float or value is int)
 
 
 # What lies under that name where the stat lies. Machines see a global number within their own limits, and the record is

@@ -104,7 +104,10 @@ Way find_way(const TileMapLayer *layer, const Walls &walls, const TypedArray<Vec
 	Ref<AStarGrid2D> grid;
 	grid.instantiate();
 	grid->set_region(region);
-	grid->set_diagonal_mode((AStarGrid2D::DiagonalMode)diagonal_mode);
+	// A template may say anything.
+	if (diagonal_mode >= 0 && diagonal_mode <= AStarGrid2D::DIAGONAL_MODE_ONLY_IF_NO_OBSTACLES) {
+		grid->set_diagonal_mode((AStarGrid2D::DiagonalMode)diagonal_mode);
+	}
 	grid->update();
 	const Vector2i end = region.get_end();
 	for (Vector2i cell = region.position; cell.y < end.y; cell.y++) {

@@ -29,6 +29,9 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 	const Array own_names = p_own.keys();
 	if (node) {
 		stats_script().call(SC_NAME("forget_changes"), node, own_names);
+		if (!machine_of(id)) {
+			return;
+		}
 	}
 	const Array in_the_scene = SCMachine::machines_in_the_scene();
 	std::vector<Loaded> all;
