@@ -86,7 +86,7 @@ void Color::set_hsv(float p_h, float p_s, float p_v, float p_alpha) {
 		return;
 	}
 	const float hue = std::fmod(p_h * 6.0f, 6.0f);
-	const int sixth = (int)std::floor(hue);
+	const int sixth = std::isnan(hue) ? 5 : (int)std::floor(hue);
 	const float f = hue - (float)sixth;
 	const float low = p_v * (1.0f - p_s);
 	const float falling = p_v * (1.0f - p_s * f);

@@ -14,6 +14,8 @@
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <algorithm>
+
 namespace {
 
 using K = SCGridPathAction;
@@ -104,10 +106,9 @@ Way find_way(const TileMapLayer *layer, const Walls &walls, const TypedArray<Vec
 	Ref<AStarGrid2D> grid;
 	grid.instantiate();
 	grid->set_region(region);
-	// A template may say anything.
-	if (diagonal_mode >= 0 && diagonal_mode <= AStarGrid2D::DIAGONAL_MODE_ONLY_IF_NO_OBSTACLES) {
-		grid->set_diagonal_mode((AStarGrid2D::DiagonalMode)diagonal_mode);
-	}
+	// A template may hold any number, the engine's enum can't.
+	grid->set_diagonal_mode((AStarGrid2D::DiagonalMode)std::clamp<int64_t>(
+			diagonal_mode, AStarGrid2D::DIAGONAL_MODE_ALWAYS, AStarGrid2D::DIAGONAL_MODE_ONLY_IF_NO_OBSTACLES));
 	grid->update();
 	const Vector2i end = region.get_end();
 	for (Vector2i cell = region.position; cell.y < end.y; cell.y++) {

@@ -234,7 +234,10 @@ struct SetProcessMode final : SCNativeAction {
 			return;
 		}
 		const uint64_t id = node->get_instance_id();
-		node->set_process_mode((Node::ProcessMode)(int32_t)SC_SETTING(action, process_mode));
+		// A template may hold any number, the engine's enum can't.
+		const int64_t mode = SC_SETTING(action, process_mode);
+		node->set_process_mode(
+				(Node::ProcessMode)std::clamp<int64_t>(mode, Node::PROCESS_MODE_INHERIT, Node::PROCESS_MODE_DISABLED));
 		if (node_of(id)) {
 			SCMachine::process_mode_changed_under(node);
 		}
