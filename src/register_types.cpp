@@ -2,6 +2,7 @@
 #include "register_types.h"
 
 #include "common/bodies.h"
+#include "common/engine_bridge.h"
 #include "common/unloading.h"
 #include "design/note.h"
 #include "design/template.h"
@@ -50,11 +51,11 @@ void uninitialize_module(ModuleInitializationLevel p_level) {
 	SCUnloading::let_go_of_all();
 }
 
-extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
+extern "C" GDE_EXPORT GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization) {
 	GDExtensionBinding::InitObject module(p_get_proc_address, p_library, r_initialization);
 	module.register_initializer(&initialize_module);
 	module.register_terminator(&uninitialize_module);
 	module.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
-	return module.init();
+	return find_script_functions(p_get_proc_address) && module.init();
 }

@@ -47,14 +47,14 @@ void CanvasLayer::set_layer(int32_t p_layer) { layer = p_layer; }
 int32_t CanvasLayer::get_layer() const { return layer; }
 void CanvasLayer::set_offset(const Vector2 &p_offset) { offset = p_offset; }
 Vector2 CanvasLayer::get_offset() const { return offset; }
-void CanvasLayer::set_rotation(double p_radians) { rotation = p_radians; }
-double CanvasLayer::get_rotation() const { return rotation; }
+void CanvasLayer::set_rotation(float p_radians) { rotation = p_radians; }
+float CanvasLayer::get_rotation() const { return rotation; }
 void CanvasLayer::set_scale(const Vector2 &p_scale) { scale = p_scale; }
 Vector2 CanvasLayer::get_scale() const { return scale; }
 void CanvasLayer::set_follow_viewport(bool p_enable) { follow_viewport = p_enable; }
 bool CanvasLayer::is_following_viewport() const { return follow_viewport; }
-void CanvasLayer::set_follow_viewport_scale(double p_scale) { follow_viewport_scale = p_scale; }
-double CanvasLayer::get_follow_viewport_scale() const { return follow_viewport_scale; }
+void CanvasLayer::set_follow_viewport_scale(float p_scale) { follow_viewport_scale = p_scale; }
+float CanvasLayer::get_follow_viewport_scale() const { return follow_viewport_scale; }
 
 void CanvasLayer::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_layer", "layer"), &CanvasLayer::set_layer);

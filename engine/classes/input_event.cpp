@@ -353,8 +353,8 @@ void InputEventMouse::_bind_methods() {
 
 // InputEventMouseButton
 
-void InputEventMouseButton::set_factor(double p_factor) { factor = p_factor; }
-double InputEventMouseButton::get_factor() const { return factor; }
+void InputEventMouseButton::set_factor(float p_factor) { factor = p_factor; }
+float InputEventMouseButton::get_factor() const { return factor; }
 void InputEventMouseButton::set_button_index(MouseButton p_button_index) { button_index = p_button_index; }
 MouseButton InputEventMouseButton::get_button_index() const { return button_index; }
 void InputEventMouseButton::set_pressed(bool p_pressed) { pressed = p_pressed; }
@@ -382,8 +382,8 @@ void InputEventMouseButton::_bind_methods() {
 
 void InputEventMouseMotion::set_tilt(const Vector2 &p_tilt) { tilt = p_tilt; }
 Vector2 InputEventMouseMotion::get_tilt() const { return tilt; }
-void InputEventMouseMotion::set_pressure(double p_pressure) { pressure = p_pressure; }
-double InputEventMouseMotion::get_pressure() const { return pressure; }
+void InputEventMouseMotion::set_pressure(float p_pressure) { pressure = p_pressure; }
+float InputEventMouseMotion::get_pressure() const { return pressure; }
 void InputEventMouseMotion::set_pen_inverted(bool p_pen_inverted) { pen_inverted = p_pen_inverted; }
 bool InputEventMouseMotion::get_pen_inverted() const { return pen_inverted; }
 void InputEventMouseMotion::set_relative(const Vector2 &p_relative) { relative = p_relative; }
@@ -429,8 +429,8 @@ void InputEventMouseMotion::_bind_methods() {
 
 void InputEventJoypadButton::set_button_index(JoyButton p_button_index) { button_index = p_button_index; }
 JoyButton InputEventJoypadButton::get_button_index() const { return button_index; }
-void InputEventJoypadButton::set_pressure(double p_pressure) { pressure = p_pressure; }
-double InputEventJoypadButton::get_pressure() const { return pressure; }
+void InputEventJoypadButton::set_pressure(float p_pressure) { pressure = p_pressure; }
+float InputEventJoypadButton::get_pressure() const { return pressure; }
 void InputEventJoypadButton::set_pressed(bool p_pressed) { pressed = p_pressed; }
 
 void InputEventJoypadButton::_bind_methods() {
@@ -448,8 +448,8 @@ void InputEventJoypadButton::_bind_methods() {
 
 void InputEventJoypadMotion::set_axis(JoyAxis p_axis) { axis = p_axis; }
 JoyAxis InputEventJoypadMotion::get_axis() const { return axis; }
-void InputEventJoypadMotion::set_axis_value(double p_axis_value) { axis_value = p_axis_value; }
-double InputEventJoypadMotion::get_axis_value() const { return axis_value; }
+void InputEventJoypadMotion::set_axis_value(float p_axis_value) { axis_value = p_axis_value; }
+float InputEventJoypadMotion::get_axis_value() const { return axis_value; }
 
 void InputEventJoypadMotion::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_axis", "axis"), &InputEventJoypadMotion::set_axis);
@@ -493,8 +493,8 @@ void InputEventScreenDrag::set_index(int32_t p_index) { index = p_index; }
 int32_t InputEventScreenDrag::get_index() const { return index; }
 void InputEventScreenDrag::set_tilt(const Vector2 &p_tilt) { tilt = p_tilt; }
 Vector2 InputEventScreenDrag::get_tilt() const { return tilt; }
-void InputEventScreenDrag::set_pressure(double p_pressure) { pressure = p_pressure; }
-double InputEventScreenDrag::get_pressure() const { return pressure; }
+void InputEventScreenDrag::set_pressure(float p_pressure) { pressure = p_pressure; }
+float InputEventScreenDrag::get_pressure() const { return pressure; }
 void InputEventScreenDrag::set_position(const Vector2 &p_position) { position = p_position; }
 Vector2 InputEventScreenDrag::get_position() const { return position; }
 void InputEventScreenDrag::set_relative(const Vector2 &p_relative) { relative = p_relative; }
@@ -536,8 +536,8 @@ void InputEventScreenDrag::_bind_methods() {
 void InputEventAction::set_action(const StringName &p_action) { action = p_action; }
 StringName InputEventAction::get_action() const { return action; }
 void InputEventAction::set_pressed(bool p_pressed) { pressed = p_pressed; }
-void InputEventAction::set_strength(double p_strength) { strength = p_strength; }
-double InputEventAction::get_strength() const { return strength; }
+void InputEventAction::set_strength(float p_strength) { strength = p_strength; }
+float InputEventAction::get_strength() const { return strength; }
 void InputEventAction::set_event_index(int32_t p_event_index) { event_index = p_event_index; }
 int32_t InputEventAction::get_event_index() const { return event_index; }
 

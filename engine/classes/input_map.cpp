@@ -97,7 +97,7 @@ TypedArray<StringName> InputMap::get_actions() {
 	return names;
 }
 
-void InputMap::add_action(const StringName &p_action, double p_deadzone) {
+void InputMap::add_action(const StringName &p_action, float p_deadzone) {
 	ERR_FAIL_COND_MSG(has_action(p_action), vformat("InputMap already has action \"%s\".", p_action));
 	actions.push_back({p_action, p_deadzone, {}});
 }
@@ -108,13 +108,13 @@ void InputMap::erase_action(const StringName &p_action) {
 	}
 }
 
-void InputMap::action_set_deadzone(const StringName &p_action, double p_deadzone) {
+void InputMap::action_set_deadzone(const StringName &p_action, float p_deadzone) {
 	if (Action *action = find_or_complain(p_action)) {
 		action->dead_zone = p_deadzone;
 	}
 }
 
-double InputMap::action_get_deadzone(const StringName &p_action) {
+float InputMap::action_get_deadzone(const StringName &p_action) {
 	const Action *action = find_or_complain(p_action);
 	return action ? action->dead_zone : 0.0;
 }

@@ -184,7 +184,7 @@ Vector2i TileMapLayer::local_to_map(const Vector2 &p_local_position) const {
 	return Vector2i((in_rows ? cell : swapped(cell)).round());
 }
 
-TypedArray<Vector2i> TileMapLayer::get_surrounding_cells(const Vector2i &p_coords) const {
+TypedArray<Vector2i> TileMapLayer::get_surrounding_cells(const Vector2i &p_coords) {
 	const Ref<TileSet> set = get_tile_set();
 	ERR_FAIL_COND_V(set.is_null(), TypedArray<Vector2i>());
 	const TileSet::TileShape shape = set->get_tile_shape();

@@ -27,12 +27,13 @@ const BuiltinFunction *global_function(const StringName &p_name) {
 }
 void add_global_function(const BuiltinFunction &p_function) { functions()[p_function.name] = p_function; }
 
-void bind_vararg_function(const char *p_name, BuiltinFunction::Call p_call, bool p_returns) {
+void bind_vararg_function(const char *p_name, BuiltinFunction::Call p_call, bool p_returns, Variant::Type p_type) {
 	BuiltinFunction function;
 	function.name = p_name;
 	function.call = p_call;
 	function.is_vararg = true;
 	function.returns = p_returns;
+	function.return_type = p_type;
 	add_global_function(function);
 }
 

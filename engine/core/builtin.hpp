@@ -252,6 +252,7 @@ void bind_function(const char *p_name, Names p_names = {}, Defaults p_defaults =
 	using D = internal::FunctionOf<F>;
 	add_global_function(internal::described<D>(p_name, &D::call, p_names, p_defaults));
 }
-void bind_vararg_function(const char *p_name, BuiltinFunction::Call p_call, bool p_returns);
+void bind_vararg_function(const char *p_name, BuiltinFunction::Call p_call, bool p_returns,
+		godot::Variant::Type p_type = godot::Variant::NIL);
 
 } // namespace engine

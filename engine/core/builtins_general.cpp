@@ -136,7 +136,7 @@ ENGINE_BUILTINS(general) {
 	const auto print = [](Variant *, const Variant **p_args, int p_count, Variant &) {
 		F::print(text_of(p_args, p_count, ""));
 	};
-	bind_vararg_function("str", str, true);
+	bind_vararg_function("str", str, true, Variant::STRING);
 	bind_vararg_function("print", print, false);
 	bind_vararg_function("print_rich", print, false);
 	bind_vararg_function(

@@ -443,7 +443,9 @@ bool Dictionary::operator==(const Dictionary &p_other) const {
 const Variant &Dictionary::operator[](const Variant &p_key) const {
 	static const Variant nothing;
 	const DictionaryEntry *entry = table->find(p_key);
-	return entry ? entry->value : nothing;
+	// Some versions of the engine end the game here.
+	ERR_FAIL_NULL_V_MSG(entry, nothing, "Bug: Dictionary::operator[] used when there was no value for the given key.");
+	return entry->value;
 }
 Variant &Dictionary::operator[](const Variant &p_key) {
 	DictionaryEntry *entry = table->find(p_key);

@@ -4,14 +4,18 @@
 #include "core/module_loader.hpp"
 
 #include "core/class_info.hpp"
+#include "core/object_access.hpp"
+#include "core/script_instance.hpp"
 
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/core/gdvirtual.gen.inc>
 #include <godot_cpp/godot.hpp>
 
 #include <dlfcn.h>
 
 #include <fstream>
 #include <sstream>
+#include <string_view>
 
 namespace engine {
 
@@ -28,7 +32,39 @@ std::vector<Module> &modules() {
 	return *loaded;
 }
 
-GDExtensionInterfaceFunctionPtr no_function(const char *) { return nullptr; }
+// The functions of the extension interface that a module may ask for by name. All others it has from the headers.
+
+const Object *object_at(GDExtensionConstObjectPtr p_object) {
+	return static_cast<const Object *>(static_cast<const Wrapped *>(p_object));
+}
+
+GDExtensionBool object_has_script_method(GDExtensionConstObjectPtr p_object, GDExtensionConstStringNamePtr p_method) {
+	return godot::internal::has_script_method(object_at(p_object), *static_cast<const StringName *>(p_method));
+}
+
+void object_call_script_method(GDExtensionObjectPtr p_object, GDExtensionConstStringNamePtr p_method,
+		const GDExtensionConstVariantPtr *p_args, GDExtensionInt p_argument_count,
+		GDExtensionUninitializedVariantPtr r_return, GDExtensionCallError *r_error) {
+	const StringName &method = *static_cast<const StringName *>(p_method);
+	ScriptInstance *instance = ObjectAccess::script_instance(object_at(p_object));
+	Variant *result = new (r_return) Variant;
+	*r_error = {GDEXTENSION_CALL_ERROR_INVALID_METHOD, 0, 0};
+	if (instance && instance->has_method(method)) {
+		const Variant **args = const_cast<const Variant **>(reinterpret_cast<const Variant *const *>(p_args));
+		*result = instance->callp(method, args, (int)p_argument_count, *r_error);
+	}
+}
+
+GDExtensionInterfaceFunctionPtr interface_function(const char *p_name) {
+	const std::string_view name = p_name;
+	if (name == "object_has_script_method") {
+		return reinterpret_cast<GDExtensionInterfaceFunctionPtr>(&object_has_script_method);
+	}
+	if (name == "object_call_script_method") {
+		return reinterpret_cast<GDExtensionInterfaceFunctionPtr>(&object_call_script_method);
+	}
+	return nullptr;
+}
 
 constexpr GDExtensionInitializationLevel LEVELS[] = {
 		GDEXTENSION_INITIALIZATION_CORE, GDEXTENSION_INITIALIZATION_SERVERS, GDEXTENSION_INITIALIZATION_SCENE};
@@ -36,7 +72,7 @@ constexpr GDExtensionInitializationLevel LEVELS[] = {
 bool start(GDExtensionInitializationFunction p_entry, void *p_library) {
 	Module module;
 	module.library = p_library;
-	if (!p_entry(&no_function, p_library, &module.initialization)) {
+	if (!p_entry(&interface_function, p_library, &module.initialization)) {
 		return false;
 	}
 	set_registering_for(ClassDB::API_EXTENSION);

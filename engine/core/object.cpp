@@ -910,7 +910,7 @@ void Object::_bind_methods() {
 	BIND_CONSTANT(NOTIFICATION_EXTENSION_RELOADED);
 }
 
-// Script methods, as the binding library reaches them.
+// Script methods.
 
 bool internal::has_script_method(const Object *p_object, const StringName &p_method) {
 	const ScriptInstance *instance = ObjectAccess::script_instance(p_object);
@@ -931,26 +931,6 @@ bool internal::call_script_method(
 	GDExtensionCallError error;
 	r_result = instance->callp(p_method, args.data(), p_count, error);
 	return error.error == GDEXTENSION_CALL_OK;
-}
-
-GDExtensionBool internal::gdextension_interface_object_has_script_method(
-		GDExtensionConstObjectPtr p_object, GDExtensionConstStringNamePtr p_method) {
-	return has_script_method(static_cast<const Object *>(static_cast<const Wrapped *>(p_object)),
-			*static_cast<const StringName *>(p_method));
-}
-
-void internal::gdextension_interface_object_call_script_method(GDExtensionObjectPtr p_object,
-		GDExtensionConstStringNamePtr p_method, const GDExtensionConstVariantPtr *p_args,
-		GDExtensionInt p_argument_count, GDExtensionUninitializedVariantPtr r_return, GDExtensionCallError *r_error) {
-	const Object *object = static_cast<const Object *>(static_cast<const Wrapped *>(p_object));
-	const StringName &method = *static_cast<const StringName *>(p_method);
-	ScriptInstance *instance = ObjectAccess::script_instance(object);
-	Variant *result = new (r_return) Variant;
-	*r_error = {GDEXTENSION_CALL_ERROR_INVALID_METHOD, 0, 0};
-	if (instance && instance->has_method(method)) {
-		const Variant **args = const_cast<const Variant **>(reinterpret_cast<const Variant *const *>(p_args));
-		*result = instance->callp(method, args, (int)p_argument_count, *r_error);
-	}
 }
 
 } // namespace godot

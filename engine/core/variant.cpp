@@ -384,7 +384,13 @@ Variant::operator godot::RID() const {
 Variant::operator ObjectID() const {
 	return type == OBJECT ? ObjectID(data.object.id) : ObjectID((int64_t) operator int64_t());
 }
-Variant::operator Object *() const { return get_validated_object(); }
+// The binding library hands out the address of a freed object as well, and the game crashes on it.
+Variant::operator Object *() const {
+	Object *object = get_validated_object();
+	ERR_FAIL_COND_V_MSG(!object && type == OBJECT && data.object.id, nullptr,
+			"A freed object was taken out of a Variant without get_validated_object().");
+	return object;
+}
 Variant::operator Callable() const { return type == CALLABLE ? VariantAccess::get<Callable>(*this) : Callable(); }
 Variant::operator Signal() const { return type == SIGNAL ? VariantAccess::get<Signal>(*this) : Signal(); }
 Variant::operator Dictionary() const {

@@ -195,8 +195,13 @@ Operand FunctionCompiler::operation(
 	}
 	const int left = address_of(p_left);
 	const int right = address_of(p_right);
-	const Operand result = temporary(type);
+	Operand result = temporary(type);
 	emit(Op::OPERATE, result.address, left, right, 0, p_op);
+	const bool compares_with_null = (p_op == Variant::OP_EQUAL || p_op == Variant::OP_NOT_EQUAL) &&
+			(p_left.type.is(Variant::NIL) || p_right.type.is(Variant::NIL));
+	const bool fills_in_text = p_op == Variant::OP_MODULE && p_left.type.is(Variant::STRING);
+	result.is_guess = !compares_with_null && !fills_in_text &&
+			(p_left.can_be_anything() || (!p_unary && p_right.can_be_anything()));
 	return result;
 }
 
@@ -353,13 +358,14 @@ Operand FunctionCompiler::both(const ExpressionNode &p_node) {
 		const bool b = right.value.booleanize();
 		return known(is_or ? a || b : a && b);
 	}
-	const Operand result = temporary(Variant::BOOL);
-	const int left = address_of(expression(*p_node.parts[0]));
-	emit(Op::TO_BOOL, result.address, left);
+	Operand result = temporary(Variant::BOOL);
+	const Operand left = expression(*p_node.parts[0]);
+	emit(Op::TO_BOOL, result.address, address_of(left));
 	const int skip = emit(is_or ? Op::JUMP_IF : Op::JUMP_IF_NOT, 0, result.address);
-	const int right = address_of(expression(*p_node.parts[1]));
-	emit(Op::TO_BOOL, result.address, right);
+	const Operand right = expression(*p_node.parts[1]);
+	emit(Op::TO_BOOL, result.address, address_of(right));
 	land(skip);
+	result.is_guess = left.can_be_anything() || right.can_be_anything();
 	return result;
 }
 
@@ -379,9 +385,15 @@ Operand FunctionCompiler::choice(const ExpressionNode &p_node, const ValueType *
 	const Operand no = expression(*p_node.parts[2], p_wanted);
 	emit(Op::MOVE, result.address, address_of(no));
 	land(to_end);
-	if (yes.type == no.type) {
+	if (yes.type == no.type || (yes.type.is(Variant::OBJECT) && no.type.is(Variant::NIL))) {
 		result.type = yes.type;
+	} else if (yes.type.is(Variant::NIL) && no.type.is(Variant::OBJECT)) {
+		result.type = no.type;
+	} else if (yes.type.known && yes.type.type == no.type.type) {
+		// Of two classes or lists, what both are.
+		result.type = ValueType(yes.type.type);
 	}
+	result.is_guess = yes.can_be_anything() || no.can_be_anything();
 	return result;
 }
 

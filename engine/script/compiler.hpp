@@ -21,6 +21,10 @@ struct Operand {
 	Variant value;
 	ClassCode *code = nullptr;
 	ValueType type;
+	/// The type is sure enough to run by, but the language doesn't let a variable take it over with `:=`.
+	bool is_guess = false;
+
+	bool can_be_anything() const { return !type.known || is_guess; }
 };
 
 class FunctionCompiler {

@@ -394,7 +394,11 @@ GDScript *script_of(const Variant &p_value) {
 }
 
 ClassCode *code_of_type(const ValueType &p_type) {
-	return p_type.script ? code_of(cast_to_script(ObjectDB::get_instance(p_type.script))) : nullptr;
+	ClassCode *code = p_type.script ? code_of(cast_to_script(ObjectDB::get_instance(p_type.script))) : nullptr;
+	if (code) {
+		declare_class(*code);
+	}
+	return code;
 }
 
 Variant global_script(const StringName &p_name) {

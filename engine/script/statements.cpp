@@ -126,7 +126,7 @@ void FunctionCompiler::local_variable(const VariableNode &p_node) {
 		const Operand value = expression(*p_node.value, &type);
 		if (p_node.infers_type) {
 			type = value.type;
-			if (type.is(Variant::NIL)) {
+			if (type.is(Variant::NIL) || value.can_be_anything()) {
 				fail("Cannot infer the type of \"" + String(p_node.name) +
 						"\" variable because the value doesn't have a set type.");
 			}

@@ -8,13 +8,8 @@
 
 #include <vector>
 
-namespace godot {
-/// For `for (const Variant &each : list)` where the binding library's Array has no begin() of its own. Where it has one,
-/// these aren't looked at.
-inline const Variant *begin(const Array &p_list) { return p_list.is_empty() ? nullptr : &p_list[0]; }
-inline const Variant *end(const Array &p_list) { return begin(p_list) + p_list.size(); }
-} // namespace godot
-
+/// Fetches what the two functions below need, once, when the module is loaded. False for an engine that is too old.
+bool find_script_functions(GDExtensionInterfaceGetProcAddress p_get_proc_address);
 /// Whether a script on the object defines the method; the class's own methods don't count.
 bool has_script_method(const godot::Object *p_object, const godot::StringName &p_method);
 /// Calls a script's method. False when the call reports an error, such as a wrong number of arguments.

@@ -317,7 +317,7 @@ static const char *only_place_of(const SCMachineAction *p_action, const StringNa
 			{"SCSetGravityAction", "turn_picture", "2D"},
 	};
 	for (const auto &[class_name, setting, place] : only) {
-		if (p_property == setting && SCMachineAction::kind_name(p_action) == class_name) {
+		if (String(p_property) == setting && SCMachineAction::kind_name(p_action) == class_name) {
 			return place;
 		}
 	}

@@ -99,8 +99,8 @@ TEST_F(InputTest, ASticksDeadZoneIsCutOffAndTheRestStretched) {
 				 Case{-1.0, true, 1.0, 1.0}, Case{0.8, false, 0.0, 0.0}, Case{0.0, false, 0.0, 0.0}}) {
 		send(stick(JOY_AXIS_LEFT_Y, c.value));
 		EXPECT_EQ(input->is_action_pressed("jump"), c.pressed) << c.value;
-		EXPECT_NEAR(input->get_action_strength("jump"), c.strength, 1e-9) << c.value;
-		EXPECT_NEAR(input->get_action_raw_strength("jump"), c.raw, 1e-9) << c.value;
+		EXPECT_NEAR(input->get_action_strength("jump"), c.strength, 1e-6) << c.value;
+		EXPECT_NEAR(input->get_action_raw_strength("jump"), c.raw, 1e-6) << c.value;
 	}
 }
 

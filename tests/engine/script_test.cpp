@@ -232,6 +232,8 @@ TEST(Script, refuses_what_it_cannot_read) {
 			{"func f():\n\tmissing(1)", 2, "Function \"missing()\" not found in base self."},
 			{"func f():\n\tvar a: int = \"x\"", 2,
 					"Cannot assign a value of type \"String\" to variable \"a\" with specified type \"int\"."},
+			{"func f(a):\n\tvar b := a == 1 and true", 2, "Cannot infer the type of \"b\" variable"},
+			{"func f(a):\n\tvar b := 1 if a else a", 2, "Cannot infer the type of \"b\" variable"},
 			{"func f():\n\treturn \"a\" - 1", 2, "Invalid operands \"String\" and \"int\" for \"-\" operator."},
 			{"func f():\n\treturn 1 +", 2, "Expected expression, found end of line instead."},
 			{"func f():\npass", 2, "Expected indented block, found \"pass\" instead."},

@@ -74,7 +74,7 @@ protected:
 								: name == "group"										? "prey"
 												  : one_of({"Asking", "Elsewhere", "visible"}));
 			case Variant::NIL: return random_value();
-			default: return p_property["default"];
+			default: return Variant();
 		}
 	}
 	Variant random_value() { return one_of<Variant>({Variant(), 0, 1, 5.0, "a", "5", true}); }

@@ -34,11 +34,11 @@ float SoundPlayer<Parent>::get_pitch_scale() const {
 	return sound->pitch;
 }
 template <typename Parent>
-void SoundPlayer<Parent>::play(double p_from_position) {
+void SoundPlayer<Parent>::play(float p_from_position) {
 	sound->play(p_from_position);
 }
 template <typename Parent>
-void SoundPlayer<Parent>::seek(double p_to_position) {
+void SoundPlayer<Parent>::seek(float p_to_position) {
 	if (is_playing()) {
 		play(p_to_position);
 	}
@@ -56,7 +56,7 @@ bool SoundPlayer<Parent>::is_playing() const {
 	return sound->is_on();
 }
 template <typename Parent>
-double SoundPlayer<Parent>::get_playback_position() {
+float SoundPlayer<Parent>::get_playback_position() {
 	return sound->get_position();
 }
 template <typename Parent>

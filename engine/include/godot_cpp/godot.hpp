@@ -1,4 +1,4 @@
-// How a module meets the engine: its entry point's helper, and the few interface functions that have no class.
+// How a module meets the engine: its entry point's helper.
 #pragma once
 
 #include <godot_cpp/core/defs.hpp>
@@ -6,14 +6,6 @@
 #include <gdextension_interface.h>
 
 namespace godot {
-
-namespace internal {
-GDExtensionBool gdextension_interface_object_has_script_method(
-		GDExtensionConstObjectPtr p_object, GDExtensionConstStringNamePtr p_method);
-void gdextension_interface_object_call_script_method(GDExtensionObjectPtr p_object,
-		GDExtensionConstStringNamePtr p_method, const GDExtensionConstVariantPtr *p_args,
-		GDExtensionInt p_argument_count, GDExtensionUninitializedVariantPtr r_return, GDExtensionCallError *r_error);
-} // namespace internal
 
 enum ModuleInitializationLevel {
 	MODULE_INITIALIZATION_LEVEL_CORE = GDEXTENSION_INITIALIZATION_CORE,

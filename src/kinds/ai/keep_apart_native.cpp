@@ -153,7 +153,7 @@ struct KeepApart final : SCNativeAction {
 				}
 				const double distance = std::sqrt((double)squared);
 				const Vector2 way = away / (float)distance;
-				push += (is_side_on ? Vector2(Math::sign(way.x), 0) : way) * strength * (float)(1 - distance / space);
+				push += (is_side_on ? Vector2(SIGN(way.x), 0) : way) * strength * (float)(1 - distance / space);
 			});
 		}
 		if (!push.is_zero_approx()) {

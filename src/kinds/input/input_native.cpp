@@ -1,6 +1,7 @@
 // What the input actions do while a machine runs: events on inputs and on combos, how far an input is pressed, and the
 // direction that the player holds.
 #include "common/input.h"
+#include "common/loops.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
 #include "kinds/shapes.h"
@@ -227,7 +228,7 @@ private:
 	/// touch screen, is no key, so the combo's own inputs are asked, too.
 	static bool is_broken(SceneTree *tree, const Array &inputs, const StringName &last) {
 		return (bool)ask_devices(SC_NAME("any_just_pressed"), input_action_for(last)) ||
-				std::any_of(inputs.begin(), inputs.end(),
+				std::any_of(begin(inputs), end(inputs),
 						[&](const Variant &input) { return input_just_pressed(tree, input); });
 	}
 };

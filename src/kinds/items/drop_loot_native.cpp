@@ -35,7 +35,7 @@ class Floor {
 	/// In pixels, on an ellipse around the body.
 	Vector2 any_offset() const {
 		constexpr double NEAREST = 24, FURTHEST = 56;
-		const float angle = (float)(Math_TAU * UtilityFunctions::randf());
+		const float angle = (float)(FULL_TURN * UtilityFunctions::randf());
 		const float distance = (float)UtilityFunctions::randf_range(NEAREST, FURTHEST);
 		return Vector2(std::cos(angle) * distance, std::sin(angle) * distance * 0.5f);
 	}

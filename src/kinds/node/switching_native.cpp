@@ -4,6 +4,7 @@
 // its bodies and areas did when disabled, the last two by instance id. Hiding, showing and stopping nodes can run the
 // game's own code, so nodes are looked up again after each of them.
 #include "common/callable.h"
+#include "common/loops.h"
 #include "common/twins.h"
 #include "kinds/node/switching.h"
 #include "kinds/shapes.h"
@@ -135,7 +136,7 @@ void switch_off(Node *node) {
 
 /// A copy of a switched-off node has the first one's record, and so has one from a scene that was saved meanwhile.
 bool is_about(const Array &ids, const Node *node) {
-	return std::any_of(ids.begin(), ids.end(), [node](const Variant &id) {
+	return std::any_of(begin(ids), end(ids), [node](const Variant &id) {
 		Node *each = node_of((int64_t)id);
 		return each && is_at_or_under(each, node);
 	});

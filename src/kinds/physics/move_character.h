@@ -59,3 +59,5 @@ private:
 	bool does_fall() const { return falls; }
 	String direction_words() const;
 };
+
+VARIANT_ENUM_CAST(SCMoveCharacterAction::Feel);

@@ -3,6 +3,7 @@
 #include "common/addon_script.h"
 #include "common/callable.h"
 #include "common/ids.h"
+#include "common/loops.h"
 #include "kinds/scene/build_dungeon.h"
 #include "kinds/seeds.h"
 #include "kinds/shapes.h"
@@ -251,7 +252,7 @@ private:
 			return no(K::NO_START_ROOM);
 		}
 		const Array fight_rooms = SC_SETTING(action, fight_rooms);
-		if (fight_rooms.is_empty() || std::any_of(fight_rooms.begin(), fight_rooms.end(), is_null_or_freed)) {
+		if (fight_rooms.is_empty() || std::any_of(begin(fight_rooms), end(fight_rooms), is_null_or_freed)) {
 			return no(K::NO_FIGHT_ROOMS);
 		}
 		const NodePath path = SC_SETTING(action, parent_path);

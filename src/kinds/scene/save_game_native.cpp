@@ -5,8 +5,8 @@
 // Beside it lies the scene's file, which is the business of the add-on's script. Objects are never saved, nor does a load
 // ever replace one.
 #include "common/addon_script.h"
-#include "common/engine_bridge.h"
 #include "common/files.h"
+#include "common/loops.h"
 #include "kinds/items/items.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"

@@ -36,3 +36,5 @@ public:
 
 	void _warn_system(SCMachineBase *m, int index, int which, const String &place);
 };
+
+VARIANT_ENUM_CAST(SCSystemAction::Folder);

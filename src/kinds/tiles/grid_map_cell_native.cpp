@@ -77,7 +77,7 @@ private:
 			return;
 		}
 		const double quarters = SC_SETTING(action, turn);
-		const Basis turned(Vector3(0, 1, 0), (real_t)(quarters * Math_PI / 2));
+		const Basis turned(Vector3(0, 1, 0), (real_t)(quarters * FULL_TURN / 4));
 		grid->set_cell_item(cell, piece, grid->get_orthogonal_index_from_basis(turned));
 	}
 };

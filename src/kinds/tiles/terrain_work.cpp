@@ -94,9 +94,9 @@ Spot spot_in_clusters(Draws &draws, const Ground &ground, const std::vector<Spot
 		return ground.anywhere(draws);
 	}
 	const Spot &centre = centres[draws.next() % centres.size()];
-	const double angle = draws.share() * Math_TAU;
+	const double angle = draws.share() * FULL_TURN;
 	const double length = std::sqrt(-2 * std::log(std::max(draws.share(), 1e-12)));
-	const double distance = std::abs(std::cos(Math_TAU * draws.share()) * length * 6.0);
+	const double distance = std::abs(std::cos(FULL_TURN * draws.share()) * length * 6.0);
 	return {centre.x + std::cos(angle) * distance, centre.z + std::sin(angle) * distance};
 }
 
@@ -139,7 +139,7 @@ PackedFloat32Array SCTerrainWork::place_things(const PackedFloat32Array &ground,
 			continue;
 		}
 		const double scale = draws.share() * (1.35 - 0.75) + 0.75;
-		const double turn = draws.share() * Math_TAU;
+		const double turn = draws.share() * FULL_TURN;
 		for (const double part : {spot.x, height, spot.z, scale, turn, draws.share()}) {
 			places.push_back((float)part);
 		}
@@ -193,7 +193,7 @@ static const std::array<Spot, 7> &ring() {
 	static const std::array<Spot, 7> corners = [] {
 		std::array<Spot, 7> made;
 		for (int i = 0; i < 7; i++) {
-			made[i] = {std::cos(i * Math_TAU / 6.0), std::sin(i * Math_TAU / 6.0)};
+			made[i] = {std::cos(i * FULL_TURN / 6.0), std::sin(i * FULL_TURN / 6.0)};
 		}
 		return made;
 	}();

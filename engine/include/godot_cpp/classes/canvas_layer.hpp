@@ -28,14 +28,14 @@ public:
 	Transform2D get_final_transform() const;
 	void set_offset(const Vector2 &p_offset);
 	Vector2 get_offset() const;
-	void set_rotation(double p_radians);
-	double get_rotation() const;
+	void set_rotation(float p_radians);
+	float get_rotation() const;
 	void set_scale(const Vector2 &p_scale);
 	Vector2 get_scale() const;
 	void set_follow_viewport(bool p_enable);
 	bool is_following_viewport() const;
-	void set_follow_viewport_scale(double p_scale);
-	double get_follow_viewport_scale() const;
+	void set_follow_viewport_scale(float p_scale);
+	float get_follow_viewport_scale() const;
 
 protected:
 	static void _bind_methods();

@@ -17,8 +17,8 @@ public:
 	void set_action(const StringName &p_action);
 	StringName get_action() const;
 	void set_pressed(bool p_pressed);
-	void set_strength(double p_strength);
-	double get_strength() const;
+	void set_strength(float p_strength);
+	float get_strength() const;
 	void set_event_index(int32_t p_event_index);
 	int32_t get_event_index() const;
 

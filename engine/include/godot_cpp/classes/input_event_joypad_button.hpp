@@ -15,8 +15,8 @@ class InputEventJoypadButton : public InputEvent {
 public:
 	void set_button_index(JoyButton p_button_index);
 	JoyButton get_button_index() const;
-	void set_pressure(double p_pressure);
-	double get_pressure() const;
+	void set_pressure(float p_pressure);
+	float get_pressure() const;
 	void set_pressed(bool p_pressed);
 
 protected:

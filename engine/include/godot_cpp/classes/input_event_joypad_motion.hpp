@@ -14,8 +14,8 @@ class InputEventJoypadMotion : public InputEvent {
 public:
 	void set_axis(JoyAxis p_axis);
 	JoyAxis get_axis() const;
-	void set_axis_value(double p_axis_value);
-	double get_axis_value() const;
+	void set_axis_value(float p_axis_value);
+	float get_axis_value() const;
 
 protected:
 	static void _bind_methods();

@@ -15,8 +15,8 @@ class InputEventMouseButton : public InputEventMouse {
 	bool double_click = false;
 
 public:
-	void set_factor(double p_factor);
-	double get_factor() const;
+	void set_factor(float p_factor);
+	float get_factor() const;
 	void set_button_index(MouseButton p_button_index);
 	MouseButton get_button_index() const;
 	void set_pressed(bool p_pressed);

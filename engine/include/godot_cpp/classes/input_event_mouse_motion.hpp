@@ -19,8 +19,8 @@ class InputEventMouseMotion : public InputEventMouse {
 public:
 	void set_tilt(const Vector2 &p_tilt);
 	Vector2 get_tilt() const;
-	void set_pressure(double p_pressure);
-	double get_pressure() const;
+	void set_pressure(float p_pressure);
+	float get_pressure() const;
 	void set_pen_inverted(bool p_pen_inverted);
 	bool get_pen_inverted() const;
 	void set_relative(const Vector2 &p_relative);

@@ -21,8 +21,8 @@ public:
 	int32_t get_index() const;
 	void set_tilt(const Vector2 &p_tilt);
 	Vector2 get_tilt() const;
-	void set_pressure(double p_pressure);
-	double get_pressure() const;
+	void set_pressure(float p_pressure);
+	float get_pressure() const;
 	void set_position(const Vector2 &p_position);
 	Vector2 get_position() const;
 	void set_relative(const Vector2 &p_relative);

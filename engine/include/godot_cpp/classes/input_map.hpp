@@ -33,10 +33,10 @@ public:
 
 	bool has_action(const StringName &p_action) const;
 	TypedArray<StringName> get_actions();
-	void add_action(const StringName &p_action, double p_deadzone = 0.2);
+	void add_action(const StringName &p_action, float p_deadzone = 0.2);
 	void erase_action(const StringName &p_action);
-	void action_set_deadzone(const StringName &p_action, double p_deadzone);
-	double action_get_deadzone(const StringName &p_action);
+	void action_set_deadzone(const StringName &p_action, float p_deadzone);
+	float action_get_deadzone(const StringName &p_action);
 	void action_add_event(const StringName &p_action, const Ref<InputEvent> &p_event);
 	bool action_has_event(const StringName &p_action, const Ref<InputEvent> &p_event);
 	void action_erase_event(const StringName &p_action, const Ref<InputEvent> &p_event);

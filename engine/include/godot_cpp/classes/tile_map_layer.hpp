@@ -40,7 +40,7 @@ public:
 	Vector2 map_to_local(const Vector2i &p_map_position) const;
 	Vector2i local_to_map(const Vector2 &p_local_position) const;
 	/// The cells that share an edge with this one.
-	TypedArray<Vector2i> get_surrounding_cells(const Vector2i &p_coords) const;
+	TypedArray<Vector2i> get_surrounding_cells(const Vector2i &p_coords);
 
 	ENGINE_RESOURCE(TileSet, tile_set)
 

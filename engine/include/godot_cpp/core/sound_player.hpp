@@ -23,12 +23,12 @@ public:
 	Ref<AudioStream> get_stream() const;
 	void set_pitch_scale(float p_pitch_scale);
 	float get_pitch_scale() const;
-	void play(double p_from_position = 0.0);
-	void seek(double p_to_position);
+	void play(float p_from_position = 0.0);
+	void seek(float p_to_position);
 	void stop();
 	void set_playing(bool p_enable);
 	bool is_playing() const;
-	double get_playback_position();
+	float get_playback_position();
 	void set_autoplay(bool p_enable);
 	bool is_autoplay_enabled() const;
 	void set_stream_paused(bool p_pause);

@@ -1,0 +1,34 @@
+// For `for (const Variant &each : list)` where the binding library's Array has no begin() of its own. Where it has one,
+// these aren't looked at.
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+#include <iterator>
+
+/// It asks the list for each value, since one that can only be read doesn't lend them out side by side.
+class SCPlaceInList {
+	const godot::Array *list;
+	int64_t index;
+
+public:
+	using iterator_category = std::input_iterator_tag;
+	using value_type = godot::Variant;
+	using difference_type = int64_t;
+	using pointer = const godot::Variant *;
+	using reference = const godot::Variant &;
+
+	SCPlaceInList(const godot::Array &p_list, int64_t p_index) : list(&p_list), index(p_index) {}
+	reference operator*() const { return (*list)[index]; }
+	SCPlaceInList &operator++() {
+		index++;
+		return *this;
+	}
+	bool operator==(const SCPlaceInList &p_other) const { return index == p_other.index; }
+	bool operator!=(const SCPlaceInList &p_other) const { return index != p_other.index; }
+};
+
+namespace godot {
+inline SCPlaceInList begin(const Array &p_list) { return SCPlaceInList(p_list, 0); }
+inline SCPlaceInList end(const Array &p_list) { return SCPlaceInList(p_list, p_list.size()); }
+} // namespace godot
