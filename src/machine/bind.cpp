@@ -124,6 +124,11 @@ void SCMachineBase::_bind_methods() {
 					run->previous = p_machine->find_state(p_came_from.get(run->state->state_name, StringName()));
 				}
 			});
+	// What the others send while they come into their states anew was heard the first time.
+	bind_static(
+			D_METHOD("_core_forget_held_from_others", "machine"), +[](M *p_machine) {
+				std::erase_if(p_machine->held_events, [](const HeldEvent &p_event) { return p_event.serial == 0; });
+			});
 
 	// What actions ask for
 	bind(D_METHOD("still_here"), &M::still_here);

@@ -704,6 +704,32 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 	}
 }
 
+TEST_F(SavingScenesTest, WhatWasToldOnceIsntHeardAgain) {
+	const char *const path = "res://hut.tscn";
+	const Ref<Resource> switches = make(
+			"SCSendEventAction", {{"event_name", "switch"}, {"reach", 3}, {"to_node_path", NodePath("../../Lamp")}});
+	const Ref<Resource> lamp = design(Array::make(state("Dark", Array(), Array::make(transition("switch", "Lit"))),
+			state("Lit", Array(), Array::make(transition("switch", "Dark")))));
+	Node *hut = put("Hut");
+	put("Hero", hut, Vector2(), hero_design);
+	put("Lamp", hut, Vector2(), lamp);
+	put("Lever", hut, Vector2(),
+			design(Array::make(state("Up", Array(), Array::make(transition("pull", "Down"))),
+					state("Down", Array::make(switches)))));
+	file(path, hut);
+	change(path);
+	send("Lever", "pull");
+	ASSERT_EQ(state_of("Lamp"), "Lit");
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(CAVE);
+	change(path);
+	EXPECT_EQ(state_of("Lamp"), "Lit") << "left and found again";
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(state_of("Lamp"), "Lit") << "saved and loaded";
+	send("Lamp", "switch");
+	EXPECT_EQ(state_of("Lamp"), "Dark");
+}
+
 // Else somebody who was hurt as the game was saved would be so for ever.
 TEST_F(SavingScenesTest, WhoWantsBackToTheStateBeforeFindsIt) {
 	const char *const path = "res://pond.tscn";

@@ -266,8 +266,11 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 		counted.values[machine] = machines[machine]
 	counted.put_back()
 	_putting_back_in = -1
+	var still_there := machines.keys().filter(is_instance_valid)
+	for machine in still_there:
+		SCMachineBase._core_forget_held_from_others(machine)
 	# Only now do they hear of anything, and what they do from here on is new.
-	for machine in machines:
+	for machine in still_there:
 		if is_instance_valid(machine):
 			machine.set_paused(false)
 
