@@ -946,6 +946,39 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 	EXPECT_EQ(in_scene("Hero")->get("visible"), Variant(true)) << "the blinking is over";
 }
 
+TEST_F(SavingScenesTest, ThingsKeepTheirColour) {
+	const Color red(1, 0, 0), blue(0, 0, 1);
+	const auto tint = [&](const char *who, const Color &color, double seconds = 0) {
+		act("SCSetModulateAction",
+				{{"node_path", NodePath(String("../") + who)}, {"color", color}, {"duration", seconds},
+						{"wait_for_end", false}});
+	};
+	const auto expect_colours = [&](const Color &white, const Color &grey, const char *how) {
+		run(1);
+		EXPECT_EQ(in_scene("White")->get("modulate"), Variant(white)) << how;
+		EXPECT_EQ(in_scene("Grey")->get("modulate"), Variant(grey)) << how;
+	};
+	act(SAVING, doing(SAVE_THE_SCENE, {{"slot", "before"}}));
+	// One has been hurt and is dimmed for a moment, and the other is on its way to its colour.
+	Node *hurt_box = add("HurtBox", in_scene("White"));
+	hurt_box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	hurt_box->call("_dim");
+	ASSERT_LT(((Color)in_scene("White")->get("modulate")).a, 1);
+	act("SCSetModulateAction", {{"node_path", NodePath("../White")}, {"color", red}, {"change", 1}});
+	tint("Grey", blue, 0.5);
+	run(0.1);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	memdelete(hurt_box);
+
+	act(SAVING, doing(LOAD_THE_SCENE, {{"slot", "before"}}));
+	expect_colours(Color(1, 1, 1), Color(1, 1, 1), "as before all changes");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_colours(red, blue, "as saved");
+	change(CAVE);
+	change(VILLAGE);
+	expect_colours(red, blue, "left and entered again");
+}
+
 TEST_F(SavingScenesTest, KicksAreNotSaved) {
 	act("SCPunchAction", {{"node_path", NodePath("../White")}, {"duration", 1.0}, {"wait_for_end", false}});
 	run(0.05);

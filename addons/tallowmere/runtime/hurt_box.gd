@@ -12,6 +12,8 @@ const KNOCKBACK := 6.0
 # How much of it still shows when it blinks, and how long a blink takes.
 const DIMMED := 0.3
 const BLINK_SECONDS := 0.15
+# On a dimmed picture in 2D: how opaque it is else. Whoever saves its colour wants to know.
+const UNDIMMED := &"tallowmere_undimmed"
 
 # The variable that holds the health.
 @export var health_variable := &"health"
@@ -134,6 +136,7 @@ func be_safe() -> void:
 func _dim() -> void:
 	var character := get_parent()
 	if character is CanvasItem:
+		character.set_meta(UNDIMMED, character.modulate.a)
 		_dimmed.append([character, ^"modulate:a", character.modulate.a, character.modulate.a * DIMMED])
 	elif character is Node3D:
 		for part in character.find_children("*", "GeometryInstance3D", true, false):
@@ -145,7 +148,10 @@ func _dim() -> void:
 # What somebody else has changed in the meantime stays as they want it.
 func _show_again() -> void:
 	for each in _dimmed:
-		if is_instance_valid(each[0]) and is_equal_approx(each[0].get_indexed(each[1]), each[3]):
+		if not is_instance_valid(each[0]):
+			continue
+		each[0].remove_meta(UNDIMMED)
+		if is_equal_approx(each[0].get_indexed(each[1]), each[3]):
 			each[0].set_indexed(each[1], each[2])
 	_dimmed.clear()
 

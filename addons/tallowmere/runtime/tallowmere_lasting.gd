@@ -1,5 +1,5 @@
 # What actions have changed on things of the world for good: what is seen and solid, which lights are on, which pictures are
-# shown, and through which camera the player looks. The record of a scene keeps it.
+# shown and in what colour, and through which camera the player looks. The record of a scene keeps it.
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -7,7 +7,9 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # On what was changed: how it was before, by property.
 const BEFORE := &"tallowmere_changed_for_good"
 const PROPERTIES: Array[StringName] = [
-		&"visible", &"enabled", &"disabled", &"collision_layer", &"collision_mask", &"texture"]
+		&"visible", &"enabled", &"disabled", &"collision_layer", &"collision_mask", &"texture",
+		&"modulate", &"self_modulate"]
+const COLORS: Array[StringName] = [&"modulate", &"self_modulate"]
 # On what fades or blinks: whether it is on in the end.
 const ENDS_ON: Array[StringName] = [
 		&"tallowmere_fading_in", &"tallowmere_light_going", &"tallowmere_seen_at_rest"]
@@ -32,14 +34,14 @@ static func note(node: Node, about: Dictionary) -> void:
 
 
 static func _in_the_end(node: Node, property: StringName) -> Variant:
+	if property in COLORS:
+		return SCMachineBase.native_helper(&"lasting_color", [node, property])
 	var marks := ENDS_ON.filter(node.has_meta) if property in [&"visible", &"enabled"] else []
 	return node.get_meta(marks[0]) if marks else node.get(property)
 
 
 # Also what was changed only since the record was taken.
 static func put_back(node: Node, about: Dictionary) -> void:
-	if _is_camera(node) and about.get("is_current") and not node.is_current():
-		node.make_current()
 	var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
 	var before: Dictionary = node.get_meta(BEFORE, {})
 	for property in PROPERTIES:
@@ -51,8 +53,16 @@ static func put_back(node: Node, about: Dictionary) -> void:
 		var tween := node.get_meta(fade) as Tween
 		if tween and tween.is_valid():
 			tween.custom_step(1000)
+	# A change of the colour that nobody waits for goes on through a load. A state that has just been entered waits for its.
+	var tint := node.get_meta(&"tallowmere_modulate_tween", false) as Tween
+	if tint and tint.is_valid() and not tint.has_connections(&"finished"):
+		tint.kill()
 	for property in before:
 		_put(node, property, changed.get(property, before[property]))
+	# Somebody may have switched it off since, or be leading on to another scene already.
+	var can_look: bool = _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
+	if can_look and about.get("is_current") and not node.is_current():
+		node.make_current()
 
 
 # Players may have changed what comes out of a file.

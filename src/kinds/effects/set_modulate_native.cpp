@@ -2,6 +2,7 @@
 #include "kinds/effects/set_modulate.h"
 #include "kinds/found_node.h"
 #include "kinds/helper_of.h"
+#include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 
@@ -26,20 +27,24 @@ struct SetModulate final : SCNativeAction {
 			return;
 		}
 		const bool alone = (int)SC_SETTING(action, property) == K::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
-		SCChange change = {.object = node,
-				.property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate"),
-				.to = SC_SETTING(action, color),
-				.key = SC_NAME("tallowmere_modulate_tween")};
+		const StringName property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate");
 		// What something else does meanwhile to the other parts, such as a fade, stays.
+		const char *parts = "";
+		Color goal = SC_SETTING(action, color);
 		switch ((int)SC_SETTING(action, change)) {
-			case K::COLOR: change.parts = "rgb"; break;
+			case K::COLOR:
+				parts = "rgb";
+				goal.a = lasting_color(node, property).a;
+				break;
 			case K::ALPHA:
-				change.parts = "a";
-				change.to = Color(1, 1, 1, std::clamp((float)SC_SETTING(action, alpha), 0.0f, 1.0f));
+				parts = "a";
+				goal = Color(lasting_color(node, property), std::clamp((float)SC_SETTING(action, alpha), 0.0f, 1.0f));
 				break;
 			default: break;
 		}
-		change_over_time(machine, action, index, change);
+		note_lasting_color(node, property, goal);
+		change_over_time(machine, action, index,
+				{.object = node, .property = property, .to = goal, .key = color_change_key(), .parts = parts});
 	}
 
 private:
@@ -59,4 +64,5 @@ private:
 SC_NATIVES(set_modulate) {
 	register_native_action<SetModulate>("set_modulate");
 	register_native_helper("set_modulate_can_tint", &helper_of<&K::can_tint>);
+	register_native_helper("lasting_color", &helper_of<&lasting_color>);
 }
