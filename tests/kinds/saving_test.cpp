@@ -422,6 +422,27 @@ TEST_F(SavingScenesTest, WhoCameSinceIsKnownAgainAndDrawnInTheSameOrder) {
 	EXPECT_EQ(held("Hill", "there"), Variant(wolves[2]));
 }
 
+TEST_F(SavingScenesTest, NobodyDiesOfPoisonTwice) {
+	const char *const path = "res://swamp.tscn";
+	Node *swamp = put("Swamp");
+	put("Hero", swamp, Vector2(), hero_design);
+	const Array bites = Array::make(make("SCHurtAction"), make("SCWaitAction", {{"seconds", 60.0}}));
+	Node *frog = put("Frog", swamp, Vector2(),
+			design(Array::make(state("Ill", bites, Array::make(transition("DIED", "Dead"))), state("Dead", Array())),
+					Array::make(variable("health", 2))));
+	Node *hurt_box = memnew(Node);
+	hurt_box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	hurt_box->set("invincibility_time", 0.0);
+	frog->add_child(hurt_box);
+	file(path, swamp);
+	change(path);
+	ASSERT_EQ(held("Frog", "health"), Variant(1));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(state_of("Frog"), "Ill");
+	EXPECT_EQ(held("Frog", "health"), Variant(1));
+}
+
 TEST_F(SavingScenesTest, WhoCountsTheOthersFindsThemThere) {
 	const char *const path = "res://arena.tscn";
 	const Ref<Resource> counts = make("SCGroupAction",

@@ -7,6 +7,9 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Stats := preload("tallowmere_stats.gd")
 
+# The frame in which machines are coming back, or -1.
+static var _coming_back_in := -1
+
 # Machine -> its values, by name.
 var values := {}
 var _shared_values := _without_objects(SCMachine._core_global_values())
@@ -14,7 +17,13 @@ var _shared_values := _without_objects(SCMachine._core_global_values())
 var _held := {}
 
 
+# Called by Save Game, too: a checkpoint that comes back to the state in which it saved isn't to save half of a scene.
+static func is_under_way() -> bool:
+	return _coming_back_in == Engine.get_process_frames()
+
+
 func _init(carried: Array) -> void:
+	_coming_back_in = Engine.get_process_frames()
 	for machine in SCMachine.machines_in_the_scene():
 		values[machine] = values_of(machine)
 	for machine in carried:
@@ -34,6 +43,7 @@ func put_back() -> void:
 			var changed := _changed(values[machine], machine.values)
 			if changed:
 				SCMachineBase.native_helper(&"save_game_put_in", [machine, changed])
+	_coming_back_in = -1
 
 
 # The machine's own, without nodes and resources.

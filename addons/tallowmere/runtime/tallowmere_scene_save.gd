@@ -23,8 +23,6 @@ static var left_behind := {}
 static var _coming: Node
 # File -> the machine that has saved the scene that comes.
 static var _saved_early := {}
-# The frame in which a scene is being put back, or -1.
-static var _putting_back_in := -1
 
 
 # ---- Files ----
@@ -68,11 +66,6 @@ static func load_into(machine: Node, path: String) -> bool:
 		# It is busy with its children.
 		put_back.call_deferred(scene, record, machine)
 	return true
-
-
-# Called by Save Game. A checkpoint that comes back to the state in which it saved isn't to save half of a scene then.
-static func is_putting_back() -> bool:
-	return _putting_back_in == Engine.get_process_frames()
 
 
 static func _scene_around(machine: Node) -> Node:
@@ -243,7 +236,6 @@ static func take_out_gone(scene: Node, record: Dictionary, asking: Node = null) 
 # then is there twice, or may have ended somebody: so all is compared with the record once more.
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
 	var with_carried := asking != null
-	_putting_back_in = Engine.get_process_frames()
 	record = record.duplicate(true)
 	var counted := CountedOnce.new([] if with_carried else CarryOver.carried_in(scene))
 	MadeAnew.end_sounds(scene, _machines_put_back(scene, record, asking))
@@ -265,7 +257,6 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	for machine in machines:
 		counted.values[machine] = machines[machine]
 	counted.put_back()
-	_putting_back_in = -1
 	var still_there := machines.keys().filter(is_instance_valid)
 	for machine in still_there:
 		SCMachineBase._core_forget_held_from_others(machine)

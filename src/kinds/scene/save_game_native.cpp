@@ -26,6 +26,7 @@ namespace {
 using K = SCSaveGameAction;
 
 SCAddonScript scene_script("tallowmere_scene_save.gd");
+SCAddonScript counted_once("tallowmere_counted_once.gd");
 
 constexpr const char *GLOBAL = "global:";
 /// So begins what the add-on itself keeps among a machine's values. It comes back into a machine that has none yet, too.
@@ -233,7 +234,7 @@ private:
 	static bool work(SCMachineBase *machine, Object *action) {
 		const String path = save_file_path(machine, action), scene_path = scene_file_beside(path);
 		const int64_t what = SC_SETTING(action, what);
-		if (what != K::EXISTS && scene_script.call(SC_NAME("is_putting_back")).booleanize()) {
+		if (what != K::EXISTS && counted_once.call(SC_NAME("is_under_way")).booleanize()) {
 			return true;
 		}
 		switch (what) {
