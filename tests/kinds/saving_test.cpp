@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/cpu_particles2d.hpp>
 #include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -924,6 +925,8 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 	put("Gun", hall);
 	Node *gate = add<StaticBody2D>("Gate", hall);
 	add<PointLight2D>("Lamp", hall);
+	add<PointLight2D>("Sun", hall);
+	add<CPUParticles2D>("Rain", hall)->set("emitting", false);
 	add<Camera2D>("Near", hall);
 	add<Camera2D>("Far", hall);
 	add<CollisionShape2D>("Shape", gate);
@@ -932,6 +935,8 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 		act("SCSetVisibleAction", {{"node_path", NodePath("../Gun")}, {"what", (int)off}});
 		act("SCSetCollisionAction", {{"node_path", NodePath("../Gate")}, {"change", (int)!off}});
 		act("SCSetLightAction", {{"light_path", NodePath("../Lamp")}, {"enabled", (int)off}, {"duration", 0.5}});
+		act("SCSetLightAction", {{"light_path", NodePath("../Sun")}, {"property", 2}, {"energy", off ? 0.5 : 1.0}});
+		act("SCEmitParticlesAction", {{"particles_path", NodePath("../Rain")}, {"emitting", off}});
 		act("SCSwitchCameraAction", {{"camera_path", NodePath(off ? "../Far" : "../Near")}});
 		run(0.05);
 	};
@@ -940,6 +945,8 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 		EXPECT_EQ(in_scene("Gun")->get("visible"), Variant(!off)) << how;
 		EXPECT_EQ(in_scene("Gate/Shape")->get("disabled"), Variant(off)) << how;
 		EXPECT_EQ(in_scene("Lamp")->get("enabled"), Variant(!off)) << how;
+		EXPECT_EQ(in_scene("Sun")->get("energy"), Variant(off ? 0.5 : 1.0)) << how;
+		EXPECT_EQ(in_scene("Rain")->get("emitting"), Variant(off)) << how;
 		EXPECT_EQ(in_scene("Far")->call("is_current"), Variant(off)) << how;
 	};
 	change(path);

@@ -1,5 +1,5 @@
-# What actions have changed on things of the world for good: what is seen and solid, which lights are on, which pictures are
-# shown and in what colour, and through which camera the player looks. The record of a scene keeps it.
+# What actions have changed on things of the world for good: what is seen and solid, how lights shine, whether it rains,
+# which pictures are shown and in what colour, and through which camera the player looks. The record of a scene keeps it.
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -8,11 +8,14 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const BEFORE := &"tallowmere_changed_for_good"
 const PROPERTIES: Array[StringName] = [
 		&"visible", &"enabled", &"disabled", &"collision_layer", &"collision_mask", &"texture",
-		&"modulate", &"self_modulate"]
+		&"modulate", &"self_modulate", &"emitting", &"energy", &"light_energy", &"color", &"light_color",
+		&"shadow_enabled", &"texture_scale", &"omni_range", &"spot_range"]
 const COLORS: Array[StringName] = [&"modulate", &"self_modulate"]
 # On what fades or blinks: whether it is on in the end.
 const ENDS_ON: Array[StringName] = [
 		&"tallowmere_fading_in", &"tallowmere_light_going", &"tallowmere_seen_at_rest"]
+# On a light that fades in or out, or flickers: its own energy.
+const OWN_ENERGY: Array[StringName] = [&"tallowmere_light_energy", &"tallowmere_steady_energy"]
 const FADES: Array[StringName] = [
 		&"tallowmere_fade", &"tallowmere_light_fade_energy", &"tallowmere_light_fade_light_energy"]
 
@@ -36,7 +39,11 @@ static func note(node: Node, about: Dictionary) -> void:
 static func _in_the_end(node: Node, property: StringName) -> Variant:
 	if property in COLORS:
 		return SCMachineBase.native_helper(&"lasting_color", [node, property])
-	var marks := ENDS_ON.filter(node.has_meta) if property in [&"visible", &"enabled"] else []
+	var marks := []
+	if property in [&"visible", &"enabled"]:
+		marks = ENDS_ON.filter(node.has_meta)
+	elif property in [&"energy", &"light_energy"]:
+		marks = OWN_ENERGY.filter(node.has_meta)
 	return node.get_meta(marks[0]) if marks else node.get(property)
 
 
@@ -49,7 +56,8 @@ static func put_back(node: Node, about: Dictionary) -> void:
 			before[property] = node.get(property)
 			node.set_meta(BEFORE, before)
 	# A fade would switch the node when it ends.
-	for fade in FADES.filter(node.has_meta) if before else []:
+	var fades := FADES + before.keys().map(func(property): return &"tallowmere_light_fade_" + property)
+	for fade in fades.filter(node.has_meta) if before else []:
 		var tween := node.get_meta(fade) as Tween
 		if tween and tween.is_valid():
 			tween.custom_step(1000)

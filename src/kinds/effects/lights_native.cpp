@@ -43,6 +43,9 @@ StringName change_of(const StringName &property) { return "tallowmere_light_fade
 const StringName &full_energy() { return SC_NAME("tallowmere_light_energy"); }
 const StringName &going() { return SC_NAME("tallowmere_light_going"); }
 
+/// While a light flickers: the energy that it has else. A scene that is saved then remembers this one.
+const StringName &steady_energy() { return SC_NAME("tallowmere_steady_energy"); }
+
 void forget_fade(Node *light) {
 	light->remove_meta(full_energy());
 	light->remove_meta(going());
@@ -89,6 +92,7 @@ struct SetLight final : SCNativeAction {
 		switch (property) {
 			case K::ENABLED: switch_light(machine, action, index, light); return;
 			case K::SHADOW_ENABLED:
+				note_lasting_change(light, SC_NAME("shadow_enabled"));
 				light->set(SC_NAME("shadow_enabled"), SC_SETTING(action, shadow_enabled));
 				machine->finish(index);
 				return;
@@ -106,6 +110,7 @@ struct SetLight final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
+		note_lasting_change(light, changed);
 		change_over_time(
 				machine, action, index, {.object = light, .property = changed, .to = to, .key = change_of(changed)});
 	}
@@ -173,7 +178,9 @@ struct Flicker final : SCNativeAction {
 		memory[SC_NAME("time")] = 0.0;
 		memory[SC_NAME("seed")] = 100 * UtilityFunctions::randf();
 		if (wavers) {
-			memory[SC_NAME("was")] = (double)node->get_meta(full_energy(), node->get(energy_of(node)));
+			const double was = node->get_meta(full_energy(), node->get(energy_of(node)));
+			memory[SC_NAME("was")] = was;
+			node->set_meta(steady_energy(), was);
 			return;
 		}
 		const bool is_visible = node->get(SC_NAME("visible"));
@@ -223,6 +230,7 @@ struct Flicker final : SCNativeAction {
 		if (node->has_meta(full_energy())) {
 			node->set_meta(full_energy(), (double)was);
 		}
+		node->remove_meta(steady_energy());
 		if (!is_fading(node)) {
 			set_energy(node, was);
 		}
