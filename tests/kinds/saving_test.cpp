@@ -1007,6 +1007,20 @@ TEST_F(SavingScenesTest, ThingsKeepTheirColour) {
 	expect_colours(red, blue, "left and entered again");
 }
 
+TEST_F(SavingScenesTest, APauseMenuThatWasNotThereTakesThePauseAlong) {
+	// What comes out of one of the project's scenes.
+	file("res://menu.tscn",
+			put("Menu", nullptr, Vector2(),
+					design(Array::make(state("Open", Array::make(make("SCPauseGameAction")))))));
+	scene()->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	scene()->add_child(Object::cast_to<Node>(files.back()->instantiate()));
+	ASSERT_TRUE(tree->is_paused());
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(in_scene("Menu"), nullptr);
+	EXPECT_FALSE(tree->is_paused());
+}
+
 TEST_F(SavingScenesTest, KicksAreNotSaved) {
 	act("SCPunchAction", {{"node_path", NodePath("../White")}, {"duration", 1.0}, {"wait_for_end", false}});
 	run(0.05);

@@ -498,5 +498,9 @@ static func _came_since(node: Node) -> bool:
 # But for whoever asks for it.
 static func _take_out(node: Node, asking: Node) -> void:
 	if not asking or (node != asking and not node.is_ancestor_of(asking)):
+		# Nobody else would let the game run again.
+		var pausing := SCPauseGameAction._pausing_machine()
+		if pausing and (node == pausing or node.is_ancestor_of(pausing)):
+			SCPauseGameAction.resume(pausing.get_tree())
 		node.get_parent().remove_child(node)
 		node.queue_free()
