@@ -726,6 +726,35 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 	}
 }
 
+// Else a second door that was touched stays open on nothing, and a game saved on the way out leads out again.
+TEST_F(SavingScenesTest, WhoeverAskedToLeaveAsksAnewOnlyWhenUsed) {
+	const char *const path = "res://barn.tscn";
+	const Ref<Resource> door = design(Array::make(state("Shut", Array(), Array::make(transition("use", "Through"))),
+			state("Through", Array::make(make(CHANGE, {{"scene_path", CAVE}, {"fade_seconds", 0.1}})))));
+	Node *barn = put("Barn");
+	put("Hero", barn, Vector2(), hero_design);
+	put("Front", barn, Vector2(), door);
+	put("Back", barn, Vector2(), door);
+	file(path, barn);
+	const auto expect_both_shut = [&](const char *how) {
+		ASSERT_EQ(running(), "Barn") << how;
+		EXPECT_EQ(state_of("Front"), "Shut") << how;
+		EXPECT_EQ(state_of("Back"), "Shut") << how;
+	};
+	change(path);
+	send("Front", "use");
+	send("Back", "use");
+	run(0.03);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	run(0.5);
+	ASSERT_EQ(running(), "Cave");
+	change(path);
+	expect_both_shut("found again");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.5);
+	expect_both_shut("loaded");
+}
+
 TEST_F(SavingScenesTest, WhatWasToldOnceIsntHeardAgain) {
 	const char *const path = "res://hut.tscn";
 	const Ref<Resource> switches = make(

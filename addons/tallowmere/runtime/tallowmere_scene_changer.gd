@@ -26,8 +26,6 @@ var _loading_screen: PackedScene
 var _progress_variable: StringName
 var _spot: StringName
 var _is_restart: bool
-# The machine that asked. It may go before the scene does.
-var _asking: Variant
 var _then: Callable
 var _began_paused: bool
 # The scene that comes, until its machines run, and where one of them wants to go from there.
@@ -42,11 +40,13 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
 		machine: Variant, then: Callable) -> void:
 	if Root.has(tree, _changing):
+		SceneSave.leaving.append(machine)
 		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
 		if _changing._is_led_on_by(machine):
 			_changing._afterwards = go.bind(tree, path, scene, fade_seconds, fade_colour, loading_screen,
 					progress_variable, spot, is_restart, machine, then)
 		return
+	SceneSave.leaving = [machine]
 	var changer = new()
 	changer._tree = tree
 	changer._path = path
@@ -56,7 +56,6 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	changer._progress_variable = progress_variable
 	changer._spot = spot
 	changer._is_restart = is_restart
-	changer._asking = machine
 	changer._then = then
 	changer._began_paused = tree.paused
 	changer._cover.color = fade_colour
@@ -78,6 +77,7 @@ func _ready() -> void:
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
 	_changing = null
+	SceneSave.leaving = []
 	if _afterwards.is_valid():
 		_afterwards.call()
 	if _fade_seconds > 0.0:
@@ -124,7 +124,7 @@ func _swap(next: Node) -> void:
 	if _is_restart:
 		CarryOver.arrive_again()
 	else:
-		_remember(_tree.current_scene, _asking)
+		_remember(_tree.current_scene)
 	var pause_ends := _is_paused_by_the_old_scene()
 	# The old scene leaves the tree here, and its machines may still write global values.
 	_tree.change_scene_to_node(next)
@@ -167,11 +167,11 @@ func _is_led_on_by(machine: Variant) -> bool:
 			and not SceneSave.has_states_of(machine, _next, SceneSave.record_left_by(_next)))
 
 
-static func _remember(scene: Node, asking: Variant) -> void:
+static func _remember(scene: Node) -> void:
 	if not scene or not CarryOver.leave(scene):
 		SceneSave.left_behind.clear()
 	elif scene.scene_file_path:
-		SceneSave.left_behind[scene.scene_file_path] = SceneSave.record_of(scene, asking)
+		SceneSave.left_behind[scene.scene_file_path] = SceneSave.record_of(scene)
 
 
 # ---- Where the player arrives ----

@@ -3,8 +3,8 @@
 # A record says which of the scene's own nodes are gone, what came into it from the project's scenes since, where all
 # stand and how they move, what their machines do and know, whom they look for, what their inventories and Data hold, and
 # what lies on the floor. Nodes go by their path from the scene. Those that are carried over into other scenes go their
-# own way: they are left out, unless a game is saved. The machine that leaves or saves the scene is in a state that does
-# just that, and isn't to do it again: only its values are kept.
+# own way: they are left out, unless a game is saved. The machines that leave or save the scene are in a state that does
+# just that, and aren't to do it again: only their values are kept.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -19,6 +19,8 @@ const Strays := preload("tallowmere_strays.gd")
 
 # Scene file -> what had become of it when it was left with somebody carried over.
 static var left_behind := {}
+# The machines that ask to leave the running scene, until it has gone. Some may have gone before.
+static var leaving := []
 # The scene that comes, until all is in it as it was left.
 static var _coming: Node
 # File -> the machine that has saved the scene that comes.
@@ -105,7 +107,7 @@ static func _is_loot(about: Variant) -> bool:
 
 # ---- Taking a record ----
 
-static func record_of(scene: Node, asking: Variant, with_carried := false) -> Dictionary:
+static func record_of(scene: Node, asking: Variant = null, with_carried := false) -> Dictionary:
 	_name_for_good(scene)
 	var now := _nodes_in(scene, with_carried, true)
 	var everybody := now if with_carried else _nodes_in(scene, true, true)
@@ -132,7 +134,7 @@ static func record_of(scene: Node, asking: Variant, with_carried := false) -> Di
 		if moved.find_key(path):
 			about.home = moved.find_key(path)
 		if node is SCMachine and not node._switched_off():
-			if not is_same(node, asking):
+			if not is_same(node, asking) and not leaving.has(node):
 				about.states = _innermost_states(node)
 				about.came_from = SCMachineBase._core_came_from(node)
 			about.values = CountedOnce.values_of(node)
