@@ -11,22 +11,29 @@
 
 using namespace godot;
 
-static void note_before(Object *p_node, const StringName &p_property, const Variant &p_value) {
-	if (!Object::cast_to<Node2D>(p_node) && !Object::cast_to<Node3D>(p_node)) {
-		return;
-	}
+static bool is_of_world(const Object *p_node) {
+	return Object::cast_to<Node2D>(p_node) || Object::cast_to<Node3D>(p_node);
+}
+
+static void note_before(Object *p_node, const StringName &p_what, const Variant &p_value) {
 	const StringName &changed = SC_NAME("tallowmere_changed_for_good");
 	if (!p_node->has_meta(changed)) {
 		p_node->set_meta(changed, Dictionary());
 	}
 	Dictionary before = p_node->get_meta(changed);
-	if (!before.has(p_property)) {
-		before[p_property] = p_value;
+	if (!before.has(p_what)) {
+		before[p_what] = p_value;
 	}
 }
 
 void note_lasting_change(Object *p_node, const StringName &p_property) {
-	note_before(p_node, p_property, p_node->get(p_property));
+	if (is_of_world(p_node) || p_property == SC_NAME("process_mode")) {
+		note_before(p_node, p_property, p_node->get(p_property));
+	}
+}
+
+void note_lasting_membership(Node *p_node, const StringName &p_group) {
+	note_before(p_node, "group:" + String(p_group), p_node->is_in_group(p_group));
 }
 
 static const StringName &color_goal() { return SC_NAME("tallowmere_color_goal"); }
@@ -50,7 +57,9 @@ Color lasting_color(Node *p_node, const StringName &p_property) {
 }
 
 void note_lasting_color(Node *p_node, const StringName &p_property, const Color &p_goal) {
-	note_before(p_node, p_property, lasting_color(p_node, p_property));
+	if (is_of_world(p_node)) {
+		note_before(p_node, p_property, lasting_color(p_node, p_property));
+	}
 	p_node->set_meta(color_goal(), Array::make(p_property, p_goal));
 }
 

@@ -5,8 +5,10 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/color.hpp>
 
-/// Before each such change. Menus are shown anew by whoever runs them, so a Control has none.
+/// Before each such change. Menus are shown anew by whoever runs them, so only 2D and 3D nodes have any, but for the process
+/// mode and the groups.
 void note_lasting_change(godot::Object *p_node, const godot::StringName &p_property);
+void note_lasting_membership(godot::Node *p_node, const godot::StringName &p_group);
 
 /// The colour that something drawn keeps: without fades and blinks that pass, and at the end of a change that goes on.
 godot::Color lasting_color(godot::Node *p_node, const godot::StringName &p_property);

@@ -947,7 +947,7 @@ TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
 	expect_it("left behind");
 }
 
-TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
+TEST_F(SavingScenesTest, WhatWasChangedForGoodIsSoAgain) {
 	const char *const path = "res://hall.tscn";
 	Node *hall = put("Hall");
 	put("Hero", hall, Vector2(), hero_design);
@@ -966,6 +966,10 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 		act("SCSetLightAction", {{"light_path", NodePath("../Lamp")}, {"enabled", (int)off}, {"duration", 0.5}});
 		act("SCSetLightAction", {{"light_path", NodePath("../Sun")}, {"property", 2}, {"energy", off ? 0.5 : 1.0}});
 		act("SCEmitParticlesAction", {{"particles_path", NodePath("../Rain")}, {"emitting", off}});
+		act("SCSetPropertyAction",
+				{{"node_path", NodePath("../Gun")}, {"property", "modulate:r"}, {"value", off ? 0.5 : 1.0}});
+		act("SCGroupAction", {{"node_path", NodePath("../Gun")}, {"group", "broken"}, {"change", (int)!off}});
+		act("SCSetProcessModeAction", {{"node_path", NodePath("../Gate")}, {"process_mode", off ? 4 : 0}});
 		act("SCSwitchCameraAction", {{"camera_path", NodePath(off ? "../Far" : "../Near")}});
 		run(0.05);
 	};
@@ -977,6 +981,9 @@ TEST_F(SavingScenesTest, WhatIsHiddenDarkOrOpenIsSoAgain) {
 		EXPECT_EQ(in_scene("Sun")->get("energy"), Variant(off ? 0.5 : 1.0)) << how;
 		EXPECT_EQ(in_scene("Rain")->get("emitting"), Variant(off)) << how;
 		EXPECT_EQ(in_scene("Far")->call("is_current"), Variant(off)) << how;
+		EXPECT_EQ(in_scene("Gun")->get("modulate"), Variant(Color(off ? 0.5f : 1, 1, 1))) << how;
+		EXPECT_EQ(in_scene("Gun")->is_in_group("broken"), off) << how;
+		EXPECT_EQ(in_scene("Gate")->can_process(), !off) << how;
 	};
 	change(path);
 	act(SAVING, doing(SAVE_THE_SCENE, {{"slot", "before"}}));

@@ -1,15 +1,13 @@
 # What actions have changed on things of the world for good: what is seen and solid, how lights shine, whether it rains,
-# which pictures are shown and in what colour, and through which camera the player looks. The record of a scene keeps it.
+# which pictures are shown and in what colour, who is in which group, and through which camera the player looks. The record
+# of a scene keeps it.
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# On what was changed: how it was before, by property.
+# On what was changed: how it was before, by property or group.
 const BEFORE := &"tallowmere_changed_for_good"
-const PROPERTIES: Array[StringName] = [
-		&"visible", &"enabled", &"disabled", &"collision_layer", &"collision_mask", &"texture",
-		&"modulate", &"self_modulate", &"emitting", &"energy", &"light_energy", &"color", &"light_color",
-		&"shadow_enabled", &"texture_scale", &"omni_range", &"spot_range"]
+const GROUP := "group:"
 const COLORS: Array[StringName] = [&"modulate", &"self_modulate"]
 # On what fades or blinks: whether it is on in the end.
 const ENDS_ON: Array[StringName] = [
@@ -23,37 +21,43 @@ const FADES: Array[StringName] = [
 static func note(node: Node, about: Dictionary) -> void:
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
+	if node is AnimatedSprite2D or node is AnimatedSprite3D:
+		about.picture = [node.animation, node.frame, node.is_playing()]
 	# In somebody's hands, nothing is solid.
 	if not node.has_meta(BEFORE) or node.has_meta(&"tallowmere_carried"):
 		return
 	about.changed = {}
-	for property in node.get_meta(BEFORE):
-		var value = _in_the_end(node, property)
+	for what in node.get_meta(BEFORE):
+		var value = _in_the_end(node, what)
 		if value is Resource:
 			value = ProjectFiles.noted(value)
 		# A picture that the game has made up can't be found again.
 		if value != null:
-			about.changed[property] = value
+			about.changed[what] = value
 
 
-static func _in_the_end(node: Node, property: StringName) -> Variant:
-	if property in COLORS:
-		return SCMachineBase.native_helper(&"lasting_color", [node, property])
+static func _in_the_end(node: Node, what: StringName) -> Variant:
+	if what in COLORS:
+		return SCMachineBase.native_helper(&"lasting_color", [node, what])
 	var marks := []
-	if property in [&"visible", &"enabled"]:
+	if what in [&"visible", &"enabled"]:
 		marks = ENDS_ON.filter(node.has_meta)
-	elif property in [&"energy", &"light_energy"]:
+	elif what in [&"energy", &"light_energy"]:
 		marks = OWN_ENERGY.filter(node.has_meta)
-	return node.get_meta(marks[0]) if marks else node.get(property)
+	return node.get_meta(marks[0]) if marks else _now(node, what)
+
+
+static func _now(node: Node, what: StringName) -> Variant:
+	return node.is_in_group(what.trim_prefix(GROUP)) if what.begins_with(GROUP) else node.get(what)
 
 
 # Also what was changed only since the record was taken.
 static func put_back(node: Node, about: Dictionary) -> void:
 	var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
 	var before: Dictionary = node.get_meta(BEFORE, {})
-	for property in PROPERTIES:
-		if changed.has(property) and not before.has(property) and node.get(property) != null:
-			before[property] = node.get(property)
+	for what in changed:
+		if not before.has(what) and _can_change(node, what):
+			before[what] = _now(node, what)
 			node.set_meta(BEFORE, before)
 	# A fade would switch the node when it ends.
 	var fades := FADES + before.keys().map(func(property): return &"tallowmere_light_fade_" + property)
@@ -65,8 +69,8 @@ static func put_back(node: Node, about: Dictionary) -> void:
 	var tint := node.get_meta(&"tallowmere_modulate_tween", false) as Tween
 	if tint and tint.is_valid() and not tint.has_connections(&"finished"):
 		tint.kill()
-	for property in before:
-		_put(node, property, changed.get(property, before[property]))
+	for what in before:
+		_put(node, what, changed.get(what, before[what]))
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	var can_look: bool = _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 	if can_look and about.get("is_current") and not node.is_current():
@@ -74,16 +78,42 @@ static func put_back(node: Node, about: Dictionary) -> void:
 
 
 # Players may have changed what comes out of a file.
-static func _put(node: Node, property: StringName, value: Variant) -> void:
-	if property == &"texture":
-		node.set(property, value if value is Texture2D else ProjectFiles.find(value) as Texture2D)
-	elif typeof(value) != typeof(node.get(property)):
+static func _can_change(node: Node, what: Variant) -> bool:
+	if not what is StringName or what == &"name":
+		return false
+	var is_of_world := node is Node2D or node is Node3D
+	return what.begins_with(GROUP) or what == &"process_mode" or (is_of_world and node.get(what) != null)
+
+
+static func _put(node: Node, what: StringName, value: Variant) -> void:
+	var now = _now(node, what)
+	if what == &"texture":
+		node.set(what, value if value is Texture2D else ProjectFiles.find(value) as Texture2D)
+	elif typeof(value) != typeof(now) or (value == now and what != &"disabled"):
 		return
-	elif property == &"disabled":
+	elif what.begins_with(GROUP):
+		if value:
+			node.add_to_group(what.trim_prefix(GROUP), true)
+		else:
+			node.remove_from_group(what.trim_prefix(GROUP))
+	elif what == &"disabled":
 		# Physics may be busy with it, and another change may still be on its way.
-		node.set_deferred(property, value)
+		node.set_deferred(what, value)
 	else:
-		node.set(property, value)
+		node.set(what, value)
+
+
+# Before machines are in their states again, which may show another one.
+static func show_picture(sprite: Node, about: Dictionary) -> void:
+	var picture = about.get("picture")
+	if not (sprite is AnimatedSprite2D or sprite is AnimatedSprite3D) or not picture is Array or picture.size() != 3:
+		return
+	var frames: SpriteFrames = sprite.sprite_frames
+	if frames and picture[0] is StringName and frames.has_animation(picture[0]) and picture[1] is int:
+		sprite.play(picture[0])
+		sprite.frame = picture[1]
+		if not picture[2]:
+			sprite.pause()
 
 
 static func _is_camera(node: Node) -> bool:

@@ -306,6 +306,7 @@ static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node)
 	for path in paths:
 		if now.has(path) and record.nodes.has(path):
 			Lasting.put_back(now[path], record.nodes[path])
+			Lasting.show_picture(now[path], record.nodes[path])
 		if now.get(path) is SCPerception and record.nodes.get(path, {}).get("memories") is Dictionary:
 			now[path].recall(record.nodes[path].memories, scene)
 	for path in paths:
@@ -323,13 +324,12 @@ static func _settle(scene: Node, record: Dictionary, paths: Array, asking: Node)
 # Machines that come back to their states may give and take things again, and push and hurt somebody.
 static func _give_back_belongings(scene: Node, record: Dictionary, with_carried: bool) -> void:
 	var now := _nodes_in(scene, with_carried)
-	for path in record.nodes:
-		if not now.has(path):
-			continue
-		OwnState.put_back(now[path], record.nodes[path])
-		Lasting.put_back(now[path], record.nodes[path])
-		if now[path] is SCInventory and record.nodes[path].get("held") is Array:
-			now[path].replace_with(_stacks_from(record.nodes[path].held))
+	for path in now:
+		var about: Dictionary = record.nodes.get(path, {})
+		OwnState.put_back(now[path], about)
+		Lasting.put_back(now[path], about)
+		if now[path] is SCInventory and about.get("held") is Array:
+			now[path].replace_with(_stacks_from(about.held))
 
 
 # What lay there then, and nothing that a machine has dropped once more.

@@ -1,5 +1,6 @@
 // What the kinds that work with groups do while a machine runs.
 #include "common/name_map.h"
+#include "kinds/lasting_changes.h"
 #include "kinds/cases.h"
 #include "kinds/node/children.h"
 #include "kinds/node/groups.h"
@@ -47,7 +48,9 @@ private:
 		const bool puts_in = change == ADD || change == ADD_CHILDREN;
 		for (const Variant &each :
 				change == ADD || change == REMOVE ? Array::make(node) : children_without_machines(node)) {
-			if (Node *member = live_node(each); puts_in) {
+			Node *member = live_node(each);
+			note_lasting_membership(member, group);
+			if (puts_in) {
 				member->add_to_group(group, true);
 			} else if (member->is_in_group(group)) {
 				member->remove_from_group(group);

@@ -1,6 +1,7 @@
 // What the kinds that change properties do while a machine runs.
 #include "kinds/node/property.h"
 #include "common/kept_memory.h"
+#include "kinds/lasting_changes.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
@@ -45,6 +46,10 @@ struct SetProperty final : SCRepeatingAction {
 			value = spread_number(held, value);
 		}
 		const uint64_t id = node->get_instance_id();
+		const bool is_known = is_confirmed(node, value, memory);
+		if (!is_known && !property.is_pose && !property.has_slashes && value.get_type() != Variant::OBJECT) {
+			note_lasting_change(node, property.name);
+		}
 		if (property.is_pose) {
 			without_kicks(node, [&] { node->set_indexed(path, value); });
 		} else {
@@ -56,7 +61,9 @@ struct SetProperty final : SCRepeatingAction {
 		if (is_place && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
 			node->reset_physics_interpolation();
 		}
-		confirm(machine, action, index, node, path, value, wanted, memory);
+		if (!is_known) {
+			confirm(machine, action, index, node, path, value, wanted, memory);
+		}
 	}
 
 private:
@@ -92,15 +99,17 @@ private:
 		return (Variant::Type)(int64_t)memory[SC_NAME("kind")];
 	}
 
+	/// Whether the node has taken such a value, or its maker knows that it doesn't.
+	static bool is_confirmed(const Node *node, const Variant &value, const Dictionary &memory) {
+		return memory.has(SC_NAME("warned")) ||
+				((int64_t)memory.get(SC_NAME("took_on"), 0) == (int64_t)node->get_instance_id() &&
+						(int64_t)memory.get(SC_NAME("took_kind"), -1) == value.get_type());
+	}
+
 	void confirm(SCMachineBase *machine, Object *action, int index, Node *node, const NodePath &path, Variant value,
 			const Variant &wanted, Dictionary memory) {
 		const int64_t id = (int64_t)node->get_instance_id();
 		const int64_t type = value.get_type();
-		if (memory.has(SC_NAME("warned")) ||
-				((int64_t)memory.get(SC_NAME("took_on"), 0) == id &&
-						(int64_t)memory.get(SC_NAME("took_kind"), -1) == type)) {
-			return;
-		}
 		Variant now = node->get_indexed(path);
 		if (took(now, value)) {
 			memory[SC_NAME("took_on")] = id;
