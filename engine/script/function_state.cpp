@@ -5,6 +5,8 @@
 
 #include <godot_cpp/core/class_db.hpp>
 
+#include <utility>
+
 namespace engine::script {
 
 namespace {
@@ -120,21 +122,50 @@ void GDScriptFunctionState::keep(Frame &p_frame) {
 	frame.place(slots.data());
 }
 
+GDScriptFunctionState::~GDScriptFunctionState() { end_to_wait(); }
+
+void GDScriptFunctionState::begin_to_wait() {
+	if (frame.data) {
+		place = frame.data->waiting.size();
+		frame.data->waiting.push_back(this);
+	}
+}
+
+void GDScriptFunctionState::end_to_wait() {
+	if (place != NOWHERE) {
+		std::vector<GDScriptFunctionState *> &waiting = frame.data->waiting;
+		waiting[place] = waiting.back();
+		waiting[place]->place = place;
+		waiting.pop_back();
+		place = NOWHERE;
+	}
+}
+
+void GDScriptFunctionState::let_go_of_values(InstanceData &r_instance) {
+	while (!r_instance.waiting.empty()) {
+		// What goes with its values may be the last that held it.
+		const Ref<GDScriptFunctionState> state(r_instance.waiting.back());
+		state->end_to_wait();
+		const std::vector<Variant> values = std::exchange(state->slots, {});
+	}
+}
+
 void GDScriptFunctionState::go_on(const Variant &p_result) {
 	if (finished) {
 		return;
 	}
+	end_to_wait();
 	const Function &function = *frame.function;
-	if (self_id) {
-		Object *self = ObjectDB::get_instance(self_id);
-		if (!self) {
-			finished = true;
-			report_script_error(
-					"Resumed function '" + String(function.name) + "()' after await, but class instance is gone.",
-					function.name, function.owner->path, function.lines[frame.next - 1]);
-			slots.clear();
-			return;
-		}
+	Object *self = ObjectDB::get_instance(self_id);
+	if (slots.empty() || (self_id && !self)) {
+		finished = true;
+		report_script_error(
+				"Resumed function '" + String(function.name) + "()' after await, but class instance is gone.",
+				function.name, function.owner->path, function.lines[frame.next - 1]);
+		slots.clear();
+		return;
+	}
+	if (self) {
 		slots[SELF_SLOT] = Variant(self);
 	}
 	frame.at(result_address) = p_result;
@@ -184,6 +215,7 @@ bool await(Frame &p_frame, const Instruction &p_step, Variant &r_state, String &
 		r_error = "Error connecting to signal: " + String(signal.get_name()) + " during await.";
 		return false;
 	}
+	state->begin_to_wait();
 	r_state = state;
 	return true;
 }

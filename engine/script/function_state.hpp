@@ -44,8 +44,11 @@ class GDScriptFunctionState : public RefCounted {
 	GDCLASS(GDScriptFunctionState, RefCounted)
 
 public:
+	~GDScriptFunctionState();
 	void go_on(const Variant &p_result);
 	bool is_valid() const { return !finished; }
+	/// When an instance goes. A function may hold what it waits for, such as a tween, and so keep both for ever.
+	static void let_go_of_values(InstanceData &r_instance);
 
 protected:
 	static void _bind_methods();
@@ -58,8 +61,13 @@ private:
 	int result_address = 0;
 	bool finished = false;
 	Variant result;
+	/// Its place among the instance's waiting functions.
+	size_t place = NOWHERE;
+	static constexpr size_t NOWHERE = (size_t)-1;
 
 	void keep(Frame &p_frame);
+	void begin_to_wait();
+	void end_to_wait();
 };
 
 /// Leaves `r_state` empty when there was nothing to wait for.

@@ -2,6 +2,7 @@
 #include "script/instance.hpp"
 
 #include "core/object_access.hpp"
+#include "script/function_state.hpp"
 #include "script/script_data.hpp"
 
 #include <godot_cpp/core/error_macros.hpp>
@@ -20,7 +21,10 @@ Instance *Instance::of(const Object *p_object) {
 	return static_cast<Instance *>(ObjectAccess::script_instance(p_object));
 }
 
-Instance::~Instance() { ScriptData::of(*script.ptr()).instances--; }
+Instance::~Instance() {
+	GDScriptFunctionState::let_go_of_values(*data);
+	ScriptData::of(*script.ptr()).instances--;
+}
 
 static void set_initial_values_of(const ClassCode &p_class, const Callee &p_on) {
 	if (p_class.base) {

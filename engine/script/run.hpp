@@ -11,6 +11,8 @@ namespace engine::script {
 struct InstanceData {
 	std::shared_ptr<ClassCode> code;
 	std::vector<Variant> members;
+	/// Its functions that wait for something.
+	std::vector<class GDScriptFunctionState *> waiting;
 };
 
 /// Whom a function is called on; both are empty for a static function.

@@ -143,6 +143,24 @@ func _ready():
 	EXPECT_EQ(ObjectDB::get_instance(id), nullptr);
 }
 
+TEST_F(ScriptWorld, lets_go_of_what_a_node_waited_for) {
+	Node *node = scripted(R"(
+extends Node
+class Box extends RefCounted:
+	signal opened
+var id: int
+func _ready():
+	var box := Box.new()
+	id = box.get_instance_id()
+	await box.opened
+)");
+	root->add_child(node);
+	const uint64_t box = node->get("id");
+	EXPECT_NE(ObjectDB::get_instance(box), nullptr);
+	memdelete(node);
+	EXPECT_EQ(ObjectDB::get_instance(box), nullptr);
+}
+
 TEST_F(ScriptWorld, attaches_to_objects_that_are_there) {
 	Node *node = add("Plain");
 	node->set_script(compiled("extends Node\nvar a = 3\nfunc _init(): a += 1\nfunc f(): return a"));
