@@ -165,8 +165,9 @@ public:
 			return main;
 		}
 		item = text.next();
+		String tag;
 		while (item == TextReader::TAG) {
-			const String tag = text.name;
+			tag = text.name;
 			if (tag == "ext_resource") {
 				if (!read_external()) {
 					return nullptr;
@@ -195,6 +196,9 @@ public:
 		}
 		if (item != TextReader::END) {
 			return fail(text.error.is_empty() ? String("Expected a tag, found '") + text.name + "'" : text.error);
+		}
+		if (tag.is_empty() || tag == "ext_resource" || tag == "sub_resource") {
+			return fail("Unexpected end of file");
 		}
 		return main;
 	}

@@ -276,6 +276,7 @@ TEST_F(Scenes, FaultsInFilesNameTheFileAndTheLine) {
 			{"[gd_scene format=3]\n[ext_resource path=\"user://broken.tscn\" id=\"1\"]\n",
 					"cyclic reference? user://broken.tscn"},
 			{"[gd_scene format=3]\n[ext_resource path=\"none.tscn\" id=\"1\"]\n", "user://none.tscn"},
+			{"[gd_scene format=3]\n\n[sub_resource type=\"Resource\" id=\"1\"]\n", "Unexpected end of file"},
 			{"[gd_scene format=3]\n\n[node name=\"A\"]\n", "user://broken.tscn:3 - The node 'A' has no type"},
 			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Lantern\"]\n", "no node class 'Lantern'"},
 			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Timer\"]\nwait_time = \"soon\"\n",

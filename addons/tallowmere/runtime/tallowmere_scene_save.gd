@@ -92,7 +92,8 @@ static func _is_record(record: Variant) -> bool:
 static func _is_node(about: Variant) -> bool:
 	return (about is Dictionary and about.get("made", "") is String
 			and about.get("states", []) is Array and about.get("states", []).all(_is_name)
-			and about.get("values", {}) is Dictionary and about.get("values", {}).keys().all(_is_name))
+			and ["values", "nodes", "resources"].all(func(part):
+				return about.get(part, {}) is Dictionary and about.get(part, {}).keys().all(_is_name)))
 
 
 static func _is_name(value: Variant) -> bool:
