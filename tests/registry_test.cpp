@@ -6,11 +6,12 @@
 #include "common/warnings.h"
 
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <iostream>
 #include <set>
 
 using namespace stage;
@@ -45,31 +46,13 @@ protected:
 	}
 };
 
-/// In one short line; MISSING_KINDS=all in the environment names them all.
-void say_missing(const std::vector<std::string> &p_kinds) {
-	if (p_kinds.empty()) {
-		return;
-	}
-	const size_t named = getenv("MISSING_KINDS") ? p_kinds.size() : std::min<size_t>(p_kinds.size(), 3);
-	std::cout << p_kinds.size() << " kinds aren't written yet:";
-	for (size_t i = 0; i < named; i++) {
-		std::cout << ' ' << p_kinds[i];
-	}
-	std::cout << (named < p_kinds.size() ? " ..." : "") << std::endl;
-}
-
 } // namespace
 
 TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
-	std::vector<std::string> missing;
 	std::set<std::string> seen;
 	for (const Kind &kind : kinds) {
 		EXPECT_TRUE(seen.insert(kind.script).second) << kind.script << " serves two kinds";
-		const bool has_class = ClassDB::class_exists(kind.class_name);
-		if (!has_class) {
-			missing.push_back(kind.class_name);
-			continue;
-		}
+		ASSERT_TRUE(ClassDB::class_exists(kind.class_name)) << kind.class_name;
 		// Plainly, then with the add-on's script for the kind.
 		const Ref<Resource> resource = make(kind.class_name);
 		SCNativeAction *const action = native_action_for(resource.ptr());
@@ -81,7 +64,22 @@ TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
 		EXPECT_EQ(native_check_for(resource.ptr()), check) << kind.script;
 	}
 	EXPECT_EQ(std::size(kinds), 294u);
-	say_missing(missing);
+}
+
+/// The engine is stricter than most games need when types are left to be inferred.
+TEST_F(RegistryTest, TheEngineWouldReadTheAddonsScripts) {
+	const char *inference = "debug/gdscript/warnings/inference_on_variant";
+	ProjectSettings::get_singleton()->set_setting(inference, 2);
+	const std::string project = project_dir;
+	for (const auto &file : std::filesystem::recursive_directory_iterator(project + "/addons/tallowmere")) {
+		if (file.path().extension() == ".gd") {
+			const String path = ("res:/" + file.path().string().substr(project.size())).c_str();
+			const Ref<Script> script =
+					ResourceLoader::get_singleton()->load(path, "", ResourceLoader::CACHE_MODE_IGNORE);
+			EXPECT_TRUE(script.is_valid()) << file.path();
+		}
+	}
+	ProjectSettings::get_singleton()->set_setting(inference, Variant());
 }
 
 TEST_F(RegistryTest, FindsTheCodeOfScriptsByTheirPlace) {

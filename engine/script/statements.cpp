@@ -1,6 +1,8 @@
 // Statements as instructions: variables, assignments, loops, `match`, and whole functions.
 #include "script/compiler.hpp"
 
+#include <godot_cpp/classes/project_settings.hpp>
+
 namespace engine::script {
 
 // Functions.
@@ -116,6 +118,11 @@ void FunctionCompiler::put(int p_address, const ValueType &p_type, const Operand
 	}
 }
 
+/// The engine refuses `:=` where anything may come. Games that are only tried here needn't care.
+static bool refuses_guessed_types() {
+	return (int)ProjectSettings::get_singleton()->get_setting("debug/gdscript/warnings/inference_on_variant", 0) >= 2;
+}
+
 void FunctionCompiler::local_variable(const VariableNode &p_node) {
 	const bool outer_keep = temporaries_keep;
 	ValueType type = resolve_type(in, p_node.type);
@@ -126,7 +133,7 @@ void FunctionCompiler::local_variable(const VariableNode &p_node) {
 		const Operand value = expression(*p_node.value, &type);
 		if (p_node.infers_type) {
 			type = value.type;
-			if (type.is(Variant::NIL) || value.can_be_anything()) {
+			if (type.is(Variant::NIL) || (value.can_be_anything() && refuses_guessed_types())) {
 				fail("Cannot infer the type of \"" + String(p_node.name) +
 						"\" variable because the value doesn't have a set type.");
 			}

@@ -2,6 +2,8 @@
 // that fail, wait or never end.
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/project_settings.hpp>
+
 using namespace godot;
 
 namespace {
@@ -232,7 +234,7 @@ TEST(Script, refuses_what_it_cannot_read) {
 			{"func f():\n\tmissing(1)", 2, "Function \"missing()\" not found in base self."},
 			{"func f():\n\tvar a: int = \"x\"", 2,
 					"Cannot assign a value of type \"String\" to variable \"a\" with specified type \"int\"."},
-			{"func f(a):\n\tvar b := a == 1 and true", 2, "Cannot infer the type of \"b\" variable"},
+			{"func f(a):\n\tvar b := a == 1", 2, "Cannot infer the type of \"b\" variable"},
 			{"func f(a):\n\tvar b := 1 if a else a", 2, "Cannot infer the type of \"b\" variable"},
 			{"func f():\n\treturn \"a\" - 1", 2, "Invalid operands \"String\" and \"int\" for \"-\" operator."},
 			{"func f():\n\treturn 1 +", 2, "Expected expression, found end of line instead."},
@@ -251,6 +253,8 @@ TEST(Script, refuses_what_it_cannot_read) {
 			{"func f():\n\tVector2(1, 2).nothing()", 2, "Function \"nothing()\" not found in base Vector2."},
 			{"func f():\n\treturn [1, 2", 2, "Expected closing \"]\" after array elements"},
 	};
+	const char *inference = "debug/gdscript/warnings/inference_on_variant";
+	ProjectSettings::get_singleton()->set_setting(inference, 2);
 	for (const auto &wrong : cases) {
 		const Captured output;
 		Ref<GDScript> script;
@@ -262,6 +266,7 @@ TEST(Script, refuses_what_it_cannot_read) {
 		EXPECT_NE(errors.find(wrong.says), std::string::npos) << wrong.code << "\n" << errors;
 		EXPECT_NE(errors.find(":" + std::to_string(wrong.line)), std::string::npos) << wrong.code << "\n" << errors;
 	}
+	ProjectSettings::get_singleton()->set_setting(inference, Variant());
 }
 
 /// However deep or long a text is, reading it ends in a message and not in a crash.

@@ -120,9 +120,6 @@ TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
 			{"SCVectorAction", {"first", "second"}}, {"SCWorldToScreenAction", {"place"}}};
 	engine::set_editor_hint(true);
 	for (const char *kind : kinds) {
-		if (!ClassDB::class_exists(kind)) {
-			continue;
-		}
 		std::set<std::string> found;
 		const Ref<Resource> object = ClassDB::instantiate(kind);
 		const TypedArray<Dictionary> settings = ClassDB::class_get_property_list(kind, true);

@@ -154,7 +154,7 @@ std::vector<Ref<T>> one_of_each() {
 	};
 	std::vector<Ref<T>> made;
 	for (const char *kind : kinds) {
-		if (ClassDB::class_exists(kind) && ClassDB::is_parent_class(kind, T::get_class_static())) {
+		if (ClassDB::is_parent_class(kind, T::get_class_static())) {
 			made.push_back(ClassDB::instantiate(kind));
 		}
 	}

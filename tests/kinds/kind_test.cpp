@@ -71,8 +71,7 @@ TEST_F(KindTest, HasEverySettingThatTemplatesMayHold) {
 	};
 	for (const auto &[kind, settings] : kinds) {
 		for (const String &setting : String(settings).split(" ", false)) {
-			EXPECT_TRUE(!ClassDB::class_exists(kind) || !SCMachineAction::doc_of(kind, setting).is_empty())
-					<< kind << " " << setting.utf8().get_data();
+			EXPECT_FALSE(SCMachineAction::doc_of(kind, setting).is_empty()) << kind << " " << setting.utf8().get_data();
 		}
 	}
 }
@@ -89,9 +88,6 @@ TEST_F(KindTest, StartingValuesFor2DNameRealSettings) {
 	EXPECT_EQ(table.size(), 89);
 	for (const Variant &key : Array(table.keys())) {
 		const PackedStringArray names = String(key).split(":");
-		if (!ClassDB::class_exists(names[0])) {
-			continue;
-		}
 		EXPECT_FALSE(ClassDB::class_get_property_getter(names[0], names[1]).is_empty())
 				<< String(key).utf8().get_data();
 		const Ref<Resource> object = ClassDB::instantiate(names[0]);
