@@ -477,6 +477,15 @@ __attribute__((noinline)) bool cast(
 		const Variant &p_from, const ValueType &p_type, Variant &r_result, String &r_error) {
 	Variant value = p_from;
 	if (p_type.is(Variant::OBJECT)) {
+		const bool is_object = value.get_type() == Variant::OBJECT;
+		if (!is_object && value.get_type() != Variant::NIL) {
+			r_error = "Invalid cast: can't convert a non-object value to an object type.";
+			return false;
+		}
+		if (is_object && VariantAccess::object_id(value) && !value.get_validated_object()) {
+			r_error = "Trying to cast a freed object.";
+			return false;
+		}
 		r_result = p_type.has(value) ? value : Variant();
 		return true;
 	}

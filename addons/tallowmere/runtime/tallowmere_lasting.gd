@@ -66,7 +66,8 @@ static func put_back(node: Node, about: Dictionary) -> void:
 		if tween and tween.is_valid():
 			tween.custom_step(1000)
 	# A change of the colour that nobody waits for goes on through a load. A state that has just been entered waits for its.
-	var tint := node.get_meta(&"tallowmere_modulate_tween", false) as Tween
+	const TINT := &"tallowmere_modulate_tween"
+	var tint: Tween = node.get_meta(TINT) if node.has_meta(TINT) else null
 	if tint and tint.is_valid() and not tint.has_connections(&"finished"):
 		tint.kill()
 	for what in before:
