@@ -184,6 +184,30 @@ TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {
 	EXPECT_FALSE(body->has_meta("tallowmere_weight_out_of_water"));
 }
 
+/// Whichever of the two begins and ends first.
+TEST_F(WaterAndRopeTest, LighterInTheWaterIsNoLighterAfterwards) {
+	pool();
+	CharacterBody2D *body = hero(100);
+	const auto plays = [&](const Ref<Resource> &p_action) {
+		play_states(Array::make(state("Off", Array(), Array::make(transition("on", "On"))),
+							state("On", Array::make(p_action), Array::make(transition("off", "Off")))),
+				{}, body);
+		return machine;
+	};
+	Node *swims = plays(make(SWIM, {{"water_path", NodePath("../../Pool")}}));
+	Node *is_light = plays(make("SCSetGravityAction", {{"change", 0}, {"strength", 0.25}, {"reset_on_exit", true}}));
+	for (const auto &[first, second] : {std::pair(swims, is_light), std::pair(is_light, swims)}) {
+		for (const auto &[ends_first, ends_last] : {std::pair(first, second), std::pair(second, first)}) {
+			for (const auto &[who, event] :
+					{std::pair(first, "on"), {second, "on"}, {ends_first, "off"}, {ends_last, "off"}}) {
+				who->call("send_event", event);
+				frames(3);
+			}
+			EXPECT_EQ(body->get_meta("tallowmere_gravity_scale", 1.0), Variant(1.0));
+		}
+	}
+}
+
 // ---- Swing ----
 
 TEST_F(WaterAndRopeTest, ASwingKeepsItsHeight) {

@@ -1,6 +1,7 @@
 // What Set Gravity does while a machine runs.
 #include "common/twins.h"
 #include "kinds/physics/set_gravity.h"
+#include "kinds/physics/swim.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -14,8 +15,12 @@ namespace {
 
 using enum SCSetGravityAction::Change;
 
-/// How much of the gravity a character feels; it has it all without this.
-const StringName &share_key() { return SC_NAME("tallowmere_gravity_scale"); }
+bool swims(const Node *character) { return character->has_meta(SCSwimAction::was_gravity()); }
+
+/// How much of the gravity a character feels; it has it all without this. A swimmer feels none until he leaves the water.
+StringName share_key(const Node *character) {
+	return swims(character) ? SCSwimAction::was_gravity() : SC_NAME("tallowmere_gravity_scale");
+}
 
 // ---- Rigid bodies ----
 
@@ -60,7 +65,7 @@ template <typename Body>
 void change_character(Object *action, Body *body) {
 	const int change = SC_SETTING(action, change);
 	if (change == GRAVITY_SCALE) {
-		body->set_meta(share_key(), std::abs((double)SC_SETTING(action, strength)));
+		body->set_meta(share_key(body), std::abs((double)SC_SETTING(action, strength)));
 	} else if (change == FLIP || (change == UPSIDE_DOWN && !is_upside_down(body)) ||
 			(change == RIGHT_WAY_UP && is_upside_down(body))) {
 		turn_over(body, SC_SETTING(action, turn_picture).booleanize());
@@ -85,7 +90,7 @@ Array gravity_of(Node *body) {
 	Array was = Array::make((int64_t)body->get_instance_id());
 	with_twin<RigidBody2D, RigidBody3D>(body, [&](const auto *rigid) { was.push_back(rigid->get_gravity_scale()); });
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](const auto *character) {
-		was.push_back(character->get_meta(share_key(), 1.0));
+		was.push_back(character->get_meta(share_key(character), 1.0));
 		was.push_back(character->get_up_direction());
 		was.push_back(character->get_scale().y);
 	});
@@ -95,10 +100,10 @@ Array gravity_of(Node *body) {
 template <typename Body>
 void put_back(Body *character, const Array &was) {
 	const double share = was[1];
-	if (Math::is_equal_approx(share, 1.0)) {
-		character->remove_meta(share_key());
+	if (Math::is_equal_approx(share, 1.0) && !swims(character)) {
+		character->remove_meta(share_key(character));
 	} else {
-		character->set_meta(share_key(), share);
+		character->set_meta(share_key(character), share);
 	}
 	if (Variant(character->get_up_direction()) == was[2]) {
 		return;
