@@ -56,14 +56,16 @@ struct Orders {
 	double seconds;
 	int64_t pierce, bounces;
 
-	explicit Orders(const Dictionary &settings) : Orders(settings, live_node(settings[SC_NAME("shooter")])) {}
+	explicit Orders(const Dictionary &settings) :
+			Orders(settings, live_node(settings.get(SC_NAME("shooter"), Variant()))) {}
 
 private:
 	Orders(const Dictionary &settings, const Node *by) :
-			speed(settings[SC_NAME("speed")]), damage(settings[SC_NAME("damage")]), homing(settings[SC_NAME("homing")]),
-			group(settings[SC_NAME("group")]), event(settings[SC_NAME("event")]),
-			shooter(by ? by->get_instance_id() : 0), shooters_body(body_of(by)), seconds(settings[SC_NAME("seconds")]),
-			pierce(settings[SC_NAME("pierce")]), bounces(settings[SC_NAME("bounces")]) {}
+			speed(settings.get(SC_NAME("speed"), Variant())), damage(settings.get(SC_NAME("damage"), Variant())),
+			homing(settings.get(SC_NAME("homing"), Variant())), group(settings.get(SC_NAME("group"), Variant())),
+			event(settings.get(SC_NAME("event"), Variant())), shooter(by ? by->get_instance_id() : 0),
+			shooters_body(body_of(by)), seconds(settings.get(SC_NAME("seconds"), Variant())),
+			pierce(settings.get(SC_NAME("pierce"), Variant())), bounces(settings.get(SC_NAME("bounces"), Variant())) {}
 };
 
 /// The members of a group in this step. Bullets that look for them follow one another, and most look for the same.
