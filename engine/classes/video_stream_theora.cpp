@@ -30,8 +30,8 @@ bool VideoStreamTheora::open(double &r_length) const {
 		const int64_t pictures = number(RATE_AT, 4), seconds = number(RATE_AT + 4, 4);
 		const int64_t shift = number(SHIFT_AT, 2) >> 5 & 31;
 		const int64_t end = stream.ends.is_empty() ? 0 : stream.ends[stream.ends.size() - 1];
-		const int64_t shown = (end >> shift) + (end & ((1 << shift) - 1));
-		r_length = pictures > 0 ? (double)shown * seconds / pictures : 0.0;
+		const int64_t shown = (end >> shift) + (end & (((int64_t)1 << shift) - 1));
+		r_length = pictures > 0 ? (double)shown * (double)seconds / (double)pictures : 0.0;
 		return true;
 	}
 	return false;
