@@ -510,6 +510,12 @@ TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
 	change(CAVE);
 	act(SAVING, doing(LOAD_THE_SCENE));
 	expect_the_village_as_it_was("in the next run");
+
+	// The visit that goes on with a loaded game began as it did when that was saved.
+	act(SAVING, doing(SAVE_THE_SCENE));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	restart();
+	EXPECT_EQ(in_scene("Grey"), nullptr);
 }
 
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {

@@ -45,7 +45,7 @@ static func save(machine: Node, path: String) -> bool:
 static func _write(scene: Node, asking: Variant, path: String) -> bool:
 	var record := record_of(scene, asking, true)
 	# The other scenes belong to the same story: what was taken there has been taken.
-	record.left_behind = left_behind.values().filter(func(other): return other.scene != record.scene).map(_for_file)
+	record.left_behind = left_behind.values().map(_for_file)
 	var text := JSON.stringify(JSON.from_native(record), "\t")
 	return SCMachineBase.native_helper(&"save_game_write", [path, text])
 
