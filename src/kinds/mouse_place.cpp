@@ -19,6 +19,10 @@ Vector2 mouse_in_2d(Viewport *p_viewport) {
 	return p_viewport ? to_vector2(mouse_script.call(SC_NAME("in_2d"), p_viewport)) : Vector2();
 }
 
+Vector2 mouse_in_2d(const CanvasItem *p_item) {
+	return p_item->get_canvas_transform().affine_inverse().xform(mouse_on_screen(p_item->get_viewport()));
+}
+
 Variant mouse_in_3d(Camera3D *p_camera, double p_height, int64_t p_layers) {
 	return mouse_script.call(SC_NAME("in_3d"), p_camera, p_height, p_layers);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 // ---- Where it points ----
@@ -10,6 +11,8 @@
 godot::Vector2 mouse_on_screen(godot::Viewport *p_viewport);
 /// In the viewport's 2D world.
 godot::Vector2 mouse_in_2d(godot::Viewport *p_viewport);
+/// In the 2D world of the item, whose layer may not follow the camera.
+godot::Vector2 mouse_in_2d(const godot::CanvasItem *p_item);
 /// A Vector3: what lies under the pointer on these layers, else level ground at this height. Nil where neither is, and
 /// without a camera.
 godot::Variant mouse_in_3d(godot::Camera3D *p_camera, double p_height, int64_t p_layers = 0);

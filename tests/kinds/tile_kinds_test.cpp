@@ -1,6 +1,9 @@
 // Maps of tiles and of 3D pieces: what is in a cell, changing it, painting terrain, and the shortest way across.
 #include "kind_stage.h"
+#include "pressing.h"
 
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -182,6 +185,19 @@ TEST_F(TileKindsTest, ACellIsReadAndChanged) {
 	EXPECT_EQ(layer->get_cell_atlas_coords(Vector2i(1, 0)), WALL);
 	play(Array::make(make(SET, on_ground({{"erase", true}}))), {}, hero);
 	EXPECT_EQ(layer->get_cell_source_id(Vector2i(1, 0)), -1);
+}
+
+TEST_F(TileKindsTest, TheMousePointsAtAMapOnTheScreenWhereverTheCameraIs) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	camera->set_position(Vector2(5000, 5000));
+	layer->reparent(add<CanvasLayer>("Screen"));
+	mouse_to(root, Vector2(25, 15));
+	run(FRAME);
+	const NodePath map = layer->get_path();
+	play(Array::make(make(GET, {{"layer_path", map}, {"at", 1}, {"store_cell_in", "cell"}})));
+	EXPECT_EQ(value("cell"), Variant(Vector2i(2, 1)));
+	play(Array::make(make(PAINT, {{"layer_path", map}, {"at", 1}})));
+	EXPECT_EQ(layer->get_cell_atlas_coords(Vector2i(2, 1)), GRASS);
 }
 
 TEST_F(TileKindsTest, TerrainIsPaintedAllOrNothing) {

@@ -111,11 +111,11 @@ std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double 
 
 /// Nil for nowhere.
 Variant ground_under_mouse(SCMachineBase *machine, Node *body) {
-	Viewport *view = machine->get_viewport();
 	if (const Node3D *deep = Object::cast_to<Node3D>(body)) {
-		return mouse_in_3d(view->get_camera_3d(), deep->get_global_position().y, 0xFFFFFFFF);
+		return mouse_in_3d(machine->get_viewport()->get_camera_3d(), deep->get_global_position().y, 0xFFFFFFFF);
 	}
-	return Object::cast_to<Node2D>(body) ? Variant(mouse_in_2d(view)) : Variant();
+	const Node2D *flat = Object::cast_to<Node2D>(body);
+	return flat ? Variant(mouse_in_2d(flat)) : Variant();
 }
 
 /// Something on neither of the layers, such as a node without any, is no thing to use.

@@ -57,7 +57,7 @@ Camera3D *camera_of(const Node *node) { return node->get_viewport()->get_camera_
 /// Where the pointer is in the node's world, in 3D on level ground at this height; nil for nowhere.
 Variant pointer_place(Node *node, double height) {
 	if (const CanvasItem *item = is_2d_node(node) ? Object::cast_to<CanvasItem>(node) : nullptr) {
-		return item->get_canvas_transform().affine_inverse().xform(mouse_on_screen(node->get_viewport()));
+		return mouse_in_2d(item);
 	}
 	return mouse_on_ground(camera_of(node), height);
 }

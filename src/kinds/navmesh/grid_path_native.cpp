@@ -185,7 +185,7 @@ private:
 	static bool find_goal(SCMachineBase *machine, Object *action, TileMapLayer *layer, Vector2i &r_goal) {
 		const int64_t to = SC_SETTING(action, to);
 		if (to == K::THE_MOUSE) {
-			r_goal = cell_at(layer, mouse_in_2d(layer->get_viewport()));
+			r_goal = cell_at(layer, mouse_in_2d(layer));
 			return true;
 		}
 		if (to != K::A_NODE) {

@@ -34,7 +34,7 @@ protected:
 	static bool find_cell(SCMachineBase *machine, Object *action, int index, TileMapLayer *layer, Vector2i &r_cell) {
 		const Vector2i offset = SC_SETTING(action, cell_offset);
 		if ((int64_t)SC_SETTING(action, at) == SCGetCellAction::THE_MOUSE) {
-			r_cell = cell_at(layer, mouse_in_2d(layer->get_viewport())) + offset;
+			r_cell = cell_at(layer, mouse_in_2d(layer)) + offset;
 			return true;
 		}
 		Node *node = node_for_path(machine, SC_SETTING(action, at_node_path));
@@ -179,7 +179,7 @@ private:
 		switch ((int64_t)SC_SETTING(action, at)) {
 			case K::A_CELL: return Array::make(SC_SETTING(action, cell));
 			case K::CELLS: return listed_cells(machine, action, index);
-			case K::THE_MOUSE: return Array::make(moved(action, cell_at(layer, mouse_in_2d(layer->get_viewport()))));
+			case K::THE_MOUSE: return Array::make(moved(action, cell_at(layer, mouse_in_2d(layer))));
 			default: break;
 		}
 		Node *node = node_for_path(machine, SC_SETTING(action, at_node_path));

@@ -111,10 +111,10 @@ private:
 						: std::optional(way_from(node, SC_SETTING(action, place)));
 			case K::A_DIRECTION: return direction(machine, action, node);
 			case K::THE_MOUSE: {
-				Viewport *view = node->get_viewport();
-				const Variant place = is_2d_node(node)
-						? Variant(mouse_in_2d(view))
-						: mouse_in_3d(view->get_camera_3d(), to_vector3(node_position(node)).y);
+				const CanvasItem *item = Object::cast_to<CanvasItem>(node);
+				const Variant place = item
+						? Variant(mouse_in_2d(item))
+						: mouse_in_3d(node->get_viewport()->get_camera_3d(), to_vector3(node_position(node)).y);
 				return is_null_or_freed(place) ? std::nullopt : std::optional(way_from(node, place));
 			}
 			default: return way_to_node(machine, action, index, node);
