@@ -26,10 +26,11 @@ inline bool is_without_value(SCMachineBase *machine, const Object *action, const
 	return is_null_or_freed(held) || (node && !(has_place(node) && node->is_inside_tree()));
 }
 
-/// Whether a space is squashed so flat that no place in the world has an answer in it.
+/// Whether a space is squashed so flat that no place in the world has an answer in it. The engine keeps a 2D node that is
+/// scaled to 0 at 0.00001, which the nodes above it may enlarge.
 template <typename V>
 bool is_flat(float determinant, std::initializer_list<V> axes) {
-	constexpr float SHORTEST = 0.00001f;
+	constexpr float SHORTEST = 0.0001f;
 	return determinant == 0 ||
 			std::any_of(axes.begin(), axes.end(), [](const V &axis) { return axis.length() < SHORTEST; });
 }

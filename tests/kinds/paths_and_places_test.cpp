@@ -315,6 +315,16 @@ TEST_F(PathsAndPlacesTest, SaysWhatIsMissing) {
 	EXPECT_TRUE(warnings[1].starts_with("To Global on Machine: Store In is empty, so the answer goes nowhere."))
 			<< warnings[1];
 
+	Node2D *sheet = add<Node2D>("Sheet");
+	sheet->set_scale(Vector2(2, 2));
+	Node2D *speck = add<Node2D>("Speck", sheet);
+	speck->set_scale(Vector2());
+	warnings.clear();
+	play(Array::make(make("SCToLocalAction", {{"store_in", "spot"}})), {{"spot", "kept"}}, speck);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("To Local on Machine: Speck has a scale of 0")) << warnings[0];
+	EXPECT_EQ(value("spot"), Variant("kept"));
+
 	self->set_scale(Vector3(1, 1, 1));
 	warnings.clear();
 	follow(self, flat, {{"speed", 100.0}});

@@ -85,6 +85,17 @@ TEST_F(TouchKindsTest, FingersAreCounted) {
 	expect(0, 0);
 }
 
+TEST_F(TouchKindsTest, AFingerCountsThatWasThereBefore) {
+	play_template(design(Array::make(state("Waits", Array(), Array::make(transition("touched", "Counts"))),
+			state("Counts", Array::make(make(COUNT, {{"run_mode", 0}}))))));
+	finger(0, Vector2(), true);
+	run(FRAME);
+	machine->call("send_event", "touched");
+	run(FRAME);
+	expect_same(value("fingers"), 1, "the first touch of the game");
+	finger(0, Vector2(), false);
+}
+
 // ---- Gestures ----
 
 TEST_F(TouchKindsTest, EachGestureHasItsEvent) {
