@@ -262,7 +262,7 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	SCMachineBase *machine = add<SCMachineBase>("Brain");
 	Node *enemy = add<Node>("Enemy");
 	const Ref<SCSampleAction> sample = make<SCSampleAction>();
-	sample->from_variables = Dictionary();
+	sample->from_variables = TypedDictionary<StringName, StringName>();
 	for (const char *setting : {"speed", "text", "node_path", "count", "loud"}) {
 		sample->from_variables[setting] = vformat("%s_now", setting);
 	}

@@ -245,35 +245,35 @@ void CanvasItem::redraw() {
 }
 
 void CanvasItem::draw_line(
-		const Vector2 &p_from, const Vector2 &p_to, const Color &p_color, double p_width, bool p_antialiased) {
+		const Vector2 &p_from, const Vector2 &p_to, const Color &p_color, float p_width, bool p_antialiased) {
 	drawn.push_back(Array::make("draw_line", p_from, p_to, p_color, p_width));
 }
 void CanvasItem::draw_polyline(
-		const PackedVector2Array &p_points, const Color &p_color, double p_width, bool p_antialiased) {
+		const PackedVector2Array &p_points, const Color &p_color, float p_width, bool p_antialiased) {
 	drawn.push_back(Array::make("draw_polyline", p_points, p_color, p_width));
 }
-void CanvasItem::draw_arc(const Vector2 &p_center, double p_radius, double p_start_angle, double p_end_angle,
-		int32_t p_point_count, const Color &p_color, double p_width, bool p_antialiased) {
+void CanvasItem::draw_arc(const Vector2 &p_center, float p_radius, float p_start_angle, float p_end_angle,
+		int32_t p_point_count, const Color &p_color, float p_width, bool p_antialiased) {
 	drawn.push_back(
 			Array::make("draw_arc", p_center, p_radius, p_start_angle, p_end_angle, p_point_count, p_color, p_width));
 }
 void CanvasItem::draw_multiline(
-		const PackedVector2Array &p_points, const Color &p_color, double p_width, bool p_antialiased) {
+		const PackedVector2Array &p_points, const Color &p_color, float p_width, bool p_antialiased) {
 	ERR_FAIL_COND_MSG(p_points.is_empty() || p_points.size() % 2, "Multiline needs pairs of points.");
 	drawn.push_back(Array::make("draw_multiline", p_points, p_color, p_width));
 }
 void CanvasItem::draw_rect(
-		const Rect2 &p_rect, const Color &p_color, bool p_filled, double p_width, bool p_antialiased) {
+		const Rect2 &p_rect, const Color &p_color, bool p_filled, float p_width, bool p_antialiased) {
 	drawn.push_back(Array::make("draw_rect", p_rect, p_color, p_filled, p_width));
 }
-void CanvasItem::draw_circle(const Vector2 &p_position, double p_radius, const Color &p_color, bool p_filled,
-		double p_width, bool p_antialiased) {
+void CanvasItem::draw_circle(const Vector2 &p_position, float p_radius, const Color &p_color, bool p_filled,
+		float p_width, bool p_antialiased) {
 	drawn.push_back(Array::make("draw_circle", p_position, p_radius, p_color, p_filled, p_width));
 }
 void CanvasItem::draw_colored_polygon(const PackedVector2Array &p_points, const Color &p_color) {
 	drawn.push_back(Array::make("draw_colored_polygon", p_points, p_color));
 }
-void CanvasItem::draw_set_transform(const Vector2 &p_position, double p_rotation, const Vector2 &p_scale) {
+void CanvasItem::draw_set_transform(const Vector2 &p_position, float p_rotation, const Vector2 &p_scale) {
 	drawn.push_back(Array::make("draw_set_transform", p_position, p_rotation, p_scale));
 }
 

@@ -139,7 +139,7 @@ void Control::keep_rect(const Vector2 &p_position, const Vector2 &p_size) {
 	}
 }
 
-void Control::set_anchor(Side p_side, double p_anchor, bool p_keep_offset, bool p_push_opposite_anchor) {
+void Control::set_anchor(Side p_side, float p_anchor, bool p_keep_offset, bool p_push_opposite_anchor) {
 	ERR_FAIL_INDEX((int)p_side, 4);
 	const Vector2 kept_position = position, kept_size = size;
 	const int opposite = (p_side + 2) % 4;
@@ -154,7 +154,7 @@ void Control::set_anchor(Side p_side, double p_anchor, bool p_keep_offset, bool 
 	}
 	lay_out();
 }
-double Control::get_anchor(Side p_side) const {
+float Control::get_anchor(Side p_side) const {
 	ERR_FAIL_INDEX_V((int)p_side, 4, 0.0);
 	return anchors[p_side];
 }
@@ -179,12 +179,12 @@ void Control::set_anchors_and_offsets_preset(Control::LayoutPreset p_preset) {
 	}
 	lay_out();
 }
-void Control::set_offset(Side p_side, double p_offset) {
+void Control::set_offset(Side p_side, float p_offset) {
 	ERR_FAIL_INDEX((int)p_side, 4);
 	offsets[p_side] = p_offset;
 	lay_out();
 }
-double Control::get_offset(Side p_offset) const {
+float Control::get_offset(Side p_offset) const {
 	ERR_FAIL_INDEX_V((int)p_offset, 4, 0.0);
 	return offsets[p_offset];
 }
@@ -277,13 +277,13 @@ Rect2 Control::get_global_rect() const {
 	const Transform2D place = get_global_transform();
 	return Rect2(place.get_origin(), place.get_scale() * size);
 }
-void Control::set_rotation(double p_radians) {
+void Control::set_rotation(float p_radians) {
 	rotation = p_radians;
 	moved();
 }
-double Control::get_rotation() const { return rotation; }
-void Control::set_rotation_degrees(double p_degrees) { set_rotation(Math::deg_to_rad(p_degrees)); }
-double Control::get_rotation_degrees() const { return Math::rad_to_deg(rotation); }
+float Control::get_rotation() const { return rotation; }
+void Control::set_rotation_degrees(float p_degrees) { set_rotation(Math::deg_to_rad(p_degrees)); }
+float Control::get_rotation_degrees() const { return Math::rad_to_deg(rotation); }
 void Control::set_scale(const Vector2 &p_scale) {
 	scale = Vector2(p_scale.x == 0 ? (real_t)CMP_EPSILON : p_scale.x, p_scale.y == 0 ? (real_t)CMP_EPSILON : p_scale.y);
 	moved();
@@ -452,11 +452,11 @@ void Control::set_v_size_flags(BitField<Control::SizeFlags> p_flags) {
 	emit_signal("size_flags_changed");
 }
 BitField<Control::SizeFlags> Control::get_v_size_flags() const { return size_flags[1]; }
-void Control::set_stretch_ratio(double p_ratio) {
+void Control::set_stretch_ratio(float p_ratio) {
 	stretch_ratio = p_ratio;
 	emit_signal("size_flags_changed");
 }
-double Control::get_stretch_ratio() const { return stretch_ratio; }
+float Control::get_stretch_ratio() const { return stretch_ratio; }
 void Control::set_tooltip_text(const String &p_hint) { tooltip_text = p_hint; }
 String Control::get_tooltip_text() const { return tooltip_text; }
 void Control::set_clip_contents(bool p_enable) { clip_contents = p_enable; }

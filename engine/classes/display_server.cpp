@@ -76,8 +76,8 @@ PackedStringArray DisplayServer::tts_get_voices_for_language(const String &p_lan
 	const auto voices = display().voices.find(p_language);
 	return voices == display().voices.end() ? PackedStringArray() : voices->second;
 }
-void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32_t p_volume, double p_pitch,
-		double p_rate, int64_t p_utterance_id, bool p_interrupt) {
+void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32_t p_volume, float p_pitch,
+		float p_rate, int64_t p_utterance_id, bool p_interrupt) {
 	display().spoken.push_back({p_text, p_voice, p_volume, p_pitch, p_rate, p_interrupt});
 	const double before = p_interrupt ? 0.0 : display().speech_left;
 	display().speech_left = before + (double)p_text.length() * display().seconds_per_letter / p_rate;

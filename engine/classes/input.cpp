@@ -274,13 +274,13 @@ bool Input::is_emulating_mouse_from_touch() const { return input().fingers_are_m
 
 // Actions.
 
-void Input::action_press(const StringName &p_action, double p_strength) {
+void Input::action_press(const StringName &p_action, float p_strength) {
 	if (!action_state(p_action)) {
 		return;
 	}
 	ActionState &action = input().actions[p_action];
 	action.pressed_by_game = true;
-	action.strength_by_game = std::clamp(p_strength, 0.0, 1.0);
+	action.strength_by_game = std::clamp(p_strength, 0.0f, 1.0f);
 	action.update();
 }
 void Input::action_release(const StringName &p_action) {
@@ -313,20 +313,20 @@ bool Input::is_action_just_released(const StringName &p_action, bool p_exact_mat
 	return state().in_physics_frame ? action->released_in_physics == state().physics_frames
 									: action->released_in_idle == state().process_frames;
 }
-double Input::get_action_strength(const StringName &p_action, bool p_exact_match) const {
+float Input::get_action_strength(const StringName &p_action, bool p_exact_match) const {
 	const ActionState *action = action_state(p_action);
 	return action ? action->strength : 0.0;
 }
-double Input::get_action_raw_strength(const StringName &p_action, bool p_exact_match) const {
+float Input::get_action_raw_strength(const StringName &p_action, bool p_exact_match) const {
 	const ActionState *action = action_state(p_action);
 	return action ? action->raw_strength : 0.0;
 }
-double Input::get_axis(const StringName &p_negative_action, const StringName &p_positive_action) const {
+float Input::get_axis(const StringName &p_negative_action, const StringName &p_positive_action) const {
 	return get_action_strength(p_positive_action) - get_action_strength(p_negative_action);
 }
 /// The dead zone is a circle, and beyond it the length runs from 0 to 1.
 Vector2 Input::get_vector(const StringName &p_negative_x, const StringName &p_positive_x,
-		const StringName &p_negative_y, const StringName &p_positive_y, double p_deadzone) const {
+		const StringName &p_negative_y, const StringName &p_positive_y, float p_deadzone) const {
 	const Vector2 raw(get_action_raw_strength(p_positive_x) - get_action_raw_strength(p_negative_x),
 			get_action_raw_strength(p_positive_y) - get_action_raw_strength(p_negative_y));
 	double dead_zone = p_deadzone;
@@ -381,7 +381,7 @@ bool Input::is_joy_button_pressed(int32_t p_device, JoyButton p_button) const {
 	const auto pad = input().joypads.find(p_device);
 	return pad != input().joypads.end() && pad->second.buttons.count(p_button);
 }
-double Input::get_joy_axis(int32_t p_device, JoyAxis p_axis) const {
+float Input::get_joy_axis(int32_t p_device, JoyAxis p_axis) const {
 	const auto pad = input().joypads.find(p_device);
 	if (pad == input().joypads.end()) {
 		return 0.0;
@@ -396,15 +396,14 @@ String Input::get_joy_name(int32_t p_device) {
 	const String &name = input().joypads[p_device].name;
 	return name.is_empty() ? "Gamepad " + String::num_int64(p_device) : name;
 }
-TypedArray<int32_t> Input::get_connected_joypads() {
-	TypedArray<int32_t> devices;
+TypedArray<int64_t> Input::get_connected_joypads() {
+	TypedArray<int64_t> devices;
 	for (const auto &[device, pad] : input().joypads) {
 		devices.push_back(device);
 	}
 	return devices;
 }
-void Input::start_joy_vibration(
-		int32_t p_device, double p_weak_magnitude, double p_strong_magnitude, double p_duration) {
+void Input::start_joy_vibration(int32_t p_device, float p_weak_magnitude, float p_strong_magnitude, float p_duration) {
 	const bool in_range = p_weak_magnitude >= 0.0 && p_weak_magnitude <= 1.0 && p_strong_magnitude >= 0.0 &&
 			p_strong_magnitude <= 1.0;
 	if (in_range && is_joy_known(p_device)) {
@@ -423,10 +422,10 @@ Vector2 Input::get_joy_vibration_strength(int32_t p_device) {
 	const engine::Vibration &vibration = input().joypads[p_device].vibration;
 	return Vector2(vibration.weak, vibration.strong);
 }
-double Input::get_joy_vibration_duration(int32_t p_device) {
+float Input::get_joy_vibration_duration(int32_t p_device) {
 	return is_joy_known(p_device) ? input().joypads[p_device].vibration.seconds : 0.0;
 }
-void Input::vibrate_handheld(int32_t p_duration_ms, double p_amplitude) {
+void Input::vibrate_handheld(int32_t p_duration_ms, float p_amplitude) {
 	input().handheld_vibrations.push_back({p_amplitude, p_amplitude, p_duration_ms / 1000.0});
 }
 

@@ -74,7 +74,7 @@ bool InputEvent::is_action_released(const StringName &p_action, bool p_exact_mat
 	Answer answer;
 	return InputMap::get_singleton()->find_binding(this, p_action, p_exact_match, answer) >= 0 && !answer.pressed;
 }
-double InputEvent::get_action_strength(const StringName &p_action, bool p_exact_match) const {
+float InputEvent::get_action_strength(const StringName &p_action, bool p_exact_match) const {
 	Answer answer;
 	return InputMap::get_singleton()->find_binding(this, p_action, p_exact_match, answer) >= 0 ? answer.strength : 0.0;
 }

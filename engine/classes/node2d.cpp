@@ -33,23 +33,23 @@ void Node2D::set_position(const Vector2 &p_position) {
 	moved();
 }
 Vector2 Node2D::get_position() const { return transform.get_origin(); }
-void Node2D::set_rotation(double p_radians) {
+void Node2D::set_rotation(float p_radians) {
 	update_parts();
 	rotation = p_radians;
 	rebuild();
 }
-double Node2D::get_rotation() const {
+float Node2D::get_rotation() const {
 	update_parts();
 	return rotation;
 }
-void Node2D::set_rotation_degrees(double p_degrees) { set_rotation(Math::deg_to_rad(p_degrees)); }
-double Node2D::get_rotation_degrees() const { return Math::rad_to_deg(get_rotation()); }
-void Node2D::set_skew(double p_radians) {
+void Node2D::set_rotation_degrees(float p_degrees) { set_rotation(Math::deg_to_rad(p_degrees)); }
+float Node2D::get_rotation_degrees() const { return Math::rad_to_deg(get_rotation()); }
+void Node2D::set_skew(float p_radians) {
 	update_parts();
 	skew = p_radians;
 	rebuild();
 }
-double Node2D::get_skew() const {
+float Node2D::get_skew() const {
 	update_parts();
 	return skew;
 }
@@ -73,20 +73,20 @@ void Node2D::set_transform(const Transform2D &p_xform) {
 
 // Moving and turning.
 
-void Node2D::rotate(double p_radians) { set_rotation(get_rotation() + p_radians); }
+void Node2D::rotate(float p_radians) { set_rotation(get_rotation() + p_radians); }
 void Node2D::translate(const Vector2 &p_offset) { set_position(get_position() + p_offset); }
 void Node2D::global_translate(const Vector2 &p_offset) { set_global_position(get_global_position() + p_offset); }
-void Node2D::move_local_x(double p_delta, bool p_scaled) {
+void Node2D::move_local_x(float p_delta, bool p_scaled) {
 	const Vector2 axis = p_scaled ? transform[0] : transform[0].normalized();
 	set_position(get_position() + axis * p_delta);
 }
-void Node2D::move_local_y(double p_delta, bool p_scaled) {
+void Node2D::move_local_y(float p_delta, bool p_scaled) {
 	const Vector2 axis = p_scaled ? transform[1] : transform[1].normalized();
 	set_position(get_position() + axis * p_delta);
 }
 void Node2D::apply_scale(const Vector2 &p_ratio) { set_scale(get_scale() * p_ratio); }
 void Node2D::look_at(const Vector2 &p_point) { rotate(get_angle_to(p_point)); }
-double Node2D::get_angle_to(const Vector2 &p_point) const { return (to_local(p_point) * get_scale()).angle(); }
+float Node2D::get_angle_to(const Vector2 &p_point) const { return (to_local(p_point) * get_scale()).angle(); }
 
 // In the world.
 
@@ -99,7 +99,7 @@ void Node2D::set_global_position(const Vector2 &p_position) {
 	set_position(above ? above->get_global_transform().affine_inverse().xform(p_position) : p_position);
 }
 Vector2 Node2D::get_global_position() const { return get_global_transform().get_origin(); }
-void Node2D::set_global_rotation(double p_radians) {
+void Node2D::set_global_rotation(float p_radians) {
 	const CanvasItem *above = is_set_as_top_level() ? nullptr : cast_to<CanvasItem>(get_parent());
 	if (!above) {
 		set_rotation(p_radians);
@@ -110,15 +110,15 @@ void Node2D::set_global_rotation(double p_radians) {
 	place.set_rotation_scale_and_skew(p_radians, place.get_scale(), place.get_skew());
 	set_rotation((frame.affine_inverse() * place).get_rotation());
 }
-double Node2D::get_global_rotation() const { return get_global_transform().get_rotation(); }
-void Node2D::set_global_rotation_degrees(double p_degrees) { set_global_rotation(Math::deg_to_rad(p_degrees)); }
-double Node2D::get_global_rotation_degrees() const { return Math::rad_to_deg(get_global_rotation()); }
-void Node2D::set_global_skew(double p_radians) {
+float Node2D::get_global_rotation() const { return get_global_transform().get_rotation(); }
+void Node2D::set_global_rotation_degrees(float p_degrees) { set_global_rotation(Math::deg_to_rad(p_degrees)); }
+float Node2D::get_global_rotation_degrees() const { return Math::rad_to_deg(get_global_rotation()); }
+void Node2D::set_global_skew(float p_radians) {
 	Transform2D place = get_global_transform();
 	place.set_rotation_scale_and_skew(place.get_rotation(), place.get_scale(), p_radians);
 	set_global_transform(place);
 }
-double Node2D::get_global_skew() const { return get_global_transform().get_skew(); }
+float Node2D::get_global_skew() const { return get_global_transform().get_skew(); }
 void Node2D::set_global_scale(const Vector2 &p_scale) {
 	Transform2D place = get_global_transform();
 	place.set_rotation_scale_and_skew(place.get_rotation(), p_scale, place.get_skew());

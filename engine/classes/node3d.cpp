@@ -218,12 +218,12 @@ bool Node3D::is_scale_disabled() const { return disable_scale; }
 
 // Moving and turning.
 
-void Node3D::rotate(const Vector3 &p_axis, double p_angle) {
+void Node3D::rotate(const Vector3 &p_axis, float p_angle) {
 	Transform3D place = get_transform();
 	place.basis.rotate(p_axis, p_angle);
 	set_transform(place);
 }
-void Node3D::global_rotate(const Vector3 &p_axis, double p_angle) {
+void Node3D::global_rotate(const Vector3 &p_axis, float p_angle) {
 	Transform3D place = get_global_transform();
 	place.basis.rotate(p_axis, p_angle);
 	set_global_transform(place);
@@ -238,7 +238,7 @@ void Node3D::global_translate(const Vector3 &p_offset) {
 	place.origin += p_offset;
 	set_global_transform(place);
 }
-void Node3D::rotate_object_local(const Vector3 &p_axis, double p_angle) {
+void Node3D::rotate_object_local(const Vector3 &p_axis, float p_angle) {
 	Transform3D place = get_transform();
 	place.basis.rotate_local(p_axis, p_angle);
 	set_transform(place);
@@ -251,9 +251,9 @@ void Node3D::scale_object_local(const Vector3 &p_scale) {
 void Node3D::translate_object_local(const Vector3 &p_offset) {
 	set_transform(get_transform().translated_local(p_offset));
 }
-void Node3D::rotate_x(double p_angle) { rotate(Vector3(1, 0, 0), p_angle); }
-void Node3D::rotate_y(double p_angle) { rotate(Vector3(0, 1, 0), p_angle); }
-void Node3D::rotate_z(double p_angle) { rotate(Vector3(0, 0, 1), p_angle); }
+void Node3D::rotate_x(float p_angle) { rotate(Vector3(1, 0, 0), p_angle); }
+void Node3D::rotate_y(float p_angle) { rotate(Vector3(0, 1, 0), p_angle); }
+void Node3D::rotate_z(float p_angle) { rotate(Vector3(0, 0, 1), p_angle); }
 void Node3D::translate(const Vector3 &p_offset) { translate_object_local(p_offset); }
 void Node3D::orthonormalize() { set_transform(get_transform().orthonormalized()); }
 void Node3D::set_identity() { set_transform(Transform3D()); }

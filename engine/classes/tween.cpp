@@ -301,7 +301,7 @@ Ref<Tween> Tween::set_loops(int32_t p_loops) {
 	loops = p_loops;
 	return this;
 }
-Ref<Tween> Tween::set_speed_scale(double p_speed) {
+Ref<Tween> Tween::set_speed_scale(float p_speed) {
 	speed_scale = p_speed;
 	return this;
 }

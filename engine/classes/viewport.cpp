@@ -446,8 +446,8 @@ void Viewport::set_handle_input_locally(bool p_enable) { handle_input_locally = 
 bool Viewport::is_handling_input_locally() const { return handle_input_locally; }
 void Viewport::set_physics_object_picking(bool p_enable) { physics_object_picking = p_enable; }
 bool Viewport::get_physics_object_picking() { return physics_object_picking; }
-void Viewport::set_scaling_3d_scale(double p_scale) { scaling_3d_scale = std::clamp(p_scale, 0.1, 2.0); }
-double Viewport::get_scaling_3d_scale() const { return scaling_3d_scale; }
+void Viewport::set_scaling_3d_scale(float p_scale) { scaling_3d_scale = std::clamp(p_scale, 0.1f, 2.0f); }
+float Viewport::get_scaling_3d_scale() const { return scaling_3d_scale; }
 
 void Viewport::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_canvas_transform", "xform"), &Viewport::set_canvas_transform);

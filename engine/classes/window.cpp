@@ -116,7 +116,7 @@ void Window::popup_centered(const Vector2i &p_minsize) {
 	const Vector2i wanted(std::max(size.x, p_minsize.x), std::max(size.y, p_minsize.y));
 	popup(Rect2i((engine::display().screen_size - wanted) / 2, wanted));
 }
-void Window::popup_centered_ratio(double p_ratio) {
+void Window::popup_centered_ratio(float p_ratio) {
 	const Vector2i wanted = Vector2i(Vector2(engine::display().screen_size) * p_ratio);
 	popup(Rect2i((engine::display().screen_size - wanted) / 2, wanted));
 }
@@ -142,12 +142,12 @@ void Window::set_content_scale_size(const Vector2i &p_size) {
 Vector2i Window::get_content_scale_size() const { return content_scale_size; }
 void Window::set_content_scale_mode(Window::ContentScaleMode p_mode) { content_scale_mode = p_mode; }
 Window::ContentScaleMode Window::get_content_scale_mode() const { return content_scale_mode; }
-void Window::set_content_scale_factor(double p_factor) {
+void Window::set_content_scale_factor(float p_factor) {
 	ERR_FAIL_COND(p_factor <= 0.0);
 	content_scale_factor = p_factor;
 	view_resized();
 }
-double Window::get_content_scale_factor() const { return content_scale_factor; }
+float Window::get_content_scale_factor() const { return content_scale_factor; }
 
 void Window::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_title", "title"), &Window::set_title);

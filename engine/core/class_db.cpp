@@ -160,6 +160,10 @@ void ClassDB::add_class(const StringName &p_class, const StringName &p_parent, c
 MethodBind *ClassDB::bind(MethodBind *p_bind, const MethodDefinition &p_definition,
 		const std::vector<Variant> &p_defaults, const StringName &p_class) {
 	ClassInfo *info = p_class.is_empty() ? engine::classes().binding : class_named(p_class);
+	if (info && info->is_from_module() && !p_bind->instance_class.is_empty()) {
+		// A module's method goes to the class that declares it. The engine's own go to the class that lists them.
+		info = class_named(p_bind->instance_class);
+	}
 	p_bind->name = p_definition.name;
 	p_bind->argument_names = p_definition.args;
 	p_bind->default_arguments = p_defaults;

@@ -177,7 +177,7 @@ TEST_F(TweenTest, AMethodGetsTheLastValueExactly) {
 	tween->tween_method(Callable(node, "set_rotation"), 0.0, 0.3, 0.1)->set_trans(Tween::TRANS_ELASTIC);
 	idle(0.07);
 	idle(0.07);
-	EXPECT_EQ(node->get_rotation(), 0.3);
+	EXPECT_EQ(node->get_rotation(), 0.3f);
 }
 
 TEST_F(TweenTest, CurvesAreTheEnginesOwn) {

@@ -69,20 +69,20 @@ public:
 	bool is_y_sort_enabled() const;
 	void set_draw_behind_parent(bool p_enable);
 	bool is_draw_behind_parent_enabled() const;
-	void draw_line(const Vector2 &p_from, const Vector2 &p_to, const Color &p_color, double p_width = -1.0,
+	void draw_line(const Vector2 &p_from, const Vector2 &p_to, const Color &p_color, float p_width = -1.0,
 			bool p_antialiased = false);
-	void draw_polyline(const PackedVector2Array &p_points, const Color &p_color, double p_width = -1.0,
+	void draw_polyline(
+			const PackedVector2Array &p_points, const Color &p_color, float p_width = -1.0, bool p_antialiased = false);
+	void draw_arc(const Vector2 &p_center, float p_radius, float p_start_angle, float p_end_angle,
+			int32_t p_point_count, const Color &p_color, float p_width = -1.0, bool p_antialiased = false);
+	void draw_multiline(
+			const PackedVector2Array &p_points, const Color &p_color, float p_width = -1.0, bool p_antialiased = false);
+	void draw_rect(const Rect2 &p_rect, const Color &p_color, bool p_filled = true, float p_width = -1.0,
 			bool p_antialiased = false);
-	void draw_arc(const Vector2 &p_center, double p_radius, double p_start_angle, double p_end_angle,
-			int32_t p_point_count, const Color &p_color, double p_width = -1.0, bool p_antialiased = false);
-	void draw_multiline(const PackedVector2Array &p_points, const Color &p_color, double p_width = -1.0,
-			bool p_antialiased = false);
-	void draw_rect(const Rect2 &p_rect, const Color &p_color, bool p_filled = true, double p_width = -1.0,
-			bool p_antialiased = false);
-	void draw_circle(const Vector2 &p_position, double p_radius, const Color &p_color, bool p_filled = true,
-			double p_width = -1.0, bool p_antialiased = false);
+	void draw_circle(const Vector2 &p_position, float p_radius, const Color &p_color, bool p_filled = true,
+			float p_width = -1.0, bool p_antialiased = false);
 	void draw_colored_polygon(const PackedVector2Array &p_points, const Color &p_color);
-	void draw_set_transform(const Vector2 &p_position, double p_rotation = 0.0, const Vector2 &p_scale = Vector2(1, 1));
+	void draw_set_transform(const Vector2 &p_position, float p_rotation = 0.0, const Vector2 &p_scale = Vector2(1, 1));
 	Transform2D get_transform() const;
 	Transform2D get_global_transform() const;
 	Transform2D get_global_transform_with_canvas() const;

@@ -55,8 +55,8 @@ public:
 	DisplayServer::ScreenOrientation screen_get_orientation(int32_t p_screen = -1) const;
 	bool tts_is_speaking() const;
 	PackedStringArray tts_get_voices_for_language(const String &p_language) const;
-	void tts_speak(const String &p_text, const String &p_voice, int32_t p_volume = 50, double p_pitch = 1.0,
-			double p_rate = 1.0, int64_t p_utterance_id = 0, bool p_interrupt = false);
+	void tts_speak(const String &p_text, const String &p_voice, int32_t p_volume = 50, float p_pitch = 1.0,
+			float p_rate = 1.0, int64_t p_utterance_id = 0, bool p_interrupt = false);
 	void tts_stop();
 	Vector2i window_get_position(int32_t p_window_id = 0) const;
 	void window_set_position(const Vector2i &p_position, int32_t p_window_id = 0);

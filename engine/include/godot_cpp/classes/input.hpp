@@ -50,21 +50,20 @@ public:
 	bool is_action_pressed(const StringName &p_action, bool p_exact_match = false) const;
 	bool is_action_just_pressed(const StringName &p_action, bool p_exact_match = false) const;
 	bool is_action_just_released(const StringName &p_action, bool p_exact_match = false) const;
-	double get_action_strength(const StringName &p_action, bool p_exact_match = false) const;
-	double get_action_raw_strength(const StringName &p_action, bool p_exact_match = false) const;
-	double get_axis(const StringName &p_negative_action, const StringName &p_positive_action) const;
+	float get_action_strength(const StringName &p_action, bool p_exact_match = false) const;
+	float get_action_raw_strength(const StringName &p_action, bool p_exact_match = false) const;
+	float get_axis(const StringName &p_negative_action, const StringName &p_positive_action) const;
 	Vector2 get_vector(const StringName &p_negative_x, const StringName &p_positive_x, const StringName &p_negative_y,
-			const StringName &p_positive_y, double p_deadzone = -1.0) const;
+			const StringName &p_positive_y, float p_deadzone = -1.0) const;
 	bool is_joy_known(int32_t p_device);
-	double get_joy_axis(int32_t p_device, JoyAxis p_axis) const;
+	float get_joy_axis(int32_t p_device, JoyAxis p_axis) const;
 	String get_joy_name(int32_t p_device);
-	TypedArray<int32_t> get_connected_joypads();
+	TypedArray<int64_t> get_connected_joypads();
 	Vector2 get_joy_vibration_strength(int32_t p_device);
-	double get_joy_vibration_duration(int32_t p_device);
-	void start_joy_vibration(
-			int32_t p_device, double p_weak_magnitude, double p_strong_magnitude, double p_duration = 0);
+	float get_joy_vibration_duration(int32_t p_device);
+	void start_joy_vibration(int32_t p_device, float p_weak_magnitude, float p_strong_magnitude, float p_duration = 0);
 	void stop_joy_vibration(int32_t p_device);
-	void vibrate_handheld(int32_t p_duration_ms = 500, double p_amplitude = -1.0);
+	void vibrate_handheld(int32_t p_duration_ms = 500, float p_amplitude = -1.0);
 	Vector3 get_gravity() const;
 	Vector3 get_accelerometer() const;
 	Vector3 get_magnetometer() const;
@@ -78,7 +77,7 @@ public:
 	void set_mouse_mode(Input::MouseMode p_mode);
 	Input::MouseMode get_mouse_mode() const;
 	void warp_mouse(const Vector2 &p_position);
-	void action_press(const StringName &p_action, double p_strength = 1.0);
+	void action_press(const StringName &p_action, float p_strength = 1.0);
 	void action_release(const StringName &p_action);
 	void set_default_cursor_shape(Input::CursorShape p_shape = CURSOR_ARROW);
 	Input::CursorShape get_current_cursor_shape() const;

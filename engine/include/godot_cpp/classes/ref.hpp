@@ -22,7 +22,6 @@ class Ref {
 
 public:
 	Ref() {}
-	Ref(std::nullptr_t) {}
 	Ref(const Ref &p_from) { take(p_from.reference); }
 	Ref(Ref &&p_from) noexcept : reference(p_from.reference) { p_from.reference = nullptr; }
 	template <typename T_Other>
@@ -30,7 +29,7 @@ public:
 		take(Object::cast_to<T>(p_from.ptr()));
 	}
 	Ref(T *p_reference) { take(p_reference); }
-	Ref(const Variant &p_variant) { take(Object::cast_to<T>(p_variant.get_validated_object())); }
+	Ref(const Variant &p_variant) { take(Object::cast_to<T>(p_variant.operator Object *())); }
 	~Ref() { unref(); }
 
 	void operator=(const Ref &p_from) { take(p_from.reference); }
@@ -39,8 +38,7 @@ public:
 	void operator=(const Ref<T_Other> &p_from) {
 		take(Object::cast_to<T>(p_from.ptr()));
 	}
-	void operator=(T *p_from) { take(p_from); }
-	void operator=(const Variant &p_variant) { take(Object::cast_to<T>(p_variant.get_validated_object())); }
+	void operator=(const Variant &p_variant) { take(Object::cast_to<T>(p_variant.operator Object *())); }
 
 	T *operator->() const { return reference; }
 	T *operator*() const { return reference; }

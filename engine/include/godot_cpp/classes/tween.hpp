@@ -78,7 +78,7 @@ public:
 	Ref<Tween> set_parallel(bool p_parallel = true);
 	Ref<Tween> set_loops(int32_t p_loops = 0);
 	int32_t get_loops_left() const;
-	Ref<Tween> set_speed_scale(double p_speed);
+	Ref<Tween> set_speed_scale(float p_speed);
 	Ref<Tween> set_trans(Tween::TransitionType p_trans);
 	Ref<Tween> set_ease(Tween::EaseType p_ease);
 	Ref<Tween> parallel();

@@ -48,8 +48,8 @@ public:
 	bool is_handling_input_locally() const;
 	void set_physics_object_picking(bool p_enable);
 	bool get_physics_object_picking();
-	void set_scaling_3d_scale(double p_scale);
-	double get_scaling_3d_scale() const;
+	void set_scaling_3d_scale(float p_scale);
+	float get_scaling_3d_scale() const;
 	void set_world_2d(const Ref<World2D> &p_world_2d);
 	Ref<World2D> get_world_2d() const;
 	/// Its own world, or that of the viewport around it.

@@ -62,11 +62,11 @@ public:
 	Vector2i get_content_scale_size() const;
 	void set_content_scale_mode(Window::ContentScaleMode p_mode);
 	Window::ContentScaleMode get_content_scale_mode() const;
-	void set_content_scale_factor(double p_factor);
-	double get_content_scale_factor() const;
+	void set_content_scale_factor(float p_factor);
+	float get_content_scale_factor() const;
 	void popup(const Rect2i &p_rect = Rect2i(0, 0, 0, 0));
 	void popup_centered(const Vector2i &p_minsize = Vector2i(0, 0));
-	void popup_centered_ratio(double p_ratio = 0.8);
+	void popup_centered_ratio(float p_ratio = 0.8);
 
 protected:
 	static void _bind_methods();

@@ -120,8 +120,10 @@ private:
 	/// A virtual class has objects only through scripts that extend it, an abstract one has none.
 	template <typename T, bool CAN_BE_MADE = true>
 	static void register_as(bool p_virtual, bool p_exposed) {
+		static_assert(
+				!CAN_BE_MADE || !std::is_abstract_v<T>, "Class is abstract, please use GDREGISTER_ABSTRACT_CLASS.");
 		Object *(*create)() = nullptr;
-		if constexpr (CAN_BE_MADE && std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
+		if constexpr (CAN_BE_MADE) {
 			create = []() -> Object * { return memnew(T); };
 		}
 		add_class(T::get_class_static(), T::get_parent_class_static(), T::_get_hooks(), create, p_virtual, p_exposed);

@@ -30,6 +30,7 @@ public:
 
 	const StringName &get_name() const { return name; }
 	StringName get_instance_class() const { return instance_class; }
+	void set_instance_class(const StringName &p_class) { instance_class = p_class; }
 	int get_argument_count() const { return (int)argument_infos.size(); }
 	int get_default_argument_count() const { return (int)default_arguments.size(); }
 	const std::vector<Variant> &get_default_arguments() const { return default_arguments; }
@@ -121,13 +122,26 @@ private:
 
 } // namespace internal
 
+namespace internal {
+/// A method belongs to the class that declares it, whichever class binds it.
+template <typename T>
+MethodBind *declared_in(MethodBind *p_bind) {
+	if constexpr (std::is_same_v<T, typename T::self_type>) {
+		p_bind->set_instance_class(T::get_class_static());
+	}
+	return p_bind;
+}
+} // namespace internal
+
 template <typename T, typename R, typename... P>
 MethodBind *create_method_bind(R (T::*p_method)(P...)) {
-	return new internal::MemberBind<R, P...>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), false);
+	return internal::declared_in<T>(
+			new internal::MemberBind<R, P...>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), false));
 }
 template <typename T, typename R, typename... P>
 MethodBind *create_method_bind(R (T::*p_method)(P...) const) {
-	return new internal::MemberBind<R, P...>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), true);
+	return internal::declared_in<T>(
+			new internal::MemberBind<R, P...>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), true));
 }
 template <typename R, typename... P>
 MethodBind *create_static_method_bind(R (*p_function)(P...)) {

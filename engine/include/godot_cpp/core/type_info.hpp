@@ -28,12 +28,9 @@ public:
 };
 
 namespace internal {
-/// The name that VARIANT_ENUM_CAST gave to an enum, empty for one that has none.
+/// The name of an enum. Only VARIANT_ENUM_CAST gives it one, and without it nothing that takes the enum can be bound.
 template <typename T>
-struct EnumName {
-	static StringName get() { return StringName(); }
-	static constexpr bool is_bitfield = false;
-};
+struct EnumName;
 StringName enum_class_name(const char *p_qualified);
 } // namespace internal
 
@@ -109,11 +106,10 @@ template <typename T>
 struct GetTypeInfo<T, std::enable_if_t<std::is_enum_v<T>>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::INT;
 	static PropertyInfo get_class_info() {
-		const StringName name = internal::EnumName<T>::get();
 		const uint32_t flag =
 				internal::EnumName<T>::is_bitfield ? PROPERTY_USAGE_CLASS_IS_BITFIELD : PROPERTY_USAGE_CLASS_IS_ENUM;
-		const uint32_t usage = PROPERTY_USAGE_DEFAULT | (name.is_empty() ? 0 : flag);
-		return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, "", usage, name);
+		return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT | flag,
+				internal::EnumName<T>::get());
 	}
 };
 
@@ -222,3 +218,14 @@ struct VariantCaster<TypedDictionary<K, V>> {
 
 #define VARIANT_ENUM_CAST(m_enum) _VARIANT_ENUM_NAME(m_enum, false)
 #define VARIANT_BITFIELD_CAST(m_enum) _VARIANT_ENUM_NAME(m_enum, true)
+
+// The enums that belong to no class.
+VARIANT_ENUM_CAST(godot::Variant::Type)
+VARIANT_ENUM_CAST(godot::Variant::Operator)
+#define ENGINE_ENUM(m_enum) VARIANT_ENUM_CAST(godot::m_enum)
+#define ENGINE_ENUM_VALUE(m_name, m_value)
+#define ENGINE_ENUM_END
+#include <godot_cpp/classes/global_constants.inc>
+#undef ENGINE_ENUM
+#undef ENGINE_ENUM_VALUE
+#undef ENGINE_ENUM_END

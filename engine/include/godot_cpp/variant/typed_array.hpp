@@ -1,6 +1,7 @@
 // An Array that knows the type of its elements.
 #pragma once
 
+#include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/type_info.hpp>
 #include <godot_cpp/variant/array.hpp>
 
@@ -31,7 +32,10 @@ public:
 			assign(p_array);
 		}
 	}
-	void operator=(const Array &p_array) { *this = TypedArray(p_array); }
+	void operator=(const Array &p_array) {
+		ERR_FAIL_COND_MSG(!is_same_typed(p_array), "Cannot assign an array with a different element type.");
+		_ref(p_array);
+	}
 	TypedArray(const TypedArray &) = default;
 	TypedArray &operator=(const TypedArray &) = default;
 };

@@ -1,6 +1,7 @@
 // A Dictionary that knows the types of its keys and values.
 #pragma once
 
+#include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/type_info.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
@@ -35,7 +36,10 @@ public:
 			assign(p_dictionary);
 		}
 	}
-	void operator=(const Dictionary &p_dictionary) { *this = TypedDictionary(p_dictionary); }
+	void operator=(const Dictionary &p_dictionary) {
+		ERR_FAIL_COND_MSG(!is_same_typed(p_dictionary), "Cannot assign a dictionary with a different element type.");
+		Dictionary::operator=(p_dictionary);
+	}
 	TypedDictionary(const TypedDictionary &) = default;
 	TypedDictionary &operator=(const TypedDictionary &) = default;
 };
