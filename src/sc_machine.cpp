@@ -199,7 +199,7 @@ void SCMachine::start() {
 		}
 	}
 	_core_clear_resume_states();
-	forget_kept_memories(this);
+	keep_memories(this, Dictionary());
 	if (!get_target()) {
 		if (!is_inside_tree() && target_path.is_absolute()) {
 			start_pending = true;
@@ -373,7 +373,7 @@ static std::vector<uint64_t> machines_under(Node *p_node) {
 	return machines;
 }
 
-/// A scene that is left or saved finds its own nodes again by where its file has them: see tallowmere_strays.gd.
+/// A scene that is left or saved finds its own nodes again by where its file has them: see tallowmere_scene_nodes.gd.
 static void remember_home(Node *p_node) {
 	const StringName &home = SC_NAME("tallowmere_home");
 	const Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;

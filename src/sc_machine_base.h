@@ -64,6 +64,14 @@ public:
 	bool _core_has_resume_states() const { return !resume_states.is_empty(); }
 	void _core_clear_resume_states() { resume_states = godot::Array(); }
 	void _core_set_resume_when_left(bool p_on) { resume_when_left = p_on; }
+	/// For scenes that are left and saved: its innermost states, from where it came into each of its states, and what
+	/// actions have to know again. All go by name.
+	godot::Dictionary _core_doing();
+	/// Goes on with that in these states.
+	void _core_go_on(const godot::Array &p_leaves, const godot::Dictionary &p_doing);
+	/// Others that come back into their states tell it again what it has heard already. Of what waits for a paused machine,
+	/// only its own stays.
+	void _core_forget_held_from_others();
 	/// The node, or one above it, got another process mode.
 	void process_mode_changed();
 	/// Tells the loop guard that a walker went on; it counts at most so many times a frame.

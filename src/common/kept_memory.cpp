@@ -9,7 +9,6 @@
 
 using namespace godot;
 
-/// Also known to tallowmere_own_state.gd, which puts them into the record of a scene.
 static const StringName &key() { return SC_NAME("tallowmere_kept_memories"); }
 static String name_of(const StringName &state, int index) { return vformat("%s/%d", state, index); }
 
@@ -26,17 +25,19 @@ Dictionary kept_memory(SCMachineBase *machine, int index) {
 	return memory;
 }
 
-bool has_kept_memories(const SCMachineBase *machine) { return machine->has_meta(key()); }
+Dictionary kept_memories(const SCMachineBase *machine) { return machine->get_meta(key(), Dictionary()); }
 
-Variant memory_kept_for(const SCMachineBase *machine, const StringName &state, int index) {
-	const Variant memory = Dictionary(machine->get_meta(key())).get(name_of(state, index), Variant());
-	return memory.get_type() == Variant::DICTIONARY ? memory : Variant();
-}
-
-void forget_kept_memories(SCMachineBase *machine) {
-	if (has_kept_memories(machine)) {
+void keep_memories(SCMachineBase *machine, const Dictionary &memories) {
+	if (!memories.is_empty()) {
+		machine->set_meta(key(), memories.duplicate(true));
+	} else if (machine->has_meta(key())) {
 		machine->remove_meta(key());
 	}
+}
+
+Variant memory_among(const Dictionary &memories, const StringName &state, int index) {
+	const Variant memory = memories.get(name_of(state, index), Variant());
+	return memory.get_type() == Variant::DICTIONARY ? memory : Variant();
 }
 
 Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal) {

@@ -21,8 +21,9 @@ godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
 
 // ---- For the machine ----
 
-bool has_kept_memories(const SCMachineBase *machine);
+/// All of them, empty when no action has kept one.
+godot::Dictionary kept_memories(const SCMachineBase *machine);
+/// In place of those it has. One that starts afresh gets none.
+void keep_memories(SCMachineBase *machine, const godot::Dictionary &memories);
 /// Null when the action has kept none.
-godot::Variant memory_kept_for(const SCMachineBase *machine, const godot::StringName &state, int index);
-/// For one that starts afresh.
-void forget_kept_memories(SCMachineBase *machine);
+godot::Variant memory_among(const godot::Dictionary &memories, const godot::StringName &state, int index);

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/object.hpp>
 
 using namespace godot;
 
@@ -23,7 +24,7 @@ Node *home_of_new_nodes(const Node *p_asking) {
 	return scene ? scene : tree->get_root();
 }
 
-void note_made(Node *p_machine, const Object *p_action, const Node *p_made) {
+void note_made(SCMachineBase *p_machine, const Object *p_action, Node *p_made) {
 	const StringName &last_made = SC_NAME("tallowmere_last_made");
 	const Variant machine = p_machine->get_instance_id();
 	Dictionary notes = p_machine->get_meta(last_made, Dictionary());
@@ -31,11 +32,19 @@ void note_made(Node *p_machine, const Object *p_action, const Node *p_made) {
 	if (notes.get(SC_NAME("machine"), Variant()) != machine) {
 		notes = Dictionary();
 		notes[SC_NAME("machine")] = machine;
-		notes[SC_NAME("made")] = Dictionary();
 		p_machine->set_meta(last_made, notes);
 	}
-	Dictionary made = notes[SC_NAME("made")];
-	made[p_action->get_instance_id()] = p_made->get_instance_id();
+	const Variant action = p_action->get_instance_id();
+	Node *earlier = Object::cast_to<Node>(ObjectDB::get_instance(notes.get(action, 0)));
+	notes[action] = p_made->get_instance_id();
+	// Only one that is put back comes into states while it is paused.
+	if (earlier && p_machine->_core_holding_writes()) {
+		p_made->set_name(earlier->get_name());
+		if (Node *above = earlier->get_parent()) {
+			above->remove_child(earlier);
+		}
+		earlier->queue_free();
+	}
 }
 
 // ---- The place of a node ----

@@ -284,7 +284,7 @@ void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
 	prepare(player, sound);
 	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 	if (sound.played_by && sound_loops(sound.stream.ptr())) {
-		// Nobody else ever stops it: see tallowmere_made_anew.gd.
+		// Nobody else ever stops it: see tallowmere_scene_machines.gd.
 		player->set_meta(SC_NAME("tallowmere_endless_sound_of"), sound.played_by->get_instance_id());
 	}
 	Node *scene = tree->get_current_scene();

@@ -85,6 +85,9 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_clear_resume_states"), &M::_core_clear_resume_states);
 	bind(D_METHOD("_core_resume_now"), &M::_core_resume_now);
 	bind(D_METHOD("_core_set_resume_when_left", "on"), &M::_core_set_resume_when_left);
+	bind(D_METHOD("_core_doing"), &M::_core_doing);
+	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);
+	bind(D_METHOD("_core_forget_held_from_others"), &M::_core_forget_held_from_others);
 	bind(D_METHOD("_core_register_globals", "design", "global_names"), &M::_core_register_globals);
 	bind(D_METHOD("_core_forget_globals"), &M::_core_forget_globals);
 	bind(D_METHOD("_core_listening_for"), &M::_core_listening_for);
@@ -107,28 +110,6 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("state_time"), &M::state_time);
 	bind(D_METHOD("live_rows"), &M::live_rows);
 	bind(D_METHOD("_core_live_runs"), &M::_core_live_runs);
-	// For saved scenes: where each active state was entered from, by their names.
-	bind_static(
-			D_METHOD("_core_came_from", "machine"), +[](M *p_machine) {
-				Dictionary came_from;
-				for (const SCRun *run : p_machine->live_runs()) {
-					if (run->previous.is_valid()) {
-						came_from[run->state->state_name] = run->previous->state_name;
-					}
-				}
-				return came_from;
-			});
-	bind_static(
-			D_METHOD("_core_set_came_from", "machine", "came_from"), +[](M *p_machine, const Dictionary &p_came_from) {
-				for (SCRun *run : p_machine->live_runs()) {
-					run->previous = p_machine->find_state(p_came_from.get(run->state->state_name, StringName()));
-				}
-			});
-	// What the others send while they come into their states anew was heard the first time.
-	bind_static(
-			D_METHOD("_core_forget_held_from_others", "machine"), +[](M *p_machine) {
-				std::erase_if(p_machine->held_events, [](const HeldEvent &p_event) { return p_event.serial == 0; });
-			});
 
 	// What actions ask for
 	bind(D_METHOD("still_here"), &M::still_here);

@@ -13,8 +13,6 @@ using namespace godot;
 
 // ---- Stopping ----
 
-// ---- Stopping ----
-
 void SCMachineBase::stop() {
 	if (leaving < 1) {
 		stop_now();
@@ -121,10 +119,48 @@ void SCMachineBase::_core_resume(const Array &p_leaves) {
 	}
 	SCMachineState *outermost = child_toward(nullptr, first.ptr());
 	make_run(outermost, nullptr, 0, lists.targets, lists.runs);
+	const Dictionary kept = kept_memories(this);
 	for (SCRun *run : lists.runs) {
-		for (size_t i = 0; has_kept_memories(this) && i < run->actions.size(); i++) {
-			run->actions[i].memory = memory_kept_for(this, run->state->state_name, (int)i);
+		for (size_t i = 0; !kept.is_empty() && i < run->actions.size(); i++) {
+			run->actions[i].memory = memory_among(kept, run->state->state_name, (int)i);
 		}
 	}
 	begin_runs(nullptr, lists.runs);
+}
+
+// ---- Scenes that are left and saved ----
+
+Dictionary SCMachineBase::_core_doing() {
+	Array innermost, names;
+	if (root) {
+		collect_innermost(root, innermost);
+	}
+	for (const Ref<SCMachineState> state : innermost) {
+		names.push_back(state->state_name);
+	}
+	Dictionary doing, came_from;
+	for (const SCRun *run : live_runs()) {
+		if (run->previous.is_valid()) {
+			came_from[run->state->state_name] = run->previous->state_name;
+			doing["came_from"] = came_from;
+		}
+	}
+	doing["states"] = names;
+	if (const Dictionary kept = kept_memories(this); !kept.is_empty()) {
+		doing["kept"] = kept.duplicate(true);
+	}
+	return doing;
+}
+
+void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
+	keep_memories(this, p_doing.get("kept", Dictionary()));
+	_core_resume(p_leaves);
+	const Dictionary came_from = p_doing.get("came_from", Dictionary());
+	for (SCRun *run : live_runs()) {
+		run->previous = find_state(came_from.get(run->state->state_name, StringName()));
+	}
+}
+
+void SCMachineBase::_core_forget_held_from_others() {
+	std::erase_if(held_events, [](const HeldEvent &p_event) { return p_event.serial == 0; });
 }

@@ -695,6 +695,9 @@ TEST_F(SavingScenesTest, AFirstStateLoadsTheScene) {
 	put("Fire", camp, Vector2(), wolf_design);
 	file(path, camp);
 	change(path);
+	// The save will know how this visit ended, too.
+	change(CAVE);
+	change(path);
 	EXPECT_EQ(held("Guide", "worked"), Variant(false));
 	memdelete(in_scene("Fire"));
 	in_scene("Guide")->set("position", Vector2(4, 4));
@@ -913,6 +916,29 @@ TEST_F(SavingScenesTest, WhoeverWasMovedIsThereOnceWhereTheyWere) {
 		act(SAVING, doing(LOAD_THE_SCENE));
 		expect_them(place, "the next day");
 	}
+}
+
+TEST_F(SavingScenesTest, WhoeverCameInTheirPlaceIsSomebodyElse) {
+	ClassDB::class_call_static("SCMachine", "move_node", in_scene("Grey"), in_scene("Hill"));
+	in_scene("Hill/Grey")->set("position", Vector2(1, 2));
+	Node *newcomer = Object::cast_to<Node>(files[0]->instantiate());
+	newcomer->set_name("Grey");
+	newcomer->set("position", Vector2(3, 4));
+	scene()->add_child(newcomer);
+	const auto expect_both = [&](const char *how) {
+		Array places;
+		for (const Variant &each : scene()->find_children("Grey*", "Node2D", true, false)) {
+			places.push_back(Object::cast_to<Node>(each)->get("position"));
+		}
+		EXPECT_EQ(Variant(places), Variant(Array::make(Vector2(1, 2), Vector2(3, 4)))) << how;
+	};
+	act(SAVING, doing(SAVE_THE_SCENE));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_both("at once");
+	change(TITLE);
+	change(VILLAGE);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	expect_both("the next day");
 }
 
 TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {

@@ -5,14 +5,14 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
-const Stats := preload("tallowmere_stats.gd")
+const SceneMachines := preload("tallowmere_scene_machines.gd")
 
 # The frame in which machines are coming back, or -1.
 static var _coming_back_in := -1
 
 # Machine -> its values, by name.
 var values := {}
-var _shared_values := _without_objects(SCMachine._core_global_values())
+var _shared_values := SceneMachines.without_objects(SCMachine._core_global_values())
 # Inventory -> its stacks.
 var _held := {}
 
@@ -25,16 +25,16 @@ static func is_under_way() -> bool:
 func _init(carried: Array) -> void:
 	_coming_back_in = Engine.get_process_frames()
 	for machine in SCMachine.machines_in_the_scene():
-		values[machine] = values_of(machine)
+		values[machine] = SceneMachines.values_of(machine)
 	for machine in carried:
 		for inventory in CarryOver.inventories_on(machine):
 			_held[inventory] = inventory.copied_stacks()
 
 
-# Who holds and knows the same as before hears nothing of it.
+# Who knows the same as before hears nothing of it.
 func put_back() -> void:
 	for inventory in _held:
-		if is_instance_valid(inventory) and _rows(inventory.held) != _rows(_held[inventory]):
+		if is_instance_valid(inventory):
 			inventory.replace_with(_held[inventory])
 	for variable in _changed(_shared_values, SCMachine._core_global_values()):
 		SCMachine.set_global_value(variable, _shared_values[variable])
@@ -46,25 +46,6 @@ func put_back() -> void:
 	_coming_back_in = -1
 
 
-# The machine's own, without nodes and resources.
-static func values_of(machine: Node) -> Dictionary:
-	Stats.note_times(machine)
-	var own := _without_objects(machine.values)
-	for variable in own.keys():
-		if machine.is_global_value(variable):
-			own.erase(variable)
-	return own
-
-
-static func _without_objects(all: Dictionary) -> Dictionary:
-	var kept := {}
-	for variable in all:
-		var value = all[variable]
-		if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
-			kept[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
-	return kept
-
-
 static func _changed(before: Dictionary, now: Dictionary) -> Dictionary:
 	var changed := {}
 	for variable in before:
@@ -72,7 +53,3 @@ static func _changed(before: Dictionary, now: Dictionary) -> Dictionary:
 		if [now.get(variable)] != [before[variable]]:
 			changed[variable] = before[variable]
 	return changed
-
-
-static func _rows(stacks: Array) -> Array:
-	return stacks.map(func(stack): return [stack.item, stack.how_many])

@@ -51,9 +51,11 @@ static func _now(node: Node, what: StringName) -> Variant:
 	return node.is_in_group(what.trim_prefix(GROUP)) if what.begins_with(GROUP) else node.get(what)
 
 
-# Also what was changed only since the record was taken.
-static func put_back(node: Node, about: Dictionary) -> void:
-	var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
+# Also what was changed only since the record was taken. Machines that are back in their states may show another picture.
+static func put_back(node: Node, about: Dictionary, machines_are_back: bool) -> void:
+	if not machines_are_back:
+		_show_picture(node, about)
+	var changed: Dictionary = about.get("changed", {})
 	var before: Dictionary = node.get_meta(BEFORE, {})
 	for what in changed:
 		if not before.has(what) and _can_change(node, what):
@@ -104,10 +106,9 @@ static func _put(node: Node, what: StringName, value: Variant) -> void:
 		node.set(what, value)
 
 
-# Before machines are in their states again, which may show another one.
-static func show_picture(sprite: Node, about: Dictionary) -> void:
-	var picture = about.get("picture")
-	if not (sprite is AnimatedSprite2D or sprite is AnimatedSprite3D) or not picture is Array or picture.size() != 3:
+static func _show_picture(sprite: Node, about: Dictionary) -> void:
+	var picture: Array = about.get("picture", [])
+	if not (sprite is AnimatedSprite2D or sprite is AnimatedSprite3D) or picture.size() != 3:
 		return
 	var frames: SpriteFrames = sprite.sprite_frames
 	if frames and picture[0] is StringName and frames.has_animation(picture[0]) and picture[1] is int:

@@ -11,14 +11,11 @@ static func noted(thing: Resource) -> Variant:
 
 
 static func find(note: Variant) -> Resource:
-	if not note is Array or note.size() != 2 or not has(note[0]) or not note[1] is Dictionary:
+	if (not note is Array or note.size() != 2 or not note[1] is Dictionary
+			or not lies_in_it(note[0]) or not ResourceLoader.exists(note[0])):
 		return null
 	var thing := load(note[0])
 	return SCDropLootAction.with_numbers(thing, note[1]) if thing is SCItem and note[1] else thing
-
-
-static func has(file: Variant) -> bool:
-	return lies_in_it(file) and ResourceLoader.exists(file)
 
 
 static func lies_in_it(file: Variant) -> bool:

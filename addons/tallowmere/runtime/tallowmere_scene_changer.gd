@@ -7,6 +7,7 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
+const OwnState := preload("tallowmere_own_state.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
@@ -164,14 +165,14 @@ func _is_paused_by_the_old_scene() -> bool:
 func _is_led_on_by(machine: Variant) -> bool:
 	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
 			and _next.is_ancestor_of(machine)
-			and not SceneSave.has_states_of(machine, _next, SceneSave.record_left_by(_next)))
+			and not SceneSave.finds_its_states(machine, _next))
 
 
 static func _remember(scene: Node) -> void:
-	if not scene or not CarryOver.leave(scene):
+	if scene and CarryOver.leave(scene):
+		SceneSave.leave(scene)
+	else:
 		SceneSave.left_behind.clear()
-	elif scene.scene_file_path:
-		SceneSave.left_behind[scene.scene_file_path] = SceneSave.record_of(scene)
 
 
 # ---- Where the player arrives ----
@@ -198,13 +199,13 @@ static func _player_in(scene: Node) -> Node:
 	players = players.map(func(machine): return CarryOver.body_of(machine, scene))
 	players += scene.find_children("*", "", true, false).filter(func(node): return node.is_in_group(&"player"))
 	for player in players:
-		if SceneSave.has_place(player):
+		if OwnState.has_place(player):
 			return player
 	return null
 
 
 static func _is_like(node: Node, other: Node) -> bool:
-	return SceneSave.has_place(node) and typeof(node.transform) == typeof(other.transform)
+	return OwnState.has_place(node) and typeof(node.transform) == typeof(other.transform)
 
 
 # Nodes outside of the tree don't know where they are in the world.

@@ -1,0 +1,94 @@
+# The files that hold the records of scenes, and what there is in a record.
+#
+# Files hold no objects: items go by the project's file that they come out of, and those that the game has made up are left
+# out. Players may have changed a file.
+extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
+
+# A scene: its file, the paths of its own nodes that are gone, what it says of the others by their paths, and what lies on the
+# floor. A saved game adds the records of the other scenes.
+const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "loot": TYPE_ARRAY}
+# A node, as far as there is something to say.
+const NODE := {
+	# What the game has made: the file that it comes out of, and its place among its siblings.
+	"made": TYPE_STRING, "at": TYPE_INT,
+	# What was moved: the path at which it stands.
+	"stands": TYPE_STRING,
+	# tallowmere_own_state.gd
+	"motion": TYPE_DICTIONARY, "fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "memories": TYPE_DICTIONARY,
+	# tallowmere_lasting.gd
+	"is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "changed": TYPE_DICTIONARY,
+	# tallowmere_scene_machines.gd
+	"states": TYPE_ARRAY, "came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY,
+	"values": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
+}
+const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
+
+
+static func write(record: Dictionary, path: String) -> bool:
+	var written := record.duplicate(true)
+	for about in _holders_in(written):
+		about.held = about.held.map(_row_of).filter(func(row): return row != null)
+	return SCMachineBase.native_helper(&"save_game_write", [path, JSON.stringify(JSON.from_native(written), "\t")])
+
+
+# Empty when there is no record in it.
+static func read(path: String) -> Dictionary:
+	var json := JSON.new()
+	var record = JSON.to_native(json.data) if json.parse(FileAccess.get_file_as_string(path)) == OK else null
+	if not _is_record(record):
+		return {}
+	for about in _holders_in(record):
+		about.held = about.held.map(_stack_of).filter(func(stack): return stack != null)
+	return record
+
+
+# ---- Items ----
+
+# The parts of a record that say who or what holds stacks of items.
+static func _holders_in(record: Dictionary) -> Array:
+	var all: Array = record.nodes.values() + record.loot
+	for other in record.get("left_behind", []):
+		all += _holders_in(other)
+	return all.filter(func(about): return about.get("held") is Array)
+
+
+static func _row_of(stack: SCItemStack) -> Variant:
+	var note = ProjectFiles.noted(stack.item)
+	return [note[0], stack.how_many, note[1]] if note else null
+
+
+static func _stack_of(row: Variant) -> SCItemStack:
+	if not row is Array or row.size() != 3 or not row[1] is int or row[1] < 1:
+		return null
+	var item := ProjectFiles.find([row[0], row[2]]) as SCItem
+	return SCItemStack.of(item, row[1]) if item else null
+
+
+# ---- Whether it is a record ----
+
+static func _is_record(record: Variant) -> bool:
+	return (_fits(record, SCENE) and record.has_all(SCENE.keys())
+			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
+			and record.nodes.values().all(_is_node) and record.loot.all(_is_loot)
+			and record.get("left_behind", []) is Array and record.get("left_behind", []).all(_is_record))
+
+
+static func _is_node(about: Variant) -> bool:
+	return (_fits(about, NODE) and about.get("states", []).all(_is_name)
+			and ["values", "nodes", "resources"].all(func(part): return about.get(part, {}).keys().all(_is_name)))
+
+
+static func _is_loot(about: Variant) -> bool:
+	return (_fits(about, LOOT) and about.has_all(LOOT.keys())
+			and (about.get("place") is Vector2 or about.get("place") is Vector3))
+
+
+static func _fits(about: Variant, parts: Dictionary) -> bool:
+	return about is Dictionary and parts.keys().all(func(part):
+		return not about.has(part) or typeof(about[part]) == parts[part])
+
+
+static func _is_name(value: Variant) -> bool:
+	return value is String or value is StringName

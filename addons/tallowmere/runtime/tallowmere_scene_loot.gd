@@ -1,0 +1,37 @@
+# What lies on the floor of a scene, for the record of the scene.
+extends RefCounted
+
+const Loot2D := preload("ground_loot.gd")
+const Loot3D := preload("ground_loot_3d.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
+
+
+static func noted(scene: Node) -> Array:
+	return _lying_in(scene).map(func(loot): return {
+		"place": loot.global_position,
+		"held": [SCItemStack.of(loot.item, loot.how_many)] if loot.item else [],
+		"gold": loot.gold,
+		"gold_variable": loot.gold_variable,
+		"sound": loot.picked_up_sound.resource_path if loot.picked_up_sound else "",
+	})
+
+
+# Nothing else lies there then, such as what a machine has dropped once more.
+static func put_back(scene: Node, noted_then: Array) -> void:
+	for loot in _lying_in(scene):
+		loot.queue_free()
+	for about in noted_then:
+		if not about.held and about.gold < 1:
+			continue
+		var is_3d: bool = about.place is Vector3
+		var loot: Node = (Loot3D if is_3d else Loot2D).lay(scene, about.place, about.held[0].item if about.held else null,
+				about.gold, Vector3.ZERO if is_3d else Vector2.ZERO)
+		loot.how_many = about.held[0].how_many if about.held else 1
+		loot.gold_variable = about.gold_variable
+		loot.picked_up_sound = ProjectFiles.find([about.sound, {}]) as AudioStream
+		loot._show_words()
+
+
+static func _lying_in(scene: Node) -> Array:
+	var areas := scene.find_children("*", "Area2D", true, false) + scene.find_children("*", "Area3D", true, false)
+	return areas.filter(func(area): return (area is Loot2D or area is Loot3D) and not area.is_queued_for_deletion())

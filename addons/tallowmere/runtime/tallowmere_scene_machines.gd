@@ -1,0 +1,110 @@
+# What the machines of a scene do and know, for the record of the scene, and how they go on with that.
+extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
+const Stats := preload("tallowmere_stats.gd")
+
+# On a sound that never ends: whose it is.
+const SOUND_OF := &"tallowmere_endless_sound_of"
+
+
+# ---- For a record ----
+
+# `path_of` is who is in the scene. Whoever asks for the record is in a state that saves or leaves the scene, and isn't to do
+# that again: only its values are kept.
+static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bool) -> void:
+	if machine._switched_off():
+		return
+	if not asks:
+		about.merge(machine._core_doing())
+	about.values = values_of(machine)
+	var values: Dictionary = machine.values
+	for variable in values:
+		var value = values[variable]
+		if not is_instance_valid(value) or machine.is_global_value(variable):
+			continue
+		if path_of.has(value):
+			about.get_or_add("nodes", {})[variable] = path_of[value]
+		elif value is Resource and ProjectFiles.noted(value):
+			about.get_or_add("resources", {})[variable] = ProjectFiles.noted(value)
+
+
+# The machine's own, without nodes and resources.
+static func values_of(machine: Node) -> Dictionary:
+	Stats.note_times(machine)
+	var own := without_objects(machine.values)
+	for variable in own.keys():
+		if machine.is_global_value(variable):
+			own.erase(variable)
+	return own
+
+
+static func without_objects(all: Dictionary) -> Dictionary:
+	var kept := {}
+	for variable in all:
+		var value = all[variable]
+		if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
+			kept[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
+	return kept
+
+
+# ---- Going on ----
+
+# What the machine knew, with those nodes and resources that are there. `nodes` is who is in the scene, by their paths.
+static func values_then(machine: Node, about: Dictionary, nodes: Dictionary) -> Dictionary:
+	var values: Dictionary = about.values.duplicate()
+	# Actions may have kept something for themselves since. What the game's maker has added to the machine stays.
+	var in_design: Array = machine.variables.map(func(variable): return variable.name)
+	for variable in without_objects(machine.values):
+		if not (values.has(variable) or variable in in_design or machine.is_global_value(variable)):
+			values[variable] = null
+	var resources: Dictionary = about.get("resources", {})
+	for variable in resources:
+		var resource := ProjectFiles.find(resources[variable])
+		if resource:
+			values[variable] = resource
+	var known: Dictionary = about.get("nodes", {})
+	for variable in known:
+		if nodes.has(known[variable]):
+			values[variable] = nodes[known[variable]]
+	return values
+
+
+static func give_values(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
+	if about.has("values") and not machine._switched_off():
+		SCMachineBase.native_helper(&"save_game_put_in", [machine, values_then(machine, about, nodes)])
+
+
+# The machine stays paused.
+static func put_back(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
+	if machine._switched_off():
+		return
+	var names: Array = about.get("states", [])
+	if names and not machine.is_running():
+		machine.start()
+	# Whoever asked for the record has none in it, and the game may have been changed since.
+	var states := names.map(machine.find_state)
+	var stays: bool = not about.has("states") or states.has(null)
+	if not stays:
+		# It may have started for a moment only, but a pause outlasts the state that begins it.
+		end_pause_of(machine)
+		machine.stop()
+	give_values(machine, about, nodes)
+	if not stays and states:
+		machine.set_paused(true)
+		machine._core_go_on(states, about)
+
+
+# The machines that come back to their states begin theirs anew.
+static func end_sounds(scene: Node, machines: Array) -> void:
+	for player in scene.get_children().filter(func(node): return node.has_meta(SOUND_OF)):
+		var machine := instance_from_id(player.get_meta(SOUND_OF))
+		if not machine or machine in machines:
+			player.free()
+
+
+# Nobody else would let the game run again when the node goes, or the machine has left its state.
+static func end_pause_of(node: Node) -> void:
+	var pausing := SCPauseGameAction._pausing_machine()
+	if pausing and (node == pausing or node.is_ancestor_of(pausing)):
+		SCPauseGameAction.resume(node.get_tree())
