@@ -9,11 +9,13 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const BEFORE := &"tallowmere_changed_for_good"
 const GROUP := "group:"
 const COLORS: Array[StringName] = [&"modulate", &"self_modulate"]
-# On what fades or blinks: whether it is on in the end.
-const ENDS_ON: Array[StringName] = [
-		&"tallowmere_fading_in", &"tallowmere_light_going", &"tallowmere_seen_at_rest"]
-# On a light that fades in or out, or flickers: its own energy.
-const OWN_ENERGY: Array[StringName] = [&"tallowmere_light_energy", &"tallowmere_steady_energy"]
+# On what fades, blinks or flickers: what the property is when that is over.
+const IN_THE_END := {
+	&"visible": [&"tallowmere_fading_in", &"tallowmere_light_going", &"tallowmere_seen_at_rest"],
+	&"enabled": [&"tallowmere_light_going"],
+	&"energy": [&"tallowmere_light_energy", &"tallowmere_steady_energy"],
+	&"light_energy": [&"tallowmere_light_energy", &"tallowmere_steady_energy"],
+}
 const FADES: Array[StringName] = [
 		&"tallowmere_fade", &"tallowmere_light_fade_energy", &"tallowmere_light_fade_light_energy"]
 
@@ -39,12 +41,10 @@ static func note(node: Node, about: Dictionary) -> void:
 static func _in_the_end(node: Node, what: StringName) -> Variant:
 	if what in COLORS:
 		return SCMachineBase.native_helper(&"lasting_color", [node, what])
-	var marks := []
-	if what in [&"visible", &"enabled"]:
-		marks = ENDS_ON.filter(node.has_meta)
-	elif what in [&"energy", &"light_energy"]:
-		marks = OWN_ENERGY.filter(node.has_meta)
-	return node.get_meta(marks[0]) if marks else _now(node, what)
+	for mark in IN_THE_END.get(what, []):
+		if node.has_meta(mark):
+			return node.get_meta(mark)
+	return _now(node, what)
 
 
 static func _now(node: Node, what: StringName) -> Variant:

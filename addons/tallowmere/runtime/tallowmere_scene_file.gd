@@ -6,9 +6,10 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# A scene: its file, the paths of its own nodes that are gone, what it says of the others by their paths, and what lies on the
-# floor. A saved game adds the records of the other scenes.
-const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "loot": TYPE_ARRAY}
+# A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, and what lies
+# on the floor. In a saved game, also the records of scenes that were left before.
+const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "loot": TYPE_ARRAY,
+		"left_behind": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: the file that it comes out of, and its place among its siblings.
@@ -49,7 +50,7 @@ static func read(path: String) -> Dictionary:
 # The parts of a record that say who or what holds stacks of items.
 static func _holders_in(record: Dictionary) -> Array:
 	var all: Array = record.nodes.values() + record.loot
-	for other in record.get("left_behind", []):
+	for other in record.left_behind:
 		all += _holders_in(other)
 	return all.filter(func(about): return about.get("held") is Array)
 
@@ -69,10 +70,13 @@ static func _stack_of(row: Variant) -> SCItemStack:
 # ---- Whether it is a record ----
 
 static func _is_record(record: Variant) -> bool:
+	if record is Dictionary:
+		# Files of older games lack them.
+		record.merge({"loot": [], "left_behind": []})
 	return (_fits(record, SCENE) and record.has_all(SCENE.keys())
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
 			and record.nodes.values().all(_is_node) and record.loot.all(_is_loot)
-			and record.get("left_behind", []) is Array and record.get("left_behind", []).all(_is_record))
+			and record.left_behind.all(_is_record))
 
 
 static func _is_node(about: Variant) -> bool:

@@ -65,7 +65,7 @@ static func values_then(machine: Node, about: Dictionary, nodes: Dictionary) -> 
 			values[variable] = resource
 	var known: Dictionary = about.get("nodes", {})
 	for variable in known:
-		if nodes.has(known[variable]):
+		if is_instance_valid(nodes.get(known[variable])):
 			values[variable] = nodes[known[variable]]
 	return values
 

@@ -40,7 +40,8 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 			nodes[path] = about
 	# What lay below a node that is gone is gone with it.
 	var gone := own.keys().filter(func(path): return not now.has(path) and now.has(path.get_base_dir()))
-	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": SceneLoot.noted(scene)}
+	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": SceneLoot.noted(scene),
+			"left_behind": []}
 
 
 static func _paths_in_file(file: String, with_travellers: bool) -> Array:

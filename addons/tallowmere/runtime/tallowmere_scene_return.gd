@@ -47,16 +47,17 @@ func _go() -> void:
 		_settle(_nodes.keys().filter(func(path): return _nodes[path] != before.get(path)))
 		before = _nodes
 	_give_back(_nodes.keys(), true)
-	SceneLoot.put_back(_scene, _record.get("loot", []))
+	SceneLoot.put_back(_scene, _record.loot)
 
 	var machines := _machines()
 	for path in machines:
 		counted.values[machines[path]] = SceneMachines.values_then(machines[path], _record.nodes[path], _nodes)
 	counted.put_back()
-	for machine in machines.values().filter(is_instance_valid):
+	var still_there := machines.values().filter(is_instance_valid)
+	for machine in still_there:
 		machine._core_forget_held_from_others()
 	# What they do from here on is new.
-	for machine in machines.values():
+	for machine in still_there:
 		if is_instance_valid(machine):
 			machine.set_paused(false)
 
@@ -150,11 +151,11 @@ func _bring_back() -> void:
 
 func _settle(paths: Array) -> void:
 	_give_back(paths, false)
+	var machines := _machines()
 	for path in paths:
-		var machine = _nodes[path]
 		# What a machine does can end others.
-		if is_instance_valid(machine) and machine is SCMachine and machine != _asking and _about(path).has("values"):
-			SceneMachines.put_back(machine, _about(path), _nodes)
+		if is_instance_valid(machines.get(path)):
+			SceneMachines.put_back(machines[path], _about(path), _nodes)
 
 
 func _give_back(paths: Array, machines_are_back: bool) -> void:

@@ -55,7 +55,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
 	left_behind.clear()
-	for other in record.get("left_behind", []):
+	for other in record.left_behind:
 		left_behind[other.scene] = other
 	if is_same(scene, _coming):
 		_coming = null
