@@ -941,6 +941,19 @@ TEST_F(SavingScenesTest, WhoeverCameInTheirPlaceIsSomebodyElse) {
 	expect_both("the next day");
 }
 
+TEST_F(SavingScenesTest, WhatBelongsToAPartOfTheSceneComesBackWithIt) {
+	Node *pack = put("Pack"), *den = put("Den");
+	pack->add_child(files[0]->instantiate());
+	file("res://pack.tscn", pack);
+	den->add_child(files.back()->instantiate());
+	file("res://den.tscn", den);
+	change("res://den.tscn");
+	act(SAVING, doing(SAVE_THE_SCENE));
+	memdelete(in_scene("Pack/Wolf"));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_NE(in_scene("Pack/Wolf"), nullptr);
+}
+
 TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
 	// Whoever picked it up does something else since.
 	const auto pick_up = [&] {

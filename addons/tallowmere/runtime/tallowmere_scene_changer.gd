@@ -125,7 +125,7 @@ func _swap(next: Node) -> void:
 	if _is_restart:
 		CarryOver.arrive_again()
 	else:
-		_remember(_tree.current_scene)
+		SceneSave.leave(_tree.current_scene)
 	var pause_ends := _is_paused_by_the_old_scene()
 	# The old scene leaves the tree here, and its machines may still write global values.
 	_tree.change_scene_to_node(next)
@@ -166,13 +166,6 @@ func _is_led_on_by(machine: Variant) -> bool:
 	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
 			and _next.is_ancestor_of(machine)
 			and not SceneSave.finds_its_states(machine, _next))
-
-
-static func _remember(scene: Node) -> void:
-	if scene and CarryOver.leave(scene):
-		SceneSave.leave(scene)
-	else:
-		SceneSave.left_behind.clear()
 
 
 # ---- Where the player arrives ----

@@ -6,8 +6,8 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, and what lies
-# on the floor. In a saved game, also the records of scenes that were left before.
+# A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, and what
+# lies on the floor. In a saved game, also the records of scenes that were left before.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "loot": TYPE_ARRAY,
 		"left_behind": TYPE_ARRAY}
 # A node, as far as there is something to say.

@@ -22,7 +22,7 @@ var moved := {}
 var _elsewhere := []
 
 
-# `with_travellers`: also those who are carried over into other scenes. `path`: that of the topmost one, for a part of a scene.
+# `with_travellers`: also those who are carried over into other scenes. `path`: for a part of a scene, where that is.
 func _init(scene: Node, with_travellers := true, path := "") -> void:
 	if not with_travellers:
 		_elsewhere = CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))

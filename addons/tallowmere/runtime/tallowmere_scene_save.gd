@@ -1,16 +1,18 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
-# Here is when that happens: when Save Game asks for it, and when Change Scene leaves a scene and comes back to it. What
-# happens then stands in files of its own, each of them small:
+# Here is when that happens. Save Game calls `save` and `load_into`. Change Scene calls `leave` and, when somebody comes
+# back, `begin_arrival` before the scene is in the tree and `end_arrival` when its first states have run. What happens
+# then stands in files of its own:
 #
 #   tallowmere_scene_record.gd    takes the record of a scene
 #   tallowmere_scene_return.gd    makes a running scene what its record says
-#   tallowmere_scene_nodes.gd     who is who in both
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
+#   tallowmere_scene_nodes.gd     who is who
 #
 # Whoever is carried over into other scenes goes their own way: they are left out, unless a game is saved.
 extends RefCounted
 
+const CarryOver := preload("tallowmere_carry_over.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -18,7 +20,7 @@ const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 
 # Scene file -> what had become of it when it was left with somebody carried over.
-static var left_behind := {}
+static var _left_behind := {}
 # The machines that ask to leave the running scene, until it has gone. Some may have gone before.
 static var leaving := []
 # The scene that comes, until all is in it as it was left.
@@ -44,7 +46,7 @@ static func save(machine: Node, path: String) -> bool:
 static func _write(scene: Node, asking: Variant, path: String) -> bool:
 	var record := SceneRecord.of(scene, leaving + [asking], true)
 	# The other scenes belong to the same story: what was taken there has been taken.
-	record.left_behind = left_behind.values()
+	record.left_behind = _left_behind.values()
 	return SceneFile.write(record, path)
 
 
@@ -54,9 +56,9 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
-	left_behind.clear()
+	_left_behind.clear()
 	for other in record.left_behind:
-		left_behind[other.scene] = other
+		_left_behind[other.scene] = other
 	if is_same(scene, _coming):
 		_coming = null
 	# The machine goes on with what it does, so it has its values at once.
@@ -77,9 +79,12 @@ static func _scene_around(machine: Node) -> Node:
 
 # ---- Change Scene ----
 
+# When nobody goes on from it, the next game begins anew.
 static func leave(scene: Node) -> void:
-	if scene.scene_file_path:
-		left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
+	if not scene or not CarryOver.leave(scene):
+		_left_behind.clear()
+	elif scene.scene_file_path:
+		_left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
 
 
 # The scene is about to come into the tree. Its first states run before `end_arrival` puts back what it was like.
@@ -106,4 +111,4 @@ static func finds_its_states(machine: Node, scene: Node) -> bool:
 
 
 static func _record_left_by(scene: Node) -> Dictionary:
-	return left_behind.get(scene.scene_file_path, {})
+	return _left_behind.get(scene.scene_file_path, {})
