@@ -48,13 +48,15 @@ Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, c
 	return now;
 }
 
+void end_change_by_amount(Dictionary memory) { memory[SC_NAME("is_over")] = true; }
+
 namespace {
 
 class EndsChange final : public SCCallable {
-	mutable Dictionary memory;
+	const Dictionary memory;
 
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		memory[SC_NAME("is_over")] = true;
+		end_change_by_amount(memory);
 	}
 
 public:

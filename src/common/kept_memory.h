@@ -16,7 +16,9 @@ godot::Dictionary kept_memory(SCMachineBase *machine, int index);
 /// over isn't made again.
 godot::Variant goal_by_amount(
 		SCMachineBase *machine, int index, const godot::Variant &from, const godot::Variant &goal);
-/// For a tween to call when such a change is over.
+/// To be told to the action's memory when such a change is over.
+void end_change_by_amount(godot::Dictionary memory);
+/// The same, for a tween to call.
 godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
 
 // ---- For the machine ----

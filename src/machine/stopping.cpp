@@ -119,10 +119,11 @@ void SCMachineBase::_core_resume(const Array &p_leaves) {
 	}
 	SCMachineState *outermost = child_toward(nullptr, first.ptr());
 	make_run(outermost, nullptr, 0, lists.targets, lists.runs);
-	const Dictionary kept = kept_memories(this);
-	for (SCRun *run : lists.runs) {
-		for (size_t i = 0; !kept.is_empty() && i < run->actions.size(); i++) {
-			run->actions[i].memory = memory_among(kept, run->state->state_name, (int)i);
+	if (const Dictionary kept = kept_memories(this); !kept.is_empty()) {
+		for (SCRun *run : lists.runs) {
+			for (size_t i = 0; i < run->actions.size(); i++) {
+				run->actions[i].memory = memory_among(kept, run->state->state_name, (int)i);
+			}
 		}
 	}
 	begin_runs(nullptr, lists.runs);

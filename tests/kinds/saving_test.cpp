@@ -61,7 +61,16 @@ protected:
 		ClassDB::class_call_static("SCMachine", "set_global_value", p_name, p_value);
 	}
 };
-using SavingScenesTest = WithSaves<ScenesStage>;
+
+class SavingScenesTest : public WithSaves<ScenesStage> {
+protected:
+	/// In a game that has just begun and knows of nothing.
+	void load_the_next_day(const char *p_scene) {
+		change(TITLE);
+		change(p_scene);
+		act(SAVING, doing(LOAD_THE_SCENE));
+	}
+};
 
 /// Numbers as places, so that all can be compared.
 Vector2 to_vector(const Variant &value) {
@@ -506,9 +515,7 @@ TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
 	act(SAVING, doing(LOAD_THE_SCENE));
 	expect_the_village_as_it_was("in the same run");
 
-	change(TITLE);
-	change(CAVE);
-	act(SAVING, doing(LOAD_THE_SCENE));
+	load_the_next_day(CAVE);
 	expect_the_village_as_it_was("in the next run");
 
 	// The visit that goes on with a loaded game began as it did when that was saved.
@@ -641,9 +648,7 @@ TEST_F(SavingScenesTest, ACheckpointSavesNothingWhileItIsLoaded) {
 	send("Second", "hero");
 	const String variables = saved();
 	for (const char *time : {"first", "second"}) {
-		change(TITLE);
-		change("res://way.tscn");
-		act(SAVING, doing(LOAD_THE_SCENE));
+		load_the_next_day("res://way.tscn");
 		EXPECT_EQ(state_of("First"), "Reached") << time;
 		EXPECT_EQ(place_of("Wolf"), Vector2(20, 0)) << time;
 	}
@@ -865,9 +870,7 @@ TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {
 	change(path);
 	expect_a_lost_hunt("left and found again");
 
-	change(TITLE);
-	change(path);
-	act(SAVING, doing(LOAD_THE_SCENE));
+	load_the_next_day(path);
 	expect_a_lost_hunt("saved and loaded");
 
 	in_scene("Hero")->set("position", Vector2(0, 0));
@@ -911,9 +914,7 @@ TEST_F(SavingScenesTest, WhoeverWasMovedIsThereOnceWhereTheyWere) {
 		act(SAVING, doing(LOAD_THE_SCENE));
 		expect_them(place, "after another move");
 
-		change(TITLE);
-		change("res://town.tscn");
-		act(SAVING, doing(LOAD_THE_SCENE));
+		load_the_next_day("res://town.tscn");
 		expect_them(place, "the next day");
 	}
 }
@@ -935,9 +936,7 @@ TEST_F(SavingScenesTest, WhoeverCameInTheirPlaceIsSomebodyElse) {
 	act(SAVING, doing(SAVE_THE_SCENE));
 	act(SAVING, doing(LOAD_THE_SCENE));
 	expect_both("at once");
-	change(TITLE);
-	change(VILLAGE);
-	act(SAVING, doing(LOAD_THE_SCENE));
+	load_the_next_day(VILLAGE);
 	expect_both("the next day");
 }
 
@@ -979,9 +978,7 @@ TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
 	in_scene("Hero")->set("position", Vector2(500, 7));
 	act(SAVING, doing(LOAD_THE_SCENE));
 	expect_it("at once");
-	change(TITLE);
-	change(VILLAGE);
-	act(SAVING, doing(LOAD_THE_SCENE));
+	load_the_next_day(VILLAGE);
 	expect_it("the next day");
 
 	pick_up();
@@ -1107,8 +1104,6 @@ TEST_F(SavingScenesTest, KicksAreNotSaved) {
 	run(0.05);
 	ASSERT_NE(in_scene("White")->get("scale"), Variant(Vector2(1, 1)));
 	act(SAVING, doing(SAVE_THE_SCENE));
-	change(TITLE);
-	change(VILLAGE);
-	act(SAVING, doing(LOAD_THE_SCENE));
+	load_the_next_day(VILLAGE);
 	EXPECT_EQ(in_scene("White")->get("scale"), Variant(Vector2(1, 1)));
 }

@@ -3,7 +3,9 @@
 # of a scene keeps it.
 extends RefCounted
 
+const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # On what was changed: how it was before, by property or group.
 const BEFORE := &"tallowmere_changed_for_good"
@@ -26,7 +28,7 @@ static func note(node: Node, about: Dictionary) -> void:
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
 		about.picture = [node.animation, node.frame, node.is_playing()]
 	# In somebody's hands, nothing is solid.
-	if not node.has_meta(BEFORE) or node.has_meta(&"tallowmere_carried"):
+	if not node.has_meta(BEFORE) or SceneNodes.is_carried(node):
 		return
 	about.changed = {}
 	for what in node.get_meta(BEFORE):
@@ -84,8 +86,8 @@ static func put_back(node: Node, about: Dictionary, machines_are_back: bool) -> 
 static func _can_change(node: Node, what: Variant) -> bool:
 	if not what is StringName or what == &"name":
 		return false
-	var is_of_world := node is Node2D or node is Node3D
-	return what.begins_with(GROUP) or what == &"process_mode" or (is_of_world and node.get(what) != null)
+	return (what.begins_with(GROUP) or what == &"process_mode"
+			or (OwnState.has_place(node) and node.get(what) != null))
 
 
 static func _put(node: Node, what: StringName, value: Variant) -> void:

@@ -56,7 +56,7 @@ Camera3D *camera_of(const Node *node) { return node->get_viewport()->get_camera_
 
 /// Where the pointer is in the node's world, in 3D on level ground at this height; nil for nowhere.
 Variant pointer_place(Node *node, double height) {
-	if (const CanvasItem *item = is_2d_node(node) ? Object::cast_to<CanvasItem>(node) : nullptr) {
+	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 		return mouse_in_2d(item);
 	}
 	return mouse_on_ground(camera_of(node), height);

@@ -169,7 +169,7 @@ struct TweenProperty final : SCNativeAction {
 		}
 		if (duration <= 0) {
 			without_kicks(node, [&] { node->set_indexed(path, goal); });
-			ends_change_by_amount(machine, index).call();
+			end_change_by_amount(machine->slot(index));
 			machine->finish(index);
 			return;
 		}

@@ -4,6 +4,7 @@
 // back to put(), so that a node is treated alike on each road.
 #include "kinds/transform/gradual.h"
 
+#include "common/kept_memory.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/tween_step.h"
 
@@ -44,8 +45,7 @@ public:
 void SCGradualAction::put_share(Node *node, double share, Dictionary memory) const {
 	put_without_kicks(node, value_at(memory, share), memory);
 	if (share >= 1) {
-		// For goal_by_amount().
-		memory[SC_NAME("is_over")] = true;
+		end_change_by_amount(memory);
 	}
 }
 
