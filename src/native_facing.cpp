@@ -1,7 +1,7 @@
 // Facing and turning as the add-on's scripts reach them by name, each with its arguments in an Array.
-#include "common/bodies.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
+#include "world/bodies.h"
 
 using namespace godot;
 

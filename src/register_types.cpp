@@ -1,7 +1,6 @@
 // The module's entry: what the engine is told when the library is loaded, and what is let go of when it is unloaded.
 #include "register_types.h"
 
-#include "common/bodies.h"
 #include "common/engine_bridge.h"
 #include "common/unloading.h"
 #include "design/note.h"
@@ -15,6 +14,7 @@
 #include "sc_fast_lane.h"
 #include "sc_machine.h"
 #include "sc_native_actions.h"
+#include "world/bodies.h"
 
 using namespace godot;
 

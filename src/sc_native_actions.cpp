@@ -6,10 +6,10 @@
 #include "sc_native_actions.h"
 
 #include "common/addon_script.h"
-#include "common/input.h"
 #include "common/name_map.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
+#include "world/input.h"
 
 #include <typeinfo>
 #include <unordered_map>

@@ -2,10 +2,10 @@
 #include "inspected.h"
 #include "stage.h"
 
-#include "kinds/flow/flow.h"
 #include "design/inspector.h"
+#include "kinds/flow/flow.h"
 #include "sc_machine.h"
-#include "common/bodies.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>

@@ -2,7 +2,7 @@
 #include "inspected.h"
 #include "machine_stage.h"
 #include "pressing.h"
-#include "common/input.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/input_map.hpp>
 

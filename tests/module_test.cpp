@@ -1,9 +1,9 @@
 // The module's entry: the classes that every machine is made of, and coming and going at the right moment only.
 #include "stage.h"
 
-#include "register_types.h"
 #include "common/nodes.h"
-#include "common/bodies.h"
+#include "register_types.h"
+#include "world/bodies.h"
 
 using namespace stage;
 

@@ -2,8 +2,8 @@
 #include "bodies_stage.h"
 #include "machine_stage.h"
 
-#include "common/bodies.h"
 #include "sc_machine_base.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

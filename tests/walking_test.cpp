@@ -1,9 +1,9 @@
 // How characters find their way: the agent below a body, and what the add-on's scripts ask the navigation mesh.
 #include "machine_stage.h"
 
-#include "common/agents.h"
-#include "kinds/ways.h"
 #include "sc_machine_base.h"
+#include "world/agents.h"
+#include "world/ways.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>

@@ -2,9 +2,9 @@
 #include "kinds/mouse_looking.h"
 
 #include "common/addon_script.h"
-#include "common/input.h"
 #include "common/names.h"
 #include "kinds/scene/stopping.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>

@@ -1,13 +1,13 @@
 // How creatures get about; see the header.
 #include "kinds/steering.h"
 
-#include "common/agents.h"
-#include "common/bodies.h"
 #include "common/twins.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
-#include "kinds/ways.h"
 #include "sc_fast_lane.h"
+#include "world/agents.h"
+#include "world/bodies.h"
+#include "world/senses.h"
+#include "world/ways.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>

@@ -3,13 +3,13 @@
 //
 // One scene tree at a time drives four clocks, two additions a frame for the whole process. A machine whose callbacks
 // are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing.
-#include "common/input.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/unloading.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>

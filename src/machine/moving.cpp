@@ -6,13 +6,13 @@
 //
 // A speed that is no number would lose a body for good, so its parts without one count as 0 here.
 #include "common/addon_script.h"
-#include "common/agents.h"
-#include "common/bodies.h"
 #include "common/names.h"
 #include "common/twins.h"
 #include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "world/agents.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>

@@ -1,9 +1,9 @@
 // Combos, keys that players choose, gamepads that buzz, and phones that are tilted and turned.
 #include "full_disk.h"
 #include "kind_stage.h"
-#include "pressing.h"
-#include "common/input.h"
 #include "kinds/input/devices_script.h"
+#include "pressing.h"
+#include "world/input.h"
 
 #include "core/joypads.hpp"
 

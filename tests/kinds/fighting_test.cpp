@@ -1,8 +1,8 @@
 // Attack, with the Hit Box that it swings, and Heal and Hurt.
 #include "creature_stage.h"
 
-#include "common/bodies.h"
 #include "sc_machine_base.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

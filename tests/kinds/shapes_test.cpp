@@ -1,8 +1,8 @@
 // What many kinds share: results that become what a variable holds, and the node that nobody picked.
 #include "kind_stage.h"
 
-#include "kinds/found_node.h"
 #include "kinds/shapes.h"
+#include "world/found_node.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/timer.hpp>

@@ -3,8 +3,8 @@
 #include "kind_stage.h"
 
 #include "kinds/shapes.h"
-#include "kinds/space.h"
-#include "kinds/velocity.h"
+#include "world/space.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

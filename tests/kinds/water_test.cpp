@@ -2,7 +2,7 @@
 #include "bodies_stage.h"
 #include "machine_stage.h"
 
-#include "kinds/water.h"
+#include "world/water.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -4,10 +4,10 @@
 // they reach, and look each of them up again when its turn comes.
 #include "common/ids.h"
 #include "kinds/ai/alarms.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
+#include "world/senses.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

@@ -6,9 +6,9 @@
 // since, what lies across the direction is left over and goes.
 #include "common/twins.h"
 #include "kinds/ai/circling.h"
-#include "kinds/characters.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
+#include "world/characters.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,7 +1,7 @@
 // The Interaction kind; see the header.
 #include "kinds/ai/interaction.h"
 
-#include "common/input.h"
+#include "world/input.h"
 
 SC_KIND_CLASS(SCInteractionAction);
 

@@ -1,10 +1,10 @@
 // What Interaction does while a machine runs.
 #include "common/ids.h"
-#include "common/input.h"
 #include "kinds/ai/interaction.h"
 #include "kinds/ai/prompt.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -4,12 +4,12 @@
 // the floor and sorts the members by its columns and rows, and all others of that frame use it. Whatever lies in a
 // square of the grid then stands together in a few stretches of the list, one for each column, and empty squares cost
 // nothing, however many there are. The pushes are added up in this order, so that a seeded game repeats.
-#include "common/bodies.h"
 #include "common/name_map.h"
 #include "common/twins.h"
 #include "kinds/ai/keep_apart.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>

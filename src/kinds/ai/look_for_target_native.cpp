@@ -4,9 +4,9 @@
 // first update sends it, unless the Perception has told something newer by then.
 #include "common/ids.h"
 #include "kinds/ai/look_for_target.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
+#include "world/senses.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include "kinds/property_text.h"
 
 #include "common/addon_script.h"
-#include "common/input.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
-#include "kinds/new_nodes.h"
 #include "sc_machine.h"
+#include "world/input.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/geometry_instance3d.hpp>

@@ -2,12 +2,12 @@
 //
 // Each tick reads the settings first, then moves the body, and sends its event last: an event can end the state, free
 // anybody, or let another machine that shares the template fill the settings.
-#include "common/bodies.h"
 #include "kinds/ai/pursuit.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
+#include "world/bodies.h"
+#include "world/senses.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include "kinds/ai/rounds.h"
 #include "kinds/ai/strolls.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
 #include "kinds/steering.h"
-#include "kinds/ways.h"
 #include "sc_fast_lane.h"
+#include "world/space.h"
+#include "world/ways.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

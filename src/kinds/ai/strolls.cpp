@@ -3,7 +3,7 @@
 
 #include "common/addon_script.h"
 #include "common/names.h"
-#include "kinds/ways.h"
+#include "world/ways.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -1,9 +1,9 @@
 // What Take Cover does while a machine runs: it picks its place as the state is entered, and then goes and stays there.
 #include "kinds/ai/take_cover.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
 #include "kinds/steering.h"
+#include "world/senses.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

@@ -7,8 +7,8 @@
 // Nobody says whether a clip that no longer plays has ended or was stopped. It has ended if it could get there.
 #include "common/twins.h"
 #include "kinds/animation/animation_event.h"
-#include "kinds/playback.h"
 #include "kinds/shapes.h"
+#include "world/playback.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

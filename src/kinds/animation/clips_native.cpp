@@ -1,9 +1,9 @@
 // How Stop Animation, Seek Animation and Set Animation Speed work while a machine runs.
 #include "common/twins.h"
 #include "kinds/animation/clips.h"
-#include "kinds/found_node.h"
-#include "kinds/playback.h"
 #include "kinds/shapes.h"
+#include "world/found_node.h"
+#include "world/playback.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

@@ -104,7 +104,7 @@ void SCPlayAnimationAction::_warn_play(SCMachineBase *m, int index, int which, N
 	}
 }
 
-/// The same search as first_node_of in kinds/found_node.h, for a class that is only known by its name.
+/// The same search as first_node_of in world/found_node.h, for a class that is only known by its name.
 static Node *first_node_called(Node *root, const String &kind) {
 	if (root->is_class(kind)) {
 		return root;

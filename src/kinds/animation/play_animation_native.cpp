@@ -6,10 +6,10 @@
 // Playing a clip that plays already cuts off the blend into it, so a follower only does that when the speed has changed,
 // and not before the blend is over.
 #include "kinds/animation/play_animation.h"
-#include "kinds/found_node.h"
-#include "kinds/playback.h"
 #include "kinds/shapes.h"
-#include "kinds/velocity.h"
+#include "world/found_node.h"
+#include "world/playback.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_player.hpp>

@@ -1,8 +1,8 @@
 // The words of Set Tree Parameter and Travel To; see the header.
 #include "kinds/animation/trees.h"
 
-#include "kinds/animation_trees.h"
 #include "kinds/summary_parts.h"
+#include "world/animation_trees.h"
 
 SC_KIND_CLASS(SCSetTreeParameterAction);
 SC_KIND_CLASS(SCTravelToAction);

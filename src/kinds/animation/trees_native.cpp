@@ -3,10 +3,10 @@
 // A tree follows what it is told only in its own next frame, which may come after several ticks of a machine. So whoever
 // waits for it first has to see that it took the order.
 #include "kinds/animation/trees.h"
-#include "kinds/animation_trees.h"
-#include "kinds/found_node.h"
-#include "kinds/frames_since.h"
 #include "kinds/shapes.h"
+#include "world/animation_trees.h"
+#include "world/found_node.h"
+#include "world/frames_since.h"
 
 #include <godot_cpp/classes/animation_node_state_machine.hpp>
 #include <godot_cpp/classes/animation_root_node.hpp>

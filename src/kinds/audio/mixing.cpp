@@ -1,7 +1,7 @@
 // The words of the kinds that change how something sounds; see the header.
 #include "kinds/audio/mixing.h"
 
-#include "kinds/sounds.h"
+#include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 

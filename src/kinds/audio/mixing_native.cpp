@@ -1,9 +1,9 @@
 // How the kinds that change how something sounds work while a machine runs.
 #include "kinds/audio/mixing.h"
 #include "kinds/shapes.h"
-#include "kinds/sounds.h"
 #include "kinds/timed_change.h"
 #include "kinds/tween_step.h"
+#include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>

@@ -1,7 +1,7 @@
 // How Play Music and Stop Music work while a machine runs. The add-on's music script does the playing.
 #include "kinds/audio/music.h"
 #include "kinds/shapes.h"
-#include "kinds/sounds.h"
+#include "world/sounds.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The words of the kinds that play a sound; see the header.
 #include "kinds/audio/play_sound.h"
 
-#include "kinds/sounds.h"
 #include "kinds/summary_parts.h"
+#include "world/sounds.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // How the kinds that play a sound work while a machine runs.
 #include "kinds/audio/play_sound.h"
 #include "kinds/shapes.h"
-#include "kinds/sounds.h"
+#include "world/sounds.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

@@ -2,8 +2,8 @@
 #include "common/ids.h"
 #include "kinds/camera/camera_follow.h"
 #include "kinds/camera/view_ray.h"
-#include "kinds/cameras.h"
 #include "kinds/shapes.h"
+#include "world/cameras.h"
 
 #include <algorithm>
 

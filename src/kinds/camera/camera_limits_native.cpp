@@ -1,7 +1,7 @@
 // What Camera Limits does while a machine runs: it measures a level and sets a camera's limits.
 #include "kinds/camera/camera_limits.h"
-#include "kinds/cameras.h"
 #include "kinds/shapes.h"
+#include "world/cameras.h"
 
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>

@@ -3,10 +3,10 @@
 // A shaken camera knows how many shakes it has and its offsets from before the first, which the last one puts back. An
 // action's memory names the camera for as long as its own shake counts there.
 #include "kinds/camera/camera_shake.h"
-#include "kinds/cameras.h"
 #include "kinds/shapes.h"
 #include "kinds/tween_step.h"
 #include "sc_machine.h"
+#include "world/cameras.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>

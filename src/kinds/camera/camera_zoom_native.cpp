@@ -1,7 +1,7 @@
 // What Camera Zoom does while a machine runs.
 #include "kinds/camera/camera_zoom.h"
-#include "kinds/cameras.h"
 #include "kinds/shapes.h"
+#include "world/cameras.h"
 
 #include <algorithm>
 

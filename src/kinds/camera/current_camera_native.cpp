@@ -1,8 +1,8 @@
 // What Get Current Camera and Switch Camera do while a machine runs.
 #include "common/twins.h"
 #include "kinds/camera/current_camera.h"
-#include "kinds/cameras.h"
 #include "kinds/shapes.h"
+#include "world/cameras.h"
 
 namespace {
 

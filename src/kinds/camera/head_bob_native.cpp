@@ -2,9 +2,9 @@
 //
 // The walk is kept on the node that bobs, so it goes on smoothly when the next state bobs it too. After a pause it starts
 // afresh, all but the offset that is still on the node.
-#include "kinds/added_to_place.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/head_bob.h"
+#include "world/added_to_place.h"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/time.hpp>

@@ -1,11 +1,11 @@
 // What Orbit Camera does while a machine runs.
 //
 // The camera stands on a ball round the look point, by its yaw (0 on the +Z side), its pitch and its distance.
-#include "common/input.h"
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/mouse_looking.h"
 #include "kinds/shapes.h"
+#include "world/input.h"
 
 #include <godot_cpp/core/math.hpp>
 

@@ -1,7 +1,7 @@
 // What World To Screen and Screen To World do while a machine runs.
 #include "kinds/camera/screen_points.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_item.hpp>

@@ -2,7 +2,7 @@
 // looked through.
 #pragma once
 
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 // What Weapon Sway does while a machine runs.
-#include "kinds/added_to_place.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/weapon_sway.h"
+#include "world/added_to_place.h"
 
 #include <godot_cpp/core/math.hpp>
 

@@ -4,14 +4,14 @@
 // A character has one Hit Box for all that attack with it. So each swing has a number, and only the last one may switch it
 // off again.
 #include "common/addon_script.h"
-#include "common/bodies.h"
 #include "common/internal_nodes.h"
 #include "kinds/combat/attack.h"
 #include "kinds/items/items.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
 #include "kinds/steering.h"
+#include "world/bodies.h"
+#include "world/senses.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>

@@ -1,7 +1,7 @@
 // What Heal and Hurt do while a machine runs.
 #include "kinds/combat/health.h"
-#include "kinds/hits.h"
 #include "kinds/shapes.h"
+#include "world/hits.h"
 
 namespace {
 

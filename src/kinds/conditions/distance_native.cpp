@@ -1,8 +1,8 @@
 // How the conditions about distances are answered while a machine runs.
 #include "kinds/conditions/distance.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/senses.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -1,7 +1,7 @@
 // The condition about a key, a button or a stick; see the header.
 #include "kinds/conditions/input.h"
 
-#include "common/input.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/engine.hpp>
 

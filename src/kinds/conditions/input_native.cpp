@@ -1,8 +1,8 @@
 // How the condition about an input is answered while a machine runs.
-#include "common/input.h"
 #include "kinds/conditions/input.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/input.h"
 
 namespace {
 

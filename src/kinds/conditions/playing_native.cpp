@@ -1,10 +1,10 @@
 // How the condition about animations and sounds is answered while a machine runs.
-#include "kinds/animation_trees.h"
 #include "kinds/conditions/playing.h"
-#include "kinds/found_node.h"
-#include "kinds/playback.h"
 #include "kinds/shapes.h"
-#include "kinds/sounds.h"
+#include "world/animation_trees.h"
+#include "world/found_node.h"
+#include "world/playback.h"
+#include "world/sounds.h"
 
 #include <godot_cpp/classes/animation_player.hpp>
 

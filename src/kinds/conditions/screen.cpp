@@ -1,7 +1,7 @@
 // The conditions about the screen; see the header.
 #include "kinds/conditions/screen.h"
 
-#include "kinds/pointer_over_ui.h"
+#include "world/pointer_over_ui.h"
 
 SC_KIND_CLASS(SCOnScreenCondition);
 SC_KIND_CLASS(SCPointerOverUiCondition);

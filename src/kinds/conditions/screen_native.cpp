@@ -1,8 +1,8 @@
 // How the conditions about the screen are answered while a machine runs.
+#include "common/helper_of.h"
 #include "kinds/conditions/screen.h"
-#include "kinds/helper_of.h"
-#include "kinds/pointer_over_ui.h"
 #include "kinds/shapes.h"
+#include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>

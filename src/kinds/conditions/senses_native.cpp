@@ -1,8 +1,8 @@
 // How the conditions about what a character sees are answered while a machine runs.
 #include "kinds/conditions/senses.h"
-#include "kinds/senses.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/senses.h"
 
 namespace {
 

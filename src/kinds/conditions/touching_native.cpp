@@ -1,11 +1,11 @@
 // How Touching is answered while a machine runs.
 //
 // A game's own node can be asked as well when it has the methods of an area, a rigid body or a character body.
-#include "common/bodies.h"
 #include "common/twins.h"
 #include "kinds/conditions/touching.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/bodies.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

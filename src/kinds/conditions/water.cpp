@@ -1,7 +1,7 @@
 // The condition about being in water; see the header.
 #include "kinds/conditions/water.h"
 
-#include "kinds/water.h"
+#include "world/water.h"
 
 SC_KIND_CLASS(SCInWaterCondition);
 

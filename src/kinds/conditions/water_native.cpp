@@ -1,7 +1,7 @@
 // How the condition about being in water is answered while a machine runs.
 #include "kinds/conditions/water.h"
 #include "kinds/shapes.h"
-#include "kinds/water.h"
+#include "world/water.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // What Emit Particles does while a machine runs.
 #include "kinds/effects/emit_particles.h"
-#include "kinds/found_node.h"
 #include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
+#include "world/found_node.h"
 
 #include <godot_cpp/classes/cpu_particles2d.hpp>
 #include <godot_cpp/classes/cpu_particles3d.hpp>

@@ -3,10 +3,10 @@
 // Scenes may share an Environment, so its holder, a WorldEnvironment or a camera, gets a copy before the first change. The
 // mark stands on the holder: an Environment that the game puts there later is changed as it is.
 #include "kinds/effects/environment.h"
-#include "kinds/found_node.h"
-#include "kinds/own_copies.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
+#include "world/found_node.h"
+#include "world/own_copies.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_modulate.hpp>

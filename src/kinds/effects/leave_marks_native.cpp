@@ -4,7 +4,7 @@
 // oldest.
 #include "kinds/effects/leave_marks.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>

@@ -1,10 +1,10 @@
 // What Set Light and Flicker do while a machine runs.
+#include "common/helper_of.h"
 #include "kinds/effects/lights.h"
-#include "kinds/found_node.h"
-#include "kinds/helper_of.h"
 #include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
+#include "world/found_node.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/light2d.hpp>

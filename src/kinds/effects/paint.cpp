@@ -1,7 +1,7 @@
 // The kinds that repaint 3D things; see the header.
 #include "kinds/effects/paint.h"
 
-#include "kinds/mesh_parts.h"
+#include "kinds/effects/mesh_parts.h"
 #include "kinds/timed_change.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>

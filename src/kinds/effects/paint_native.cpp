@@ -1,7 +1,7 @@
 // What the kinds that repaint 3D things do while a machine runs.
+#include "common/helper_of.h"
+#include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/paint.h"
-#include "kinds/helper_of.h"
-#include "kinds/mesh_parts.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 

@@ -1,7 +1,7 @@
 // The Set Material kind; see the header.
 #include "kinds/effects/set_material.h"
 
-#include "kinds/mesh_parts.h"
+#include "kinds/effects/mesh_parts.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/shader.hpp>

@@ -1,8 +1,8 @@
 // What Set Material does while a machine runs.
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "kinds/effects/set_material.h"
 #include "kinds/effects/swapped_look.h"
-#include "kinds/helper_of.h"
 #include "kinds/shapes.h"
 
 #include <vector>

@@ -1,10 +1,10 @@
 // What Set Modulate does while a machine runs.
+#include "common/helper_of.h"
 #include "kinds/effects/set_modulate.h"
-#include "kinds/found_node.h"
-#include "kinds/helper_of.h"
 #include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
+#include "world/found_node.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/label3d.hpp>

@@ -1,9 +1,9 @@
 // What Set Shader Parameter does while a machine runs.
+#include "common/helper_of.h"
 #include "kinds/effects/set_shader_value.h"
-#include "kinds/helper_of.h"
-#include "kinds/own_copies.h"
 #include "kinds/shapes.h"
 #include "kinds/tween_step.h"
+#include "world/own_copies.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>

@@ -5,14 +5,14 @@
 // second. One zero is written when the walking ends, and then the variable belongs to the others. Whatever else somebody
 // has written there means that he steers now, and the click is forgotten.
 #include "common/ids.h"
-#include "common/input.h"
 #include "common/twins.h"
 #include "kinds/input/click_to_move.h"
-#include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "kinds/ways.h"
 #include "sc_machine.h"
+#include "world/input.h"
+#include "world/mouse_place.h"
+#include "world/ways.h"
 
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>

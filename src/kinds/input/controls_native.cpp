@@ -1,7 +1,7 @@
 // What Rebind Input does while a machine runs: a node below the machine waits for the player's press.
-#include "common/input.h"
 #include "kinds/input/controls.h"
 #include "kinds/shapes.h"
+#include "world/input.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 // A tick that carries nothing only asks whether the button was just pressed. What was picked up then is carried by its id
 // until it is dropped, wherever the settings lead meanwhile: to what the mouse is over, for one.
 #include "common/ids.h"
-#include "common/input.h"
 #include "common/twins.h"
 #include "common/unloading.h"
-#include "kinds/found_node.h"
 #include "kinds/input/drag.h"
-#include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
+#include "world/found_node.h"
+#include "world/input.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>

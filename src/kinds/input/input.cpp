@@ -2,7 +2,7 @@
 #include "kinds/input/input.h"
 
 #include "common/addon_script.h"
-#include "common/input.h"
+#include "world/input.h"
 
 using namespace godot;
 

@@ -1,10 +1,10 @@
 // What the input actions do while a machine runs: events on inputs and on combos, how far an input is pressed, and the
 // direction that the player holds.
-#include "common/input.h"
 #include "common/loops.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
 #include "kinds/shapes.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/input.hpp>
 

@@ -1,11 +1,11 @@
 // What the mouse kinds do while a machine runs. Outside of the tree there is no mouse: what repeats waits.
-#include "kinds/input/mouse.h"
-#include "common/input.h"
-#include "kinds/helper_of.h"
+#include "common/helper_of.h"
 #include "kinds/input/devices_script.h"
+#include "kinds/input/mouse.h"
 #include "kinds/mouse_looking.h"
-#include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
+#include "world/input.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>

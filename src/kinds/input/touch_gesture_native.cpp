@@ -3,11 +3,11 @@
 // A long press shows while the finger is down; everything else shows when it lifts. A press is known by the moment in which
 // it began, so that one that was long makes nothing else when it ends.
 #include "common/ids.h"
-#include "common/input.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
+#include "world/input.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/time.hpp>
 

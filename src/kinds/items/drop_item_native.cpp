@@ -5,8 +5,8 @@
 #include "common/ids.h"
 #include "kinds/items/drop_item.h"
 #include "kinds/items/items.h"
-#include "kinds/new_nodes.h"
 #include "kinds/shapes.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

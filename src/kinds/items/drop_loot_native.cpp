@@ -1,8 +1,8 @@
 // What Drop Loot does while a machine runs. How loot looks and who picks it up is the add-on's business.
 //
 // Whoever hears of one drop may free the body or end the state; the rest drops all the same, where the body was.
+#include "common/helper_of.h"
 #include "common/ids.h"
-#include "kinds/helper_of.h"
 #include "kinds/items/drop_loot.h"
 #include "kinds/items/item_numbers.h"
 #include "kinds/items/items.h"

@@ -1,10 +1,10 @@
 // What Grid Path does while a machine runs.
-#include "kinds/found_node.h"
-#include "kinds/mouse_place.h"
 #include "kinds/navmesh/grid_path.h"
 #include "kinds/shapes.h"
 #include "kinds/tiles/layers.h"
 #include "kinds/transform/kicks.h"
+#include "world/found_node.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/a_star_grid2d.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>

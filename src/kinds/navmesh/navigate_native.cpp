@@ -2,7 +2,7 @@
 #include "kinds/navmesh/navigate.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "kinds/ways.h"
+#include "world/ways.h"
 
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>

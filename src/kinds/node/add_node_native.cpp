@@ -1,9 +1,9 @@
 // What Add Node does while a machine runs, and what scripts can ask about the kinds of node.
-#include "kinds/helper_of.h"
-#include "kinds/new_nodes.h"
+#include "common/helper_of.h"
 #include "kinds/node/add_node.h"
 #include "kinds/node_classes.h"
 #include "kinds/shapes.h"
+#include "world/new_nodes.h"
 
 namespace {
 

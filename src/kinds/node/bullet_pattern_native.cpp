@@ -3,10 +3,10 @@
 //
 // A bullet's own code may run as it joins the game, so a volley is worked out before the first one is fired.
 #include "common/addon_script.h"
-#include "common/bodies.h"
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/shapes.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -1,13 +1,13 @@
 // Lets bullets fly and hit; see the header.
 #include "kinds/node/bullets.h"
 
-#include "common/bodies.h"
 #include "common/names.h"
 #include "common/values.h"
-#include "kinds/hits.h"
-#include "kinds/new_nodes.h"
-#include "kinds/space.h"
 #include "sc_native_actions.h"
+#include "world/bodies.h"
+#include "world/hits.h"
+#include "world/new_nodes.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -2,7 +2,7 @@
 //
 // The called code can do anything: free the node, the machine and the action, or start another run of the same action.
 // So each reads all settings first, and afterwards touches nothing but the machine, which its caller holds.
-#include "kinds/helper_of.h"
+#include "common/helper_of.h"
 #include "kinds/node/arguments.h"
 #include "kinds/node/calls.h"
 #include "kinds/node_classes.h"

@@ -6,16 +6,16 @@
 //
 // Moving a node runs the game's own code. All settings are read before, and nodes are looked up again afterwards. In a
 // scene's first state the parents are still busy with their children, so the whole step waits for the end of the frame.
-#include "common/bodies.h"
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "common/twins.h"
-#include "kinds/collision_shapes.h"
-#include "kinds/helper_of.h"
-#include "kinds/new_nodes.h"
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
-#include "kinds/velocity.h"
 #include "sc_machine.h"
+#include "world/bodies.h"
+#include "world/collision_shapes.h"
+#include "world/new_nodes.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>

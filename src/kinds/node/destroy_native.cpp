@@ -1,8 +1,8 @@
 // What Queue Free does while a machine runs.
 #include "common/callable.h"
-#include "kinds/collision_shapes.h"
 #include "kinds/node/destroy.h"
 #include "kinds/shapes.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

@@ -1,11 +1,11 @@
 // What Duplicate does while a machine runs.
 #include "kinds/effects/swapped_look.h"
-#include "kinds/new_nodes.h"
 #include "kinds/node/duplicate.h"
-#include "kinds/own_copies.h"
 #include "kinds/shapes.h"
-#include "kinds/sounds.h"
 #include "kinds/transform/kicks.h"
+#include "world/new_nodes.h"
+#include "world/own_copies.h"
+#include "world/sounds.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>

@@ -2,8 +2,8 @@
 #include "kinds/node/spawn.h"
 
 #include "common/files.h"
-#include "kinds/areas.h"
 #include "kinds/node/every_so_often.h"
+#include "world/areas.h"
 
 SC_KIND_CLASS(SCInstantiateAction);
 

@@ -4,12 +4,12 @@
 // that machines share, free the parent, spawn more. So everything is read first into a NewNode, which holds ids. One that
 // comes after a warning waits in the same form, and needs neither the state nor the machine any more.
 #include "common/callable.h"
-#include "kinds/areas.h"
-#include "kinds/joining.h"
-#include "kinds/new_nodes.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/node/spawn.h"
 #include "kinds/shapes.h"
+#include "world/areas.h"
+#include "world/joining.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>

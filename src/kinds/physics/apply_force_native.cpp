@@ -3,7 +3,7 @@
 #include "common/twins.h"
 #include "kinds/physics/apply_force.h"
 #include "kinds/shapes.h"
-#include "kinds/velocity.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

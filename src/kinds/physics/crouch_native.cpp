@@ -2,10 +2,10 @@
 //
 // The shape may be shared, so the character gets a shorter copy of it for the time being. The action remembers which node
 // it changed, and how that was before, since the settings may lead elsewhere by the time the state is left.
-#include "common/input.h"
-#include "kinds/characters.h"
 #include "kinds/physics/crouch.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>

@@ -4,10 +4,10 @@
 // last one shortened so that the whole way is as long as it should be. When a character last dashed is remembered beyond
 // the state, by body and action.
 #include "common/addon_script.h"
-#include "kinds/characters.h"
 #include "kinds/physics/dash.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
+#include "world/characters.h"
 
 #include <godot_cpp/classes/engine.hpp>
 

@@ -2,12 +2,12 @@
 //
 // The car itself remembers how fast it drives and which way it travels, so that another state can take over without a
 // jolt. When somebody else has changed its velocity since the last tick, it goes on from there.
-#include "common/input.h"
 #include "common/twins.h"
 #include "kinds/physics/car_looks.h"
 #include "kinds/physics/drive.h"
 #include "kinds/physics/driving.h"
 #include "kinds/shapes.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

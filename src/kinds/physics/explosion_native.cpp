@@ -4,11 +4,11 @@
 // settings are read before the first one, and nodes are looked up again after each.
 #include "common/addon_script.h"
 #include "common/twins.h"
-#include "kinds/hits.h"
 #include "kinds/physics/explosion.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
 #include "sc_machine.h"
+#include "world/hits.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>

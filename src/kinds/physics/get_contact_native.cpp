@@ -6,7 +6,7 @@
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>

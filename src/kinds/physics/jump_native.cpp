@@ -3,10 +3,10 @@
 // Its first update tries to jump. In the air it may hold the jump back for a moment and try again until the body lands. It
 // finishes one tick after the launch, and moves the body all along, unless somebody else has done so in that frame.
 #include "common/addon_script.h"
-#include "common/bodies.h"
-#include "kinds/characters.h"
 #include "kinds/physics/jump.h"
 #include "kinds/shapes.h"
+#include "world/bodies.h"
+#include "world/characters.h"
 
 #include <godot_cpp/classes/engine.hpp>
 

@@ -2,9 +2,9 @@
 //
 // Its first update looks for a place to stand on top of the wall that the character touches. From then on it sets the
 // character's place in each tick: straight up in the first half of the time, across onto the ledge in the second.
-#include "kinds/characters.h"
 #include "kinds/physics/ledge_grab.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
 
 namespace {
 

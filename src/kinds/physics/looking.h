@@ -3,7 +3,7 @@
 
 #include "common/twins.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <initializer_list>
 #include <type_traits>

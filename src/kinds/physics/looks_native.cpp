@@ -1,7 +1,7 @@
 // What Raycast and Raycast All do while a machine runs.
 #include "kinds/physics/looking.h"
 #include "kinds/physics/looks.h"
-#include "kinds/velocity.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

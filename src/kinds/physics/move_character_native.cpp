@@ -4,13 +4,13 @@
 // speed towards that, shapes gravity to the arc of a jump, and lets the machine move the body. Speeds along the up
 // direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
 // the body as metadata.
-#include "common/bodies.h"
-#include "kinds/camera_ground.h"
-#include "kinds/characters.h"
 #include "kinds/physics/move_character.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "kinds/velocity.h"
+#include "world/bodies.h"
+#include "world/camera_ground.h"
+#include "world/characters.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>

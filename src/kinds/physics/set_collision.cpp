@@ -1,7 +1,7 @@
 // The Set Collision kind; see the header.
 #include "kinds/physics/set_collision.h"
 
-#include "kinds/collision_shapes.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/project_settings.hpp>
 

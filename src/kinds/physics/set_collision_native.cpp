@@ -1,8 +1,8 @@
 // What Set Collision does while a machine runs.
-#include "kinds/collision_shapes.h"
 #include "kinds/lasting_changes.h"
 #include "kinds/physics/set_collision.h"
 #include "kinds/shapes.h"
+#include "world/collision_shapes.h"
 
 namespace {
 

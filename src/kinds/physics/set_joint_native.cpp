@@ -1,7 +1,7 @@
 // What Set Joint does while a machine runs.
 #include "kinds/physics/set_joint.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/joint2d.hpp>
 #include <godot_cpp/classes/joint3d.hpp>

@@ -1,7 +1,7 @@
 // What Shape Cast does while a machine runs.
 #include "kinds/physics/looking.h"
 #include "kinds/physics/looks.h"
-#include "kinds/velocity.h"
+#include "world/velocity.h"
 
 #include <algorithm>
 #include <cmath>

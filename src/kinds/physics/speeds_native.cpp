@@ -2,7 +2,7 @@
 #include "common/twins.h"
 #include "kinds/physics/speeds.h"
 #include "kinds/shapes.h"
-#include "kinds/velocity.h"
+#include "world/velocity.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // What Step Up does while a machine runs: it lifts a character that a low step stopped, and gives it back the speed that
 // the step took. The next move then carries it onto the step.
-#include "kinds/characters.h"
 #include "kinds/physics/step_up.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 //
 // In the water the body weighs nothing, and its speed along the up direction is set in every tick; whoever walks it moves
 // it. The action remembers whose weight it took, since the settings may lead elsewhere by the time it gives that back.
-#include "common/input.h"
-#include "kinds/characters.h"
 #include "kinds/physics/swim.h"
 #include "kinds/shapes.h"
-#include "kinds/water.h"
+#include "world/characters.h"
+#include "world/input.h"
+#include "world/water.h"
 
 namespace {
 

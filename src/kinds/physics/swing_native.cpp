@@ -2,10 +2,10 @@
 //
 // A pendulum that is moved in steps would gain or lose speed with each of them. So the action remembers the energy of the
 // last tick, and the swinger gets the speed that goes with its height now.
-#include "common/bodies.h"
-#include "kinds/characters.h"
 #include "kinds/physics/swing.h"
 #include "kinds/shapes.h"
+#include "world/bodies.h"
+#include "world/characters.h"
 
 #include <godot_cpp/classes/line2d.hpp>
 

@@ -3,7 +3,7 @@
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
 #include "kinds/shapes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

@@ -1,9 +1,9 @@
 // What Wall Cling does while a machine runs: it caps the speed at which a character falls along a wall, and takes back
 // what gravity added to its way since the last tick. Everything else is left to whoever moves the character.
-#include "common/input.h"
-#include "kinds/characters.h"
 #include "kinds/physics/wall_cling.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
+#include "world/input.h"
 
 namespace {
 

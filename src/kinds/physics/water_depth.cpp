@@ -1,7 +1,7 @@
 // The Get Water Depth kind; see the header.
 #include "kinds/physics/water_depth.h"
 
-#include "kinds/water.h"
+#include "world/water.h"
 
 SC_KIND_CLASS(SCGetWaterDepthAction);
 

@@ -1,7 +1,7 @@
 // What Get Water Depth does while a machine runs.
 #include "kinds/physics/water_depth.h"
 #include "kinds/shapes.h"
-#include "kinds/water.h"
+#include "world/water.h"
 
 namespace {
 

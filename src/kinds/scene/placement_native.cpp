@@ -2,12 +2,12 @@
 // generator, in a fixed order.
 #include "common/files.h"
 #include "common/ids.h"
-#include "kinds/areas.h"
-#include "kinds/joining.h"
-#include "kinds/new_nodes.h"
 #include "kinds/scene/placement.h"
 #include "kinds/seeds.h"
 #include "kinds/shapes.h"
+#include "world/areas.h"
+#include "world/joining.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/fast_noise_lite.hpp>
 #include <godot_cpp/classes/node2d.hpp>

@@ -1,9 +1,9 @@
 // Animations that are drawn from several sides; see the header.
 #include "kinds/sprite/facings.h"
 
+#include "common/helper_of.h"
 #include "common/name_map.h"
 #include "common/unloading.h"
-#include "kinds/helper_of.h"
 #include "sc_native_actions.h"
 
 /// Each an eighth of a turn on from the one before.

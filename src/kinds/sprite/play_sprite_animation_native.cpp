@@ -7,12 +7,12 @@
 // way. A sprite with a script of its own can see to that itself, in a method play_facing.
 #include "common/addon_script.h"
 #include "common/twins.h"
-#include "kinds/frames_since.h"
-#include "kinds/playback.h"
 #include "kinds/shapes.h"
 #include "kinds/sprite/facings.h"
 #include "kinds/sprite/play_sprite_animation.h"
-#include "kinds/velocity.h"
+#include "world/frames_since.h"
+#include "world/playback.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

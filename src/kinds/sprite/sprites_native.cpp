@@ -1,10 +1,10 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
 #include "common/twins.h"
-#include "kinds/found_node.h"
-#include "kinds/playback.h"
 #include "kinds/shapes.h"
 #include "kinds/sprite/facings.h"
 #include "kinds/sprite/sprites.h"
+#include "world/found_node.h"
+#include "world/playback.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

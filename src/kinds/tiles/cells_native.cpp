@@ -1,8 +1,8 @@
 // What Get Cell, Set Cell and Paint Terrain do while a machine runs.
-#include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
 #include "kinds/tiles/cells.h"
 #include "kinds/tiles/layers.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/tile_set_source.hpp>
 

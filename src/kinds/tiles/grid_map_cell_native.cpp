@@ -1,7 +1,7 @@
 // What Grid Map Cell does while a machine runs.
-#include "kinds/mouse_place.h"
 #include "kinds/shapes.h"
 #include "kinds/tiles/grid_map_cell.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/grid_map.hpp>
 

@@ -1,11 +1,11 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
-#include "kinds/transform/goals.h"
-#include "common/bodies.h"
 #include "common/kept_memory.h"
-#include "kinds/places.h"
 #include "kinds/transform/angles.h"
+#include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
+#include "kinds/transform/places.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>

@@ -9,11 +9,11 @@
 #include "kinds/transform/kicks.h"
 
 #include "common/ids.h"
-#include "kinds/added_to_place.h"
-#include "kinds/places.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/gradual.h"
+#include "kinds/transform/places.h"
 #include "kinds/tween_step.h"
+#include "world/added_to_place.h"
 
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>

@@ -2,12 +2,12 @@
 //
 // In each update it measures afresh how far the node has to turn, so it follows whatever moves, and it goes on doing so after
 // it has finished. It judges whether the node faces its target before it turns it.
-#include "kinds/transform/look_at.h"
-#include "common/bodies.h"
-#include "kinds/mouse_place.h"
-#include "kinds/places.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
+#include "kinds/transform/look_at.h"
+#include "kinds/transform/places.h"
+#include "world/bodies.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -2,12 +2,12 @@
 //
 // A path is a line in its own space: its curve gives a place for each distance from the start, and the path node's own place
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
-#include "kinds/transform/paths.h"
 #include "common/kept_memory.h"
-#include "kinds/places.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/kicks.h"
+#include "kinds/transform/paths.h"
+#include "kinds/transform/places.h"
 
 #include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/curve3d.hpp>

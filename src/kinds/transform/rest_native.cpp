@@ -1,8 +1,8 @@
 // Where nodes are when nothing shakes them, for scenes that are saved: a kick or a nod would stay on a node for good.
-#include "kinds/added_to_place.h"
-#include "kinds/helper_of.h"
+#include "common/helper_of.h"
 #include "kinds/transform/kicks.h"
 #include "sc_native_actions.h"
+#include "world/added_to_place.h"
 
 namespace {
 

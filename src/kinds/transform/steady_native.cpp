@@ -1,11 +1,11 @@
 // What Rotate and Translate do while a machine runs.
-#include "kinds/transform/steady.h"
 #include "common/addon_script.h"
-#include "common/bodies.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/angles.h"
+#include "kinds/transform/steady.h"
 #include "kinds/tween_step.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>

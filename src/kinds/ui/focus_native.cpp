@@ -1,7 +1,7 @@
 // What Grab Focus and Get Focus do while a machine runs.
-#include "common/input.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/focus.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>

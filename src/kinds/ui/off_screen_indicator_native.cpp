@@ -2,10 +2,10 @@
 //
 // It places the marker in each tick, and once more just before the frame is drawn, since the camera may have moved by
 // then. Machines of one design share its settings, which therefore are read afresh at both moments.
-#include "kinds/camera_ground.h"
-#include "kinds/characters.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/off_screen_indicator.h"
+#include "world/camera_ground.h"
+#include "world/characters.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>

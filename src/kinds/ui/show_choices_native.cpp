@@ -2,7 +2,7 @@
 //
 // The buttons are listened to until one is pressed or the state is left, and not a click longer: of two within one frame
 // the second would sell the same thing again.
-#include "kinds/helper_of.h"
+#include "common/helper_of.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/answer_focus.h"
 #include "kinds/ui/show_choices.h"

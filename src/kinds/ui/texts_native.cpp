@@ -1,8 +1,8 @@
 // What Set Text and Get Text do while a machine runs.
-#include "common/input.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/texts.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/rich_text_label.hpp>
 

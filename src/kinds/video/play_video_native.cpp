@@ -3,9 +3,9 @@
 // Whoever plays a film or lets it go on is told when it ends, also when the state has been left by then: a menu that
 // resumes a cutscene hears of its end beside the state that began it. A player keeps those who are to be told, until
 // another film is played or this one is stopped.
-#include "kinds/found_node.h"
 #include "kinds/shapes.h"
 #include "kinds/video/play_video.h"
+#include "world/found_node.h"
 
 #include <godot_cpp/classes/video_stream_player.hpp>
 

@@ -1,10 +1,10 @@
 // How animations go on; see the header.
 //
 // The speed of a held one is kept on its node, so that another action, state or machine can let it go on.
-#include "kinds/playback.h"
+#include "world/playback.h"
 
 #include "common/twins.h"
-#include "kinds/found_node.h"
+#include "world/found_node.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

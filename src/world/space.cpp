@@ -1,5 +1,5 @@
 // Questions to the physics world; see the header.
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include "common/addon_script.h"
 #include "common/names.h"

@@ -2,11 +2,11 @@
 //
 // What paints a part: its material override, which covers everything; else, for a mesh, a material for each surface; else
 // the material that a solid was built with.
-#include "kinds/mesh_parts.h"
+#include "kinds/effects/mesh_parts.h"
 
 #include "common/names.h"
 #include "common/nodes.h"
-#include "kinds/own_copies.h"
+#include "world/own_copies.h"
 
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/mesh.hpp>

@@ -1,5 +1,5 @@
 // Areas marked out by collision shapes; see the header.
-#include "kinds/areas.h"
+#include "world/areas.h"
 
 #include "common/names.h"
 #include "common/values.h"

@@ -1,4 +1,4 @@
-// What kinds ask the engine's navigation about a level's ways. Which agent finds a body's way stands in common/agents.h.
+// What kinds ask the engine's navigation about a level's ways. Which agent finds a body's way stands in world/agents.h.
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>

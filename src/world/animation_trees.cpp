@@ -1,5 +1,5 @@
 // The paths of a tree's parameters; see the header. They are asked for at every tick, so each is put together once.
-#include "kinds/animation_trees.h"
+#include "world/animation_trees.h"
 
 #include "common/name_map.h"
 #include "common/names.h"

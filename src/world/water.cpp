@@ -1,5 +1,5 @@
 // Which areas are water, and how far shapes reach; see the header.
-#include "kinds/water.h"
+#include "world/water.h"
 
 #include "common/names.h"
 #include "common/twins.h"

@@ -1,5 +1,5 @@
 // Remembers which agent each body has; see the header.
-#include "common/agents.h"
+#include "world/agents.h"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>

@@ -1,5 +1,5 @@
 // Velocities and directions; see the header.
-#include "kinds/velocity.h"
+#include "world/velocity.h"
 
 #include "common/names.h"
 #include "common/twins.h"

@@ -1,11 +1,11 @@
 // Maps of ways and places on them; see the header.
-#include "kinds/ways.h"
+#include "world/ways.h"
 
-#include "common/agents.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
+#include "world/agents.h"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>

@@ -1,10 +1,10 @@
 // Puts new nodes into the running game; see the header.
-#include "kinds/new_nodes.h"
+#include "world/new_nodes.h"
 
-#include "common/bodies.h"
 #include "common/names.h"
 #include "common/values.h"
-#include "kinds/velocity.h"
+#include "world/bodies.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node2d.hpp>

@@ -1,5 +1,5 @@
 // From the name of an input to its answer; see the header.
-#include "common/input.h"
+#include "world/input.h"
 
 #include "common/addon_script.h"
 #include "common/names.h"

@@ -1,16 +1,16 @@
 // Sounds and who plays them; see the header.
-#include "kinds/sounds.h"
+#include "world/sounds.h"
 
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
-#include "kinds/helper_of.h"
-#include "kinds/new_nodes.h"
-#include "kinds/own_copies.h"
-#include "kinds/timed_change.h"
 #include "sc_native_actions.h"
+#include "world/changes.h"
+#include "world/new_nodes.h"
+#include "world/own_copies.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>

@@ -1,12 +1,12 @@
 // A character's senses; see the header.
-#include "kinds/senses.h"
+#include "world/senses.h"
 
 #include "common/addon_script.h"
-#include "common/bodies.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
+#include "world/bodies.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 

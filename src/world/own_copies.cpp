@@ -1,5 +1,5 @@
 // A node's own copy of a resource that others may share; see the header.
-#include "kinds/own_copies.h"
+#include "world/own_copies.h"
 
 #include "common/names.h"
 #include "common/nodes.h"

@@ -1,5 +1,5 @@
 // Hits nodes; see the header.
-#include "kinds/hits.h"
+#include "world/hits.h"
 
 #include "common/addon_script.h"
 #include "common/names.h"

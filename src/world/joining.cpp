@@ -1,5 +1,5 @@
 // Lets copies of scenes join the tree; see the header.
-#include "kinds/joining.h"
+#include "world/joining.h"
 
 #include "common/callable.h"
 #include "common/ids.h"

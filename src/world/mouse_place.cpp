@@ -1,5 +1,5 @@
 // Asks the add-on's mouse script.
-#include "kinds/mouse_place.h"
+#include "world/mouse_place.h"
 
 #include "common/addon_script.h"
 #include "common/names.h"

@@ -3,7 +3,7 @@
 // A control that passes clicks on takes them all the same when it is a button, a picture and the like. Containers and bare
 // controls, such as one stretched over the whole screen to hold the HUD, only hand them to what lies above them in the tree,
 // until one of those stops them. What nobody stops is the game's.
-#include "kinds/pointer_over_ui.h"
+#include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/container.hpp>
 

@@ -1,9 +1,9 @@
 // Finds collision shapes and wakes what rests on them; see the header.
-#include "kinds/collision_shapes.h"
+#include "world/collision_shapes.h"
 
 #include "common/names.h"
 #include "common/nodes.h"
-#include "kinds/space.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>

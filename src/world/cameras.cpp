@@ -1,5 +1,5 @@
 // Which camera an action means; see the header.
-#include "kinds/cameras.h"
+#include "world/cameras.h"
 
 #include "common/nodes.h"
 

@@ -1,5 +1,5 @@
 // Which way nodes face and how bodies fall; see the header.
-#include "common/bodies.h"
+#include "world/bodies.h"
 
 #include "common/callable.h"
 #include "common/names.h"
