@@ -1,6 +1,7 @@
 // What Mouse Look does while a machine runs.
 #include "kinds/camera/mouse_look.h"
-#include "kinds/mouse_looking.h"
+#include "world/mouse_looking.h"
+#include "world/mouse_owner.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/engine.hpp>
