@@ -57,11 +57,8 @@ struct NewNode {
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
-		const SCJoining joining = next_joining(scene);
-		if (joining == SCJoining::ONE_TOO_MANY) {
-			SCInstantiateAction::warn_endless(maker(), scene, MOST_COPIES_OF_ITSELF);
-		}
-		Node *node = may_join(joining) ? scene->instantiate() : nullptr;
+		const SCJoining joining = next_joining(scene, maker(), "Instantiate");
+		Node *node = joining == SCJoining::NOT_ANY_MORE ? nullptr : scene->instantiate();
 		if (!node) {
 			return nullptr;
 		}

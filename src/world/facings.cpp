@@ -1,5 +1,5 @@
 // Animations that are drawn from several sides; see the header.
-#include "kinds/sprite/facings.h"
+#include "world/facings.h"
 
 #include "common/helper_of.h"
 #include "common/name_map.h"
@@ -33,6 +33,10 @@ StringName without_side(const StringName &animation) {
 		names_without_side.emplace(animation, base);
 	}
 	return base;
+}
+
+bool is_shown_as(const StringName &shown, const StringName &animation) {
+	return shown == animation || without_side(shown) == animation;
 }
 
 StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &name) {
