@@ -283,6 +283,79 @@ TEST_F(ViewsTest, ACirclingCameraDoesNotSeeTheNextRoom) {
 	EXPECT_NEAR(camera->get_position().z, 2.8, 1e-3);
 }
 
+// Each state begins where the one before has left the view.
+TEST_F(ViewsTest, TheViewStaysWhileStatesComeAndGo) {
+	Node3D *hero = add<Node3D>("Hero");
+	solid<StaticBody3D>("Back", Vector3(0, 0, 1.7f), box(Vector3(20, 20, 1)));
+	const auto orbit = [](const Settings &p_more) {
+		Settings all = {{"camera_path", NodePath("/root/Camera")}};
+		all.insert(all.end(), p_more.begin(), p_more.end());
+		return make("SCOrbitCameraAction", all);
+	};
+	const auto direction = [](const Camera3D *p_camera) { return -p_camera->get_global_basis().get_column(2); };
+	const auto go_to = [&](const char *p_state) {
+		machine->call("go_to", p_state);
+		run(0.1);
+	};
+	for (const bool has_wall : {true, false}) {
+		Camera3D *camera = add<Camera3D>("Camera");
+		camera->set_position(Vector3(0, 2.5f, 5));
+		play_states(Array::make(state("Walk", Array::make(orbit({}))),
+							state("Aim", Array::make(orbit({{"over_the_shoulder", 0.8}, {"distance", 3}})))),
+				{}, hero);
+		run(0.1);
+		const Vector3 before = direction(camera);
+		for (int i = 0; i < 5; i++) {
+			go_to("Aim");
+			go_to("Walk");
+		}
+		EXPECT_LT(Math::rad_to_deg(before.angle_to(direction(camera))), 0.1) << has_wall;
+		if (has_wall) {
+			memdelete(root->get_node<Node>(NodePath("Back")));
+			memdelete(machine);
+			memdelete(camera);
+			continue;
+		}
+		// The wheel's choice is kept for each distance that a state begins with.
+		const auto distance = [&] { return camera->get_position().distance_to(Vector3(0, 1.5f, 0)); };
+		for (int i = 0; i < 3; i++) {
+			press(MOUSE_BUTTON_WHEEL_DOWN);
+		}
+		run(0.1);
+		EXPECT_NEAR(distance(), 7.25, 1e-3);
+		go_to("Aim");
+		EXPECT_NEAR(distance(), std::hypot(3, 0.8), 1e-3);
+		go_to("Walk");
+		EXPECT_NEAR(distance(), 7.25, 1e-3);
+		// Put elsewhere, it begins anew from there.
+		machine->call("stop");
+		camera->set_position(Vector3(5, 2.5f, 0));
+		machine->call("start");
+		run(0.1);
+		EXPECT_NEAR(distance(), 5, 1e-3);
+		EXPECT_GT(camera->get_position().x, 4.8);
+	}
+}
+
+TEST_F(ViewsTest, AViewThatTrailsGoesOnTrailing) {
+	Node3D *hero = add<Node3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 1.5f, 5));
+	const Ref<Resource> orbit =
+			make("SCOrbitCameraAction", {{"camera_path", NodePath("/root/Camera")}, {"smoothing", 6}});
+	play_states(Array::make(state("Walk", Array::make(orbit)), state("Run", Array::make(orbit))), {}, hero);
+	const auto walk = [&](int p_frames) {
+		for (int i = 0; i < p_frames; i++) {
+			hero->translate(Vector3(0, 0, -5 * FRAME));
+			idle();
+		}
+		return camera->get_position().z - hero->get_position().z;
+	};
+	EXPECT_NEAR(walk(180), 5.75, 0.05);
+	machine->call("go_to", "Run");
+	EXPECT_NEAR(walk(1), 5.75, 0.05);
+}
+
 // ---- Walking ----
 
 TEST_F(ViewsTest, AWalkHasAsManyStepsAtAnyFrameRate) {
