@@ -3,6 +3,7 @@
 # ground_loot.gd and ground_loot_3d.gd are the nodes. Each has an item and how many of it, or else gold.
 extends RefCounted
 
+const Buses := preload("tallowmere_buses.gd")
 const Sounds := preload("tallowmere_bullets.gd")
 
 # By rarity: white, blue, yellow, orange.
@@ -43,7 +44,8 @@ static func _touch(loot: Node, by: Node) -> void:
 	var sound: AudioStream = loot.picked_up_sound
 	var is_taken := _take_item(loot, by) if loot.item else _take_gold(loot, by)
 	if is_taken and sound:
-		Sounds.play_shot_sound(tree, sound, &"Master")
+		Buses.index_of(&"Effects")
+		Sounds.play_shot_sound(tree, sound, &"Effects")
 
 
 static func _take_item(loot: Node, by: Node) -> bool:
