@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
-#include "kinds/mouse_looking.h"
+#include "world/mouse_looking.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
