@@ -28,6 +28,6 @@ bool pointer_over_ui(Viewport *p_view) {
 	if (!hovered || !hovered->is_visible_in_tree() || hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
 		return false;
 	}
-	const bool only_holds_others = Object::cast_to<Container>(hovered) || hovered->get_class() == "Control";
+	const bool only_holds_others = Object::cast_to<Container>(hovered) || String(hovered->get_class()) == "Control";
 	return hovered->get_mouse_filter() != Control::MOUSE_FILTER_PASS || !only_holds_others || is_stopped_above(hovered);
 }
