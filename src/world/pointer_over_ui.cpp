@@ -90,8 +90,7 @@ static int64_t note_click(Viewport *p_view, bool p_reaches_scenes, const Vector2
 
 bool pointer_over_ui(Viewport *p_view) {
 	return p_view &&
-			(is_over_ui_now(p_view) ||
-					(click.is_for_ui && click.view == p_view->get_instance_id() && click.is_new()));
+			(is_over_ui_now(p_view) || (click.is_for_ui && click.view == p_view->get_instance_id() && click.is_new()));
 }
 
 bool is_click_free_for(const Node *p_node, uint64_t p_button) {

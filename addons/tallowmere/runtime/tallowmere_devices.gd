@@ -47,7 +47,7 @@ static func last_used(tree: SceneTree) -> String:
 # Whether a key or button has just been pressed, other than for this input action: a stick passes half way only after it has
 # pressed one with a smaller dead zone. A finger may be on a button that the game shows, which acts as it is let go.
 static func any_just_pressed(_tree: SceneTree, other_than := &"") -> bool:
-	var press := Presses.new_one()
+	var press := Presses.new_press()
 	if not press or _is_finger(press.event):
 		return false
 	return other_than.is_empty() or not press.event.is_action(other_than)

@@ -105,7 +105,7 @@ static func strength(name: StringName) -> float:
 
 static func just_pressed(_tree: SceneTree, name: StringName) -> bool:
 	if name == ANY:
-		var press := Presses.new_one()
+		var press := Presses.new_press()
 		# A thumb that moves a stick is no button.
 		return _swallowed == null and press != null and not press.event is InputEventJoypadMotion
 	var action := _heard_action_for(name)

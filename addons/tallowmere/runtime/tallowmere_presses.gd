@@ -78,7 +78,7 @@ static func last() -> Press:
 
 
 # The last press while it is new, and nobody keeps it; else null.
-static func new_one() -> Press:
+static func new_press() -> Press:
 	var press := last()
 	return press if press and is_in(press.seen_in) and not press.is_kept else null
 

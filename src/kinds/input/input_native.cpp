@@ -138,9 +138,8 @@ struct InputAxis final : SCNativeAction {
 
 private:
 	static void compute(SCMachineBase *machine, Object *action, int index) {
-		const std::optional<Vector2> held =
-				input_direction(SC_SETTING(action, left_action), SC_SETTING(action, right_action),
-						SC_SETTING(action, up_action), SC_SETTING(action, down_action));
+		const std::optional<Vector2> held = input_direction(SC_SETTING(action, left_action),
+				SC_SETTING(action, right_action), SC_SETTING(action, up_action), SC_SETTING(action, down_action));
 		if (!held) {
 			action->call(SC_NAME("_warn_no_directions"), machine, index);
 		}

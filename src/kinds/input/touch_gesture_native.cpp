@@ -113,8 +113,7 @@ public:
 		for (int64_t i = 0; i < keys.size() && machine->still_here(); i++) {
 			const Dictionary press = fingers.get(keys[i], Dictionary());
 			if (press.is_empty() || known.has(press["since"]) || (double)press["travel"] > STILL ||
-					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press) ||
-					!is_free(press)) {
+					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press) || !is_free(press)) {
 				continue;
 			}
 			known[press["since"]] = true;
