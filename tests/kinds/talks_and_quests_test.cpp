@@ -196,6 +196,17 @@ TEST_F(TalksAndQuestsTest, ThePressThatEndsATalkDoesNothingElse) {
 	ASSERT_FALSE(is_talking(box));
 	EXPECT_EQ(heard_by(legs), Words());
 
+	// The next press is heard however soon it comes.
+	have(talk);
+	key(KEY_ENTER, true);
+	key(KEY_ENTER, false);
+	run(2 * FRAME);
+	ASSERT_FALSE(is_talking(box));
+	key(KEY_ENTER, true);
+	run(FRAME);
+	EXPECT_EQ(heard_by(legs), Words{"jumped"});
+	key(KEY_ENTER, false);
+
 	// One that a script makes up has no end to wait for.
 	have(talk);
 	const auto made_up = new_event<InputEventAction>();
@@ -272,6 +283,7 @@ TEST_F(TalksAndQuestsTest, NobodyElseHearsTheTalkThatOneHas) {
 		return move.distance_to(Vector2(-0.5, 0)) < 0.001 && std::abs(strength - 0.5) < 0.001;
 	};
 	stick(JOY_AXIS_LEFT_X, -0.6f, 1);
+	add<Probe>("Menu");
 	box->set("letters_per_second", 10);
 	have(dialogue("Guard", Array::make(line("a", "Who goes there?", "b"), line("b", "Oh, it's you again.", ""))));
 	run(0.1);
@@ -284,6 +296,7 @@ TEST_F(TalksAndQuestsTest, NobodyElseHearsTheTalkThatOneHas) {
 				EXPECT_TRUE(walks()) << press;
 			}
 		}
+		EXPECT_EQ(told("unhandled").empty(), press < 4) << "neither the press nor its end reaches a menu: " << press;
 		EXPECT_EQ(heard_by(beside), press < 4 ? Words() : (Words{"clicked", "tapped"})) << press;
 	}
 	stick(JOY_AXIS_LEFT_X, 0, 1);

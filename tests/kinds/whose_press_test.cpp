@@ -2,12 +2,14 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 #include "pressing.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
+#include <godot_cpp/classes/time.hpp>
 
 using namespace stage;
 
@@ -60,6 +62,7 @@ TEST_F(WhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
 			const auto begin = [&] {
 				start->hide();
 				machine->call("send_event", "play");
+				engine::set_clock_usec(Time::get_singleton()->get_ticks_usec() + 1000);
 			};
 			if (is_button) {
 				start->connect("pressed", doing(begin));
@@ -158,6 +161,22 @@ TEST_F(WhosePressTest, AClickOnWhatClosesIsNoClickOnTheGround) {
 		memdelete(hero);
 		memdelete(popup);
 	}
+}
+
+TEST_F(WhosePressTest, AClickInAListThatDropsDownIsTheInterfaces) {
+	play(Array::make(taps("jump")));
+	run(0.1);
+	const auto click = new_event<InputEventMouseButton>();
+	click->set_button_index(MOUSE_BUTTON_LEFT);
+	for (const bool down : {true, false}) {
+		click->set_pressed(down);
+		// The list is a window, so the scenes never get it.
+		root->emit_signal("window_input", click);
+		EXPECT_EQ(sc_native_helper("pointer_over_ui", Array::make(root)), Variant(true));
+	}
+	run(0.1);
+	EXPECT_EQ(heard(), Words());
+	EXPECT_EQ(sc_native_helper("pointer_over_ui", Array::make(root)), Variant(false));
 }
 
 TEST_F(WhosePressTest, AButtonThatLeadsToWalkingIsNoPlaceToGo) {
