@@ -58,13 +58,11 @@ static const BaseButton *button_under_pointer(const Viewport *p_view) {
 
 // ---- The last click ----
 
-/// In place of a button's id: a window of the interface took the click, such as a list that drops down.
-static constexpr int64_t A_WINDOW = -1;
-
 static struct {
 	uint64_t view = 0;
 	bool is_for_ui = false;
-	int64_t button = 0;
+	/// The id of the button that took it, or 0.
+	uint64_t button = 0;
 	/// The first idle frame and the first physics frame that can see it.
 	Vector2i seen_in;
 
@@ -75,17 +73,17 @@ static struct {
 	}
 } click;
 
-/// Gives the id of the button that takes the click, or 0.
+/// Gives the id of the button that takes the click, or 0. A list that drops down is a window of its own, so that a click in it
+/// never reaches the scenes: the view itself stands for the button then, since it is a part of nobody.
 static int64_t note_click(Viewport *p_view, bool p_reaches_scenes, const Vector2i &p_seen_in) {
 	if (!p_view) {
 		return 0;
 	}
-	const BaseButton *button = button_under_pointer(p_view);
 	click.view = p_view->get_instance_id();
 	click.is_for_ui = !p_reaches_scenes || is_over_ui_now(p_view);
-	click.button = !p_reaches_scenes ? A_WINDOW : button ? (int64_t)button->get_instance_id() : 0;
+	click.button = p_reaches_scenes ? id_of(button_under_pointer(p_view)) : click.view;
 	click.seen_in = p_seen_in;
-	return click.button;
+	return (int64_t)click.button;
 }
 
 bool pointer_over_ui(Viewport *p_view) {
@@ -101,9 +99,7 @@ bool is_click_free_for(const Node *p_node, uint64_t p_button) {
 	return p_node && button && (p_node == button || p_node->is_ancestor_of(button));
 }
 
-bool is_new_click_free_for(const Node *p_node) {
-	return !click.is_new() || is_click_free_for(p_node, (uint64_t)click.button);
-}
+bool is_new_click_free_for(const Node *p_node) { return !click.is_new() || is_click_free_for(p_node, click.button); }
 
 SC_NATIVES(pointer_over_ui) {
 	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);

@@ -226,11 +226,10 @@ static func give_back_input() -> void:
 
 
 static func _note_swallowed() -> void:
-	_swallowed = null
+	var kept := Presses.kept()
+	_swallowed = null if kept.is_empty() else kept
 	if _swallowers > 0:
 		_swallowed = true
-	elif Presses.kept():
-		_swallowed = Presses.kept()
 	if _swallowed != null:
 		SCMachineBase.input_swallowed()
 

@@ -126,9 +126,10 @@ static func _named(prefix: String, inputs: Dictionary, wanted: Variant) -> Strin
 # As a player knows it, such as "W", "Mouse Right Button" or "Pad A". A key says what it says on this keyboard.
 static func label_of(event: InputEvent) -> String:
 	if event is InputEventKey:
-		var key: int = event.keycode
-		if key == KEY_NONE and event.physical_keycode != KEY_NONE:
-			key = DisplayServer.keyboard_get_keycode_from_physical(event.physical_keycode)
+		var key: int = event.keycode if event.keycode != KEY_NONE else event.physical_keycode
+		# Only a computer's own system knows the keyboard. Browsers and phones complain when they are asked.
+		if event.keycode == KEY_NONE and OS.has_feature("pc"):
+			key = DisplayServer.keyboard_get_keycode_from_physical(key)
 		return OS.get_keycode_string(key) if key != KEY_NONE else ""
 	var name := name_of(event)
 	# "Bottom Button (A / Cross)" is A to most.
