@@ -6,7 +6,6 @@
 #include "world/input.h"
 #include "world/mouse_owner.h"
 
-#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 static SCAddonScript mouse_script("tallowmere_mouse.gd");
@@ -22,14 +21,9 @@ double wheel_turned(const Node *asking) {
 }
 
 Vector2 right_stick_turn(double whole) {
-	constexpr float DEAD_ZONE = 0.2f;
-	if (input_is_swallowed()) {
-		return Vector2();
-	}
-	return Input::get_singleton()->get_vector(input_action_for(SC_NAME("Pad: Right Stick Left")),
-				   input_action_for(SC_NAME("Pad: Right Stick Right")),
-				   input_action_for(SC_NAME("Pad: Right Stick Up")), input_action_for(SC_NAME("Pad: Right Stick Down")),
-				   DEAD_ZONE) *
+	return input_direction(SC_NAME("Pad: Right Stick Left"), SC_NAME("Pad: Right Stick Right"),
+				   SC_NAME("Pad: Right Stick Up"), SC_NAME("Pad: Right Stick Down"))
+				   .value_or(Vector2()) *
 			(float)whole;
 }
 
