@@ -279,7 +279,7 @@ String SCMachineAction::kind_name(const Object *object) {
 		return String();
 	}
 	const Script *script = Object::cast_to<Script>(live_object(object->get_script()));
-	return script ? String(script->get_global_name()) : object->get_class();
+	return script ? String(script->get_global_name()) : String(object->get_class());
 }
 
 String SCMachineAction::no_place_words(const Node *p_node, const String &setting) {

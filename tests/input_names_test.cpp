@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/input_map.hpp>
 
 #include <filesystem>
+#include <functional>
 
 using namespace stage;
 
@@ -75,6 +76,40 @@ TEST_F(InputNamesTest, AnyKeyIsPressedAndLetGo) {
 	EXPECT_TRUE(input_is_held(any));
 	idle();
 	EXPECT_FALSE(input_just_pressed(tree, any));
+}
+
+TEST_F(InputNamesTest, EachKeyIsAPressAndTheLastLetGoARelease) {
+	const StringName any = "Any Key or Button";
+	const struct {
+		const char *what;
+		std::function<void()> happens;
+		bool pressed;
+		bool released;
+	} cases[] = {
+			{"W", [] { key(KEY_W, true); }, true, false},
+			{"W repeats", [] { key(KEY_W, true, true); }, false, false},
+			{"K beside it", [] { key(KEY_K, true); }, true, false},
+			{"K is let go", [] { key(KEY_K, false); }, false, false},
+			{"the mouse moves", [this] { mouse_to(root, Vector2(5, 5)); }, false, false},
+			{"W is let go", [] { key(KEY_W, false); }, false, true},
+			{"the mouse moves", [this] { mouse_to(root, Vector2(9, 9)); }, false, false},
+			{"a finger", [] { finger(0, Vector2(), true); }, true, false},
+			{"the finger lifts", [] { finger(0, Vector2(), false); }, false, true},
+			{"a thumb on a stick", [] { stick(JOY_AXIS_RIGHT_X, 1); }, false, false},
+			{"a button", [] { pad_button(JOY_BUTTON_X, true, 1); }, true, false},
+			{"the gamepad goes, and E", [] { engine::set_joypad_connected(1, false), key(KEY_E, true); }, true, false},
+			{"the engine lets all go, and Q", [] { engine::reset_input(), key(KEY_Q, true); }, true, false},
+	};
+	input_just_pressed(tree, any);
+	idle();
+	for (const auto &[what, happens, pressed, released] : cases) {
+		happens();
+		EXPECT_EQ(input_just_pressed(tree, any), pressed) << what;
+		EXPECT_EQ(input_just_released(tree, any), released) << what;
+		idle();
+		EXPECT_FALSE(input_just_pressed(tree, any)) << what;
+		EXPECT_FALSE(input_just_released(tree, any)) << what;
+	}
 }
 
 TEST_F(InputNamesTest, AStickHasItsOwnDeadZone) {
@@ -161,7 +196,7 @@ TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
 
 	// The next game begins with the project's own keys.
 	InputMap::get_singleton()->action_erase_events("jump");
-	script->set("_knows_choices", false);
+	read_choices_again();
 	EXPECT_EQ(name(0), String("E"));
 	EXPECT_EQ(name(2), String("Pad A"));
 	script->call("put_back_defaults");

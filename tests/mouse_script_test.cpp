@@ -149,6 +149,10 @@ TEST_F(MouseScriptTest, EscapeFreesTheMouseAndAClickTakesItBack) {
 	idle();
 	EXPECT_FALSE(is_captured()) << "it clicks in the pause menu";
 	tree->set_pause(false);
+	press(MOUSE_BUTTON_WHEEL_UP);
+	press(MOUSE_BUTTON_WHEEL_DOWN);
+	idle();
+	EXPECT_FALSE(is_captured()) << "the wheel only scrolls";
 	press(MOUSE_BUTTON_LEFT);
 	idle();
 	EXPECT_TRUE(is_captured());
@@ -235,6 +239,10 @@ TEST_F(MouseScriptTest, ItIsOverShapesAndPictures) {
 	add<Area2D>("Ears", card)->add_child(hearing);
 	EXPECT_TRUE(over(card, Vector2(105, 105)));
 	EXPECT_FALSE(over(card, Vector2(120, 100))) << "only in what it hears";
+	card->hide();
+	EXPECT_FALSE(over(card, Vector2(105, 105))) << "hidden";
+	card->show();
+	EXPECT_TRUE(over(card, Vector2(105, 105)));
 	Sprite2D *picture = add<Sprite2D>("Picture", card);
 	Ref<PlaceholderTexture2D> texture;
 	texture.instantiate();
@@ -273,6 +281,10 @@ TEST_F(MouseScriptTest, In3DItIsOverWhatTheCameraSees) {
 	EXPECT_TRUE(over(crate, middle)) << "through an area";
 	StaticBody3D *wall = solid<StaticBody3D>("Wall", Vector3(0, 0, -3), box(Vector3(2, 2, 1)));
 	EXPECT_FALSE(over(crate, middle)) << "behind a wall";
+	wall->hide();
+	EXPECT_TRUE(over(crate, middle)) << "behind a hidden wall";
+	crate->hide();
+	EXPECT_FALSE(over(crate, middle)) << "hidden";
 	memdelete(wall);
 	memdelete(crate);
 

@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 namespace stage {
@@ -66,6 +67,13 @@ inline void mouse_button(const Window *p_window, bool p_down, MouseButton p_butt
 	event->set_factor(1);
 	event->set_pressed(p_down);
 	happens(event);
+}
+
+/// As if the game had been started anew: the keys that players chose are read again.
+inline void read_choices_again() {
+	ResourceLoader::get_singleton()
+			->load("res://addons/tallowmere/runtime/tallowmere_controls.gd")
+			->set("_is_read", false);
 }
 
 /// A finger comes down on the screen or lifts.

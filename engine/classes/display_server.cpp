@@ -3,6 +3,7 @@
 
 #include "core/engine_class.hpp"
 #include "core/frames.hpp"
+#include "core/keyboard.hpp"
 #include "core/testing.hpp"
 #include "core/tree_data.hpp"
 
@@ -20,8 +21,16 @@ Display &display() {
 	return *the_display;
 }
 
+static std::map<Key, Key> &keyboard() {
+	static auto *the_keyboard = new std::map<Key, Key>;
+	return *the_keyboard;
+}
+
+void set_keyboard(const std::map<Key, Key> &p_keys) { keyboard() = p_keys; }
+
 void reset_platform() {
 	display() = Display();
+	keyboard().clear();
 	const String project = platform().project_folder;
 	platform() = Platform();
 	platform().project_folder = project;
@@ -55,6 +64,10 @@ String DisplayServer::clipboard_get() const { return display().clipboard; }
 bool DisplayServer::clipboard_has() const { return !display().clipboard.is_empty(); }
 bool DisplayServer::is_touchscreen_available() const { return display().touchscreen; }
 Vector2i DisplayServer::screen_get_size(int32_t p_screen) const { return display().screen_size; }
+Key DisplayServer::keyboard_get_keycode_from_physical(Key p_keycode) const {
+	const auto key = engine::keyboard().find(p_keycode);
+	return key == engine::keyboard().end() ? p_keycode : key->second;
+}
 void DisplayServer::screen_set_orientation(DisplayServer::ScreenOrientation p_orientation, int32_t p_screen) {
 	display().orientation = p_orientation;
 }
@@ -113,6 +126,8 @@ void DisplayServer::window_set_vsync_mode(DisplayServer::VSyncMode p_vsync_mode,
 }
 
 void DisplayServer::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("keyboard_get_keycode_from_physical", "keycode"),
+			&DisplayServer::keyboard_get_keycode_from_physical);
 	ClassDB::bind_method(D_METHOD("has_feature", "feature"), &DisplayServer::has_feature);
 	ClassDB::bind_method(D_METHOD("get_name"), &DisplayServer::get_name);
 	ClassDB::bind_method(D_METHOD("clipboard_set", "clipboard"), &DisplayServer::clipboard_set);

@@ -185,8 +185,6 @@ bool send_mouse_button(Viewport *p_viewport, const Ref<InputEventMouseButton> &p
 	if (p_event->is_pressed()) {
 		if (!gui.held_buttons || !target) {
 			target = control_under(p_viewport, p_event->get_position());
-			// A finger comes down on a control without having moved there.
-			hover(p_viewport, target);
 			gui.pressed = target ? target->get_instance_id() : 0;
 		}
 		gui.held_buttons |= bit;
@@ -208,11 +206,8 @@ bool send_mouse_button(Viewport *p_viewport, const Ref<InputEventMouseButton> &p
 }
 
 bool send_mouse_motion(Viewport *p_viewport, const Ref<InputEventMouseMotion> &p_event) {
-	Control *under = control_under(p_viewport, p_event->get_position());
-	const uint64_t under_id = under ? under->get_instance_id() : 0;
-	hover(p_viewport, under);
 	const uint64_t pressed = ViewAccess::gui(p_viewport).pressed;
-	Control *target = control_with(pressed ? pressed : under_id);
+	Control *target = pressed ? control_with(pressed) : control_under(p_viewport, p_event->get_position());
 	if (!target || !target->is_inside_tree()) {
 		return false;
 	}
@@ -337,6 +332,11 @@ void Viewport::push_input(const Ref<InputEvent> &p_event, bool p_in_local_coords
 			p_in_local_coords ? p_event : p_event->xformed_by(get_final_transform().affine_inverse());
 	if (const Ref<InputEventMouse> mouse = event; mouse.is_valid()) {
 		gui->mouse_position = mouse->get_position();
+		// Whoever hears of the event can already ask what is under the pointer.
+		engine::hover(this, engine::control_under(this, gui->mouse_position));
+		if (!self.still_here()) {
+			return;
+		}
 	}
 
 	engine::call_takers(this, InputStage::INPUT, "_input", event, &Node::_input);

@@ -52,7 +52,10 @@ static void state_number_types(M &r_method) {
 void add_script_method(const StringName &p_class, const char *p_name, const PropertyInfo &p_result,
 		const std::vector<PropertyInfo> &p_arguments, bool p_is_const) {
 	MethodInfo method(p_result, p_name);
-	method.flags = METHOD_FLAG_VIRTUAL | (p_is_const ? METHOD_FLAG_CONST : 0);
+	method.flags = METHOD_FLAG_VIRTUAL;
+	if (p_is_const) {
+		method.flags |= METHOD_FLAG_CONST;
+	}
 	Vector<StringName> names;
 	for (const PropertyInfo &argument : p_arguments) {
 		method.arguments.push_back(argument);

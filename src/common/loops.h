@@ -1,5 +1,5 @@
-// For `for (const Variant &each : list)` where the binding library's Array has no begin() of its own. Where it has one,
-// these aren't looked at.
+// `begin(list)` and `end(list)` for the standard library's algorithms, which can't use the binding library's own: those
+// are for loops.
 #pragma once
 
 #include <godot_cpp/variant/variant.hpp>

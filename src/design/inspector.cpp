@@ -17,7 +17,7 @@ using namespace godot;
 
 static const char *const TWIN_ENDING = "_variable";
 
-static StringName twin_name(const String &p_setting) { return p_setting + TWIN_ENDING; }
+static StringName twin_name(const String &p_setting) { return p_setting + String(TWIN_ENDING); }
 
 static Script *script_in(const Variant &p_value) { return Object::cast_to<Script>(live_object(p_value)); }
 

@@ -23,14 +23,9 @@ double wheel_turned(const Node *asking) {
 }
 
 Vector2 right_stick_turn(double whole) {
-	constexpr float DEAD_ZONE = 0.2f;
-	if (input_is_swallowed()) {
-		return Vector2();
-	}
-	return Input::get_singleton()->get_vector(input_action_for(SC_NAME("Pad: Right Stick Left")),
-				   input_action_for(SC_NAME("Pad: Right Stick Right")),
-				   input_action_for(SC_NAME("Pad: Right Stick Up")), input_action_for(SC_NAME("Pad: Right Stick Down")),
-				   DEAD_ZONE) *
+	return input_direction(SC_NAME("Pad: Right Stick Left"), SC_NAME("Pad: Right Stick Right"),
+				   SC_NAME("Pad: Right Stick Up"), SC_NAME("Pad: Right Stick Down"))
+				   .value_or(Vector2()) *
 			(float)whole;
 }
 

@@ -72,7 +72,8 @@ static StringName known_action(const StringName &p_name) {
 	return StringName();
 }
 
-bool input_is_swallowed() {
+/// Whether there is any input that the game must not hear, so that the script must answer for every name.
+static bool is_any_swallowed() {
 	if (swallowed) {
 		Script *found = input_script();
 		swallowed = found && found->get(SC_NAME("_swallowed")).get_type() != Variant::NIL;
@@ -80,10 +81,17 @@ bool input_is_swallowed() {
 	return swallowed;
 }
 
+/// Whether the game hears of an action. An empty one asks whether it hears anything.
+static bool is_heard(const StringName &p_action) {
+	return !is_any_swallowed() || (bool)ask_script(SC_NAME("hears"), p_action);
+}
+
+bool input_is_swallowed() { return !is_heard(StringName()); }
+
 /// The action that answers for the name now; empty when the script must answer.
 static StringName answering_action(const StringName &p_name) {
 	input_script();
-	return p_name == SC_NAME("Any Key or Button") || input_is_swallowed() ? StringName() : known_action(p_name);
+	return p_name == SC_NAME("Any Key or Button") || is_any_swallowed() ? StringName() : known_action(p_name);
 }
 
 StringName input_action_for(const StringName &p_name) {
@@ -95,6 +103,9 @@ StringName input_action_for(const StringName &p_name) {
 void mark_input_swallowed() { swallowed = true; }
 
 // ---- Questions ----
+
+/// The part of a stick's way in which it rests.
+static constexpr double REST = 0.2;
 
 bool input_is_held(const StringName &p_name) {
 	const StringName action = answering_action(p_name);
@@ -111,9 +122,9 @@ double input_strength(const StringName &p_name) {
 	if (!tables || !tables->on_a_stick.has(action)) {
 		return strength;
 	}
-	// A stick rests in its first fifth and is full at full tilt, whatever dead zone the action has.
+	// A stick is full at full tilt, whatever dead zone the action has.
 	const double raw = Input::get_singleton()->get_action_raw_strength(action);
-	return std::max(strength, std::clamp((raw - 0.2) / 0.8, 0.0, 1.0));
+	return std::max(strength, std::clamp((raw - REST) / (1 - REST), 0.0, 1.0));
 }
 
 bool input_just_pressed(SceneTree *p_tree, const StringName &p_name) {
@@ -140,6 +151,26 @@ bool input_just_released(SceneTree *p_tree, const StringName &p_name) {
 	const StringName action = answering_action(p_name);
 	return action.is_empty() ? (bool)ask_script(SC_NAME("just_released"), p_tree, p_name)
 							 : Input::get_singleton()->is_action_just_released(action);
+}
+
+static std::optional<real_t> push_along(const StringName &p_less, const StringName &p_more) {
+	const auto push = [](const StringName &action) {
+		return is_heard(action) ? Input::get_singleton()->get_action_raw_strength(action) : 0;
+	};
+	const StringName less = input_action_for(p_less), more = input_action_for(p_more);
+	return less.is_empty() || more.is_empty() ? std::nullopt : std::optional<real_t>(push(more) - push(less));
+}
+
+std::optional<Vector2> input_direction(
+		const StringName &p_left, const StringName &p_right, const StringName &p_up, const StringName &p_down) {
+	const std::optional<real_t> sideways = push_along(p_left, p_right), lengthways = push_along(p_up, p_down);
+	if (!sideways && !lengthways) {
+		return std::nullopt;
+	}
+	const Vector2 held(sideways.value_or(0), lengthways.value_or(0));
+	const real_t length = held.length();
+	const real_t strength = std::clamp<real_t>((length - (real_t)REST) / (real_t)(1 - REST), 0, 1);
+	return strength > 0 ? held / length * strength : Vector2();
 }
 
 bool input_is_stick_push(const StringName &p_name) { return ask_script(SC_NAME("has_stick_push"), p_name); }

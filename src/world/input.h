@@ -8,6 +8,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
 
+#include <optional>
+
 class SCMachineBase;
 
 /// The add-on's input script; null while it can't be loaded, and then no input answers but the project's actions.
@@ -23,6 +25,11 @@ bool input_just_pressed(godot::SceneTree *p_tree, const godot::StringName &p_nam
 bool input_just_released(godot::SceneTree *p_tree, const godot::StringName &p_name);
 /// Whether the name stands for a push of a stick, which has to come back to rest between two taps.
 bool input_is_stick_push(const godot::StringName &p_name);
+
+/// Which way the player pushes and how far, up to 1. The first fifth of the way is rest, as for every stick. A way counts only
+/// with its opposite; nothing without any such pair.
+std::optional<godot::Vector2> input_direction(const godot::StringName &p_left, const godot::StringName &p_right,
+		const godot::StringName &p_up, const godot::StringName &p_down);
 
 /// Whether the game must hear no input, as while the player chooses a key. The questions above heed it by themselves.
 bool input_is_swallowed();

@@ -1,33 +1,107 @@
-// Whether a click belongs to the game's interface; see the header.
+// Whose a click is; see the header.
 //
 // A control that passes clicks on takes them all the same when it is a button, a picture and the like. Containers and bare
 // controls, such as one stretched over the whole screen to hold the HUD, only hand them to what lies above them in the tree,
 // until one of those stops them. What nobody stops is the game's.
+//
+// A click can close the very popup that it was meant for, before anybody asks. So the add-on's script for presses has it
+// noted as it comes, with the frames in which it is new.
 #include "world/pointer_over_ui.h"
 
+#include "common/helper_of.h"
+#include "common/ids.h"
+#include "sc_native_actions.h"
+
+#include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 
-static bool is_stopped_above(const CanvasItem *p_item) {
-	while (!p_item->is_set_as_top_level()) {
+/// The next control that gets a click which this item doesn't stop.
+static const Control *control_above(const CanvasItem *p_item) {
+	while (p_item && !p_item->is_set_as_top_level()) {
 		p_item = Object::cast_to<CanvasItem>(p_item->get_parent());
-		if (!p_item) {
-			return false;
-		}
 		const Control *control = Object::cast_to<Control>(p_item);
-		if (control && control->get_mouse_filter() == Control::MOUSE_FILTER_STOP) {
-			return true;
+		if (control && control->get_mouse_filter() != Control::MOUSE_FILTER_IGNORE) {
+			return control;
 		}
 	}
-	return false;
+	return nullptr;
 }
 
-bool pointer_over_ui(Viewport *p_view) {
-	const Control *hovered = p_view ? p_view->gui_get_hovered_control() : nullptr;
+static bool is_stopped_above(const Control *p_control) {
+	do {
+		p_control = control_above(p_control);
+	} while (p_control && p_control->get_mouse_filter() != Control::MOUSE_FILTER_STOP);
+	return p_control;
+}
+
+static bool is_over_ui_now(const Viewport *p_view) {
+	const Control *hovered = p_view->gui_get_hovered_control();
 	if (!hovered || !hovered->is_visible_in_tree() || hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
 		return false;
 	}
-	const bool only_holds_others = Object::cast_to<Container>(hovered) || hovered->get_class() == "Control";
+	const bool only_holds_others = Object::cast_to<Container>(hovered) || String(hovered->get_class()) == "Control";
 	return hovered->get_mouse_filter() != Control::MOUSE_FILTER_PASS || !only_holds_others || is_stopped_above(hovered);
+}
+
+/// The one under the pointer, or one above it that gets the click from there.
+static const BaseButton *button_under_pointer(const Viewport *p_view) {
+	const Control *control = p_view->gui_get_hovered_control();
+	while (control && !Object::cast_to<BaseButton>(control) &&
+			control->get_mouse_filter() != Control::MOUSE_FILTER_STOP) {
+		control = control_above(control);
+	}
+	return Object::cast_to<BaseButton>(control);
+}
+
+// ---- The last click ----
+
+static struct {
+	uint64_t view = 0;
+	bool is_for_ui = false;
+	/// The id of the button that took it, or 0.
+	uint64_t button = 0;
+	/// The first idle frame and the first physics frame that can see it.
+	Vector2i seen_in;
+
+	bool is_new() const {
+		const Engine *engine = Engine::get_singleton();
+		return engine->is_in_physics_frame() ? seen_in.y == (int32_t)engine->get_physics_frames()
+											 : seen_in.x == (int32_t)engine->get_process_frames();
+	}
+} click;
+
+/// Gives the id of the button that takes the click, or 0. A list that drops down is a window of its own, so that a click in it
+/// never reaches the scenes: the view itself stands for the button then, since it is a part of nobody.
+static int64_t note_click(Viewport *p_view, bool p_reaches_scenes, const Vector2i &p_seen_in) {
+	if (!p_view) {
+		return 0;
+	}
+	click.view = p_view->get_instance_id();
+	click.is_for_ui = !p_reaches_scenes || is_over_ui_now(p_view);
+	click.button = p_reaches_scenes ? id_of(button_under_pointer(p_view)) : click.view;
+	click.seen_in = p_seen_in;
+	return (int64_t)click.button;
+}
+
+bool pointer_over_ui(Viewport *p_view) {
+	return p_view &&
+			(is_over_ui_now(p_view) || (click.is_for_ui && click.view == p_view->get_instance_id() && click.is_new()));
+}
+
+bool is_click_free_for(const Node *p_node, uint64_t p_button) {
+	if (!p_button) {
+		return true;
+	}
+	Node *button = node_of(p_button);
+	return p_node && button && (p_node == button || p_node->is_ancestor_of(button));
+}
+
+bool is_new_click_free_for(const Node *p_node) { return !click.is_new() || is_click_free_for(p_node, click.button); }
+
+SC_NATIVES(pointer_over_ui) {
+	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);
+	register_native_helper("note_click", &helper_of<&note_click>);
 }

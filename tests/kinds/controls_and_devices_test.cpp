@@ -6,12 +6,14 @@
 #include "world/input.h"
 
 #include "core/joypads.hpp"
+#include "core/keyboard.hpp"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
 #include <filesystem>
@@ -90,7 +92,16 @@ protected:
 		const auto space = new_event<InputEventKey>(-1);
 		space->set_physical_keycode(KEY_SPACE);
 		InputMap::get_singleton()->action_add_event("jump", space);
-		input_script()->set("_knows_choices", false);
+		read_choices_again();
+	}
+	/// As the project's settings hold one that is on this key.
+	static Dictionary project_control(Key p_key) {
+		const auto event = new_event<InputEventKey>(-1);
+		event->set_keycode(p_key);
+		Dictionary control;
+		control["deadzone"] = 0.2;
+		control["events"] = Array::make(event);
+		return control;
 	}
 	static String jump_key(Kind p_kind = KEYBOARD_AND_MOUSE) {
 		return input_script()->call("key_name", StringName("jump"), (int)p_kind);
@@ -278,6 +289,101 @@ TEST_F(ControlsAndDevicesTest, JumpIsPutOnF) {
 	}
 }
 
+TEST_F(ControlsAndDevicesTest, AKeyIsWhatItSaysOnThePlayersKeyboard) {
+	engine::set_keyboard({{KEY_Y, KEY_Z}, {KEY_Z, KEY_Y}});
+	const auto press_the_one_that_says_y = [] {
+		const auto event = new_event<InputEventKey>();
+		event->set_keycode(KEY_Y);
+		event->set_physical_keycode(KEY_Z);
+		for (const bool down : {true, false}) {
+			event->set_pressed(down);
+			happens(Ref<InputEvent>(event->duplicate()));
+		}
+	};
+	InputMap *map = InputMap::get_singleton();
+	map->action_erase_events("jump");
+	const auto place = new_event<InputEventKey>(-1);
+	place->set_physical_keycode(KEY_Y);
+	map->action_add_event("jump", place);
+	EXPECT_EQ(jump_key(), "Z");
+	choose_key();
+	press_the_one_that_says_y();
+	run(0.1);
+	for (const bool restarted : {false, true}) {
+		if (restarted) {
+			start_anew();
+		}
+		EXPECT_EQ(jump_key(), "Y") << restarted;
+		press_the_one_that_says_y();
+		EXPECT_TRUE(input_just_pressed(tree, "jump")) << restarted;
+		run(0.1);
+	}
+	input_script()->call("put_back_defaults");
+	EXPECT_EQ(jump_key(), "Z");
+}
+
+TEST_F(ControlsAndDevicesTest, AControlThatAScriptMakesLaterIsOnTheChosenKey) {
+	ProjectSettings::get_singleton()->set_setting("input/duck", project_control(KEY_C));
+	InputMap *map = InputMap::get_singleton();
+	map->load_from_project_settings();
+	const auto make_dig = [&] {
+		map->add_action("dig");
+		const auto event = new_event<InputEventKey>(-1);
+		event->set_keycode(KEY_D);
+		map->action_add_event("dig", event);
+	};
+	const auto digs = [&](Key p_key) {
+		key(p_key, true);
+		const bool yes = Input::get_singleton()->is_action_pressed("dig");
+		key(p_key, false);
+		return yes;
+	};
+	const auto choose = [&](const char *p_control, Key p_key) {
+		choose_key({{"input_action", p_control}});
+		tap(p_key);
+		run(0.1);
+	};
+	make_dig();
+	choose("dig", KEY_F);
+	EXPECT_TRUE(digs(KEY_F) && !digs(KEY_D));
+
+	// The next game.
+	map->load_from_project_settings();
+	read_choices_again();
+	play(Array());
+	run(0.1);
+	choose("duck", KEY_G);
+	make_dig();
+	idle();
+	idle();
+	EXPECT_TRUE(digs(KEY_F) && !digs(KEY_D));
+
+	// A script has taken the project's control away, too.
+	map->erase_action("duck");
+	play(Array::make(make(REBIND, {{"change", PUT_BACK}})));
+	EXPECT_TRUE(digs(KEY_D) && !digs(KEY_F));
+	EXPECT_EQ(input_script()->call("key_name", "duck"), Variant("C"));
+	ProjectSettings::get_singleton()->set_setting("input/duck", Variant());
+}
+
+TEST_F(ControlsAndDevicesTest, ChoicesOfAnEarlierVersionWork) {
+	const String path = "user://tallowmere_controls.json";
+	FileAccess::open(path, FileAccess::WRITE)
+			->store_string(R"({"jump":["Mouse: Right Button","Key: Space"],"fly":["Key: F"]})");
+	start_anew();
+	EXPECT_EQ(jump_key(), "Mouse Right Button");
+	tap(KEY_SPACE);
+	EXPECT_TRUE(input_just_pressed(tree, "jump"));
+	choose_key({{"which_inputs", GAMEPAD}});
+	pad_button(JOY_BUTTON_B, true);
+	pad_button(JOY_BUTTON_B, false);
+	run(0.1);
+	const Dictionary saved = JSON::parse_string(FileAccess::get_file_as_string(path));
+	EXPECT_EQ(saved["fly"], Variant(Array::make("Key: F"))) << "the game no longer has it";
+	EXPECT_EQ(
+			saved["jump"], Variant(Array::make("Pad: Right Button (B / Circle)", "Mouse: Right Button", "Key: Space")));
+}
+
 TEST_F(ControlsAndDevicesTest, EachOfTwoPlayersKeepsAGamepad) {
 	constexpr int SECOND = 1;
 	const Ref<InputEvent> bottom = InputMap::get_singleton()->action_get_events("jump")[1];
@@ -286,7 +392,7 @@ TEST_F(ControlsAndDevicesTest, EachOfTwoPlayersKeepsAGamepad) {
 		bottom->set_device(SECOND);
 		InputMap::get_singleton()->action_add_event("jump", bottom);
 		if (restarted) {
-			input_script()->set("_knows_choices", false);
+			read_choices_again();
 		} else {
 			choose_key({{"which_inputs", GAMEPAD}});
 			pad_button(JOY_BUTTON_B, true);
@@ -421,7 +527,7 @@ TEST_F(ControlsAndDevicesTest, AFullDiskKeepsTheOldChoices) {
 	EXPECT_EQ(jump_key(), "G");
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_NE(warnings[0].find("can't be saved"), std::string::npos);
-	input_script()->set("_knows_choices", false);
+	read_choices_again();
 	EXPECT_EQ(jump_key(), "F") << "the next game has what was saved last";
 }
 

@@ -1,4 +1,5 @@
 // Conversations from the first to the last line, whatever happens on the way, and quests that tick themselves off.
+#include "inspected.h"
 #include "items_stage.h"
 #include "pressing.h"
 
@@ -64,7 +65,7 @@ protected:
 	void press(Key p_key) {
 		for (const bool down : {true, false}) {
 			key(p_key, down);
-			idle();
+			run(0.05);
 		}
 	}
 	bool holds(const char *p_condition, const Settings &p_settings) {
@@ -195,12 +196,24 @@ TEST_F(TalksAndQuestsTest, ThePressThatEndsATalkDoesNothingElse) {
 	ASSERT_FALSE(is_talking(box));
 	EXPECT_EQ(heard_by(legs), Words());
 
+	// The next press is heard however soon it comes.
+	have(talk);
+	key(KEY_ENTER, true);
+	key(KEY_ENTER, false);
+	run(2 * FRAME);
+	ASSERT_FALSE(is_talking(box));
+	key(KEY_ENTER, true);
+	run(FRAME);
+	EXPECT_EQ(heard_by(legs), Words{"jumped"});
+	key(KEY_ENTER, false);
+
 	// One that a script makes up has no end to wait for.
 	have(talk);
 	const auto made_up = new_event<InputEventAction>();
 	made_up->set_action("ui_accept");
 	made_up->set_pressed(true);
 	happens(made_up);
+	run(0.05);
 	ASSERT_FALSE(is_talking(box));
 	Input::get_singleton()->action_release("ui_accept");
 	run(0.1);
@@ -208,6 +221,85 @@ TEST_F(TalksAndQuestsTest, ThePressThatEndsATalkDoesNothingElse) {
 	press(KEY_ENTER);
 	tap();
 	EXPECT_EQ(heard_by(legs), (Words{"jumped", "tapped"}));
+}
+
+TEST_F(TalksAndQuestsTest, ThePlayerHearsOnlyThePressAfterATalk) {
+	const Ref<Resource> longer = dialogue(
+								"Guard", Array::make(line("a", "Who goes there?", "b"), line("b", "Go on.", ""))),
+						shorter = dialogue("Cat", Array::make(line("a", "Meow.", "")));
+	// Its script asks the engine, which knows nothing of talks.
+	Node *ears = Object::cast_to<Node>(
+			scripted("extends Node\nvar idle := 0\nvar physics := 0\n"
+					 "func _process(_delta):\n\tidle += int(Input.is_action_just_pressed('ui_accept'))\n"
+					 "func _physics_process(_delta):\n"
+					 "\tphysics += int(Input.is_action_just_pressed('ui_accept'))\n"));
+	hero->add_child(ears);
+	for (const int frames : {20, 60, 240}) {
+		const auto pass = [&] {
+			for (double seconds = 0; seconds < 0.149; seconds += 1.0 / frames) {
+				engine::iterate(1.0 / frames);
+			}
+		};
+		ears->set("idle", 0);
+		ears->set("physics", 0);
+		play_states(
+				Array::make(state("First", Array::make(talk(longer)), Array::make(transition("FINISHED", "Second"))),
+						state("Second", Array::make(talk(shorter)), Array::make(transition("FINISHED", "Silent"))),
+						state("Silent", Array())));
+		pass();
+		const struct {
+			const char *words;
+			int heard;
+		} presses[] = {{"Who goes there?", 0}, {"Go on.", 0}, {"Meow.", 0}, {"", 1}};
+		for (const auto &[words, heard] : presses) {
+			EXPECT_EQ(is_talking(box), *words != 0);
+			if (*words) {
+				EXPECT_EQ(words_in(box), String(words)) << frames;
+			}
+			key(KEY_ENTER, true);
+			pass();
+			key(KEY_ENTER, false);
+			pass();
+			EXPECT_EQ(ears->get("idle"), Variant(heard)) << frames << words;
+			EXPECT_EQ(ears->get("physics"), Variant(heard)) << frames << words;
+		}
+		memdelete(machine);
+	}
+}
+
+TEST_F(TalksAndQuestsTest, NobodyElseHearsTheTalkThatOneHas) {
+	const auto on = [](const char *p_input, int p_when, const char *p_event) {
+		return make("SCEventOnInputAction", {{"input_action", p_input}, {"when", p_when}, {"event_name", p_event}});
+	};
+	enum { PRESSED, RELEASED };
+	Node *const beside = play(Array::make(on("ui_accept", PRESSED, "pressed"), on("ui_accept", RELEASED, "released"),
+			on("Mouse: Left Button", PRESSED, "clicked"), make("SCTouchGestureAction", {{"tap_event", "tapped"}})));
+	Node *const walker = play(Array::make(make("SCGetInputVectorAction"),
+									  make("SCGetActionStrengthAction", {{"input_action", "Pad: Left Stick Left"}})),
+			{{"move", Vector2()}});
+	const auto walks = [&] {
+		const Vector2 move = walker->call("get_value", "move", Variant());
+		const double strength = walker->call("get_value", "strength", Variant());
+		return move.distance_to(Vector2(-0.5, 0)) < 0.001 && std::abs(strength - 0.5) < 0.001;
+	};
+	stick(JOY_AXIS_LEFT_X, -0.6f, 1);
+	add<Probe>("Menu");
+	box->set("letters_per_second", 10);
+	have(dialogue("Guard", Array::make(line("a", "Who goes there?", "b"), line("b", "Oh, it's you again.", ""))));
+	run(0.1);
+	for (int press = 0; press < 5; press++) {
+		EXPECT_EQ(is_talking(box), press < 4);
+		for (const bool down : {true, false}) {
+			press % 2 == 0 ? finger(0, Vector2(200, 200), down) : key(KEY_ENTER, down);
+			for (int frame = 0; frame < 9; frame++) {
+				run(FRAME);
+				EXPECT_TRUE(walks()) << press;
+			}
+		}
+		EXPECT_EQ(told("unhandled").empty(), press < 4) << "neither the press nor its end reaches a menu: " << press;
+		EXPECT_EQ(heard_by(beside), press < 4 ? Words() : (Words{"clicked", "tapped"})) << press;
+	}
+	stick(JOY_AXIS_LEFT_X, 0, 1);
 }
 
 TEST_F(TalksAndQuestsTest, AnswersAreOfferedAsTheyFit) {

@@ -159,6 +159,7 @@ TEST_F(TouchKindsTest, TenTapsAreTenEventsAtEveryFrameRate) {
 			machine->call("stop");
 			machine->set("physics_tick", physics_tick);
 			machine->call("start");
+			engine::iterate(0.1);
 			for (int frame = 0; frame < frames; frame++) {
 				if (frame % (frames / 10) == 0) {
 					finger(0, Vector2(), true);
@@ -240,6 +241,27 @@ TEST_F(TouchKindsTest, TwoFingersZoom) {
 	}
 	run(0.1);
 	EXPECT_NEAR(camera->get_zoom().x, 6 / 1.331, 0.001);
+}
+
+TEST_F(TouchKindsTest, TwoThumbsThatSteerPinchNothing) {
+	const auto stick = [](int p_area) { return make(STICK, {{"area", p_area}, {"show_the_stick", false}}); };
+	const std::pair<Array, float> cases[] = {
+			{Array::make(stick(0), stick(1)), 1.0f}, {Array::make(stick(0)), 4 / 3.0f}, {Array(), 4 / 3.0f}};
+	for (const auto &[sticks, zoom] : cases) {
+		Camera2D *camera = add<Camera2D>("Camera");
+		Array actions = Array::make(make(PINCH));
+		actions.append_array(sticks);
+		play(actions, {{"move", Vector2()}}, camera);
+		finger(0, Vector2(100, 100), true);
+		finger(1, Vector2(700, 100), true);
+		run(0.1);
+		finger_to(1, Vector2(900, 100));
+		run(0.1);
+		EXPECT_NEAR(camera->get_zoom().x, zoom, 0.001) << sticks.size() << " sticks";
+		finger(0, Vector2(), false);
+		finger(1, Vector2(), false);
+		memdelete(camera);
+	}
 }
 
 TEST_F(TouchKindsTest, TheNotchThatLedHereZoomsNothing) {

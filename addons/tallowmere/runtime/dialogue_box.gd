@@ -12,11 +12,15 @@ signal answered(index: int)
 signal taken_over
 
 const Keys := preload("res://addons/tallowmere/runtime/tallowmere_input.gd")
+const Presses := preload("res://addons/tallowmere/runtime/tallowmere_presses.gd")
 
 @export var letters_per_second := 40.0
 
 var _talking := false
 var _offers := PackedStringArray()
+# What comes after the line, from the press that ends it; and the frames in which that press is new.
+var _next := Callable()
+var _pressed_in: Vector2i
 var _speaker: Label
 var _portrait: TextureRect
 var _words: RichTextLabel
@@ -40,6 +44,7 @@ func is_talking() -> bool:
 
 func show_line(speaker: String, words: String, portrait: Texture2D, answers: PackedStringArray, _actor: Variant) -> void:
 	_talking = true
+	_next = Callable()
 	_offers = answers
 	_take_away_answers()
 	_speaker.text = speaker
@@ -55,11 +60,17 @@ func show_line(speaker: String, words: String, portrait: Texture2D, answers: Pac
 
 func close() -> void:
 	_talking = false
+	_next = Callable()
 	_take_away_answers()
 	hide()
 
 
 func _process(delta: float) -> void:
+	if not _next.is_null() and Presses.have_passed(_pressed_in):
+		var next := _next
+		_next = Callable()
+		next.call()
+		return
 	if _talking and _words.visible_ratio < 1.0:
 		var letters := maxi(_words.get_total_character_count(), 1)
 		var share := _words.visible_ratio + delta * letters_per_second / letters
@@ -73,21 +84,26 @@ func _process(delta: float) -> void:
 func _input(event: InputEvent) -> void:
 	if not _talking or not _goes_on(event):
 		return
-	if _words.visible_ratio < 1.0:
-		get_viewport().set_input_as_handled()
+	var is_all_shown := _words.visible_ratio >= 1.0
+	if is_all_shown and not _offers.is_empty():
+		return
+	Keys.keep(event)
+	if not is_all_shown:
 		_show_all()
-	elif _offers.is_empty():
-		get_viewport().set_input_as_handled()
-		# The press that ends a talk does nothing else, such as make the player jump, who is free again.
-		Keys.swallow_input()
-		moved_on.emit()
-		Keys.give_back_input(null if _talking else event)
+	elif _next.is_null():
+		_go_on_with(func() -> void: moved_on.emit())
 
 
 static func _goes_on(event: InputEvent) -> bool:
 	if event is InputEventMouseButton:
 		return event.pressed and event.button_index == MOUSE_BUTTON_LEFT
 	return event.is_action_pressed(&"ui_accept")
+
+
+# A talk that ends sets the player free, who would take a press that is still new for his own, and jump.
+func _go_on_with(next: Callable) -> void:
+	_next = next
+	_pressed_in = Presses.frames_to_see()
 
 
 func _show_all() -> void:
@@ -107,7 +123,7 @@ func _pick(index: int) -> void:
 	if not _offers.is_empty():
 		_offers = PackedStringArray()
 		_take_away_answers()
-		answered.emit(index)
+		_go_on_with(func() -> void: answered.emit(index))
 
 
 func _take_away_answers() -> void:

@@ -5,6 +5,8 @@ extends Node
 
 const Root := preload("tallowmere_root.gd")
 const Inputs := preload("tallowmere_input.gd")
+const Names := preload("tallowmere_input_names.gd")
+const Presses := preload("tallowmere_presses.gd")
 
 # Of the node that listens, below the root window.
 const NAME := "TallowMereDevices"
@@ -28,20 +30,14 @@ static var _watchers: Array[Callable] = []
 var _last := KEYBOARD
 # -1 while none has been used.
 var _last_pad := -1
-var _tilted := Inputs.tilted_now()
-
-# The last press, and the first frame of either kind that can see it.
-var _press: InputEvent
-var _pressed_in_frame := -1
-var _pressed_in_physics := -1
 
 # Whether a key or button has just been pressed, for those who ask in an idle frame and in a physics frame.
 var _pressed_now: bool:
 	get:
-		return _pressed_in_frame == Engine.get_process_frames()
+		return any_just_pressed(get_tree())
 var _pressed_step: bool:
 	get:
-		return _pressed_in_physics == Engine.get_physics_frames()
+		return any_just_pressed(get_tree())
 
 
 static func last_used(tree: SceneTree) -> String:
@@ -49,12 +45,12 @@ static func last_used(tree: SceneTree) -> String:
 
 
 # Whether a key or button has just been pressed, other than for this input action: a stick passes half way only after it has
-# pressed one with a smaller dead zone.
-static func any_just_pressed(tree: SceneTree, other_than := &"") -> bool:
-	var watcher := _watcher(tree)
-	if not (watcher._pressed_step if Engine.is_in_physics_frame() else watcher._pressed_now):
+# pressed one with a smaller dead zone. A finger may be on a button that the game shows, which acts as it is let go.
+static func any_just_pressed(_tree: SceneTree, other_than := &"") -> bool:
+	var press := Presses.new_press()
+	if not press or _is_finger(press.event):
 		return false
-	return other_than.is_empty() or not watcher._press.is_action(other_than)
+	return other_than.is_empty() or not press.event.is_action(other_than)
 
 
 # ---- Gamepads ----
@@ -108,27 +104,26 @@ static func _tell() -> void:
 static func _watcher(tree: SceneTree) -> Node:
 	if not Root.has(tree, _known):
 		_known = Root.add(tree, new(), NAME)
-		# It listens from now on, and doesn't miss what a scene keeps from others.
-		tree.root.window_input.connect(_known._hear)
+		Presses.watcher().came.connect(_known._hear)
 		Input.joy_connection_changed.connect(_known._hear_of_pad)
 		# Every game with a machine comes by here. Its own scripts may ask the engine about a control at any time, which has
 		# to be on the player's key by then.
-		Inputs.restore_choices()
+		Inputs.action_for(&"")
 	return _known
 
 
 func _hear(event: InputEvent) -> void:
-	if event is InputEventScreenTouch:
-		if event.pressed and event.device != Inputs.EMULATED:
-			_use(TOUCH, _last_pad)
-	elif Inputs.is_press(event, _tilted):
-		_press = event
-		_pressed_in_frame = Engine.get_process_frames()
-		_pressed_in_physics = Engine.get_physics_frames() + 1
-		if Inputs.is_of_gamepad(event):
-			_use(GAMEPAD, event.device)
-		else:
-			_use(KEYBOARD if event is InputEventKey else MOUSE, _last_pad)
+	if Names.is_of_gamepad(event):
+		_use(GAMEPAD, event.device)
+	elif _is_finger(event):
+		_use(TOUCH, _last_pad)
+	else:
+		_use(KEYBOARD if event is InputEventKey else MOUSE, _last_pad)
+
+
+# The engine presses the mouse for it.
+static func _is_finger(event: InputEvent) -> bool:
+	return event is InputEventScreenTouch or event.device == Presses.EMULATED
 
 
 func _use(device: String, pad: int) -> void:

@@ -1,29 +1,28 @@
 # Waits for the next key, mouse button or gamepad input that the player presses, and keeps it from everybody else.
 #
-# The game hears no input meanwhile, and none before that press is over.
+# The game hears no input meanwhile.
 extends Node
 
 signal caught(event: InputEvent)
 signal gave_up
 
 const Inputs := preload("tallowmere_input.gd")
+const Names := preload("tallowmere_input_names.gd")
+const Presses := preload("tallowmere_presses.gd")
 
 # Which presses count, as the input script numbers them. One of the other kind does nothing at all.
 var kind := Inputs.EITHER
 var sticks_allowed := false
 
 var _is_over := false
-var _tilted := {}
 
 
 func _init() -> void:
-	# A game that is paused meanwhile must hear its input again, too.
-	process_mode = PROCESS_MODE_ALWAYS
+	Presses.watcher().came.connect(_hear)
 
 
 func _enter_tree() -> void:
 	if not _is_over:
-		_tilted = Inputs.tilted_now()
 		Inputs.swallow_input()
 
 
@@ -32,22 +31,24 @@ func _exit_tree() -> void:
 		Inputs.give_back_input()
 
 
-func _input(event: InputEvent) -> void:
-	# An input without a name can't be chosen.
-	if _is_over or not Inputs.is_press(event, _tilted) or Inputs.name_of(event).is_empty():
+func _end() -> void:
+	_is_over = true
+	Inputs.give_back_input()
+
+
+func _hear(event: InputEvent) -> void:
+	if _is_over or not is_inside_tree():
 		return
-	get_viewport().set_input_as_handled()
+	# A finger is no choice, and neither is an input without a name.
+	if event.device == Presses.EMULATED or Names.name_of(event).is_empty():
+		return
+	Inputs.keep(event)
 	if _gives_up(event):
-		_end(event)
+		_end()
 		gave_up.emit()
 	elif _counts(event):
-		_end(event)
+		_end()
 		caught.emit(event)
-
-
-func _end(press: InputEvent) -> void:
-	_is_over = true
-	Inputs.give_back_input(press)
 
 
 func _gives_up(event: InputEvent) -> bool:
@@ -57,6 +58,6 @@ func _gives_up(event: InputEvent) -> bool:
 
 
 func _counts(event: InputEvent) -> bool:
-	if kind != Inputs.EITHER and Inputs.is_of_gamepad(event) != (kind == Inputs.GAMEPAD):
+	if kind != Inputs.EITHER and Names.is_of_gamepad(event) != (kind == Inputs.GAMEPAD):
 		return false
-	return sticks_allowed or not Inputs.is_of_stick(event)
+	return sticks_allowed or not Names.is_of_stick(event)

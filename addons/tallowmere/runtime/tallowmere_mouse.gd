@@ -6,6 +6,8 @@ extends Node
 
 const Root := preload("tallowmere_root.gd")
 
+const WHEEL := [MOUSE_BUTTON_WHEEL_UP, MOUSE_BUTTON_WHEEL_DOWN, MOUSE_BUTTON_WHEEL_LEFT, MOUSE_BUTTON_WHEEL_RIGHT]
+
 static var _known: Node
 # The player freed the mouse, and the game hasn't taken it back yet.
 static var _freed_by_escape := false
@@ -107,7 +109,8 @@ static func _let_go_on_escape(event: InputEventKey) -> void:
 
 # A click that no button of a menu wanted.
 func _unhandled_input(event: InputEvent) -> void:
-	if not _freed_by_escape or not event is InputEventMouseButton or not event.pressed or get_tree().paused:
+	var is_click: bool = event is InputEventMouseButton and event.pressed and not event.button_index in WHEEL
+	if not _freed_by_escape or not is_click or get_tree().paused:
 		return
 	Input.mouse_mode = Input.MOUSE_MODE_CAPTURED
 	_freed_by_escape = false
@@ -190,7 +193,7 @@ static func _is_over_2d(node: Node, spot: Vector2) -> bool:
 	if not node is CanvasItem:
 		return false
 	for hit in _hits_2d(node, spot, 0xFFFFFFFF):
-		if _belongs_to(hit.collider, node):
+		if hit.collider.is_visible_in_tree() and _belongs_to(hit.collider, node):
 			return true
 	return _is_drawn_at(node, spot)
 
@@ -199,15 +202,16 @@ static func _is_over_3d(node: Node3D, spot: Vector2) -> bool:
 	var camera := node.get_viewport().get_camera_3d()
 	if not camera:
 		return false
-	# Areas that aren't its own can be looked through, bodies can't.
+	# Areas that aren't its own can be looked through, as can all that is hidden. Other bodies can't.
 	var passed: Array[RID] = []
 	while true:
 		var hit := _hit(camera, spot, 0xFFFFFFFF, true, passed)
 		if not hit:
 			break
-		if _belongs_to(hit.collider, node):
+		var is_shown: bool = hit.collider.is_visible_in_tree()
+		if is_shown and _belongs_to(hit.collider, node):
 			return true
-		if not hit.collider is Area3D:
+		if is_shown and not hit.collider is Area3D:
 			return false
 		passed.append(hit.rid)
 	return _is_shown_at(node, camera, spot)

@@ -8,10 +8,10 @@ static func has(tree: SceneTree, node: Variant) -> bool:
 			and node.get_meta(&"tree_id") == tree.get_instance_id())
 
 
-static func add(tree: SceneTree, node: Node, name: String) -> Node:
+static func add(tree: SceneTree, node: Node, name: String, internal := Node.INTERNAL_MODE_DISABLED) -> Node:
 	node.name = name
 	node.process_mode = Node.PROCESS_MODE_ALWAYS
 	node.set_meta(&"tree_id", tree.get_instance_id())
 	# The root is busy while a scene comes in.
-	tree.root.add_child.call_deferred(node)
+	tree.root.add_child.call_deferred(node, false, internal)
 	return node

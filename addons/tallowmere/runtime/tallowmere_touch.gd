@@ -5,7 +5,7 @@
 extends Node
 
 const Root := preload("tallowmere_root.gd")
-const Inputs := preload("tallowmere_input.gd")
+const Presses := preload("tallowmere_presses.gd")
 const Mouse := preload("tallowmere_mouse.gd")
 
 const MOUSE_FINGER := -1
@@ -14,9 +14,11 @@ const ALL_LAYERS := 0xFFFFFFFF
 static var _known: Node
 
 var _window: Window
-# finger -> where, start, since and travel. Whoever writes more into it finds that again until the finger lifts.
+# finger -> where, start, since, travel and the press. Whoever writes more into it finds that again until the finger lifts.
 var _down := {}
 var _last_since := 0.0
+# When the engine let go of the mouse for the finger that it will tell of next; 0 for none.
+var _mouse_let_go_at := 0
 
 # Idle frames and physics frames each get every lift once.
 var _lifted_this_frame := []
@@ -33,7 +35,14 @@ static func listen(tree: SceneTree) -> void:
 
 
 static func fingers(tree: SceneTree) -> Dictionary:
-	return _watcher(tree)._down
+	var down: Dictionary = _watcher(tree)._down
+	if not Presses.is_any_kept():
+		return down
+	var heard := {}
+	for finger in down:
+		if not _is_kept(down[finger]):
+			heard[finger] = down[finger]
+	return heard
 
 
 static func lifted(tree: SceneTree) -> Array:
@@ -56,6 +65,8 @@ static func world_place(node: Node, place: Vector2) -> Variant:
 
 static func _watcher(tree: SceneTree) -> Node:
 	if not Root.has(tree, _known):
+		# It notes the press of a finger before this node hears of that.
+		Presses.watcher()
 		_known = Root.add(tree, new(), "TallowMereTouch")
 		# It listens from now on, and doesn't miss what a scene keeps from others.
 		_known._window = tree.root
@@ -76,7 +87,10 @@ func _begin_physics() -> void:
 
 
 func _hear(event: InputEvent) -> void:
-	if event.device == Inputs.EMULATED:
+	if event.device == Presses.EMULATED:
+		# The whole game reacts to this before the touch itself comes, and may be in another state by then.
+		if event is InputEventMouseButton and not event.pressed:
+			_mouse_let_go_at = Time.get_ticks_usec()
 		return
 	if event is InputEventScreenTouch:
 		_touch(event.index, event)
@@ -91,19 +105,26 @@ func _hear(event: InputEvent) -> void:
 func _touch(finger: int, event: InputEvent) -> void:
 	if event.is_pressed():
 		_put_down(finger, _place_of(event))
+		_down[finger].press = Presses.last()
 	elif _down.has(finger):
 		_move(finger, event)
 		var record: Dictionary = _down[finger]
 		_down.erase(finger)
 		# The system has taken it away, such as for a call. The player meant nothing by that.
-		if not event.is_canceled():
+		if not event.is_canceled() and not _is_kept(record):
 			_lift(finger, record)
+	_mouse_let_go_at = 0
+
+
+# Whether somebody else keeps what the finger does, such as a talk that goes on with it.
+static func _is_kept(record: Dictionary) -> bool:
+	return record.press != null and record.press.is_kept
 
 
 func _put_down(finger: int, place: Vector2) -> void:
 	# The moment also tells presses apart, those of two fingers that land together, too.
 	_last_since = maxf(Time.get_ticks_msec() / 1000.0, _last_since + 0.000001)
-	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0}
+	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0, "press": null}
 
 
 func _move(finger: int, event: InputEvent) -> void:
@@ -120,12 +141,13 @@ func _move(finger: int, event: InputEvent) -> void:
 func _lift(finger: int, record: Dictionary) -> void:
 	var lift := {
 		"finger": finger,
-		"at": Time.get_ticks_usec(),
+		"at": _mouse_let_go_at if _mouse_let_go_at > 0 else Time.get_ticks_usec(),
 		"start": record.start,
 		"end": record.where,
 		"since": record.since,
 		"seconds": Time.get_ticks_msec() / 1000.0 - record.since,
 		"travel": record.travel,
+		"press": record.press,
 	}
 	_lifted_since_frame.append(lift)
 	_lifted_since_physics.append(lift)

@@ -113,8 +113,9 @@ void SCDialogueLineSaidCondition::_validate_property(PropertyInfo &p_property) c
 		return;
 	}
 	PackedStringArray ids;
-	const Variant lines = dialogue.is_valid() ? dialogue->get(SC_NAME("lines")) : Variant();
-	for (const Variant &each : lines.get_type() == Variant::ARRAY ? Array(lines) : Array()) {
+	const Variant held = dialogue.is_valid() ? dialogue->get(SC_NAME("lines")) : Variant();
+	const Array lines = held.get_type() == Variant::ARRAY ? Array(held) : Array();
+	for (const Variant &each : lines) {
 		if (const Object *spoken = live_object(each)) {
 			ids.push_back(spoken->get(SC_NAME("id")).stringify());
 		}

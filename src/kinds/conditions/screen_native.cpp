@@ -1,5 +1,4 @@
 // How the conditions about the screen are answered while a machine runs.
-#include "common/helper_of.h"
 #include "kinds/conditions/screen.h"
 #include "kinds/shapes.h"
 #include "world/pointer_over_ui.h"
@@ -63,5 +62,4 @@ bool check_pointer_over_ui(SCMachineBase *machine, Object *condition) {
 SC_NATIVES(screen_conditions) {
 	register_native_condition("SCOnScreenCondition", &check_on_screen);
 	register_native_condition("SCPointerOverUiCondition", &check_pointer_over_ui);
-	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);
 }

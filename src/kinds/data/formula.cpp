@@ -19,10 +19,10 @@ static const char *const placeholder = "_braced_";
 
 // ---- What a text says ----
 
-static bool is_digit(char32_t p_letter) { return p_letter >= '0' && p_letter <= '9'; }
+static bool is_figure(char32_t p_letter) { return p_letter >= '0' && p_letter <= '9'; }
 
 static bool belongs_to_word(char32_t p_letter) {
-	return is_digit(p_letter) || p_letter == '_' || (p_letter >= 'a' && p_letter <= 'z') ||
+	return is_figure(p_letter) || p_letter == '_' || (p_letter >= 'a' && p_letter <= 'z') ||
 			(p_letter >= 'A' && p_letter <= 'Z') || p_letter >= 0x80;
 }
 
@@ -69,7 +69,7 @@ public:
 				at++;
 				continue;
 			}
-			const bool is_number = is_digit(text[at]);
+			const bool is_number = is_figure(text[at]);
 			while (at < text.length() && (belongs_to_word(text[at]) || (is_number && text[at] == '.'))) {
 				at++;
 			}
@@ -315,7 +315,7 @@ static Formula &formula_of(const String &p_text) {
 }
 
 Ref<Expression> parsed_formula(const String &p_plain, const PackedStringArray &p_inputs) {
-	return kept_in(kept().expressions, p_plain + "|" + String(",").join(p_inputs), [&] {
+	return kept_in(kept().expressions, p_plain + String("|") + String(",").join(p_inputs), [&] {
 		String error;
 		return parse(p_plain, p_inputs, error);
 	});

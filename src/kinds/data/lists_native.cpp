@@ -110,7 +110,7 @@ struct Outcome {
 /// A copy of a list (T is Array) or table (Dictionary), an empty one for nothing, and none for anything else.
 template <typename T>
 std::optional<T> copy_of(const Variant &held) {
-	if (held.get_type() == GetTypeInfo<T>::VARIANT_TYPE) {
+	if (held.get_type() == (Variant::Type)GetTypeInfo<T>::VARIANT_TYPE) {
 		return T(held).duplicate();
 	}
 	return is_null_or_freed(held) ? std::optional<T>(T()) : std::nullopt;

@@ -81,7 +81,7 @@ void SCSetLightAction::_warn_light(SCMachineBase *m, int index, int which, Node 
 	warn_once(m, index,
 			vformat("Set Light on %s: %s is a %s, which lights everything wherever it is, so it has no range to set. "
 					"Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far.",
-					name_of(m), name_of(light), light ? light->get_class() : String()));
+					name_of(m), name_of(light), light ? String(light->get_class()) : String()));
 }
 
 bool SCSetLightAction::is_on(Node *light) {

@@ -41,7 +41,7 @@ void SCSetMaterialAction::_bind_methods() {
 
 String SCSetMaterialAction::material_in_words() const {
 	const String text = text_of(material);
-	return text.is_empty() && material.is_valid() ? material->get_class() : text;
+	return text.is_empty() && material.is_valid() ? String(material->get_class()) : text;
 }
 
 String SCSetMaterialAction::_summary() const {

@@ -58,7 +58,7 @@ void SCSetModulateAction::_warn_modulate(SCMachineBase *m, int index, int which,
 		text = vformat("Set Modulate on %s: %s is a %s, which has no colour to tint, so nothing changed. Pick a "
 					   "sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with "
 					   "Set Material Color.",
-				name_of(m), name_of(named), named ? named->get_class() : String());
+				name_of(m), name_of(named), named ? String(named->get_class()) : String());
 	} else {
 		text = vformat("Set Modulate on %s: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D "
 					   "sprite or a 3D label under Node.",

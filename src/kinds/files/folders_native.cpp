@@ -206,8 +206,9 @@ struct RunProgram final : SCNativeAction {
 		const StringName failed_event = SC_SETTING(action, failed_event);
 		const StringName started_event = SC_SETTING(action, started_event);
 		const String program = program_at(filled_name(machine, SC_SETTING(action, program)));
+		const Array listed = SC_SETTING(action, arguments);
 		PackedStringArray arguments;
-		for (const Variant &argument : Array(SC_SETTING(action, arguments))) {
+		for (const Variant &argument : listed) {
 			arguments.push_back(filled_name(machine, argument));
 		}
 		const bool has_started = can_start(program) && start(program, arguments) > 0;

@@ -10,6 +10,7 @@
 #include "world/found_node.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
+#include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -121,9 +122,12 @@ private:
 		action->call(SC_NAME("_warn_drag"), machine, index, (int)which, node);
 	}
 
+	/// Not through a button that lies on it.
+	static bool is_pressed(Node *node) { return is_mouse_over(node) && is_new_click_free_for(node); }
+
 	static void pick_up(SCMachineBase *machine, Object *action, int index, Dictionary memory) {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		if (!node || !node->is_inside_tree() || !((bool)SC_SETTING(action, from_anywhere) || is_mouse_over(node))) {
+		if (!node || !node->is_inside_tree() || !((bool)SC_SETTING(action, from_anywhere) || is_pressed(node))) {
 			return;
 		}
 		const Node3D *deep = Object::cast_to<Node3D>(node);

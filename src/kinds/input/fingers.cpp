@@ -2,7 +2,7 @@
 #include "kinds/input/fingers.h"
 
 #include "common/addon_script.h"
-#include "common/names.h"
+#include "common/nodes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -17,6 +17,10 @@ static Variant ask(const StringName &p_question, const Node *p_asking) {
 void listen_to_fingers(const Node *p_asking) { ask(SC_NAME("listen"), p_asking); }
 Dictionary fingers_down(const Node *p_asking) { return ask(SC_NAME("fingers"), p_asking); }
 Array fingers_lifted(const Node *p_asking) { return ask(SC_NAME("lifted"), p_asking); }
+uint64_t button_taking(const Dictionary &p_finger) {
+	const Object *press = live_object(p_finger.get(SC_NAME("press"), Variant()));
+	return press ? (uint64_t)(int64_t)press->get(SC_NAME("button")) : 0;
+}
 Variant world_place_under(Node *p_node, const Vector2 &p_on_screen) {
 	return touch_script.call(SC_NAME("world_place"), p_node, p_on_screen);
 }

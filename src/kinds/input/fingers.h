@@ -1,6 +1,8 @@
 // The fingers on the touch screen, as the add-on's touch script keeps them. Outside of the tree there are none.
 #pragma once
 
+#include "common/names.h"
+
 #include <godot_cpp/classes/node.hpp>
 
 /// From now on they are kept. Whoever asks for them first begins that, too.
@@ -12,6 +14,11 @@ godot::Dictionary fingers_down(const godot::Node *p_asking);
 godot::Array fingers_lifted(const godot::Node *p_asking);
 /// The place in the node's game world that shows there on the screen; nil for none.
 godot::Variant world_place_under(godot::Node *p_node, const godot::Vector2 &p_on_screen);
+
+/// The id of the button of the interface that took a finger's press, from a record of either kind; 0 for none.
+uint64_t button_taking(const godot::Dictionary &p_finger);
+/// In the record of a finger that steers a stick on the screen.
+inline const godot::StringName &steering() { return SC_NAME("steering"); }
 
 /// The left mouse button, which can stand in for a finger.
 inline constexpr int64_t MOUSE_FINGER = -1;

@@ -160,7 +160,7 @@ String SCInputComboAction::_summary() const {
 	Script *script = input_script();
 	const Dictionary constants = script ? script->get_script_constant_map() : Dictionary();
 	PackedStringArray names;
-	for (const Variant &input : Array(inputs)) {
+	for (const Variant &input : inputs) {
 		String name = input;
 		for (const char *prefix : {"KEY", "PAD", "MOUSE"}) {
 			name = name.trim_prefix(constants.get(prefix, String()));

@@ -6,8 +6,6 @@
 #include "kinds/shapes.h"
 #include "world/input.h"
 
-#include <godot_cpp/classes/input.hpp>
-
 #include <algorithm>
 
 namespace {
@@ -139,33 +137,13 @@ struct InputAxis final : SCNativeAction {
 	}
 
 private:
-	/// One axis of the direction. False when one of its ends is missing.
-	static bool read_axis(const StringName &less, const StringName &more, real_t &r_value) {
-		const StringName less_action = input_action_for(less);
-		const StringName more_action = input_action_for(more);
-		if (less_action.is_empty() || more_action.is_empty()) {
-			return false;
-		}
-		if (!input_is_swallowed()) {
-			const Input *input = Input::get_singleton();
-			r_value =
-					(real_t)(input->get_action_raw_strength(more_action) - input->get_action_raw_strength(less_action));
-		}
-		return true;
-	}
-
 	static void compute(SCMachineBase *machine, Object *action, int index) {
-		Vector2 held;
-		const bool sideways = read_axis(SC_SETTING(action, left_action), SC_SETTING(action, right_action), held.x);
-		const bool lengthways = read_axis(SC_SETTING(action, up_action), SC_SETTING(action, down_action), held.y);
-		if (!sideways && !lengthways) {
+		const std::optional<Vector2> held = input_direction(SC_SETTING(action, left_action),
+				SC_SETTING(action, right_action), SC_SETTING(action, up_action), SC_SETTING(action, down_action));
+		if (!held) {
 			action->call(SC_NAME("_warn_no_directions"), machine, index);
 		}
-		// The first fifth is rest, as for every stick.
-		const real_t length = held.length();
-		const real_t strength = std::clamp<real_t>((length - (real_t)0.2) / (real_t)0.8, 0, 1);
-		const Vector2 direction = strength > 0 ? held / length * strength : Vector2();
-
+		const Vector2 direction = held.value_or(Vector2());
 		const StringName store_in = SC_SETTING(action, store_in);
 		if (!store_in.is_empty() && (!direction.is_zero_approx() || !(bool)SC_SETTING(action, keep_last_direction))) {
 			machine->set_value(store_in, direction);

@@ -135,7 +135,7 @@ Variant SCWarpMouseAction::place_on_screen(SCMachineBase *m, int index) {
 }
 
 void SCWarpMouseAction::_warn_warp(SCMachineBase *m, int index, int which, Node *node) {
-	const String start = vformat("Warp Mouse on %s: ", name_of(m));
+	String start = vformat("Warp Mouse on %s: ", name_of(m));
 	if (which == NO_NODE) {
 		warn_once(m, index, start + "there is no node here to move the pointer onto. Pick one under Node.");
 	} else if (which == CANNOT_MOVE) {

@@ -8,6 +8,7 @@
 #include "kinds/shapes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
+#include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/time.hpp>
 
@@ -41,6 +42,9 @@ class Gestures {
 		return (finger != MOUSE_FINGER || mouse_counts) &&
 				(!must_start_on_it || is_node_at(node_of(node), press["start"]));
 	}
+
+	/// Whether it can be a tap or a long press. What a button took is the button's.
+	bool is_free(const Dictionary &press) const { return is_click_free_for(node_of(node), button_taking(press)); }
 
 	void store_place(const Vector2 &on_screen) const {
 		if (store_place_in.is_empty() || !machine->still_here()) {
@@ -80,7 +84,9 @@ class Gestures {
 		const Vector2 start = lift["start"], way = Vector2(lift["end"]) - start;
 		const double seconds = lift["seconds"];
 		if ((double)lift["travel"] <= STILL && seconds < long_press_seconds) {
-			tell_of_tap(start);
+			if (is_free(lift)) {
+				tell_of_tap(start);
+			}
 		} else if (way.length() >= swipe_distance && seconds <= SWIPES_WITHIN) {
 			if (const StringName event = event_of_swipe(way); !event.is_empty()) {
 				tell(event, start);
@@ -107,7 +113,7 @@ public:
 		for (int64_t i = 0; i < keys.size() && machine->still_here(); i++) {
 			const Dictionary press = fingers.get(keys[i], Dictionary());
 			if (press.is_empty() || known.has(press["since"]) || (double)press["travel"] > STILL ||
-					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press)) {
+					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press) || !is_free(press)) {
 				continue;
 			}
 			known[press["since"]] = true;
@@ -119,7 +125,8 @@ public:
 		Dictionary known = memory[pressed_long()];
 		for (int64_t i = 0; i < lifted.size() && machine->still_here(); i++) {
 			const Dictionary lift = lifted[i];
-			if ((int64_t)lift["at"] >= (int64_t)memory[entered()] && counts(lift["finger"], lift) &&
+			// The lift that led to this state is over.
+			if ((int64_t)lift["at"] > (int64_t)memory[entered()] && counts(lift["finger"], lift) &&
 					!known.erase(lift["since"])) {
 				tell_of_lift(lift);
 			}
@@ -138,7 +145,6 @@ struct TouchGesture final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		// Such as the tap that has ended a talk.
 		if (input_is_swallowed()) {
 			return;
 		}

@@ -123,7 +123,7 @@ private:
 					: as_number(first) / std::max((double)deep->get_fov(), LEAST);
 	}
 
-	/// The two fingers that came first. The mouse never pinches.
+	/// The two fingers that came first, unless each steers a stick. The mouse never pinches.
 	static double times_by_fingers(const SCMachineBase *machine, Dictionary memory) {
 		const Dictionary fingers = fingers_down(machine);
 		if (fingers.size() < 2) {
@@ -141,8 +141,12 @@ private:
 			return 1;
 		}
 		std::sort(down.begin(), down.end());
-		const auto place = [&](int64_t finger) { return Vector2(Dictionary(fingers[finger])["where"]); };
-		const double now = place(down[0]).distance_to(place(down[1]));
+		const Dictionary first = fingers[down[0]], second = fingers[down[1]];
+		if (first.has(steering()) && second.has(steering())) {
+			memory.erase(spread());
+			return 1;
+		}
+		const double now = Vector2(first["where"]).distance_to(second["where"]);
 		const double before = memory.get(spread(), now);
 		memory[spread()] = now;
 		return before > 1 ? now / before : 1;

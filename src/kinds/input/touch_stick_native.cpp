@@ -18,7 +18,6 @@ using enum SCVirtualJoystickAction::Area;
 
 // In the record of a finger.
 const StringName &claimed_by() { return SC_NAME("claimed_by"); }
-const StringName &taken() { return SC_NAME("taken"); }
 
 struct VirtualJoystick final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -62,7 +61,7 @@ struct VirtualJoystick final : SCNativeAction {
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
 		Dictionary memory = machine->slot(index);
-		Dictionary(memory.get(press(), Dictionary())).erase(taken());
+		Dictionary(memory.get(press(), Dictionary())).erase(steering());
 		if (Node *shown = live_node(memory.get(layer(), Variant()))) {
 			shown->queue_free();
 		}
@@ -119,10 +118,10 @@ private:
 		for (int64_t i = 0; i < keys.size(); i++) {
 			Dictionary finger = fingers[keys[i]];
 			const bool counts = mouse_counts || (int64_t)keys[i] != MOUSE_FINGER;
-			const bool is_free = finger.get(claimed_by(), mark) == Variant(mark) && !finger.has(taken());
+			const bool is_free = finger.get(claimed_by(), mark) == Variant(mark) && !finger.has(steering());
 			if (counts && is_free && came_down_in(machine, area, finger["start"])) {
 				finger[claimed_by()] = mark;
-				finger[taken()] = true;
+				finger[steering()] = true;
 				memory[thumb()] = keys[i];
 				memory[press()] = finger;
 				return finger;

@@ -33,7 +33,7 @@ String SCShowItemAction::_summary() const {
 			parts.push_back(part);
 		}
 	}
-	const String what = "Show " + item_in_words(item_variable, item, not_picked());
+	String what = "Show " + item_in_words(item_variable, item, not_picked());
 	return parts.is_empty() ? what : what + "'s " + String(", ").join(parts);
 }
 

@@ -107,7 +107,7 @@ private:
 	}
 
 	static bool is_plain_distance_question(Object *action, Object *condition) {
-		return condition->get_class() == "SCDistanceCondition" && !live_object(condition->get_script()) &&
+		return String(condition->get_class()) == "SCDistanceCondition" && !live_object(condition->get_script()) &&
 				(bool)SC_SETTING(action, only_when_it_changes) && is_empty(action, SC_NAME("store_in")) &&
 				(double)SC_SETTING(action, update_interval) <= 0 && !reads_variables(action) &&
 				is_empty(condition, SC_NAME("store_in")) && !(bool)SC_SETTING(condition, wait_for_actions) &&

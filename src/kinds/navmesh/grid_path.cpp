@@ -70,7 +70,7 @@ String SCGridPathAction::_summary() const {
 	const String goal = to == A_CELL ? "cell " + said(to_cell)
 			: to == A_NODE			 ? name_in_line(to_node_path, not_picked()) + "'s cell"
 									 : String("the cell under the mouse");
-	const String who = node_path.is_empty() ? String() : name_in_line(node_path, "Self");
+	String who = node_path.is_empty() ? String() : name_in_line(node_path, "Self");
 	if (move_along) {
 		return vformat("Walk %sto %s on the grid", who.is_empty() ? who : who + " ", goal);
 	}

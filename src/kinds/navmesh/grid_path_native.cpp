@@ -208,7 +208,8 @@ private:
 			action->call(SC_NAME("_warn_blocked"), machine, held);
 			return blocked;
 		}
-		for (const Variant &each : Array(held)) {
+		const Array listed = held;
+		for (const Variant &each : listed) {
 			if (const Node2D *node = in_world(live_object(each))) {
 				if (node != walker) {
 					blocked.push_back(cell_of(layer, node));

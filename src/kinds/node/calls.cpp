@@ -12,7 +12,7 @@ SC_KIND_CLASS(SCCallStaticMethodAction);
 SC_KIND_CLASS(SCEmitSignalAction);
 
 /// "1 value", "0 to 2 values".
-static String values_in_words(const String &count) { return count + (count == "1" ? " value" : " values"); }
+static String values_in_words(const String &count) { return count + String(count == "1" ? " value" : " values"); }
 
 // ---- Call Method ----
 

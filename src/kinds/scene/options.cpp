@@ -85,7 +85,7 @@ String SCGetScreenSizeAction::_summary() const {
 	if (store_in.is_empty() && !store_window_size_in.is_empty()) {
 		return window;
 	}
-	const String screen = vformat("%s = the screen size", store_in);
+	String screen = vformat("%s = the screen size", store_in);
 	return store_window_size_in.is_empty() ? screen : screen + ", " + window;
 }
 
@@ -179,7 +179,7 @@ String SCSetMouseModeAction::_summary() const {
 	if (mode < VISIBLE || mode > CONFINED) {
 		return "";
 	}
-	const String line = vformat("Mouse %s", modes[mode]);
+	String line = vformat("Mouse %s", modes[mode]);
 	if (cursor == DEFAULT) {
 		return line + ", ordinary pointer";
 	}

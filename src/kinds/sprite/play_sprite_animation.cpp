@@ -64,7 +64,7 @@ String SCPlaySpriteAnimationAction::_summary() const {
 void SCPlaySpriteAnimationAction::_warn_sprite(
 		SCMachineBase *m, int index, int which, Node *sprite, const StringName &wanted) {
 	const String machine = name_of(m), name = name_of(sprite);
-	const String lacks = vformat("Play Sprite Animation on %s: %s has no animation called %s", machine, name, wanted);
+	String lacks = vformat("Play Sprite Animation on %s: %s has no animation called %s", machine, name, wanted);
 	if (which == NO_SPRITE) {
 		warn_once(m, index,
 				vformat("Play Sprite Animation on %s: there is no AnimatedSprite2D or AnimatedSprite3D here to play. "

@@ -4,6 +4,7 @@
 #include "world/mouse_place.h"
 
 #include <godot_cpp/classes/grid_map.hpp>
+#include <godot_cpp/classes/mesh_library.hpp>
 
 namespace {
 

@@ -31,7 +31,7 @@ void SCLookAtAction::_bind_methods() {
 }
 
 String SCLookAtAction::_summary() const {
-	const String prefix = node_path.is_empty() ? String() : name_in_line(node_path) + ": ";
+	String prefix = node_path.is_empty() ? String() : name_in_line(node_path) + ": ";
 	switch (face) {
 		case THE_MOUSE: return prefix + "Look at the mouse";
 		case A_PLACE: return prefix + "Look at " + said(place);

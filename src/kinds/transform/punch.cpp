@@ -36,7 +36,7 @@ bool SCPunchAction::_finishes_as_it_starts() const {
 }
 
 String SCPunchAction::_summary() const {
-	const String name = name_in_line(node_path, "");
+	String name = name_in_line(node_path, "");
 	const char *kicked = what == POSITION ? "position" : what == ROTATION ? "rotation" : "scale";
 	const String degrees = what == ROTATION && is_number(amount) ? String::utf8("°") : String();
 	return vformat("Punch %s %s by %s%s", name.is_empty() ? String("the") : name + "'s", kicked, said(amount) + degrees,

@@ -44,8 +44,10 @@ static Array listed_in(const Variant &p_object, const StringName &p_list) {
 
 PackedStringArray SCStartDialogueAction::_events_sent() const {
 	PackedStringArray sent = SCMachineAction::_events_sent();
-	for (const Variant &line : listed_in(conversation, SC_NAME("lines"))) {
-		for (const Variant &answer : listed_in(line, SC_NAME("answers"))) {
+	const Array lines = listed_in(conversation, SC_NAME("lines"));
+	for (const Variant &line : lines) {
+		const Array answers = listed_in(line, SC_NAME("answers"));
+		for (const Variant &answer : answers) {
 			const Object *object = live_object(answer);
 			const String event = object ? text_of(object->get(SC_NAME("send_event"))) : String();
 			if (!event.is_empty() && !sent.has(event)) {

@@ -1,6 +1,7 @@
 // Screens, windows, the clipboard and speech.
 #pragma once
 
+#include <godot_cpp/classes/global_constants.hpp>
 #include <godot_cpp/classes/object.hpp>
 
 namespace godot {
@@ -51,6 +52,7 @@ public:
 	bool clipboard_has() const;
 	bool is_touchscreen_available() const;
 	Vector2i screen_get_size(int32_t p_screen = -1) const;
+	Key keyboard_get_keycode_from_physical(Key p_keycode) const;
 	void screen_set_orientation(DisplayServer::ScreenOrientation p_orientation, int32_t p_screen = -1);
 	DisplayServer::ScreenOrientation screen_get_orientation(int32_t p_screen = -1) const;
 	bool tts_is_speaking() const;

@@ -1,0 +1,230 @@
+// Every press does one thing: what a button takes is no click on the ground behind it, no tap and no shot.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+#include "pressing.h"
+#include "sc_native_actions.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/texture_rect.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+using namespace stage;
+
+namespace {
+
+class WhosePressTest : public WithBodies<KindStage> {
+protected:
+	const Vector2 on_it = Vector2(150, 150), beside_it = Vector2(400, 300);
+
+	/// From (100, 100) to (200, 200).
+	template <typename T>
+	T *shown(const char *p_name, Node *p_parent = nullptr) {
+		T *control = add<T>(p_name, p_parent);
+		control->set_position(Vector2(100, 100));
+		control->set_size(Vector2(100, 100));
+		return control;
+	}
+	static Ref<Resource> taps(const char *p_event) { return make("SCTouchGestureAction", {{"tap_event", p_event}}); }
+
+	void down(const Vector2 &p_place) {
+		mouse_to(root, p_place);
+		mouse_button(root, true);
+		run(0.1);
+	}
+	void up() {
+		mouse_button(root, false);
+		run(0.1);
+	}
+	void tap(const Vector2 &p_place, bool p_by_mouse = false, int p_finger = 0) {
+		if (p_by_mouse) {
+			down(p_place);
+			up();
+			return;
+		}
+		finger(p_finger, p_place, true);
+		run(0.1);
+		finger(p_finger, p_place, false);
+		run(0.1);
+	}
+};
+
+} // namespace
+
+TEST_F(WhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
+	for (const bool by_mouse : {false, true}) {
+		for (const bool is_button : {true, false}) {
+			play_states(Array::make(state("Menu", Array(), Array::make(transition("play", "Game"))),
+					state("Game", Array::make(taps("flap")))));
+			Control *start = is_button ? (Control *)shown<Button>("Play") : shown<TextureRect>("Play");
+			const auto begin = [&] {
+				start->hide();
+				machine->call("send_event", "play");
+				engine::set_clock_usec(Time::get_singleton()->get_ticks_usec() + 1000);
+			};
+			if (is_button) {
+				start->connect("pressed", doing(begin));
+			} else {
+				// A picture that a script of its own makes a button of.
+				start->connect("gui_input", answering([&](const Variant **p_event, int) {
+					const Ref<InputEventMouseButton> click = *p_event[0];
+					if (click.is_valid() && !click->is_pressed()) {
+						begin();
+					}
+					return Variant();
+				}));
+			}
+			run(0.1);
+			tap(on_it, by_mouse);
+			EXPECT_EQ(heard(), Words{"play"}) << by_mouse << is_button;
+			tap(on_it, by_mouse);
+			EXPECT_EQ(heard(), Words{"flap"}) << by_mouse << is_button;
+			memdelete(machine);
+			memdelete(start);
+		}
+	}
+}
+
+TEST_F(WhosePressTest, ATapOnAButtonIsNoJump) {
+	play(Array::make(make("SCTouchGestureAction",
+			{{"tap_event", "jump"}, {"long_press_event", "duck"}, {"swipe_right_event", "dash"}})));
+	ColorRect *background = add<ColorRect>("Background");
+	background->set_size(Vector2(1000, 600));
+	Button *pause = shown<Button>("Pause");
+	pause->connect("pressed", doing([&] { tree->set_pause(!tree->is_paused()); }));
+	run(0.1);
+	for (int times = 0; times < 3; times++) {
+		tap(on_it);
+		EXPECT_TRUE(tree->is_paused());
+		tap(on_it);
+		EXPECT_FALSE(tree->is_paused());
+	}
+	EXPECT_EQ(heard(), Words());
+	finger(0, on_it, true);
+	run(0.6);
+	finger(0, on_it, false);
+	tree->set_pause(false);
+	run(0.1);
+	EXPECT_EQ(heard(), Words()) << "a long press";
+
+	tap(beside_it);
+	EXPECT_EQ(heard(), Words{"jump"}) << "the background takes no taps away";
+	finger(0, on_it, true);
+	finger_to(0, on_it + Vector2(200, 0));
+	run(0.1);
+	finger(0, on_it + Vector2(200, 0), false);
+	run(0.1);
+	EXPECT_EQ(heard(), Words{"dash"}) << "it only began there";
+	finger(0, beside_it, true);
+	tap(on_it, false, 1);
+	EXPECT_EQ(heard(), Words{"jump"}) << "the engine presses buttons with the first finger alone";
+}
+
+TEST_F(WhosePressTest, AClickOnWhatClosesIsNoClickOnTheGround) {
+	for (const bool physics_tick : {false, true}) {
+		const auto ticking = [&](Node *p_machine) {
+			p_machine->call("stop");
+			p_machine->set("physics_tick", physics_tick);
+			p_machine->call("start");
+			return p_machine;
+		};
+		// Fires where no interface is in the way.
+		const Ref<Resource> aim = make("SCCheckAction",
+				{{"condition", make("SCPointerOverUiCondition")}, {"true_event", "held"}, {"false_event", "fired"}});
+		const Ref<Resource> trigger =
+				make("SCEventOnInputAction", {{"input_action", "Mouse: Left Button"}, {"event_name", "pulled"}});
+		Node *gun = ticking(
+				play_states(Array::make(state("Waits", Array::make(trigger), Array::make(transition("pulled", "Aims"))),
+						state("Aims", Array::make(aim), Array::make(transition("FINISHED", "Waits"))))));
+		Node2D *hero = add<Node2D>("Hero");
+		ticking(play(
+				Array::make(make("SCClickToMoveAction", {{"arrived_event", "arrived"}})), {{"way", Vector2()}}, hero));
+		Button *popup = shown<Button>("Popup");
+		popup->set_action_mode(BaseButton::ACTION_MODE_BUTTON_PRESS);
+		popup->connect("pressed", doing([&] { popup->hide(); }));
+		run(0.1);
+		heard_by(gun);
+
+		down(on_it);
+		EXPECT_FALSE(popup->is_visible());
+		EXPECT_EQ(value("way"), Variant(Vector2())) << physics_tick;
+		up();
+		EXPECT_EQ(value("way"), Variant(Vector2())) << physics_tick;
+		EXPECT_EQ(heard_by(gun), (Words{"pulled", "held"})) << physics_tick;
+		down(on_it);
+		EXPECT_NE(value("way"), Variant(Vector2())) << physics_tick;
+		up();
+		EXPECT_EQ(heard_by(gun), (Words{"pulled", "fired"})) << physics_tick;
+		memdelete(gun);
+		memdelete(hero);
+		memdelete(popup);
+	}
+}
+
+TEST_F(WhosePressTest, AClickInAListThatDropsDownIsTheInterfaces) {
+	play(Array::make(taps("jump")));
+	run(0.1);
+	const auto click = new_event<InputEventMouseButton>();
+	click->set_button_index(MOUSE_BUTTON_LEFT);
+	for (const bool down : {true, false}) {
+		click->set_pressed(down);
+		// The list is a window, so the scenes never get it.
+		root->emit_signal("window_input", click);
+		EXPECT_EQ(sc_native_helper("pointer_over_ui", Array::make(root)), Variant(true));
+	}
+	run(0.1);
+	EXPECT_EQ(heard(), Words());
+	EXPECT_EQ(sc_native_helper("pointer_over_ui", Array::make(root)), Variant(false));
+}
+
+TEST_F(WhosePressTest, AButtonThatLeadsToWalkingIsNoPlaceToGo) {
+	play_states(Array::make(state("Menu", Array(), Array::make(transition("play", "Walks"))),
+						state("Walks", Array::make(make("SCClickToMoveAction")))),
+			{{"way", Vector2()}}, add<Node2D>("Hero"));
+	Button *start = shown<Button>("Play");
+	start->set_action_mode(BaseButton::ACTION_MODE_BUTTON_PRESS);
+	start->connect("pressed", doing([&] {
+		start->hide();
+		machine->call("send_event", "play");
+	}));
+	run(0.1);
+	down(on_it);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Walks");
+	mouse_to(root, beside_it);
+	run(0.1);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	up();
+	down(beside_it);
+	EXPECT_NE(value("way"), Variant(Vector2()));
+	up();
+}
+
+TEST_F(WhosePressTest, ACardIsPickedUpBesideTheButtonsOnIt) {
+	Area2D *card = solid<Area2D>("Card", Vector2(200, 200), rectangle(300, 300));
+	Button *above = shown<Button>("Above");
+	const auto picks_up = [&](const Vector2 &p_place, const Settings &p_settings = {}) {
+		const Ref<Resource> drag = make("SCDragAction", {{"picked_up_event", "taken"}});
+		for (const auto &[name, value] : p_settings) {
+			drag->set(name, value);
+		}
+		play(Array::make(drag), {}, card);
+		run(0.1);
+		mouse_to(root, p_place);
+		const bool by_key = String(drag->get("input_action")) == "Key: E";
+		by_key ? key(KEY_E, true) : mouse_button(root, true);
+		run(0.05);
+		by_key ? key(KEY_E, false) : mouse_button(root, false);
+		run(0.05);
+		const bool taken = heard() == Words{"taken"};
+		memdelete(machine);
+		return taken;
+	};
+	EXPECT_FALSE(picks_up(on_it)) << "through the button";
+	EXPECT_TRUE(picks_up(on_it, {{"input_action", "Key: E"}})) << "a key doesn't press the button";
+	EXPECT_TRUE(picks_up(on_it, {{"from_anywhere", true}}));
+	EXPECT_TRUE(picks_up(Vector2(250, 250)));
+	above->reparent(card);
+	EXPECT_TRUE(picks_up(on_it)) << "a part of the card";
+}
