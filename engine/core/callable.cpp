@@ -248,7 +248,12 @@ Callable::operator String() const {
 
 // Callables of C++ methods.
 
-uint32_t internal::MethodCallable::hash() const { return hash_pointer((void *)identity[0]) ^ (uint32_t)object; }
+Callable internal::make_callable(MethodBind *p_bind, const Object *p_object, const char *p_text) {
+	return Callable(memnew(MethodCallable(p_bind, p_object, p_text)));
+}
+uint32_t internal::MethodCallable::hash() const {
+	return hash_pointer((void *)bind->get_pointer().address()) ^ (uint32_t)object;
+}
 String internal::MethodCallable::get_as_text() const { return String(text).trim_prefix("&"); }
 static bool same_method(const CallableCustom *p_a, const CallableCustom *p_b) {
 	return static_cast<const internal::MethodCallable *>(p_a)->is_same(
@@ -256,7 +261,7 @@ static bool same_method(const CallableCustom *p_a, const CallableCustom *p_b) {
 }
 static bool method_before(const CallableCustom *p_a, const CallableCustom *p_b) { return p_a < p_b; }
 bool internal::MethodCallable::is_same(const MethodCallable &p_other) const {
-	return object == p_other.object && identity == p_other.identity;
+	return object == p_other.object && bind->get_pointer() == p_other.bind->get_pointer();
 }
 CallableCustom::CompareEqualFunc internal::MethodCallable::get_compare_equal_func() const { return &same_method; }
 CallableCustom::CompareLessFunc internal::MethodCallable::get_compare_less_func() const { return &method_before; }

@@ -158,7 +158,7 @@ void ClassDB::add_class(const StringName &p_class, const StringName &p_parent, c
 }
 
 MethodBind *ClassDB::bind(MethodBind *p_bind, const MethodDefinition &p_definition,
-		const std::vector<Variant> &p_defaults, const StringName &p_class) {
+		std::initializer_list<Variant> p_defaults, const StringName &p_class) {
 	ClassInfo *info = p_class.is_empty() ? engine::classes().binding : class_named(p_class);
 	if (info && info->is_from_module() && !p_bind->instance_class.is_empty()) {
 		// A module's method goes to the class that declares it. The engine's own go to the class that lists them.
@@ -466,6 +466,33 @@ Variant ClassDB::call_static_with(
 
 // Bound methods.
 
+MethodDefinition::~MethodDefinition() = default;
+MethodDefinition internal::define_method(const StringName &p_name, std::initializer_list<StringName> p_args) {
+	MethodDefinition definition(p_name);
+	definition.args = p_args;
+	return definition;
+}
+
+MethodBind *internal::new_bind(
+		const MethodSignature &p_signature, MethodPointer p_method, uint32_t p_flags, ClassName p_class) {
+	return new MethodBind(p_signature, p_method, p_flags, p_class);
+}
+MethodBind::MethodBind(const internal::MethodSignature &p_signature, internal::MethodPointer p_method, uint32_t p_flags,
+		internal::ClassName p_class) :
+		instance_class(p_class ? p_class() : StringName()),
+		flags(p_flags), returns(p_signature.describe_return), method(p_method), signature(&p_signature) {
+	for (auto describe = p_signature.describe_arguments; *describe; describe++) {
+		argument_infos.push_back((*describe)());
+	}
+	if (returns) {
+		return_info = p_signature.describe_return();
+	}
+}
+MethodBind::MethodBind(internal::VarargMethod p_method, const MethodInfo &p_info) :
+		argument_infos(p_info.arguments), return_info(p_info.return_val),
+		flags(METHOD_FLAG_NORMAL | METHOD_FLAG_VARARG), returns(true), method(p_method) {}
+MethodBind::~MethodBind() = default;
+
 PropertyInfo MethodBind::get_argument_info(int p_argument) const {
 	PropertyInfo info = argument_infos[p_argument];
 	info.name = p_argument < (int)argument_names.size() ? argument_names[p_argument]
@@ -476,6 +503,11 @@ PropertyInfo MethodBind::get_argument_info(int p_argument) const {
 Variant MethodBind::call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
 		GDExtensionInt p_argument_count, GDExtensionCallError &r_error) const {
 	r_error = {GDEXTENSION_CALL_OK, 0, 0};
+	if (!signature) {
+		const Variant **args = const_cast<const Variant **>(reinterpret_cast<const Variant *const *>(p_args));
+		internal::AnyClass *instance = static_cast<internal::AnyClass *>(p_instance);
+		return (instance->*method.as<internal::VarargMethod>())(args, p_argument_count, r_error);
+	}
 	const int expected = (int)argument_infos.size();
 	const int given = (int)p_argument_count;
 	const int defaults = (int)default_arguments.size();
@@ -510,22 +542,27 @@ Variant MethodBind::call(GDExtensionClassInstancePtr p_instance, const GDExtensi
 			}
 		}
 	}
-	Variant result;
-	run(p_instance, args, result);
-	return result;
+	return signature->call(method, p_instance, args);
 }
 
-internal::VarargBind::VarargBind(Method p_method, const MethodInfo &p_info, bool p_returns) : method(p_method) {
-	flags |= METHOD_FLAG_VARARG;
-	argument_infos = p_info.arguments;
-	returns = p_returns;
-	return_info = p_info.return_val;
-}
-Variant internal::VarargBind::call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
-		GDExtensionInt p_argument_count, GDExtensionCallError &r_error) const {
-	r_error = {GDEXTENSION_CALL_OK, 0, 0};
-	const Variant **args = const_cast<const Variant **>(reinterpret_cast<const Variant *const *>(p_args));
-	return (static_cast<AnyClass *>(p_instance)->*method)(args, p_argument_count, r_error);
+// What a type or a property looks like.
+
+PropertyInfo::PropertyInfo(Variant::Type p_type, const StringName &p_name, PropertyHint p_hint,
+		const String &p_hint_string, uint32_t p_usage, const StringName &p_class_name) :
+		type(p_type),
+		name(p_name), class_name(p_hint == PROPERTY_HINT_RESOURCE_TYPE ? StringName(p_hint_string) : p_class_name),
+		hint(p_hint), hint_string(p_hint_string), usage(p_usage) {}
+PropertyInfo::PropertyInfo(const PropertyInfo &p_other) = default;
+PropertyInfo::PropertyInfo(PropertyInfo &&p_other) noexcept = default;
+PropertyInfo &PropertyInfo::operator=(const PropertyInfo &p_other) = default;
+PropertyInfo &PropertyInfo::operator=(PropertyInfo &&p_other) noexcept = default;
+PropertyInfo::~PropertyInfo() = default;
+
+PropertyInfo internal::value_info(Variant::Type p_type) { return PropertyInfo(p_type, StringName()); }
+PropertyInfo internal::enum_info(const StringName &p_enum, bool p_is_bitfield) {
+	const uint32_t flag = p_is_bitfield ? PROPERTY_USAGE_CLASS_IS_BITFIELD : PROPERTY_USAGE_CLASS_IS_ENUM;
+	return PropertyInfo(
+			Variant::INT, StringName(), PROPERTY_HINT_NONE, String(), PROPERTY_USAGE_DEFAULT | flag, p_enum);
 }
 
 // Descriptions as scripts get them.

@@ -13,13 +13,16 @@ struct MethodDefinition {
 	std::vector<StringName> args;
 	MethodDefinition(const char *p_name) : name(p_name) {}
 	MethodDefinition(const StringName &p_name) : name(p_name) {}
+	~MethodDefinition();
 };
 
+namespace internal {
+MethodDefinition define_method(const StringName &p_name, std::initializer_list<StringName> p_args);
+}
+
 template <typename... Args>
-MethodDefinition D_METHOD(const StringName &p_name, const Args &...p_args) {
-	MethodDefinition definition(p_name);
-	definition.args = {StringName(p_args)...};
-	return definition;
+MethodDefinition D_METHOD(const StringName &p_name, Args... p_args) {
+	return internal::define_method(p_name, {StringName(p_args)...});
 }
 
 #define DEFVAL(m_defval) (::godot::Variant(m_defval))
@@ -46,21 +49,19 @@ public:
 		register_as<T>(false, true);
 	}
 
-	template <typename N, typename M, typename... VarArgs>
-	static MethodBind *bind_method(N p_method_name, M p_method, VarArgs... p_args) {
+	template <typename M, typename... VarArgs>
+	static MethodBind *bind_method(const MethodDefinition &p_method_name, M p_method, VarArgs... p_args) {
 		return bind(create_method_bind(p_method), p_method_name, {Variant(p_args)...});
 	}
-	template <typename N, typename M, typename... VarArgs>
-	static MethodBind *bind_static_method(const StringName &p_class, N p_method_name, M p_method, VarArgs... p_args) {
+	template <typename M, typename... VarArgs>
+	static MethodBind *bind_static_method(
+			const StringName &p_class, const MethodDefinition &p_method_name, M p_method, VarArgs... p_args) {
 		return bind(create_static_method_bind(p_method), p_method_name, {Variant(p_args)...}, p_class);
 	}
 	template <typename M>
-	static MethodBind *bind_vararg_method(uint32_t p_flags, const StringName &p_name, M p_method,
-			const MethodInfo &p_info = MethodInfo(), const std::vector<Variant> &p_default_args = {},
-			bool p_return_nil_is_variant = true) {
-		using Method = internal::VarargBind::Method;
-		return bind(new internal::VarargBind(reinterpret_cast<Method>(p_method), p_info, p_return_nil_is_variant),
-				MethodDefinition(p_name), p_default_args);
+	static MethodBind *bind_vararg_method(
+			uint32_t p_flags, const StringName &p_name, M p_method, const MethodInfo &p_info = MethodInfo()) {
+		return bind(new MethodBind(reinterpret_cast<internal::VarargMethod>(p_method), p_info), p_name, {});
 	}
 	static void bind_integer_constant(const StringName &p_class_name, const StringName &p_enum_name,
 			const StringName &p_constant_name, GDExtensionInt p_constant_value, bool p_is_bitfield = false);
@@ -132,7 +133,7 @@ private:
 	static void add_class(const StringName &p_class, const StringName &p_parent, const internal::ClassHooks &p_hooks,
 			Object *(*p_create)(), bool p_virtual, bool p_exposed);
 	static MethodBind *bind(MethodBind *p_bind, const MethodDefinition &p_definition,
-			const std::vector<Variant> &p_defaults, const StringName &p_class = StringName());
+			std::initializer_list<Variant> p_defaults, const StringName &p_class = StringName());
 	static Variant call_static_with(
 			const StringName &p_class, const StringName &p_method, const Variant *p_values, int p_count);
 };

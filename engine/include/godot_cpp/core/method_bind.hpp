@@ -1,36 +1,118 @@
-// A C++ method that the engine can call by name. One bind is compiled for each signature, never for each class.
+// A C++ method that the engine can call by name. All that is compiled for one is a table for its signature.
 #pragma once
 
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+#include <array>
+#include <cstring>
 #include <utility>
 #include <vector>
 
 namespace godot {
+
+namespace internal {
+
+/// Stands for every class in a method pointer; the instance is cast back through the same pointer type.
+class AnyClass {};
+
+/// A pointer to a method or a function, whatever its type.
+class MethodPointer {
+	std::array<uintptr_t, 2> bytes = {};
+
+public:
+	template <typename M>
+	explicit MethodPointer(M p_method) {
+		static_assert(sizeof(M) <= sizeof(bytes));
+		std::memcpy(bytes.data(), &p_method, sizeof(M));
+	}
+	template <typename M>
+	M as() const {
+		M method;
+		std::memcpy(&method, bytes.data(), sizeof(M));
+		return method;
+	}
+	bool operator==(const MethodPointer &p_other) const = default;
+	uintptr_t address() const { return bytes[0]; }
+};
+
+struct MethodSignature {
+	/// Reads the arguments, whose count and types are right, and calls.
+	Variant (*call)(MethodPointer p_method, void *p_instance, const Variant **p_args);
+	/// How each type looks to the engine. Nothing describes what a method without a result returns; the list of
+	/// arguments ends with null.
+	PropertyInfo (*describe_return)();
+	PropertyInfo (*const *describe_arguments)();
+};
+
+template <typename Indices, typename R, typename... P>
+struct SignatureOf;
+
+template <size_t... I, typename R, typename... P>
+struct SignatureOf<std::index_sequence<I...>, R, P...> {
+	static Variant call_method(MethodPointer p_method, void *p_instance, const Variant **p_args) {
+		const auto method = p_method.as<R (AnyClass::*)(P...)>();
+		AnyClass *instance = static_cast<AnyClass *>(p_instance);
+		if constexpr (std::is_void_v<R>) {
+			(instance->*method)(VariantCaster<std::decay_t<P>>::cast(*p_args[I])...);
+			return Variant();
+		} else {
+			return Variant((instance->*method)(VariantCaster<std::decay_t<P>>::cast(*p_args[I])...));
+		}
+	}
+	static Variant call_function(MethodPointer p_function, void *, const Variant **p_args) {
+		const auto function = p_function.as<R (*)(P...)>();
+		if constexpr (std::is_void_v<R>) {
+			function(VariantCaster<std::decay_t<P>>::cast(*p_args[I])...);
+			return Variant();
+		} else {
+			return Variant(function(VariantCaster<std::decay_t<P>>::cast(*p_args[I])...));
+		}
+	}
+
+	typedef PropertyInfo (*Describe)();
+	static constexpr Describe describe_return() {
+		if constexpr (std::is_void_v<R>) {
+			return nullptr;
+		} else {
+			return &GetTypeInfo<std::decay_t<R>>::get_class_info;
+		}
+	}
+	static constexpr Describe ARGUMENTS[] = {&GetTypeInfo<std::decay_t<P>>::get_class_info..., nullptr};
+	static constexpr MethodSignature METHOD = {&call_method, describe_return(), ARGUMENTS};
+	static constexpr MethodSignature FUNCTION = {&call_function, describe_return(), ARGUMENTS};
+};
+
+typedef const StringName &(*ClassName)();
+
+/// Takes any number of arguments and reads them itself.
+typedef Variant (AnyClass::*VarargMethod)(
+		const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error);
+
+} // namespace internal
 
 class MethodBind {
 	StringName name;
 	StringName instance_class;
 	std::vector<StringName> argument_names;
 	std::vector<Variant> default_arguments;
-	friend class ClassDB;
-
-protected:
 	std::vector<PropertyInfo> argument_infos;
 	PropertyInfo return_info;
-	uint32_t flags = METHOD_FLAG_NORMAL;
-	bool returns = false;
-
-	/// Fills in defaults and checks count and types; the bind then reads the values and calls.
-	virtual void run(void *p_instance, const Variant **p_args, Variant &r_result) const = 0;
+	uint32_t flags;
+	bool returns;
+	internal::MethodPointer method;
+	/// Lies in the library that bound the method. None for a vararg method.
+	const internal::MethodSignature *signature = nullptr;
+	friend class ClassDB;
 
 public:
-	virtual ~MethodBind() {}
+	MethodBind(const internal::MethodSignature &p_signature, internal::MethodPointer p_method, uint32_t p_flags,
+			internal::ClassName p_class);
+	MethodBind(internal::VarargMethod p_method, const MethodInfo &p_info);
+	~MethodBind();
 
 	const StringName &get_name() const { return name; }
 	StringName get_instance_class() const { return instance_class; }
-	void set_instance_class(const StringName &p_class) { instance_class = p_class; }
 	int get_argument_count() const { return (int)argument_infos.size(); }
 	int get_default_argument_count() const { return (int)default_arguments.size(); }
 	const std::vector<Variant> &get_default_arguments() const { return default_arguments; }
@@ -42,110 +124,40 @@ public:
 	bool is_static() const { return flags & METHOD_FLAG_STATIC; }
 	bool is_vararg() const { return flags & METHOD_FLAG_VARARG; }
 	uint32_t get_hint_flags() const { return flags; }
+	const internal::MethodPointer &get_pointer() const { return method; }
 
-	virtual Variant call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
+	/// Checks count and types, fills in defaults and calls.
+	Variant call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
 			GDExtensionInt p_argument_count, GDExtensionCallError &r_error) const;
 };
 
 namespace internal {
 
-/// Stands for every class in a method pointer; the instance is cast back through the same pointer type.
-class AnyClass {};
+MethodBind *new_bind(const MethodSignature &p_signature, MethodPointer p_method, uint32_t p_flags, ClassName p_class);
 
-template <typename T>
-Variant to_variant(T &&p_value) {
-	return Variant(std::forward<T>(p_value));
+template <typename T, typename R, typename... P>
+MethodBind *bind_member(R (AnyClass::*p_method)(P...), uint32_t p_flags) {
+	// A method belongs to the class that declares it, whichever class binds it.
+	constexpr ClassName declared_in = std::is_same_v<T, typename T::self_type> ? &T::get_class_static : nullptr;
+	return new_bind(
+			SignatureOf<std::index_sequence_for<P...>, R, P...>::METHOD, MethodPointer(p_method), p_flags, declared_in);
 }
 
-template <typename R, typename... P>
-class MethodBindOf : public MethodBind {
-protected:
-	explicit MethodBindOf(uint32_t p_flags) {
-		flags |= p_flags;
-		argument_infos = {GetTypeInfo<std::decay_t<P>>::get_class_info()...};
-		if constexpr (!std::is_void_v<R>) {
-			returns = true;
-			return_info = GetTypeInfo<std::decay_t<R>>::get_class_info();
-		}
-	}
-
-	template <typename F, size_t... I>
-	static void apply(F &&p_call, const Variant **p_args, Variant &r_result, std::index_sequence<I...>) {
-		if constexpr (std::is_void_v<R>) {
-			p_call(VariantCaster<std::decay_t<P>>::cast(*p_args[I])...);
-		} else {
-			r_result = to_variant(p_call(VariantCaster<std::decay_t<P>>::cast(*p_args[I])...));
-		}
-	}
-};
-
-template <typename R, typename... P>
-class MemberBind : public MethodBindOf<R, P...> {
-	R (AnyClass::*method)(P...);
-
-	void run(void *p_instance, const Variant **p_args, Variant &r_result) const override {
-		AnyClass *instance = static_cast<AnyClass *>(p_instance);
-		this->apply([&](auto &&...p_values) -> R { return (instance->*method)(static_cast<P>(p_values)...); }, p_args,
-				r_result, std::index_sequence_for<P...>());
-	}
-
-public:
-	MemberBind(R (AnyClass::*p_method)(P...), bool p_const) :
-			MethodBindOf<R, P...>(p_const ? METHOD_FLAG_CONST : 0), method(p_method) {}
-};
-
-template <typename R, typename... P>
-class StaticBind : public MethodBindOf<R, P...> {
-	R (*function)(P...);
-
-	void run(void *p_instance, const Variant **p_args, Variant &r_result) const override {
-		this->apply([&](auto &&...p_values) -> R { return function(static_cast<P>(p_values)...); }, p_args, r_result,
-				std::index_sequence_for<P...>());
-	}
-
-public:
-	explicit StaticBind(R (*p_function)(P...)) : MethodBindOf<R, P...>(METHOD_FLAG_STATIC), function(p_function) {}
-};
-
-class VarargBind : public MethodBind {
-public:
-	typedef Variant (AnyClass::*Method)(const Variant **p_args, GDExtensionInt p_count, GDExtensionCallError &r_error);
-
-	VarargBind(Method p_method, const MethodInfo &p_info, bool p_returns);
-	Variant call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
-			GDExtensionInt p_argument_count, GDExtensionCallError &r_error) const override;
-
-private:
-	Method method;
-	void run(void *p_instance, const Variant **p_args, Variant &r_result) const override {}
-};
-
-} // namespace internal
-
-namespace internal {
-/// A method belongs to the class that declares it, whichever class binds it.
-template <typename T>
-MethodBind *declared_in(MethodBind *p_bind) {
-	if constexpr (std::is_same_v<T, typename T::self_type>) {
-		p_bind->set_instance_class(T::get_class_static());
-	}
-	return p_bind;
-}
 } // namespace internal
 
 template <typename T, typename R, typename... P>
 MethodBind *create_method_bind(R (T::*p_method)(P...)) {
-	return internal::declared_in<T>(
-			new internal::MemberBind<R, P...>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), false));
+	return internal::bind_member<T>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), METHOD_FLAG_NORMAL);
 }
 template <typename T, typename R, typename... P>
 MethodBind *create_method_bind(R (T::*p_method)(P...) const) {
-	return internal::declared_in<T>(
-			new internal::MemberBind<R, P...>(reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), true));
+	return internal::bind_member<T>(
+			reinterpret_cast<R (internal::AnyClass::*)(P...)>(p_method), METHOD_FLAG_NORMAL | METHOD_FLAG_CONST);
 }
 template <typename R, typename... P>
 MethodBind *create_static_method_bind(R (*p_function)(P...)) {
-	return new internal::StaticBind<R, P...>(p_function);
+	return internal::new_bind(internal::SignatureOf<std::index_sequence_for<P...>, R, P...>::FUNCTION,
+			internal::MethodPointer(p_function), METHOD_FLAG_NORMAL | METHOD_FLAG_STATIC, nullptr);
 }
 
 } // namespace godot

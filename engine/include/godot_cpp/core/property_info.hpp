@@ -16,12 +16,13 @@ struct PropertyInfo {
 
 	PropertyInfo() = default;
 	PropertyInfo(Variant::Type p_type, const StringName &p_name, PropertyHint p_hint = PROPERTY_HINT_NONE,
-			const String &p_hint_string = "", uint32_t p_usage = PROPERTY_USAGE_DEFAULT,
-			const StringName &p_class_name = StringName()) :
-			type(p_type),
-			name(p_name), hint(p_hint), hint_string(p_hint_string), usage(p_usage) {
-		class_name = hint == PROPERTY_HINT_RESOURCE_TYPE ? StringName(hint_string) : p_class_name;
-	}
+			const String &p_hint_string = String(), uint32_t p_usage = PROPERTY_USAGE_DEFAULT,
+			const StringName &p_class_name = StringName());
+	PropertyInfo(const PropertyInfo &p_other);
+	PropertyInfo(PropertyInfo &&p_other) noexcept;
+	PropertyInfo &operator=(const PropertyInfo &p_other);
+	PropertyInfo &operator=(PropertyInfo &&p_other) noexcept;
+	~PropertyInfo();
 
 	operator Dictionary() const;
 	static PropertyInfo from_dict(const Dictionary &p_dict);

@@ -32,6 +32,9 @@ namespace internal {
 template <typename T>
 struct EnumName;
 StringName enum_class_name(const char *p_qualified);
+
+PropertyInfo value_info(Variant::Type p_type);
+PropertyInfo enum_info(const StringName &p_enum, bool p_is_bitfield);
 } // namespace internal
 
 template <typename T, typename = void>
@@ -41,7 +44,7 @@ struct GetTypeInfo;
 	template <>                                                                                                        \
 	struct GetTypeInfo<m_type> {                                                                                       \
 		static constexpr Variant::Type VARIANT_TYPE = m_variant_type;                                                  \
-		static PropertyInfo get_class_info() { return PropertyInfo(VARIANT_TYPE, StringName()); }                      \
+		static PropertyInfo get_class_info() { return internal::value_info(VARIANT_TYPE); }                            \
 	};
 
 _MAKE_TYPE_INFO(bool, Variant::BOOL)
@@ -106,27 +109,21 @@ template <typename T>
 struct GetTypeInfo<T, std::enable_if_t<std::is_enum_v<T>>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::INT;
 	static PropertyInfo get_class_info() {
-		const uint32_t flag =
-				internal::EnumName<T>::is_bitfield ? PROPERTY_USAGE_CLASS_IS_BITFIELD : PROPERTY_USAGE_CLASS_IS_ENUM;
-		return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT | flag,
-				internal::EnumName<T>::get());
+		return internal::enum_info(internal::EnumName<T>::get(), internal::EnumName<T>::is_bitfield);
 	}
 };
 
 template <typename T>
 struct GetTypeInfo<BitField<T>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::INT;
-	static PropertyInfo get_class_info() {
-		return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, "",
-				PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_BITFIELD, internal::EnumName<T>::get());
-	}
+	static PropertyInfo get_class_info() { return internal::enum_info(internal::EnumName<T>::get(), true); }
 };
 
 template <typename T>
 struct GetTypeInfo<T *, std::enable_if_t<std::is_base_of_v<Wrapped, std::remove_const_t<T>>>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::OBJECT;
 	static PropertyInfo get_class_info() {
-		return PropertyInfo(Variant::OBJECT, StringName(), PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT,
+		return PropertyInfo(Variant::OBJECT, StringName(), PROPERTY_HINT_NONE, String(), PROPERTY_USAGE_DEFAULT,
 				std::remove_const_t<T>::get_class_static());
 	}
 };
@@ -208,10 +205,7 @@ struct VariantCaster<TypedDictionary<K, V>> {
 	namespace godot::internal {                                                                                        \
 	template <>                                                                                                        \
 	struct EnumName<m_enum> {                                                                                          \
-		static StringName get() {                                                                                      \
-			static const StringName name = enum_class_name(#m_enum);                                                   \
-			return name;                                                                                               \
-		}                                                                                                              \
+		static StringName get() { return enum_class_name(#m_enum); }                                                   \
 		static constexpr bool is_bitfield = m_is_bitfield;                                                             \
 	};                                                                                                                 \
 	}

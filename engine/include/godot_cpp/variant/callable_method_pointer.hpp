@@ -15,15 +15,10 @@ class MethodCallable : public CallableCustom {
 	std::unique_ptr<MethodBind> bind;
 	uint64_t object;
 	const char *text;
-	std::array<uint64_t, 2> identity = {};
 
 public:
-	template <typename M>
-	MethodCallable(MethodBind *p_bind, const Object *p_object, M p_method, const char *p_text) :
-			bind(p_bind), object(p_object ? p_object->get_instance_id() : 0), text(p_text) {
-		static_assert(sizeof(M) <= sizeof(identity));
-		std::memcpy(identity.data(), &p_method, sizeof(M));
-	}
+	MethodCallable(MethodBind *p_bind, const Object *p_object, const char *p_text) :
+			bind(p_bind), object(p_object ? p_object->get_instance_id() : 0), text(p_text) {}
 	bool is_same(const MethodCallable &p_other) const;
 	uint32_t hash() const override;
 	String get_as_text() const override;
@@ -36,13 +31,15 @@ public:
 			GDExtensionCallError &r_call_error) const override;
 };
 
+Callable make_callable(MethodBind *p_bind, const Object *p_object, const char *p_text);
+
 template <typename T, typename M>
 Callable make_method_callable(T *p_instance, const char *p_text, M p_method) {
-	return Callable(memnew(MethodCallable(create_method_bind(p_method), p_instance, p_method, p_text)));
+	return make_callable(create_method_bind(p_method), p_instance, p_text);
 }
 template <typename M>
 Callable make_static_callable(const char *p_text, M p_method) {
-	return Callable(memnew(MethodCallable(create_static_method_bind(p_method), nullptr, p_method, p_text)));
+	return make_callable(create_static_method_bind(p_method), nullptr, p_text);
 }
 
 } // namespace internal
