@@ -14,7 +14,6 @@
 #include "sc_fast_lane.h"
 #include "sc_machine.h"
 #include "sc_native_actions.h"
-#include "world/bodies.h"
 
 using namespace godot;
 

@@ -9,7 +9,6 @@
 #include "common/name_map.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
-#include "world/input.h"
 
 #include <typeinfo>
 #include <unordered_map>

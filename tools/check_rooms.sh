@@ -5,14 +5,15 @@ cd "$(dirname "$0")/.."
 failed=0
 complain() { echo "$1" >&2; failed=1; }
 
-# Includes go down (kinds, machine, design, common) or to a door, which is a file that lies directly in src/.
+# Includes go down (kinds, machine, world, design, common) or to a door, which is a file that lies directly in src/.
 may_not() {
 	local found
 	found=$(grep -rnE "#include \"($2)/" "src/$1") && complain "src/$1 may not include from $2:
 $found"
 }
-may_not common 'design|machine|kinds'
-may_not design 'machine|kinds'
+may_not common 'design|world|machine|kinds'
+may_not design 'world|machine|kinds'
+may_not world 'design|machine|kinds'
 may_not machine 'kinds'
 may_not kinds 'machine'
 

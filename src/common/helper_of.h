@@ -9,6 +9,7 @@
 
 #include <godot_cpp/classes/ref.hpp>
 
+#include <type_traits>
 #include <utility>
 
 template <typename T>
@@ -34,7 +35,12 @@ godot::Variant call_with(R (*p_function)(Parameters...), const godot::Array &p_a
 		return p_place < p_arguments.size() ? p_arguments[p_place] : godot::Variant();
 	};
 	return [&]<size_t... I>(std::index_sequence<I...>) {
-		return godot::Variant(p_function(SCHandedOver<std::decay_t<Parameters>>::take(at(I))...));
+		if constexpr (std::is_void_v<R>) {
+			p_function(SCHandedOver<std::decay_t<Parameters>>::take(at(I))...);
+			return godot::Variant();
+		} else {
+			return godot::Variant(p_function(SCHandedOver<std::decay_t<Parameters>>::take(at(I))...));
+		}
 	}
 	(std::index_sequence_for<Parameters...>());
 }

@@ -4,12 +4,12 @@
 #include "common/callable.h"
 #include "common/internal_nodes.h"
 #include "common/name_map.h"
-#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/core/object.hpp>
 
 using namespace godot;
 

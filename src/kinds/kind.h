@@ -1,8 +1,9 @@
 // How a kind of action or condition is written: jump.h has its settings, jump.cpp its words, jump_native.cpp what it does.
 //
 // The three stand in the folder that the kind's row in kinds.inc names, a condition's in conditions/. An implementation
-// starts from shapes.h, which has what many of them do alike. What several categories need has a file of its own beside
-// this one. The settings:
+// starts from shapes.h, which has what many of them do alike. What is asked about the game's world (what is where, who looks
+// where, what plays, who has the mouse) stands in src/world: look there before you write it. Other tools that several
+// categories need have files of their own beside this one. The settings:
 //
 //     class SCWaitAction : public SCMachineAction {
 //         SC_KIND(SCWaitAction, SCMachineAction, .uses_run_mode = false)

@@ -2,6 +2,7 @@
 #include "world/bodies.h"
 
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/setting_reader.h"
@@ -10,6 +11,7 @@
 #include "common/values.h"
 #include "common/warnings.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -80,7 +82,7 @@ double facing_angle_2d(const Node2D *p_node, SCFront p_front) {
 }
 
 double marked_facing_angle_2d(const Node2D *p_node) {
-	return facing_angle_2d(p_node) + (faces_left(p_node) ? HALF_TURN : 0);
+	return p_node ? facing_angle_2d(p_node) + (faces_left(p_node) ? HALF_TURN : 0) : 0;
 }
 
 double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front) {
@@ -114,6 +116,16 @@ void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFro
 			deep->set_global_rotation(rotation);
 		}
 	}
+}
+
+static void turn_for_script(Node *p_node, const Variant &p_direction, double p_share) {
+	turn_toward(p_node, p_direction, p_share);
+}
+
+SC_NATIVES(facing) {
+	register_native_helper("faces_left", &helper_of<&faces_left>);
+	register_native_helper("facing_angle_2d", &helper_of<&marked_facing_angle_2d>);
+	register_native_helper("turn_toward", &helper_of<&turn_for_script>);
 }
 
 // ---- Falling ----

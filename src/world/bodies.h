@@ -19,7 +19,7 @@ enum class SCFront {
 };
 /// The angle in the world at which it looks.
 double facing_angle_2d(const godot::Node2D *p_node, SCFront p_front = SCFront::AHEAD);
-/// The same for one that may be marked to face left.
+/// The same for one that may be marked to face left; nothing looks at 0.
 double marked_facing_angle_2d(const godot::Node2D *p_node);
 /// The rotation with which it looks at that angle, on the short way from the one it has. A node on something without any
 /// size can't look anywhere and stays as it is.
