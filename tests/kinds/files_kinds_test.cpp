@@ -222,11 +222,18 @@ TEST_F(FileKindsTest, ABackUpThatIsAskedForAgainAndAgainIsMade) {
 	}
 	const Settings back_up = {
 			{"from", real("from")}, {"to", real("to")}, {"only_if_new", false}, {"done_event", "done"}};
-	for (int i = 0; i < 5; i++) {
-		play(Array::make(make(COPY, back_up)));
+	std::vector<Node *> pressed;
+	for (int i = 0; i < 6; i++) {
+		pressed.push_back(play(Array::make(make(COPY, back_up))));
 	}
-	EXPECT_EQ(after_playing(COPY, back_up), Words{"done"});
-	EXPECT_EQ(std::distance(fs::directory_iterator(home / "from"), {}), 30);
+	for (Node *each : pressed) {
+		for (int i = 0; i < 5000 && !each->call("is_finished", 0); i++) {
+			idle();
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		EXPECT_EQ(heard_by(each), Words{"done"});
+	}
+	EXPECT_EQ(std::distance(fs::directory_iterator(home / "to"), {}), 30);
 }
 
 TEST_F(FileKindsTest, TwoRegionsCopyAtOnceAndOneThatIsLeftIsForgotten) {

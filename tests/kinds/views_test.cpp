@@ -347,7 +347,7 @@ TEST_F(ViewsTest, AViewThatTrailsGoesOnTrailing) {
 	const auto walk = [&](int p_frames) {
 		for (int i = 0; i < p_frames; i++) {
 			hero->translate(Vector3(0, 0, -5 * FRAME));
-			idle();
+			run(FRAME);
 		}
 		return camera->get_position().z - hero->get_position().z;
 	};
