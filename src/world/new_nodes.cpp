@@ -3,7 +3,7 @@
 
 #include "common/names.h"
 #include "common/values.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
@@ -86,8 +86,7 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset) {
 
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 	if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
-		const Node3D *around = Object::cast_to<Node3D>(p_parent);
-		const Transform3D from_world = around ? around->get_global_transform().affine_inverse() : Transform3D();
+		const Transform3D from_world = space_of_parent(deep, p_parent).affine_inverse();
 		if (p_place.get_type() == Variant::TRANSFORM3D) {
 			const Transform3D place = p_place;
 			const Basis sized = place.basis * Basis::from_scale(deep->get_scale());
@@ -96,8 +95,7 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 			deep->set_position(from_world.xform(to_vector3(p_place)));
 		}
 	} else if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
-		const CanvasItem *around = Object::cast_to<CanvasItem>(p_parent);
-		const Transform2D from_world = around ? around->get_global_transform().affine_inverse() : Transform2D();
+		const Transform2D from_world = space_of_parent(flat, p_parent).affine_inverse();
 		if (p_place.get_type() == Variant::TRANSFORM2D) {
 			const Transform2D place = p_place;
 			flat->set_transform(from_world *

@@ -4,7 +4,7 @@
 #include "common/names.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/hits.h"
 #include "world/new_nodes.h"
 #include "world/space.h"

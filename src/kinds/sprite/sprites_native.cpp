@@ -1,7 +1,7 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
 #include "common/twins.h"
 #include "kinds/shapes.h"
-#include "kinds/sprite/facings.h"
+#include "world/facings.h"
 #include "kinds/sprite/sprites.h"
 #include "world/found_node.h"
 #include "world/playback.h"
