@@ -9,8 +9,9 @@
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "world/bodies.h"
-#include "world/senses.h"
+#include "world/body_notes.h"
+#include "world/collision_shapes.h"
+#include "world/facing.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/sprite2d.hpp>
@@ -70,16 +71,12 @@ typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at
 	return distance > NEAREST && distance <= furthest ? direction_of(way) : typename D::Vector();
 }
 
-/// Where it last went. One seen from the side strikes to the left or the right, also after a jump on the spot.
-Vector2 way_ahead(const Node2D *fighter) {
-	constexpr float UPRIGHT = 0.001f;
-	const Vector2 heading = last_heading(fighter);
-	if (!fighter->has_meta(SC_NAME("tallowmere_side_on"))) {
-		return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
-	}
-	return std::abs(heading.x) > UPRIGHT ? Vector2(heading.x < 0 ? -1 : 1, 0) : (Vector2)looks_along(fighter);
+/// Where it last went, also while it looks elsewhere. In 3D it always strikes where it looks.
+Vector2 way_ahead(Node2D *fighter) {
+	const Vector2 heading = heading_of(fighter);
+	return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
 }
-Vector3 way_ahead(const Node3D *fighter) { return looks_along(fighter); }
+Vector3 way_ahead(Node3D *fighter) { return looks_along(fighter); }
 
 /// As the fighter itself sees it.
 Vector3 seen_from(const Node2D *fighter, const Vector2 &way) {
@@ -110,6 +107,35 @@ Vector3 take_aim(Node *fighter, const Variant &aimed_at, double reach) {
 		return take_aim<SCFlat>(flat, aimed_at, BODY_2D + 1.5 * reach);
 	}
 	return take_aim<SCDeep>(Object::cast_to<Node3D>(fighter), aimed_at, BODY_3D + 1.5 * reach);
+}
+
+// ---- How tall ----
+
+/// How tall the fighter's body is and how far its middle lies above the origin, as the fighter sees it.
+struct Stature {
+	double height = 0, middle = 0;
+};
+
+float height_in(const Transform2D &space) { return space[1].length(); }
+float height_in(const Transform3D &space) { return space.basis.get_column(1).length(); }
+
+template <typename Body, typename Box>
+Stature measure(Body *body, Box box) {
+	const auto place = body->get_global_transform();
+	const float size = height_in(place);
+	if (!(size > 0) || !box_of_shapes(body, box)) {
+		return {};
+	}
+	return {box.size.y / size, place.affine_inverse().xform(box.get_center()).y};
+}
+
+/// Whoever is seen from above has no height, and who isn't known to be seen from the side may have been turned about his feet.
+Stature stature_of(Node *fighter) {
+	if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(fighter)) {
+		return measure(deep, AABB());
+	}
+	CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(fighter);
+	return flat && flat->has_meta(SC_NAME("tallowmere_side_on")) ? measure(flat, Rect2()) : Stature();
 }
 
 // ---- What hangs on the fighter ----
@@ -211,7 +237,9 @@ struct Attack final : SCNativeAction {
 		box->set(SC_NAME("hurts_group"), SC_SETTING(action, hurts_group));
 		box->set(SC_NAME("knockback"), weapon.knockback);
 		box->set(SC_NAME("hit_event"), SC_SETTING(action, hit_event));
-		box->call(SC_NAME("aim"), 0.5 * weapon.reach, heading * (float)(0.5 * weapon.reach));
+		const Stature stature = stature_of(fighter);
+		box->call(SC_NAME("aim"), 0.5 * weapon.reach,
+				heading * (float)(0.5 * weapon.reach) + Vector3(0, (float)stature.middle, 0), stature.height);
 
 		Dictionary memory = machine->slot(index);
 		memory[SC_NAME("left")] = weapon.seconds;
