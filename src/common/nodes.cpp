@@ -90,18 +90,6 @@ double node_distance(const Node *p_a, const Node *p_b) {
 	return to_vector3(a).distance_to(to_vector3(b));
 }
 
-Transform2D space_of_parent(const CanvasItem *p_node, const Node *p_parent) {
-	const CanvasItem *parent = p_node->is_set_as_top_level() ? nullptr : Object::cast_to<CanvasItem>(p_parent);
-	return parent ? parent->get_global_transform() : Transform2D();
-}
-Transform2D space_of_parent(const CanvasItem *p_node) { return space_of_parent(p_node, p_node->get_parent()); }
-
-Transform3D space_of_parent(const Node3D *p_node, const Node *p_parent) {
-	const Node3D *parent = p_node->is_set_as_top_level() ? nullptr : Object::cast_to<Node3D>(p_parent);
-	return parent ? parent->get_global_transform() : Transform3D();
-}
-Transform3D space_of_parent(const Node3D *p_node) { return space_of_parent(p_node, p_node->get_parent()); }
-
 // ---- Pausing ----
 
 Node::ProcessMode effective_process_mode(const Node *p_node) {

@@ -3,14 +3,7 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/variant/transform2d.hpp>
-#include <godot_cpp/variant/transform3d.hpp>
 #include <godot_cpp/variant/variant.hpp>
-
-namespace godot {
-class CanvasItem;
-class Node3D;
-} // namespace godot
 
 // ---- Places ----
 
@@ -25,12 +18,6 @@ godot::Vector3 to_vector3(const godot::Variant &p_value);
 void set_node_position(godot::Node *p_node, const godot::Variant &p_place);
 /// Measured in the plane as soon as one of the two is 2D. A missing node stands at the origin.
 double node_distance(const godot::Node *p_a, const godot::Node *p_b);
-/// The space in which the node's own place is measured, below the parent that it has or is to get. A 3D node's parent needs
-/// to be in the tree.
-godot::Transform2D space_of_parent(const godot::CanvasItem *p_node, const godot::Node *p_parent);
-godot::Transform2D space_of_parent(const godot::CanvasItem *p_node);
-godot::Transform3D space_of_parent(const godot::Node3D *p_node, const godot::Node *p_parent);
-godot::Transform3D space_of_parent(const godot::Node3D *p_node);
 
 // ---- Pausing ----
 

@@ -31,6 +31,8 @@ using namespace godot;
 static SCAddonScript move_script("tallowmere_move.gd");
 
 void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) { note_step(p_body, p_frame); }
+int64_t SCMachineBase::last_grounded_frame(const Node *p_body) { return ::last_grounded_frame(p_body); }
+void SCMachineBase::forget_grounded(const Node *p_body) { ::forget_grounded(p_body); }
 
 // ---- The step ----
 

@@ -4,6 +4,7 @@
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/spaces.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/body_notes.h"

@@ -2,6 +2,7 @@
 #include "world/new_nodes.h"
 
 #include "common/names.h"
+#include "common/spaces.h"
 #include "common/values.h"
 #include "world/facing.h"
 #include "world/velocity.h"

@@ -1,4 +1,5 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
+#include "common/spaces.h"
 #include "common/kept_memory.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/goals.h"
