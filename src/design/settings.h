@@ -159,27 +159,38 @@ void documented(const char *p_name, const char *p_text) {
 	add_doc(K::get_class_static(), p_name, p_text);
 }
 
-/// How compiled code reads a setting without asking the engine; p_getter is a field or a getter.
+/// How compiled code reads a setting without asking the engine; G is a field or a getter.
 template <auto G>
 Variant read_with(const Object *p_object) {
 	const auto *kind = static_cast<const typename SCField<G>::Class *>(p_object);
-	if constexpr (std::is_member_function_pointer_v<decltype(G)>) {
-		return static_cast<typename SCField<G>::Given>((kind->*G)());
-	} else {
-		return static_cast<typename SCField<G>::Given>(kind->*G);
-	}
+	return static_cast<typename SCField<G>::Given>(std::invoke(G, *kind));
+}
+
+/// Apart from setting(), so that it is compiled once for all settings of a type that a class has.
+template <typename S, typename G>
+void bind_accessors(const SCSettingNames &p_names, S p_setter, G p_getter) {
+	ClassDB::bind_method(D_METHOD(p_names.setter, p_names.argument), p_setter);
+	ClassDB::bind_method(D_METHOD(p_names.getter), p_getter);
+}
+
+template <auto Set, auto Get>
+SCSettingLine<typename SCField<Get>::Class> setting(
+		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	const SCSettingNames names(p_name, p_accessors);
+	bind_accessors(names, Set, Get);
+	add_setting(SCField<Get>::Class::get_class_static(), GetTypeInfo<typename SCField<Get>::Given>::get_class_info(),
+			names, &read_with<Get>, p_hint, p_text);
+	return {names.setting};
+}
+template <auto Set, auto Get>
+auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	return setting<Set, Get>(p_name, SCHint(), p_text, p_accessors);
 }
 
 template <auto F>
-SCSettingLine<typename SCField<F>::Class> setting(
-		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+auto setting(const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
 	using K = typename SCField<F>::Class;
-	const SCSettingNames names(p_name, p_accessors);
-	ClassDB::bind_method(D_METHOD(names.setter, names.argument), &K::template set_field<F>);
-	ClassDB::bind_method(D_METHOD(names.getter), &K::template get_field<F>);
-	add_setting(K::get_class_static(), GetTypeInfo<typename SCField<F>::Given>::get_class_info(), names, &read_with<F>,
-			p_hint, p_text);
-	return {names.setting};
+	return setting<&K::template set_field<F>, &K::template get_field<F>>(p_name, p_hint, p_text, p_accessors);
 }
 template <auto F>
 auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {
@@ -191,20 +202,4 @@ auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_ac
 template <auto F>
 void core_setting(const char *p_name, const SCHint &p_hint = {}) {
 	setting<F>(p_name, p_hint, nullptr, {.argument = p_name});
-}
-
-template <auto Set, auto Get>
-SCSettingLine<typename SCField<Get>::Class> setting(
-		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
-	using K = typename SCField<Get>::Class;
-	const SCSettingNames names(p_name, p_accessors);
-	ClassDB::bind_method(D_METHOD(names.setter, names.argument), Set);
-	ClassDB::bind_method(D_METHOD(names.getter), Get);
-	add_setting(K::get_class_static(), GetTypeInfo<typename SCField<Get>::Given>::get_class_info(), names,
-			&read_with<Get>, p_hint, p_text);
-	return {names.setting};
-}
-template <auto Set, auto Get>
-auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {
-	return setting<Set, Get>(p_name, SCHint(), p_text, p_accessors);
 }

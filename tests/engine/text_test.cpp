@@ -1,16 +1,11 @@
 // Text, names and node paths: the engine's known answers.
 #include "core/text/text_access.hpp"
-
-#include <gtest/gtest.h>
+#include "stage.h"
 
 #include <cmath>
 #include <thread>
 
 using namespace godot;
-
-namespace godot {
-static void PrintTo(const String &p_text, std::ostream *r_out) { *r_out << p_text.utf8().get_data(); }
-} // namespace godot
 
 namespace {
 
