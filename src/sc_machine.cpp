@@ -339,6 +339,7 @@ Node *machine_node_at(Object *p_machine, const NodePath &p_path) {
 	if (SCMachine *machine = Object::cast_to<SCMachine>(p_machine)) {
 		return machine->node_at(p_path);
 	}
+	ERR_FAIL_NULL_V(p_machine, nullptr);
 	return live_node(p_machine->call(SC_NAME("node_at"), p_path));
 }
 
@@ -346,6 +347,7 @@ Node *machine_target(Object *p_machine) {
 	if (const SCMachine *machine = Object::cast_to<SCMachine>(p_machine)) {
 		return machine->get_target();
 	}
+	ERR_FAIL_NULL_V(p_machine, nullptr);
 	return live_node(p_machine->get(SC_NAME("target")));
 }
 
@@ -406,6 +408,10 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	for (const uint64_t id : moved) {
 		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
 			machine->moving = false;
+			if (!machine->is_inside_tree()) {
+				// Its new place isn't in the tree, so it has left after all.
+				machine->_exit_tree();
+			}
 		}
 	}
 	if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(node))) {

@@ -41,10 +41,7 @@ void note_made(SCMachineBase *p_machine, const Object *p_action, Node *p_made) {
 	// Only one that is put back comes into states while it is paused.
 	if (earlier && p_machine->_core_holding_writes()) {
 		p_made->set_name(earlier->get_name());
-		if (Node *above = earlier->get_parent()) {
-			above->remove_child(earlier);
-		}
-		earlier->queue_free();
+		take_out(earlier);
 	}
 }
 

@@ -196,7 +196,7 @@ private:
 		}
 	}
 
-	/// Puts one copy after the other. What they do as they start can free anything.
+	/// Puts one copy after the other. What they do as they are made and start can free anything.
 	struct Copies {
 		const Ref<PackedScene> scene;
 		const String scene_path;
@@ -208,11 +208,17 @@ private:
 		/// False when no more can come. A copy of the other world is handed back.
 		bool put(const Variant &spot, Node *&r_misfit) {
 			const SCJoining joining = next_joining(scene);
-			Node *home = node_of(parent);
-			if (!may_join(joining) || !home) {
+			if (!may_join(joining)) {
 				return false;
 			}
 			Node *copy = scene->instantiate();
+			Node *home = node_of(parent);
+			if (!home) {
+				if (copy) {
+					memdelete(copy);
+				}
+				return false;
+			}
 			Node3D *deep = Object::cast_to<Node3D>(copy);
 			Node2D *flat = Object::cast_to<Node2D>(copy);
 			if (spot.get_type() == Variant::VECTOR3 ? !deep : !flat) {
