@@ -30,8 +30,8 @@ void SCMachine::_leave_the_scene() {
 	_forget_globals();
 }
 
-/// One that was started outside of the tree has joined in as well.
-SCMachine::~SCMachine() { _forget_globals(); }
+/// One that was started outside of the tree has joined in as well, and one may be freed while it is moved.
+SCMachine::~SCMachine() { _leave_the_scene(); }
 
 /// The value that the variable has for the whole game, which the first machine with it gives it. An object that is gone
 /// counts as none; then the answer tells that the other machines still have to hear of the new one.

@@ -3,6 +3,7 @@
 
 #include "common/helper_of.h"
 #include "common/name_map.h"
+#include "common/names.h"
 #include "common/unloading.h"
 #include "sc_native_actions.h"
 
@@ -15,28 +16,53 @@ static PackedStringArray facing_words() {
 	return words;
 }
 
-/// Asked for in every tick, so the answers are kept.
-static SCNameTable<StringName> names_without_side;
-SC_AT_UNLOADING(names_without_side) { names_without_side.clear(); }
+namespace {
 
-StringName without_side(const StringName &animation) {
-	if (const auto known = names_without_side.find(animation); known != names_without_side.end()) {
-		return known->second;
+struct Drawn {
+	StringName without_side;
+	/// The place of its side among the words; -1 for none.
+	int64_t eighth = -1;
+};
+
+/// Asked for in every tick, so the answers are kept.
+SCNameTable<Drawn> known;
+
+const Drawn &drawn(const StringName &animation) {
+	if (const auto found = known.find(animation); found != known.end()) {
+		return found->second;
+	}
+	// A game can make up names as it runs.
+	constexpr size_t MOST = 4096;
+	if (known.size() > MOST) {
+		known.clear();
 	}
 	const String name = animation;
 	const int64_t blank = name.rfind(" ");
-	const bool has_side = blank >= 0 && facing_words().has(name.substr(blank + 1));
-	const StringName base = has_side ? StringName(name.substr(0, blank)) : animation;
-	// A game can make up names as it runs.
-	constexpr size_t MOST = 4096;
-	if (names_without_side.size() < MOST) {
-		names_without_side.emplace(animation, base);
-	}
-	return base;
+	const int64_t eighth = blank < 0 ? -1 : facing_words().find(name.substr(blank + 1));
+	return known[animation] = {eighth < 0 ? animation : StringName(name.substr(0, blank)), eighth};
 }
+
+} // namespace
+
+SC_AT_UNLOADING(known_sides) { known.clear(); }
+
+StringName without_side(const StringName &animation) { return drawn(animation).without_side; }
 
 bool is_shown_as(const StringName &shown, const StringName &animation) {
 	return shown == animation || without_side(shown) == animation;
+}
+
+bool is_drawn_looking_left(const Node *sprite) {
+	return sprite->get_meta(SC_NAME("tallowmere_art_faces_left"), false).booleanize();
+}
+
+bool is_mirrored_to_look(const Node *sprite, const StringName &animation, bool left) {
+	constexpr int64_t DOWN = 2, UP = 6;
+	const int64_t eighth = drawn(animation).eighth;
+	if (eighth < 0) {
+		return left != is_drawn_looking_left(sprite);
+	}
+	return eighth != DOWN && eighth != UP && left != (eighth > DOWN && eighth < UP);
 }
 
 StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &name) {

@@ -18,6 +18,9 @@ const WORN_ELSEWHERE := &"tallowmere_worn_elsewhere"
 # More than any game counts, and still far from where whole numbers end.
 const ANY_NUMBER := 1 << 52
 
+# More than anybody can look through. Without it, a wrong number of what doesn't stack would take all memory.
+const MOST_STACKS := 1000000
+
 ## How many stacks fit in. 0 is any number.
 @export_range(0, 100, 1, "or_greater") var slots := 0
 ## The places where a character wears something, such as Weapon and Head. Leave it empty for what things are carried in.
@@ -95,7 +98,11 @@ func stacks() -> int:
 func is_full() -> bool:
 	if is_worn():
 		return slot_names.all(func(slot): return worn(slot) != null)
-	return slots > 0 and stacks() >= slots
+	return stacks() >= _most_stacks()
+
+
+func _most_stacks() -> int:
+	return mini(slots, MOST_STACKS) if slots > 0 else MOST_STACKS
 
 
 # How many more of the item fit in.
@@ -104,12 +111,9 @@ func room_for(item: Variant) -> int:
 		return 0
 	if is_worn():
 		return 1 if item.equips_to in slot_names and not worn(item.equips_to) else 0
-	var has_free_slot := not is_full()
 	if item.stack_size < 1:
-		return ANY_NUMBER if has_free_slot or has(item) else 0
-	if slots < 1:
-		return ANY_NUMBER
-	var room: int = maxi(slots - stacks(), 0) * item.stack_size
+		return ANY_NUMBER if not is_full() or has(item) else 0
+	var room := int(minf(float(maxi(_most_stacks() - stacks(), 0)) * item.stack_size, ANY_NUMBER))
 	for stack in _stacks_of(item):
 		room += maxi(item.stack_size - stack.how_many, 0)
 	return room
@@ -133,20 +137,22 @@ func add(item: Variant, how_many := 1) -> int:
 	return fitting
 
 
-# Takes them all in, also when there is no room.
+# Takes them all in, also when the slots are full.
 func put_back(item: Variant, how_many := 1) -> void:
 	if not item is SCItem or how_many < 1:
 		return
 	_fill_at_first()
-	_count_in(item, how_many)
 	var most: int = 1 if is_worn() else item.stack_size if item.stack_size > 0 else ANY_NUMBER
+	var left := how_many
 	for stack in _stacks_of(item):
-		var more := clampi(most - stack.how_many, 0, how_many)
+		var more := clampi(most - stack.how_many, 0, left)
 		stack.how_many += more
-		how_many -= more
-	while how_many > 0:
-		_stacks.append(SCItemStack.of(item, mini(how_many, most)))
-		how_many -= most
+		left -= more
+	while left > 0 and _stacks.size() < MOST_STACKS:
+		var more := mini(left, most)
+		_stacks.append(SCItemStack.of(item, more))
+		left -= more
+	_count_in(item, how_many - left)
 	_fit_numbers_soon()
 
 

@@ -83,7 +83,8 @@ struct NavigateTo final : SCNativeAction {
 				way_left <= (double)agent->get(SC_NAME("target_desired_distance"));
 		if (!is_there) {
 			memory[SC_NAME("arrived")] = false;
-			step_toward(machine, body, ask_agent(agent, SC_NAME("get_next_path_position")), way_left, stride);
+			const Variant corner = ask_agent(agent, SC_NAME("get_next_path_position"));
+			step_toward(machine, body, corner_on_floor(body, agent, corner, stride.falls), way_left, stride);
 			return;
 		}
 		halt_body(machine, body, stride);

@@ -6,7 +6,7 @@
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/shapes.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -4,7 +4,7 @@
 #include "common/names.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/hits.h"
 #include "world/new_nodes.h"
 #include "world/space.h"
@@ -389,9 +389,7 @@ Node *SCBullets::fire(const Ref<PackedScene> &p_scene, Node *p_parent, const Var
 	put_new_node(made, p_parent, place);
 	bullets->flights.push_back(std::move(flight));
 	bullets->set_physics_process(true);
-	const uint64_t bullet = made->get_instance_id();
-	add_child_when_free(p_parent, made);
-	return node_of(bullet);
+	return add_child_when_free(p_parent, made);
 }
 
 void SCBullets::remove(Node *p_bullet) {

@@ -12,7 +12,7 @@
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/collision_shapes.h"
 #include "world/new_nodes.h"
 #include "world/velocity.h"

@@ -66,6 +66,10 @@ class WakeSleepers final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		awaited_in = 0;
 		Window *root = static_cast<SceneTree *>(owner)->get_root();
+		if (!root) {
+			// The game is over.
+			return;
+		}
 		for (const StringName &type : {RigidBody2D::get_class_static(), RigidBody3D::get_class_static()}) {
 			for (const Variant &each : Array(root->find_children("*", type, true, false))) {
 				with_twin<RigidBody2D, RigidBody3D>(each, [](auto *body) {

@@ -197,7 +197,7 @@ private:
 		}
 	}
 
-	/// Puts one copy after the other. What they do as they start can free anything.
+	/// Puts one copy after the other. What they do as they are made and start can free anything.
 	struct Copies {
 		const Ref<PackedScene> scene;
 		const String scene_path;
@@ -210,11 +210,17 @@ private:
 		/// False when no more can come. A copy of the other world is handed back.
 		bool put(const Variant &spot, Node *&r_misfit) {
 			const SCJoining joining = next_joining(scene, node_of(machine), "Procedural Placement");
-			Node *home = node_of(parent);
-			if (joining == SCJoining::NOT_ANY_MORE || !home) {
+			if (joining == SCJoining::NOT_ANY_MORE) {
 				return false;
 			}
 			Node *copy = scene->instantiate();
+			Node *home = node_of(parent);
+			if (!home) {
+				if (copy) {
+					memdelete(copy);
+				}
+				return false;
+			}
 			Node3D *deep = Object::cast_to<Node3D>(copy);
 			Node2D *flat = Object::cast_to<Node2D>(copy);
 			if (spot.get_type() == Variant::VECTOR3 ? !deep : !flat) {

@@ -8,6 +8,7 @@
 // last step of any of them, and begins anew from nothing when the container has changed that.
 #include "kinds/transform/kicks.h"
 
+#include "common/spaces.h"
 #include "common/ids.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/gradual.h"

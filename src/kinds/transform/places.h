@@ -1,5 +1,4 @@
-// Places: whether there is one at all, since a variable can be empty and a space squashed flat, and in which space a node tells
-// its own.
+// Places: whether there is one at all, since a variable can be empty and a space squashed flat.
 #pragma once
 
 #include "common/nodes.h"
@@ -38,14 +37,4 @@ inline bool is_flat(const Transform2D &space) { return is_flat(space.determinant
 inline bool is_flat(const Transform3D &space) {
 	const Basis &axes = space.basis;
 	return is_flat(axes.determinant(), {axes.get_column(0), axes.get_column(1), axes.get_column(2)});
-}
-
-/// The space in which the node's own place is measured. A 3D node needs to be in the tree.
-inline Transform2D space_of_parent(const CanvasItem *node) {
-	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
-	return parent && !node->is_set_as_top_level() ? parent->get_global_transform() : Transform2D();
-}
-inline Transform3D space_of_parent(const Node3D *node) {
-	const Node3D *parent = node->get_parent_node_3d();
-	return parent ? parent->get_global_transform() : Transform3D();
 }

@@ -5,7 +5,7 @@
 #include "kinds/transform/angles.h"
 #include "kinds/transform/steady.h"
 #include "kinds/tween_step.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
