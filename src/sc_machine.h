@@ -101,6 +101,9 @@ public:
 	/// The machine that a node is or has, and the same with the nodes above it.
 	static SCMachine *machine_of(godot::Node *p_node);
 	static SCMachine *machine_of_or_above(godot::Node *p_node);
+	/// The same, or another machine beside it that has the variable when it lacks that itself: a character may have several.
+	/// A machine stands for itself.
+	static SCMachine *machine_with(godot::Node *p_node, const godot::StringName &p_variable);
 	void broadcast_event(const godot::StringName &p_group, const godot::StringName &p_event_name,
 			const godot::Variant &p_data = godot::Variant());
 	static bool _is_global_in(const godot::Array &p_list, const godot::StringName &p_variable_name);

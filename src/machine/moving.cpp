@@ -15,6 +15,7 @@
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -70,14 +71,6 @@ Velocity finite_parts(Velocity p_speed) {
 		p_speed[axis] = (float)finite_or_zero(p_speed[axis]);
 	}
 	return p_speed;
-}
-
-/// For how many of its frames the engine has to slide the body: with an Update Interval a step stands for several. Outside
-/// of the physics frames it is always one.
-double frames_in(const Node *p_body, double p_delta) {
-	const double frame = Engine::get_singleton()->is_in_physics_frame() ? p_body->get_physics_process_delta_time() : 0;
-	constexpr double ONE = 1.5;
-	return frame > 0 && p_delta > frame * ONE ? p_delta / frame : 1;
 }
 
 /// The body's one way of getting on: for so many frames, with a push that lasts only for them.

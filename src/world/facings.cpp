@@ -48,6 +48,10 @@ SC_AT_UNLOADING(known_sides) { known.clear(); }
 
 StringName without_side(const StringName &animation) { return drawn(animation).without_side; }
 
+bool is_shown_as(const StringName &shown, const StringName &animation) {
+	return shown == animation || without_side(shown) == animation;
+}
+
 bool is_drawn_looking_left(const Node *sprite) {
 	return sprite->get_meta(SC_NAME("tallowmere_art_faces_left"), false).booleanize();
 }

@@ -11,6 +11,8 @@ using namespace godot;
 
 /// The animation without its side: "walk".
 StringName without_side(const StringName &animation);
+/// Whether the animation that shows is this one or one of its sides.
+bool is_shown_as(const StringName &shown, const StringName &animation);
 /// The animation itself when the frames have it, else the first of its sides that they have; empty for neither.
 StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &name);
 

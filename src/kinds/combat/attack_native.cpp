@@ -158,6 +158,7 @@ Node *made_before(Node *fighter, const StringName &name, F &&is_of_kind) {
 	return renamed;
 }
 
+/// Null when the game has thrown it out at once.
 Node *swinging_box(Node *fighter) {
 	const auto is_hit_box = [](const Node *child) { return hit_box_script.is_script_of(child); };
 	if (Node *box = made_before(fighter, SC_NAME("Swing"), is_hit_box)) {
@@ -171,8 +172,7 @@ Node *swinging_box(Node *fighter) {
 	box->set(SC_NAME("shape"), BALL);
 	box->set(SC_NAME("hit_again"), ONCE_A_SWING);
 	box->set(SC_NAME("on"), false);
-	add_internal_child_when_free(fighter, box);
-	return box;
+	return add_internal_child_when_free(fighter, box);
 }
 
 Sprite2D *weapon_picture(Node *fighter) {
@@ -180,12 +180,16 @@ Sprite2D *weapon_picture(Node *fighter) {
 	return Object::cast_to<Sprite2D>(made_before(fighter, SC_NAME("SwungWeapon"), is_picture));
 }
 
+/// Null when the game has thrown it out at once.
 Sprite2D *show_weapon(Node *fighter, const Weapon &weapon) {
 	Sprite2D *picture = weapon_picture(fighter);
 	if (!picture) {
 		picture = memnew(Sprite2D);
 		picture->set_name("SwungWeapon");
-		add_internal_child_when_free(fighter, picture);
+		picture = Object::cast_to<Sprite2D>(add_internal_child_when_free(fighter, picture));
+	}
+	if (!picture) {
+		return nullptr;
 	}
 	const Vector2 size = weapon.icon->get_size();
 	const double longest = std::max(size.x, size.y);
@@ -227,8 +231,16 @@ struct Attack final : SCNativeAction {
 		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
 		const Vector3 heading = take_aim(fighter, aimed_at, weapon.reach);
 
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("left")] = weapon.seconds;
+		memory[SC_NAME("seconds")] = weapon.seconds;
+		memory.erase(SC_NAME("box"));
+		memory.erase(SC_NAME("shown"));
 		Node *box = swinging_box(fighter);
-		ERR_FAIL_NULL(box);
+		if (!box) {
+			// The swing takes its time, and hits nobody.
+			return;
+		}
 		static int64_t last_swing = 0;
 		box->set(SC_NAME("swing"), ++last_swing);
 		box->set(SC_NAME("machine"), machine);
@@ -241,24 +253,24 @@ struct Attack final : SCNativeAction {
 		box->call(SC_NAME("aim"), 0.5 * weapon.reach,
 				heading * (float)(0.5 * weapon.reach) + Vector3(0, (float)stature.middle, 0), stature.height);
 
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("left")] = weapon.seconds;
-		memory[SC_NAME("seconds")] = weapon.seconds;
 		memory[SC_NAME("box")] = box;
 		memory[SC_NAME("swing")] = last_swing;
-		memory.erase(SC_NAME("shown"));
 		if (weapon.icon.is_valid() && (bool)SC_SETTING(action, show_weapon) && Object::cast_to<Node2D>(fighter)) {
-			Sprite2D *picture = show_weapon(fighter, weapon);
-			memory[SC_NAME("shown")] = picture;
-			memory[SC_NAME("heading")] = Vector2(heading.x, heading.y);
-			place_weapon(picture, Vector2(heading.x, heading.y), 0, weapon.reach);
+			if (Sprite2D *picture = show_weapon(fighter, weapon)) {
+				memory[SC_NAME("shown")] = picture;
+				memory[SC_NAME("heading")] = Vector2(heading.x, heading.y);
+				place_weapon(picture, Vector2(heading.x, heading.y), 0, weapon.reach);
+			}
 		} else if (Sprite2D *from_before = weapon_picture(fighter)) {
 			from_before->set_visible(false);
 		}
 
-		// It strikes at once, and whoever hears of that can end the state.
-		box->set(SC_NAME("on"), false);
-		box->set(SC_NAME("on"), true);
+		// It strikes at once, and whoever hears of that can end the state. So can whoever has seen the weapon come.
+		box = live_node(memory[SC_NAME("box")]);
+		if (box && machine->still_here()) {
+			box->set(SC_NAME("on"), false);
+			box->set(SC_NAME("on"), true);
+		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {

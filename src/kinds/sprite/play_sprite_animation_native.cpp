@@ -96,15 +96,13 @@ public:
 	}
 
 	bool is_over() const {
-		const SCPlayback now = playback_of(sprite);
-		return (now != SCPlayback::PLAYING && now != SCPlayback::HELD) ||
-				!shows(machine->slot(index).get(SC_NAME("started"), StringName()));
+		return !is_still_on(sprite, (StringName)machine->slot(index).get(SC_NAME("started"), StringName()));
 	}
 	bool is_held() const { return playback_of(sprite) == SCPlayback::HELD; }
 
 	void follow_movement(const StringName &when_moving) {
 		const StringName name = target_moves(machine, index) ? when_moving : chosen();
-		if (sprite->is_playing() && shows(name)) {
+		if (sprite->is_playing() && has_animation_on(sprite, name)) {
 			turn(name);
 		} else if (!drawn_animation(frames, name).is_empty()) {
 			start(name, false, false);
@@ -116,7 +114,7 @@ public:
 	/// One that has ended isn't played again before the variable names another.
 	void follow_variable() {
 		const StringName name = chosen();
-		if (shows(name)) {
+		if (has_animation_on(sprite, name)) {
 			turn(name);
 		} else if (!drawn_animation(frames, name).is_empty()) {
 			start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
@@ -136,12 +134,6 @@ private:
 		const Variant name =
 				value_or_variable(machine, SC_SETTING(action, animation_name), SC_SETTING(action, animation_variable));
 		return name.get_type() == Variant::STRING_NAME ? (StringName)name : StringName(text_of(name));
-	}
-	/// The animation itself or one of its sides.
-	bool shows(const StringName &name) const {
-		const StringName shown = sprite->get_animation();
-		return shown == name ||
-				(shows_sides_itself ? (StringName)sprite->get(SC_NAME("base")) : without_side(shown)) == name;
 	}
 
 	// ---- Sides ----
@@ -194,6 +186,7 @@ private:
 
 	void start(const StringName &name, bool from_start, bool backwards) {
 		const double wanted = SC_SETTING(action, speed), speed = wanted > 0 ? wanted : 1;
+		note_held(sprite, false);
 		if (shows_sides_itself) {
 			sprite->call(SC_NAME("play_facing"), name, speed, backwards, from_start);
 			return;
