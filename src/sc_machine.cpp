@@ -7,11 +7,13 @@
 
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
+#include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "design/lists.h"
 #include "machine/shared.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -403,7 +405,7 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 			moved.push_back(id);
 		}
 	}
-	const uint64_t node = p_node->get_instance_id();
+	const uint64_t node = p_node->get_instance_id(), old_parent = id_of(p_node->get_parent());
 	p_node->reparent(p_parent, p_keep_global_transform);
 	for (const uint64_t id : moved) {
 		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
@@ -414,8 +416,11 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 			}
 		}
 	}
-	if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+	if (Node *alive = node_of(node)) {
 		process_mode_changed_under(alive);
+	}
+	if (Node *alive = node_of(node)) {
+		leave_switched_off_rooms(alive, node_of(old_parent));
 	}
 }
 

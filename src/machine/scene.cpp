@@ -134,6 +134,21 @@ SCMachine *SCMachine::machine_of_or_above(Node *p_node) {
 	return nullptr;
 }
 
+SCMachine *SCMachine::machine_with(Node *p_node, const StringName &p_variable) {
+	SCMachine *usual = machine_of_or_above(p_node);
+	if (!usual || usual == p_node || usual->has_value(p_variable)) {
+		return usual;
+	}
+	const Node *character = usual->get_parent();
+	for (int i = 0; character && i < character->get_child_count(); i++) {
+		SCMachine *other = Object::cast_to<SCMachine>(character->get_child(i));
+		if (other && other->has_value(p_variable)) {
+			return other;
+		}
+	}
+	return usual;
+}
+
 // Global variables. Values outlive the machines that share them, and with them every change of scene.
 
 bool SCMachine::_is_global_in(const Array &p_list, const StringName &p_variable_name) {

@@ -12,7 +12,7 @@ godot::TypedArray<godot::Node> bodies_of(godot::Node *p_node);
 /// The node itself, if it is a shape, and all below it, also those of other bodies inside.
 godot::TypedArray<godot::Node> all_shapes_in(godot::Node *p_node);
 /// A body that has come to rest sleeps, and goes on hanging in the air when what it lies on goes. So wake what touches
-/// these shapes before they go or are switched off.
+/// these shapes before they go or are switched off. The bodies to which the shapes belong wake, too.
 void wake_what_rests_on(const godot::Array &p_shapes);
 
 /// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False

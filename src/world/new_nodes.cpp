@@ -84,7 +84,11 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset) {
 
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 	if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
-		const Transform3D from_world = space_of_parent(deep, p_parent).affine_inverse();
+		const Transform3D space = space_of_parent(deep, p_parent);
+		if (is_flat(space)) {
+			return;
+		}
+		const Transform3D from_world = space.affine_inverse();
 		if (p_place.get_type() == Variant::TRANSFORM3D) {
 			const Transform3D place = p_place;
 			const Basis sized = place.basis * Basis::from_scale(deep->get_scale());
@@ -93,7 +97,11 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 			deep->set_position(from_world.xform(to_vector3(p_place)));
 		}
 	} else if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
-		const Transform2D from_world = space_of_parent(flat, p_parent).affine_inverse();
+		const Transform2D space = space_of_parent(flat, p_parent);
+		if (is_flat(space)) {
+			return;
+		}
+		const Transform2D from_world = space.affine_inverse();
 		if (p_place.get_type() == Variant::TRANSFORM2D) {
 			const Transform2D place = p_place;
 			flat->set_transform(from_world *

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -470,6 +471,87 @@ TEST_F(ViewsTest, ASwayingGunThatIsKickedOrBobsStaysInTheHand) {
 		machine->call("stop");
 		EXPECT_LT(gun->get_position().distance_to(hip), 1e-4f) << other->get_class().utf8().get_data();
 	}
+}
+
+/// Whether each number, place and turn of the node can be one.
+static bool is_sound(const Node *p_node) {
+	for (const Variant &each : Array(p_node->get_property_list())) {
+		const Variant held = p_node->get(Dictionary(each)["name"]);
+		const bool is_number = held.get_type() != Variant::FLOAT || std::isfinite((double)held);
+		const bool is_place = held.get_type() != Variant::TRANSFORM3D || ((Transform3D)held).is_finite();
+		if (!is_number || !is_place || (held.get_type() == Variant::VECTOR2 && !((Vector2)held).is_finite())) {
+			ADD_FAILURE() << String(Dictionary(each)["name"]).utf8().get_data();
+			return false;
+		}
+	}
+	return true;
+}
+
+TEST_F(ViewsTest, AVariableThatIsNoNumberForAMomentSpoilsNothing) {
+	struct Case {
+		const char *kind, *setting;
+		Settings more = {};
+	};
+	const Case cases[] = {{"SCCameraFollowAction", "offset", {{"follow_path", NodePath("/root/Hero")}}},
+			{"SCCameraZoomAction", "to", {{"duration", 0.05}}}, {"SCCameraZoomAction", "to", {{"duration", 0.0}}},
+			{"SCOrbitCameraAction", "sensitivity"}, {"SCOrbitCameraAction", "stick_speed"},
+			{"SCOrbitCameraAction", "distance"}, {"SCOrbitCameraAction", "height"},
+			{"SCOrbitCameraAction", "over_the_shoulder"}, {"SCOrbitCameraAction", "zoom_step"},
+			{"SCOrbitCameraAction", "smoothing"}, {"SCMouseLookAction", "sensitivity"},
+			{"SCMouseLookAction", "stick_speed"}, {"SCMouseLookAction", "smoothing"}, {"SCWeaponSwayAction", "amount"},
+			{"SCWeaponSwayAction", "most"}, {"SCWeaponSwayAction", "return_speed"}, {"SCRecoilAction", "climb"},
+			{"SCRecoilAction", "sideways"}, {"SCRecoilAction", "comes_back"}, {"SCCameraShakeAction", "strength"},
+			{"SCSetUiScaleAction", "content_scale_factor"}, {"SCSetModulateAction", "alpha", {{"change", 2}}}};
+	for (const Case &each : cases) {
+		for (const double wrong : {std::nan(""), (double)INFINITY, -(double)INFINITY}) {
+			SCOPED_TRACE(std::string(each.kind) + " " + each.setting + " " + std::to_string(wrong));
+			Node3D *hero = add<Node3D>("Hero");
+			Camera3D *camera = add<Camera3D>("Camera");
+			Node2D *flat = add<Node2D>("Flat");
+			Camera2D *eye = add<Camera2D>("Eye", flat);
+			const std::string kind = each.kind;
+			const bool in_2d = kind == "SCSetModulateAction" || kind == "SCCameraZoomAction";
+			Node *self = in_2d ? (Node *)(kind == "SCCameraZoomAction" ? (Node *)eye : flat) : camera;
+			if (kind == "SCWeaponSwayAction") {
+				self = add<Node3D>("Gun", camera);
+			}
+			const Ref<Resource> action = make(each.kind, each.more);
+			if (kind == "SCOrbitCameraAction") {
+				action->set("around_path", NodePath("/root/Hero"));
+			}
+			Dictionary from;
+			from[StringName(each.setting)] = "wish";
+			action->set("from_variables", from);
+			const auto wish = [&](double p_number) {
+				const Vector3 offset(0, 3, (float)p_number);
+				return kind == "SCCameraFollowAction" ? Variant(offset) : Variant(p_number);
+			};
+			// It is entered anew in each frame, since some act only then.
+			play_states(Array::make(state("A", Array::make(action), Array::make(transition("next", "B"))),
+								state("B", Array::make(action), Array::make(transition("next", "A")))),
+					{{"wish", wish(wrong)}}, self);
+			for (int frame = 0; frame < 20; frame++) {
+				if (frame == 10) {
+					set_value("wish", wish(1));
+				}
+				move_mouse(Vector2((float)(frame % 2), 1));
+				camera->rotate_y(0.01f);
+				run(FRAME);
+				if (frame < 12) {
+					machine->call("send_event", "next");
+				}
+			}
+			run(0.5);
+			for (Node *node : {(Node *)hero, (Node *)camera, (Node *)flat, (Node *)eye, self, (Node *)root}) {
+				EXPECT_TRUE(is_sound(node)) << String(node->get_name()).utf8().get_data();
+			}
+			EXPECT_TRUE(std::isfinite(root->get_content_scale_factor()));
+			for (Node *node : {(Node *)hero, (Node *)camera, (Node *)flat}) {
+				memdelete(node);
+			}
+		}
+	}
+	warnings.clear();
 }
 
 TEST_F(ViewsTest, AKickSettlesWhileThePlayerLooksAround) {

@@ -202,7 +202,7 @@ func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> b
 	var is_in_view := view_angle >= 360.0 or absf(looks.angle_to(way)) <= deg_to_rad(view_angle) / 2.0
 	if way.length() > no_further_than or not is_in_view:
 		return false
-	if other == body or body.is_ancestor_of(other):
+	if other == body or body.is_ancestor_of(other) or not SCMachineBase.native_helper(&"is_in_the_game", [other]):
 		return false
 	if body is Node3D:
 		from.y += eye_height

@@ -57,7 +57,8 @@ static func _take_item(loot: Node, by: Node) -> bool:
 
 
 static func _take_gold(loot: Node, by: Node) -> bool:
-	var machine := SCMachine.machine_of(by)
+	# It isn't for whoever holds the one that picks it up.
+	var machine := SCMachine.machine_with(by, loot.gold_variable) if SCMachine.machine_of(by) else null
 	var had = machine.get_value(loot.gold_variable) if machine else null
 	if not had is int and not had is float:
 		return false

@@ -39,7 +39,7 @@ Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D 
 bool is_placed(const Node3D *node) { return node && node->is_inside_tree(); }
 
 Vector3 aim_at(const Node3D *orbited, const Object *action) {
-	return orbited->get_global_position() + Vector3(0, (float)SC_SETTING(action, height), 0);
+	return orbited->get_global_position() + Vector3(0, (float)finite_or_zero(SC_SETTING(action, height)), 0);
 }
 
 double limited_pitch(const Object *action, double pitch) {
@@ -52,7 +52,7 @@ double nearest(const Object *action) {
 }
 double limited_distance(const Object *action, double distance) {
 	const double furthest = std::max((double)SC_SETTING(action, closest), (double)SC_SETTING(action, farthest));
-	return std::clamp(distance, nearest(action), furthest);
+	return std::clamp(finite_or_zero(distance), nearest(action), furthest);
 }
 
 /// As far as a wall lets it go, and a little less.
@@ -154,11 +154,12 @@ private:
 
 	static void turn(const SCMachineBase *machine, const Object *action, Dictionary &memory, double delta) {
 		const StringName only_while_held = SC_SETTING(action, only_while_held);
-		const double stick_speed = SC_SETTING(action, stick_speed), zoom_step = SC_SETTING(action, zoom_step);
+		const double stick_speed = finite_or_zero(SC_SETTING(action, stick_speed));
+		const double zoom_step = finite_or_zero(SC_SETTING(action, zoom_step));
 		Vector2 degrees;
 		if ((only_while_held.is_empty() || input_is_held(only_while_held)) &&
 				!(SC_SETTING(action, capture_the_mouse) && is_mouse_taken_back())) {
-			degrees = mouse_moved(machine) * (float)SC_SETTING(action, sensitivity);
+			degrees = mouse_moved(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
 		}
 		if (stick_speed > 0) {
 			degrees += right_stick_turn(stick_speed * delta);
@@ -201,7 +202,7 @@ private:
 		const Vector3 right((float)std::cos(yaw), 0, (float)-std::sin(yaw));
 		const Vector3 out((float)(std::sin(yaw) * std::cos(pitch)), (float)std::sin(pitch),
 				(float)(std::cos(yaw) * std::cos(pitch)));
-		Vector3 look = aim + right * (float)SC_SETTING(action, over_the_shoulder);
+		Vector3 look = aim + right * (float)finite_or_zero(SC_SETTING(action, over_the_shoulder));
 		Vector3 place = look + out * (float)distance;
 		if (SC_SETTING(action, keep_out_of_walls)) {
 			SCViewRay ray(camera, orbited);
