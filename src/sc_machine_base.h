@@ -224,9 +224,6 @@ public:
 	void let_character_go(int p_index);
 	/// Tells who asks later that a machine moved the body in that physics frame.
 	static void core_note_step(godot::Node *p_body, int64_t p_frame);
-	/// The physics frame in which a machine last found the body standing on the floor; long ago for never.
-	static int64_t last_grounded_frame(const godot::Node *p_body);
-	static void forget_grounded(const godot::Node *p_body);
 	/// Has the engine draw a node smoothly between the physics frames that move it.
 	static void core_smooth_moved_in_physics(godot::Node *p_node);
 	static bool core_smoothing_switched_on();

@@ -452,7 +452,7 @@ TEST_F(WaysTest, AnAgentThatAvoidsOthersLeavesJumpsAndPushesAlone) {
 				const Ref<Resource> walk = make(kind, {{"to", Vector3(1000, 0, 0)}, {"direction", Vector2()}});
 				play_states(Array::make(state("Walk", Array::make(walk),
 												Array::make(transition("jump", "Jump"), transition("push", "Push"))),
-									state("Jump", Array::make(make("SCJumpAction", {{"height", 2 * metre}}), walk),
+									state("Jump", Array::make(walk, make("SCJumpAction", {{"height", 2 * metre}})),
 											Array::make(transition("push", "Push"))),
 									state("Push",
 											Array::make(make("SCApplyForceAction",
