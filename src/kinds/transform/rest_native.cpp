@@ -1,18 +1,26 @@
 // Where nodes are when nothing shakes them, for scenes that are saved: a kick or a nod would stay on a node for good.
 #include "common/helper_of.h"
 #include "common/names.h"
-#include "kinds/transform/kicks.h"
 #include "sc_native_actions.h"
+#include "world/given.h"
+#include "world/passing.h"
 
 namespace {
 
 Variant transform_at_rest(const Node *node) {
-	return node ? without_kicks(node, [&] { return node->get(SC_NAME("transform")); }) : Variant();
+	if (!node) {
+		return Variant();
+	}
+	const SCAsGiven given(node);
+	const SCHeldOff passing = hold_off_all(node);
+	return node->get(SC_NAME("transform"));
 }
 
 bool put_at_rest(Node *node, const Variant &transform) {
 	if (node) {
-		without_kicks(node, [&] { node->set(SC_NAME("transform"), transform); });
+		const SCAsGiven given(node);
+		const SCHeldOff passing = hold_off_all(node);
+		node->set(SC_NAME("transform"), transform);
 	}
 	return node != nullptr;
 }
