@@ -22,7 +22,9 @@
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/label.hpp>
@@ -115,13 +117,15 @@ protected:
 };
 
 TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
+	const Transform3D fallen(Basis(Vector3(1, 0, 0), 1.5), Vector3(1, 2, 3));
 	const struct {
 		const char *path;
 		const char *property;
 		Variant now;
 	} things[] = {{"Boulder", "freeze", true}, {"Crate", "mass", 7.0}, {"Rope", "node_b", NodePath()},
 			{"Sign", "text", "Closed"}, {"Mill", "speed_scale", 3.0}, {"Giant", "scale", Vector2(2, 2)},
-			{"Bat", "up_direction", Vector2(0, 1)}, {"Bat", "scale", Vector2(1, -1)}, {"Bat", "z_index", 4}};
+			{"Bat", "up_direction", Vector2(0, 1)}, {"Bat", "scale", Vector2(1, -1)}, {"Bat", "z_index", 4},
+			{"Statue", "transform", fallen}};
 	Node *top = level();
 	does<RigidBody2D>("Boulder", top, Array::make(make("SCFreezeAction")));
 	does<RigidBody2D>("Crate", top, Array::make(make("SCSetBodyPropertiesAction", {{"value", 7.0}})));
@@ -133,6 +137,7 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	does<CharacterBody2D>("Bat", top,
 			Array::make(make("SCSetGravityAction", {{"change", 1}, {"turn_picture", true}, {"reset_on_exit", false}}),
 					make("SCSetPropertyAction", {{"property", "z_index"}, {"value", 4}})));
+	does<Node3D>("Statue", top, Array());
 	TileMapLayer *ground = memnew(TileMapLayer);
 	ground->set_name("Ground");
 	ground->set_cell(Vector2i(1, 1), 0, Vector2i());
@@ -145,6 +150,7 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	in_scene("Ground")->call("set_cell", Vector2i(-3, 2), 1, Vector2i(4, 5), 6);
 	in_scene("Ground")->call("erase_cell", Vector2i(1, 1));
 	in_scene("House")->call("set_cell_item", Vector3i(-1, 0, 2), 5, 10);
+	in_scene("Statue")->set("transform", fallen);
 	const auto expect = [&](const char *how) {
 		run(0.05);
 		for (const auto &each : things) {
@@ -275,6 +281,14 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	box->set_size(Vector2(20, 60));
 	shape->set_shape(box);
 	duck->add_child(shape);
+	const Ref<Resource> ducks = make("SCCrouchAction", {{"crouched_height", 0.5}});
+	Node *frog = does<CharacterBody3D>("Frog", top, Array::make(ducks));
+	CollisionShape3D *belly = memnew(CollisionShape3D);
+	belly->set_name("Shape");
+	belly->set_shape(memnew(BoxShape3D));
+	belly->set_position(Vector3(0, 0.5, 0));
+	belly->set_rotation(Vector3(0, 0.7, 0));
+	frog->add_child(belly);
 	does<Node2D>("Gate", top,
 			Array::make(make("SCMoveToAction", {{"to", Vector2(0, -30)}, {"duration", 1.0}, {"relative", true}})));
 	enter(top);
@@ -282,7 +296,9 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	run(0.3);
 	save();
 	const String record = saved("user://tallowmere/save.scene.json");
-	EXPECT_FALSE(record.contains("Duck/Shape")) << "it has its full shape at rest";
+	for (const char *shape : {"Duck/Shape", "Frog/Shape"}) {
+		EXPECT_FALSE(record.contains(shape)) << "it has its full shape at rest";
+	}
 	expect_each_time([&](const char *how) {
 		EXPECT_EQ(
 				Object::cast_to<Resource>(in_scene("Duck/Shape")->get("shape"))->get("size"), Variant(Vector2(20, 20)))
