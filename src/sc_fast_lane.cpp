@@ -2,8 +2,10 @@
 #include "sc_fast_lane.h"
 
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "sc_machine_base.h"
+#include "world/body_notes.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -71,27 +73,6 @@ static real_t distance_between(
 static real_t way_to(const Vector3 &p_from, const Vector3 &p_to, bool p_is_2d) {
 	return p_is_2d ? Vector2(p_to.x - p_from.x, p_to.y - p_from.y).length()
 				   : Vector2(p_to.x - p_from.x, p_to.z - p_from.z).length();
-}
-
-/// Moves the body straight towards a place, never past it. True when it is there already.
-static bool step_toward(
-		Object *p_body, bool p_is_2d, const Vector3 &p_to, float p_speed, float p_stop_within, double p_delta) {
-	const Vector3 from = place_of(p_body).position;
-	const real_t way = way_to(from, p_to, p_is_2d);
-	if (p_stop_within >= way) {
-		return true;
-	}
-	const double speed = std::min<double>(p_speed, way / std::max(p_delta, 0.0001));
-	const real_t share = way > 0 ? (real_t)(speed * p_delta / way) : 0;
-	if (p_is_2d) {
-		if (Node2D *body = Object::cast_to<Node2D>(p_body)) {
-			body->set_global_position(Vector2(from.x + (p_to.x - from.x) * share, from.y + (p_to.y - from.y) * share));
-		}
-	} else if (Node3D *body = Object::cast_to<Node3D>(p_body)) {
-		body->set_global_position(
-				Vector3(from.x + (p_to.x - from.x) * share, from.y, from.z + (p_to.z - from.z) * share));
-	}
-	return false;
 }
 
 // ---- Adding and removing jobs ----
@@ -202,6 +183,9 @@ void SCFastLane::stop(uint32_t p_job) {
 		return;
 	}
 	job.slot = Slot::ENDED;
+	if (Node *body = job.way == Vector2() ? nullptr : node_of(job.body)) {
+		note_way(body, job.way);
+	}
 	live_jobs--;
 	if (job.physics) {
 		physics_jobs--;
@@ -333,12 +317,35 @@ const std::vector<SCFastLane::Member> &SCFastLane::members_of(const StringName &
 
 // ---- Chases ----
 
+/// Moves the body straight towards a place, never past it. True when it is there already. Whoever hears of the move may add
+/// jobs, so the job is written before.
+bool SCFastLane::move(Job &r_job, Node *p_body, const Vector3 &p_to, double p_delta) {
+	const Vector3 from = place_of(p_body).position, way = p_to - from;
+	const real_t left = way_to(from, p_to, r_job.body_is_2d);
+	if (r_job.reach >= left) {
+		return true;
+	}
+	const double speed = std::min<double>(r_job.speed, left / std::max(p_delta, 0.0001));
+	const real_t share = left > 0 ? (real_t)(speed * p_delta / left) : 0;
+	if (Node2D *flat = Object::cast_to<Node2D>(p_body)) {
+		const bool sets_out = r_job.way == Vector2();
+		r_job.way = Vector2(way.x, way.y);
+		if (sets_out) {
+			note_way(flat, r_job.way);
+		}
+		flat->set_global_position(Vector2(from.x + way.x * share, from.y + way.y * share));
+	} else if (Node3D *deep = Object::cast_to<Node3D>(p_body)) {
+		deep->set_global_position(Vector3(from.x + way.x * share, from.y, from.z + way.z * share));
+	}
+	return false;
+}
+
 void SCFastLane::chase(uint32_t p_job, Object *p_machine, Node *p_body, double p_delta) {
 	Job &job = jobs[p_job];
 	SCMachineBase *machine = Object::cast_to<SCMachineBase>(p_machine);
 	Object *target = machine ? machine->get_value(job.target_variable, Variant()).get_validated_object() : nullptr;
 	const Place to = place_of(target);
-	const bool arrived = to.exists && step_toward(p_body, job.body_is_2d, to.position, job.speed, job.reach, p_delta);
+	const bool arrived = to.exists && move(job, p_body, to.position, p_delta);
 	// Looked up again: a script that hears of the move may have added jobs.
 	const bool was_there = std::exchange(jobs[p_job].there, arrived);
 	if (!arrived || was_there || job.reached_event.is_empty()) {
@@ -352,7 +359,7 @@ void SCFastLane::chase(uint32_t p_job, Object *p_machine, Node *p_body, double p
 
 void SCFastLane::wander(Job &r_job, Node *p_body, double p_delta) {
 	if (r_job.moving) {
-		if (step_toward(p_body, r_job.body_is_2d, r_job.place, r_job.speed, r_job.reach, p_delta)) {
+		if (move(r_job, p_body, r_job.place, p_delta)) {
 			r_job.moving = false;
 			r_job.waited = 0;
 			r_job.pause = r_job.pause_for + (float)UtilityFunctions::randf() * r_job.extra_pause;

@@ -82,6 +82,9 @@ private:
 
 		// Chase and wander
 		float speed = 0;
+		/// Which way a 2D body goes. Whoever asks where it looks has to know, but only its first and its last way are noted: in
+		/// between they see for themselves.
+		godot::Vector2 way;
 
 		// Wander
 		godot::Vector3 home;
@@ -122,6 +125,7 @@ private:
 	void check_distance(uint32_t p_job, godot::Object *p_machine, const godot::Node *p_body);
 	bool is_within(const Job &p_job, godot::Object *p_machine, const godot::Node *p_body);
 	const std::vector<Member> &members_of(const godot::StringName &p_group);
+	static bool move(Job &r_job, godot::Node *p_body, const godot::Vector3 &p_to, double p_delta);
 	void chase(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body, double p_delta);
 	static void wander(Job &r_job, godot::Node *p_body, double p_delta);
 	static godot::Vector3 random_place(const Job &p_job);

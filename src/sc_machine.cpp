@@ -7,11 +7,13 @@
 
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
+#include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "design/lists.h"
 #include "machine/shared.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -339,6 +341,7 @@ Node *machine_node_at(Object *p_machine, const NodePath &p_path) {
 	if (SCMachine *machine = Object::cast_to<SCMachine>(p_machine)) {
 		return machine->node_at(p_path);
 	}
+	ERR_FAIL_NULL_V(p_machine, nullptr);
 	return live_node(p_machine->call(SC_NAME("node_at"), p_path));
 }
 
@@ -346,6 +349,7 @@ Node *machine_target(Object *p_machine) {
 	if (const SCMachine *machine = Object::cast_to<SCMachine>(p_machine)) {
 		return machine->get_target();
 	}
+	ERR_FAIL_NULL_V(p_machine, nullptr);
 	return live_node(p_machine->get(SC_NAME("target")));
 }
 
@@ -401,15 +405,22 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 			moved.push_back(id);
 		}
 	}
-	const uint64_t node = p_node->get_instance_id();
+	const uint64_t node = p_node->get_instance_id(), old_parent = id_of(p_node->get_parent());
 	p_node->reparent(p_parent, p_keep_global_transform);
 	for (const uint64_t id : moved) {
 		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
 			machine->moving = false;
+			if (!machine->is_inside_tree()) {
+				// Its new place isn't in the tree, so it has left after all.
+				machine->_exit_tree();
+			}
 		}
 	}
-	if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+	if (Node *alive = node_of(node)) {
 		process_mode_changed_under(alive);
+	}
+	if (Node *alive = node_of(node)) {
+		leave_switched_off_rooms(alive, node_of(old_parent));
 	}
 }
 
@@ -420,44 +431,4 @@ void SCMachine::process_mode_changed_under(Node *p_node, const SCMachineBase *p_
 			machine->process_mode_changed();
 		}
 	}
-}
-
-/// Tells a navigation agent how its body wants to move; the agent answers with a velocity that keeps clear of others.
-void SCMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
-	ERR_FAIL_NULL(p_agent);
-	ERR_FAIL_NULL(p_body);
-	const Callable answer = Callable(this, SC_NAME("_on_velocity_computed")).bind(p_body, p_agent);
-	if (!p_agent->is_connected(SC_NAME("velocity_computed"), answer)) {
-		p_agent->connect(SC_NAME("velocity_computed"), answer);
-	}
-	const Variant wanted = p_body->get(SC_NAME("velocity"));
-	wanted_velocities[p_agent->get_instance_id()] = wanted;
-	p_agent->set(SC_NAME("velocity"), wanted);
-}
-
-/// An agent that would stop the body dead is not obeyed: the body goes where it wanted to.
-static Vector2 unless_stopped(const Vector2 &p_safe, const Vector2 &p_wanted) {
-	constexpr float STILL = 0.01f;
-	return p_safe.length() < STILL && p_wanted.length() > STILL ? p_wanted : p_safe;
-}
-
-void SCMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
-	if (!p_body) {
-		return;
-	}
-	const auto asked = wanted_velocities.find(p_agent ? p_agent->get_instance_id() : 0);
-	const Variant wanted = asked == wanted_velocities.end() ? Variant() : asked->second;
-	Variant velocity;
-	if (p_safe.get_type() == Variant::VECTOR3) {
-		const Vector3 safe = p_safe;
-		const Vector3 own = wanted.get_type() == Variant::VECTOR3 ? wanted.operator Vector3() : Vector3();
-		const Vector2 along = unless_stopped(Vector2(safe.x, safe.z), Vector2(own.x, own.z));
-		// Falling and jumping stay the body's own business.
-		velocity = Vector3(along.x, own.y, along.y);
-	} else {
-		const Vector2 own = wanted.get_type() == Variant::VECTOR2 ? wanted.operator Vector2() : Vector2();
-		velocity = unless_stopped(p_safe, own);
-	}
-	p_body->set(SC_NAME("velocity"), velocity);
-	p_body->call(SC_NAME("move_and_slide"));
 }

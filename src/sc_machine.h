@@ -101,6 +101,9 @@ public:
 	/// The machine that a node is or has, and the same with the nodes above it.
 	static SCMachine *machine_of(godot::Node *p_node);
 	static SCMachine *machine_of_or_above(godot::Node *p_node);
+	/// The same, or another machine beside it that has the variable when it lacks that itself: a character may have several.
+	/// A machine stands for itself.
+	static SCMachine *machine_with(godot::Node *p_node, const godot::StringName &p_variable);
 	void broadcast_event(const godot::StringName &p_group, const godot::StringName &p_event_name,
 			const godot::Variant &p_data = godot::Variant());
 	static bool _is_global_in(const godot::Array &p_list, const godot::StringName &p_variable_name);
@@ -147,6 +150,7 @@ public:
 	/// clocks stand still while they are switched off.
 	static void process_mode_changed_under(godot::Node *p_node, const SCMachineBase *p_except = nullptr);
 	void _ask_the_agent(godot::Node *p_agent, godot::Node *p_body);
+	void ask_the_agent(godot::Node *p_agent, godot::Node *p_body, const godot::Variant &p_push, double p_frames);
 	void _on_velocity_computed(const godot::Variant &p_safe, godot::Node *p_body, godot::Node *p_agent);
 
 protected:
@@ -193,8 +197,14 @@ private:
 	std::unordered_map<int, bool> held_buttons;
 	/// Whether the target was seen when it last changed, for those who wait for "hidden" and for "shown".
 	bool last_visible[2] = {};
-	/// By navigation agent: the velocity that its body asked for.
-	std::unordered_map<uint64_t, godot::Variant> wanted_velocities;
+	/// A step that waits for its agent's answer: the velocity that the body asked for, and its push for so many frames.
+	struct AskedAgent {
+		uint64_t agent;
+		godot::Variant wanted;
+		godot::Variant push;
+		double frames;
+	};
+	std::vector<AskedAgent> asked_agents;
 
 	void stop_processing();
 	bool is_target_visible() const;

@@ -6,6 +6,7 @@
 #include "kinds/flow/flow.h"
 #include "sc_machine.h"
 #include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>

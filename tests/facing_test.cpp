@@ -1,7 +1,7 @@
 // Which way nodes look, and how they turn: mirrored, on things that are turned, mirrored or without any size.
 #include "stage.h"
 
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 

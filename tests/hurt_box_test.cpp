@@ -80,6 +80,50 @@ TEST_F(HurtBoxTest, DefenceHoldsOffAndTheWinnerLearns) {
 	EXPECT_EQ(heros->call("get_value", "xp"), Variant(25));
 }
 
+TEST_F(HurtBoxTest, AHeroWithTwoMachinesIsHurtPaidAndPromoted) {
+	constexpr int ADD = 2;
+	for (const char *first : {"Legs", "Life", "Machine"}) {
+		SCOPED_TRACE(first);
+		Node2D *hero = add<Node2D>("Hero");
+		const std::string other = std::string(first) == "Life" ? "Legs" : "Life";
+		for (const std::string &name : {std::string(first), other}) {
+			const bool is_life = name == "Life";
+			play(Array(), is_life ? Settings{{"health", 10}, {"gold", 1}, {"xp", 0}} : Settings{{"speed", 5}}, hero);
+			machine->set_name(name.c_str());
+		}
+		Node *life = hero->get_node_or_null("Life");
+		const auto has = [&](const char *p_variable) { return life->call("get_value", p_variable, Variant()); };
+		hurt_box(hero)->call("take_hit", 3.0);
+		EXPECT_EQ(has("health"), Variant(7));
+
+		const auto pick_up_gold = [&](Node *p_by) {
+			const Variant loot = script("ground_loot")->call("lay", root, Vector2(900, 0), Variant(), 5, Vector2());
+			script("tallowmere_loot")->call("_take_gold", loot, p_by);
+		};
+		pick_up_gold(hero);
+		EXPECT_EQ(has("gold"), Variant(6));
+		// It isn't for whoever carries the one that finds it.
+		pick_up_gold(add<Node2D>("Pet", hero));
+		EXPECT_EQ(has("gold"), Variant(6));
+
+		Node2D *troll = add<Node2D>("Troll");
+		play(Array(), {{"health", 1}}, troll);
+		Node *of_troll = hurt_box(troll);
+		of_troll->set("xp", 20.0);
+		of_troll->call("take_hit", 3.0, hero);
+		EXPECT_EQ(has("xp"), Variant(20));
+
+		play(Array::make(make("SCMachineVariableAction",
+				{{"machine_path", hero->get_path()}, {"direction", ADD}, {"their_variable", "health"},
+						{"amount", 2}})));
+		EXPECT_EQ(has("health"), Variant(9));
+		EXPECT_EQ(warnings, Words());
+		while (root->get_child_count()) {
+			memdelete(root->get_child(0));
+		}
+	}
+}
+
 TEST_F(HurtBoxTest, BlinksAndIsDrawnAsBeforeAgain) {
 	Node2D *hero = add<Node2D>("Hero");
 	hero->set_modulate(Color(1, 1, 1, 0.8f));

@@ -400,6 +400,84 @@ TEST_F(InventoryTest, WhatIsTakenOffChangesNothingWhoeverTakesIt) {
 	EXPECT_EQ(value("damage"), Variant(10));
 }
 
+TEST_F(InventoryTest, ASwordOfThePartyStaysInTheHerosHand) {
+	use_own_folder();
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}}),
+						cap = item("Cap", {{"equips_to", "Head"}, {"changes", list({change_of("speed", 1)})}});
+	sword->set_path("res://party_sword.tres");
+	cap->set_path("res://party_cap.tres");
+	const Settings variables = {{"damage", 10}, {"speed", 4}};
+	Node *party = add("Party"), *hero = add("Hero"), *orc = add("Orc");
+	Node *weapons = inventory("Weapons", party, {{"slot_names", list({"Weapon"})}});
+	inventory("Pack", party, {{"starts_with", list({stack(sword, 1)})}});
+	inventory("Clothes", hero, {{"slot_names", list({"Head"})}});
+	inventory("Pack", hero, {{"starts_with", list({stack(cap, 1)})}});
+	inventory("Arms", orc, {{"slot_names", list({"Weapon"})}, {"starts_with", list({stack(sword, 1)})}});
+	play(Array(), variables, orc);
+	Node *self = play(Array(), variables, hero);
+	const auto equip = [&](const Ref<Resource> &p_item, const char *p_from) {
+		play(Array::make(make("SCEquipItemAction",
+				{{"item", p_item}, {"worn_path", NodePath(p_from)}, {"from_path", NodePath(p_from)},
+						{"on_path", hero->get_path()}})));
+		memdelete(std::exchange(machine, self));
+		idle();
+	};
+	equip(sword, "/root/Party");
+	EXPECT_EQ(value("damage"), Variant(12));
+	equip(cap, "/root/Hero");
+	EXPECT_EQ(value("damage"), Variant(12));
+	EXPECT_EQ(value("speed"), Variant(5));
+	machine->call("start");
+	idle();
+	EXPECT_EQ(value("damage"), Variant(12)) << "begun anew";
+	const Ref<Resource> saving = make("SCSaveGameAction", {});
+	const char *const path = "user://tallowmere/party.json";
+	ASSERT_TRUE(saving->call("_save", machine, path));
+	ASSERT_TRUE(saving->call("_load", machine, path));
+	idle();
+	EXPECT_EQ(value("damage"), Variant(12)) << "loaded";
+	weapons->call("take", sword, 1);
+	idle();
+	EXPECT_EQ(value("damage"), Variant(10)) << "stolen, though an orc has one of its kind";
+
+	// Who wears what changes a number that nobody has.
+	Node *stand = add("ArmourStand");
+	play(Array(), {}, stand);
+	inventory("Worn", stand, {{"slot_names", list({"Weapon"})}, {"starts_with", list({stack(sword, 1)})}});
+	idle();
+	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(InventoryTest, ARingThatCameBackWithAGameCanBeTakenBack) {
+	use_own_folder();
+	play(Array(), {{"damage", 10}});
+	const Ref<Script> items = script("tallowmere_items.gd");
+	const Ref<Resource> ring = item("Ring", {{"changes", list({change_of("damage", 3)})}});
+	const Ref<Resource> saving = make("SCSaveGameAction", {{"variables", Array::make("damage")}});
+	const char *const path = "user://tallowmere/ring.json";
+	items->call("give", machine, ring);
+	ASSERT_TRUE(saving->call("_save", machine, path));
+	items->call("take_away", machine, ring);
+	ASSERT_TRUE(saving->call("_load", machine, path));
+	EXPECT_EQ(value("damage"), Variant(13));
+	items->call("take_away", machine, ring);
+	EXPECT_EQ(value("damage"), Variant(10));
+}
+
+TEST_F(InventoryTest, ALootedSwordThatASmithImprovesIsStillThere) {
+	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"damage", 10}});
+	sword->set_path("res://improved_sword.tres");
+	Dictionary numbers;
+	numbers["damage"] = 12;
+	const Variant found = ClassDB::class_call_static("SCDropLootAction", "with_numbers", sword, numbers);
+	Node *pack = inventory("Pack", root);
+	pack->call("add", found, 1);
+	found.get_validated_object()->set("damage", 15);
+	EXPECT_EQ(pack->call("count", found), Variant(1));
+	EXPECT_EQ(pack->call("move_to", inventory("Worn", root, {{"slot_names", list({"Weapon"})}}), found, 1), Variant(1));
+	EXPECT_EQ(pack->call("stacks"), Variant(0));
+}
+
 // Put there by hand, worn as an old game is loaded, or made into something else by a smith.
 TEST_F(InventoryTest, NumbersFitWhatIsWornWhateverHappens) {
 	const auto weapon = [](const char *p_name, int p_more) {

@@ -84,6 +84,35 @@ TEST_F(MachineMovingTest, EachMachineMovesABodyOnceAFrame) {
 	EXPECT_FALSE(noted("_grounded").has(id));
 }
 
+TEST_F(MachineMovingTest, AStepIsWorthTheTimeThatItStandsFor) {
+	for (const int frames : {1, 6, 15}) {
+		for (const bool is_pushed : {false, true}) {
+			CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), rectangle(20, 20));
+			const auto walker = actor("Walker");
+			walker->physics = true;
+			walker->set("update_interval", frames == 1 ? 0.0 : frames * FRAME);
+			walker->on_update = [&](SCMachineBase *m, int) {
+				body->set_velocity(Vector2(0, 60));
+				m->move_character(body, false, 0, walker->delta);
+			};
+			start(Array::make(state("Walk", Array::make(walker))));
+			if (is_pushed) {
+				ResourceLoader::get_singleton()
+						->load("res://addons/tallowmere/runtime/tallowmere_move.gd")
+						->call("add_push", body, Vector2(400, 0));
+			}
+			for (int frame = 0; frame < 60; frame++) {
+				physics();
+			}
+			EXPECT_NEAR(body->get_position().y, 60, 1.1) << frames;
+			EXPECT_NEAR(body->get_position().x, is_pushed ? 100 : 0, 6) << frames;
+			EXPECT_EQ(body->get_velocity(), Vector2(0, 60)) << frames;
+			memdelete(body);
+			memdelete(Object::cast_to<Node>(m));
+		}
+	}
+}
+
 TEST_F(MachineMovingTest, ABodyThatSetsOffUpwardsIsNoLongerNotedAsStanding) {
 	solid<StaticBody2D>("Floor", Vector2(0, 20), rectangle(200, 20));
 	CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), rectangle(20, 20));

@@ -398,6 +398,26 @@ TEST_F(MachineStepTest, IntervalsFallOnTheFramesThatTheyName) {
 	}
 }
 
+TEST_F(MachineStepTest, WhatTakesTenIntervalsIsOverWithTheTenth) {
+	for (const double interval : {0.1, 0.3, 0.5, 1.0 / 3}) {
+		const Ref<Actor> seldom = actor("seldom");
+		seldom->update_interval = interval;
+		double gone = 0;
+		int updates = 0;
+		seldom->on_update = [&](SCMachineBase *, int) {
+			gone += seldom->delta;
+			updates++;
+		};
+		start(Array::make(state("S", Array::make(seldom))));
+		while (updates < 10) {
+			idle();
+		}
+		EXPECT_GE(gone, interval * 10);
+		EXPECT_NEAR(gone, interval * 10, 1e-9);
+		memdelete(machine);
+	}
+}
+
 TEST_F(MachineStepTest, TimeStandsStillWhereTheMachineIsSwitchedOff) {
 	const Ref<Actor> one = actor("one");
 	one->on_update = [](SCMachineBase *m, int index) { m->finish(index); };

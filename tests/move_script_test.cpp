@@ -3,7 +3,7 @@
 #include "machine_stage.h"
 
 #include "sc_machine_base.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

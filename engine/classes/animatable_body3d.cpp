@@ -1,4 +1,4 @@
-// A solid thing that a script or an animation moves: doors and lifts.
+// A solid thing that a script or an animation moves: doors and lifts. The twins share core/physics/twins/animatable_body.inl.
 #include <godot_cpp/classes/animatable_body3d.hpp>
 
 #include "core/engine_class.hpp"
@@ -8,10 +8,13 @@ ENGINE_CLASS(AnimatableBody3D)
 
 namespace godot {
 
-AnimatableBody3D::AnimatableBody3D() { solid->body->set_mode(engine::Body::Mode::KINEMATIC); }
+using Self = AnimatableBody3D;
 
-void AnimatableBody3D::_bind_methods() {
-	BIND_PROPERTY(sync_to_physics, set_sync_to_physics, is_sync_to_physics_enabled);
+AnimatableBody3D::AnimatableBody3D() {
+	solid->body->set_mode(engine::Body::Mode::KINEMATIC);
+	set_notify_local_transform(true);
 }
 
 } // namespace godot
+
+#include "core/physics/twins/animatable_body.inl"

@@ -1,4 +1,4 @@
-// The base of what arranges its children. The headless engine leaves them where they are.
+// The base of what arranges its children: rows, columns and panels do, the others leave them where they are.
 #include <godot_cpp/classes/container.hpp>
 
 #include "core/engine_class.hpp"

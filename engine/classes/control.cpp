@@ -1,19 +1,23 @@
 // Controls: a rectangle held by anchors and offsets, and what the mouse and the focus may do with it.
 //
 // Each side lies at a share of the parent's size plus an offset. Moving or sizing a control changes its offsets; a
-// change of the parent's size lays it out anew.
+// change of the parent's size lays it out anew. In a row, a column or a panel it has no say in its place.
 #include <godot_cpp/classes/control.hpp>
 
 #include "core/engine_class.hpp"
 #include "core/tree_data.hpp"
 #include "core/view_access.hpp"
 
+#include <godot_cpp/classes/box_container.hpp>
 #include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
+#include <vector>
 
 ENGINE_CLASS(Control)
 
@@ -45,13 +49,63 @@ bool Control::_has_point(const Vector2 &p_point) const { return Rect2(Vector2(),
 Vector2 Control::_get_minimum_size() const { return Vector2(); }
 void Control::_gui_input(const Ref<InputEvent> &p_event) {}
 
+/// The row, column or panel that says where a control is. Null for one that says it itself.
+static Control *arranged_by(const Control *p_control) {
+	Control *above = p_control->get_parent_control();
+	return Object::cast_to<BoxContainer>(above) || Object::cast_to<PanelContainer>(above) ? above : nullptr;
+}
+
+/// Without the sides that anchors and offsets would give it.
+static Rect2 place_in(const Control *p_container, const Control *p_control, const Vector2 &p_least) {
+	if (Object::cast_to<PanelContainer>(p_container)) {
+		return Rect2(Vector2(), p_container->get_size());
+	}
+	const int along = Object::cast_to<VBoxContainer>(p_container) ? 1 : 0;
+	Rect2 place(Vector2(), p_container->get_size());
+	place.size[along] = p_least[along];
+	engine::ChildWalk walk(p_container);
+	for (Node *node = walk.next(); node && node != p_control; node = walk.next()) {
+		const Control *before = Object::cast_to<Control>(node);
+		if (before && before->is_visible()) {
+			place.position[along] += before->get_combined_minimum_size()[along];
+		}
+	}
+	return place;
+}
+
+/// With all that may need more or less room for it: the containers around it, and what else is in them.
+static void lay_out_around(Control *p_control) {
+	Control *outermost = p_control;
+	while (Control *above = arranged_by(outermost)) {
+		outermost = above;
+	}
+	std::vector<uint64_t> all = {outermost->get_instance_id()};
+	for (size_t i = 0; i < all.size(); i++) {
+		Control *each = Object::cast_to<Control>(ObjectDB::get_instance(all[i]));
+		if (!each || !each->is_inside_tree()) {
+			continue;
+		}
+		engine::ChildWalk walk(each);
+		while (const Node *node = walk.next()) {
+			const Control *child = Object::cast_to<Control>(node);
+			if (child && arranged_by(child)) {
+				all.push_back(child->get_instance_id());
+			}
+		}
+		engine::ViewAccess::lay_out(each);
+	}
+}
+
 void Control::_notification(int p_what) {
 	switch (p_what) {
-		case NOTIFICATION_ENTER_TREE: lay_out(); break;
+		case NOTIFICATION_ENTER_TREE: lay_out_around(this); break;
 		case NOTIFICATION_EXIT_TREE: engine::ViewAccess::forget(this); break;
 		case CanvasItem::NOTIFICATION_VISIBILITY_CHANGED:
 			if (!is_visible_in_tree()) {
 				engine::ViewAccess::forget(this);
+			}
+			if (arranged_by(this)) {
+				lay_out_around(this);
 			}
 			break;
 		default: break;
@@ -97,6 +151,11 @@ void Control::lay_out() {
 															   : missing / 2.0;
 		new_position[axis] = begin - before;
 		new_size[axis] = end - begin + missing;
+	}
+	if (const Control *container = arranged_by(this)) {
+		const Rect2 place = place_in(container, this, least);
+		new_position = place.position;
+		new_size = place.size;
 	}
 	const bool has_moved = new_position != position;
 	const bool has_resized = new_size != size;
@@ -239,7 +298,7 @@ void Control::set_custom_minimum_size(const Vector2 &p_size) {
 Vector2 Control::get_custom_minimum_size() const { return custom_minimum_size; }
 void Control::update_minimum_size() {
 	const Watched self(this);
-	lay_out();
+	lay_out_around(this);
 	if (self.still_here()) {
 		emit_signal("minimum_size_changed");
 	}

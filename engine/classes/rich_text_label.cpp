@@ -48,6 +48,17 @@ void RichTextLabel::set_text(const String &p_text) {
 	text = p_text;
 	plain = uses_markup ? without_markup(text) : text;
 	shown.set_length(get_total_character_count());
+	if (fits_content) {
+		update_minimum_size();
+	}
+}
+void RichTextLabel::set_fit_content(bool p_enabled) {
+	fits_content = p_enabled;
+	update_minimum_size();
+}
+Vector2 RichTextLabel::_get_minimum_size() const {
+	constexpr real_t LINE = 23;
+	return fits_content ? Vector2(0, LINE * (real_t)plain.split("\n").size()) : Vector2();
 }
 void RichTextLabel::set_use_bbcode(bool p_enable) {
 	uses_markup = p_enable;
@@ -61,6 +72,7 @@ void RichTextLabel::set_visible_ratio(float p_ratio) { shown.set_share(p_ratio, 
 void RichTextLabel::_bind_methods() {
 	BIND_PROPERTY(bbcode_enabled, set_use_bbcode, is_using_bbcode);
 	BIND_VALUE(text, PROPERTY_HINT_MULTILINE_TEXT);
+	BIND_PROPERTY(fit_content, set_fit_content, is_fit_content_enabled);
 	BIND_VALUE(visible_characters);
 	BIND_VALUE(visible_ratio, PROPERTY_HINT_RANGE, "0,1,0.001");
 	BIND_METHOD(get_parsed_text);

@@ -2,11 +2,14 @@
 #include "files.h"
 
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <string>
 
 using namespace godot;
 
@@ -15,6 +18,15 @@ namespace fs = std::filesystem;
 static fs::path on_disk(const String &p_path) {
 	const CharString whole = ProjectSettings::get_singleton()->globalize_path(p_path).utf8();
 	return reinterpret_cast<const char8_t *>(whole.get_data());
+}
+
+/// A name beside the file that no other writer has just now, in whatever thread or game.
+static fs::path name_beside(const fs::path &p_target) {
+	static std::atomic<uint64_t> last = 0;
+	const int64_t game = OS::get_singleton()->get_process_id();
+	fs::path beside = p_target;
+	beside += ".tallowmere_new" + std::to_string(game) + "_" + std::to_string(++last);
+	return beside;
 }
 
 /// Lets fill write a new file beside the old one, and swaps the two once the new one is whole.
@@ -28,8 +40,7 @@ static Error replace_whole(const String &p_path, F &&p_fill) {
 	if (stands && !(fs::is_regular_file(target, failed) && std::fstream(target))) {
 		return ERR_FILE_CANT_OPEN;
 	}
-	fs::path beside = target;
-	beside += ".tallowmere_new";
+	const fs::path beside = name_beside(target);
 	Error result = p_fill(beside);
 	if (result == OK) {
 		if (stands) {
@@ -40,6 +51,9 @@ static Error replace_whole(const String &p_path, F &&p_fill) {
 	}
 	if (result != OK) {
 		fs::remove(beside, failed);
+	} else if (p_path.begins_with("user://")) {
+		// In a browser, a page that is loaded again has only those files that the engine itself has written and closed.
+		FileAccess::open(p_path, FileAccess::READ_WRITE);
 	}
 	return result;
 }
@@ -68,8 +82,13 @@ Error copy_whole(const String &p_from, const String &p_to) {
 	}
 	return replace_whole(p_to, [&](const fs::path &p_new) {
 		std::error_code failed;
-		fs::copy_file(from, p_new, fs::copy_options::overwrite_existing, failed);
-		return failed ? ERR_FILE_CANT_WRITE : OK;
+		fs::copy_file(from, p_new, failed);
+		if (failed) {
+			return ERR_FILE_CANT_WRITE;
+		}
+		// What may only be read is copied to be changed.
+		fs::permissions(p_new, fs::perms::owner_write, fs::perm_options::add, failed);
+		return OK;
 	});
 }
 

@@ -158,25 +158,40 @@ static void add_later(uint64_t p_parent, Node *p_child, bool p_readable_name, No
 	Callable(memnew(AddLater(p_parent, p_child, p_readable_name, p_internal))).call_deferred();
 }
 
-static void add_when_free(Node *p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {
+static Node *add_when_free(Node *p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {
+	if (!p_parent) {
+		memdelete(p_child);
+		return nullptr;
+	}
 	const uint64_t parent = p_parent->get_instance_id();
 	const uint64_t child = p_child->get_instance_id();
 	if (!is_busy_with_children(p_parent)) {
 		p_parent->add_child(p_child, p_readable_name, p_internal);
 	}
 	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.
-	Node *left_over = Object::cast_to<Node>(ObjectDB::get_instance(child));
-	if (left_over && !left_over->get_parent()) {
-		add_later(parent, left_over, p_readable_name, p_internal);
+	Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(child));
+	if (alive && !alive->get_parent()) {
+		add_later(parent, alive, p_readable_name, p_internal);
 	}
+	return alive;
 }
 
 void add_child_later(Node *p_parent, Node *p_child, bool p_readable_name) {
 	add_later(p_parent->get_instance_id(), p_child, p_readable_name, Node::INTERNAL_MODE_DISABLED);
 }
-void add_child_when_free(Node *p_parent, Node *p_child, bool p_readable_name) {
-	add_when_free(p_parent, p_child, p_readable_name, Node::INTERNAL_MODE_DISABLED);
+void take_out(Node *p_node) {
+	const uint64_t id = p_node->get_instance_id();
+	if (Node *parent = p_node->get_parent()) {
+		parent->remove_child(p_node);
+	}
+	if (Node *removed = Object::cast_to<Node>(ObjectDB::get_instance(id))) {
+		removed->queue_free();
+	}
 }
-void add_internal_child_when_free(Node *p_parent, Node *p_child) {
-	add_when_free(p_parent, p_child, false, Node::INTERNAL_MODE_BACK);
+
+Node *add_child_when_free(Node *p_parent, Node *p_child, bool p_readable_name) {
+	return add_when_free(p_parent, p_child, p_readable_name, Node::INTERNAL_MODE_DISABLED);
+}
+Node *add_internal_child_when_free(Node *p_parent, Node *p_child) {
+	return add_when_free(p_parent, p_child, false, Node::INTERNAL_MODE_BACK);
 }

@@ -42,8 +42,13 @@ bool is_busy_with_children(const godot::Node *p_node);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
 /// then, the child goes too. One that has found a parent meanwhile is left alone.
 void add_child_later(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);
-/// Adds the child at once, or at the end of the frame when the parent is busy.
-void add_child_when_free(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);
+/// Adds the child at once, or at the end of the frame when the parent is busy. Without a parent the child goes.
+///
+/// Whoever hears of it can free anything: go by ids afterwards. Gives the child, or null when it is gone already.
+godot::Node *add_child_when_free(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);
+/// Takes the node out of the tree at once, so that its place and its name are free, and frees it at the end of the frame.
+/// Whoever hears of it can free anything: go by ids afterwards.
+void take_out(godot::Node *p_node);
 
 /// Lives while nodes that come back, are switched on again or are shown wake a machine below them. They are busy with
 /// their children then, which the engine tells only of nodes that are new to the tree.

@@ -115,7 +115,9 @@ double number_from_variable(SCMachineBase *p_machine, double p_fallback, const S
 		warn_no_such_variable(p_machine, p_variable);
 		return p_fallback;
 	}
-	return as_number(value);
+	const double number = as_number(value);
+	// 0 / 0 in a formula.
+	return std::isnan(number) ? 0 : number;
 }
 
 double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const StringName &p_variable) {

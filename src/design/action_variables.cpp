@@ -13,8 +13,10 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
+#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <cmath>
 #include <set>
 #include <tuple>
 
@@ -77,11 +79,44 @@ static bool is_lost_in(const Variant &p_typed, const Variant &p_held) {
 					: (double)nearest_whole(p_held) != (double)p_held;
 }
 
+/// Whether the variable holds three numbers, in itself or as a node's place, and the typed-in value has only two.
+static bool is_cut_short(const Variant &p_typed, const Variant &p_held) {
+	return p_typed.get_type() == Variant::VECTOR2 &&
+			(p_held.get_type() == Variant::VECTOR3 || p_held.get_type() == Variant::VECTOR3I ||
+					Object::cast_to<Node3D>(live_object(p_held)));
+}
+
+/// What 0 / 0 in a formula gives is no number, and one such place or turn would spoil a node for good. A single number may
+/// be without end, since a wait may last for ever.
+static bool is_no_number(const Variant &p_value) {
+	switch (p_value.get_type()) {
+		case Variant::FLOAT: return std::isnan((double)p_value);
+		case Variant::VECTOR2: return !((Vector2)p_value).is_finite();
+		case Variant::VECTOR3: return !((Vector3)p_value).is_finite();
+		default: return false;
+	}
+}
+
+static Variant with_zeros_for_no_numbers(const Variant &p_value) {
+	if (p_value.get_type() == Variant::FLOAT) {
+		return 0.0;
+	}
+	const Vector3 parts = to_vector3(p_value);
+	const Vector3 finite(finite_or_zero(parts.x), finite_or_zero(parts.y), finite_or_zero(parts.z));
+	return p_value.get_type() == Variant::VECTOR2 ? Variant(Vector2(finite.x, finite.y)) : Variant(finite);
+}
+
 /// The value for a setting whose variable exists, or what was typed in when the two don't go together.
 static Variant value_for(const Object *p_object, const StringName &p_setting, const StringName &p_variable,
 		const Variant &p_held, const Variant &p_typed, SCMachineBase *p_machine) {
 	if (p_typed.get_type() == Variant::NODE_PATH) {
 		return SCMachineAction::path_to(p_machine, p_held);
+	}
+	if (is_no_number(p_held) && takes_from_variable(p_object, p_setting) != SCTakes::ANYTHING) {
+		return value_for(p_object, p_setting, p_variable, with_zeros_for_no_numbers(p_held), p_typed, p_machine);
+	}
+	if (is_cut_short(p_typed, p_held) && takes_from_variable(p_object, p_setting) != SCTakes::NOTHING_ELSE) {
+		return to_vector3(p_held);
 	}
 	const bool is_empty = is_null_or_freed(p_held);
 	const bool is_lost = is_lost_in(p_typed, p_held);

@@ -26,8 +26,9 @@ bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, con
 		const godot::StringName &p_variable);
 void list_twins(const godot::Object *p_object, godot::List<godot::PropertyInfo> *p_list);
 
-/// What a setting takes from a variable, beside what can be turned into the type of its own value.
-enum class SCTakes { NOTHING_ELSE, NUMBERS, ANYTHING };
+/// What a setting takes from a variable, beside what can be turned into the type of its own value. Each takes what the one
+/// before it takes. VECTORS: places and directions of either world as they are.
+enum class SCTakes { NOTHING_ELSE, VECTORS, NUMBERS, ANYTHING };
 
 /// Notes that a setting of a class may hold a value of any type.
 void add_any_type_setting(const godot::StringName &p_class, const godot::StringName &p_setting, SCTakes p_takes);

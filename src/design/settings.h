@@ -70,7 +70,7 @@ inline SCHint anything(Variant::Type p_seen_as, SCTakes p_takes) {
 }
 inline SCHint anything(Variant::Type p_seen_as = Variant::NIL) {
 	const bool is_vector = p_seen_as == Variant::VECTOR2 || p_seen_as == Variant::VECTOR3;
-	return anything(p_seen_as, is_vector ? SCTakes::NOTHING_ELSE : SCTakes::ANYTHING);
+	return anything(p_seen_as, is_vector ? SCTakes::VECTORS : SCTakes::ANYTHING);
 }
 
 template <typename E>

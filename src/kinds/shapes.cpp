@@ -1,6 +1,7 @@
 // The shapes that many kinds share; see the header.
 #include "kinds/shapes.h"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
@@ -101,7 +102,12 @@ SCHeard::SCHeard(const SCMachineBase *machine, const Object *action, const char 
 
 void SCHeard::pass_on(
 		SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) const {
-	store(machine, variable, data);
+	if (!event.is_empty() && !variable.is_empty() && Engine::get_singleton()->is_in_physics_frame()) {
+		// The event waits for the frame's end. What it tells goes with it, or the next one would write over that.
+		machine->call_deferred(SC_NAME("set_value"), variable, data);
+	} else {
+		store(machine, variable, data);
+	}
 	// Whoever watches the variable may have freed the machine.
 	if (!event.is_empty() && is_valid()) {
 		machine->send_event_from_signal(event, data);

@@ -6,12 +6,16 @@
 #include "sc_fast_lane.h"
 #include "world/agents.h"
 #include "world/bodies.h"
+#include "world/body_notes.h"
+#include "world/facing.h"
 #include "world/senses.h"
+#include "world/space.h"
 #include "world/ways.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
 
 #include <algorithm>
 
@@ -83,14 +87,13 @@ namespace {
 
 /// How far above the mesh the middle of the agent's body goes: the mesh lies on the ground, and an agent measures its way
 /// in space. A height that the designer set stays.
-float lift_of(Node *agent, float now) {
+float lift_of(Node *agent, const RID &map, float now) {
 	const Node3D *body = Object::cast_to<Node3D>(agent->get_parent());
 	const bool is_ours = agent->has_meta(SC_NAME("tallowmere_height"));
 	if (!body || !body->is_inside_tree() ||
 			(!is_ours && !Math::is_zero_approx((double)agent->get(SC_NAME("path_height_offset"))))) {
 		return 0;
 	}
-	const RID map = built_map_of(agent);
 	if (!map.is_valid()) {
 		return now;
 	}
@@ -110,16 +113,20 @@ double moved_since(const Array &aim, const Variant &place) {
 } // namespace
 
 void aim_agent(Node *agent, const Variant &place, bool anew) {
+	const bool is_flat = place.get_type() == Variant::VECTOR2;
+	const int64_t ground = is_flat ? 0 : NavigationServer3D::get_singleton()->map_get_iteration_id(map_of(agent));
 	const StringName &key = SC_NAME("tallowmere_aim");
 	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
 	const int64_t id = (int64_t)agent->get_instance_id();
-	// The frame, the place, and whose record it is: a copy of an agent has the first one's, but was sent nowhere.
+	// The frame, the place, whose record it is (a copy of an agent has the first one's, but was sent nowhere), and which
+	// ground it was sent over: in a level's first frames there is none yet.
 	Array aim = agent->has_meta(key) ? Array(agent->get_meta(key)) : Array();
-	if (aim.size() != 3 || (int64_t)aim[2] != id) {
-		aim = Array::make(0, Variant(), id);
+	if (aim.size() != 4 || (int64_t)aim[2] != id) {
+		aim = Array::make(0, Variant(), id, ground);
 		agent->set_meta(key, aim);
 		anew = true;
 	}
+	anew = anew || (int64_t)aim[3] != ground;
 	const bool is_fresh = frame - (int64_t)aim[0] < 2;
 	aim[0] = frame;
 	const double near_enough = std::max((double)agent->get(SC_NAME("path_desired_distance")) * 0.25, 0.001);
@@ -127,12 +134,35 @@ void aim_agent(Node *agent, const Variant &place, bool anew) {
 		return;
 	}
 	aim[1] = place;
-	if (place.get_type() == Variant::VECTOR2) {
+	aim[3] = ground;
+	if (is_flat) {
 		agent->set(SC_NAME("target_position"), place);
 		return;
 	}
-	const float lift = lift_of(agent, (float)agent->get_meta(SC_NAME("tallowmere_height"), 0.0));
-	agent->set(SC_NAME("target_position"), to_vector3(place) + Vector3(0, lift, 0));
+	const RID map = built_map_of(agent);
+	const float lift = lift_of(agent, map, (float)agent->get_meta(SC_NAME("tallowmere_height"), 0.0));
+	agent->set(SC_NAME("target_position"), ground_below(map, to_vector3(place)) + Vector3(0, lift, 0));
+}
+
+Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, bool falls) {
+	constexpr float HERE = 0.1f;
+	const Node3D *deep = Object::cast_to<Node3D>(body);
+	// Seen from the side, there is only one way to a corner.
+	if (!falls || !deep || !floor_ends_toward(body, corner)) {
+		return corner;
+	}
+	const RID map = built_map_of(agent);
+	if (!map.is_valid()) {
+		return corner;
+	}
+	const PackedVector3Array way = NavigationServer3D::get_singleton()->map_get_path(map, deep->get_global_position(),
+			agent->get(SC_NAME("target_position")), true, (uint32_t)(int64_t)agent->get(SC_NAME("navigation_layers")));
+	for (const Vector3 &place : way) {
+		if (way_to(deep, place).length() > HERE) {
+			return place;
+		}
+	}
+	return corner;
 }
 
 // ---- One tick ----
@@ -167,6 +197,9 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	Character *character = Object::cast_to<Character>(body);
 	if (!character) {
 		set_node_position(body, V(node_position(body)) + direction * (speed * (float)stride.delta));
+		if constexpr (std::is_same_v<V, Vector2>) {
+			note_way(body, direction);
+		}
 		face_toward(body, direction, stride);
 		note_moved_by_position(body);
 		return;
@@ -179,15 +212,17 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	machine->move_character(character, stride.falls, 0.0, stride.delta);
 }
 
-/// The next place to go to on the way to another.
+/// Where the body's agent leads it next on its way to a place. Nil once that has no way left, and without an agent.
 template <typename Agent, typename V>
-V next_corner(const Node *body, const V &place) {
+Variant led_to(Node *body, const V &place, bool falls) {
 	Agent *agent = Object::cast_to<Agent>(navigation_agent_of(body));
 	if (!agent) {
-		return place;
+		return Variant();
 	}
+	// One that was sent nowhere has no way left, either.
 	aim_agent(agent, place);
-	return agent->is_navigation_finished() ? place : agent->get_next_path_position();
+	return agent->is_navigation_finished() ? Variant()
+										   : corner_on_floor(body, agent, agent->get_next_path_position(), falls);
 }
 
 } // namespace
@@ -211,9 +246,14 @@ bool steer_toward(
 		halt_body(machine, body, stride);
 		return true;
 	}
-	const Variant corner = is_flat ? Variant(next_corner<NavigationAgent2D>(body, to_vector2(place)))
-								   : Variant(next_corner<NavigationAgent3D>(body, to_vector3(place)));
-	step_toward(machine, body, corner, way_left, stride);
+	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride.falls)
+								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride.falls);
+	const bool finds_its_way = corner.get_type() == Variant::NIL;
+	if (finds_its_way && stride.minds_edges && stride.falls && floor_ends_toward(body, place)) {
+		halt_body(machine, body, stride);
+		return true;
+	}
+	step_toward(machine, body, finds_its_way ? place : corner, way_left, stride);
 	return false;
 }
 
@@ -225,10 +265,11 @@ bool moves_by_position(const Node *body) {
 }
 
 SCFastLane *lane_instead_of(SCMachineBase *machine, Object *action, Node *body) {
+	const bool has_own_script = live_object(action->get_script());
 	const bool reads_variables = !((StringName)SC_SETTING(action, speed_variable)).is_empty() ||
 			!((Dictionary)SC_SETTING(action, from_variables)).is_empty();
-	if (reads_variables || (double)SC_SETTING(action, update_interval) > 0 || (bool)SC_SETTING(action, turn_to_face) ||
-			!moves_by_position(body)) {
+	if (has_own_script || reads_variables || (double)SC_SETTING(action, update_interval) > 0 ||
+			(bool)SC_SETTING(action, turn_to_face) || !moves_by_position(body)) {
 		return nullptr;
 	}
 	SCFastLane *lane = Object::cast_to<SCFastLane>(fast_lane_for(machine));

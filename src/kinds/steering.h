@@ -57,11 +57,14 @@ struct SCStride {
 	bool turns = false;
 	double turn = 0;
 	double delta = 0;
+	/// Whether a body that falls stops at the edge of its floor, as at its goal. An agent's way isn't over there.
+	bool minds_edges = false;
 };
 /// As the action's settings have it.
 SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta);
 
-/// Moves the body towards a place, or stops it and answers true once it is that near. Nothing but 2D and 3D nodes moves.
+/// Moves the body towards a place, or stops it and answers true once it is that near. With an agent it goes where that leads,
+/// as long as there is way left. Nothing but 2D and 3D nodes moves.
 bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);
 /// Stops a character, which goes on falling.
 void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride);
@@ -86,8 +89,11 @@ void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls);
 void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls);
 
 /// Sends a navigation agent to a place. It looks for a new way only when that has moved, when nobody sent it in the last
-/// frame, or when it is sent anew.
+/// frame, when the level's ground has changed, or when it is sent anew.
 void aim_agent(Node *agent, const Variant &place, bool anew = false);
+/// Where a body goes on the way to its agent's next corner. Agents cut corners, and over a void, too; there a body that falls
+/// keeps to the ground.
+Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, bool falls);
 /// One step to the next corner of a way of which that much is left, and no further.
 void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride);
 

@@ -7,8 +7,3 @@
 inline godot::String on_node(const godot::NodePath &p_path) {
 	return p_path.is_empty() ? godot::String() : " on " + name_in_line(p_path);
 }
-
-/// The whole path, for a warning about what should be there. A variable without a node has none to show.
-inline godot::String whole_path(const godot::NodePath &p_path) {
-	return p_path == no_node() ? name_in_line(p_path) : godot::String(p_path);
-}

@@ -10,16 +10,17 @@
 #include "common/twins.h"
 #include "common/values.h"
 #include "machine/hold.h"
-#include "sc_machine_base.h"
+#include "sc_machine.h"
 #include "world/agents.h"
 #include "world/bodies.h"
+#include "world/body_notes.h"
+#include "world/characters.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
@@ -30,105 +31,9 @@ using namespace godot;
 
 static SCAddonScript move_script("tallowmere_move.gd");
 
-// ---- What others ask about moved bodies ----
-
-namespace {
-
-/// What is noted of each body, by its id, in a table of the move script.
-class BodyNotes {
-	static constexpr int64_t FEW = 4096;
-
-	Dictionary notes;
-	int64_t room = FEW;
-
-	/// Looks through all only when they have doubled, so that each of many bodies costs no more than one of few.
-	void forget_gone_bodies() {
-		const Array bodies = notes.keys();
-		for (int64_t i = 0; i < bodies.size(); i++) {
-			if (!ObjectDB::get_instance((int64_t)bodies[i])) {
-				notes.erase(bodies[i]);
-			}
-		}
-		room = std::max(FEW, notes.size() * 2);
-	}
-
-public:
-	BodyNotes() = default;
-	explicit BodyNotes(const Dictionary &p_notes) : notes(p_notes) {}
-
-	void set(int64_t p_body, const Variant &p_note) {
-		notes[p_body] = p_note;
-		if (notes.size() > room) {
-			forget_gone_bodies();
-		}
-	}
-	int64_t get(int64_t p_body, int64_t p_else) const { return notes.get(p_body, p_else); }
-	void erase(int64_t p_body) { notes.erase(p_body); }
-};
-
-/// The tables, as long as the script stands.
-struct StepNotes {
-	BodyNotes driven;
-	BodyNotes heading;
-	BodyNotes grounded;
-	uint64_t script = 0;
-
-	/// False while the script isn't there.
-	bool fetch() {
-		Script *found = move_script.get();
-		if (found && found->get_instance_id() != script) {
-			script = found->get_instance_id();
-			driven = BodyNotes(found->get(SC_NAME("_driven")));
-			heading = BodyNotes(found->get(SC_NAME("_heading")));
-			grounded = BodyNotes(found->get(SC_NAME("_grounded")));
-		}
-		return found != nullptr;
-	}
-};
-StepNotes &step_notes() {
-	static StepNotes *const notes = new StepNotes;
-	return *notes;
-}
-
-/// As it jumps, a body still counts as standing.
-bool rises(Node *p_body) {
-	constexpr float STANDING = 0.001f;
-	bool rises = false;
-	with_twin<CharacterBody2D, CharacterBody3D>(
-			p_body, [&](auto *body) { rises = body->get_velocity().dot(body->get_up_direction()) > STANDING; });
-	return rises;
-}
-
-} // namespace
-
-void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) {
-	StepNotes &notes = step_notes();
-	if (!p_body || !notes.fetch()) {
-		return;
-	}
-	const int64_t id = (int64_t)p_body->get_instance_id();
-	notes.driven.set(id, p_frame);
-	if (const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body)) {
-		if (flat->get_velocity().length_squared() > 1.0f) {
-			notes.heading.set(id, flat->get_velocity().normalized());
-		}
-	}
-	if (is_on_floor_of(p_body) && !rises(p_body)) {
-		notes.grounded.set(id, p_frame);
-	}
-}
-
-int64_t SCMachineBase::last_grounded_frame(const Node *p_body) {
-	constexpr int64_t NEVER = -1000000;
-	StepNotes &notes = step_notes();
-	return p_body && notes.fetch() ? notes.grounded.get((int64_t)p_body->get_instance_id(), NEVER) : NEVER;
-}
-
-void SCMachineBase::forget_grounded(const Node *p_body) {
-	if (StepNotes &notes = step_notes(); notes.fetch()) {
-		notes.grounded.erase((int64_t)p_body->get_instance_id());
-	}
-}
+void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) { note_step(p_body, p_frame); }
+int64_t SCMachineBase::last_grounded_frame(const Node *p_body) { return ::last_grounded_frame(p_body); }
+void SCMachineBase::forget_grounded(const Node *p_body) { ::forget_grounded(p_body); }
 
 // ---- The step ----
 
@@ -162,19 +67,6 @@ void fall(Body *p_body, double p_gravity, double p_delta, double p_fastest_fall)
 	p_body->set_velocity(velocity);
 }
 
-/// What is left of a speed without its parts into the surfaces that the body's last slide touched.
-template <typename Body, typename Velocity>
-Velocity past_walls(Body *p_body, Velocity p_speed) {
-	for (int i = 0; i < p_body->get_slide_collision_count(); i++) {
-		const Velocity normal = p_body->get_slide_collision(i)->get_normal();
-		const float into = p_speed.dot(normal);
-		if (into < 0) {
-			p_speed -= normal * into;
-		}
-	}
-	return p_speed;
-}
-
 template <typename Velocity>
 Velocity finite_parts(Velocity p_speed) {
 	for (int axis = 0; axis < Velocity::AXIS_COUNT; axis++) {
@@ -183,9 +75,25 @@ Velocity finite_parts(Velocity p_speed) {
 	return p_speed;
 }
 
+/// The body's one way of getting on: for so many frames, with a push that lasts only for them.
+template <typename Body, typename V>
+void slide(Body *p_body, const V &p_push, double p_frames) {
+	if (p_body->has_meta(SC_NAME("tallowmere_steps_up"))) {
+		p_body->set_meta(SC_NAME("tallowmere_asked_speed"), p_body->get_velocity());
+	}
+	p_body->set_velocity((p_body->get_velocity() + p_push) * (float)p_frames);
+	p_body->move_and_slide();
+	// A wall has taken away already what it stopped of the push.
+	p_body->set_velocity(p_body->get_velocity() / (float)p_frames - past_walls(p_body, p_push));
+	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
+		p_body->set_velocity(past_walls(p_body, p_body->get_velocity()));
+	}
+}
+
 template <typename Body>
 void step(
 		SCMachineBase *p_machine, Body *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+	using V = decltype(p_body->get_velocity());
 	if (!p_body->get_velocity().is_finite()) {
 		p_body->set_velocity(finite_parts(p_body->get_velocity()));
 	}
@@ -194,33 +102,20 @@ void step(
 	}
 	if (p_falls) {
 		fall(p_body, p_gravity, p_delta, p_fastest_fall);
-		// A flat body that falls is seen from the side.
-		if (std::is_same_v<Body, CharacterBody2D> && !p_body->has_meta(SC_NAME("tallowmere_side_on"))) {
-			p_body->set_meta(SC_NAME("tallowmere_side_on"), true);
-		}
 	}
+	const double frames = frames_in(p_body, p_delta);
+	const bool is_pushed = p_body->has_meta(SC_NAME("tallowmere_push"));
+	const V push = is_pushed ? finite_parts<V>(move_script.call(SC_NAME("settle_push"), p_body, p_falls, frames)) : V();
 	Node *agent = navigation_agent_of(p_body);
-	if (agent && (bool)agent->get(SC_NAME("avoidance_enabled"))) {
-		p_machine->call(SC_NAME("_ask_the_agent"), agent, p_body);
+	SCMachine *asking = Object::cast_to<SCMachine>(p_machine);
+	if (agent && asking && (bool)agent->get(SC_NAME("avoidance_enabled"))) {
+		asking->ask_the_agent(agent, p_body, push, frames);
 		return;
 	}
-	if (p_body->has_meta(SC_NAME("tallowmere_steps_up"))) {
-		p_body->set_meta(SC_NAME("tallowmere_asked_speed"), p_body->get_velocity());
+	if (!is_pushed) {
+		slip_round_corner(p_body, p_delta);
 	}
-	if (p_body->has_meta(SC_NAME("tallowmere_push"))) {
-		// The push counts for this one slide, which has taken away already what a wall stopped.
-		using Velocity = decltype(p_body->get_velocity());
-		const Velocity push = finite_parts<Velocity>(move_script.call(SC_NAME("settle_push"), p_body, p_falls));
-		p_body->set_velocity(p_body->get_velocity() + push);
-		p_body->move_and_slide();
-		p_body->set_velocity(p_body->get_velocity() - past_walls(p_body, push));
-		return;
-	}
-	slip_round_corner(p_body, p_delta);
-	p_body->move_and_slide();
-	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
-		p_body->set_velocity(past_walls(p_body, p_body->get_velocity()));
-	}
+	slide(p_body, push, frames);
 }
 
 } // namespace
@@ -245,14 +140,77 @@ bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, doub
 		return false;
 	}
 	moved_this_frame.push_back(id);
-	core_note_step(p_body, (int64_t)frame);
+	const bool floats = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
+	// A flat body that falls is seen from the side, and looks left or right from now on.
+	if (flat && p_falls && !floats && !flat->has_meta(SC_NAME("tallowmere_side_on"))) {
+		flat->set_meta(SC_NAME("tallowmere_side_on"), true);
+	}
+	note_step(p_body, (int64_t)frame);
 	if (flat) {
-		const bool floats = flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
 		step(this, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);
 	} else {
 		step(this, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
 	}
 	return true;
+}
+
+// ---- Agents that keep clear of others ----
+
+void SCMachine::_ask_the_agent(Node *p_agent, Node *p_body) { ask_the_agent(p_agent, p_body, Variant(), 1); }
+
+/// Tells a navigation agent how its body wants to move. The agent answers with a velocity that keeps clear of others, and
+/// only then the body takes its step.
+void SCMachine::ask_the_agent(Node *p_agent, Node *p_body, const Variant &p_push, double p_frames) {
+	ERR_FAIL_NULL(p_agent);
+	ERR_FAIL_NULL(p_body);
+	const Callable answer = Callable(this, SC_NAME("_on_velocity_computed")).bind(p_body, p_agent);
+	if (!p_agent->is_connected(SC_NAME("velocity_computed"), answer)) {
+		p_agent->connect(SC_NAME("velocity_computed"), answer);
+	}
+	const Variant wanted = p_body->get(SC_NAME("velocity"));
+	const uint64_t agent = p_agent->get_instance_id();
+	std::erase_if(asked_agents,
+			[agent](const AskedAgent &each) { return each.agent == agent || !ObjectDB::get_instance(each.agent); });
+	asked_agents.push_back({agent, wanted, p_push, p_frames});
+	p_agent->set(SC_NAME("velocity"), wanted);
+}
+
+namespace {
+
+/// The part of a velocity that an agent decides about: falling and jumping stay the body's own business.
+Vector3 along_ground(const CharacterBody3D *p_body, const Vector3 &p_velocity) {
+	return with_rise(p_velocity, p_body->get_up_direction(), 0);
+}
+Vector2 along_ground(const CharacterBody2D *p_body, const Vector2 &p_velocity) {
+	return p_body->has_meta(SC_NAME("tallowmere_side_on")) ? with_rise(p_velocity, p_body->get_up_direction(), 0)
+														   : p_velocity;
+}
+
+/// What the agent has changed. One that would stop the body dead isn't obeyed: the body goes where it wanted to.
+template <typename Body, typename V>
+V changed_by_agent(const Body *p_body, const V &p_wanted, const V &p_safe) {
+	constexpr float STILL = 0.01f;
+	const V wanted = along_ground(p_body, p_wanted), safe = along_ground(p_body, p_safe);
+	return safe.length() < STILL && wanted.length() > STILL ? V() : safe - wanted;
+}
+
+} // namespace
+
+/// An agent may answer more often than it was asked, and tells every machine that ever asked it.
+void SCMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
+	const auto asked = std::find_if(asked_agents.begin(), asked_agents.end(),
+			[p_agent](const AskedAgent &each) { return p_agent && each.agent == p_agent->get_instance_id(); });
+	if (asked == asked_agents.end()) {
+		return;
+	}
+	const AskedAgent question = *asked;
+	asked_agents.erase(asked);
+	with_twin<CharacterBody2D, CharacterBody3D>(p_body, [&](auto *body) {
+		using V = decltype(body->get_velocity());
+		// Meanwhile somebody may have given the body another speed, for a jump.
+		body->set_velocity(body->get_velocity() + changed_by_agent(body, V(question.wanted), V(p_safe)));
+		slide(body, V(question.push), question.frames);
+	});
 }
 
 // ---- Who may move a body ----

@@ -2,7 +2,9 @@
 //
 // A paused machine takes no ticks, its timers and tweens stand still, and what reaches it is kept: events in their
 // order, and the names of watched variables that were written.
+#include "common/ids.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -39,8 +41,30 @@ void SCMachineBase::for_each_inner(F &&p_function) {
 	}
 }
 
+/// Takes those out of the tree whose state was left. They go at the end of the frame anyway, but until then a state that is
+/// entered over and over would pile them up, and each round would take longer than the one before.
+static void take_out_stopped(std::vector<uint64_t> &r_machines) {
+	std::vector<uint64_t> stopped;
+	std::erase_if(r_machines, [&stopped](uint64_t p_id) {
+		const bool is_stopped = node_of(p_id)->is_queued_for_deletion();
+		if (is_stopped) {
+			stopped.push_back(p_id);
+		}
+		return is_stopped;
+	});
+	for (const uint64_t id : stopped) {
+		if (Node *machine = node_of(id)) {
+			take_out(machine);
+		}
+	}
+}
+
 void SCMachineBase::take_along(SCMachineBase *p_inner) {
+	constexpr size_t MANY = 10;
 	std::erase_if(inner_machines, [](uint64_t p_id) { return !ObjectDB::get_instance(p_id); });
+	if (inner_machines.size() > MANY) {
+		take_out_stopped(inner_machines);
+	}
 	inner_machines.push_back(p_inner->get_instance_id());
 	p_inner->outer_machine = get_instance_id();
 	p_inner->set_process_mode(get_process_mode());

@@ -30,8 +30,8 @@ void SCMachine::_leave_the_scene() {
 	_forget_globals();
 }
 
-/// One that was started outside of the tree has joined in as well.
-SCMachine::~SCMachine() { _forget_globals(); }
+/// One that was started outside of the tree has joined in as well, and one may be freed while it is moved.
+SCMachine::~SCMachine() { _leave_the_scene(); }
 
 /// The value that the variable has for the whole game, which the first machine with it gives it. An object that is gone
 /// counts as none; then the answer tells that the other machines still have to hear of the new one.
@@ -132,6 +132,21 @@ SCMachine *SCMachine::machine_of_or_above(Node *p_node) {
 		}
 	}
 	return nullptr;
+}
+
+SCMachine *SCMachine::machine_with(Node *p_node, const StringName &p_variable) {
+	SCMachine *usual = machine_of_or_above(p_node);
+	if (!usual || usual == p_node || usual->has_value(p_variable)) {
+		return usual;
+	}
+	const Node *character = usual->get_parent();
+	for (int i = 0; character && i < character->get_child_count(); i++) {
+		SCMachine *other = Object::cast_to<SCMachine>(character->get_child(i));
+		if (other && other->has_value(p_variable)) {
+			return other;
+		}
+	}
+	return usual;
 }
 
 // Global variables. Values outlive the machines that share them, and with them every change of scene.

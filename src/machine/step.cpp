@@ -8,6 +8,8 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
+#include <algorithm>
+
 using namespace godot;
 
 void SCMachineBase::_process(double p_delta) {
@@ -80,7 +82,9 @@ bool SCMachineBase::advance_run(
 				if (action.gathered + HAIR < interval) {
 					continue;
 				}
-				elapsed = std::exchange(action.gathered, 0.0);
+				// Nor may what takes ten intervals be a hair short of its end after the tenth.
+				constexpr double A_HAIR_MORE = 1.000000000001;
+				elapsed = std::max(std::exchange(action.gathered, 0.0), interval * A_HAIR_MORE);
 			}
 			update_action(p_run, i, elapsed);
 		}

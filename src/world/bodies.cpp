@@ -1,134 +1,24 @@
-// Which way nodes face and how bodies fall; see the header.
+// How bodies fall; see the header.
 #include "world/bodies.h"
 
 #include "common/callable.h"
-#include "common/helper_of.h"
 #include "common/names.h"
-#include "common/nodes.h"
 #include "common/setting_reader.h"
 #include "common/twins.h"
 #include "common/unloading.h"
-#include "common/values.h"
 #include "common/warnings.h"
 #include "sc_machine_base.h"
-#include "sc_native_actions.h"
 
-#include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/sprite2d.hpp>
-#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/math.hpp>
 
 #include <array>
-#include <cmath>
 #include <set>
 
 using namespace godot;
-
-// ---- Facing ----
-
-bool faces_left(const Node *p_node) {
-	constexpr int LOOKED_AT = 4;
-	for (int i = 0; i < LOOKED_AT && p_node && !Object::cast_to<Window>(p_node); i++, p_node = p_node->get_parent()) {
-		if (p_node->has_meta(SC_NAME("tallowmere_faces_left"))) {
-			return p_node->get_meta(SC_NAME("tallowmere_faces_left")).booleanize();
-		}
-	}
-	return false;
-}
-
-void set_faces_left(Node *p_node, bool p_left) {
-	p_node->set_meta(SC_NAME("tallowmere_faces_left"), p_left);
-	for (int i = 0; i < p_node->get_child_count(); i++) {
-		Node *child = p_node->get_child(i);
-		const bool drawn_left = child->get_meta(SC_NAME("tallowmere_art_faces_left"), false).booleanize();
-		if (Sprite2D *sprite = Object::cast_to<Sprite2D>(child)) {
-			sprite->set_flip_h(p_left != drawn_left);
-		} else if (AnimatedSprite2D *animated = Object::cast_to<AnimatedSprite2D>(child)) {
-			animated->set_flip_h(p_left != drawn_left);
-		} else if (Polygon2D *shape = Object::cast_to<Polygon2D>(child)) {
-			const Vector2 scale = shape->get_scale();
-			shape->set_scale(Vector2(p_left ? -std::abs(scale.x) : std::abs(scale.x), scale.y));
-		}
-	}
-}
-
-namespace {
-
-constexpr double HALF_TURN = FULL_TURN / 2;
-
-Transform2D parent_canvas_transform(const Node *p_node) {
-	const CanvasItem *parent = Object::cast_to<CanvasItem>(p_node->get_parent());
-	return parent ? parent->get_global_transform() : Transform2D();
-}
-
-/// From the x axis as it is drawn to where the node looks.
-double turned_round(const Node2D *p_node, SCFront p_front) {
-	return p_front == SCFront::AHEAD && p_node->get_transform().determinant() < 0 ? HALF_TURN : 0;
-}
-
-double half_turn_at_most(double p_angle) { return Math::wrapf(p_angle, -HALF_TURN, HALF_TURN); }
-
-} // namespace
-
-double facing_angle_2d(const Node2D *p_node, SCFront p_front) {
-	const Vector2 x_axis = parent_canvas_transform(p_node).basis_xform(p_node->get_transform()[0]);
-	return half_turn_at_most(x_axis.angle() - turned_round(p_node, p_front));
-}
-
-double marked_facing_angle_2d(const Node2D *p_node) {
-	return p_node ? facing_angle_2d(p_node) + (faces_left(p_node) ? HALF_TURN : 0) : 0;
-}
-
-double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front) {
-	const double now = p_node->get_rotation();
-	const Transform2D parent = parent_canvas_transform(p_node);
-	if (parent.determinant() == 0) {
-		return now;
-	}
-	const Vector2 x_axis = parent.affine_inverse().basis_xform(Vector2(1, 0).rotated((float)p_angle));
-	const double flipped = p_node->get_scale().x < 0 ? HALF_TURN : 0;
-	return now + half_turn_at_most(x_axis.angle() + turned_round(p_node, p_front) - flipped - now);
-}
-
-void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front) {
-	if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
-		const Vector2 direction = to_vector2(p_direction);
-		if (flat->has_meta(SC_NAME("tallowmere_side_on"))) {
-			if (std::abs(direction.x) > 0.001f) {
-				set_faces_left(flat, direction.x < 0);
-			}
-		} else if (direction.length() > 0) {
-			const double angle = Math::lerp_angle(facing_angle_2d(flat, p_front), (double)direction.angle(), p_share);
-			flat->set_rotation(rotation_to_face_2d(flat, angle, p_front));
-		}
-	} else if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
-		const Vector3 direction = to_vector3(p_direction);
-		if (Vector2(direction.x, direction.z).length() > 0) {
-			Vector3 rotation = deep->get_global_rotation();
-			const double yaw = std::atan2(-direction.x, -direction.z);
-			rotation.y = Math::lerp_angle((double)rotation.y, yaw, p_share);
-			deep->set_global_rotation(rotation);
-		}
-	}
-}
-
-static void turn_for_script(Node *p_node, const Variant &p_direction, double p_share) {
-	turn_toward(p_node, p_direction, p_share);
-}
-
-SC_NATIVES(facing) {
-	register_native_helper("faces_left", &helper_of<&faces_left>);
-	register_native_helper("facing_angle_2d", &helper_of<&marked_facing_angle_2d>);
-	register_native_helper("turn_toward", &helper_of<&turn_for_script>);
-}
-
-// ---- Falling ----
 
 namespace {
 

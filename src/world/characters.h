@@ -16,6 +16,7 @@
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/core/object.hpp>
 
+#include <algorithm>
 #include <type_traits>
 
 // Kinds are written in the engine's types throughout.
@@ -49,6 +50,16 @@ using SCVectorOf = decltype(std::declval<Body>().get_velocity());
 template <typename V>
 V with_rise(const V &speed, const V &up, double rise) {
 	return speed - up * speed.dot(up) + up * (float)rise;
+}
+
+/// What the last slide left of a speed: without its parts into the surfaces that the body touched.
+template <typename Body, typename V>
+V past_walls(Body *body, V speed) {
+	for (int i = 0; speed != V() && i < body->get_slide_collision_count(); i++) {
+		const V normal = body->get_slide_collision(i)->get_normal();
+		speed -= normal * std::min(speed.dot(normal), 0.0f);
+	}
+	return speed;
 }
 
 // ---- Walls and their edges ----

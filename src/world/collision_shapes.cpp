@@ -1,10 +1,13 @@
 // Finds collision shapes and wakes what rests on them; see the header.
 #include "world/collision_shapes.h"
 
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "sc_native_actions.h"
 #include "world/space.h"
 
+#include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
@@ -150,3 +153,60 @@ void wake_what_rests_on(const Array &p_shapes) {
 		}
 	}
 }
+
+// ---- Where bodies are ----
+
+namespace {
+
+bool get_box(const Ref<Shape2D> &shape, Rect2 &r_box) {
+	if (shape.is_valid()) {
+		r_box = shape->get_rect();
+	}
+	return shape.is_valid();
+}
+bool get_box(const Ref<Shape3D> &shape, AABB &r_box) {
+	const Ref<ArrayMesh> mesh = shape.is_valid() ? shape->get_debug_mesh() : Ref<ArrayMesh>();
+	if (mesh.is_valid()) {
+		r_box = mesh->get_aabb();
+	}
+	return mesh.is_valid();
+}
+
+template <typename Object, typename Box>
+bool box_around(Object *object, Box &r_box) {
+	bool found = false;
+	const auto place = object->get_global_transform();
+	for (const int32_t owner : object->get_shape_owners()) {
+		if (object->is_shape_owner_disabled((uint32_t)owner)) {
+			continue;
+		}
+		const auto there = place * object->shape_owner_get_transform((uint32_t)owner);
+		for (int i = 0; i < object->shape_owner_get_shape_count((uint32_t)owner); i++) {
+			Box box;
+			if (get_box(object->shape_owner_get_shape((uint32_t)owner, i), box)) {
+				r_box = found ? r_box.merge(there.xform(box)) : there.xform(box);
+				found = true;
+			}
+		}
+	}
+	return found;
+}
+
+} // namespace
+
+bool box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box) { return box_around(p_object, r_box); }
+bool box_of_shapes(CollisionObject3D *p_object, AABB &r_box) { return box_around(p_object, r_box); }
+
+/// For scripts: the box, or nil for what has no shapes.
+static Variant room_of(Node *p_node) {
+	Variant room;
+	const auto measure = [&](auto *object, auto box) { room = box_of_shapes(object, box) ? Variant(box) : Variant(); };
+	if (CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(p_node)) {
+		measure(flat, Rect2());
+	} else if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(p_node)) {
+		measure(deep, AABB());
+	}
+	return room;
+}
+
+SC_NATIVES(room) { register_native_helper("room_of", &helper_of<&room_of>); }

@@ -1,7 +1,8 @@
 // The collision shapes and the bodies that lie in a node, and what rests on them.
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
 /// The shapes that make the node solid: itself, if it is one, else all below it but for those of bodies and areas inside.
@@ -11,5 +12,10 @@ godot::TypedArray<godot::Node> bodies_of(godot::Node *p_node);
 /// The node itself, if it is a shape, and all below it, also those of other bodies inside.
 godot::TypedArray<godot::Node> all_shapes_in(godot::Node *p_node);
 /// A body that has come to rest sleeps, and goes on hanging in the air when what it lies on goes. So wake what touches
-/// these shapes before they go or are switched off.
+/// these shapes before they go or are switched off. The bodies to which the shapes belong wake, too.
 void wake_what_rests_on(const godot::Array &p_shapes);
+
+/// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False
+/// without any shapes; the box then stays as it was.
+bool box_of_shapes(godot::CollisionObject2D *p_object, godot::Rect2 &r_box);
+bool box_of_shapes(godot::CollisionObject3D *p_object, godot::AABB &r_box);

@@ -4,6 +4,8 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "common/nodes.h"
+#include "common/warnings.h"
+#include "common/words.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -17,6 +19,8 @@ namespace {
 
 /// So many come one inside the other.
 constexpr int MOST_AT_ONCE = 100;
+/// So many copies of itself a scene may make in one frame.
+constexpr int MOST_IN_A_FRAME = 1000;
 
 /// The scene of the copy that is joining, and those of the copies whose joining led to it.
 std::vector<uint64_t> joining;
@@ -55,7 +59,14 @@ public:
 
 } // namespace
 
-SCJoining next_joining(const Ref<PackedScene> &p_scene) {
+static void warn_endless(const Ref<PackedScene> &p_scene, const Node *p_machine, const String &p_kind) {
+	const String name = p_scene->get_path().get_file().get_basename();
+	say_warning(vformat("%s on %s made %s %d times in one frame and stopped, because that scene spawns itself as it "
+						"starts. Put %s in a state that is not the first one the scene runs.",
+			p_kind, name_of(p_machine), name.is_empty() ? String("a scene") : name, MOST_IN_A_FRAME, p_kind));
+}
+
+SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, const String &p_kind) {
 	const uint64_t scene = p_scene->get_instance_id();
 	if (!is_joining(scene)) {
 		return SCJoining::AT_ONCE;
@@ -65,10 +76,12 @@ SCJoining next_joining(const Ref<PackedScene> &p_scene) {
 		made_by_itself.clear();
 	}
 	const int made = ++made_by_itself[scene];
-	return made <= MOST_AT_ONCE					? SCJoining::AT_ONCE
-			: made <= MOST_COPIES_OF_ITSELF		? SCJoining::LATER
-			: made == MOST_COPIES_OF_ITSELF + 1 ? SCJoining::ONE_TOO_MANY
-												: SCJoining::NOT_ANY_MORE;
+	if (made == MOST_IN_A_FRAME + 1) {
+		warn_endless(p_scene, p_machine, p_kind);
+	}
+	return made <= MOST_AT_ONCE		  ? SCJoining::AT_ONCE
+			: made <= MOST_IN_A_FRAME ? SCJoining::LATER
+									  : SCJoining::NOT_ANY_MORE;
 }
 
 void join(Node *p_copy, Node *p_parent, const Ref<PackedScene> &p_scene, SCJoining p_joining) {

@@ -5,14 +5,12 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 
 /// When the next copy of a scene may join the tree.
-enum class SCJoining { AT_ONCE, LATER, ONE_TOO_MANY, NOT_ANY_MORE };
+enum class SCJoining { AT_ONCE, LATER, NOT_ANY_MORE };
 
-/// So many copies of itself a scene may make in one frame.
-inline constexpr int MOST_COPIES_OF_ITSELF = 1000;
-
-/// Counts the copy, which is to be made only if it may join.
-SCJoining next_joining(const godot::Ref<godot::PackedScene> &p_scene);
-inline bool may_join(SCJoining p_joining) { return p_joining == SCJoining::AT_ONCE || p_joining == SCJoining::LATER; }
+/// Counts the copy, which is to be made only if it may join. Tells once in a frame why no more copies come, naming the
+/// machine (null for one that is gone) and the kind of action that makes them.
+SCJoining next_joining(
+		const godot::Ref<godot::PackedScene> &p_scene, const godot::Node *p_machine, const godot::String &p_kind);
 
 /// Adds the copy now, or at the end of the frame when its parent is busy or it has to wait.
 void join(

@@ -2,8 +2,9 @@
 #include "world/new_nodes.h"
 
 #include "common/names.h"
+#include "common/spaces.h"
 #include "common/values.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
@@ -40,10 +41,7 @@ void note_made(SCMachineBase *p_machine, const Object *p_action, Node *p_made) {
 	// Only one that is put back comes into states while it is paused.
 	if (earlier && p_machine->_core_holding_writes()) {
 		p_made->set_name(earlier->get_name());
-		if (Node *above = earlier->get_parent()) {
-			above->remove_child(earlier);
-		}
-		earlier->queue_free();
+		take_out(earlier);
 	}
 }
 
@@ -86,8 +84,11 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset) {
 
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 	if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
-		const Node3D *around = Object::cast_to<Node3D>(p_parent);
-		const Transform3D from_world = around ? around->get_global_transform().affine_inverse() : Transform3D();
+		const Transform3D space = space_of_parent(deep, p_parent);
+		if (is_flat(space)) {
+			return;
+		}
+		const Transform3D from_world = space.affine_inverse();
 		if (p_place.get_type() == Variant::TRANSFORM3D) {
 			const Transform3D place = p_place;
 			const Basis sized = place.basis * Basis::from_scale(deep->get_scale());
@@ -96,8 +97,11 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 			deep->set_position(from_world.xform(to_vector3(p_place)));
 		}
 	} else if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
-		const CanvasItem *around = Object::cast_to<CanvasItem>(p_parent);
-		const Transform2D from_world = around ? around->get_global_transform().affine_inverse() : Transform2D();
+		const Transform2D space = space_of_parent(flat, p_parent);
+		if (is_flat(space)) {
+			return;
+		}
+		const Transform2D from_world = space.affine_inverse();
 		if (p_place.get_type() == Variant::TRANSFORM2D) {
 			const Transform2D place = p_place;
 			flat->set_transform(from_world *

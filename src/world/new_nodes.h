@@ -32,5 +32,6 @@ godot::Variant place_at_node(const godot::Node *p_node, const godot::Vector3 &p_
 void note_made(SCMachineBase *p_machine, const godot::Object *p_action, godot::Node *p_made);
 
 /// Puts a node at a place before it comes under its parent. It keeps its own size: at a point as its parent shows it, with
-/// a turn as it is in the world. A place of the other world changes nothing.
+/// a turn as it is in the world. A place of the other world changes nothing, nor does one under a parent without size, which
+/// has no place for it.
 void put_new_node(godot::Node *p_node, const godot::Node *p_parent, const godot::Variant &p_place);

@@ -1,10 +1,12 @@
-// How animations go on; see the header.
+// How animations and sounds go on; see the header.
 //
-// The speed of a held one is kept on its node, so that another action, state or machine can let it go on.
+// What is noted of a held animation is kept on its node, so that another action, state or machine can let it go on.
 #include "world/playback.h"
 
 #include "common/twins.h"
+#include "world/facings.h"
 #include "world/found_node.h"
+#include "world/sounds.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
@@ -19,6 +21,23 @@ bool with_sprite(Node *node, F &&act) {
 }
 
 const StringName &paused_speed() { return SC_NAME("tallowmere_paused_speed"); }
+/// Where a sprite is held, as its frame and the progress in it.
+const StringName &held_moment() { return SC_NAME("tallowmere_held_moment"); }
+
+template <typename Sprite>
+Vector2 moment_of(const Sprite *sprite) {
+	return Vector2((float)sprite->get_frame(), sprite->get_frame_progress());
+}
+
+template <typename Sprite>
+SCPlayback playback_of_sprite(Sprite *sprite) {
+	if (sprite->is_playing()) {
+		return SCPlayback::PLAYING;
+	}
+	const bool is_held =
+			sprite->has_meta(held_moment()) && sprite->get_meta(held_moment()) == Variant(moment_of(sprite));
+	return is_held || !is_at_an_end(sprite) ? SCPlayback::HELD : SCPlayback::ENDED;
+}
 
 } // namespace
 
@@ -39,6 +58,16 @@ StringName animation_on(Node *player) {
 	StringName shown;
 	with_sprite(player, [&](const auto *sprite) { shown = sprite->get_animation(); });
 	return shown;
+}
+
+bool has_animation_on(Node *player, const StringName &name) {
+	const StringName shown = animation_on(player);
+	if (shown == name || Object::cast_to<AnimationPlayer>(player)) {
+		return shown == name;
+	}
+	// A sprite with a script that shows the sides itself may call them as it likes.
+	return is_shown_as(shown, name) ||
+			(player->has_method(SC_NAME("play_facing")) && player->get(SC_NAME("base")) == Variant(name));
 }
 
 bool is_at_an_end(Node *player) {
@@ -64,16 +93,17 @@ SCPlayback playback_of(Node *player) {
 				: clips->is_animation_active() ? SCPlayback::HELD
 											   : SCPlayback::ENDED;
 	}
-	SCPlayback now = SCPlayback::GONE;
-	with_sprite(player, [&](const auto *sprite) {
-		now = sprite->is_playing() ? SCPlayback::PLAYING : is_at_an_end(player) ? SCPlayback::ENDED : SCPlayback::HELD;
-	});
+	SCPlayback now = SCPlayback::ENDED;
+	with_sprite(player, [&](auto *sprite) { now = playback_of_sprite(sprite); });
 	return now;
 }
 
-SCPlayback playback_of(Node *player, const StringName &started) {
-	const SCPlayback now = playback_of(player);
-	return now != SCPlayback::GONE && animation_on(player) != started ? SCPlayback::REPLACED : now;
+bool is_still_on(Node *player, const StringName &started) {
+	return playback_of(player) != SCPlayback::ENDED && has_animation_on(player, started);
+}
+
+bool is_still_on(Node *player, const Ref<AudioStream> &started) {
+	return is_sound_on(player) && is_sound_of(player, started);
 }
 
 bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation) {
@@ -93,28 +123,43 @@ void finish_with_animation(SCMachineBase *machine, int index) {
 
 void hold_animation(Node *player) {
 	const auto hold = [](auto *held) {
-		if (held->is_playing()) {
-			held->set_meta(paused_speed(), held->get_playing_speed());
+		const bool was_playing = held->is_playing();
+		if (was_playing) {
+			// The player puts its speed scale on top again, which may be another one by then.
+			const float scale = held->get_speed_scale();
+			held->set_meta(paused_speed(), scale == 0 ? 1.0f : held->get_playing_speed() / scale);
 		}
 		held->pause();
+		return was_playing;
 	};
 	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
 		hold(clips);
 	} else {
-		with_sprite(player, hold);
+		with_sprite(player, [&](auto *sprite) {
+			if (hold(sprite)) {
+				note_held(sprite);
+			}
+		});
 	}
+}
+
+void note_held(Node *sprite, bool held) {
+	with_sprite(sprite,
+			[held](auto *noted) { noted->set_meta(held_moment(), held ? Variant(moment_of(noted)) : Variant()); });
 }
 
 void release_animation(Node *player) {
 	const auto speed_of = [](auto *held) {
-		const float speed = held->get_meta(paused_speed(), 1.0), scale = held->get_speed_scale();
+		const float speed = held->get_meta(paused_speed(), 1.0);
 		held->remove_meta(paused_speed());
-		// The kept speed has the speed scale in it, which the player puts on top again.
-		return speed == 0 || scale == 0 ? 1.0f : speed / scale;
+		return speed == 0 ? 1.0f : speed;
 	};
 	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
 		clips->play(clips->get_assigned_animation(), -1, speed_of(clips));
 	} else {
-		with_sprite(player, [&](auto *sprite) { sprite->play(sprite->get_animation(), speed_of(sprite)); });
+		with_sprite(player, [&](auto *sprite) {
+			note_held(sprite, false);
+			sprite->play(sprite->get_animation(), speed_of(sprite));
+		});
 	}
 }

@@ -1,19 +1,24 @@
-// What has become of an animation that was started, and how one is held and goes on: for AnimationPlayers and animated
-// sprites alike.
+// What has become of an animation or a sound that was started, and how animations are held and go on: for AnimationPlayers
+// and animated sprites alike.
 #pragma once
 
 #include "sc_machine_base.h"
 
+#include <godot_cpp/classes/audio_stream.hpp>
+
 // Kinds are written in the engine's types throughout.
 using namespace godot;
 
-/// What is held is still on: whoever waits for its end waits on, and whoever steers it leaves it alone.
-enum class SCPlayback { PLAYING, HELD, ENDED, REPLACED, GONE };
+enum class SCPlayback { PLAYING, HELD, ENDED };
 
-/// Whatever it plays. A sprite that was stopped, or held on the very first or last moment, counts as ended.
+/// Whatever it plays. A sprite that was stopped counts as ended.
 SCPlayback playback_of(Node *player);
-/// The same for one clip, or one of a sprite's animations. REPLACED when it is no longer the one that the player has.
-SCPlayback playback_of(Node *player, const StringName &started);
+
+/// Whether what was started still plays or is held: a clip, or a sprite's animation from whatever side. Whoever waits for an
+/// end asks this, so that nobody waits for something else that has taken the player over.
+bool is_still_on(Node *player, const StringName &started);
+/// The same for a sound. It may have been told to loop since.
+bool is_still_on(Node *player, const Ref<AudioStream> &started);
 
 /// Whether one that plays or is held is on its very first or last moment: where it begins, and where it comes to rest.
 bool is_at_an_end(Node *player);
@@ -25,6 +30,8 @@ Node *own_animated_sprite(Node *self);
 Node *picked_animated_sprite(SCMachineBase *machine, const NodePath &path);
 /// What it plays or played last.
 StringName animation_on(Node *player);
+/// Whether that is this one, from whatever side a sprite shows it.
+bool has_animation_on(Node *player, const StringName &name);
 
 /// Whether an action looks in vain for another animation than the last time, so that it tells of each only once.
 bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation);
@@ -35,5 +42,8 @@ void finish_with_animation(SCMachineBase *machine, int index);
 
 /// Holds an animation where it is.
 void hold_animation(Node *player);
+/// For whoever holds a sprite in another way, and whoever plays or stops it then: the engine can't tell one that is held on
+/// its first frame from a stopped one.
+void note_held(Node *sprite, bool held = true);
 /// Plays it on as fast as it went before it was held.
 void release_animation(Node *player);

@@ -11,10 +11,3 @@ bool is_senses(const godot::Node *p_node);
 /// looked at stands in the way.
 bool is_line_clear(godot::Node *p_viewer, const godot::Variant &p_from, const godot::Variant &p_to,
 		godot::Node *p_other, int64_t p_mask, const godot::Array &p_ignored);
-
-// ---- Which way a creature looks ----
-
-/// As it is drawn. One seen from above that doesn't turn looks where it went last. Nothing without a place looks anywhere.
-godot::Variant looks_along(const godot::Node *p_body);
-/// The direction in which a machine last moved a 2D character; zero for none.
-godot::Vector2 last_heading(const godot::Node *p_body);

@@ -74,6 +74,15 @@ static bool is_held(const Node *player) { return player->get(SC_NAME("stream_pau
 
 bool is_sound_on(const Node *player) { return (bool)player->get(SC_NAME("playing")) || is_held(player); }
 
+/// On a player's own copy of a sound: the id of the sound.
+static const StringName &copy_of() { return SC_NAME("tallowmere_copy_of_sound"); }
+
+bool is_sound_of(const Node *player, const Ref<AudioStream> &sound) {
+	const Object *now = live_object(player->get(SC_NAME("stream")));
+	return now == sound.ptr() ||
+			(now && sound.is_valid() && now->get_meta(copy_of(), 0) == Variant(sound->get_instance_id()));
+}
+
 const StringName &temporary_player_mark() { return SC_NAME("tallowmere_temporary_player"); }
 
 void drop_copied_sounds(Node *copy) {
@@ -272,6 +281,10 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	Node *self = machine_target(machine), *parent = self && self->is_inside_tree() ? self : machine;
 	Node *player = new_player_for(Object::cast_to<Control>(parent) ? nullptr : parent);
 	player->set_meta(temporary_player_mark(), true);
+	if (parent != machine && machine->is_inside_tree() && machine->can_process() && !parent->can_process()) {
+		// A machine that goes on in a pause would wait in vain for a player that stands still.
+		player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	}
 	if (!prepare(player, sound)) {
 		warn(SCSoundProblem::NO_BUS);
 	}
@@ -342,6 +355,7 @@ void loop_player(Node *player, bool on) {
 		return;
 	}
 	own->set_path_cache(sound->get_path());
+	own->set_meta(copy_of(), sound->get_instance_id());
 	const bool plays = is_sound_on(player), held = is_held(player);
 	const double position = plays ? (double)player->call(SC_NAME("get_playback_position")) : 0;
 	player->set(stream, own);

@@ -31,6 +31,8 @@ Node *self_or_machine(SCMachineBase *machine);
 Node *picked_sound_player(SCMachineBase *machine, const NodePath &path);
 /// Also while it is held.
 bool is_sound_on(const Node *player);
+/// Whether this is what the player has, also when it was told to loop or to end since it was given.
+bool is_sound_of(const Node *player, const Ref<AudioStream> &sound);
 
 /// Holds the sound where it is, or lets it go on. An engine that doesn't take it yet is asked again, until another order
 /// comes.

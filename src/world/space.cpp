@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -136,23 +137,34 @@ bool floor_ends(CharacterBody2D *body, const Vector2 &place) {
 	return !body->test_move(body->get_global_transform().translated(ahead * AHEAD), up * -DROP, nullptr, MARGIN);
 }
 
-/// The same in 3D, where the body's origin can be anywhere above the floor: so that is measured first.
-bool floor_ends(CharacterBody3D *body, const Vector3 &place) {
-	constexpr float AHEAD = 0.5f, ABOVE = 0.3f, DROP = 0.75f, DEEPEST = 50.0f, NO_WAY = 0.001f;
-	const Vector3 up = body->get_up_direction();
+/// At the body's place, and as high as its feet. Its origin can be anywhere.
+Vector3 feet_of(CharacterBody3D *body, const Vector3 &up) {
 	const Vector3 here = body->get_global_position();
-	const Vector3 way = place - here - up * up.dot(place - here);
+	AABB box(here, Vector3());
+	box_of_shapes(body, box);
+	const float half = (box.size * 0.5f).dot(up.abs());
+	return here + up * ((box.get_center() - here).dot(up) - half);
+}
+
+/// The same in 3D. A body leans on a slope with its side, so the floor is looked for below its middle; where that is over the
+/// edge already, it lies at the feet.
+bool floor_ends(CharacterBody3D *body, const Vector3 &place) {
+	// From above any slope that can be walked.
+	constexpr float AHEAD = 0.5f, ABOVE = 0.55f, DROP = 0.75f, NO_WAY = 0.001f;
+	const Vector3 up = body->get_up_direction();
+	const Vector3 way = place - body->get_global_position(), along = way - up * up.dot(way);
 	PhysicsDirectSpaceState3D *space = space_around(body);
-	if (way.length() < NO_WAY || !space) {
+	if (along.length() < NO_WAY || !space) {
 		return false;
 	}
-	const auto hit_below = [&](const Vector3 &from, float depth) {
+	const auto floor_below = [&](const Vector3 &from) {
 		return space->intersect_ray(PhysicsRayQueryParameters3D::create(
-				from + up * ABOVE, from + up * (ABOVE - depth), body->get_collision_mask(), itself(body)));
+				from + up * ABOVE, from - up * DROP, body->get_collision_mask(), itself(body)));
 	};
-	const Dictionary floor = hit_below(here, DEEPEST);
-	const float height = floor.is_empty() ? 0 : (here - (Vector3)floor[SC_NAME("position")]).dot(up);
-	return hit_below(here + way.normalized() * AHEAD, std::max(height, 0.0f) + ABOVE + DROP).is_empty();
+	const Vector3 feet = feet_of(body, up);
+	const Dictionary floor = floor_below(feet);
+	const Vector3 stands_on = floor.is_empty() ? feet : (Vector3)floor[SC_NAME("position")];
+	return floor_below(stands_on + along.normalized() * AHEAD).is_empty();
 }
 
 } // namespace

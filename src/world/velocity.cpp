@@ -6,6 +6,7 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
@@ -22,6 +23,12 @@ bool set_velocity_of(Object *body, const Variant &velocity) {
 	return with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		character->set_velocity(velocity);
 	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) { rigid->set_linear_velocity(velocity); });
+}
+
+double frames_in(const Node *body, double seconds) {
+	const double frame = Engine::get_singleton()->is_in_physics_frame() ? body->get_physics_process_delta_time() : 0;
+	constexpr double ONE = 1.5;
+	return frame > 0 && seconds > frame * ONE ? seconds / frame : 1;
 }
 
 // ---- Walking ----

@@ -14,6 +14,10 @@ Variant velocity_of(Object *body);
 /// False for what has no velocity.
 bool set_velocity_of(Object *body, const Variant &velocity);
 
+/// The engine slides and pushes a body for one physics frame at a time, but with an Update Interval a step stands for
+/// several: so many. Outside of the physics frames it is always one.
+double frames_in(const Node *body, double seconds);
+
 // ---- Walking ----
 
 /// How fast a node goes by the velocity that it has or that its script declares. In 3D only over the ground, so that

@@ -1,16 +1,14 @@
-// Which areas are water, and how far shapes reach; see the header.
+// Which areas are water, and who is in them; see the header.
 #include "world/water.h"
 
 #include "common/names.h"
 #include "common/twins.h"
 #include "common/words.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
-#include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/shape2d.hpp>
-#include <godot_cpp/classes/shape3d.hpp>
 
 static bool is_area(const Node *node) { return Object::cast_to<Area2D>(node) || Object::cast_to<Area3D>(node); }
 
@@ -60,49 +58,6 @@ void let_water_notice(Node *water, const Node *body) {
 		}
 	});
 }
-
-// ---- Boxes ----
-
-namespace {
-
-bool get_box(const Ref<Shape2D> &shape, Rect2 &r_box) {
-	if (shape.is_valid()) {
-		r_box = shape->get_rect();
-	}
-	return shape.is_valid();
-}
-bool get_box(const Ref<Shape3D> &shape, AABB &r_box) {
-	const Ref<ArrayMesh> mesh = shape.is_valid() ? shape->get_debug_mesh() : Ref<ArrayMesh>();
-	if (mesh.is_valid()) {
-		r_box = mesh->get_aabb();
-	}
-	return mesh.is_valid();
-}
-
-template <typename Object, typename Box>
-bool box_around(Object *object, Box &r_box) {
-	bool found = false;
-	const auto place = object->get_global_transform();
-	for (const int32_t owner : object->get_shape_owners()) {
-		if (object->is_shape_owner_disabled((uint32_t)owner)) {
-			continue;
-		}
-		const auto there = place * object->shape_owner_get_transform((uint32_t)owner);
-		for (int i = 0; i < object->shape_owner_get_shape_count((uint32_t)owner); i++) {
-			Box box;
-			if (get_box(object->shape_owner_get_shape((uint32_t)owner, i), box)) {
-				r_box = found ? r_box.merge(there.xform(box)) : there.xform(box);
-				found = true;
-			}
-		}
-	}
-	return found;
-}
-
-} // namespace
-
-bool box_of_shapes(CollisionObject2D *object, Rect2 &r_box) { return box_around(object, r_box); }
-bool box_of_shapes(CollisionObject3D *object, AABB &r_box) { return box_around(object, r_box); }
 
 // ---- Who is in which water ----
 

@@ -23,11 +23,6 @@ std::vector<Node *> waters_in_level(const SCMachineBase *machine);
 /// It knows who is there from the next physics step on.
 void let_water_notice(Node *water, const Node *body);
 
-/// The upright box around the shapes of a body or an area, those that are switched on. False without any; the box then
-/// stays as it was.
-bool box_of_shapes(CollisionObject2D *object, Rect2 &r_box);
-bool box_of_shapes(CollisionObject3D *object, AABB &r_box);
-
 // ---- Who is in which water ----
 
 /// The water that a setting means, and what is wrong with it.

@@ -3,11 +3,13 @@
 
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/twins.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
 #include "world/agents.h"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -15,6 +17,8 @@
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <cmath>
 
 template <typename Server>
 static bool is_built(const RID &map) {
@@ -24,6 +28,11 @@ static bool is_built(const RID &map) {
 RID map_of(Node *node) {
 	if (!node || !node->is_inside_tree()) {
 		return RID();
+	}
+	RID map;
+	if (with_twin<NavigationAgent2D, NavigationAgent3D>(
+				node, [&](const auto *agent) { map = agent->get_navigation_map(); })) {
+		return map;
 	}
 	if (node->has_method(SC_NAME("get_navigation_map"))) {
 		return node->call(SC_NAME("get_navigation_map"));
@@ -47,6 +56,12 @@ Vector2 nearest_on_mesh(const RID &map, const Vector2 &place) {
 Vector3 nearest_on_mesh(const RID &map, const Vector3 &place) {
 	return is_built<NavigationServer3D>(map) ? NavigationServer3D::get_singleton()->map_get_closest_point(map, place)
 											 : place;
+}
+
+Vector3 ground_below(const RID &map, const Vector3 &place) {
+	constexpr float STOREY = 3.0f;
+	const float height = nearest_on_mesh(map, place).y;
+	return std::abs(height - place.y) < STOREY ? Vector3(place.x, height, place.z) : place;
 }
 
 Node *agent_for(SCMachineBase *machine, const NodePath &path, const Node *body) {

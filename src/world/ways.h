@@ -17,6 +17,10 @@ RID built_map_of(Node *node);
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place);
 Vector3 nearest_on_mesh(const RID &map, const Vector3 &place);
 
+/// Where a goal stands: many tell the place of somebody's middle, or of who jumps or stands on a kerb. A place that is a storey
+/// off the mesh stays as it is.
+Vector3 ground_below(const RID &map, const Vector3 &place);
+
 /// The agent at a path, or without a path the one right below the body. Null for one outside of the tree, too.
 Node *agent_for(SCMachineBase *machine, const NodePath &path, const Node *body);
 /// What an agent answers, which may be any node with the same methods; nil when it has no such method.

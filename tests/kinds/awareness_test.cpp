@@ -1,7 +1,7 @@
 // What creatures notice: their Perception, Look For Target, Alert Allies, Make Noise and Take Cover.
 #include "creature_stage.h"
 
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>

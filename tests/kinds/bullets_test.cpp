@@ -280,6 +280,39 @@ TEST_F(BulletsTest, ItTurnsTowardTheNearestTarget) {
 	EXPECT_EQ(in_the_air().size(), 0);
 }
 
+TEST_F(BulletsTest, ALevelThatFiresAHerosGunHitsWhoStandsBeforeIt) {
+	Node3D *level = add<Node3D>("Level");
+	tree->set_current_scene(level);
+	Node *hero = person<CharacterBody3D>("Hero", Vector3(), box(Vector3(1, 2, 1)))->get_parent();
+	hero->reparent(level);
+	Node3D *gun = add<Node3D>("Gun", hero);
+	Node *thief = person<CharacterBody3D>("Thief", Vector3(0, 0, -0.7f), box(Vector3(0.4f, 2, 0.4f)));
+	thief->get_parent()->reparent(level);
+	fire(level, deep, {{"from_path", gun->get_path()}});
+	run(0.5);
+	EXPECT_EQ(heard_by(hero->get_child(1)), Words());
+	EXPECT_EQ(heard_by(thief), Words({"HIT: 1.0"}));
+}
+
+TEST_F(BulletsTest, BulletsPassEachOtherButForThoseThatAreTheirTargets) {
+	Node2D *hero = add<Node2D>("Hero");
+	fire(hero, flat, {{"count", 40}});
+	run(0.5);
+	EXPECT_EQ(in_the_air().size(), 40);
+	for (int64_t i = 0; i < 40; i++) {
+		EXPECT_NEAR(Object::cast_to<Node2D>(in_the_air()[i])->get_position().x, 60, 3);
+	}
+	// A defence shoots them down, and its own shots pass each other.
+	Node2D *tower = add<Node2D>("Tower");
+	tower->set_position(Vector2(300, 0));
+	const Ref<PackedScene> shell = bullet<Area2D, CollisionShape2D>(circle(3));
+	fire(tower, shell, {{"count", 3}, {"aim", AN_ANGLE}, {"angle", 180}, {"hits_group", "bullets"}, {"pierce", 99}});
+	Node *victim = Object::cast_to<Node>(in_the_air()[0]);
+	play(Array(), {}, victim);
+	run(1.5);
+	EXPECT_FALSE(heard().empty());
+}
+
 TEST_F(BulletsTest, AHurtBoxTakesTheHitOnce) {
 	Node2D *hero = add<Node2D>("Hero");
 	CharacterBody2D *enemy = solid<CharacterBody2D>("Enemy", Vector2(100, 0), circle(10));

@@ -179,6 +179,35 @@ TEST_F(CarryTest, FindsEachThingAgainByTheNameThatItHad) {
 	EXPECT_EQ(warnings, Words());
 }
 
+TEST_F(CarryTest, EachWorkerPutsDownHisOwnBox) {
+	Node3D *belt = add<Node3D>("Belt"), *workers[] = {add<Node3D>("First"), add<Node3D>("Second")};
+	Node *boxes[2];
+	for (int i = 0; i < 2; i++) {
+		boxes[i] = add<Node3D>("Box", belt);
+		act(workers[i], PICK_UP, "../../Belt/Box");
+	}
+	act(workers[1], PUT_DOWN, "../../Belt/Box");
+	EXPECT_EQ(boxes[1]->get_parent(), belt);
+	EXPECT_EQ(boxes[0]->get_parent(), workers[0]);
+}
+
+TEST_F(CarryTest, AMirroredHeroPutsAFlatThingDownAsItWas) {
+	Node2D *hero = add<Node2D>("Hero");
+	// He turns round while he carries it.
+	for (const int picks : {-1, 1}) {
+		for (const int puts : {-1, 1}) {
+			Node2D *lamp = add<Node2D>("Lamp");
+			hero->set_scale(Vector2((float)picks, 1));
+			act(hero, PICK_UP, "../../Lamp", {{"snap_to_the_hand", picks == puts}});
+			hero->set_scale(Vector2((float)puts, 1));
+			act(hero, PUT_DOWN, "../../Lamp");
+			EXPECT_NEAR(lamp->get_rotation(), 0, 1e-5) << picks << " " << puts;
+			expect_near(lamp->get_scale(), Vector2(1, 1));
+			memdelete(lamp);
+		}
+	}
+}
+
 TEST_F(CarryTest, WorksInTheFirstStateOfAScene) {
 	Node *scene = memnew(Node);
 	scene->set_name("Scene");

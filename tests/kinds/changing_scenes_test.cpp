@@ -91,6 +91,7 @@ TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {
 	write_whole("user://broken.tscn", String("[gd_scene").to_utf8_buffer());
 	change("user://broken.tscn", {{"fade_seconds", 0.05}});
 	run(0.2);
+	EXPECT_EQ(heard(), Words{"LoadFailed"});
 	EXPECT_GT(take_errors(), 0u);
 	EXPECT_EQ(running(), "Village");
 	ASSERT_EQ(warnings.size(), 1u);

@@ -205,16 +205,73 @@ TEST_F(ClipsTest, AClipFollowsItsVariable) {
 }
 
 TEST_F(ClipsTest, LoopingIsTakenBackOnlyWhereItWasGiven) {
-	const Ref<Animation> blow = player->get_animation("blow");
-	const Ref<Animation> swing = clip("swing", 1, Animation::LOOP_PINGPONG);
+	clip("swing", 1, Animation::LOOP_PINGPONG);
 	const auto modes_after = [&](bool p_loops) {
 		for (const char *name : {"blow", "swing"}) {
 			play(Array::make(play_animation(name, {{"loops", p_loops}})), {}, hero);
 		}
-		return std::pair(blow->get_loop_mode(), swing->get_loop_mode());
+		return std::pair(
+				player->get_animation("blow")->get_loop_mode(), player->get_animation("swing")->get_loop_mode());
 	};
 	EXPECT_EQ(modes_after(true), std::pair(Animation::LOOP_LINEAR, Animation::LOOP_PINGPONG));
 	EXPECT_EQ(modes_after(false), std::pair(Animation::LOOP_NONE, Animation::LOOP_PINGPONG));
+}
+
+// Nodes of one scene have their clips in common.
+TEST_F(ClipsTest, OneWolfTrotsAndTheOtherIsDone) {
+	Ref<AnimationLibrary> moves;
+	moves.instantiate();
+	moves->add_animation("trot", clip("trot", 0.5));
+	for (const char *trot : {"trot", "moves/trot"}) {
+		AnimationPlayer *players[2];
+		Node *machines[2];
+		for (const bool loops : {true, false}) {
+			Node2D *wolf = add<Node2D>("Wolf");
+			give_player(wolf);
+			player->remove_animation_library("");
+			player->add_animation_library("", moves);
+			player->add_animation_library("moves", moves);
+			players[loops] = player;
+			play_until_done(Array::make(play_animation(trot, {{"loops", loops}})), {}, wolf);
+			machines[loops] = machine;
+		}
+		run(0.7);
+		EXPECT_TRUE(players[true]->is_playing()) << trot;
+		EXPECT_EQ(machines[false]->get("current_state").stringify(), "Done") << trot;
+
+		// A twin has its own.
+		Node *twin = players[true]->get_parent()->duplicate();
+		root->add_child(twin);
+		AnimationPlayer *copy = twin->get_node<AnimationPlayer>(NodePath("AnimationPlayer"));
+		play(Array::make(play_animation(trot)), {}, twin);
+		run(0.7);
+		EXPECT_FALSE(copy->is_playing()) << trot;
+		EXPECT_TRUE(players[true]->is_playing()) << trot;
+	}
+}
+
+TEST_F(ClipsTest, AHeldClipGoesOnAtTheSpeedScaleOfThatMoment) {
+	player->play("walk");
+	do_once("SCStopAnimationAction", {{"mode", 1}});
+	do_once("SCSetAnimationSpeedAction", {{"speed_scale", 0.25}});
+	do_once("SCStopAnimationAction", {{"mode", 2}});
+	EXPECT_FLOAT_EQ(player->get_playing_speed(), 0.25);
+	do_once("SCSetAnimationSpeedAction", {{"speed_scale", 1}});
+	EXPECT_FLOAT_EQ(player->get_playing_speed(), 1);
+}
+
+TEST_F(ClipsTest, AClipThatIsOverBetweenTwoFramesTellsItsMoment) {
+	clip("tap", 0.01);
+	const Ref<Resource> told =
+			make("SCAnimationEventAction", {{"animation_name", "tap"}, {"at", 0.005}, {"event_name", "hit"}});
+	play(Array::make(play_animation("tap"), told), {}, hero);
+	run(0.2);
+	EXPECT_EQ(heard(), Words{"hit"});
+	player->play("idle");
+	run(0.1);
+	player->play("tap");
+	run(0.2);
+	EXPECT_EQ(heard(), Words{"hit"});
 }
 
 TEST_F(ClipsTest, ScriptsFindANodeOfAClass) {

@@ -253,6 +253,28 @@ TEST_F(SetJointTest, WhatCannotBeConnectedChangesNothing) {
 	EXPECT_TRUE(warnings[0].starts_with("Set Joint on Machine: there is no joint here. Pick a PinJoint2D,"));
 }
 
+TEST_F(SetJointTest, ADrawbridgeAtRestWakesWhenItsMotorRuns) {
+	solid<StaticBody2D>("Gate", Vector2(), rectangle(10, 10));
+	RigidBody2D *bridge = solid<RigidBody2D>("Bridge", Vector2(0, 60), rectangle(10, 80));
+	bridge->set_gravity_scale(0);
+	Node *hinge = add<PinJoint2D>("Hinge");
+	connect(hinge, NodePath("/root/Gate"), NodePath("/root/Bridge"));
+	Dictionary from;
+	from["amount"] = "speed";
+	play(Array::make(make("SCSetJointAction",
+				 {{"change", SET_VALUE}, {"value", MOTOR_SPEED}, {"from_variables", from}, {"run_mode", EVERY_FRAME}})),
+			{{"speed", 0.0}}, hinge);
+	// A motor that stands still is a brake, and one that goes on as before is no news.
+	for (const auto &[speed, wakes] :
+			{std::pair(0.0, false), {90.0, true}, {90.0, false}, {0.0, false}, {-90.0, true}}) {
+		bridge->set_sleeping(true);
+		set_value("speed", speed);
+		physics();
+		physics();
+		EXPECT_EQ(bridge->is_sleeping(), !wakes) << speed;
+	}
+}
+
 TEST_F(SetJointTest, EachJointHasTheValueUnderItsOwnName) {
 	Node *pin = add<PinJoint2D>("Pin"), *spring = add<DampedSpringJoint2D>("Spring"), *groove = add<GrooveJoint2D>("G");
 	Node *hinge = add<HingeJoint3D>("Hinge"), *ball = add<PinJoint3D>("Ball");

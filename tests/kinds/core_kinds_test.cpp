@@ -149,6 +149,32 @@ TEST_F(CoreKindsTest, SendEventFinishesAtOnceUnlessItWaits) {
 	EXPECT_FALSE(at_once()) << "a variable may hold more";
 }
 
+TEST_F(CoreKindsTest, EachFailingActionHasItsSayOnce) {
+	const Ref<Resource> fails = make(
+			"SCGetParentAction", {{"node_path", NodePath("../Nobody")}, {"store_in", "it"}, {"run_mode", EVERY_FRAME}});
+	Array states;
+	for (int i = 0; i < 6; i++) {
+		const std::string name = std::to_string(i), next = std::to_string((i + 1) % 6);
+		states.push_back(state(name.c_str(), Array::make(fails), Array::make(transition("next", next.c_str()))));
+	}
+	play_states(states, {{"it", Variant()}});
+	// The second time round, it has been said.
+	for (int i = 0; i < 12; i++) {
+		run(0.05);
+		machine->call("send_event", "next");
+	}
+	EXPECT_EQ(warnings.size(), 6u);
+}
+
+TEST_F(CoreKindsTest, WarningsCallAVariableWithoutANodeByItsName) {
+	Dictionary from;
+	from["node_path"] = "prey";
+	play(Array::make(make("SCCarryAction", {{"from_variables", from}})), {{"prey", Variant()}});
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("Carry on Machine: there is no node at an empty node variable,"))
+			<< warnings[0];
+}
+
 TEST_F(CoreKindsTest, ACheckOnVariablesSleepsUntilOneChanges) {
 	const Ref<Resource> condition = make("SCCompareCondition", {{"first_variable", "a"}, {"second_variable", "b"}});
 	const Ref<Resource> check = make("SCCheckAction", {{"condition", condition}, {"run_mode", EVERY_FRAME}});

@@ -197,6 +197,39 @@ TEST_F(DisplayKindsTest, AnUnfocusedGamePausesAndGoesOnWhenThePlayerIsBack) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+// The window and the system tell of it one after the other, in either order.
+TEST_F(DisplayKindsTest, ThePlayerComesBackToAnOpenMenu) {
+	enum : int { WATCHER_FIRST, MENU_FIRST, NO_MENU };
+	for (const int order : {WATCHER_FIRST, MENU_FIRST, NO_MENU}) {
+		when_unfocused(PAUSE);
+		run(0.05);
+		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+		play_states(Array::make(state("Playing", Array(), Array::make(transition("application_focus_out", "Menu"))),
+				state("Menu", Array::make(make("SCPauseGameAction")))));
+		Node *watcher = root->get_node_or_null(NodePath("TallowMereRunWhenUnfocused"));
+		const auto window = [&] { order == NO_MENU ? 0 : (int)root->emit_signal("focus_exited"); };
+		if (order == MENU_FIRST) {
+			window();
+		}
+		watcher->notification(Node::NOTIFICATION_APPLICATION_FOCUS_OUT);
+		if (order != MENU_FIRST) {
+			window();
+		}
+		run(0.1);
+		EXPECT_TRUE(tree->is_paused());
+		watcher->notification(Node::NOTIFICATION_APPLICATION_FOCUS_IN);
+		run(0.1);
+		EXPECT_EQ(tree->is_paused(), order != NO_MENU) << order;
+		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(),
+				order == NO_MENU ? Input::MOUSE_MODE_CAPTURED : Input::MOUSE_MODE_VISIBLE)
+				<< order;
+		ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
+		memdelete(machine);
+	}
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
 TEST_F(DisplayKindsTest, AnUnfocusedGameDrawsLessAndThenAsBefore) {
 	the_engine()->set_max_fps(144);
 	when_unfocused(LOWER_FRAME_RATE, 5);

@@ -2,7 +2,7 @@
 #include "creature_stage.h"
 
 #include "sc_machine_base.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

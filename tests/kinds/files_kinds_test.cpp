@@ -195,6 +195,46 @@ TEST_F(FileKindsTest, AFolderIsCopiedWithAllThatIsInIt) {
 	EXPECT_EQ(text_of("from/a.txt"), "a");
 }
 
+TEST_F(FileKindsTest, AnUpdateIsCopiedOverTheProgramAroundIt) {
+	put("program/run.txt", "old");
+	put("program/update/run.txt", "new");
+	put("program/update/data/deep/level.txt", "new");
+	fs::create_directory_symlink("..", home / "program/update/data/up");
+	EXPECT_EQ(after_playing(COPY,
+					  {{"from", real("program/update")}, {"to", real("program")}, {"only_if_new", false},
+							  {"done_event", "done"}}),
+			Words{"done"});
+	EXPECT_EQ(text_of("program/run.txt"), "new");
+	EXPECT_EQ(text_of("program/data/deep/level.txt"), "new");
+}
+
+TEST_F(FileKindsTest, ACopyCanBeChanged) {
+	put("project/notes.txt", "a");
+	fs::permissions(home / "project/notes.txt", fs::perms(0444));
+	ASSERT_EQ(make(COPY)->call("copy", real("project"), real("copy"), true), Variant(""));
+	EXPECT_EQ(fs::status(home / "copy/notes.txt").permissions(), fs::perms(0644));
+}
+
+TEST_F(FileKindsTest, ABackUpThatIsAskedForAgainAndAgainIsMade) {
+	for (int i = 0; i < 30; i++) {
+		put(("from/" + std::to_string(i)).c_str(), std::string(50000, 'x'));
+	}
+	const Settings back_up = {
+			{"from", real("from")}, {"to", real("to")}, {"only_if_new", false}, {"done_event", "done"}};
+	std::vector<Node *> pressed;
+	for (int i = 0; i < 6; i++) {
+		pressed.push_back(play(Array::make(make(COPY, back_up))));
+	}
+	for (Node *each : pressed) {
+		for (int i = 0; i < 5000 && !each->call("is_finished", 0); i++) {
+			idle();
+			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		}
+		EXPECT_EQ(heard_by(each), Words{"done"});
+	}
+	EXPECT_EQ(std::distance(fs::directory_iterator(home / "to"), {}), 30);
+}
+
 TEST_F(FileKindsTest, TwoRegionsCopyAtOnceAndOneThatIsLeftIsForgotten) {
 	put("from/a.txt", "a");
 	Array regions;

@@ -119,6 +119,10 @@ TEST_F(FindingWaysTest, AVillagerWalksRoundAWallAndArrivesOnce) {
 			clear();
 		}
 	}
+	// One for each body that can't slide.
+	ASSERT_EQ(warnings.size(), 3u);
+	EXPECT_TRUE(
+			warnings[0].starts_with("Villager is not a character body, so it is moved straight to where it is going"));
 	warnings.clear();
 }
 

@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 
 using namespace stage;
@@ -186,6 +187,61 @@ TEST_F(GoalsTest, AVariableWithoutAPlaceMovesAndShrinksNothing) {
 	machine->call("send_event", "fly");
 	EXPECT_EQ(missile->get_position(), Vector2(7, 8));
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(GoalsTest, ATopLevelThingGoesByTheWorldWhateverItHangsOn) {
+	Node2D *gun = add<Node2D>("Gun");
+	gun->set_position(Vector2(300, 0));
+	gun->set_rotation_degrees(90);
+	struct Case {
+		const char *kind;
+		Settings settings;
+		Vector2 place;
+		double degrees;
+	};
+	constexpr int A_PLACE = 2, A_NODE = 1;
+	for (const Case &each : {Case{"SCTranslateAction", {{"speed", 60.0}}, Vector2(60, 0), 0},
+				 {"SCLookAtAction", {{"face", A_PLACE}, {"place", Vector2(0, 500)}, {"turn_speed", 0.0}}, Vector2(),
+						 90},
+				 {"SCRotateToAction", {{"angle", 30.0}}, Vector2(), 30}}) {
+		Node2D *bullet = add<Node2D>("Bullet", gun);
+		bullet->set_as_top_level(true);
+		play(Array::make(make(each.kind, each.settings)), {}, bullet);
+		run(1.02);
+		EXPECT_LT(bullet->get_position().distance_to(each.place), 2) << each.kind;
+		EXPECT_NEAR(bullet->get_rotation_degrees(), each.degrees, 0.01) << each.kind;
+		memdelete(bullet);
+	}
+	Node2D *model = add<Node2D>("Bullet");
+	model->set_as_top_level(true);
+	const Ref<PackedScene> scene = make("PackedScene");
+	scene->pack(model);
+	memdelete(model);
+	play(Array::make(make("SCInstantiateAction",
+			{{"scene", scene}, {"at", A_NODE}, {"at_node_path", NodePath("/root/Gun")},
+					{"parent_path", NodePath("/root/Gun")}})));
+	run(0.05);
+	ASSERT_EQ(gun->get_child_count(), 1);
+	EXPECT_LT(Object::cast_to<Node2D>(gun->get_child(0))->get_global_position().distance_to(Vector2(300, 0)), 0.01f);
+}
+
+TEST_F(GoalsTest, WhoIsSetBackWhileAPushLastsStaysThere) {
+	CharacterBody2D *hero = add<CharacterBody2D>("Hero");
+	const Ref<Resource> walk = make("SCMoveCharacterAction", {{"falls", false}});
+	play_states(
+			Array::make(state("Walk", Array::make(walk), Array::make(transition("hit", "Hit"))),
+					state("Hit", Array::make(make("SCApplyForceAction", {{"force", Vector2(300, 0)}}), walk),
+							Array::make(transition("back", "Back"))),
+					state("Back",
+							Array::make(make("SCMoveToAction", {{"to", Vector2(-50, 0)}, {"duration", 0.0}}), walk))),
+			{}, hero);
+	run(0.1);
+	machine->call("send_event", "hit");
+	run(0.1);
+	EXPECT_GT(hero->get_position().x, 10);
+	machine->call("send_event", "back");
+	run(1);
+	EXPECT_LT(hero->get_position().distance_to(Vector2(-50, 0)), 0.1f);
 }
 
 TEST_F(GoalsTest, BodiesMoveInThePhysicsFrames) {

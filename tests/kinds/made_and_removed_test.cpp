@@ -327,9 +327,11 @@ TEST_F(MadeAndRemovedTest, PlacesKeepAwayFromThePlayer) {
 	const auto distances = [&](double p_at_least) {
 		std::set<int> all;
 		for (int i = 0; i < 40; i++) {
+			// The machine is no den.
 			all.insert((int)spawned<Node3D>(wolf,
 					{{"at", ONE_OF_THE_NODES_UNDER}, {"at_node_path", dens->get_path()},
-							{"away_from_path", player->get_path()}, {"at_least", p_at_least}})
+							{"away_from_path", player->get_path()}, {"at_least", p_at_least}},
+					dens)
 							   ->get_position()
 							   .x);
 		}
@@ -359,6 +361,25 @@ TEST_F(MadeAndRemovedTest, PlacesKeepAwayFromThePlayer) {
 						.distance_to(player->get_position()));
 	}
 	EXPECT_GT(nearest, 2.5);
+}
+
+TEST_F(MadeAndRemovedTest, WhatAnEnemyWithoutSizeGetsGrowsWithIt) {
+	Node3D *ogre = add<Node3D>("Ogre");
+	Node2D *bat = add<Node2D>("Bat");
+	for (Node *enemy : {(Node *)ogre, (Node *)bat}) {
+		const bool is_flat = enemy == bat;
+		enemy->set("scale", is_flat ? Variant(Vector2()) : Variant(Vector3()));
+		for (const Settings &where : {Settings{{"at", A_NODE}, {"at_node_path", enemy->get_path()}},
+					 Settings{{"at", A_PLACE}, {"place", Vector3(5, 5, 0)}},
+					 Settings{{"at", A_NODE}, {"at_node_path", enemy->get_path()}, {"stand_on", Vector3(1, 0, 0)}}}) {
+			Settings settings = where;
+			settings.push_back({"parent_path", enemy->get_path()});
+			Node *hat = spawned<Node>(is_flat ? scene<Node2D>("Hat") : scene<Node3D>("Hat"), settings);
+			enemy->set("scale", is_flat ? Variant(Vector2(1, 1)) : Variant(Vector3(1, 1, 1)));
+			EXPECT_EQ(hat->get("transform"), is_flat ? Variant(Transform2D()) : Variant(Transform3D()));
+			enemy->set("scale", is_flat ? Variant(Vector2()) : Variant(Vector3()));
+		}
+	}
 }
 
 // ---- Scenes that make more of themselves ----

@@ -3,6 +3,7 @@
 
 #include "sc_machine_base.h"
 
+#include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
@@ -56,6 +57,34 @@ TEST_F(PursuitTest, AChaserStopsShortAndSaysSoOnceForEachArrival) {
 			memdelete(wolf);
 			memdelete(sheep);
 		}
+	}
+}
+
+TEST_F(PursuitTest, InStepsNobodyIsSlower) {
+	const Settings chase = {{"target_variable", "prey"}}, walk = {{"direction", Vector2(1, 0)}};
+	for (const auto &[kind, settings, keeps_clear] :
+			{std::tuple("SCChaseAction", chase, false), {"SCMoveCharacterAction", walk, false},
+					{"SCMoveCharacterAction", walk, true}, {"SCTranslateAction", Settings(), false}}) {
+		double whole_way = 0;
+		for (const double interval : {0.0, 0.1, 0.25}) {
+			Node *wolf = creature("CharacterBody2D", Vector2()), *sheep = creature("Node2D", Vector2(9000, 0), "Sheep");
+			if (keeps_clear) {
+				add<NavigationAgent2D>("Agent", wolf)->set_avoidance_enabled(true);
+			}
+			const Ref<Resource> action = make(kind, settings);
+			for (const auto &[name, value] :
+					Settings{{"speed", 100}, {"update_interval", interval}, {"falls", false}}) {
+				action->set(name, value);
+			}
+			play(Array::make(action), {{"prey", sheep}}, wolf);
+			live(2);
+			const double way = to_vector2(node_position(wolf)).x;
+			whole_way = interval == 0 ? way : whole_way;
+			EXPECT_GE(way, whole_way * 0.8) << kind << " " << interval << " " << keeps_clear;
+			memdelete(wolf);
+			memdelete(sheep);
+		}
+		EXPECT_GT(whole_way, 150) << kind << " " << keeps_clear;
 	}
 }
 

@@ -173,6 +173,26 @@ TEST_F(PushesTest, ASteadyForceIsTheSameAtEveryTickRate) {
 	}
 }
 
+TEST_F(PushesTest, ASteadyForceIsTheSameInSteps) {
+	for (const double interval : {0.0, 0.1, 0.25}) {
+		const auto steadily = [&](Settings p_settings) {
+			p_settings.insert(p_settings.end(), {{"run_mode", EVERY_FRAME}, {"update_interval", interval}});
+			return make("SCApplyForceAction", p_settings);
+		};
+		RigidBody2D *leaf = floating("Leaf"), *wheel = floating("Wheel");
+		leaf->set_linear_damp_mode(RigidBody2D::DAMP_MODE_REPLACE);
+		wheel->set_angular_damp_mode(RigidBody2D::DAMP_MODE_REPLACE);
+		wheel->set_inertia(1);
+		play(Array::make(steadily({{"kind", FORCE}, {"force", Vector2(60, 0)}})), {}, leaf);
+		play(Array::make(steadily({{"kind", TORQUE}, {"spin", 60}})), {}, wheel);
+		run(1.05);
+		EXPECT_NEAR(leaf->get_linear_velocity().x, 62, 3) << interval;
+		EXPECT_NEAR(wheel->get_angular_velocity(), 62, 3) << interval;
+		memdelete(leaf);
+		memdelete(wheel);
+	}
+}
+
 TEST_F(PushesTest, AWalkingCharacterIsPushedOnTopOfItsSpeed) {
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(5));
 	hero->set_velocity(Vector2(10, 0));
@@ -451,6 +471,38 @@ TEST_F(PushesTest, EachBodyBouncesByItself) {
 	StaticBody3D *wall = solid<StaticBody3D>("Wall", Vector3(), box(Vector3(1, 1, 1)));
 	act("SCSetBodyPropertiesAction", wall, {{"property", BOUNCE}, {"value", 1}});
 	EXPECT_EQ(wall->get_physics_material_override()->get_bounce(), 1);
+}
+
+TEST_F(PushesTest, WhatLiesStillMovesWhenItsSlopeBecomesIce) {
+	for (const bool on_the_slope : {false, true}) {
+		StaticBody3D *slope = solid<StaticBody3D>("Slope", Vector3(), box(Vector3(40, 1, 10)), 15);
+		RigidBody3D *crate = solid<RigidBody3D>("Crate", Vector3(0, 1.1f, 0), box(Vector3(1, 1, 1)), 15);
+		run(3);
+		ASSERT_TRUE(crate->is_sleeping());
+		const Vector3 before = crate->get_position();
+		act("SCSetBodyPropertiesAction", on_the_slope ? (Node *)slope : crate, {{"property", FRICTION}, {"value", 0}});
+		run(1);
+		EXPECT_GT(crate->get_position().distance_to(before), 0.5) << on_the_slope;
+		memdelete(slope);
+		memdelete(crate);
+	}
+}
+
+TEST_F(PushesTest, ABallRollsOnceItMayTurnAndSleepsUnderTheSameValue) {
+	solid<StaticBody3D>("Slope", Vector3(), box(Vector3(40, 1, 10)), 5);
+	RigidBody3D *ball = solid<RigidBody3D>("Ball", Vector3(0, 1.01f, 0), round<SphereShape3D>(0.5f));
+	ball->set_lock_rotation_enabled(true);
+	play(Array::make(make("SCSetBodyPropertiesAction",
+							 {{"property", LOCK_ROTATION}, {"run_mode", EVERY_FRAME}, {"lock_rotation", true}}),
+				 make("SCSetBodyPropertiesAction", {{"property", FRICTION}, {"run_mode", EVERY_FRAME}, {"value", 1}})),
+			{}, ball);
+	run(3);
+	EXPECT_TRUE(ball->is_sleeping());
+	memdelete(machine);
+	const Vector3 before = ball->get_position();
+	act("SCSetBodyPropertiesAction", ball, {{"property", LOCK_ROTATION}, {"lock_rotation", false}});
+	run(1);
+	EXPECT_GT(ball->get_position().distance_to(before), 0.1);
 }
 
 TEST_F(PushesTest, ARigidBodyGetsItsValues) {

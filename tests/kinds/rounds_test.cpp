@@ -256,10 +256,14 @@ TEST_F(RoundsTest, AScriptCanChooseThePlaces) {
 										  "func _somewhere(body, home):\n\treturn home + Vector2(100, 0)\n");
 	wander->set("pause_for", 0);
 	wander->set("speed", 200);
-	Node2D *villager = creature<Node2D>("Node2D", Vector2());
-	play(Array::make(wander), {}, villager);
-	live(1);
-	EXPECT_NEAR(villager->get_position().x, 100, 1);
+	for (const bool turns : {true, false}) {
+		wander->set("turn_to_face", turns);
+		Node2D *villager = creature<Node2D>("Node2D", Vector2());
+		play(Array::make(wander), {}, villager);
+		live(1);
+		EXPECT_NEAR(villager->get_position().x, 100, 1) << turns;
+		memdelete(villager);
+	}
 }
 
 TEST_F(RoundsTest, WithoutAHomeItStaysAndSaysSo) {

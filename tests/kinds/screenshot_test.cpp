@@ -116,6 +116,18 @@ TEST_F(ScreenshotTest, TheInterfaceIsGoneFromThePictureAndBackAfterwards) {
 	EXPECT_EQ(files().size(), 1);
 }
 
+TEST_F(ScreenshotTest, AMenuThatIsClosedMeanwhileStaysClosed) {
+	Button *menu = add<Button>("Menu", layer("Hud", 1));
+	const Ref<Resource> shot = make(SHOT, {{"hide_ui", true}}),
+						closes = make("SCSetVisibleAction", {{"node_path", menu->get_path()}, {"what", 1}});
+	for (const bool shot_first : {true, false}) {
+		menu->show();
+		play(shot_first ? Array::make(shot, closes) : Array::make(closes, shot));
+		run(0.1);
+		EXPECT_FALSE(menu->is_visible()) << shot_first;
+	}
+}
+
 TEST_F(ScreenshotTest, TheFocusStaysWhereThePlayerHasMovedIt) {
 	Button *start = add<Button>("Start", layer("Hud", 1));
 	Button *in_world = add<Button>("InWorld", layer("Sky", -1));
@@ -154,8 +166,8 @@ TEST_F(ScreenshotTest, WhatIsHiddenMayFreeItsNeighboursAndTheMachine) {
 			first->queue_free();
 		}
 	}));
+	while_drawn([&] { EXPECT_FALSE(last->is_visible()); });
 	shoot({{"hide_ui", true}});
-	EXPECT_FALSE(last->is_visible());
 	run(0.05);
 	EXPECT_TRUE(last->is_visible());
 	EXPECT_EQ(files().size(), 1);

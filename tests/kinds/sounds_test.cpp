@@ -143,6 +143,36 @@ TEST_F(SoundsTest, AStateWaitsForTheEndOfItsSound) {
 	EXPECT_EQ(state_of(waits), "Done");
 }
 
+TEST_F(SoundsTest, NobodyWaitsForASoundThatTookThePlaceOfTheirs) {
+	const Settings line = {{"player_path", NodePath(HORN)}, {"wait_for_end", true}};
+	AudioStreamPlayer2D *player = horn(Ref<AudioStream>());
+	for (const Ref<AudioStream> &next : {Ref<AudioStream>(sound_of(5)), Ref<AudioStream>(looping(1))}) {
+		player->set_stream(sound_of(0.5));
+		Node *waits = wait_for(make(PLAY, line));
+		run(0.2);
+		act(PLAY, {{"player_path", NodePath(HORN)}, {"stream", next}});
+		EXPECT_LE(seconds_until_done(waits), 2.1 * FRAME);
+		player->stop();
+	}
+	player->set_stream(sound_of(0.5));
+	Node *waits = wait_for(make(PLAY, line));
+	run(0.2);
+	act("SCSetSoundLoopAction", {{"player_path", NodePath(HORN)}, {"loop", true}});
+	run(1);
+	EXPECT_EQ(state_of(waits), "Waiting") << "It is still the same sound.";
+	player->stop();
+	EXPECT_LE(seconds_until_done(waits), 2.1 * FRAME);
+}
+
+TEST_F(SoundsTest, AClickIsHeardInAPausedMenu) {
+	Node *waits = play_states(
+			Array::make(state("Waiting", Array::make(make("SCPauseGameAction"), make(PLAY, waiting(sound_of(0.2)))),
+								Array::make(transition("FINISHED", "Done"))),
+					state("Done", Array())),
+			{}, hero);
+	EXPECT_NEAR(seconds_until_done(waits), 0.2, 2.1 * FRAME);
+}
+
 TEST_F(SoundsTest, ALoopEndsWithItsState) {
 	const auto leave = [&](Node *p_machine) {
 		run(0.1);

@@ -397,6 +397,47 @@ TEST_F(SpritesTest, AFrameIsHeld) {
 	EXPECT_EQ(sprite->get_frame(), 1);
 }
 
+TEST_F(SpritesTest, OneThatIsHeldAsItBeginsIsNotOver) {
+	play_until_done(Array::make(play_sprite("blow")), {}, hero);
+	do_once(HALT, {{"mode", 1}});
+	run(0.1);
+	EXPECT_EQ(state_now(), "Trying");
+	do_once(HALT, {{"mode", 2}});
+	EXPECT_NEAR(time_until("Done"), 0.5, 2.1 / 60);
+
+	hero->set_velocity(Vector2(100, 0));
+	play(Array::make(play_sprite("idle", {{"when_moving", "run"}})), {}, hero);
+	do_once(HALT, {{"mode", 4}, {"animation_name", "blow"}, {"frame", 0}});
+	run(0.3);
+	EXPECT_EQ(shown(), "blow") << "a frame that is shown stays";
+	do_once(HALT, {});
+	run(0.1);
+	EXPECT_EQ(shown(), "run") << "a stopped one doesn't";
+}
+
+TEST_F(SpritesTest, AWalkIsAWalkFromEverySide) {
+	draw("walk right", 4, true);
+	draw("walk up", 4, true);
+	play(Array::make(make("SCAnimationEventAction",
+				 {{"animation_name", "walk"}, {"at", 2}, {"measured_in", 1}, {"event_name", "step"}})),
+			{}, hero);
+	sprite->play("walk right");
+	run(0.22);
+	EXPECT_EQ(heard(), Words{"step"});
+	// It turns within the frame, which is the same step.
+	sprite->set_animation("walk up");
+	sprite->set_frame_and_progress(2, 0.5);
+	run(0.1);
+	EXPECT_EQ(heard(), Words{});
+	run(0.4);
+	EXPECT_EQ(heard(), Words{"step"});
+	play(Array::make(make("SCCheckAction",
+				 {{"condition", make("SCPlayingCondition", {{"test", 3}, {"animation_name", "walk"}})},
+						 {"true_event", "yes"}})),
+			{}, hero);
+	EXPECT_EQ(heard(), Words{"yes"});
+}
+
 // ---- Whoever hears of a picture may do anything ----
 
 TEST_F(SpritesTest, APictureThatChangesMayFreeEverything) {

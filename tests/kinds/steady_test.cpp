@@ -1,8 +1,13 @@
 // Things that keep turning, moving or facing something for as long as a state runs.
 #include "kind_stage.h"
 
+#include "common/nodes.h"
+
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -203,6 +208,66 @@ TEST_F(SteadyTest, ASpinBeginsWhereTheNodeStandsInAnyRotationOrder) {
 		EXPECT_LT(gate->get_basis().get_column(0).distance_to(before.get_column(0)), 0.001f) << order;
 		EXPECT_LT(gate->get_basis().get_column(1).distance_to(before.get_column(1)), 0.001f) << order;
 		memdelete(gate);
+	}
+}
+
+TEST_F(SteadyTest, ADirectionFromAVariableKeepsItsDepth) {
+	const std::pair<const char *, Settings> kinds[] = {{"SCTranslateAction", {{"way", 1}}},
+			{"SCMoveCharacterAction", {{"turn_to_face", false}}}, {"SCDashAction", {{"way", 2}}},
+			{"SCLookAtAction", {{"face", 3}}}};
+	Node3D *post = add<Node3D>("Post");
+	post->set_position(Vector3(0, 0, 1));
+	for (const auto &[kind, settings] : kinds) {
+		for (const Variant &way : {Variant(Vector3(0, 0, 1)), Variant(post)}) {
+			SCOPED_TRACE(kind);
+			CharacterBody3D *hero = add<CharacterBody3D>("Hero");
+			hero->set_meta("tallowmere_gravity_scale", 0.0);
+			Settings with_way = settings;
+			with_way.push_back({"from_variables", from("direction", "way")});
+			keep(hero, kind, with_way, {{"way", way}});
+			run(0.2);
+			const Vector3 place = hero->get_position();
+			if (std::string(kind) == "SCLookAtAction") {
+				expect_looks(hero, Vector3(0, 0, 1), kind);
+			} else {
+				EXPECT_GT(place.z, 0.1);
+				EXPECT_NEAR(place.x, 0, 0.001);
+			}
+			memdelete(hero);
+		}
+	}
+}
+
+TEST_F(SteadyTest, APlatformThatTellsLateTurnsAtItsSpeedAndComesBackAfterAKick) {
+	Node2D *flat = add<AnimatableBody2D>("Flat");
+	Node3D *deep = add<AnimatableBody3D>("Deep");
+	const auto degrees = [&](Node *p_node) {
+		return p_node == flat ? (double)flat->get_rotation_degrees() : (double)deep->get_rotation_degrees().y;
+	};
+	for (Node *platform : {(Node *)flat, (Node *)deep}) {
+		SCOPED_TRACE(platform == flat ? "2D" : "3D");
+		keep(platform, "SCRotateAction", {{"degrees_per_second", 60.0}, {"turn_per_second", 60.0}});
+		run(1);
+		EXPECT_NEAR(degrees(platform), 60, 2.1);
+		memdelete(machine);
+		run(0.1);
+		const double before = degrees(platform);
+		const bool is_flat = platform == flat;
+		keep(platform, "SCLookAtAction",
+				{{"face", 3}, {"direction", is_flat ? Vector2(-1, 0.01f) : Vector2(0, 1)}, {"turn_speed", 60.0}});
+		run(1);
+		EXPECT_NEAR(std::abs(degrees(platform) - before), 60, 2.1);
+		memdelete(machine);
+		run(0.1);
+
+		const double turned = degrees(platform);
+		play(Array::make(make("SCPunchAction", {{"what", 0}, {"amount", Vector3(10, 5, 0)}, {"duration", 0.5}}),
+					 make("SCPunchAction", {{"what", 1}, {"amount", 30}, {"duration", 0.3}})),
+				{}, platform);
+		run(1);
+		EXPECT_LT(to_vector3(platform->get("position")).length(), 0.001f);
+		EXPECT_NEAR(degrees(platform), turned, 0.01);
+		memdelete(machine);
 	}
 }
 

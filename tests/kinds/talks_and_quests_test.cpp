@@ -3,9 +3,17 @@
 #include "items_stage.h"
 #include "pressing.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/circle_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/sphere_shape3d.hpp>
 
 using namespace stage;
 
@@ -174,6 +182,142 @@ TEST_F(TalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 	EXPECT_TRUE(holds(SAID, {{"dialogue", talk}, {"line", "right"}}));
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(TalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
+	const Ref<Resource> talk = dialogue("Guard", Array::make(line("hello", "Go away.", "")));
+	const auto look = [&] { return play(Array::make(make("SCMouseLookAction")), {}, add<Node3D>("Eyes")); };
+	const auto set_pause = [&](int p_what) {
+		Node *before = machine;
+		play(Array::make(make("SCPauseGameAction", {{"what", p_what}})));
+		machine = before;
+	};
+	const auto mouse = [] { return Input::get_singleton()->get_mouse_mode(); };
+	Node *looker = look();
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
+	have(talk);
+	looker->call("stop");
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+	box->emit_signal("moved_on");
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE) << "nobody looks around any more";
+
+	have(talk);
+	looker = look();
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE) << "the answers are to be clicked";
+	box->emit_signal("moved_on");
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
+
+	have(talk);
+	set_pause(0);
+	memdelete(machine);
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE) << "the menu is still open";
+	set_pause(1);
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
+
+	// The game opens its bag, talks, and still needs the pointer.
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	have(talk);
+	box->emit_signal("moved_on");
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+	looker->call("stop");
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(TalksAndQuestsTest, WhoeverNoticedThePlayerDoesNotHearThatHeLeft) {
+	memdelete(hero);
+	const Ref<Resource> talk = dialogue("Villager", Array::make(line("hello", "Hello.", "")));
+	const auto walk_in = [&](auto *p_hero, auto *p_ear, const auto &p_shape, const auto &p_speed) {
+		const auto shape_on = [&](Node *p_node) {
+			using Shape =
+					std::conditional_t<std::is_same_v<decltype(p_ear), Area3D *>, CollisionShape3D, CollisionShape2D>;
+			add<Shape>("Shape", p_node)->set_shape(p_shape);
+		};
+		shape_on(p_hero);
+		shape_on(p_ear);
+		p_hero->add_to_group("player");
+		box = new_box(root);
+		int came = 0, left = 0;
+		p_ear->connect("body_entered", answering([&](const Variant **, int) { return Variant(++came); }));
+		p_ear->connect("body_exited", answering([&](const Variant **, int) { return Variant(++left); }));
+		run(0.2);
+		ASSERT_EQ(came, 1);
+		have(talk);
+		const auto place = p_hero->get_position();
+		run(0.5);
+		EXPECT_EQ(p_hero->get_position(), place);
+		box->emit_signal("moved_on");
+		run(0.2);
+		EXPECT_EQ(came, 1) << "a second time, which would begin the talk again";
+		EXPECT_EQ(left, 0);
+		if constexpr (!std::is_same_v<decltype(p_speed), const std::nullptr_t &>) {
+			EXPECT_EQ(p_hero->get_linear_velocity(), p_speed);
+			EXPECT_GT(p_hero->get_position().x, place.x);
+		}
+		EXPECT_EQ((int64_t)p_hero->get("disable_mode"), 0);
+		memdelete(machine);
+		memdelete(p_hero);
+		memdelete(p_ear);
+		memdelete(box);
+	};
+	Ref<CircleShape2D> circle;
+	circle.instantiate();
+	circle->set_radius(50);
+	Ref<SphereShape3D> ball;
+	ball.instantiate();
+	ball->set_radius(5);
+	walk_in(add<CharacterBody2D>("Hero"), add<Area2D>("Ear"), circle, nullptr);
+	walk_in(add<CharacterBody3D>("Hero"), add<Area3D>("Ear"), ball, nullptr);
+	RigidBody3D *marble = add<RigidBody3D>("Hero");
+	marble->set_gravity_scale(0);
+	marble->set_linear_damp_mode(RigidBody3D::DAMP_MODE_REPLACE);
+	marble->set_linear_velocity(Vector3(1, 0, 0));
+	walk_in(marble, add<Area3D>("Ear"), ball, Vector3(1, 0, 0));
+}
+
+TEST_F(TalksAndQuestsTest, AFirstStateTalksBeforeItsBoxIsReady) {
+	memdelete(box);
+	Node *level = memnew(Node);
+	const Ref<Resource> talk = dialogue(
+			"Intro", Array::make(line("hello", "Where am I?\nWho are you?", "", Array::make(answer("A friend", "")))));
+	new_machine({{"template", design(Array::make(state("Talks", Array::make(this->talk(talk)))))}});
+	level->add_child(machine);
+	Control *late = Object::cast_to<Control>(new_box(level));
+	root->add_child(level);
+	EXPECT_EQ(words_in(late), "Where am I?\nWho are you?");
+	EXPECT_EQ(answers_in(late).size(), 1);
+	const Control *words = Object::cast_to<Control>(late->find_child("Words", true, false));
+	EXPECT_GT(words->get_size().x, 100);
+	EXPECT_GT(words->get_size().y, 30);
+	EXPECT_TRUE(late->get_global_rect().encloses(words->get_global_rect()));
+}
+
+TEST_F(TalksAndQuestsTest, AnAnswerStoresWhatIsTyped) {
+	const std::tuple<Variant, const char *, Variant> cases[] = {
+			{"", "007", "007"}, {"", "1.50", "1.50"}, {0, "7", 7}, {0.5, "7", 7.0}, {false, "true", true}};
+	for (const auto &[before, typed, after] : cases) {
+		play(Array(), {{"code", before}});
+		answer("Yes", "", {{"variable", "code"}, {"value", typed}})->call("make_change", machine);
+		expect_same(value("code"), after, typed);
+	}
+}
+
+TEST_F(TalksAndQuestsTest, NothingIsSelectedOnceTheFocusWasReleased) {
+	const Ref<Resource> talk =
+			dialogue("Guard", Array::make(line("a", "?", "", Array::make(answer("Yes", ""), answer("No", "")))));
+	have(talk);
+	Node *talker = machine;
+	Button *yes = Object::cast_to<Button>(answers_in(box)[0]);
+	ASSERT_TRUE(yes->has_focus());
+	play(Array::make(make("SCGrabFocusAction", {{"release_instead", true}})), {}, yes);
+	run(0.1);
+	EXPECT_EQ(root->gui_get_focus_owner(), nullptr);
+	Button *resume = add<Button>("Resume");
+	resume->grab_focus();
+	run(0.05);
+	memdelete(resume);
+	run(0.05);
+	EXPECT_TRUE(yes->has_focus()) << "a pause menu has come and gone";
+	machine = talker;
 }
 
 TEST_F(TalksAndQuestsTest, ThePressThatEndsATalkDoesNothingElse) {

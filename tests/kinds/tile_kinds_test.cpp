@@ -187,6 +187,14 @@ TEST_F(TileKindsTest, ACellIsReadAndChanged) {
 	EXPECT_EQ(layer->get_cell_source_id(Vector2i(1, 0)), -1);
 }
 
+TEST_F(TileKindsTest, ALayerWithoutATileSetIsToldOfOnce) {
+	layer->set_tile_set(Ref<TileSet>());
+	play(Array::make(make(SET, on_ground({{"run_mode", EVERY_FRAME}}))), {}, hero);
+	run(0.2);
+	EXPECT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(take_errors(), 0u);
+}
+
 TEST_F(TileKindsTest, TheMousePointsAtAMapOnTheScreenWhereverTheCameraIs) {
 	Camera2D *camera = add<Camera2D>("Camera");
 	camera->set_position(Vector2(5000, 5000));

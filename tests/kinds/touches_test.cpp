@@ -285,6 +285,64 @@ TEST_F(TouchesTest, ATriggerHearsWhoComesUntilItsStateEnds) {
 	EXPECT_EQ(visit(), Words({"start", came}));
 }
 
+TEST_F(TouchesTest, WhoReachesFourCoinsAtOnceIsPaidForFourAndLeavesNone) {
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(500, 0), circle(20));
+	hero->set_collision_layer(0);
+	const Ref<Resource> take = make("SCQueueFreeAction");
+	Dictionary it_took;
+	it_took["node_path"] = "coin";
+	take->set("from_variables", it_took);
+	const Ref<Resource> count =
+			make("SCSetVariableAction", {{"variable_name", "gold"}, {"operation", 1}, {"value", 1}});
+	for (const bool by_signal : {false, true}) {
+		Area2D *purse = solid<Area2D>("Purse", Vector2(), circle(20));
+		purse->reparent(hero, false);
+		for (int i = 0; i < 4; i++) {
+			solid<StaticBody2D>("Coin", Vector2((float)i, 0), circle(3))->add_to_group("coins");
+		}
+		const Ref<Resource> watch = by_signal
+				? make("SCEventOnSignalAction",
+						  {{"signal_name", "body_entered"}, {"event_name", "got"}, {"store_argument_in", "coin"}})
+				: make("SCEventOnCollisionAction",
+						  {{"only_group", "coins"}, {"event_name", "got"}, {"store_node_in", "coin"}});
+		play_states(Array::make(state("Looking", Array::make(watch), Array::make(transition("got", "Taking"))),
+							state("Taking", Array::make(take, count), Array::make(transition("FINISHED", "Looking")))),
+				{{"coin", Variant()}, {"gold", 0}}, purse);
+		hero->set_position(Vector2());
+		run(0.2);
+		EXPECT_EQ(value("gold"), Variant(4)) << by_signal;
+		EXPECT_EQ(tree->get_node_count_in_group("coins"), 0) << by_signal;
+		hero->set_position(Vector2(500, 0));
+		memdelete(purse);
+	}
+}
+
+TEST_F(TouchesTest, ATowerNoticesAWaveThatComesLater) {
+	Area3D *tower = solid<Area3D>("Tower", Vector3(), box(Vector3(4, 4, 4)));
+	const Ref<Resource> listing =
+			make("SCGetOverlappingAction", {{"store_in", "all"}, {"only_group", "wave"}, {"run_mode", EVERY_FRAME}});
+	play(Array::make(check(touching({{"only_group", "wave"}})), listing,
+				 make("SCEventOnCollisionAction", {{"only_group", "wave"}, {"event_name", "came"}})),
+			{{"all", Array()}}, tower);
+	run(0.2);
+	CharacterBody3D *orc = solid<CharacterBody3D>("Orc", Vector3(), box(Vector3(1, 1, 1)));
+	orc->set_collision_layer(4);
+	orc->add_to_group("wave");
+	run(0.1);
+	const Words all = heard();
+	EXPECT_TRUE(std::find(all.begin(), all.end(), "yes") != all.end());
+	EXPECT_TRUE(std::any_of(all.begin(), all.end(), [](const std::string &each) { return each.starts_with("came"); }));
+	EXPECT_EQ(Array(value("all")).size(), 1);
+
+	// Where some are there already, it learns their layers and no others. A body would bump into what it sees.
+	Area3D *second = solid<Area3D>("Second", Vector3(), box(Vector3(4, 4, 4)));
+	play(Array::make(make("SCEventOnCollisionAction", {{"only_group", "wave"}})), {}, second);
+	EXPECT_EQ(second->get_collision_mask(), 0b101u);
+	RigidBody3D *crate = crate_3d(0);
+	play(Array::make(make("SCEventOnCollisionAction", {{"only_group", "nobody"}})), {}, crate);
+	EXPECT_EQ(crate->get_collision_mask(), 1u);
+}
+
 TEST_F(TouchesTest, ACheckOnAnEmptyTriggerRestsUntilSomethingComes) {
 	Area2D *trigger = solid<Area2D>("Trigger", Vector2(), rectangle(50, 50));
 	CharacterBody2D *player = solid<CharacterBody2D>("Player", Vector2(), rectangle(10, 10));

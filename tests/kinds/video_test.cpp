@@ -103,6 +103,15 @@ TEST_F(VideoTest, AnotherFilmTakesThePlaceAndAStoppedOneTellsNobody) {
 	EXPECT_EQ(heard_by(waits), Words{});
 }
 
+TEST_F(VideoTest, NobodyWaitsForAnotherFilm) {
+	Node *const waits = show(waiting("seen"));
+	run(0.5);
+	show({{"stream", film_of(5, "user://long.ogv")}});
+	run(0.05);
+	EXPECT_EQ(state_of(waits), "Done");
+	EXPECT_EQ(heard_by(waits), Words{}) << "The film wasn't seen to its end.";
+}
+
 TEST_F(VideoTest, NobodyWaitsForAPlayerThatIsGone) {
 	Node *const cutscene =
 			play_states(Array::make(state("Watching",

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -283,6 +284,79 @@ TEST_F(ViewsTest, ACirclingCameraDoesNotSeeTheNextRoom) {
 	EXPECT_NEAR(camera->get_position().z, 2.8, 1e-3);
 }
 
+// Each state begins where the one before has left the view.
+TEST_F(ViewsTest, TheViewStaysWhileStatesComeAndGo) {
+	Node3D *hero = add<Node3D>("Hero");
+	solid<StaticBody3D>("Back", Vector3(0, 0, 1.7f), box(Vector3(20, 20, 1)));
+	const auto orbit = [](const Settings &p_more) {
+		Settings all = {{"camera_path", NodePath("/root/Camera")}};
+		all.insert(all.end(), p_more.begin(), p_more.end());
+		return make("SCOrbitCameraAction", all);
+	};
+	const auto direction = [](const Camera3D *p_camera) { return -p_camera->get_global_basis().get_column(2); };
+	const auto go_to = [&](const char *p_state) {
+		machine->call("go_to", p_state);
+		run(0.1);
+	};
+	for (const bool has_wall : {true, false}) {
+		Camera3D *camera = add<Camera3D>("Camera");
+		camera->set_position(Vector3(0, 2.5f, 5));
+		play_states(Array::make(state("Walk", Array::make(orbit({}))),
+							state("Aim", Array::make(orbit({{"over_the_shoulder", 0.8}, {"distance", 3}})))),
+				{}, hero);
+		run(0.1);
+		const Vector3 before = direction(camera);
+		for (int i = 0; i < 5; i++) {
+			go_to("Aim");
+			go_to("Walk");
+		}
+		EXPECT_LT(Math::rad_to_deg(before.angle_to(direction(camera))), 0.1) << has_wall;
+		if (has_wall) {
+			memdelete(root->get_node<Node>(NodePath("Back")));
+			memdelete(machine);
+			memdelete(camera);
+			continue;
+		}
+		// The wheel's choice is kept for each distance that a state begins with.
+		const auto distance = [&] { return camera->get_position().distance_to(Vector3(0, 1.5f, 0)); };
+		for (int i = 0; i < 3; i++) {
+			press(MOUSE_BUTTON_WHEEL_DOWN);
+		}
+		run(0.1);
+		EXPECT_NEAR(distance(), 7.25, 1e-3);
+		go_to("Aim");
+		EXPECT_NEAR(distance(), std::hypot(3, 0.8), 1e-3);
+		go_to("Walk");
+		EXPECT_NEAR(distance(), 7.25, 1e-3);
+		// Put elsewhere, it begins anew from there.
+		machine->call("stop");
+		camera->set_position(Vector3(5, 2.5f, 0));
+		machine->call("start");
+		run(0.1);
+		EXPECT_NEAR(distance(), 5, 1e-3);
+		EXPECT_GT(camera->get_position().x, 4.8);
+	}
+}
+
+TEST_F(ViewsTest, AViewThatTrailsGoesOnTrailing) {
+	Node3D *hero = add<Node3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 1.5f, 5));
+	const Ref<Resource> orbit =
+			make("SCOrbitCameraAction", {{"camera_path", NodePath("/root/Camera")}, {"smoothing", 6}});
+	play_states(Array::make(state("Walk", Array::make(orbit)), state("Run", Array::make(orbit))), {}, hero);
+	const auto walk = [&](int p_frames) {
+		for (int i = 0; i < p_frames; i++) {
+			hero->translate(Vector3(0, 0, -5 * FRAME));
+			run(FRAME);
+		}
+		return camera->get_position().z - hero->get_position().z;
+	};
+	EXPECT_NEAR(walk(180), 5.75, 0.05);
+	machine->call("go_to", "Run");
+	EXPECT_NEAR(walk(1), 5.75, 0.05);
+}
+
 // ---- Walking ----
 
 TEST_F(ViewsTest, AWalkHasAsManyStepsAtAnyFrameRate) {
@@ -397,6 +471,87 @@ TEST_F(ViewsTest, ASwayingGunThatIsKickedOrBobsStaysInTheHand) {
 		machine->call("stop");
 		EXPECT_LT(gun->get_position().distance_to(hip), 1e-4f) << other->get_class().utf8().get_data();
 	}
+}
+
+/// Whether each number, place and turn of the node can be one.
+static bool is_sound(const Node *p_node) {
+	for (const Variant &each : Array(p_node->get_property_list())) {
+		const Variant held = p_node->get(Dictionary(each)["name"]);
+		const bool is_number = held.get_type() != Variant::FLOAT || std::isfinite((double)held);
+		const bool is_place = held.get_type() != Variant::TRANSFORM3D || ((Transform3D)held).is_finite();
+		if (!is_number || !is_place || (held.get_type() == Variant::VECTOR2 && !((Vector2)held).is_finite())) {
+			ADD_FAILURE() << String(Dictionary(each)["name"]).utf8().get_data();
+			return false;
+		}
+	}
+	return true;
+}
+
+TEST_F(ViewsTest, AVariableThatIsNoNumberForAMomentSpoilsNothing) {
+	struct Case {
+		const char *kind, *setting;
+		Settings more = {};
+	};
+	const Case cases[] = {{"SCCameraFollowAction", "offset", {{"follow_path", NodePath("/root/Hero")}}},
+			{"SCCameraZoomAction", "to", {{"duration", 0.05}}}, {"SCCameraZoomAction", "to", {{"duration", 0.0}}},
+			{"SCOrbitCameraAction", "sensitivity"}, {"SCOrbitCameraAction", "stick_speed"},
+			{"SCOrbitCameraAction", "distance"}, {"SCOrbitCameraAction", "height"},
+			{"SCOrbitCameraAction", "over_the_shoulder"}, {"SCOrbitCameraAction", "zoom_step"},
+			{"SCOrbitCameraAction", "smoothing"}, {"SCMouseLookAction", "sensitivity"},
+			{"SCMouseLookAction", "stick_speed"}, {"SCMouseLookAction", "smoothing"}, {"SCWeaponSwayAction", "amount"},
+			{"SCWeaponSwayAction", "most"}, {"SCWeaponSwayAction", "return_speed"}, {"SCRecoilAction", "climb"},
+			{"SCRecoilAction", "sideways"}, {"SCRecoilAction", "comes_back"}, {"SCCameraShakeAction", "strength"},
+			{"SCSetUiScaleAction", "content_scale_factor"}, {"SCSetModulateAction", "alpha", {{"change", 2}}}};
+	for (const Case &each : cases) {
+		for (const double wrong : {std::nan(""), (double)INFINITY, -(double)INFINITY}) {
+			SCOPED_TRACE(std::string(each.kind) + " " + each.setting + " " + std::to_string(wrong));
+			Node3D *hero = add<Node3D>("Hero");
+			Camera3D *camera = add<Camera3D>("Camera");
+			Node2D *flat = add<Node2D>("Flat");
+			Camera2D *eye = add<Camera2D>("Eye", flat);
+			const std::string kind = each.kind;
+			const bool in_2d = kind == "SCSetModulateAction" || kind == "SCCameraZoomAction";
+			Node *self = in_2d ? (Node *)(kind == "SCCameraZoomAction" ? (Node *)eye : flat) : camera;
+			if (kind == "SCWeaponSwayAction") {
+				self = add<Node3D>("Gun", camera);
+			}
+			const Ref<Resource> action = make(each.kind, each.more);
+			if (kind == "SCOrbitCameraAction") {
+				action->set("around_path", NodePath("/root/Hero"));
+			}
+			Dictionary from;
+			from[StringName(each.setting)] = "wish";
+			action->set("from_variables", from);
+			const auto wish = [&](double p_number) {
+				const Vector3 offset(0, 3, (float)p_number);
+				return kind == "SCCameraFollowAction" ? Variant(offset) : Variant(p_number);
+			};
+			// It is entered anew in each frame, since some act only then.
+			play_states(Array::make(state("A", Array::make(action), Array::make(transition("next", "B"))),
+								state("B", Array::make(action), Array::make(transition("next", "A")))),
+					{{"wish", wish(wrong)}}, self);
+			for (int frame = 0; frame < 20; frame++) {
+				if (frame == 10) {
+					set_value("wish", wish(1));
+				}
+				move_mouse(Vector2((float)(frame % 2), 1));
+				camera->rotate_y(0.01f);
+				run(FRAME);
+				if (frame < 12) {
+					machine->call("send_event", "next");
+				}
+			}
+			run(0.5);
+			for (Node *node : {(Node *)hero, (Node *)camera, (Node *)flat, (Node *)eye, self, (Node *)root}) {
+				EXPECT_TRUE(is_sound(node)) << String(node->get_name()).utf8().get_data();
+			}
+			EXPECT_TRUE(std::isfinite(root->get_content_scale_factor()));
+			for (Node *node : {(Node *)hero, (Node *)camera, (Node *)flat}) {
+				memdelete(node);
+			}
+		}
+	}
+	warnings.clear();
 }
 
 TEST_F(ViewsTest, AKickSettlesWhileThePlayerLooksAround) {

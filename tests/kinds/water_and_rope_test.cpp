@@ -262,6 +262,32 @@ TEST_F(WaterAndRopeTest, AWallStopsTheSwinger) {
 	EXPECT_LT(fastest, 60);
 }
 
+TEST_F(WaterAndRopeTest, ARopeThatIsHeldBackThrowsNobodyAbout) {
+	for (const bool is_tower : {false, true}) {
+		Node2D *ring = add<Node2D>("Ring");
+		Node *wall = is_tower ? solid<StaticBody2D>("Wall", Vector2(70, 200), rectangle(60, 600))
+							  : solid<StaticBody2D>("Wall", Vector2(0, 150), rectangle(200, 20));
+		CharacterBody2D *body = hero(20);
+		body->set_position(is_tower ? Vector2(150, 150) : Vector2(0, 300));
+		play(Array::make(make(SWING,
+					 {{"point_path", NodePath("../../Ring")}, {"climb_speed", 96.0}, {"shortest", 32.0},
+							 {"direction_variable", "stick"}})),
+				{{"stick", Vector2(0, -1)}}, body);
+		double fastest = 0;
+		for (const Vector2 &stick : {Vector2(0, -1), Vector2(1, 1), Vector2(-1, -1)}) {
+			set_value("stick", stick);
+			for (int frame = 0; frame < 200; frame++) {
+				frames(1);
+				fastest = std::max<double>(fastest, body->get_velocity().length());
+			}
+		}
+		EXPECT_LT(fastest, 15 * 32) << is_tower;
+		for (Node *node : {(Node *)ring, wall, (Node *)body}) {
+			memdelete(node);
+		}
+	}
+}
+
 TEST_F(WaterAndRopeTest, HoldingAWayPumpsAndClimbs) {
 	add<Node2D>("Ring");
 	CharacterBody2D *body = hero(20);

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "machine_stage.h"
 
+#include "world/collision_shapes.h"
 #include "world/water.h"
 
 #include <godot_cpp/classes/area2d.hpp>

@@ -11,11 +11,15 @@ enum Which { ANY, CARRIED, WORN }
 
 const Items := preload("tallowmere_items.gd")
 
-# The group of all those that hold what somebody wears.
+# The group of all those that hold what somebody wears, and of those whose wearer is elsewhere.
 const WORN := &"tallowmere_worn"
+const WORN_ELSEWHERE := &"tallowmere_worn_elsewhere"
 
 # More than any game counts, and still far from where whole numbers end.
 const ANY_NUMBER := 1 << 52
+
+# More than anybody can look through. Without it, a wrong number of what doesn't stack would take all memory.
+const MOST_STACKS := 1000000
 
 ## How many stacks fit in. 0 is any number.
 @export_range(0, 100, 1, "or_greater") var slots := 0
@@ -23,6 +27,15 @@ const ANY_NUMBER := 1 << 52
 @export var slot_names: Array[StringName] = []
 ## What is in it at first. Something brought along from another scene takes its place.
 @export var starts_with: Array[SCItemStack] = []
+# The way to the character whose numbers change for what is worn. Empty for the one that it stands below. Equip Item sets it.
+@export_storage var worn_by := NodePath():
+	set(path):
+		worn_by = path
+		if path:
+			add_to_group(WORN_ELSEWHERE)
+		elif is_in_group(WORN_ELSEWHERE):
+			remove_from_group(WORN_ELSEWHERE)
+		_fit_numbers_soon()
 
 # The stacks, in their order. To be read only.
 var held: Array:
@@ -32,7 +45,7 @@ var held: Array:
 
 var _stacks: Array[SCItemStack] = []
 var _is_filled := false
-# How many it holds, by the items' keys.
+# How many it holds, by the items' keys. Only of items whose key stays the same.
 var _counts := {}
 # Whether numbers are about to be changed for what is worn.
 var _is_to_fit := false
@@ -66,7 +79,11 @@ func is_worn() -> bool:
 func count(item: Variant) -> int:
 	if not _is_filled:
 		_fill_at_first()
-	return _counts.get(item.key(), 0) if item is SCItem else 0
+	if not item is SCItem:
+		return 0
+	if item.keeps_key():
+		return _counts.get(item.key(), 0)
+	return _stacks_of(item).reduce(func(sum, stack): return sum + stack.how_many, 0)
 
 
 func has(item: Variant, how_many := 1) -> bool:
@@ -81,7 +98,11 @@ func stacks() -> int:
 func is_full() -> bool:
 	if is_worn():
 		return slot_names.all(func(slot): return worn(slot) != null)
-	return slots > 0 and stacks() >= slots
+	return stacks() >= _most_stacks()
+
+
+func _most_stacks() -> int:
+	return mini(slots, MOST_STACKS) if slots > 0 else MOST_STACKS
 
 
 # How many more of the item fit in.
@@ -90,12 +111,9 @@ func room_for(item: Variant) -> int:
 		return 0
 	if is_worn():
 		return 1 if item.equips_to in slot_names and not worn(item.equips_to) else 0
-	var has_free_slot := not is_full()
 	if item.stack_size < 1:
-		return ANY_NUMBER if has_free_slot or has(item) else 0
-	if slots < 1:
-		return ANY_NUMBER
-	var room: int = maxi(slots - stacks(), 0) * item.stack_size
+		return ANY_NUMBER if not is_full() or has(item) else 0
+	var room := int(minf(float(maxi(_most_stacks() - stacks(), 0)) * item.stack_size, ANY_NUMBER))
 	for stack in _stacks_of(item):
 		room += maxi(item.stack_size - stack.how_many, 0)
 	return room
@@ -119,21 +137,22 @@ func add(item: Variant, how_many := 1) -> int:
 	return fitting
 
 
-# Takes them all in, also when there is no room.
+# Takes them all in, also when the slots are full.
 func put_back(item: Variant, how_many := 1) -> void:
 	if not item is SCItem or how_many < 1:
 		return
 	_fill_at_first()
-	var key: String = item.key()
-	_counts[key] = _counts.get(key, 0) + how_many
 	var most: int = 1 if is_worn() else item.stack_size if item.stack_size > 0 else ANY_NUMBER
+	var left := how_many
 	for stack in _stacks_of(item):
-		var more := clampi(most - stack.how_many, 0, how_many)
+		var more := clampi(most - stack.how_many, 0, left)
 		stack.how_many += more
-		how_many -= more
-	while how_many > 0:
-		_stacks.append(SCItemStack.of(item, mini(how_many, most)))
-		how_many -= most
+		left -= more
+	while left > 0 and _stacks.size() < MOST_STACKS:
+		var more := mini(left, most)
+		_stacks.append(SCItemStack.of(item, more))
+		left -= more
+	_count_in(item, how_many - left)
 	_fit_numbers_soon()
 
 
@@ -142,7 +161,7 @@ func take(item: Variant, how_many := 1) -> int:
 	var taken := clampi(how_many, 0, count(item))
 	if taken == 0:
 		return 0
-	_counts[item.key()] -= taken
+	_count_in(item, -taken)
 	var left := taken
 	var from := _stacks_of(item)
 	# The last stack is the one that isn't full.
@@ -186,7 +205,7 @@ func replace_with(stacks_there: Array) -> void:
 	empty()
 	for stack in stacks_there:
 		_stacks.append(SCItemStack.of(stack.item, stack.how_many))
-		_counts[stack.item.key()] = _counts.get(stack.item.key(), 0) + stack.how_many
+		_count_in(stack.item, stack.how_many)
 
 
 # Machines that are ready before the inventory may look into it already, and so may whoever has made it.
@@ -197,6 +216,12 @@ func _fill_at_first() -> void:
 	for stack in starts_with:
 		if stack:
 			put_back(stack.item, stack.how_many)
+
+
+func _count_in(item: SCItem, more: int) -> void:
+	if item.keeps_key():
+		var key := item.key()
+		_counts[key] = _counts.get(key, 0) + more
 
 
 func _stacks_of(item: SCItem) -> Array:
@@ -220,27 +245,48 @@ static func _comes_before(one: SCItemStack, other: SCItemStack, order: SortBy) -
 
 # Called when saved values have come into a machine.
 static func fit_numbers_of(machine: SCMachine) -> void:
-	for node in machine.target.get_children() if machine.target else []:
-		if node is SCInventory:
-			node._fit_numbers_soon()
+	for inventory in _all_worn_by(machine.target):
+		inventory._fit_numbers_soon()
 
 
-# Global numbers outlast those who wore what changes them. Called when another scene has come, too.
+# Called when another scene has come, in which somebody may wear what lies elsewhere.
+static func fit_numbers_in(tree: SceneTree) -> void:
+	fit_global_numbers(tree)
+	tree.call_group(WORN_ELSEWHERE, &"_fit_numbers_soon")
+
+
+# Global numbers outlast those who wore what changes them.
 static func fit_global_numbers(tree: SceneTree) -> void:
-	Items.fit_global_numbers(_worn_below.bind(tree.root))
+	Items.fit_global_numbers(func(): return _items_in(tree.get_nodes_in_group(WORN)))
 
 
-# Some characters have several inventories for what they wear, also further down.
-static func _worn_below(node: Node) -> Array:
-	var worn := []
-	for inventory in node.get_tree().get_nodes_in_group(WORN):
-		if node.is_ancestor_of(inventory):
-			worn += inventory._items()
-	return worn
+# Called by Equip Item for the machine that it has changed for an item: all that is in here belongs to that one from now on.
+func be_worn_by(machine: Node, item: SCItem) -> void:
+	var wearer: Node = machine.target
+	var before := _wearer()
+	if wearer and wearer != before and is_inside_tree() and wearer.is_inside_tree() and Items.has_changed(machine, item):
+		worn_by = NodePath() if wearer == get_parent() else get_path_to(wearer)
+		_leave.call_deferred(before, get_tree())
 
 
-func _items() -> Array:
-	return held.map(func(stack): return stack.item)
+# Null while it isn't there.
+func _wearer() -> Node:
+	return get_node_or_null(worn_by) if worn_by else get_parent()
+
+
+# The inventories that change the character's numbers: right below it, and elsewhere.
+static func _all_worn_by(wearer: Node) -> Array:
+	if not wearer or not wearer.is_inside_tree():
+		return []
+	var all := wearer.get_children().filter(func(node): return node is SCInventory and node.is_worn() and not node.worn_by)
+	return all + wearer.get_tree().get_nodes_in_group(WORN_ELSEWHERE).filter(func(node): return node._wearer() == wearer)
+
+
+static func _items_in(inventories: Array) -> Array:
+	var items := []
+	for inventory in inventories:
+		items += inventory.held.map(func(stack): return stack.item)
+	return items
 
 
 # Whoever takes things off and puts others on comes first.
@@ -260,11 +306,12 @@ func _fit_numbers_if_still_due() -> void:
 
 func _fit_numbers() -> void:
 	_is_to_fit = false
-	if is_inside_tree():
-		var machines := _machines_of(get_parent())
+	var wearer := _wearer() if is_inside_tree() else null
+	if wearer:
+		var machines := _machines_of(wearer)
 		for machine in machines:
 			_follow(machine)
-		Items.fit_numbers(machines, _items(), _worn_below.bind(get_parent()))
+		Items.fit_numbers(machines, _items_in(_all_worn_by(wearer)))
 
 
 # Those of the character, its own one first. Some characters are moved by a machine that stands elsewhere.
@@ -289,16 +336,17 @@ func _enter_tree() -> void:
 func _exit_tree() -> void:
 	if get_parent().child_entered_tree.is_connected(_follow):
 		get_parent().child_entered_tree.disconnect(_follow)
-		_leave.call_deferred(get_parent(), get_tree())
+		_leave.call_deferred(_wearer(), get_tree())
 
 
-# Mostly it has gone with the whole character, or is there again. Between two scenes nobody knows yet who comes along.
+# When a character wears less. Mostly the inventory has gone with the whole character, or is there again. Between two scenes
+# nobody knows yet who comes along.
 static func _leave(body: Variant, tree: SceneTree) -> void:
 	if not is_instance_valid(body) or not body.is_inside_tree():
 		if tree.current_scene:
 			fit_global_numbers(tree)
 	else:
-		Items.fit_numbers(_machines_of(body), [], _worn_below.bind(body))
+		Items.fit_numbers(_machines_of(body), _items_in(_all_worn_by(body)))
 
 
 func _follow(node: Node) -> void:

@@ -21,10 +21,11 @@ func offered(machine: Node, _memory: Dictionary) -> bool:
 	return condition == null or condition.evaluate(machine, 0)
 
 
-# The value becomes what the variable holds, such as a number.
+# The value becomes what the variable holds, such as a number. In a text it stands as it was typed.
 func make_change(machine: Node) -> void:
 	if variable:
-		machine.set_value(variable, SCMachineAction.fitted_to(machine.get_value(variable), _typed()))
+		var now = machine.get_value(variable)
+		machine.set_value(variable, SCMachineAction.fitted_to(now, value if now is String else _typed()))
 
 
 func _typed() -> Variant:

@@ -27,13 +27,17 @@ var _words: RichTextLabel
 var _answers: Container
 
 
-func _ready() -> void:
-	Keys.let_pads_accept()
+# Before anything in the scene is ready, since its first state may talk.
+func _enter_tree() -> void:
 	_portrait = _part("Portrait", TextureRect)
 	_speaker = _part("Speaker", Label)
 	_words = _part("Words", RichTextLabel)
 	_answers = _part("Answers", VBoxContainer)
 	_words.mouse_filter = MOUSE_FILTER_IGNORE
+
+
+func _ready() -> void:
+	Keys.let_pads_accept()
 	if not _talking:
 		hide()
 
@@ -142,5 +146,9 @@ func _part(wanted: String, kind: Variant) -> Control:
 		add_child(column)
 	var made: Control = kind.new()
 	made.name = wanted
+	if made is RichTextLabel:
+		# A column gives its children no more room than they need.
+		made.fit_content = true
+		made.custom_minimum_size.x = get_viewport_rect().size.x / 2.0
 	column.add_child(made)
 	return made

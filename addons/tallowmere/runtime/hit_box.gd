@@ -22,6 +22,11 @@ const SIZE := 0.5
 		_query = null
 # Where its middle is, as the character sees it.
 @export var offset := Vector3.ZERO
+# A ball can be drawn out to be this tall, in the character's own size. 0 leaves it round.
+var height := 0.0:
+	set(value):
+		height = value
+		_query = null
 @export var damage := 1.0
 # A number of its machine that takes the place of the damage.
 @export var damage_variable := &""
@@ -60,9 +65,10 @@ func _physics_process(_delta: float) -> void:
 
 
 # Makes it this large, with its middle there.
-func aim(new_size: float, new_offset: Vector3) -> void:
+func aim(new_size: float, new_offset: Vector3, new_height := 0.0) -> void:
 	size = new_size
 	offset = new_offset
+	height = new_height
 
 
 # ---- Hitting ----
@@ -126,7 +132,11 @@ func _touched_by(striker: Node) -> Array:
 func _new_query(is_3d: bool) -> RefCounted:
 	var query = PhysicsShapeQueryParameters3D.new() if is_3d else PhysicsShapeQueryParameters2D.new()
 	var reach := size * (Senses.PIXELS_PER_METRE if size == SIZE and not is_3d else 1.0)
-	if shape == Shape.BALL:
+	if shape == Shape.BALL and height > reach * 2.0:
+		query.shape = CapsuleShape3D.new() if is_3d else CapsuleShape2D.new()
+		query.shape.height = height
+		query.shape.radius = reach
+	elif shape == Shape.BALL:
 		query.shape = SphereShape3D.new() if is_3d else CircleShape2D.new()
 		query.shape.radius = reach
 	else:

@@ -40,7 +40,7 @@ func _exit_tree() -> void:
 
 # The machine that keeps the health, or null.
 func machine() -> SCMachineBase:
-	return SCMachine.machine_of_or_above(self)
+	return SCMachine.machine_with(self, health_variable)
 
 
 # Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
@@ -75,7 +75,7 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 	keeper.send_event(event, taken)
 	var winner: SCMachine = null
 	if is_beaten and worth != 0.0 and is_instance_valid(attacker):
-		winner = SCMachine.machine_of_or_above(attacker)
+		winner = SCMachine.machine_with(attacker, worth_in)
 	if winner and winner.has_value(worth_in):
 		var now := SCMachineAction.as_number(winner.get_value(worth_in))
 		winner.set_value(worth_in, SCMachineAction.keep_whole(winner, worth_in, now + worth))

@@ -202,12 +202,21 @@ func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> b
 	var is_in_view := view_angle >= 360.0 or absf(looks.angle_to(way)) <= deg_to_rad(view_angle) / 2.0
 	if way.length() > no_further_than or not is_in_view:
 		return false
-	if other == body or body.is_ancestor_of(other):
+	if other == body or body.is_ancestor_of(other) or not SCMachineBase.native_helper(&"is_in_the_game", [other]):
 		return false
 	if body is Node3D:
 		from.y += eye_height
 		to.y += eye_height
+	else:
+		from = _middle_of(body)
+		to = _middle_of(other)
 	return line_is_clear(body, from, to, other, blocked_by)
+
+
+# Many a 2D body has its origin at its feet, where a single step hides it.
+static func _middle_of(node: Node2D) -> Vector2:
+	var room = SCMachineBase.native_helper(&"room_of", [node])
+	return room.get_center() if room is Rect2 else node.global_position
 
 
 # Whether nothing on the mask's layers stands between two places, Vector2 or Vector3. What is seen and who looks don't

@@ -12,7 +12,8 @@ static var _players := {}
 
 # Fires a bullet that flies, hits and ends by itself, and gives its node; null for a scene without a 2D or 3D node on top.
 # The position is a Vector2 or Vector3 in the world. An angle of 0 points along X and grows towards Y, in 3D towards Z.
-# Settings: speed, seconds, group, event, damage, pierce, bounces, homing (in radians a second) and shooter.
+# Settings: speed, seconds, group, event, damage, pierce, bounces, homing (in radians a second), shooter, and from, which may
+# be left out: the node that it is fired from. It passes through the bodies of both.
 static func fire(scene: PackedScene, parent: Node, position: Variant, angle: float, settings: Dictionary) -> Node:
 	return SCMachineBase.native_helper(&"fire_bullet", [scene, parent, position, angle, settings])
 

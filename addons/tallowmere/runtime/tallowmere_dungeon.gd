@@ -12,6 +12,9 @@ const SIDES := {
 	"west": Vector2i(-1, 0),
 }
 
+# Nobody walks through more, and a wrong number would go on building for ever.
+const MOST_FIGHT_ROOMS := 1000
+
 # The floor that stands: cell -> [kind, the room's instance id].
 static var cells := {}
 
@@ -22,7 +25,7 @@ static func lay_out(from_seed: int, fight_rooms: int, extras: PackedStringArray,
 	var random := RandomNumberGenerator.new()
 	random.seed = from_seed
 	var plan := _Plan.new()
-	while not plan.draw(random, maxi(fight_rooms, 0), extras):
+	while not plan.draw(random, clampi(fight_rooms, 0, MOST_FIGHT_ROOMS), extras):
 		pass
 	var secret_joins := []
 	if secret:
@@ -48,22 +51,25 @@ class _Plan:
 	var joins := []
 	# How many doors lie between the start and each room.
 	var steps := {}
+	# Where rooms can be built: free cells that touch a single room and no dead end, each with that room.
+	var places := {}
 
 	# False when the last rooms found no place; the next try goes on from the same random numbers.
 	func draw(random: RandomNumberGenerator, fight_rooms: int, extras: PackedStringArray) -> bool:
 		kinds = {Vector2i.ZERO: "start"}
 		joins = []
 		steps = {Vector2i.ZERO: 0}
+		places = {}
+		_mark_places_around(Vector2i.ZERO)
 		for i in fight_rooms:
-			if not _add("fight", _free_places(1 << 30), random):
+			if not _add("fight", places, random):
 				return false
 		var farthest: int = steps.values().max()
-		if "boss" in extras:
-			var ends := _free_places(1 << 30).filter(func(place): return steps[place[0]] == farthest)
-			if not _add("boss", ends, random):
-				return false
+		if "boss" in extras and not _add("boss", _places_beside_rooms(farthest, farthest), random):
+			return false
+		var most_steps := farthest - 1 if "boss" in extras and farthest > 0 else farthest
 		for kind in ["treasure", "shop"]:
-			if kind in extras and not _add(kind, _free_places(farthest - 1 if "boss" in extras and farthest > 0 else 1 << 30), random):
+			if kind in extras and not _add(kind, _places_beside_rooms(0, most_steps), random):
 				return false
 		return true
 
@@ -86,24 +92,34 @@ class _Plan:
 		kinds[chosen] = "secret"
 		return found
 
-	# Adds a room at one of the places, each a room and the free cell beside it.
-	func _add(kind: String, places: Array, random: RandomNumberGenerator) -> bool:
-		if places.is_empty():
+	# Adds a room at one of these places.
+	func _add(kind: String, at: Dictionary, random: RandomNumberGenerator) -> bool:
+		if at.is_empty():
 			return false
-		var place: Array = places[random.randi_range(0, places.size() - 1)]
-		kinds[place[1]] = kind
-		joins.append(place)
-		steps[place[1]] = steps[place[0]] + 1
+		var cell: Vector2i = at.keys()[random.randi_range(0, at.size() - 1)]
+		var beside: Vector2i = at[cell]
+		kinds[cell] = kind
+		joins.append([beside, cell])
+		steps[cell] = steps[beside] + 1
+		_mark_places_around(cell)
 		return true
 
-	# Beside rooms up to so many doors away, and touching no other room. Nothing is built on to a dead end.
-	func _free_places(most_steps: int) -> Array:
-		var places := []
-		for cell in _cells_around():
-			var beside := _rooms_beside(cell)
-			if beside.size() == 1 and kinds[beside[0]] in ["start", "fight"] and steps[beside[0]] <= most_steps:
-				places.append([beside[0], cell])
-		return places
+	func _mark_places_around(room: Vector2i) -> void:
+		places.erase(room)
+		for side in SIDES.values():
+			var cell: Vector2i = room + side
+			if _rooms_beside(cell).size() > 1:
+				places.erase(cell)
+			elif not kinds.has(cell) and kinds[room] in ["start", "fight"]:
+				places[cell] = room
+
+	# Those beside rooms that are so many doors away.
+	func _places_beside_rooms(least_steps: int, most_steps: int) -> Dictionary:
+		var found := {}
+		for cell in places:
+			if steps[places[cell]] >= least_steps and steps[places[cell]] <= most_steps:
+				found[cell] = places[cell]
+		return found
 
 	func _cells_around() -> Array:
 		var free := {}

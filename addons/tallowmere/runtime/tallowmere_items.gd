@@ -12,8 +12,6 @@ const SEEN := &"tallowmere_items_seen"
 const TAKEN := &"tallowmere_items_taken"
 # Every item ever taken, in any run. The module leaves it alone when it puts global values back.
 const FOUND := &"tallowmere_items_found"
-# Among a machine's own values: how often it has been given each item.
-const GIFTS := &"tallowmere_gifts"
 
 # So begin the sources of what is worn.
 const WORN := "worn "
@@ -77,36 +75,26 @@ static func _note(record: StringName, item: SCItem) -> void:
 static func give(machine: Node, item: SCItem) -> void:
 	for record in [SEEN, TAKEN, FOUND]:
 		_note(record, item)
-	var count := _gifts_of(machine, item) + 1
-	_set_gifts(machine, item, count)
-	_make(machine, item, _gift(item, count))
+	_make(machine, item, _gift(item, _gifts_of(machine, item) + 1))
 
 
 static func take_away(machine: Node, item: SCItem) -> void:
-	var count := _gifts_of(machine, item)
-	if count > 0:
-		_set_gifts(machine, item, count - 1)
-		_undo(machine, _gift(item, count))
+	_undo(machine, _gift(item, _gifts_of(machine, item)))
 
 
 static func _gift(item: SCItem, number: int) -> String:
 	return "gift %d %s" % [number, item.key()]
 
 
+# The number of the last one that still changes something.
 static func _gifts_of(machine: Node, item: SCItem) -> int:
-	return _all_gifts_of(machine).get(item.key(), 0)
-
-
-# A game loaded from before the first gift has left null there.
-static func _all_gifts_of(machine: Node) -> Dictionary:
-	var gifts = machine.get_value(GIFTS)
-	return gifts if gifts is Dictionary else {}
-
-
-static func _set_gifts(machine: Node, item: SCItem, count: int) -> void:
-	var gifts := _all_gifts_of(machine).duplicate()
-	gifts[item.key()] = count
-	machine.set_value(GIFTS, gifts)
+	var names := Stats.all_changes(machine).map(func(change): return _made_by(change[1]))
+	var last := 0
+	for named in names:
+		var parts: PackedStringArray = named.split(" ", true, 2)
+		if parts.size() == 3 and parts[0] == "gift" and parts[2] == item.key():
+			last = maxi(last, int(parts[1]))
+	return last
 
 
 # ---- Wearing ----
@@ -120,13 +108,12 @@ static func undo_changes(machine: Node, item: SCItem) -> void:
 
 
 # Makes the numbers of whoever has these machines fit what they wear, whatever became of either. Of several machines the
-# first with such a number changes, unless Equip Item has chosen another. `others` gives what else may count; that takes
-# longer to find, and is seldom asked for.
-static func fit_numbers(machines: Array, worn: Array, others: Callable) -> void:
+# first with such a number changes, unless Equip Item has chosen another.
+static func fit_numbers(machines: Array, worn: Array) -> void:
 	var names := worn.map(_worn)
 	for machine in machines:
 		_undo_all(machine, func(stat, named):
-			return not named in names and not machine.is_global_value(stat) and _is_taken_off(named, others))
+			return named.begins_with(WORN) and not named in names and not machine.is_global_value(stat))
 	for item in worn:
 		if machines and is_instance_valid(machines[0]):
 			_go_through(machines[0], item.changes, _worn(item), func(change, source):
@@ -135,15 +122,18 @@ static func fit_numbers(machines: Array, worn: Array, others: Callable) -> void:
 					_change(holder, change, source))
 
 
-# The same for global numbers, which anybody may have changed. `worn` gives all that is worn in the game.
+# The same for global numbers, which anybody may have changed. `worn` gives all that is worn in the game, which takes long to
+# find and is seldom asked for.
 static func fit_global_numbers(worn: Callable) -> void:
 	for change in Stats.all_changes(null):
-		if _is_taken_off(_made_by(change[1]), worn):
+		var named := _made_by(change[1])
+		if named.begins_with(WORN) and not named in worn.call().map(_worn):
 			Stats.take_away(null, change[0], change[1])
 
 
-static func _is_taken_off(named: String, worn: Callable) -> bool:
-	return named.begins_with(WORN) and not named in worn.call().map(_worn)
+# Whether the machine's numbers are changed for wearing it.
+static func has_changed(machine: Node, item: SCItem) -> bool:
+	return Stats.all_changes(machine).any(func(change): return _made_by(change[1]) == _worn(item))
 
 
 static func _holder_of(machines: Array, stat: StringName, source: String) -> Node:
@@ -157,7 +147,7 @@ static func _holder_of(machines: Array, stat: StringName, source: String) -> Nod
 			return null
 		if typeof(machine.get_value(stat)) in [TYPE_INT, TYPE_FLOAT]:
 			return machine
-	return living[0] if living else null
+	return null
 
 
 # Without the item's own numbers, which may come back from a saved game a hair different.

@@ -2,14 +2,20 @@
 extends RefCounted
 
 
+const ALL_LAYERS := 0xFFFFFFFF
+
+
 # A node whose collision mask is still the default sees only layer 1. Lets it also see the layers that the members of
-# the group are on.
+# the group are on. Whoever comes later may be on any: an area that finds nobody yet looks at all. A body would bump into
+# what it sees.
 static func notice(node: Node, only_group: StringName) -> void:
 	if not node or not node.is_inside_tree() or only_group.is_empty() or node.get(&"collision_mask") != 1:
 		return
-	var mask := 1
+	var layers := 0
 	for body in node.get_tree().get_nodes_in_group(only_group):
 		var layer = body.get(&"collision_layer")
 		if layer is int:
-			mask |= layer
-	node.set(&"collision_mask", mask)
+			layers |= layer
+	if layers == 0 and (node is Area2D or node is Area3D):
+		layers = ALL_LAYERS
+	node.set(&"collision_mask", 1 | layers)

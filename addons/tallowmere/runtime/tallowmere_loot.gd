@@ -3,6 +3,7 @@
 # ground_loot.gd and ground_loot_3d.gd are the nodes. Each has an item and how many of it, or else gold.
 extends RefCounted
 
+const Buses := preload("tallowmere_buses.gd")
 const Sounds := preload("tallowmere_bullets.gd")
 
 # By rarity: white, blue, yellow, orange.
@@ -43,7 +44,8 @@ static func _touch(loot: Node, by: Node) -> void:
 	var sound: AudioStream = loot.picked_up_sound
 	var is_taken := _take_item(loot, by) if loot.item else _take_gold(loot, by)
 	if is_taken and sound:
-		Sounds.play_shot_sound(tree, sound, &"Master")
+		Buses.index_of(&"Effects")
+		Sounds.play_shot_sound(tree, sound, &"Effects")
 
 
 static func _take_item(loot: Node, by: Node) -> bool:
@@ -55,7 +57,8 @@ static func _take_item(loot: Node, by: Node) -> bool:
 
 
 static func _take_gold(loot: Node, by: Node) -> bool:
-	var machine := SCMachine.machine_of(by)
+	# It isn't for whoever holds the one that picks it up.
+	var machine := SCMachine.machine_with(by, loot.gold_variable) if SCMachine.machine_of(by) else null
 	var had = machine.get_value(loot.gold_variable) if machine else null
 	if not had is int and not had is float:
 		return false

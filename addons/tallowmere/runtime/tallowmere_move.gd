@@ -10,7 +10,7 @@ const Senses := preload("senses.gd")
 # Tables by the bodies' instance ids. The module writes here at every step.
 # The physics frame of its last step.
 static var _driven := {}
-# Which way a flat body went last.
+# Which way a body went last, as the player sees it.
 static var _heading := {}
 # The physics frame in which it last stood on the floor.
 static var _grounded := {}
@@ -34,9 +34,17 @@ class Push:
 	# Tells the time, which stands still with the body.
 	var time: Tween
 
-	# How much of the speed is left so many seconds from now.
-	func left(ahead := 0.0) -> Variant:
-		return speed * maxf(1.0 - (time.get_total_elapsed_time() + ahead) / PUSH_SECONDS, 0.0)
+	func left() -> Variant:
+		return _left_at(time.get_total_elapsed_time())
+
+	# The mean over so many frames, with this one as the last.
+	func mean(frames: float, frame: float) -> Variant:
+		var end := time.get_total_elapsed_time() + frame
+		var begin := maxf(end - frames * frame, 0.0)
+		return _left_at((begin + end) / 2.0) * ((end - begin) / (frames * frame) if frame > 0.0 else 1.0)
+
+	func _left_at(seconds: float) -> Variant:
+		return speed * maxf(1.0 - seconds / PUSH_SECONDS, 0.0)
 
 
 # Pushes a body that a machine moves, with a speed on top of its own.
@@ -55,8 +63,8 @@ static func add_push(body: Node, speed: Variant) -> void:
 	body.set_meta(&"tallowmere_push", push)
 
 
-# The push for this one step.
-static func settle_push(body: Node, falls: bool) -> Variant:
+# The push for this one step, which may stand for several frames.
+static func settle_push(body: Node, falls: bool, frames := 1.0) -> Variant:
 	var push := _push_on(body)
 	if not push:
 		body.remove_meta(&"tallowmere_push")
@@ -65,7 +73,7 @@ static func settle_push(body: Node, falls: bool) -> Variant:
 		# What is thrown up comes down by its weight.
 		body.velocity += push.left().project(body.up_direction)
 		push.speed -= push.speed.project(body.up_direction)
-	return push.left(body.get_physics_process_delta_time() / 2.0)
+	return push.mean(frames, body.get_physics_process_delta_time())
 
 
 static func _push_on(body: Node) -> Push:
@@ -119,18 +127,9 @@ static func _slip(body: Node, rise: Variant, aside: Variant, tries: int) -> void
 
 # ---- Facing ----
 
-# The direction in which a body looks.
+# The direction in which a body looks; null for what has no place.
 static func facing(body: Node) -> Variant:
-	if body is Node3D:
-		return -body.global_basis.z.normalized()
-	if not body is Node2D:
-		return null
-	if body.has_meta(&"tallowmere_side_on"):
-		return Vector2.LEFT if SCMachineBase.native_helper(&"faces_left", [body]) else Vector2.RIGHT
-	# Seen from above, some bodies turn and others only walk.
-	if body.rotation == 0.0 and _heading.has(body.get_instance_id()):
-		return _heading[body.get_instance_id()]
-	return Vector2.from_angle(SCMachineBase.native_helper(&"facing_angle_2d", [body]))
+	return SCMachineBase.native_helper(&"looks_along", [body])
 
 
 # Turns a body by this share of the way to the direction.

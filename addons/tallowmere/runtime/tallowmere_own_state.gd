@@ -26,6 +26,8 @@ static func note(node: Node, about: Dictionary, scene: Node) -> void:
 				about.fields[field] = value
 	elif node is SCInventory:
 		about.held = node.copied_stacks()
+		if node.worn_by:
+			about.worn_by = String(node.worn_by)
 	elif node is SCPerception:
 		about.memories = node.memories(scene)
 
@@ -67,6 +69,7 @@ static func put_back(node: Node, about: Dictionary, scene: Node, machines_are_ba
 			node.set_field(str(field), about.fields[field])
 	elif node is SCInventory and about.has("held"):
 		node.replace_with(about.held)
+		node.worn_by = NodePath(about.get("worn_by", ""))
 	elif node is SCPerception and about.has("memories") and not machines_are_back:
 		node.recall(about.memories, scene)
 

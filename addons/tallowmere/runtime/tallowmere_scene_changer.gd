@@ -16,6 +16,11 @@ const TOPMOST := 128
 
 signal _frame_ended
 
+# What whoever asks for a scene can listen to.
+class Answer:
+	# The scene couldn't be loaded, and the game stays where it is.
+	signal failed
+
 # The change that is under way.
 static var _changing: Node
 
@@ -29,6 +34,7 @@ var _spot: StringName
 var _is_restart: bool
 var _then: Callable
 var _began_paused: bool
+var _answer: Answer
 # The scene that comes, until its machines run, and where one of them wants to go from there.
 var _next: Node
 var _afterwards := Callable()
@@ -39,14 +45,14 @@ var _cover := ColorRect.new()
 # scenes.
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
-		machine: Variant, then: Callable) -> void:
+		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
 	if Root.has(tree, _changing):
 		SceneSave.leaving.append(machine)
 		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
 		if _changing._is_led_on_by(machine):
 			_changing._afterwards = go.bind(tree, path, scene, fade_seconds, fade_colour, loading_screen,
-					progress_variable, spot, is_restart, machine, then)
-		return
+					progress_variable, spot, is_restart, machine, then, answer)
+		return answer
 	SceneSave.leaving = [machine]
 	var changer = new()
 	changer._tree = tree
@@ -58,10 +64,12 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	changer._spot = spot
 	changer._is_restart = is_restart
 	changer._then = then
+	changer._answer = answer
 	changer._began_paused = tree.paused
 	changer._cover.color = fade_colour
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
+	return answer
 
 
 func _ready() -> void:
@@ -73,12 +81,15 @@ func _ready() -> void:
 	await _fade(1.0)
 	var loaded: PackedScene = await _load()
 	var next: Node = loaded.instantiate() if loaded else null
-	if next:
+	var is_there := next != null
+	if is_there:
 		await _swap(next)
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
 	_changing = null
 	SceneSave.leaving = []
+	if not is_there:
+		_answer.failed.emit()
 	if _afterwards.is_valid():
 		_afterwards.call()
 	if _fade_seconds > 0.0:
@@ -144,7 +155,7 @@ func _swap(next: Node) -> void:
 	if not is_instance_valid(next):
 		return
 	SceneSave.end_arrival(next)
-	SCInventory.fit_global_numbers(_tree)
+	SCInventory.fit_numbers_in(_tree)
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")

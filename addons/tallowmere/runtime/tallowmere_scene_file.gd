@@ -17,7 +17,8 @@ const NODE := {
 	# What was moved: the path at which it stands.
 	"stands": TYPE_STRING,
 	# tallowmere_own_state.gd
-	"motion": TYPE_DICTIONARY, "fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "memories": TYPE_DICTIONARY,
+	"motion": TYPE_DICTIONARY, "fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING,
+	"memories": TYPE_DICTIONARY,
 	# tallowmere_lasting.gd
 	"is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "changed": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd

@@ -2,23 +2,25 @@
 #
 # Many problems are met again on every frame. A text is remembered for the machine and the action that it is about, so
 # two machines that run the same template each have their say. Some texts carry a changing number, so one action shows
-# at most four different ones.
+# at most four different ones. An action goes by its state and its place in that.
 extends RefCounted
 
 const MOST_TEXTS := 4
 
-# What each machine has shown, by its instance id: action index -> texts, and key -> true.
+# What each machine has shown, by its instance id: [state's id, action index] -> texts, and key -> true.
 static var _shown := {}
 static var _tidy_at := 64
 
 
 # Shows a text every time. The caller has decided that it is worth it.
 static func say(text: String) -> void:
-	push_warning(text)
+	# So a setting is filled whose variable holds no node.
+	push_warning(text.replace(String(SCMachineAction.no_node()), "an empty node variable"))
 
 
 static func once(machine: Object, index: int, text: String) -> void:
-	var texts: Array = _shown_by(machine).get_or_add(index, [])
+	var state: Resource = machine.running_state() if machine is SCMachineBase else null
+	var texts: Array = _shown_by(machine).get_or_add([state.get_instance_id() if state else 0, index], [])
 	if texts.size() < MOST_TEXTS and not texts.has(text):
 		texts.append(text)
 		say(text)

@@ -48,7 +48,8 @@ Solid::~Solid() { leave(false); }
 
 Space &Solid::space() const { return Space::of(flat); }
 
-Transform3D Solid::place() const {
+Transform3D Solid::place() const { return reached ? *reached : place_of_node(); }
+Transform3D Solid::place_of_node() const {
 	Transform3D place = flat ? upright(static_cast<const Node2D *>(node)->get_global_transform())
 							 : static_cast<const Node3D *>(node)->get_global_transform();
 	if (body && body->get_mode() == Body::Mode::RIGID) {
@@ -56,6 +57,25 @@ Transform3D Solid::place() const {
 		place.basis.orthonormalize();
 	}
 	return place;
+}
+
+void Solid::put_node(const Transform3D &p_place) {
+	putting_node = true;
+	if (flat) {
+		static_cast<Node2D *>(node)->set_global_transform(flattened(p_place));
+	} else {
+		static_cast<Node3D *>(node)->set_global_transform(p_place);
+	}
+	putting_node = false;
+}
+
+void Solid::go_with_next_step() {
+	if (putting_node || !in_world) {
+		return;
+	}
+	goal = place_of_node();
+	space().take_along(this);
+	put_node(told);
 }
 
 void Solid::notification(int p_what) {
@@ -214,10 +234,18 @@ void Space::place_later(Solid *p_solid) {
 	}
 }
 
+void Space::take_along(Solid *p_solid) {
+	if (std::find(travelling.begin(), travelling.end(), p_solid) == travelling.end()) {
+		travelling.push_back(p_solid);
+	}
+}
+
 void Space::remove(Solid *p_solid, bool p_tell_at_once) {
 	const uint64_t id = p_solid->node->get_instance_id();
 	by_node.erase(id);
 	std::erase(solids, p_solid);
+	std::erase(travelling, p_solid);
+	p_solid->goal = p_solid->reached = std::nullopt;
 	std::erase(to_search, p_solid);
 	areas -= p_solid->kind == Solid::Kind::AREA;
 	p_solid->to_search = false;
@@ -336,11 +364,7 @@ void Space::refresh() {
 
 void Space::carry(Solid &p_solid, const Transform3D &p_place) {
 	const uint64_t id = p_solid.node->get_instance_id();
-	if (p_solid.flat) {
-		static_cast<Node2D *>(p_solid.node)->set_global_transform(flattened(p_place));
-	} else {
-		static_cast<Node3D *>(p_solid.node)->set_global_transform(p_place);
-	}
+	p_solid.put_node(p_place);
 	// The node may have told game code, which may have done anything.
 	if (solid_of(id) == &p_solid && !p_solid.stale) {
 		search_around(p_solid.box);
@@ -548,6 +572,10 @@ bool Space::find_nearest(Solid &p_mover, const Point &p_offset, double p_gap, Me
 // Its share of a frame.
 
 void Space::step(double p_delta) {
+	for (Solid *solid : travelling) {
+		solid->reached = std::exchange(solid->goal, std::nullopt);
+		place_later(solid);
+	}
 	refresh();
 	if (p_delta > 0.0) {
 		motion.step(p_delta);
@@ -555,6 +583,16 @@ void Space::step(double p_delta) {
 		motion.forget_forces();
 	}
 	find_overlaps();
+}
+
+void Space::bring_nodes() {
+	for (Solid *solid : travelling) {
+		if (const std::optional<Transform3D> there = std::exchange(solid->reached, std::nullopt)) {
+			solid->told = *there;
+			solid->put_node(*there);
+		}
+	}
+	std::erase_if(travelling, [](const Solid *p_solid) { return !p_solid->goal; });
 }
 
 static void move_bodies(double p_delta) {
@@ -575,6 +613,7 @@ static void tell_touches(double p_delta) {
 	const SceneTree *tree = TreeAccess::current_tree();
 	for (const bool flat : {false, true}) {
 		if (tree && !tree->is_paused()) {
+			Space::of(flat).bring_nodes();
 			Space::of(flat).tell_overlaps();
 			Space::of(flat).motion.tell_sleep();
 		}

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
+#include <optional>
 #include <unordered_map>
 
 namespace engine {
@@ -60,9 +61,15 @@ public:
 	void catch_up();
 	/// False also for one at a place that is no number.
 	bool is_in_world() const { return in_world && placed_at.is_finite(); }
-	/// Of its node.
+	/// Of its node, unless that is still to follow.
 	Transform3D place() const;
 	Space &space() const;
+
+	// A body that keeps step with the physics.
+
+	void node_came() { told = place_of_node(); }
+	/// Its node was put somewhere, but goes back until the physics has got there.
+	void go_with_next_step();
 
 	/// Whether it notices what it touches.
 	void set_watching(bool p_watching);
@@ -99,6 +106,11 @@ private:
 	/// Its number among all that ever came into the world.
 	uint64_t arrival = 0;
 
+	/// For one that keeps step: where its node stands, where that was put since, and where the last step has taken the body.
+	Transform3D told;
+	std::optional<Transform3D> goal, reached;
+	bool putting_node = false;
+
 	/// Its shapes aren't placed yet where they are now. Then: it has other shapes or layers, has come just now, or was
 	/// moved by code.
 	bool stale = false;
@@ -121,6 +133,8 @@ private:
 	void join();
 	void leave(bool p_tell_at_once);
 	void follow_switch();
+	Transform3D place_of_node() const;
+	void put_node(const Transform3D &p_place);
 };
 
 /// What a moved body met.
@@ -146,6 +160,8 @@ public:
 	void remove(Solid *p_solid, bool p_tell_at_once);
 	/// To be called after it has moved or has other shapes.
 	void place_later(Solid *p_solid);
+	/// For a body that keeps step and has somewhere to go.
+	void take_along(Solid *p_solid);
 	/// Null for a node that isn't in this world.
 	Solid *solid_of(uint64_t p_node) const;
 
@@ -164,6 +180,8 @@ public:
 
 	/// Moves the bodies on and finds out who lies in whom.
 	void step(double p_delta);
+	/// Puts the nodes of bodies that keep step where those are by now.
+	void bring_nodes();
 	void tell_overlaps();
 	/// Signals at once that nothing is inside any more.
 	void tell_empty(Solid *p_watcher);
@@ -180,6 +198,8 @@ private:
 	std::vector<Solid *> solids;
 	std::vector<Solid *> stale;
 	std::vector<Solid *> on_way;
+	/// Bodies that keep step, and their nodes with them.
+	std::vector<Solid *> travelling;
 	BoxTree tree;
 	std::unordered_map<uint64_t, Solid *> by_node;
 	uint64_t arrivals = 0;

@@ -4,6 +4,7 @@
 #include "kinds/ai/prompt.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/in_the_game.h"
 #include "world/input.h"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -15,13 +16,6 @@
 namespace {
 
 // ---- What can be used ----
-
-bool is_seen(const Node *thing) {
-	if (const Node3D *deep = Object::cast_to<Node3D>(thing)) {
-		return deep->is_visible_in_tree();
-	}
-	return is_2d_node(thing) && Object::cast_to<CanvasItem>(thing)->is_visible_in_tree();
-}
 
 /// Whether a state that the machine is in has a way out on the event.
 bool waits_for(SCMachine *machine, const StringName &event) {
@@ -50,8 +44,8 @@ Node *nearest_usable(SCMachineBase *machine, Object *action, Node *body, const S
 	for (int64_t i = 0; i < things.size(); i++) {
 		Node *thing = live_node(things[i]);
 		const double distance = node_distance(body, thing);
-		if (!thing || !(distance <= reach) || distance >= shortest || !is_seen(thing) || is_at_or_under(thing, body) ||
-				thing->is_ancestor_of(body)) {
+		if (!thing || !(distance <= reach) || distance >= shortest || !has_place(thing) || !is_visible(thing) ||
+				is_at_or_under(thing, body) || thing->is_ancestor_of(body)) {
 			continue;
 		}
 		SCMachine *of_thing = SCMachine::machine_of_or_above(thing);

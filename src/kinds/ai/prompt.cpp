@@ -3,6 +3,7 @@
 #include "kinds/property_text.h"
 
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
@@ -121,7 +122,7 @@ static void place_label(Label3D *label, Node3D *thing) {
 	label->set_global_position(thing->get_global_position() + Vector3(0, (float)(height_of(thing) + ROOM), 0));
 }
 
-/// The label of that kind, made if need be.
+/// The label of that kind, made if need be. Null when the game has thrown it out at once.
 template <typename L, typename F>
 static L *floating_label(SCMachineBase *machine, Dictionary &memory, F &&make) {
 	Node *label = live_node(memory.get(SC_NAME("floating"), Variant()));
@@ -134,12 +135,15 @@ static L *floating_label(SCMachineBase *machine, Dictionary &memory, F &&make) {
 	label = make();
 	label->set_name("Prompt");
 	memory[SC_NAME("floating")] = label;
-	add_child_when_free(home_of_new_nodes(machine), label);
-	return Object::cast_to<L>(label);
+	return Object::cast_to<L>(add_child_when_free(home_of_new_nodes(machine), label));
 }
 
 static void float_over(SCMachineBase *machine, Dictionary &memory, const String &text, Node *thing) {
+	const uint64_t thing_id = thing->get_instance_id();
 	const auto show = [&](auto *label, auto *over) {
+		if (!label || !node_of(thing_id)) {
+			return;
+		}
 		label->set_text(text);
 		// One that isn't in the scene yet can't be put in its place.
 		label->set_visible(label->is_inside_tree());

@@ -55,6 +55,7 @@ static SCAddonScript move_script("tallowmere_move.gd");
 
 void SCChaseAction::warn_dealing_with(
 		SCMachineBase *m, int index, Node *body, const StringName &variable, const String &action_name) {
+	ERR_FAIL_NULL(m);
 	if (variable.is_empty()) {
 		const bool has_senses = !is_null_or_freed(move_script.call(SC_NAME("senses_of"), body));
 		// Somebody without eyes can still pass on that he was hit.
@@ -81,6 +82,7 @@ void SCChaseAction::warn_dealing_with(
 
 Node *SCChaseAction::dealing_with(
 		SCMachineBase *m, int index, Node *body, const StringName &variable, const String &action_name) {
+	ERR_FAIL_NULL_V(m, nullptr);
 	warn_dealing_with(m, index, body, variable, action_name);
 	return live_node(move_script.call(SC_NAME("dealing_with"), m, body, variable));
 }

@@ -6,7 +6,7 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/senses.h"
 
 namespace {

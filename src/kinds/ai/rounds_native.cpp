@@ -1,11 +1,10 @@
-// What Wander and Patrol do while a machine runs. Each stands for a while, walks to the next place, and stands again; on a
-// body that falls, the edge of its floor counts as that place.
+// What Wander and Patrol do while a machine runs. Each stands for a while, walks to the next place, and stands again; for a
+// body that falls and has no agent, the edge of its floor counts as that place.
 #include "kinds/ai/rounds.h"
 #include "kinds/ai/strolls.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
-#include "world/space.h"
 #include "world/ways.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -13,8 +12,10 @@
 
 namespace {
 
-bool reaches_edge(Node *body, const Variant &place, const SCStride &stride) {
-	return stride.falls && floor_ends_toward(body, place);
+SCStride careful_stride_of(SCMachineBase *machine, Object *action, Node *body, double delta) {
+	SCStride stride = stride_of(machine, action, body, delta);
+	stride.minds_edges = true;
+	return stride;
 }
 
 // ---- Wander ----
@@ -46,7 +47,7 @@ struct Wander final : SCNativeAction {
 		if (goes_to_lane(machine, action, index, body, memory)) {
 			return;
 		}
-		const SCStride stride = stride_of(machine, action, body, delta);
+		const SCStride stride = careful_stride_of(machine, action, body, delta);
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const double pause_for = SC_SETTING(action, pause_for);
 		const double extra = SC_SETTING(action, random_extra_pause);
@@ -59,7 +60,7 @@ struct Wander final : SCNativeAction {
 			} else {
 				memory[SC_NAME("place")] = next_place(action, body, memory, arrive_within, stride.falls);
 			}
-		} else if (reaches_edge(body, place, stride) || steer_toward(machine, body, place, arrive_within, stride)) {
+		} else if (steer_toward(machine, body, place, arrive_within, stride)) {
 			memory[SC_NAME("place")] = Variant();
 			memory[SC_NAME("waited")] = 0.0;
 			memory[SC_NAME("pause")] = UtilityFunctions::randf() * extra + pause_for;
@@ -132,7 +133,7 @@ struct Patrol final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		const SCStride stride = stride_of(machine, action, body, delta);
+		const SCStride stride = careful_stride_of(machine, action, body, delta);
 		Dictionary memory = machine->slot(index);
 		if (!(bool)memory.get(SC_NAME("there"), false)) {
 			walk(machine, action, body, round.marker, memory, stride);
@@ -189,9 +190,7 @@ private:
 		const Variant place = node_position(marker), data = marker;
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const StringName event = SC_SETTING(action, reached_event);
-		if (reaches_edge(body, place, stride)) {
-			halt_body(machine, body, stride);
-		} else if (!steer_toward(machine, body, place, arrive_within, stride)) {
+		if (!steer_toward(machine, body, place, arrive_within, stride)) {
 			return;
 		}
 		memory[SC_NAME("there")] = true;

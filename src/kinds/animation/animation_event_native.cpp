@@ -8,6 +8,7 @@
 #include "common/twins.h"
 #include "kinds/animation/animation_event.h"
 #include "kinds/shapes.h"
+#include "world/facings.h"
 #include "world/playback.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
@@ -67,7 +68,7 @@ struct Seen {
 	StringName name;
 	/// Seconds of a clip, or a sprite's frame. Below 0 for one that wasn't seen yet.
 	double at = -1;
-	/// Clip seconds in a second, below 0 backwards.
+	/// Clip seconds in a second, below 0 backwards. 0 for a clip that doesn't play.
 	double speed = 0;
 
 	static Seen in(const Dictionary &memory) {
@@ -94,6 +95,16 @@ bool passed_at_last(const AnimationPlayer *player, const Seen &before, double mo
 	const double end = before.speed < 0 ? 0 : player->get_animation(before.name)->get_length();
 	const bool has_ended = std::abs(end - before.at) <= std::abs(before.speed) * seconds + HAIR;
 	return has_ended && leads_over(moment, before.at, end);
+}
+
+/// Whether a clip that nobody has seen playing ran through between two looks: a short one, or in a stutter.
+bool ran_past(const AnimationPlayer *player, const StringName &name, double speed, double moment, double seconds) {
+	if (!player->has_animation(name)) {
+		return false;
+	}
+	// Its first moment counts, too.
+	const double start = speed < 0 ? player->get_animation(name)->get_length() + HAIR : -HAIR;
+	return passed_at_last(player, {name, start, speed}, moment, seconds);
 }
 
 /// Whether a clip that has begun, or is seen for the first time, has only just reached the moment.
@@ -159,25 +170,30 @@ private:
 			action->call(SC_NAME("_warn_moment"), machine, index, which, node);
 		}
 	}
-	static bool is_watched(const Object *action, const StringName &name) {
+	static bool is_watched(const Object *action, Node *node) {
 		const StringName wanted = SC_SETTING(action, animation_name);
-		return wanted.is_empty() || wanted == name;
+		return wanted.is_empty() || has_animation_on(node, wanted);
+	}
+	/// A sprite that turns on its way goes on with the same animation.
+	static StringName name_on(Node *node) {
+		const StringName shown = animation_on(node);
+		return Object::cast_to<AnimationPlayer>(node) ? shown : without_side(shown);
 	}
 
 	/// What shows on entering was reached before, or a footstep that leads to another state and back would be heard again
 	/// and again. An animation that has only just begun still has its first moment before it.
 	static Seen shown_already(const Object *action, Node *node) {
-		Seen seen = {animation_on(node)};
-		const SCPlayback playback = playback_of(node);
-		const bool is_on = playback == SCPlayback::PLAYING || playback == SCPlayback::HELD;
-		if (!is_on || !is_watched(action, seen.name) || is_at_an_end(node)) {
+		Seen seen = {node ? name_on(node) : StringName()};
+		if (!node || playback_of(node) == SCPlayback::ENDED || !is_watched(action, node)) {
 			return seen;
 		}
+		const bool has_only_begun = is_at_an_end(node);
 		if (const AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
-			return {seen.name, player->get_current_animation_position(), player->get_playing_speed()};
+			seen.speed = player->get_playing_speed();
+			seen.at = has_only_begun ? -1 : player->get_current_animation_position();
 		}
 		with_twin<AnimatedSprite2D, AnimatedSprite3D>(
-				node, [&seen](const auto *sprite) { seen.at = sprite->get_frame(); });
+				node, [&](const auto *sprite) { seen.at = has_only_begun ? -1 : sprite->get_frame(); });
 		return seen;
 	}
 
@@ -188,13 +204,19 @@ private:
 		const SCPlayback playback = playback_of(player);
 		Dictionary memory = machine->slot(index);
 		Seen before = Seen::in(memory), now = {animation_on(player)};
+		const bool is_over = playback == SCPlayback::ENDED, is_another = now.name != before.name;
+		const bool counts = is_watched(action, player);
 		bool reached = false;
-		if (before.at >= 0 && (playback == SCPlayback::ENDED || now.name != before.name)) {
-			reached = passed_at_last(player, before, moment, seconds);
+		if (is_over && counts && (is_another || (before.at < 0 && before.speed != 0))) {
+			const double speed = is_another ? player->get_speed_scale() : before.speed;
+			reached = ran_past(player, now.name, speed, moment, seconds);
+		}
+		if (before.at >= 0 && (is_over || is_another)) {
+			reached |= passed_at_last(player, before, moment, seconds);
 			before = Seen();
 		}
 		const bool is_held = playback == SCPlayback::HELD;
-		if (playback != SCPlayback::ENDED && is_watched(action, now.name) && !(is_held && before.at < 0)) {
+		if (!is_over && counts && !(is_held && before.at < 0)) {
 			if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::FRAMES) {
 				warn(machine, action, index, COUNTS_IN_SECONDS, player);
 			}
@@ -213,14 +235,14 @@ private:
 	static bool watch_sprite(SCMachineBase *machine, Object *action, int index, Sprite *sprite) {
 		Dictionary memory = machine->slot(index);
 		const SCPlayback playback = playback_of(sprite);
-		Seen before = Seen::in(memory), now = {sprite->get_animation()};
+		Seen before = Seen::in(memory), now = {name_on(sprite)};
 		if (now.name != before.name) {
 			before = Seen();
 		}
 		const int frame = sprite->get_frame();
 		// One that was stopped is back on its first frame, one that ended still shows its last.
 		const bool is_over = playback == SCPlayback::ENDED && (frame == 0 || before.at < 0);
-		if (is_over || !is_watched(action, now.name) || (playback == SCPlayback::HELD && before.at < 0)) {
+		if (is_over || !is_watched(action, sprite) || (playback == SCPlayback::HELD && before.at < 0)) {
 			now.keep_in(memory);
 			return false;
 		}

@@ -106,7 +106,7 @@ private:
 		const uint64_t id = player->get_instance_id();
 		const auto is_gone = [id] { return !ObjectDB::get_instance(id); };
 		const bool was_playing = player->is_playing();
-		if (playback_of(player, clip) != SCPlayback::PLAYING) {
+		if (!was_playing || animation_on(player) != clip) {
 			player->play(clip);
 			if (is_gone()) {
 				return;

@@ -8,10 +8,12 @@
 #include "kinds/animation/play_animation.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
+#include "world/own_copies.h"
 #include "world/playback.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animation_library.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
@@ -21,19 +23,54 @@ namespace {
 
 using enum SCPlayAnimationAction::Problem;
 
-/// Has a clip that ends go round, and only one that was changed here end again. It belongs to everybody who plays it.
-void set_looping(const Ref<Animation> &clip, bool loops) {
-	const StringName &looped_here = SC_NAME("_tallowmere_looped_here");
-	if (clip.is_null() || Engine::get_singleton()->is_editor_hint()) {
-		return;
+/// Gives the player a copy of the clip that it shares with nobody, in a library of its own.
+Ref<Animation> own_clip(AnimationPlayer *player, const StringName &name) {
+	const String path = name;
+	const int64_t slash = path.find("/");
+	const StringName library_name = slash < 0 ? StringName() : StringName(path.left(slash));
+	const StringName clip_name = slash < 0 ? name : StringName(path.substr(slash + 1));
+	const Ref<AnimationLibrary> shared = player->get_animation_library(library_name);
+	const Ref<AnimationLibrary> own = own_copy_for(player, shared, SC_NAME("tallowmere_own_library"));
+	const Ref<Animation> shared_clip = own->get_animation(clip_name);
+	const Ref<Animation> clip = own_copy_for(player, shared_clip, SC_NAME("tallowmere_own_clip"));
+	if (clip == shared_clip && own == shared) {
+		return clip;
 	}
-	if (loops && clip->get_loop_mode() == Animation::LOOP_NONE) {
-		clip->set_loop_mode(Animation::LOOP_LINEAR);
-		clip->set_meta(looped_here, true);
-	} else if (!loops && clip->has_meta(looped_here)) {
-		clip->set_loop_mode(Animation::LOOP_NONE);
+	const bool was_playing = player->is_playing();
+	const StringName played = player->get_assigned_animation();
+	const double place = was_playing ? player->get_current_animation_position() : 0;
+	own->add_animation(clip_name, clip);
+	if (own != shared) {
+		player->remove_animation_library(library_name);
+		player->add_animation_library(library_name, own);
+	}
+	if (was_playing && !player->is_playing()) {
+		// The engine may stop what plays when a library goes, and then there is nothing to blend from.
+		player->play(played, 0);
+		player->seek(place, true);
+	}
+	return clip;
+}
+
+/// Has a clip that ends go round, and only one that was changed here end again. Others who play it don't notice. Answers
+/// whether it ends now.
+bool set_looping(AnimationPlayer *player, const StringName &name, bool loops) {
+	const StringName &looped_here = SC_NAME("_tallowmere_looped_here");
+	Ref<Animation> clip = player->get_animation(name);
+	const bool ends = clip->get_loop_mode() == Animation::LOOP_NONE, was_changed = clip->has_meta(looped_here);
+	// A duplicated player begins with the clips of the first one.
+	const bool is_anothers = was_changed && !is_marked_for(player, clip.ptr(), looped_here);
+	if (!(loops ? ends || is_anothers : was_changed) || Engine::get_singleton()->is_editor_hint()) {
+		return ends;
+	}
+	clip = own_clip(player, name);
+	clip->set_loop_mode(loops ? Animation::LOOP_LINEAR : Animation::LOOP_NONE);
+	if (loops) {
+		mark_for(player, clip.ptr(), looped_here);
+	} else {
 		clip->remove_meta(looped_here);
 	}
+	return !loops;
 }
 
 /// One call of the action, with the player that it works on. As soon as a clip starts, the player and the machine may be
@@ -76,14 +113,16 @@ public:
 		return (float)(speed * factor * ((bool)SC_SETTING(action, backwards) ? -1 : 1));
 	}
 
-	void start(const StringName &clip, float speed) {
+	/// Answers whether the clip will end by itself.
+	bool start(const StringName &clip, float speed) {
 		const double blend = SC_SETTING(action, blend_seconds);
 		const bool loops = SC_SETTING(action, loops);
 		memory[SC_NAME("started")] = clip;
 		memory[SC_NAME("loops")] = loops;
 		memory[SC_NAME("blend_left")] = blend;
-		set_looping(player->get_animation(clip), loops);
+		const bool ends = set_looping(player, clip, loops);
 		player->play(clip, blend, speed, speed < 0);
+		return ends;
 	}
 
 	/// For the clip that plays already: has it go on as it is wanted now.
@@ -99,16 +138,13 @@ public:
 		if (Math::is_equal_approx(now, speed) && loops == (bool)memory.get(SC_NAME("loops"), loops)) {
 			return;
 		}
-		const Ref<Animation> played = player->get_animation(clip);
 		memory[SC_NAME("loops")] = loops;
-		set_looping(played, loops);
-		if (played->get_loop_mode() == Animation::LOOP_PINGPONG) {
+		set_looping(player, clip, loops);
+		if (player->get_animation(clip)->get_loop_mode() == Animation::LOOP_PINGPONG) {
 			// It turns by itself.
 			speed = std::copysign(speed, now);
 		}
-		if (!Math::is_equal_approx(now, speed)) {
-			player->play(clip, 0, speed, speed < 0);
-		}
+		player->play(clip, 0, speed, speed < 0);
 	}
 
 	/// Plays what suits the character's movement. The first time it starts the clip in any case.
@@ -132,12 +168,13 @@ public:
 	/// Plays the clip that a variable names. One that has ended isn't played again before the variable names another.
 	void follow_variable(double delta) {
 		const StringName clip = SC_SETTING(action, animation_name);
-		const SCPlayback now = playback_of(player, clip);
-		if (now == SCPlayback::PLAYING) {
-			keep_in_step(clip, speed(), delta);
-		} else if (now == SCPlayback::REPLACED && player->has_animation(clip)) {
+		if (animation_on(player) == clip) {
+			if (player->is_playing()) {
+				keep_in_step(clip, speed(), delta);
+			}
+		} else if (player->has_animation(clip)) {
 			start(clip, speed());
-		} else if (now == SCPlayback::REPLACED) {
+		} else {
 			warn_missing(NO_CLIP_OF_VARIABLE, clip);
 		}
 	}
@@ -173,8 +210,7 @@ struct PlayAnimation final : SCNativeAction {
 			return;
 		}
 		const StringName started = call.started();
-		const SCPlayback now = playback_of(call.player, started);
-		if (now != SCPlayback::PLAYING && now != SCPlayback::HELD) {
+		if (!is_still_on(call.player, started)) {
 			finish_with_animation(machine, index);
 		} else if (!is_held && from_variables.has(SC_NAME("speed"))) {
 			call.keep_in_step(started, call.speed(), delta);
@@ -201,9 +237,7 @@ private:
 			return false;
 		}
 		const bool waits = SC_SETTING(action, wait_for_end);
-		const Ref<Animation> played = call.player->get_animation(clip);
-		call.start(clip, call.speed());
-		return waits && played->get_loop_mode() == Animation::LOOP_NONE;
+		return call.start(clip, call.speed()) && waits;
 	}
 };
 

@@ -233,9 +233,12 @@ String SCSetBusEffectAction::effect_name(const Ref<AudioEffect> &of) {
 	return given.is_empty() ? of->get_class().trim_prefix("AudioEffect").capitalize() : given;
 }
 
+static int64_t counted_from_one(int64_t effect) { return std::min(effect, INT64_MAX - 1) + 1; }
+
 String SCSetBusEffectAction::_summary() const {
 	const PackedStringArray names = effect_names(bus);
-	const String name = effect >= 0 && effect < names.size() ? names[effect] : vformat("effect %d", effect + 1);
+	const String name =
+			effect >= 0 && effect < names.size() ? names[effect] : vformat("effect %d", counted_from_one(effect));
 	const char *line = mode == DISABLE ? "Switch off %s on %s"
 			: mode == TOGGLE		   ? "Switch %s on %s on or off"
 									   : "Switch on %s on %s";
@@ -258,6 +261,6 @@ void SCSetBusEffectAction::_warn_effect(SCMachineBase *m, int index, int which, 
 		warn_once(m, index,
 				vformat("Set Bus Effect on %s: the %s bus has %s, so there is no effect %d to switch. Effects are "
 						"added to a bus in Godot's Audio tab.",
-						name_of(m), bus, effects, effect + 1));
+						name_of(m), bus, effects, counted_from_one(effect)));
 	}
 }

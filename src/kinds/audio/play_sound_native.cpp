@@ -1,19 +1,20 @@
 // How the kinds that play a sound work while a machine runs.
 #include "kinds/audio/play_sound.h"
 #include "kinds/shapes.h"
+#include "world/playback.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
 namespace {
 
-/// May wait for the end of what it plays. Its memory is the record of what that is.
+/// May wait for the end of what it plays. Its memory is the record of that, beside which it notes the sound.
 struct PlayingAction : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const Dictionary record = machine->slot(index);
-		const Node *player = player_in(record);
+		Node *player = player_in(record);
 		const bool waits_to_start = !(bool)record.get(SC_NAME("started"), true);
-		if (!player || (!waits_to_start && !is_sound_on(player))) {
+		if (!player || (!waits_to_start && !is_still_on(player, Ref<AudioStream>(record[sound_key()])))) {
 			machine->finish(index);
 		}
 	}
@@ -32,7 +33,13 @@ struct PlayingAction : SCNativeAction {
 		}
 	}
 
+protected:
+	static void wait_for_end_of(const Variant &sound, SCMachineBase *machine, int index) {
+		machine->slot(index)[sound_key()] = sound;
+	}
+
 private:
+	static const StringName &sound_key() { return SC_NAME("sound"); }
 	static Node *player_in(const Dictionary &record) { return live_node(record.get(SC_NAME("player"), Variant())); }
 };
 
@@ -53,6 +60,7 @@ struct PlaySound final : PlayingAction {
 			const bool has_sound =
 					is_sound_player(player) && player->is_inside_tree() && live_object(player->get(SC_NAME("stream")));
 			if (has_sound) {
+				wait_for_end_of(player->get(SC_NAME("stream")), machine, index);
 				play_sound_on(player, record);
 			} else {
 				warn(K::NO_SOUND);
@@ -62,6 +70,7 @@ struct PlaySound final : PlayingAction {
 			}
 			return;
 		}
+		wait_for_end_of(sound.stream, machine, index);
 		play_sound(machine, record, path, sound, [&](SCSoundProblem problem) {
 			warn(problem == SCSoundProblem::NO_BUS ? K::NO_BUS : K::NO_PLAYER, problem == SCSoundProblem::NOT_A_PLAYER);
 		});
@@ -89,6 +98,7 @@ struct PlayRandomSound final : PlayingAction {
 		const double loudness = middle + UtilityFunctions::randf_range(-wobble, wobble);
 		const double pitch = wobbled_pitch(SC_SETTING(action, pitch), SC_SETTING(action, pitch_wobble));
 		const bool waits = SC_SETTING(action, wait_for_end);
+		wait_for_end_of(sound, machine, index);
 		SCPlaySoundAction::play_through(machine, machine->slot(index), SC_SETTING(action, player_path), sound, loudness,
 				pitch, SC_SETTING(action, bus), "Play Random Sound");
 		const bool never_ends = sound_loops(sound.ptr());

@@ -1,6 +1,5 @@
 // The Camera Limits kind; see the header.
 #include "kinds/camera/camera_limits.h"
-#include "kinds/summary_parts.h"
 
 SC_KIND_CLASS(SCCameraLimitsAction);
 
@@ -44,7 +43,7 @@ void SCCameraLimitsAction::_warn_limits(SCMachineBase *m, int index, int which) 
 		if (!area_path.is_empty()) {
 			const Node *area = machine_node_at(m, area_path);
 			reason = area ? vformat("%s covers no area it can measure", area->get_name())
-						  : vformat("%s is not there", whole_path(area_path));
+						  : vformat("%s is not there", area_path);
 		}
 		say_warning(vformat("Camera Limits on %s: %s, so the camera is left with no limits. It measures solid things "
 							"(bodies with shapes), tile layers with tiles on them, and Controls.",

@@ -3,7 +3,10 @@
 #include "kinds/shapes.h"
 #include "world/cameras.h"
 
+#include <godot_cpp/core/math.hpp>
+
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -14,9 +17,12 @@ double zoom_of(Node *camera) {
 
 void zoom(Node *camera, double value) {
 	if (Camera3D *deep = Object::cast_to<Camera3D>(camera)) {
-		deep->set_fov((float)std::clamp(value, 1.0, 179.0));
+		deep->set_fov((float)std::clamp(finite_or_zero(value), 1.0, 179.0));
 	} else if (Camera2D *flat = Object::cast_to<Camera2D>(camera)) {
-		flat->set_zoom(Vector2((float)value, (float)value));
+		// There is none from which it could come back.
+		if (std::isfinite(value) && !Math::is_zero_approx(value)) {
+			flat->set_zoom(Vector2((float)value, (float)value));
+		}
 	}
 }
 

@@ -1,6 +1,7 @@
 // What Mouse Look does while a machine runs.
 #include "kinds/camera/mouse_look.h"
-#include "kinds/mouse_looking.h"
+#include "world/mouse_looking.h"
+#include "world/mouse_owner.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -67,10 +68,10 @@ struct MouseLook final : SCNativeAction {
 private:
 	/// In degrees, to the right and down.
 	static Vector2 turn_wanted(const SCMachineBase *machine, const Object *action, double delta) {
-		const double stick_speed = SC_SETTING(action, stick_speed);
+		const double stick_speed = finite_or_zero(SC_SETTING(action, stick_speed));
 		Vector2 turn;
 		if (!SC_SETTING(action, capture_the_mouse) || !is_mouse_taken_back()) {
-			turn = mouse_moved(machine) * (float)SC_SETTING(action, sensitivity);
+			turn = mouse_moved(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
 		}
 		if (stick_speed > 0) {
 			turn += right_stick_turn(stick_speed * delta);

@@ -1,9 +1,13 @@
 // What Orbit Camera does while a machine runs.
 //
 // The camera stands on a ball round the look point, by its yaw (0 on the +Z side), its pitch and its distance.
+//
+// Where it stands on the ball can't be told from its place: a wall, a shoulder or its trailing keep it off. So a state that
+// is left notes that on the camera, and the next one goes on from there, unless somebody has moved the camera since.
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
-#include "kinds/mouse_looking.h"
+#include "world/mouse_looking.h"
+#include "world/mouse_owner.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
 
@@ -17,6 +21,14 @@ const StringName &yaw_key() { return SC_NAME("yaw"); }
 const StringName &pitch_key() { return SC_NAME("pitch"); }
 const StringName &distance_key() { return SC_NAME("distance"); }
 const StringName &pivot_key() { return SC_NAME("pivot"); }
+/// Where the camera was put last, seen from its parent, which may carry it along.
+const StringName &put_key() { return SC_NAME("put"); }
+/// What the wheel has chosen, by the Distance that a state begins with.
+const StringName &zoomed_key() { return SC_NAME("zoomed"); }
+
+/// On a camera that has circled: its yaw, pitch, pivot and choices of distance, the place where it stood, and its id, since
+/// copies of a node have its notes, too.
+const StringName &orbit_key() { return SC_NAME("tallowmere_orbit"); }
 
 /// Null when there is nothing else than the camera to circle.
 Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D *camera) {
@@ -27,7 +39,7 @@ Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D 
 bool is_placed(const Node3D *node) { return node && node->is_inside_tree(); }
 
 Vector3 aim_at(const Node3D *orbited, const Object *action) {
-	return orbited->get_global_position() + Vector3(0, (float)SC_SETTING(action, height), 0);
+	return orbited->get_global_position() + Vector3(0, (float)finite_or_zero(SC_SETTING(action, height)), 0);
 }
 
 double limited_pitch(const Object *action, double pitch) {
@@ -40,7 +52,7 @@ double nearest(const Object *action) {
 }
 double limited_distance(const Object *action, double distance) {
 	const double furthest = std::max((double)SC_SETTING(action, closest), (double)SC_SETTING(action, farthest));
-	return std::clamp(distance, nearest(action), furthest);
+	return std::clamp(finite_or_zero(distance), nearest(action), furthest);
 }
 
 /// As far as a wall lets it go, and a little less.
@@ -54,23 +66,14 @@ struct OrbitCamera final : SCNativeAction {
 	using enum SCOrbitCameraAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		constexpr double PITCH_AT_FIRST = 20;
 		const Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
-		const Node3D *orbited = orbited_node(machine, action, camera);
 		Dictionary memory = machine->slot(index);
-		double yaw = 0, pitch = Math::deg_to_rad(PITCH_AT_FIRST);
-		if (is_placed(orbited)) {
-			const Vector3 aim = aim_at(orbited, action);
-			memory[pivot_key()] = aim;
-			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim : Vector3();
-			if (is_placed(camera) && out.length() >= nearest(action)) {
-				yaw = std::atan2(out.x, out.z);
-				pitch = out.is_finite() ? std::asin(std::clamp((double)out.normalized().y, -1.0, 1.0)) : 0;
-			}
+		if (!go_on(camera, memory)) {
+			begin_at_its_place(camera, orbited_node(machine, action, camera), action, memory);
 		}
-		memory[yaw_key()] = yaw;
-		memory[pitch_key()] = limited_pitch(action, pitch);
-		memory[distance_key()] = limited_distance(action, SC_SETTING(action, distance));
+		const Variant distance = SC_SETTING(action, distance);
+		memory[pitch_key()] = limited_pitch(action, memory[pitch_key()]);
+		memory[distance_key()] = limited_distance(action, Dictionary(memory[zoomed_key()]).get(distance, distance));
 		if (SC_SETTING(action, capture_the_mouse) && ((StringName)SC_SETTING(action, only_while_held)).is_empty()) {
 			hold_mouse(machine, index);
 		}
@@ -98,18 +101,65 @@ struct OrbitCamera final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		turn(machine, action, memory, delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
+		memory[put_key()] = camera->get_position();
 	}
 
-	void exit(SCMachineBase *machine, Object *action, int index) override { let_mouse_go(machine, index); }
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		let_mouse_go(machine, index);
+		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
+		const Dictionary memory = machine->slot(index);
+		if (is_placed(camera) && memory.get(put_key(), Variant()) == Variant(camera->get_position())) {
+			Dictionary orbit;
+			for (const StringName &key : {yaw_key(), pitch_key(), pivot_key(), zoomed_key()}) {
+				orbit[key] = memory[key];
+			}
+			orbit[SC_NAME("place")] = camera->get_global_position();
+			orbit[SC_NAME("camera")] = camera->get_instance_id();
+			camera->set_meta(orbit_key(), orbit);
+		}
+	}
 
 private:
+	/// Answers whether the camera still stands where another state has left it.
+	static bool go_on(const Node3D *camera, Dictionary &memory) {
+		if (!is_placed(camera) || !camera->has_meta(orbit_key())) {
+			return false;
+		}
+		const Dictionary orbit = camera->get_meta(orbit_key());
+		const bool stands_there = orbit[SC_NAME("camera")] == Variant(camera->get_instance_id()) &&
+				((Vector3)orbit[SC_NAME("place")]).is_equal_approx(camera->get_global_position());
+		if (stands_there) {
+			memory.merge(orbit, true);
+		}
+		return stands_there;
+	}
+
+	static void begin_at_its_place(
+			const Node3D *camera, const Node3D *orbited, const Object *action, Dictionary &memory) {
+		constexpr double PITCH_AT_FIRST = 20;
+		double yaw = 0, pitch = Math::deg_to_rad(PITCH_AT_FIRST);
+		if (is_placed(orbited)) {
+			const Vector3 aim = aim_at(orbited, action);
+			memory[pivot_key()] = aim;
+			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim : Vector3();
+			if (is_placed(camera) && out.length() >= nearest(action)) {
+				yaw = std::atan2(out.x, out.z);
+				pitch = out.is_finite() ? std::asin(std::clamp((double)out.normalized().y, -1.0, 1.0)) : 0;
+			}
+		}
+		memory[yaw_key()] = yaw;
+		memory[pitch_key()] = pitch;
+		memory[zoomed_key()] = Dictionary();
+	}
+
 	static void turn(const SCMachineBase *machine, const Object *action, Dictionary &memory, double delta) {
 		const StringName only_while_held = SC_SETTING(action, only_while_held);
-		const double stick_speed = SC_SETTING(action, stick_speed), zoom_step = SC_SETTING(action, zoom_step);
+		const double stick_speed = finite_or_zero(SC_SETTING(action, stick_speed));
+		const double zoom_step = finite_or_zero(SC_SETTING(action, zoom_step));
 		Vector2 degrees;
 		if ((only_while_held.is_empty() || input_is_held(only_while_held)) &&
 				!(SC_SETTING(action, capture_the_mouse) && is_mouse_taken_back())) {
-			degrees = mouse_moved(machine) * (float)SC_SETTING(action, sensitivity);
+			degrees = mouse_moved(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
 		}
 		if (stick_speed > 0) {
 			degrees += right_stick_turn(stick_speed * delta);
@@ -121,8 +171,15 @@ private:
 		memory[pitch_key()] =
 				limited_pitch(action, (double)memory.get(pitch_key(), 0.0) + Math::deg_to_rad((double)degrees.y));
 		if (zoom_step > 0) {
-			const double distance = memory.get(distance_key(), SC_SETTING(action, distance));
-			memory[distance_key()] = limited_distance(action, distance - zoom_step * wheel_turned(machine));
+			const Variant at_first = SC_SETTING(action, distance);
+			const double wheel = wheel_turned(machine);
+			const double distance =
+					limited_distance(action, (double)memory.get(distance_key(), at_first) - zoom_step * wheel);
+			memory[distance_key()] = distance;
+			if (wheel != 0) {
+				Dictionary zoomed = memory[zoomed_key()];
+				zoomed[at_first] = distance;
+			}
 		}
 	}
 
@@ -145,7 +202,7 @@ private:
 		const Vector3 right((float)std::cos(yaw), 0, (float)-std::sin(yaw));
 		const Vector3 out((float)(std::sin(yaw) * std::cos(pitch)), (float)std::sin(pitch),
 				(float)(std::cos(yaw) * std::cos(pitch)));
-		Vector3 look = aim + right * (float)SC_SETTING(action, over_the_shoulder);
+		Vector3 look = aim + right * (float)finite_or_zero(SC_SETTING(action, over_the_shoulder));
 		Vector3 place = look + out * (float)distance;
 		if (SC_SETTING(action, keep_out_of_walls)) {
 			SCViewRay ray(camera, orbited);

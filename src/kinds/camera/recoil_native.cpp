@@ -84,10 +84,11 @@ private:
 	/// From wherever the last one has got to.
 	static void kick(Node3D *node, const Object *action) {
 		constexpr double SHORTEST = 0.001;
-		const double climb = SC_SETTING(action, climb), sideways = SC_SETTING(action, sideways);
+		const double climb = finite_or_zero(SC_SETTING(action, climb));
+		const double sideways = finite_or_zero(SC_SETTING(action, sideways));
 		const double kick_seconds = SC_SETTING(action, kick_seconds);
 		const double settle_seconds = SC_SETTING(action, settle_seconds);
-		const double comes_back = SC_SETTING(action, comes_back);
+		const double comes_back = finite_or_zero(SC_SETTING(action, comes_back));
 		const Array last = kick_of(node);
 		const Ref<Tween> last_tween = last[2];
 		if (last_tween.is_valid()) {

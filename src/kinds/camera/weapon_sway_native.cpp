@@ -28,7 +28,8 @@ struct WeaponSway final : SCOffsetAction {
 		if (!holder || !held->has_meta(sway_key()) || !(delta > 0)) {
 			return;
 		}
-		const float amount = SC_SETTING(action, amount), most = SC_SETTING(action, most);
+		const float amount = (float)finite_or_zero(SC_SETTING(action, amount));
+		const float most = std::max((float)SC_SETTING(action, most), 0.0f);
 		const double return_speed = SC_SETTING(action, return_speed);
 		Dictionary sway = held->get_meta(sway_key());
 		const Vector3 rest = place_without_sway(held, sway);

@@ -9,8 +9,9 @@
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "world/bodies.h"
-#include "world/senses.h"
+#include "world/body_notes.h"
+#include "world/collision_shapes.h"
+#include "world/facing.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/sprite2d.hpp>
@@ -70,16 +71,12 @@ typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at
 	return distance > NEAREST && distance <= furthest ? direction_of(way) : typename D::Vector();
 }
 
-/// Where it last went. One seen from the side strikes to the left or the right, also after a jump on the spot.
-Vector2 way_ahead(const Node2D *fighter) {
-	constexpr float UPRIGHT = 0.001f;
-	const Vector2 heading = last_heading(fighter);
-	if (!fighter->has_meta(SC_NAME("tallowmere_side_on"))) {
-		return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
-	}
-	return std::abs(heading.x) > UPRIGHT ? Vector2(heading.x < 0 ? -1 : 1, 0) : (Vector2)looks_along(fighter);
+/// Where it last went, also while it looks elsewhere. In 3D it always strikes where it looks.
+Vector2 way_ahead(Node2D *fighter) {
+	const Vector2 heading = heading_of(fighter);
+	return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
 }
-Vector3 way_ahead(const Node3D *fighter) { return looks_along(fighter); }
+Vector3 way_ahead(Node3D *fighter) { return looks_along(fighter); }
 
 /// As the fighter itself sees it.
 Vector3 seen_from(const Node2D *fighter, const Vector2 &way) {
@@ -112,6 +109,35 @@ Vector3 take_aim(Node *fighter, const Variant &aimed_at, double reach) {
 	return take_aim<SCDeep>(Object::cast_to<Node3D>(fighter), aimed_at, BODY_3D + 1.5 * reach);
 }
 
+// ---- How tall ----
+
+/// How tall the fighter's body is and how far its middle lies above the origin, as the fighter sees it.
+struct Stature {
+	double height = 0, middle = 0;
+};
+
+float height_in(const Transform2D &space) { return space[1].length(); }
+float height_in(const Transform3D &space) { return space.basis.get_column(1).length(); }
+
+template <typename Body, typename Box>
+Stature measure(Body *body, Box box) {
+	const auto place = body->get_global_transform();
+	const float size = height_in(place);
+	if (!(size > 0) || !box_of_shapes(body, box)) {
+		return {};
+	}
+	return {box.size.y / size, place.affine_inverse().xform(box.get_center()).y};
+}
+
+/// Whoever is seen from above has no height, and who isn't known to be seen from the side may have been turned about his feet.
+Stature stature_of(Node *fighter) {
+	if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(fighter)) {
+		return measure(deep, AABB());
+	}
+	CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(fighter);
+	return flat && flat->has_meta(SC_NAME("tallowmere_side_on")) ? measure(flat, Rect2()) : Stature();
+}
+
 // ---- What hangs on the fighter ----
 
 /// What an earlier swing has made: by its name, or, if that was taken, the hidden child of its kind.
@@ -132,6 +158,7 @@ Node *made_before(Node *fighter, const StringName &name, F &&is_of_kind) {
 	return renamed;
 }
 
+/// Null when the game has thrown it out at once.
 Node *swinging_box(Node *fighter) {
 	const auto is_hit_box = [](const Node *child) { return hit_box_script.is_script_of(child); };
 	if (Node *box = made_before(fighter, SC_NAME("Swing"), is_hit_box)) {
@@ -145,8 +172,7 @@ Node *swinging_box(Node *fighter) {
 	box->set(SC_NAME("shape"), BALL);
 	box->set(SC_NAME("hit_again"), ONCE_A_SWING);
 	box->set(SC_NAME("on"), false);
-	add_internal_child_when_free(fighter, box);
-	return box;
+	return add_internal_child_when_free(fighter, box);
 }
 
 Sprite2D *weapon_picture(Node *fighter) {
@@ -154,12 +180,16 @@ Sprite2D *weapon_picture(Node *fighter) {
 	return Object::cast_to<Sprite2D>(made_before(fighter, SC_NAME("SwungWeapon"), is_picture));
 }
 
+/// Null when the game has thrown it out at once.
 Sprite2D *show_weapon(Node *fighter, const Weapon &weapon) {
 	Sprite2D *picture = weapon_picture(fighter);
 	if (!picture) {
 		picture = memnew(Sprite2D);
 		picture->set_name("SwungWeapon");
-		add_internal_child_when_free(fighter, picture);
+		picture = Object::cast_to<Sprite2D>(add_internal_child_when_free(fighter, picture));
+	}
+	if (!picture) {
+		return nullptr;
 	}
 	const Vector2 size = weapon.icon->get_size();
 	const double longest = std::max(size.x, size.y);
@@ -201,8 +231,16 @@ struct Attack final : SCNativeAction {
 		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
 		const Vector3 heading = take_aim(fighter, aimed_at, weapon.reach);
 
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("left")] = weapon.seconds;
+		memory[SC_NAME("seconds")] = weapon.seconds;
+		memory.erase(SC_NAME("box"));
+		memory.erase(SC_NAME("shown"));
 		Node *box = swinging_box(fighter);
-		ERR_FAIL_NULL(box);
+		if (!box) {
+			// The swing takes its time, and hits nobody.
+			return;
+		}
 		static int64_t last_swing = 0;
 		box->set(SC_NAME("swing"), ++last_swing);
 		box->set(SC_NAME("machine"), machine);
@@ -211,26 +249,28 @@ struct Attack final : SCNativeAction {
 		box->set(SC_NAME("hurts_group"), SC_SETTING(action, hurts_group));
 		box->set(SC_NAME("knockback"), weapon.knockback);
 		box->set(SC_NAME("hit_event"), SC_SETTING(action, hit_event));
-		box->call(SC_NAME("aim"), 0.5 * weapon.reach, heading * (float)(0.5 * weapon.reach));
+		const Stature stature = stature_of(fighter);
+		box->call(SC_NAME("aim"), 0.5 * weapon.reach,
+				heading * (float)(0.5 * weapon.reach) + Vector3(0, (float)stature.middle, 0), stature.height);
 
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("left")] = weapon.seconds;
-		memory[SC_NAME("seconds")] = weapon.seconds;
 		memory[SC_NAME("box")] = box;
 		memory[SC_NAME("swing")] = last_swing;
-		memory.erase(SC_NAME("shown"));
 		if (weapon.icon.is_valid() && (bool)SC_SETTING(action, show_weapon) && Object::cast_to<Node2D>(fighter)) {
-			Sprite2D *picture = show_weapon(fighter, weapon);
-			memory[SC_NAME("shown")] = picture;
-			memory[SC_NAME("heading")] = Vector2(heading.x, heading.y);
-			place_weapon(picture, Vector2(heading.x, heading.y), 0, weapon.reach);
+			if (Sprite2D *picture = show_weapon(fighter, weapon)) {
+				memory[SC_NAME("shown")] = picture;
+				memory[SC_NAME("heading")] = Vector2(heading.x, heading.y);
+				place_weapon(picture, Vector2(heading.x, heading.y), 0, weapon.reach);
+			}
 		} else if (Sprite2D *from_before = weapon_picture(fighter)) {
 			from_before->set_visible(false);
 		}
 
-		// It strikes at once, and whoever hears of that can end the state.
-		box->set(SC_NAME("on"), false);
-		box->set(SC_NAME("on"), true);
+		// It strikes at once, and whoever hears of that can end the state. So can whoever has seen the weapon come.
+		box = live_node(memory[SC_NAME("box")]);
+		if (box && machine->still_here()) {
+			box->set(SC_NAME("on"), false);
+			box->set(SC_NAME("on"), true);
+		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {

@@ -12,15 +12,17 @@ namespace {
 
 using Kind = SCNavigationReachableCondition;
 
-/// A character seen from the side has arrived when it is level with its goal.
+/// A character that walks on a floor has arrived when it is level with its goal; one that floats is seen from above.
 bool has_arrived(Node *agent) {
 	if (ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize()) {
 		return true;
 	}
 	const Node *body = agent->get_parent();
 	const Variant goal = agent->get(SC_NAME("target_position"));
+	const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(body);
+	const bool floats = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
 	return has_place(body) && !is_null_or_freed(goal) &&
-			ai_distance(body, goal, true) <= (double)agent->get(SC_NAME("target_desired_distance"));
+			ai_distance(body, goal, !floats) <= (double)agent->get(SC_NAME("target_desired_distance"));
 }
 
 bool is_node_named(Object *condition) {
@@ -58,7 +60,8 @@ bool can_get_to(Node *agent, const Variant &goal) {
 	const double near_enough = agent->get(SC_NAME("target_desired_distance"));
 	return Object::cast_to<NavigationAgent2D>(agent) || is_2d_node(agent)
 			? leads_to<NavigationServer2D>(map, to_vector2(from), to_vector2(goal), std::max(near_enough, 1.0))
-			: leads_to<NavigationServer3D>(map, to_vector3(from), to_vector3(goal), std::max(near_enough, 0.1));
+			: leads_to<NavigationServer3D>(
+					  map, to_vector3(from), ground_below(map, to_vector3(goal)), std::max(near_enough, 0.1));
 }
 
 bool check_navigation_reachable(SCMachineBase *machine, Object *condition) {

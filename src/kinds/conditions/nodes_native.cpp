@@ -3,25 +3,11 @@
 #include "kinds/node_classes.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
-
-#include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/node3d.hpp>
+#include "world/in_the_game.h"
 
 namespace {
 
 // ---- Node ----
-
-/// Layers and windows have a visibility of their own; what has none at all can't be hidden.
-bool is_visible(const Node *node) {
-	if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
-		return solid->is_visible_in_tree();
-	}
-	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-		return item->is_visible_in_tree();
-	}
-	const Variant visible = node->get(SC_NAME("visible"));
-	return visible.get_type() != Variant::BOOL || (bool)visible;
-}
 
 bool check_node(SCMachineBase *machine, Object *condition) {
 	const StringName variable = SC_SETTING(condition, node_variable);
@@ -75,7 +61,7 @@ bool check_has_child_of_type(SCMachineBase *machine, Object *condition) {
 	const TypedArray<Node> found = node->find_children("*", kind, SC_SETTING(condition, recursive), false);
 	for (int64_t i = 0; i < found.size(); i++) {
 		const Node *child = live_node(found[i]);
-		if (child && !child->is_queued_for_deletion()) {
+		if (child && !is_going(child, node)) {
 			return true;
 		}
 	}

@@ -51,7 +51,7 @@ bool check_playing(SCMachineBase *machine, Object *condition) {
 	if (test == Kind::SPRITE_IS_PLAYING) {
 		Node *sprite = node_or(&own_animated_sprite);
 		return is_animated_sprite(sprite)
-				? playback_of(sprite) == SCPlayback::PLAYING && (name.is_empty() || name == animation_on(sprite))
+				? playback_of(sprite) == SCPlayback::PLAYING && (name.is_empty() || has_animation_on(sprite, name))
 				: warn(Kind::NO_SPRITE);
 	}
 	const Dictionary memory = machine->condition_slot();

@@ -4,7 +4,7 @@
 #include "common/twins.h"
 #include "kinds/conditions/touching.h"
 #include "kinds/shapes.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -82,16 +82,15 @@ bool feels_touches(const Node *node) {
 }
 
 /// A place one step ahead of the body: where it goes, or else where it looks.
-Vector2 place_ahead(const CharacterBody2D *body) {
-	const float speed = body->get_velocity().x;
-	const bool goes_left = speed < 0 || (speed == 0 && faces_left(body));
-	return body->get_global_position() + Vector2(goes_left ? -1 : 1, 0);
+Vector2 place_ahead(CharacterBody2D *body) {
+	const float speed = body->get_velocity().x, side = speed == 0 ? ((Vector2)looks_along(body)).x : speed;
+	return body->get_global_position() + Vector2(side < 0 ? -1 : 1, 0);
 }
-Vector3 place_ahead(const CharacterBody3D *body) {
+Vector3 place_ahead(CharacterBody3D *body) {
 	constexpr float STANDS_STILL = 0.001f;
 	const Vector3 velocity = body->get_velocity();
 	const Vector3 flat(velocity.x, 0, velocity.z);
-	const Vector3 way = flat.length() < STANDS_STILL ? -body->get_global_basis().get_column(2) : flat;
+	const Vector3 way = flat.length() < STANDS_STILL ? (Vector3)looks_along(body) : flat;
 	return body->get_global_position() + way.normalized();
 }
 

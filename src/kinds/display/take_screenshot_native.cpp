@@ -15,6 +15,8 @@
 #include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <memory>
+
 namespace {
 
 using K = SCTakeScreenshotAction;
@@ -111,6 +113,23 @@ public:
 	}
 };
 
+/// The interface while a frame is drawn without it. No other code of the game runs meanwhile, so that a menu that is closed
+/// or opened for good in the same state stays so.
+struct HiddenInterface {
+	const TypedArray<CanvasItem> items;
+	const TypedArray<CanvasLayer> layers;
+	KeptFocus focus;
+
+	void hide(const Window *window) {
+		focus = KeptFocus(window);
+		hide_the_ui(window, items, layers, false);
+	}
+	void show() const {
+		show_again(items, layers);
+		focus.give_back();
+	}
+};
+
 // ---- Taking it ----
 
 void after(SCMachineBase *machine, Object *action, const String &path) {
@@ -127,9 +146,8 @@ class PictureTaken final : public SCCallable {
 	const Ref<Resource> kept_action;
 	const uint64_t view;
 	const uint64_t machine;
-	const Array items;
-	const Array layers;
-	const KeptFocus focus;
+	/// Null for a picture with the interface.
+	const std::shared_ptr<HiddenInterface> hidden;
 	const String name;
 	const Callable finish;
 
@@ -140,8 +158,9 @@ class PictureTaken final : public SCCallable {
 
 	void run(Object *action, const Variant **arguments, int argument_count) const override {
 		const Ref<Image> taken = picture();
-		show_again(items, layers);
-		focus.give_back();
+		if (hidden) {
+			hidden->show();
+		}
 		SCMachineBase *asker = Object::cast_to<SCMachineBase>(node_of(machine));
 		if (asker) {
 			refresh_settings(asker, action);
@@ -156,12 +175,31 @@ class PictureTaken final : public SCCallable {
 	}
 
 public:
-	PictureTaken(SCMachineBase *p_machine, Object *p_action, int p_index, const String &p_name, const Array &p_items,
-			const Array &p_layers, const KeptFocus &p_focus) :
+	PictureTaken(SCMachineBase *p_machine, Object *p_action, int p_index, const String &p_name,
+			const std::shared_ptr<HiddenInterface> &p_hidden) :
 			SCCallable(p_action, "Take Screenshot: picture taken"),
 			kept_action(Object::cast_to<Resource>(p_action)), view(id_of(p_machine->get_viewport())),
-			machine(id_of(p_machine)), items(p_items), layers(p_layers), focus(p_focus), name(p_name),
-			finish(p_machine->finisher(p_index)) {}
+			machine(id_of(p_machine)), hidden(p_hidden), name(p_name), finish(p_machine->finisher(p_index)) {}
+};
+
+void once_drawn(const Callable &taken) {
+	RenderingServer::get_singleton()->connect(SC_NAME("frame_post_draw"), taken, Object::CONNECT_ONE_SHOT);
+}
+
+/// Hides the interface just before a frame is drawn.
+class AboutToDraw final : public SCCallable {
+	const std::shared_ptr<HiddenInterface> hidden;
+	const Callable taken;
+
+	void run(Object *window, const Variant **arguments, int argument_count) const override {
+		// First, since the game may do anything when it hears of it; what is hidden comes back all the same.
+		once_drawn(taken);
+		hidden->hide(static_cast<Window *>(window));
+	}
+
+public:
+	AboutToDraw(const Window *p_window, const std::shared_ptr<HiddenInterface> &p_hidden, const Callable &p_taken) :
+			SCCallable(p_window, "Take Screenshot: hide the interface"), hidden(p_hidden), taken(p_taken) {}
 };
 
 struct TakeScreenshot final : SCNativeAction {
@@ -173,15 +211,14 @@ struct TakeScreenshot final : SCNativeAction {
 		}
 		const bool hides = SC_SETTING(action, hide_ui);
 		const String name = fill_in(SC_SETTING(action, file_name), machine, machine_target(machine), Dictionary());
-		const TypedArray<CanvasItem> items;
-		const TypedArray<CanvasLayer> layers;
-		const Window *window = machine->get_tree()->get_root();
-		const KeptFocus focus = hides ? KeptFocus(window) : KeptFocus();
-		const Callable taken(memnew(PictureTaken(machine, action, index, name, items, layers, focus)));
-		RenderingServer::get_singleton()->connect(SC_NAME("frame_post_draw"), taken, Object::CONNECT_ONE_SHOT);
-		// Last, since the game may do anything when it hears of it; what is hidden comes back all the same.
+		const auto hidden = hides ? std::make_shared<HiddenInterface>() : nullptr;
+		const Callable taken(memnew(PictureTaken(machine, action, index, name, hidden)));
 		if (hides) {
-			hide_the_ui(window, items, layers, false);
+			RenderingServer::get_singleton()->connect(SC_NAME("frame_pre_draw"),
+					Callable(memnew(AboutToDraw(machine->get_tree()->get_root(), hidden, taken))),
+					Object::CONNECT_ONE_SHOT);
+		} else {
+			once_drawn(taken);
 		}
 	}
 };

@@ -2,6 +2,7 @@
 #include "kinds/display/unfocused_watcher.h"
 
 #include "kinds/display/display.h"
+#include "kinds/scene/stopping.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -33,9 +34,8 @@ void SCRunWhenUnfocusedWatcher::choose(int64_t p_what, int64_t p_fps) {
 
 void SCRunWhenUnfocusedWatcher::apply_policy() {
 	if (what == SCRunWhenUnfocusedAction::PAUSE) {
-		if (is_inside_tree() && !get_tree()->is_paused()) {
-			paused_by_watcher = true;
-			get_tree()->set_pause(true);
+		if (is_inside_tree()) {
+			pause_while_away(get_tree());
 		}
 	} else if (what == SCRunWhenUnfocusedAction::LOWER_FRAME_RATE) {
 		if (max_fps_before == NOT_REPLACED) {
@@ -46,8 +46,8 @@ void SCRunWhenUnfocusedWatcher::apply_policy() {
 }
 
 void SCRunWhenUnfocusedWatcher::undo_policy() {
-	if (std::exchange(paused_by_watcher, false) && is_inside_tree()) {
-		get_tree()->set_pause(false);
+	if (is_inside_tree()) {
+		end_absence(get_tree());
 	}
 	if (max_fps_before != NOT_REPLACED) {
 		Engine::get_singleton()->set_max_fps((int32_t)std::exchange(max_fps_before, NOT_REPLACED));

@@ -20,7 +20,6 @@ private:
 	int64_t what = 0;
 	int64_t fps = 10;
 	bool unfocused = false;
-	bool paused_by_watcher = false;
 	/// The game's own limit, while another stands in its place.
 	int64_t max_fps_before = NOT_REPLACED;
 

@@ -69,7 +69,8 @@ Ref<StandardMaterial3D> new_paint(const Color &colour) {
 	return paint;
 }
 
-/// The node that shows the part's marks, made for the first of them. Null when there is nowhere to put it.
+/// The node that shows the part's marks, made for the first of them. Null when there is nowhere to put it, and when the
+/// game has thrown it out at once.
 MultiMeshInstance3D *holder_of(SCMachineBase *machine, Object *action, Node3D *part) {
 	const StringName &key = SC_NAME("tallowmere_marks");
 	if (part->has_meta(key)) {
@@ -91,8 +92,7 @@ MultiMeshInstance3D *holder_of(SCMachineBase *machine, Object *action, Node3D *p
 	holder->set_as_top_level(true);
 	holder->set_meta(next_mark(), 0);
 	part->set_meta(key, holder);
-	add_child_when_free(parent, holder);
-	return holder;
+	return Object::cast_to<MultiMeshInstance3D>(add_child_when_free(parent, holder));
 }
 
 /// The holder's ring with room for as many marks as the action keeps. One of another size loses what was laid.

@@ -7,6 +7,8 @@
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 
+#include <algorithm>
+
 SC_KIND_CLASS(SCSetShaderParameterAction);
 
 void SCSetShaderParameterAction::_bind_methods() {
@@ -56,7 +58,9 @@ void SCSetShaderParameterAction::_warn_shader(SCMachineBase *m, int index, int w
 		default:
 			text = vformat("Set Shader Parameter on %s: %s holds %s, and the value given is %s, so it is not set. Give "
 						   "it the kind the shader holds.",
-					name_of(m), shader_value, Variant::get_type_name((Variant::Type)wanted), kind_in_words(value));
+					name_of(m), shader_value,
+					Variant::get_type_name((Variant::Type)std::clamp(wanted, 0, Variant::VARIANT_MAX - 1)),
+					kind_in_words(value));
 	}
 	warn_once(m, index, text);
 }

@@ -25,14 +25,13 @@ struct Outcome {
 // ---- Copying ----
 
 class Copier {
-	const String target;
 	const std::atomic<bool> *const must_stop;
 	/// The folders that lie above the one that is being copied.
 	std::vector<String> above;
 
-	/// A link may lead back to a folder that is being copied, or to the copy itself, and on without end.
-	bool leads_back(const String &folder) const {
-		return lies_in(folder, target) || lies_in(target, folder) ||
+	/// A link may lead back to a folder that is being copied, or to one that the copy itself is in, and on without end.
+	bool leads_back(const String &folder, const String &copy) const {
+		return lies_in(copy, folder) ||
 				std::any_of(above.begin(), above.end(), [&](const String &each) { return lies_in(each, folder); });
 	}
 
@@ -55,11 +54,11 @@ class Copier {
 		}
 		above.push_back(from);
 		for (const String &name : folder->get_directories()) {
-			const String inner = from.path_join(name);
-			if (leads_back(inner)) {
+			const String inner = from.path_join(name), copy = to.path_join(name);
+			if (leads_back(inner, copy)) {
 				continue;
 			}
-			const Outcome outcome = copy_tree(inner, to.path_join(name));
+			const Outcome outcome = copy_tree(inner, copy);
 			if (outcome.result != K::COPIED) {
 				return outcome;
 			}
@@ -69,8 +68,8 @@ class Copier {
 	}
 
 public:
-	Copier(const String &p_target, const std::atomic<bool> *p_must_stop) : target(p_target), must_stop(p_must_stop) {}
-	Outcome copy(const String &from) { return copy_tree(from, target); }
+	explicit Copier(const std::atomic<bool> *p_must_stop) : must_stop(p_must_stop) {}
+	Outcome copy(const String &from, const String &to) { return copy_tree(from, to); }
 };
 
 Outcome copy_folder(
@@ -90,7 +89,7 @@ Outcome copy_folder(
 	if (lies_in(to, from)) {
 		return {K::INTO_ITSELF, ""};
 	}
-	return Copier(to, must_stop).copy(from);
+	return Copier(must_stop).copy(from, to);
 }
 
 // ---- In the background ----

@@ -168,9 +168,13 @@ struct ChooseFolder final : SCListeningAction {
 		machine->slot(index)[SC_NAME("window")] = dialog;
 		Window *root = machine->get_tree()->get_root();
 		const bool must_wait = is_busy_with_children(root);
-		add_child_when_free(root, dialog);
+		dialog = Object::cast_to<FileDialog>(add_child_when_free(root, dialog));
 		constexpr double SHARE_OF_SCREEN = 0.6;
-		if (must_wait) {
+		if (!dialog) {
+			// The game has thrown it out, which is as if the player had closed it.
+			send_at_last(machine, SC_SETTING(action, cancelled_event));
+			finish.call();
+		} else if (must_wait) {
 			dialog->call_deferred(SC_NAME("popup_centered_ratio"), SHARE_OF_SCREEN);
 		} else {
 			dialog->popup_centered_ratio(SHARE_OF_SCREEN);

@@ -1,6 +1,7 @@
 // The kinds for text files; see the header.
 #include "kinds/files/text_files.h"
 
+#include "common/files.h"
 #include "common/names.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -9,7 +10,9 @@ SC_KIND_CLASS(SCReadFileAction);
 SC_KIND_CLASS(SCWriteFileAction);
 SC_KIND_CLASS(SCChangeTextInFileAction);
 
-static String file_in_line(const String &p_path) { return p_path.is_empty() ? not_picked() : p_path.get_file(); }
+static String file_in_line(const String &p_path) {
+	return p_path.is_empty() ? not_picked() : resource_path(p_path).get_file();
+}
 
 // ---- Read File ----
 

@@ -1,6 +1,5 @@
 // The mouse kinds; see the header.
 #include "kinds/input/mouse.h"
-#include "kinds/summary_parts.h"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -98,7 +97,7 @@ void SCMousePickAction::_warn_pick(SCMachineBase *m, int index, Node *named) {
 	warn_once(m, index,
 			vformat("Mouse Pick on %s: Camera names %s, which is %s, so the game's own camera is looked through "
 					"instead. Pick a Camera3D.",
-					name_of(m), whole_path(camera_path), named ? "a " + named->get_class() : String("not there")));
+					name_of(m), camera_path, named ? "a " + named->get_class() : String("not there")));
 }
 
 // ---- Warp Mouse ----

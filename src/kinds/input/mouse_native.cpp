@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
-#include "kinds/mouse_looking.h"
+#include "world/mouse_looking.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
@@ -65,7 +65,7 @@ struct MouseMotion final : SCReadingAction {
 		if (store_in.is_empty() || !machine->is_inside_tree()) {
 			return;
 		}
-		Vector2 moved = mouse_moved(machine) * (float)SC_SETTING(action, sensitivity);
+		Vector2 moved = mouse_moved(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
 		if (SC_SETTING(action, invert_up_and_down)) {
 			moved.y = -moved.y;
 		}

@@ -1,6 +1,5 @@
 // The kinds for touch screens; see the header.
 #include "kinds/input/touch.h"
-#include "kinds/summary_parts.h"
 
 SC_KIND_CLASS(SCTouchCountAction);
 SC_KIND_CLASS(SCPinchAction);
@@ -67,7 +66,7 @@ String SCPinchAction::_summary() const {
 
 void SCPinchAction::_warn_pinch(SCMachineBase *m, int index, Node *camera) {
 	const String reason = camera ? vformat("%s is a %s, not a camera", camera->get_name(), camera->get_class())
-								 : vformat("there is no node at %s", whole_path(camera_path));
+								 : vformat("there is no node at %s", camera_path);
 	warn_once(m, index,
 			vformat("Pinch on %s: %s, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick "
 					"Zoom The Camera to only store the zoom.",

@@ -1,7 +1,7 @@
 // What Touch Count and Pinch do while a machine runs. Touch Gesture stands in touch_gesture_native.cpp.
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "kinds/mouse_looking.h"
+#include "world/mouse_looking.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/camera2d.hpp>

@@ -2,7 +2,6 @@
 //
 // A pickup joins the world with the item in it: one that frees itself when it is empty must not take the item along. What
 // doesn't fit into the pickup stays where it was.
-#include "common/ids.h"
 #include "kinds/items/drop_item.h"
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
@@ -94,9 +93,7 @@ private:
 		} else {
 			warn(machine, action, index, K::NO_PLACE, item);
 		}
-		const uint64_t pickup_id = pickup->get_instance_id();
-		add_child_when_free(home, pickup);
-		r_pickup = node_of(pickup_id);
+		r_pickup = add_child_when_free(home, pickup);
 		return true;
 	}
 };

@@ -30,6 +30,13 @@ public:
 		const Variant added = ask(SC_NAME("add"), item);
 		return !is_number(added) || (int64_t)added != 0;
 	}
+	/// Tells whose numbers an item in it has changed.
+	void belongs_to(Object *machine, const Ref<Resource> &item) const {
+		Object *inventory = ObjectDB::get_instance(id);
+		if (inventory && machine) {
+			inventory->call(SC_NAME("be_worn_by"), machine, item);
+		}
+	}
 	/// For what came out of it a moment ago.
 	void put_back(const Ref<Resource> &item) const {
 		if (!add(item)) {
@@ -51,6 +58,7 @@ class Wearer {
 			return false;
 		}
 		change(SC_NAME("apply_changes"), item);
+		worn.belongs_to(ObjectDB::get_instance(changed), item);
 		return true;
 	}
 	void wear_again(const Ref<Resource> &item) const {

@@ -229,7 +229,8 @@ struct MachineVariable final : SCRepeatingAction {
 	using Problem = SCMachineVariableAction::Problem;
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
-		SCMachine *other = other_machine(machine, action);
+		SCMachine *other = SCMachine::machine_with(
+				machine_node_at(machine, SC_SETTING(action, machine_path)), SC_SETTING(action, their_variable));
 		Variant theirs;
 		const Problem problem = reach(machine, action, other, theirs);
 		if (problem != NONE) {

@@ -4,6 +4,7 @@
 // the state is left before. Its work is done when it reaches an end state or sends the done event. The action hears of
 // that at the end of the frame, when the inner machine has carried out what the same moment brought.
 #include "common/callable.h"
+#include "common/ids.h"
 #include "kinds/machine/run_template.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -133,8 +134,9 @@ struct RunTemplate final : SCNativeAction {
 		inner->connect(SC_NAME("state_changed"), Callable(memnew(InnerHeard(action, InnerHeard::STATE_CHANGED, done))));
 		inner->connect(SC_NAME("event_sent"), Callable(memnew(InnerHeard(action, InnerHeard::EVENT_SENT, done))));
 		inner->connect(SC_NAME("ready"), Callable(inner, SC_NAME("start")), Object::CONNECT_ONE_SHOT);
+		const uint64_t holder_id = holder->get_instance_id();
 		machine->take_along(inner);
-		add_child_when_free(holder, inner);
+		add_child_when_free(node_of(holder_id), inner);
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {

@@ -4,8 +4,11 @@
 #include "kinds/steering.h"
 #include "world/ways.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace {
 
@@ -83,7 +86,9 @@ struct NavigateTo final : SCNativeAction {
 				way_left <= (double)agent->get(SC_NAME("target_desired_distance"));
 		if (!is_there) {
 			memory[SC_NAME("arrived")] = false;
-			step_toward(machine, body, ask_agent(agent, SC_NAME("get_next_path_position")), way_left, stride);
+			tell_if_it_cannot_slide(body);
+			const Variant corner = ask_agent(agent, SC_NAME("get_next_path_position"));
+			step_toward(machine, body, corner_on_floor(body, agent, corner, stride.falls), way_left, stride);
 			return;
 		}
 		halt_body(machine, body, stride);
@@ -108,6 +113,18 @@ private:
 		memory[SC_NAME("unreachable_for")] = waited;
 		memory[SC_NAME("told")] = waited >= PATIENCE;
 		return is_open ? OPEN : waited >= PATIENCE ? LOST : IN_DOUBT;
+	}
+
+	/// Once for each body, whoever moves it.
+	static void tell_if_it_cannot_slide(Node *body) {
+		const StringName &told = SC_NAME("tallowmere_moved_by_position");
+		const bool slides = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
+		if (!slides && !body->has_meta(told)) {
+			body->set_meta(told, true);
+			UtilityFunctions::push_warning(vformat("%s is not a character body, so it is moved straight to where it is "
+												   "going and will not slide round walls or fall.",
+					body->get_name()));
+		}
 	}
 
 	/// Sends the event only as it comes there.

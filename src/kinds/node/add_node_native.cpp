@@ -47,9 +47,7 @@ private:
 			made->set_name(name);
 		}
 		note_made(machine, action, made);
-		const Variant node = made;
-		add_child_when_free(live_node(parent), made, true);
-		store(machine, store_in, live_node(node));
+		store(machine, store_in, add_child_when_free(live_node(parent), made, true));
 	}
 };
 

@@ -6,7 +6,7 @@
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/shapes.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -111,7 +111,7 @@ struct BulletPattern final : SCEverySoOften {
 		if (!bullets_script.get()) {
 			return SCBulletPatternAction::warn_no_script(machine, index);
 		}
-		const Dictionary orders = orders_of(machine, action);
+		const Dictionary orders = orders_of(machine, action, from);
 		if (StringName(orders["group"]).is_empty()) {
 			warn(NOTHING_TO_HIT);
 		}
@@ -181,7 +181,7 @@ private:
 	}
 
 	/// What every bullet of the volley is told.
-	static Dictionary orders_of(SCMachineBase *machine, Object *action) {
+	static Dictionary orders_of(SCMachineBase *machine, Object *action, Node *from) {
 		Dictionary orders;
 		orders["speed"] = SC_SETTING(action, speed);
 		orders["seconds"] = SC_SETTING(action, lifetime);
@@ -192,6 +192,7 @@ private:
 		orders["bounces"] = SC_SETTING(action, bounces);
 		orders["homing"] = Math::deg_to_rad((double)SC_SETTING(action, homing));
 		orders["shooter"] = machine_target(machine);
+		orders["from"] = from;
 		return orders;
 	}
 };

@@ -1,11 +1,14 @@
 // Lets bullets fly and hit; see the header.
 #include "kinds/node/bullets.h"
 
+#include "common/ids.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/hits.h"
+#include "world/in_the_game.h"
 #include "world/new_nodes.h"
 #include "world/space.h"
 
@@ -20,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 SC_HELPER_CLASS(SCBullets);
 
@@ -31,8 +35,10 @@ Vector3 to_world(const Vector2 &way, SCDeep) { return Vector3(way.x, 0, way.y); 
 Vector2 seen_from_above(const Vector2 &place) { return place; }
 Vector2 seen_from_above(const Vector3 &place) { return Vector2(place.x, place.z); }
 
-Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
+/// Saved scenes leave out what has it.
+const StringName &bullet_mark() { return SC_NAME("tallowmere_bullet"); }
 
+/// above: 0 for none.
 bool is_at_or_under(const Node *node, uint64_t above) {
 	while (node && node->get_instance_id() != above) {
 		node = node->get_parent();
@@ -52,7 +58,11 @@ uint64_t body_of(const Node *node) {
 struct Orders {
 	const double speed, damage, homing;
 	const StringName group, event;
-	const uint64_t shooter, shooters_body;
+	const uint64_t shooter;
+	/// What a bullet never touches: the bodies of the shooter and of what it is fired from.
+	const uint64_t own_bodies[2];
+	/// Without such a body, it passes what it starts in when that lies in this node.
+	const uint64_t left_behind;
 	double seconds;
 	int64_t pierce, bounces;
 
@@ -63,24 +73,35 @@ private:
 	Orders(const Dictionary &settings, const Node *by) :
 			speed(settings.get(SC_NAME("speed"), Variant())), damage(settings.get(SC_NAME("damage"), Variant())),
 			homing(settings.get(SC_NAME("homing"), Variant())), group(settings.get(SC_NAME("group"), Variant())),
-			event(settings.get(SC_NAME("event"), Variant())), shooter(by ? by->get_instance_id() : 0),
-			shooters_body(body_of(by)), seconds(settings.get(SC_NAME("seconds"), Variant())),
-			pierce(settings.get(SC_NAME("pierce"), Variant())), bounces(settings.get(SC_NAME("bounces"), Variant())) {}
+			event(settings.get(SC_NAME("event"), Variant())),
+			shooter(id_of(by)), own_bodies{body_of(by), body_of(live_node(settings.get(SC_NAME("from"), Variant())))},
+			// For a level's machine that would be the whole scene.
+			left_behind(own_bodies[0] || own_bodies[1] || !by || is_top_of_scene(by) ? 0 : shooter),
+			seconds(settings.get(SC_NAME("seconds"), Variant())), pierce(settings.get(SC_NAME("pierce"), Variant())),
+			bounces(settings.get(SC_NAME("bounces"), Variant())) {}
 };
 
-/// The members of a group in this step. Bullets that look for them follow one another, and most look for the same.
-class Members {
-	StringName group;
-	Array nodes;
-
+/// What bullets ask about their Hits Group in this step. They follow one another, and most have the same.
+class Surroundings {
 public:
-	const Array &of(const StringName &p_group, const Node *asking) {
-		if (group != p_group) {
-			group = p_group;
-			nodes = asking->get_tree()->get_nodes_in_group(group);
-		}
-		return nodes;
-	}
+	struct Target {
+		uint64_t id;
+		Vector2 place;
+		bool is_2d;
+	};
+
+	explicit Surroundings(const std::vector<std::unique_ptr<SCFlight>> &p_flights) : flights(p_flights) {}
+
+	/// The members that are in the game, for bullets that look for them.
+	const std::vector<Target> &targets_in(const StringName &p_group, const Node *p_asking);
+	/// All bullets in the air that aren't in the group themselves.
+	const TypedArray<RID> &bullets_outside(const StringName &p_group);
+
+private:
+	const std::vector<std::unique_ptr<SCFlight>> &flights;
+	std::optional<StringName> group_of_targets, group_of_bullets;
+	std::vector<Target> targets;
+	TypedArray<RID> bullets;
 };
 
 } // namespace
@@ -97,7 +118,7 @@ public:
 			bullet(p_bullet->get_instance_id()), orders(p_settings), way(Vector2(1, 0).rotated((float)p_angle)) {}
 	virtual ~SCFlight() = default;
 
-	virtual void step(double p_delta, Members &p_members) = 0;
+	virtual void step(double p_delta, Surroundings &p_around) = 0;
 
 protected:
 	Orders orders;
@@ -105,9 +126,7 @@ protected:
 	/// What it has hit, by id.
 	std::vector<uint64_t> hits;
 
-	bool has_hit(const Node *p_node) const {
-		return std::find(hits.begin(), hits.end(), p_node->get_instance_id()) != hits.end();
-	}
+	bool has_hit(uint64_t p_target) const { return std::find(hits.begin(), hits.end(), p_target) != hits.end(); }
 
 	/// The thing to hit that the touched body or area is or belongs to; null for none.
 	Node *target_at(Node *p_touched) const {
@@ -126,6 +145,41 @@ protected:
 	}
 };
 
+const std::vector<Surroundings::Target> &Surroundings::targets_in(const StringName &p_group, const Node *p_asking) {
+	if (group_of_targets == p_group) {
+		return targets;
+	}
+	group_of_targets = p_group;
+	targets.clear();
+	const Array members = p_asking->get_tree()->get_nodes_in_group(p_group);
+	for (int64_t i = 0; i < members.size(); i++) {
+		Node *member = live_node(members[i]);
+		if (!is_in_the_game(member)) {
+			continue;
+		}
+		if (const Node2D *flat = Object::cast_to<Node2D>(member)) {
+			targets.push_back({flat->get_instance_id(), flat->get_global_position(), true});
+		} else if (const Node3D *deep = Object::cast_to<Node3D>(member)) {
+			targets.push_back({deep->get_instance_id(), seen_from_above(deep->get_global_position()), false});
+		}
+	}
+	return targets;
+}
+
+const TypedArray<RID> &Surroundings::bullets_outside(const StringName &p_group) {
+	if (group_of_bullets != p_group) {
+		group_of_bullets = p_group;
+		bullets = TypedArray<RID>();
+		for (const std::unique_ptr<SCFlight> &each : flights) {
+			Node *bullet = node_of(each->bullet);
+			if (bullet && !bullet->is_in_group(p_group)) {
+				bullets.append_array(itself(bullet));
+			}
+		}
+	}
+	return bullets;
+}
+
 namespace {
 
 template <typename D>
@@ -141,6 +195,8 @@ class Flight final : public SCFlight {
 	const Ref<typename D::ShapeQuery> query = shape_query<D>(Ref<Resource>(), typename D::Transform());
 	/// What it flies through from now on.
 	TypedArray<RID> passed;
+	/// The same, for the bullets that were in the air when it last met one.
+	TypedArray<RID> other_bullets;
 	bool is_new = true;
 	/// Where it was before it ran into what it touches.
 	Vector free_place;
@@ -150,7 +206,7 @@ class Flight final : public SCFlight {
 		return found && !found->is_queued_for_deletion() ? found : nullptr;
 	}
 
-	void step(double p_delta, Members &p_members) override {
+	void step(double p_delta, Surroundings &p_around) override {
 		typename D::Node *flying = node();
 		if (!flying) {
 			is_over = true;
@@ -163,11 +219,11 @@ class Flight final : public SCFlight {
 		if (orders.seconds <= 0) {
 			return end();
 		}
-		turn_to_target(flying, orders.homing * p_delta, p_members);
+		turn_to_target(flying, orders.homing * p_delta, p_around);
 		free_place = flying->get_global_position();
 		double left = orders.speed * p_delta;
 		for (int leg = 0; leg < MOST_LEGS; leg++) {
-			const bool flies_on = meet_what_it_touches();
+			const bool flies_on = meet_what_it_touches(p_around);
 			flying = node();
 			if (!flies_on || !flying || !flying->is_inside_tree()) {
 				return;
@@ -223,27 +279,27 @@ class Flight final : public SCFlight {
 
 	// ---- Turning ----
 
-	void turn_to_target(typename D::Node *flying, double most, Members &members) {
+	void turn_to_target(typename D::Node *flying, double most, Surroundings &around) {
 		const Vector2 here = seen_from_above(flying->get_global_position());
 		Vector2 there;
-		if (most > 0 && !orders.group.is_empty() && find_target(members.of(orders.group, flying), here, there)) {
+		if (most > 0 && !orders.group.is_empty() && find_target(around.targets_in(orders.group, flying), here, there)) {
 			const double turn = Math::angle_difference((double)way.angle(), (double)(there - here).angle());
 			set_way(flying, way.rotated((float)std::clamp(turn, -most, most)));
 		}
 	}
 
-	bool find_target(const Array &members, const Vector2 &here, Vector2 &r_place) const {
+	bool find_target(const std::vector<Surroundings::Target> &targets, const Vector2 &here, Vector2 &r_place) const {
 		float nearest = std::numeric_limits<float>::infinity();
-		for (int64_t i = 0; i < members.size(); i++) {
-			const typename D::Node *member = Object::cast_to<typename D::Node>(live_object(members[i]));
-			if (!member || !member->is_inside_tree() || member->is_queued_for_deletion() || has_hit(member) ||
-					is_shooters(member)) {
+		for (const Surroundings::Target &each : targets) {
+			const float distance = here.distance_squared_to(each.place);
+			if (each.is_2d != std::is_same_v<D, SCFlat> || distance >= nearest || has_hit(each.id)) {
 				continue;
 			}
-			const Vector2 place = seen_from_above(member->get_global_position());
-			if (const float distance = here.distance_squared_to(place); distance < nearest) {
+			// Another bullet's hit may have freed it in this step.
+			const Node *target = node_of(each.id);
+			if (target && !is_shooters(target)) {
 				nearest = distance;
-				r_place = place;
+				r_place = each.place;
 			}
 		}
 		return std::isfinite(nearest);
@@ -257,7 +313,7 @@ class Flight final : public SCFlight {
 	// ---- Hitting ----
 
 	/// False when that was the end of it.
-	bool meet_what_it_touches() {
+	bool meet_what_it_touches(Surroundings &around) {
 		// What it has met in this place, beside what it passes for good.
 		TypedArray<RID> met;
 		for (;;) {
@@ -268,7 +324,9 @@ class Flight final : public SCFlight {
 				break;
 			}
 			const RID rid = touched[SC_NAME("rid")];
-			const Outcome outcome = meet(flying, node_of(touched[SC_NAME("collider_id")]), touched[SC_NAME("normal")]);
+			Node *thing = node_of(touched[SC_NAME("collider_id")]);
+			const bool is_bullet = thing && thing->has_meta(bullet_mark());
+			const Outcome outcome = meet(flying, thing, touched[SC_NAME("normal")]);
 			if (outcome == END) {
 				end();
 				return false;
@@ -276,15 +334,24 @@ class Flight final : public SCFlight {
 			if (outcome == FLY_THROUGH) {
 				passed.push_back(rid);
 			}
+			if (is_bullet) {
+				// In a dense volley, each would meet hundreds of others, one after the other.
+				other_bullets = around.bullets_outside(orders.group);
+			}
 			met.push_back(rid);
-			TypedArray<RID> left_out = passed.duplicate();
-			left_out.append_array(met);
-			query->set_exclude(left_out);
+			leave_out(met);
 		}
 		if (!met.is_empty()) {
-			query->set_exclude(passed);
+			leave_out({});
 		}
 		return true;
+	}
+
+	void leave_out(const TypedArray<RID> &met) {
+		TypedArray<RID> left_out = passed.duplicate();
+		left_out.append_array(other_bullets);
+		left_out.append_array(met);
+		query->set_exclude(left_out);
 	}
 
 	enum Outcome { FLY_THROUGH, LEAVE, END };
@@ -294,10 +361,11 @@ class Flight final : public SCFlight {
 			return FLY_THROUGH;
 		}
 		if (Node *target = target_at(thing)) {
-			if (has_hit(target)) {
+			const uint64_t id = target->get_instance_id();
+			if (has_hit(id)) {
 				return FLY_THROUGH;
 			}
-			hits.push_back(target->get_instance_id());
+			hits.push_back(id);
 			hit(target, orders.damage, orders.event, node_of(orders.shooter));
 			return orders.pierce-- > 0 ? FLY_THROUGH : END;
 		}
@@ -318,13 +386,10 @@ class Flight final : public SCFlight {
 		return LEAVE;
 	}
 
-	/// All that is part of the body that the shooter is or belongs to. A shooter without one is left behind by what starts
-	/// inside it.
+	/// Whether it belongs to those who fired the bullet.
 	bool is_shooters(const Node *thing) const {
-		if (orders.shooters_body) {
-			return is_at_or_under(thing, orders.shooters_body);
-		}
-		return thing->get_instance_id() == orders.shooter || (is_new && is_at_or_under(thing, orders.shooter));
+		return thing->get_instance_id() == orders.shooter || is_at_or_under(thing, orders.own_bodies[0]) ||
+				is_at_or_under(thing, orders.own_bodies[1]) || (is_new && is_at_or_under(thing, orders.left_behind));
 	}
 
 public:
@@ -384,14 +449,11 @@ Node *SCBullets::fire(const Ref<PackedScene> &p_scene, Node *p_parent, const Var
 		}
 		return nullptr;
 	}
-	// Saved scenes leave it out.
-	made->set_meta(SC_NAME("tallowmere_bullet"), true);
+	made->set_meta(bullet_mark(), true);
 	put_new_node(made, p_parent, place);
 	bullets->flights.push_back(std::move(flight));
 	bullets->set_physics_process(true);
-	const uint64_t bullet = made->get_instance_id();
-	add_child_when_free(p_parent, made);
-	return node_of(bullet);
+	return add_child_when_free(p_parent, made);
 }
 
 void SCBullets::remove(Node *p_bullet) {
@@ -404,10 +466,10 @@ void SCBullets::remove(Node *p_bullet) {
 
 void SCBullets::_physics_process(double p_delta) {
 	// Hits can fire further bullets, which begin in the next frame.
-	Members members;
+	Surroundings around(flights);
 	const size_t count = flights.size();
 	for (size_t i = 0; i < count; i++) {
-		flights[i]->step(p_delta, members);
+		flights[i]->step(p_delta, around);
 	}
 	std::erase_if(flights, [](const std::unique_ptr<SCFlight> &each) { return each->is_over; });
 	set_physics_process(!flights.empty());

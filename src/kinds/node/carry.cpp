@@ -1,6 +1,5 @@
 // The Carry kind; see the header.
 #include "kinds/node/carry.h"
-#include "kinds/summary_parts.h"
 
 SC_KIND_CLASS(SCCarryAction);
 
@@ -46,13 +45,13 @@ void SCCarryAction::_warn_carry(SCMachineBase *m, int index, int which, Node *th
 						"the thing just touched.",
 						name_of(m),
 						node_path.is_empty() ? String("no node is picked")
-											 : vformat("there is no node at %s", whole_path(node_path)),
+											 : vformat("there is no node at %s", node_path),
 						words[change]));
 	} else if (which == NO_HAND && thing) {
 		warn_once(m, index,
 				vformat("Carry on %s: there is no node at %s to carry %s, so it is not picked up. Pick the hand under "
 						"Carried By, or leave it empty for Self.",
-						name_of(m), whole_path(carried_by_path), name_of(thing)));
+						name_of(m), carried_by_path, name_of(thing)));
 	} else if (which == CARRIES_ITSELF && thing) {
 		warn_once(m, index,
 				vformat("Carry on %s: %s cannot carry itself, so it is not picked up. Pick something else under "

@@ -12,8 +12,9 @@
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/collision_shapes.h"
+#include "world/in_the_game.h"
 #include "world/new_nodes.h"
 #include "world/velocity.h"
 
@@ -67,12 +68,21 @@ Node *carried_from(Node *machine, const NodePath &path) {
 		const Node *thing = node_of(id);
 		return !thing || !is_carried(thing);
 	});
-	const auto found = std::find_if(things.begin(), things.end(), [&](uint64_t id) {
-		const Dictionary record = record_of(node_of(id));
-		return StringName(record.get("name", "")) == path.get_name(last) &&
-				live_node(record.get("parent", Variant())) == home;
-	});
-	return found == things.end() ? nullptr : node_of(*found);
+	Node *found = nullptr;
+	for (const uint64_t id : things) {
+		Node *thing = node_of(id);
+		const Dictionary record = record_of(thing);
+		if (StringName(record.get("name", "")) != path.get_name(last) ||
+				live_node(record.get("parent", Variant())) != home) {
+			continue;
+		}
+		// Others may carry something that was called so there, too.
+		if (const Node *self = machine_target(machine); self && is_at_or_under(thing, self)) {
+			return thing;
+		}
+		found = found ? found : thing;
+	}
+	return found;
 }
 
 /// Something else may stand at its place by now.
@@ -88,12 +98,18 @@ Node *find_thing(SCMachineBase *machine, const NodePath &path, int change) {
 
 // ---- Picking up ----
 
+bool is_mirrored(const Node *thing) {
+	const Node2D *flat = Object::cast_to<Node2D>(thing);
+	return flat && flat->get_global_transform().determinant() < 0;
+}
+
 /// Takes a thing out of the world's way, and tells how it was.
 Dictionary take_hold(Node *thing) {
 	wake_what_rests_on(all_shapes_in(thing));
 	Dictionary record;
 	record["name"] = thing->get_name();
 	record["parent"] = thing->get_parent();
+	record["mirrored"] = is_mirrored(thing);
 	with_twin<CollisionObject2D, CollisionObject3D>(thing, [&](auto *object) {
 		record["layer"] = object->get_collision_layer();
 		record["mask"] = object->get_collision_mask();
@@ -133,11 +149,10 @@ void pick_up(Node *thing, Node *hand, bool snaps) {
 
 // ---- Letting go ----
 
-/// Where it came from; when that is gone, the scene being played.
+/// Where it came from; when that is gone or switched off, the scene being played.
 Node *home_of(Node *thing, const Dictionary &record) {
 	Node *home = live_node(record.get("parent", Variant()));
-	const bool is_there = home && home->is_inside_tree() && !is_at_or_under(home, thing);
-	return is_there ? home : home_of_new_nodes(thing);
+	return is_in_the_game(home) && !is_at_or_under(home, thing) ? home : home_of_new_nodes(thing);
 }
 
 /// A speed in the directions that the hand faces, as it is in the world. Nothing when the two are of different worlds.
@@ -166,6 +181,13 @@ void stand_upright(Node3D *thing) {
 	thing->set_global_basis(Basis::from_euler(heading) * Basis::from_scale(size));
 }
 
+/// The hand was mirrored, and what it held with it.
+void turn_over(Node2D *thing) {
+	Transform2D place = thing->get_global_transform();
+	place[0] = -place[0];
+	thing->set_global_transform(place);
+}
+
 void let_go(Node *thing, const Vector3 &speed) {
 	const Dictionary record = record_of(thing);
 	if (record.is_empty()) {
@@ -185,6 +207,8 @@ void let_go(Node *thing, const Vector3 &speed) {
 	}
 	if (Node3D *deep = Object::cast_to<Node3D>(thing)) {
 		stand_upright(deep);
+	} else if (is_mirrored(thing) != (bool)record.get("mirrored", false)) {
+		turn_over(Object::cast_to<Node2D>(thing));
 	}
 	with_twin<CollisionObject2D, CollisionObject3D>(thing, [&](auto *object) {
 		object->set_collision_layer(record.get("layer", object->get_collision_layer()));

@@ -4,6 +4,7 @@
 #include "kinds/node/children.h"
 #include "kinds/node/finding.h"
 #include "kinds/shapes.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -40,7 +41,7 @@ private:
 	/// The first that fits and that isn't removed at the end of this frame.
 	static Node *find_under(const Node *node, const String &name) {
 		for (const Variant &each : Array(node->find_children(name, "", true, false))) {
-			if (Node *found = live_node(each); found && !found->is_queued_for_deletion()) {
+			if (Node *found = live_node(each); found && !is_going(found, node)) {
 				return found;
 			}
 		}

@@ -5,6 +5,7 @@
 #include "kinds/node/children.h"
 #include "kinds/node/groups.h"
 #include "kinds/shapes.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -83,7 +84,7 @@ private:
 	static void for_each_member(const Node *machine, const StringName &group, const Node *room, F &&do_with) {
 		for (const Variant &each : Array(machine->get_tree()->get_nodes_in_group(group))) {
 			Node *member = live_node(each);
-			if (member && !member->is_queued_for_deletion() && (!room || room->is_ancestor_of(member))) {
+			if (member && (!room || room->is_ancestor_of(member)) && !is_going(member, room)) {
 				do_with(each);
 			}
 		}

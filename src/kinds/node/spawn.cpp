@@ -120,10 +120,3 @@ void SCInstantiateAction::_warn_spawn(SCMachineBase *m, int index, int which) {
 	}
 	warn_once(m, index, text);
 }
-
-void SCInstantiateAction::warn_endless(const SCMachineBase *m, const Ref<PackedScene> &spawned, int most) {
-	const String name = spawned->get_path().get_file().get_basename();
-	say_warning(vformat("Instantiate on %s made %s %d times in one frame and stopped, because that scene spawns itself "
-						"as it starts. Put Instantiate in a state that is not the first one the scene runs.",
-			name_of(m), name.is_empty() ? String("a scene") : name, most));
-}

@@ -37,8 +37,6 @@ public:
 	String _summary() const override;
 	bool _needs_every_tick() const override;
 	void _warn_spawn(SCMachineBase *m, int index, int which);
-	/// Says why no more of a scene appear; the caller decides when.
-	static void warn_endless(const SCMachineBase *m, const Ref<PackedScene> &spawned, int most);
 	/// For scripts: spawns one more.
 	void _spawn(SCMachineBase *m, int index);
 };

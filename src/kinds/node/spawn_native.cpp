@@ -4,6 +4,8 @@
 // that machines share, free the parent, spawn more. So everything is read first into a NewNode, which holds ids. One that
 // comes after a warning waits in the same form, and needs neither the state nor the machine any more.
 #include "common/callable.h"
+#include "common/spaces.h"
+#include "kinds/node/children.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/node/spawn.h"
 #include "kinds/shapes.h"
@@ -32,15 +34,17 @@ Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance
 
 /// Turns the node so that its up points away from the surface, at any angle about that.
 void stand_on(Node3D *node, const Node *parent, const Vector3 &surface, const Vector3 &size, bool keeps_size_in_world) {
+	const Transform3D space = space_of_parent(node, parent);
+	if (is_flat(space)) {
+		return;
+	}
 	const Vector3 up = surface.normalized();
 	const Vector3 ahead(0, 0, -1);
 	const Vector3 across = up.cross(std::abs(up.dot(ahead)) < 0.99f ? ahead : Vector3(1, 0, 0)).normalized();
 	const Basis standing(across, up, across.cross(up));
 	const Basis turn = Basis(up, (float)(UtilityFunctions::randf() * FULL_TURN)) * standing;
-	const Node3D *around = Object::cast_to<Node3D>(parent);
-	const Basis of_parent = around ? around->get_global_basis() : Basis();
-	node->set_basis(
-			(keeps_size_in_world ? of_parent : of_parent.orthonormalized()).inverse() * turn * Basis::from_scale(size));
+	node->set_basis((keeps_size_in_world ? space.basis : space.basis.orthonormalized()).inverse() * turn *
+			Basis::from_scale(size));
 }
 
 struct NewNode {
@@ -57,11 +61,8 @@ struct NewNode {
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
-		const SCJoining joining = next_joining(scene);
-		if (joining == SCJoining::ONE_TOO_MANY) {
-			SCInstantiateAction::warn_endless(maker(), scene, MOST_COPIES_OF_ITSELF);
-		}
-		Node *node = may_join(joining) ? scene->instantiate() : nullptr;
+		const SCJoining joining = next_joining(scene, maker(), "Instantiate");
+		Node *node = joining == SCJoining::NOT_ANY_MORE ? nullptr : scene->instantiate();
 		if (!node) {
 			return nullptr;
 		}
@@ -116,7 +117,7 @@ struct Shunned {
 Node *pick(const Array &nodes) { return Object::cast_to<Node>(nodes.is_empty() ? Variant() : nodes.pick_random()); }
 
 Node *one_of_the_nodes_under(const Node *holder, const Shunned &shunned) {
-	const Array all = holder ? Array(holder->get_children()) : Array();
+	const Array all = holder ? children_without_machines(holder) : Array();
 	if (!shunned.is_any()) {
 		return pick(all);
 	}

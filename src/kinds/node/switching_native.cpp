@@ -1,15 +1,16 @@
 // What Enable Node and Set Process Mode do while a machine runs.
 //
-// A node that is switched off keeps a record of how it was: its process mode, which of its nodes were visible, and what
-// its bodies and areas did when disabled, the last two by instance id. Hiding, showing and stopping nodes can run the
+// A node that is switched off remembers how it was: see world/in_the_game.h. Hiding, showing and stopping nodes can run the
 // game's own code, so nodes are looked up again after each of them.
 #include "common/callable.h"
+#include "common/ids.h"
 #include "common/loops.h"
 #include "common/twins.h"
 #include "kinds/lasting_changes.h"
 #include "kinds/node/switching.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -19,35 +20,16 @@
 #include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
-#include <vector>
+#include <utility>
 
 namespace {
 
-const StringName &record_key() { return SC_NAME("tallowmere_enable_node"); }
-
-Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
-
-// ---- What is seen of a node ----
-
-bool can_be_hidden(const Node *node) { return node->get(SC_NAME("visible")).get_type() == Variant::BOOL; }
-
-/// The node itself; for one that can't be hidden, the topmost ones below it that can.
-void collect_shown(const Node *node, std::vector<uint64_t> &r_ids) {
-	if (can_be_hidden(node)) {
-		r_ids.push_back(node->get_instance_id());
-		return;
-	}
-	for (int i = 0; i < node->get_child_count(); i++) {
-		collect_shown(node->get_child(i), r_ids);
-	}
-}
+// ---- Off and on ----
 
 /// Hides them, and tells which were visible.
 Dictionary hide_all(const Node *node) {
-	std::vector<uint64_t> ids;
-	collect_shown(node, ids);
 	Dictionary visible;
-	for (const uint64_t id : ids) {
+	for (const uint64_t id : shown_parts_of(node)) {
 		if (Node *each = node_of(id)) {
 			note_lasting_change(each, SC_NAME("visible"));
 			visible[(int64_t)id] = each->get(SC_NAME("visible")).booleanize();
@@ -66,6 +48,10 @@ class WakeSleepers final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		awaited_in = 0;
 		Window *root = static_cast<SceneTree *>(owner)->get_root();
+		if (!root) {
+			// The game is over.
+			return;
+		}
 		for (const StringName &type : {RigidBody2D::get_class_static(), RigidBody3D::get_class_static()}) {
 			for (const Variant &each : Array(root->find_children("*", type, true, false))) {
 				with_twin<RigidBody2D, RigidBody3D>(each, [](auto *body) {
@@ -109,19 +95,8 @@ Dictionary leave_world(Node *node) {
 	return modes;
 }
 
-// ---- Off and on ----
-
-/// Empty when the node has none.
-Array record_of(const Node *node) {
-	const Variant held = node->get_meta(record_key(), Array());
-	const Array record = held.get_type() == Variant::ARRAY ? Array(held) : Array();
-	const bool is_whole = record.size() == 3 && record[0].get_type() == Variant::INT &&
-			record[1].get_type() == Variant::DICTIONARY && record[2].get_type() == Variant::DICTIONARY;
-	return is_whole ? record : Array();
-}
-
 void switch_off(Node *node) {
-	if (node->get_process_mode() == Node::PROCESS_MODE_DISABLED && !record_of(node).is_empty()) {
+	if (node->get_process_mode() == Node::PROCESS_MODE_DISABLED && switched_off_note_on(node)) {
 		return;
 	}
 	const uint64_t id = node->get_instance_id();
@@ -132,68 +107,21 @@ void switch_off(Node *node) {
 	const int64_t mode = node->get_process_mode();
 	node->set_process_mode(Node::PROCESS_MODE_DISABLED);
 	if (node_of(id)) {
-		node->set_meta(record_key(), Array::make(mode, visible, leave_world(node)));
-	}
-}
-
-/// A copy of a switched-off node has the first one's record, and so has one from a scene that was saved meanwhile.
-bool is_about(const Array &ids, const Node *node) {
-	return std::any_of(begin(ids), end(ids), [node](const Variant &id) {
-		Node *each = node_of((int64_t)id);
-		return each && is_at_or_under(each, node);
-	});
-}
-
-void give_back(const Dictionary &values, const StringName &property) {
-	for (const Variant &id : values.keys()) {
-		if (Object *object = ObjectDB::get_instance((int64_t)id)) {
-			object->set(property, values[id]);
-		}
+		SCSwitchedOff{mode, visible, leave_world(node)}.note_on(node);
 	}
 }
 
 void switch_on(Node *node) {
-	const Array record = record_of(node);
-	node->remove_meta(record_key());
-	Dictionary visible;
-	Dictionary disable_modes;
-	int64_t mode = Node::PROCESS_MODE_INHERIT;
-	if (record.is_empty()) {
-		if (can_be_hidden(node)) {
-			visible[(int64_t)node->get_instance_id()] = true;
-		}
-	} else {
-		mode = (int64_t)record[0] == Node::PROCESS_MODE_DISABLED ? mode : (int64_t)record[0];
-		visible = record[1];
-		disable_modes = record[2];
+	SCSwitchedOff before = switched_off_note_on(node).value_or(SCSwitchedOff());
+	if (before.visible.is_empty() && can_be_hidden(node)) {
+		before.visible[(int64_t)node->get_instance_id()] = true;
 	}
-	Array ids = visible.keys();
-	ids.append_array(disable_modes.keys());
-	if (!is_about(ids, node)) {
-		const Array values = visible.values();
-		std::vector<uint64_t> own;
-		collect_shown(node, own);
-		visible = Dictionary();
-		disable_modes = Dictionary();
-		for (int64_t i = 0; i < std::min<int64_t>(values.size(), own.size()); i++) {
-			visible[(int64_t)own[i]] = values[i];
-		}
-	}
-
+	remove_switched_off_note(node);
 	if (node->get_process_mode() == Node::PROCESS_MODE_DISABLED) {
-		node->set_process_mode((Node::ProcessMode)mode);
+		const bool was_off = before.process_mode == Node::PROCESS_MODE_DISABLED;
+		node->set_process_mode(was_off ? Node::PROCESS_MODE_INHERIT : (Node::ProcessMode)before.process_mode);
 	}
-	give_back(disable_modes, SC_NAME("disable_mode"));
-	give_back(visible, SC_NAME("visible"));
-}
-
-/// The node above that keeps this one switched off.
-Node *held_by(const Node *node) {
-	Node *above = node->get_parent();
-	while (above && above->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
-		above = above->get_parent();
-	}
-	return above && above->get_process_mode() == Node::PROCESS_MODE_DISABLED ? above : nullptr;
+	before.give_back();
 }
 
 struct EnableNode final : SCNativeAction {
@@ -218,7 +146,8 @@ struct EnableNode final : SCNativeAction {
 			switch_on(node);
 		}
 		if (node_of(id)) {
-			Node *holding = turns_off ? nullptr : held_by(node);
+			// The node above that keeps this one switched off.
+			Node *holding = turns_off ? nullptr : disabled_by(node->get_parent());
 			if (holding) {
 				action->call(SC_NAME("_warn_enable"), machine, index, (int)HELD_FROM_ABOVE, node, holding);
 			}

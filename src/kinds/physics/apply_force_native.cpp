@@ -97,10 +97,11 @@ private:
 		});
 		if (!is_character && !with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
 				const auto push = in_world(action, rigid, force);
+				const float frames = (float)frames_in(rigid, seconds);
 				switch (kind) {
-					case Kind::FORCE: rigid->apply_central_force(push); break;
+					case Kind::FORCE: rigid->apply_central_force(push * frames); break;
 					case Kind::IMPULSE: rigid->apply_central_impulse(push); break;
-					case Kind::TORQUE: turn(action, rigid, push); break;
+					case Kind::TORQUE: turn(action, rigid, push, frames); break;
 				}
 			})) {
 			warn(machine, action, index, Problem::NO_BODY, body);
@@ -133,17 +134,17 @@ private:
 		}
 	}
 
-	static void turn(Object *action, RigidBody2D *body, const Vector2 &) {
+	static void turn(Object *action, RigidBody2D *body, const Vector2 &, float frames) {
 		const double spin = SC_SETTING(action, spin);
 		if (runs_every_frame(action)) {
-			body->apply_torque((float)spin);
+			body->apply_torque((float)spin * frames);
 		} else {
 			SpinWhenReady::apply(body, spin);
 		}
 	}
-	static void turn(Object *action, RigidBody3D *body, const Vector3 &torque) {
+	static void turn(Object *action, RigidBody3D *body, const Vector3 &torque, float frames) {
 		if (runs_every_frame(action)) {
-			body->apply_torque(torque);
+			body->apply_torque(torque * frames);
 		} else {
 			body->apply_torque_impulse(torque);
 		}

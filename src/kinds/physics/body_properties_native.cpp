@@ -1,7 +1,11 @@
 // What Set Body Properties does while a machine runs.
+//
+// What lies still sleeps, and would lie on a slope that has become ice for ever. So a body is woken with what rests on it,
+// but only by a new value: one that is set on every frame must let it sleep.
 #include "common/twins.h"
 #include "kinds/physics/body_properties.h"
 #include "kinds/shapes.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/physics_material.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -65,11 +69,16 @@ private:
 	template <typename Body>
 	static void set_surface(Body *body, int property, float value) {
 		const Ref<PhysicsMaterial> material = own_material(body);
-		if (property == Property::BOUNCE) {
+		const bool is_bounce = property == Property::BOUNCE;
+		if ((is_bounce ? material->get_bounce() : material->get_friction()) == value) {
+			return;
+		}
+		if (is_bounce) {
 			material->set_bounce(value);
 		} else {
 			material->set_friction(value);
 		}
+		wake_what_rests_on(all_shapes_in(body));
 	}
 
 	template <typename Body>
@@ -84,7 +93,12 @@ private:
 				body->set_angular_damp(value);
 				body->set_angular_damp_mode(Body::DAMP_MODE_REPLACE);
 				break;
-			case Property::LOCK_ROTATION: body->set_lock_rotation_enabled(lock_rotation); break;
+			case Property::LOCK_ROTATION:
+				if (body->is_lock_rotation_enabled() != lock_rotation) {
+					body->set_lock_rotation_enabled(lock_rotation);
+					wake_what_rests_on(all_shapes_in(body));
+				}
+				break;
 		}
 	}
 

@@ -3,19 +3,18 @@
 // The way is worked out once, at the start. From then on it has the body for itself and sets its speed in each tick, the
 // last one shortened so that the whole way is as long as it should be. When a character last dashed is remembered beyond
 // the state, by body and action.
-#include "common/addon_script.h"
 #include "kinds/physics/dash.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
 #include <map>
 
 namespace {
-
-SCAddonScript move_script("tallowmere_move.gd");
 
 using Kind = SCDashAction;
 
@@ -59,8 +58,7 @@ bool may_dash_again(Object *action, const Node *body) {
 	if (dash_clock() - last->second.time < (double)SC_SETTING(action, wait_between)) {
 		return false;
 	}
-	return !(bool)SC_SETTING(action, one_until_it_lands) ||
-			SCMachineBase::last_grounded_frame(body) > last->second.frame;
+	return !(bool)SC_SETTING(action, one_until_it_lands) || last_grounded_frame(body) > last->second.frame;
 }
 
 // ---- Which way ----
@@ -89,7 +87,7 @@ template <typename Body>
 SCVectorOf<Body> chosen_way(SCMachineBase *machine, Object *action, Body *body) {
 	switch ((int64_t)SC_SETTING(action, way)) {
 		case Kind::THE_WAY_IT_IS_MOVING: return moving_way(body);
-		case Kind::THE_WAY_IT_IS_FACING: return meant_for(body, move_script.call(SC_NAME("facing"), body));
+		case Kind::THE_WAY_IT_IS_FACING: return meant_for(body, looks_along(body));
 		case Kind::A_DIRECTION:
 			return meant_for(body,
 					value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable)));

@@ -8,6 +8,7 @@
 #include "kinds/shapes.h"
 #include "sc_machine.h"
 #include "world/hits.h"
+#include "world/in_the_game.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -103,7 +104,7 @@ int64_t hurt_all(SCMachineBase *machine, const Blast &blast, const Array &nodes)
 		if (!center) {
 			break;
 		}
-		if (!node || !node->is_inside_tree() || is_at_or_under(center, node)) {
+		if (!is_in_the_game(node) || is_at_or_under(center, node)) {
 			continue;
 		}
 		const double distance = node_distance(center, node);

@@ -6,6 +6,7 @@
 #include "kinds/physics/jump.h"
 #include "kinds/shapes.h"
 #include "world/bodies.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -26,7 +27,7 @@ bool has_footing(Object *action, const Body *body) {
 	}
 	const Engine *engine = Engine::get_singleton();
 	const double frames = std::ceil(std::max(1, engine->get_physics_ticks_per_second()) * grace);
-	return (double)SCMachineBase::last_grounded_frame(body) >= (double)engine->get_physics_frames() - frames;
+	return (double)last_grounded_frame(body) >= (double)engine->get_physics_frames() - frames;
 }
 
 double own_or_walk_gravity(Object *action, const Object *body) {
@@ -58,7 +59,7 @@ void launch(SCMachineBase *machine, Object *action, Body *body, bool off_wall) {
 		body->set_meta(SC_NAME("tallowmere_cut_from"), speed);
 	}
 	// Or the time allowed after a ledge would give a second jump.
-	SCMachineBase::forget_grounded(body);
+	forget_grounded(body);
 }
 
 /// Jumps, waits or gives up. Answers whether the body is still to be moved.

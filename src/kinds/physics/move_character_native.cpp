@@ -8,6 +8,7 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
+#include "world/facing.h"
 #include "world/camera_ground.h"
 #include "world/characters.h"
 #include "world/velocity.h"
@@ -193,7 +194,7 @@ void turn_along(Object *action, Node *body, const V &way, bool falls, double del
 		return;
 	}
 	const double share = finite_or_zero((double)SC_SETTING(action, turn_speed) * delta);
-	turn_toward(body, way, std::clamp(share, 0.0, 1.0));
+	turn_toward(body, way, std::clamp(share, 0.0, 1.0), SCFront::X_AXIS);
 }
 
 /// Leaves a setting on the body for others to read; written only when it changes.

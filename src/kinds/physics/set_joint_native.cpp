@@ -84,15 +84,19 @@ struct SetJoint final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (Node *joint = find_joint(machine, action, index)) {
-			Array bodies = held_bodies(joint);
-			switch ((int)SC_SETTING(action, change)) {
-				case CONNECT: connect(machine, action, index, joint); break;
-				case DISCONNECT: let_go(joint); break;
-				case SET_VALUE: set_value(machine, action, index, joint); break;
+			const int change = SC_SETTING(action, change);
+			if (change == SET_VALUE) {
+				set_value(machine, action, index, joint);
+			} else if (change == CONNECT || change == DISCONNECT) {
+				Array bodies = held_bodies(joint);
+				if (change == CONNECT) {
+					connect(machine, action, index, joint);
+				} else {
+					let_go(joint);
+				}
+				bodies.append_array(held_bodies(joint));
+				wake_sleepers(bodies);
 			}
-			// One that sleeps wouldn't notice that it is free now, or that a motor runs.
-			bodies.append_array(held_bodies(joint));
-			wake_sleepers(bodies);
 		}
 		if (!repeats(action)) {
 			machine->finish(index);
@@ -184,16 +188,29 @@ private:
 		const int value = SC_SETTING(action, value);
 		const double amount = SC_SETTING(action, amount);
 		const StringName property = property_on(joint, value);
+		bool is_new = false;
 		if (property.is_empty()) {
 			warn(machine, action, index, NO_SUCH_VALUE, joint);
 		} else if (K::is_switch(value)) {
-			joint->set(property, SC_SETTING(action, enabled));
+			is_new = set_anew(joint, property, SC_SETTING(action, enabled));
 		} else if (K::is_angle(value)) {
-			joint->set(property, Math::deg_to_rad(amount));
-			joint->set(property_on(joint, K::switch_of(value)), true);
+			is_new = set_anew(joint, property, Math::deg_to_rad(amount));
+			is_new |= set_anew(joint, property_on(joint, K::switch_of(value)), true);
 		} else {
-			joint->set(property, amount);
+			is_new = set_anew(joint, property, amount);
 		}
+		const bool is_brake = value == K::MOTOR_TARGET_VELOCITY && amount == 0;
+		if (is_new && !is_brake) {
+			wake_sleepers(held_bodies(joint));
+		}
+	}
+
+	/// Whether the joint had another value. Bodies that sleep wouldn't notice that a motor runs, but one that is set on
+	/// every frame must let them sleep.
+	static bool set_anew(Node *joint, const StringName &property, const Variant &value) {
+		const Variant before = joint->get(property);
+		joint->set(property, value);
+		return joint->get(property) != before;
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *joint = nullptr,

@@ -94,7 +94,7 @@ void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body
 	}
 	memory[SC_NAME("length")] = length;
 
-	const double gravity = gravity_or_default(body, SC_SETTING(action, gravity));
+	const double gravity = gravity_or_default(body, std::max((double)SC_SETTING(action, gravity), 0.0));
 	const double height_energy = gravity * place.dot(up);
 	V velocity = body->get_velocity() - up * (float)(gravity * delta);
 	const bool is_taut = stiff || distance >= length - margins.slack;
@@ -122,7 +122,8 @@ void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body
 	}
 	body->set_velocity(velocity + correction);
 	const bool hit = machine->move_character(body, false, 0.0, delta) && body->get_slide_collision_count() > 0;
-	const V speed_left = body->get_velocity() - correction;
+	// A slack rope that pulls tight really stops the fall.
+	const V speed_left = body->get_velocity() - (is_taut ? past_walls(body, correction) : V());
 	body->set_velocity(speed_left);
 	memory[SC_NAME("taut")] = is_taut;
 	memory[SC_NAME("energy")] = 0.5 * (hit ? speed_left : velocity).length_squared() + height_energy;

@@ -166,7 +166,8 @@ private:
 		}
 		const Ref<RandomNumberGenerator> turns = SC_SETTING(action, random_rotation) ? spots.draws : nullptr;
 		const Node *target = machine_target(machine);
-		Copies copies{scene, scene_path, target ? target->get_instance_id() : 0, parent->get_instance_id(), turns};
+		Copies copies{scene, scene_path, machine->get_instance_id(), target ? target->get_instance_id() : 0,
+				parent->get_instance_id(), turns};
 		store(machine, store_seed_in, seed);
 		for (const Variant &spot : spots.found) {
 			Node *misfit = nullptr;
@@ -196,10 +197,11 @@ private:
 		}
 	}
 
-	/// Puts one copy after the other. What they do as they start can free anything.
+	/// Puts one copy after the other. What they do as they are made and start can free anything.
 	struct Copies {
 		const Ref<PackedScene> scene;
 		const String scene_path;
+		const uint64_t machine;
 		const uint64_t made_by;
 		const uint64_t parent;
 		const Ref<RandomNumberGenerator> turns;
@@ -207,12 +209,18 @@ private:
 
 		/// False when no more can come. A copy of the other world is handed back.
 		bool put(const Variant &spot, Node *&r_misfit) {
-			const SCJoining joining = next_joining(scene);
-			Node *home = node_of(parent);
-			if (!may_join(joining) || !home) {
+			const SCJoining joining = next_joining(scene, node_of(machine), "Procedural Placement");
+			if (joining == SCJoining::NOT_ANY_MORE) {
 				return false;
 			}
 			Node *copy = scene->instantiate();
+			Node *home = node_of(parent);
+			if (!home) {
+				if (copy) {
+					memdelete(copy);
+				}
+				return false;
+			}
 			Node3D *deep = Object::cast_to<Node3D>(copy);
 			Node2D *flat = Object::cast_to<Node2D>(copy);
 			if (spot.get_type() == Variant::VECTOR3 ? !deep : !flat) {

@@ -91,8 +91,12 @@ private:
 			if (!changer_script.get()) {
 				return false;
 			}
-			changer_script.call(SC_NAME("go"), tree, path, scene, wish.fade_seconds, wish.fade_colour, loading_screen,
-					progress, spot, wish.is_restart, machine, wish.then);
+			const Variant answer = changer_script.call(SC_NAME("go"), tree, path, scene, wish.fade_seconds,
+					wish.fade_colour, loading_screen, progress, spot, wish.is_restart, machine, wish.then);
+			if (Object *told = live_object(answer); told && !wish.failed_event.is_empty()) {
+				told->connect(SC_NAME("failed"),
+						Callable(machine, SC_NAME("send_event_from_signal")).bind(wish.failed_event));
+			}
 			return true;
 		};
 		if (wish.is_restart) {

@@ -3,10 +3,10 @@
 
 #include "common/unloading.h"
 #include "sc_machine.h"
-
-#include <godot_cpp/classes/input.hpp>
+#include "world/mouse_owner.h"
 
 #include <memory>
+#include <utility>
 
 SC_KIND_CLASS(SCPauseGameAction);
 SC_KIND_CLASS(SCQuitGameAction);
@@ -64,9 +64,8 @@ void SCPauseGameAction::_put_machines_back() {
 	}
 }
 
-static int64_t mouse_before_pause = -1;
-int64_t SCPauseGameAction::_mouse_before_pause() { return mouse_before_pause; }
-void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { mouse_before_pause = mode; }
+int64_t SCPauseGameAction::_mouse_before_pause() { return mouse_behind_menu(); }
+void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { set_mouse_behind_menu(mode); }
 
 static uint64_t pausing_machine = 0;
 SCMachineBase *SCPauseGameAction::_pausing_machine() {
@@ -74,10 +73,16 @@ SCMachineBase *SCPauseGameAction::_pausing_machine() {
 	return machine && machine->is_inside_tree() && machine->get_tree()->is_paused() ? machine : nullptr;
 }
 
+/// Whether the pause that is on lasts only until the player is back.
+static bool ends_with_absence = false;
+
+bool is_paused_by_game(const SceneTree *tree) { return tree->is_paused() && !ends_with_absence; }
+
 void SCPauseGameAction::pause(SceneTree *tree, SCMachineBase *machine) {
-	if (!tree->is_paused()) {
+	if (!is_paused_by_game(tree)) {
 		pausing_machine = machine->get_instance_id();
 	}
+	ends_with_absence = false;
 	tree->set_pause(true);
 }
 
@@ -86,12 +91,23 @@ void SCPauseGameAction::resume(SceneTree *tree) {
 		return;
 	}
 	// First of all, since a machine that wakes may pause the game again.
-	const int64_t mouse = std::exchange(mouse_before_pause, -1);
-	if (mouse >= 0) {
-		Input::get_singleton()->set_mouse_mode((Input::MouseMode)mouse);
-	}
+	give_back_mouse(MouseUse::PAUSE_MENU);
+	ends_with_absence = false;
 	tree->set_pause(false);
 	_put_machines_back();
+}
+
+void pause_while_away(SceneTree *tree) {
+	if (!tree->is_paused()) {
+		ends_with_absence = true;
+		tree->set_pause(true);
+	}
+}
+
+void end_absence(SceneTree *tree) {
+	if (std::exchange(ends_with_absence, false)) {
+		tree->set_pause(false);
+	}
 }
 
 String SCPauseGameAction::_summary() const {

@@ -21,17 +21,24 @@ public:
 	/// By id, the nodes that a pause keeps running, and their process modes from before.
 	static Dictionary _kept_running();
 	static void _put_machines_back();
-	/// How the mouse was before a pause showed it, or -1.
+	/// How the mouse would be without the menu of the pause, or -1.
 	static int64_t _mouse_before_pause();
 	static void _set_mouse_before_pause(int64_t mode);
 	/// The machine that began the pause that is on, while it lives.
 	static SCMachineBase *_pausing_machine();
+	/// The pause lasts until the game ends it, also when it was the player's absence that began it.
 	static void pause(SceneTree *tree, SCMachineBase *machine);
 
 	String _summary() const override;
 
 	void _warn_pause(SCMachineBase *m, int index);
 };
+
+/// While the player has switched to another program. A game that is paused already stays so afterwards.
+void pause_while_away(SceneTree *tree);
+void end_absence(SceneTree *tree);
+/// Not by the player's absence.
+bool is_paused_by_game(const SceneTree *tree);
 
 // Closes the game.
 class SCQuitGameAction : public SCMachineAction {

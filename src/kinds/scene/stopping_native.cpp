@@ -1,10 +1,9 @@
 // What Pause Game and Quit Game do while a machine runs.
-#include "kinds/mouse_looking.h"
 #include "kinds/scene/stopping.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/mouse_owner.h"
 
-#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
 namespace {
@@ -17,7 +16,7 @@ struct PauseGame final : SCNativeAction {
 			SceneTree *tree = machine->get_tree();
 			const int64_t what = SC_SETTING(action, what);
 			const bool frees_the_mouse = SC_SETTING(action, free_the_mouse);
-			if (what == K::PAUSE || (what == K::TOGGLE && !tree->is_paused())) {
+			if (what == K::PAUSE || (what == K::TOGGLE && !is_paused_by_game(tree))) {
 				pause(tree, machine, action, index, frees_the_mouse);
 			} else {
 				if (!frees_the_mouse) {
@@ -40,13 +39,11 @@ private:
 				action->call(SC_NAME("_warn_pause"), machine, index);
 			}
 		}
-		if (frees_the_mouse && !tree->is_paused()) {
-			Input *input = Input::get_singleton();
-			// Often it is Esc that pauses, which has just set free a mouse that the game holds for looking around.
-			K::_set_mouse_before_pause(is_mouse_taken_back() ? Input::MOUSE_MODE_CAPTURED : input->get_mouse_mode());
-			input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
-		}
+		const bool is_first = !is_paused_by_game(tree);
 		K::pause(tree, machine);
+		if (frees_the_mouse && is_first) {
+			take_mouse(MouseUse::PAUSE_MENU);
+		}
 	}
 
 	/// Pausing twice keeps the mode from before the first pause.

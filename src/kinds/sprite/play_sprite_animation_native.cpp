@@ -8,7 +8,8 @@
 #include "common/addon_script.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
-#include "kinds/sprite/facings.h"
+#include "world/facing.h"
+#include "world/facings.h"
 #include "kinds/sprite/play_sprite_animation.h"
 #include "world/frames_since.h"
 #include "world/playback.h"
@@ -24,7 +25,6 @@ namespace {
 using enum SCPlaySpriteAnimationAction::Problem;
 
 SCAddonScript facings_script("facings.gd");
-SCAddonScript move_script("tallowmere_move.gd");
 
 /// Whether the machine's target walks. One without a velocity is measured by the way that it has gone, over both kinds of
 /// frames: in between it seems to stand still.
@@ -96,15 +96,13 @@ public:
 	}
 
 	bool is_over() const {
-		const SCPlayback now = playback_of(sprite);
-		return (now != SCPlayback::PLAYING && now != SCPlayback::HELD) ||
-				!shows(machine->slot(index).get(SC_NAME("started"), StringName()));
+		return !is_still_on(sprite, (StringName)machine->slot(index).get(SC_NAME("started"), StringName()));
 	}
 	bool is_held() const { return playback_of(sprite) == SCPlayback::HELD; }
 
 	void follow_movement(const StringName &when_moving) {
 		const StringName name = target_moves(machine, index) ? when_moving : chosen();
-		if (sprite->is_playing() && shows(name)) {
+		if (sprite->is_playing() && has_animation_on(sprite, name)) {
 			turn(name);
 		} else if (!drawn_animation(frames, name).is_empty()) {
 			start(name, false, false);
@@ -116,7 +114,7 @@ public:
 	/// One that has ended isn't played again before the variable names another.
 	void follow_variable() {
 		const StringName name = chosen();
-		if (shows(name)) {
+		if (has_animation_on(sprite, name)) {
 			turn(name);
 		} else if (!drawn_animation(frames, name).is_empty()) {
 			start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
@@ -137,18 +135,11 @@ private:
 				value_or_variable(machine, SC_SETTING(action, animation_name), SC_SETTING(action, animation_variable));
 		return name.get_type() == Variant::STRING_NAME ? (StringName)name : StringName(text_of(name));
 	}
-	/// The animation itself or one of its sides.
-	bool shows(const StringName &name) const {
-		const StringName shown = sprite->get_animation();
-		return shown == name ||
-				(shows_sides_itself ? (StringName)sprite->get(SC_NAME("base")) : without_side(shown)) == name;
-	}
 
 	// ---- Sides ----
 
 	Vector2 facing() const {
-		const Node2D *flat = Object::cast_to<Node2D>(machine_target(machine));
-		const Variant way = flat ? move_script.call(SC_NAME("facing"), flat) : Variant();
+		const Variant way = looks_along(machine_target(machine));
 		return way.get_type() == Variant::VECTOR2 ? (Vector2)way : Vector2(0, 1);
 	}
 	/// Gives the side to show, and mirrors the sprite for it.
@@ -160,6 +151,14 @@ private:
 		}
 		sprite->set_flip_h(picked[1]);
 		return picked[0];
+	}
+	/// After an animation that was mirrored for its side, or wasn't, one without sides has to be mirrored for itself.
+	void look_as_before(const StringName &name) {
+		const StringName shown = sprite->get_animation();
+		const float side = without_side(shown) == shown || without_side(name) != name ? 0 : facing().x;
+		if (side != 0) {
+			sprite->set_flip_h(is_mirrored_to_look(sprite, name, side < 0));
+		}
 	}
 	/// Has what plays go on from another side when the character has turned.
 	void turn(const StringName &name) {
@@ -187,11 +186,16 @@ private:
 
 	void start(const StringName &name, bool from_start, bool backwards) {
 		const double wanted = SC_SETTING(action, speed), speed = wanted > 0 ? wanted : 1;
+		note_held(sprite, false);
 		if (shows_sides_itself) {
 			sprite->call(SC_NAME("play_facing"), name, speed, backwards, from_start);
 			return;
 		}
-		const StringName side = frames->has_animation(name) ? name : side_for(name, facing());
+		const bool is_drawn_once = frames->has_animation(name);
+		if (is_drawn_once) {
+			look_as_before(name);
+		}
+		const StringName side = is_drawn_once ? name : side_for(name, facing());
 		if (from_start) {
 			sprite->set_animation(side);
 			if (sprite_is_left()) {

@@ -1,7 +1,7 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
 #include "common/twins.h"
 #include "kinds/shapes.h"
-#include "kinds/sprite/facings.h"
+#include "world/facings.h"
 #include "kinds/sprite/sprites.h"
 #include "world/found_node.h"
 #include "world/playback.h"
@@ -114,6 +114,7 @@ struct StopSpriteAnimation final : SCNativeAction {
 			const int mode = SC_SETTING(action, mode);
 			const bool plays = sprite->is_playing();
 			if (mode == K::STOP) {
+				note_held(sprite, false);
 				sprite->stop();
 			} else if (mode == K::SHOW_FRAME) {
 				show_frame(action, sprite, warn);
@@ -153,6 +154,7 @@ private:
 		// Whoever hears that another animation shows may have freed the sprite.
 		if (ObjectDB::get_instance(id)) {
 			sprite->set_frame_and_progress((int32_t)frame, 0);
+			note_held(sprite);
 		}
 	}
 };

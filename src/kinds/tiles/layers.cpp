@@ -12,7 +12,8 @@ using namespace godot;
 static SCAddonScript tiles_script("tallowmere_tiles.gd");
 
 Vector2i cell_at(const TileMapLayer *p_layer, const Vector2 &p_place) {
-	return p_layer->local_to_map(p_layer->to_local(p_place));
+	// Without a tile set there are no cells, and the engine complains about the question.
+	return p_layer->get_tile_set().is_null() ? Vector2i() : p_layer->local_to_map(p_layer->to_local(p_place));
 }
 
 int32_t custom_data_of(const TileMapLayer *p_layer, const StringName &p_name) {

@@ -5,7 +5,7 @@
 
 class SCMachineBase;
 
-/// The cell at a place in the 2D world.
+/// The cell at a place in the 2D world; (0, 0) for a layer without a tile set.
 godot::Vector2i cell_at(const godot::TileMapLayer *p_layer, const godot::Vector2 &p_place);
 
 /// The number of the custom data of this name; -1 for an empty name, without a tile set, and when there is none.

@@ -1,11 +1,12 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
+#include "common/spaces.h"
 #include "common/kept_memory.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/places.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -34,6 +35,8 @@ struct MoveTo final : SCGradualAction {
 		if (SC_SETTING(action, relative)) {
 			goal = goal_by_amount(machine, index, from, SC_SETTING(action, the_other_way) ? from - goal : from + goal);
 		}
+		// Or a hero who was set back would slide on by what has hit him before.
+		node->remove_meta(SC_NAME("tallowmere_push"));
 		const bool jumps = duration_of(action) == 0;
 		const uint64_t id = node->get_instance_id();
 		set_out(machine, action, index, node,
@@ -64,8 +67,8 @@ Vector3 short_way(const Vector3 &from, const Vector3 &to, bool in_steps) {
 }
 
 bool is_in_mirror(const Node *node) {
-	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
-	return Object::cast_to<Node2D>(node) && parent && parent->get_global_transform().determinant() < 0;
+	const Node2D *flat = Object::cast_to<Node2D>(node);
+	return flat && space_of_parent(flat).determinant() < 0;
 }
 
 struct RotateTo final : SCGradualAction {

@@ -8,6 +8,7 @@
 // last step of any of them, and begins anew from nothing when the container has changed that.
 #include "kinds/transform/kicks.h"
 
+#include "common/spaces.h"
 #include "common/ids.h"
 #include "kinds/transform/angles.h"
 #include "kinds/transform/gradual.h"
@@ -57,6 +58,7 @@ class Spring final : public SCTweenStep {
 
 	/// That can run the game's own code, which may end this spring.
 	void bring_on(Node *node, double p_share) const {
+		const SCAsGiven given(node);
 		const uint64_t id = node->get_instance_id();
 		const Control *control = Object::cast_to<Control>(node);
 		if (control && Object::cast_to<Container>(control->get_parent())) {
@@ -236,7 +238,8 @@ static void shift(uint64_t id, const Vector3 &way) {
 
 // ---- For others ----
 
-SCWithoutKicks::SCWithoutKicks(const Node *p_node) : node(p_node->get_instance_id()), bob(bob_on(p_node)) {
+SCWithoutKicks::SCWithoutKicks(const Node *p_node) :
+		given(p_node), node(p_node->get_instance_id()), bob(bob_on(p_node)) {
 	Spring::hold_off(node, true);
 	shift(node, -bob);
 }

@@ -8,6 +8,7 @@
 //     node->set_position(goal);
 #pragma once
 
+#include "kinds/transform/given.h"
 #include "kinds/transform/punch.h"
 
 /// For a tween, which passes how much of the kick is to be on the node. A flat node turns by the first number, in radians.
@@ -15,6 +16,7 @@ Callable new_kick(const Node *node, SCPunchAction::What what, const Vector3 &kic
 
 /// Holds the kicks off the node for as long as it lives.
 class SCWithoutKicks {
+	const SCAsGiven given;
 	const uint64_t node;
 	const Vector3 bob;
 

@@ -6,7 +6,7 @@
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/look_at.h"
 #include "kinds/transform/places.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 #include "world/mouse_place.h"
 
 #include <godot_cpp/classes/control.hpp>

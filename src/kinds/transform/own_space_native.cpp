@@ -1,4 +1,5 @@
 // What To Global and To Local do while a machine runs.
+#include "common/spaces.h"
 #include "kinds/shapes.h"
 #include "kinds/transform/own_space.h"
 #include "kinds/transform/places.h"

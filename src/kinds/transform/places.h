@@ -1,5 +1,4 @@
-// Places: whether there is one at all, since a variable can be empty and a space squashed flat, and in which space a node tells
-// its own.
+// Places: whether there is one at all, since a variable can be empty.
 #pragma once
 
 #include "common/nodes.h"
@@ -8,8 +7,6 @@
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-
-#include <algorithm>
 
 // Kinds are written in the engine's types throughout.
 using namespace godot;
@@ -24,28 +21,4 @@ inline bool is_without_value(SCMachineBase *machine, const Object *action, const
 	const Variant held = machine->get_value(variable);
 	const Node *node = live_node(held);
 	return is_null_or_freed(held) || (node && !(has_place(node) && node->is_inside_tree()));
-}
-
-/// Whether a space is squashed so flat that no place in the world has an answer in it. The engine keeps a 2D node that is
-/// scaled to 0 at 0.00001, which the nodes above it may enlarge.
-template <typename V>
-bool is_flat(float determinant, std::initializer_list<V> axes) {
-	constexpr float SHORTEST = 0.0001f;
-	return determinant == 0 ||
-			std::any_of(axes.begin(), axes.end(), [](const V &axis) { return axis.length() < SHORTEST; });
-}
-inline bool is_flat(const Transform2D &space) { return is_flat(space.determinant(), {space[0], space[1]}); }
-inline bool is_flat(const Transform3D &space) {
-	const Basis &axes = space.basis;
-	return is_flat(axes.determinant(), {axes.get_column(0), axes.get_column(1), axes.get_column(2)});
-}
-
-/// The space in which the node's own place is measured. A 3D node needs to be in the tree.
-inline Transform2D space_of_parent(const CanvasItem *node) {
-	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
-	return parent && !node->is_set_as_top_level() ? parent->get_global_transform() : Transform2D();
-}
-inline Transform3D space_of_parent(const Node3D *node) {
-	const Node3D *parent = node->get_parent_node_3d();
-	return parent ? parent->get_global_transform() : Transform3D();
 }

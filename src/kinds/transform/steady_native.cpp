@@ -3,9 +3,10 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/angles.h"
+#include "kinds/transform/given.h"
 #include "kinds/transform/steady.h"
 #include "kinds/tween_step.h"
-#include "world/bodies.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -43,6 +44,7 @@ struct Rates {
 /// A 3D node goes on from the angles that it was given last, while it still stands in them. It may call them otherwise by
 /// now.
 void turn_on(Node *node, const Rates &rates, double seconds, Dictionary memory) {
+	const SCAsGiven given(node);
 	const double share = Math::deg_to_rad(seconds);
 	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
 		flat->set_rotation(flat->get_rotation() + rates.flat * share);

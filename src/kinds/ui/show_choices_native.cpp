@@ -3,6 +3,7 @@
 // The buttons are listened to until one is pressed or the state is left, and not a click longer: of two within one frame
 // the second would sell the same thing again.
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/answer_focus.h"
 #include "kinds/ui/show_choices.h"
@@ -96,14 +97,18 @@ struct ShowChoices final : SCNativeAction {
 		} else if (answers.is_empty() && list_variable.is_empty()) {
 			warn(K::NO_ANSWERS);
 		}
+		const uint64_t box_id = id_of(box);
 		if (box && SC_SETTING(action, clear_the_box)) {
 			clear(box);
 		}
-		if (!box || answers.is_empty()) {
+		if (!machine->still_here()) {
+			return;
+		}
+		if (!node_of(box_id) || answers.is_empty()) {
 			machine->finish(index);
 			return;
 		}
-		offer(machine, action, index, box, answers, list_variable.is_empty());
+		offer(machine, action, index, box_id, answers, list_variable.is_empty());
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -114,26 +119,31 @@ struct ShowChoices final : SCNativeAction {
 	}
 
 private:
-	static void clear(Node *box) {
-		for (const Variant &child : Array(box->get_children())) {
-			Node *node = Object::cast_to<Node>(child);
-			if (Object::cast_to<BaseButton>(node) || node->has_meta(row_mark())) {
-				box->remove_child(node);
-				node->queue_free();
+	// The game hears of each button that comes or goes, and may free the others and the box, or lead out of the state.
+
+	static void clear(const Node *full_box) {
+		for (const Variant &child : Array(full_box->get_children())) {
+			Node *node = live_node(child);
+			if (node && (Object::cast_to<BaseButton>(node) || node->has_meta(row_mark()))) {
+				take_out(node);
 			}
 		}
 	}
 
-	static void offer(
-			SCMachineBase *machine, Object *action, int index, Node *box, const Array &answers, bool has_placeholders) {
+	static void offer(SCMachineBase *machine, Object *action, int index, uint64_t box_id, const Array &answers,
+			bool has_placeholders) {
 		const String row_words = SC_SETTING(action, row_button);
-		const bool wraps = Object::cast_to<VBoxContainer>(box);
+		const bool wraps = Object::cast_to<VBoxContainer>(node_of(box_id));
 		TypedArray<Button> buttons;
 		Dictionary memory = machine->slot(index);
 		memory[SC_NAME("buttons")] = buttons;
 		memory.erase(SC_NAME("left"));
 		memory.erase(SC_NAME("over"));
 		for (int i = 0; i < answers.size(); i++) {
+			Node *box = node_of(box_id);
+			if (!box || !machine->still_here()) {
+				return;
+			}
 			const String words = answers[i].stringify();
 			Button *button = new_button(machine, action, index, i, false);
 			button->set_name(vformat("Choice%d", i + 1));
@@ -157,7 +167,9 @@ private:
 			row->add_child(small);
 			add_child_when_free(box, row);
 		}
-		Callable(memnew(TakeFocus(Object::cast_to<Button>(buttons[0])))).call_deferred();
+		if (const Button *first = Object::cast_to<Button>(live_object(buttons[0]))) {
+			Callable(memnew(TakeFocus(first))).call_deferred();
+		}
 	}
 
 	static Button *new_button(SCMachineBase *machine, Object *action, int index, int answer, bool is_row_button) {

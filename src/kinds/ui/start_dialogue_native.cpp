@@ -3,16 +3,23 @@
 // Nearly every step runs code of the game: an answer's change can lead out of the state, a box can be freed or taken by
 // another dialogue. A Talk is looked up anew for each of them by the action's memory, which says whether it still goes on.
 #include "common/ids.h"
+#include "common/twins.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/dialogue_scripts.h"
 #include "kinds/ui/start_dialogue.h"
+#include "world/mouse_owner.h"
 
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/display_server.hpp>
-#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <utility>
 
 namespace {
 
@@ -22,6 +29,43 @@ bool is_dialogue_box(const Node *node) { return node && dialogue_box_script().is
 
 // ---- The player waits ----
 
+/// Bodies of a disabled node leave the physics world. Whoever noticed the player would hear that he went and, after the
+/// talk, that he came: that would begin it anew. So his stay, and are told by id with what they did before.
+Dictionary keep_bodies_in_world(Node *player) {
+	Array all = player->find_children("*", "", true, false);
+	all.push_front(player);
+	Dictionary kept;
+	for (const Variant &each : std::as_const(all)) {
+		with_twin<CollisionObject2D, CollisionObject3D>(each, [&](auto *body) {
+			Array before = Array::make((int64_t)body->get_disable_mode());
+			body->set_disable_mode(body->DISABLE_MODE_KEEP_ACTIVE);
+			with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rolling) {
+				// He would roll on, and forgets his speeds when he stands.
+				rolling->set_disable_mode(rolling->DISABLE_MODE_MAKE_STATIC);
+				before.push_back(rolling->get_linear_velocity());
+				before.push_back(rolling->get_angular_velocity());
+			});
+			kept[(int64_t)body->get_instance_id()] = before;
+		});
+	}
+	return kept;
+}
+
+/// Once the player goes on.
+void put_bodies_back(const Dictionary &kept) {
+	for (const Variant &id : std::as_const(kept).keys()) {
+		Object *body = ObjectDB::get_instance((int64_t)id);
+		const Array before = kept[id];
+		if (body) {
+			body->set(SC_NAME("disable_mode"), before[0]);
+		}
+		if (body && before.size() > 1) {
+			body->set(SC_NAME("linear_velocity"), before[1]);
+			body->set(SC_NAME("angular_velocity"), before[2]);
+		}
+	}
+}
+
 /// Holds the player still and shows the mouse, as long as the talk lasts.
 void hold_player(SCMachineBase *machine, Dictionary memory) {
 	Node *player = machine->is_inside_tree() ? machine->get_tree()->get_first_node_in_group("player") : nullptr;
@@ -30,26 +74,22 @@ void hold_player(SCMachineBase *machine, Dictionary memory) {
 	}
 	memory[SC_NAME("held")] = player;
 	memory[SC_NAME("held_mode")] = player->get_process_mode();
+	memory[SC_NAME("held_bodies")] = keep_bodies_in_world(player);
 	player->set_process_mode(Node::PROCESS_MODE_DISABLED);
-	Input *input = Input::get_singleton();
-	const Input::MouseMode mode = input->get_mouse_mode();
-	if (mode != Input::MOUSE_MODE_VISIBLE && mode != Input::MOUSE_MODE_CONFINED) {
-		memory[SC_NAME("mouse_mode")] = mode;
-		input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
-	}
+	take_mouse(MouseUse::TALKING);
 }
 
 void free_player(Dictionary memory) {
-	if (Node *player = live_node(memory.get(SC_NAME("held"), Variant()))) {
-		player->set_process_mode((Node::ProcessMode)(int)memory.get(SC_NAME("held_mode"), 0));
+	if (!memory.has(SC_NAME("held"))) {
+		return;
 	}
+	Node *player = live_node(memory[SC_NAME("held")]);
 	memory.erase(SC_NAME("held"));
-	const Variant mode = memory.get(SC_NAME("mouse_mode"), Variant());
-	// The game may have set another one meanwhile.
-	if (mode.get_type() != Variant::NIL && Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE) {
-		Input::get_singleton()->set_mouse_mode((Input::MouseMode)(int)mode);
+	if (player) {
+		player->set_process_mode((Node::ProcessMode)(int)memory.get(SC_NAME("held_mode"), 0));
+		put_bodies_back(memory.get(SC_NAME("held_bodies"), Dictionary()));
 	}
-	memory.erase(SC_NAME("mouse_mode"));
+	give_back_mouse(MouseUse::TALKING);
 }
 
 // ---- The box ----

@@ -2,7 +2,7 @@
 //
 // Whoever plays a film or lets it go on is told when it ends, also when the state has been left by then: a menu that
 // resumes a cutscene hears of its end beside the state that began it. A player keeps those who are to be told, until
-// another film is played or this one is stopped.
+// another film is played or this one is stopped. With another film, whoever waits for the end goes on.
 #include "kinds/shapes.h"
 #include "kinds/video/play_video.h"
 #include "world/found_node.h"
@@ -35,14 +35,19 @@ void keep_listeners(VideoStreamPlayer *player, const Array &listeners) {
 	player->set_meta(told_at_the_end(), listeners.is_empty() ? Variant() : Variant(listeners));
 }
 
-void forget_listeners(VideoStreamPlayer *player) {
-	for (const Variant &each : listeners_of(player)) {
-		player->disconnect(finished(), each);
-	}
+void forget_listeners(VideoStreamPlayer *player, bool is_replaced) {
+	const Array listeners = listeners_of(player);
 	keep_listeners(player, Array());
+	for (const Variant &each : listeners) {
+		player->disconnect(finished(), each);
+		if (is_replaced) {
+			Callable(each).call_deferred(is_replaced);
+		}
+	}
 }
 
-/// Belongs to the player. Those of one action on one machine are equal, so that none is told twice.
+/// Belongs to the player. Those of one action on one machine are equal, so that none is told twice. Called with anything at
+/// all, the film hasn't ended, but another took its place.
 class WhenItEnds final : public SCCallable {
 	const uint64_t machine_id, action_id;
 	const StringName event;
@@ -53,11 +58,13 @@ class WhenItEnds final : public SCCallable {
 		SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine_id));
 		const StringName sent = event;
 		const Callable then = finisher;
-		// The player may hold the last reference to this.
-		VideoStreamPlayer *player = static_cast<VideoStreamPlayer *>(owner);
-		keep_listeners(player, listeners_of(player));
-		if (machine && !sent.is_empty()) {
-			machine->send_event(sent);
+		if (argument_count == 0) {
+			// The player may hold the last reference to this.
+			VideoStreamPlayer *player = static_cast<VideoStreamPlayer *>(owner);
+			keep_listeners(player, listeners_of(player));
+			if (machine && !sent.is_empty()) {
+				machine->send_event(sent);
+			}
 		}
 		if (then.is_valid()) {
 			then.call();
@@ -117,7 +124,7 @@ private:
 				if (player->get_stream().is_null()) {
 					return warn(K::NO_VIDEO);
 				}
-				forget_listeners(player);
+				forget_listeners(player, true);
 				player->set_paused(false);
 				player->play();
 				// A file that can't be read doesn't begin.
@@ -136,7 +143,7 @@ private:
 				player->set_paused(false);
 				return listen(machine, action, index, player);
 			case K::STOP:
-				forget_listeners(player);
+				forget_listeners(player, false);
 				player->stop();
 				return false;
 			case K::SEEK: {

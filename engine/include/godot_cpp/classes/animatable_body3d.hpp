@@ -16,6 +16,7 @@ public:
 
 protected:
 	static void _bind_methods();
+	void _notification(int p_what);
 };
 
 } // namespace godot

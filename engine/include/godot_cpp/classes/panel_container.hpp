@@ -11,6 +11,9 @@ class PanelContainer : public Container {
 public:
 	PanelContainer();
 
+	/// As much as the largest child needs.
+	Vector2 _get_minimum_size() const override;
+
 protected:
 	static void _bind_methods();
 };

@@ -3,6 +3,7 @@
 // Which side suits a character is decided in the add-on's facings.gd, which has the words for the sides from here.
 #pragma once
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 
 // Kinds are written in the engine's types throughout.
@@ -10,5 +11,13 @@ using namespace godot;
 
 /// The animation without its side: "walk".
 StringName without_side(const StringName &animation);
+/// Whether the animation that shows is this one or one of its sides.
+bool is_shown_as(const StringName &shown, const StringName &animation);
 /// The animation itself when the frames have it, else the first of its sides that they have; empty for neither.
 StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &name);
+
+/// Whether the designer says that a picture is drawn looking left.
+bool is_drawn_looking_left(const Node *sprite);
+/// Whether an animation has to be mirrored for its character to look left or right. What shows a side tells by its name how
+/// it is drawn, and what shows the front or the back is never mirrored.
+bool is_mirrored_to_look(const Node *sprite, const StringName &animation, bool left);

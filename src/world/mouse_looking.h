@@ -14,10 +14,7 @@ double wheel_turned(const Node *asking);
 /// How far the right stick is pushed, to the right and down, of what a whole push counts for.
 Vector2 right_stick_turn(double whole);
 
-/// Hides the mouse and keeps it in the window until the action lets it go. Several actions can hold it: the last to let go
-/// gives it back as it was before the first.
+/// Hides the mouse and keeps it in the window until the action lets it go.
 void hold_mouse(SCMachineBase *machine, int index);
 /// Does nothing for an action that doesn't hold it.
 void let_mouse_go(SCMachineBase *machine, int index);
-/// Whether the player has taken a held mouse back with Esc.
-bool is_mouse_taken_back();

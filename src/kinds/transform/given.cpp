@@ -1,0 +1,105 @@
+// Lets platforms tell where they were put; see the header.
+//
+// Such a body hears of each change of its own transform, hands it on to the physics and takes it back. While it hears
+// nothing, it is where it is put, as any other node.
+#include "kinds/transform/given.h"
+
+#include "common/twins.h"
+
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+#include <vector>
+
+using namespace godot;
+
+namespace {
+
+/// Where a platform was put last, or how it was turned and sized. Something else may do the other to it.
+struct Given {
+	uint64_t platform;
+	bool is_place;
+	Variant transform;
+	uint64_t frame;
+};
+
+/// Those that the platforms themselves may not tell yet.
+std::vector<Given> &all_given() {
+	constexpr uint64_t FRAMES = 2;
+	static auto &given = *new std::vector<Given>();
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	std::erase_if(given, [now](const Given &each) { return each.frame + FRAMES <= now; });
+	return given;
+}
+
+Transform2D joined(const Transform2D &place, const Transform2D &turn) {
+	return Transform2D(turn[0], turn[1], place.get_origin());
+}
+Transform3D joined(const Transform3D &place, const Transform3D &turn) { return Transform3D(turn.basis, place.origin); }
+
+void note(uint64_t platform, bool is_place, const Variant &transform) {
+	std::vector<Given> &given = all_given();
+	std::erase_if(given, [&](const Given &each) { return each.platform == platform && each.is_place == is_place; });
+	given.push_back({platform, is_place, transform, Engine::get_singleton()->get_physics_frames()});
+}
+
+template <typename F>
+bool with_platform(Object *p_object, F &&p_do) {
+	return with_twin<AnimatableBody2D, AnimatableBody3D>(p_object, p_do);
+}
+
+uint64_t platform_that_tells_late(const Node *p_node) {
+	uint64_t id = 0;
+	with_platform(ObjectDB::get_instance(p_node->get_instance_id()), [&](const auto *body) {
+		if (body->is_sync_to_physics_enabled() && body->is_inside_tree() &&
+				body->is_local_transform_notification_enabled()) {
+			id = body->get_instance_id();
+		}
+	});
+	return id;
+}
+
+} // namespace
+
+SCAsGiven::SCAsGiven(const Node *p_node) : platform(platform_that_tells_late(p_node)) {
+	if (!platform) {
+		return;
+	}
+	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
+		body->set_notify_local_transform(false);
+		auto transform = body->get_transform();
+		for (const Given &each : all_given()) {
+			if (each.platform == platform) {
+				const decltype(transform) given = each.transform;
+				transform = each.is_place ? joined(given, transform) : joined(transform, given);
+				is_ahead = true;
+			}
+		}
+		if (is_ahead) {
+			body->set_transform(transform);
+		}
+		before = transform;
+	});
+}
+
+SCAsGiven::~SCAsGiven() {
+	if (!platform) {
+		return;
+	}
+	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
+		const auto now = body->get_transform(), then = (decltype(now))before;
+		if (now.get_origin() != then.get_origin()) {
+			note(platform, true, now);
+		}
+		if (joined(then, now) != then) {
+			note(platform, false, now);
+		}
+		body->set_notify_local_transform(true);
+		if (is_ahead || now != then) {
+			body->set_transform(now);
+		}
+	});
+}

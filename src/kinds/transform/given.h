@@ -1,0 +1,26 @@
+// Platforms that tell late.
+//
+// An AnimatableBody has Sync To Physics on by default: it goes where it is put with the next physics step, and tells its old
+// place until then. Whoever adds to what it tells would lose what was added meanwhile:
+//
+//     const SCAsGiven now(node);
+//     node->set_rotation(node->get_rotation() + turn);
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+/// While it lives, a platform is where it was put last, and goes where it is put now. Any other node is left alone.
+class SCAsGiven {
+	/// 0 for a node that needs nothing.
+	const uint64_t platform;
+	godot::Variant before;
+	/// Where it was put last isn't where it stands yet.
+	bool is_ahead = false;
+
+public:
+	explicit SCAsGiven(const godot::Node *p_node);
+	~SCAsGiven();
+	SCAsGiven(const SCAsGiven &) = delete;
+	SCAsGiven &operator=(const SCAsGiven &) = delete;
+};

@@ -1,0 +1,225 @@
+// What is remembered of things that move; see the header.
+#include "world/body_notes.h"
+
+#include "common/addon_script.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/twins.h"
+#include "world/bodies.h"
+#include "world/velocity.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+using namespace godot;
+
+static SCAddonScript move_script("tallowmere_move.gd");
+
+// ---- The tables ----
+
+namespace {
+
+/// What is noted of each body, by its id, in a table of the move script.
+class BodyNotes {
+	static constexpr int64_t FEW = 4096;
+
+	Dictionary notes;
+	int64_t room = FEW;
+
+	/// Looks through all only when they have doubled, so that each of many bodies costs no more than one of few.
+	void forget_gone_bodies() {
+		const Array bodies = notes.keys();
+		for (int64_t i = 0; i < bodies.size(); i++) {
+			if (!ObjectDB::get_instance((int64_t)bodies[i])) {
+				notes.erase(bodies[i]);
+			}
+		}
+		room = std::max(FEW, notes.size() * 2);
+	}
+
+public:
+	BodyNotes() = default;
+	explicit BodyNotes(const Dictionary &p_notes) : notes(p_notes) {}
+
+	void set(int64_t p_body, const Variant &p_note) {
+		notes[p_body] = p_note;
+		if (notes.size() > room) {
+			forget_gone_bodies();
+		}
+	}
+	Variant get(int64_t p_body, const Variant &p_else) const { return notes.get(p_body, p_else); }
+	void erase(int64_t p_body) { notes.erase(p_body); }
+};
+
+constexpr int64_t NEVER = -1000000;
+
+/// The tables, as long as the script stands.
+struct Tables {
+	BodyNotes driven;
+	BodyNotes heading;
+	BodyNotes grounded;
+	uint64_t script = 0;
+
+	/// False while the script isn't there.
+	bool fetch() {
+		Script *found = move_script.get();
+		if (found && found->get_instance_id() != script) {
+			script = found->get_instance_id();
+			driven = BodyNotes(found->get(SC_NAME("_driven")));
+			heading = BodyNotes(found->get(SC_NAME("_heading")));
+			grounded = BodyNotes(found->get(SC_NAME("_grounded")));
+		}
+		return found != nullptr;
+	}
+};
+Tables &tables() {
+	static Tables *const tables = new Tables;
+	return *tables;
+}
+
+int64_t id_in_tables(const Node *p_node) { return (int64_t)p_node->get_instance_id(); }
+
+} // namespace
+
+// ---- Which way ----
+
+namespace {
+
+/// Whoever goes slower than this only settles, in pixels a second or pixels on the way.
+constexpr float HARDLY = 1.0f;
+
+bool is_seen_from_the_side(const Node *p_node) { return p_node->has_meta(SC_NAME("tallowmere_side_on")); }
+
+/// In pixels, as the player sees it. Zero for what has no such way: a 3D node that isn't seen from the side.
+Vector2 as_seen(const Node *p_node, const Variant &p_way) {
+	constexpr float PIXELS_PER_METRE = 32.0f;
+	if (p_way.get_type() == Variant::VECTOR2) {
+		return p_way;
+	}
+	if (p_way.get_type() != Variant::VECTOR3 || !is_seen_from_the_side(p_node)) {
+		return Vector2();
+	}
+	const Vector3 deep = p_way;
+	return Vector2(deep.x, -deep.y) * PIXELS_PER_METRE;
+}
+
+/// One that goes straight up or down keeps a hair of its last side, so that it still looks to that side when it has none
+/// for up and down.
+void set_heading(int64_t p_id, const Vector2 &p_way) {
+	constexpr float HAIR = 0.02f;
+	BodyNotes &headings = tables().heading;
+	Vector2 heading = p_way.normalized();
+	if (std::abs(heading.x) < HAIR) {
+		const float last_side = Vector2(headings.get(p_id, Vector2())).x;
+		heading.x = last_side == 0 ? heading.x : std::copysign(HAIR, last_side);
+	}
+	headings.set(p_id, heading);
+}
+
+/// Where nodes without a speed were when their way was noted last.
+std::unordered_map<uint64_t, Vector2> &known_places() {
+	static auto *const places = new std::unordered_map<uint64_t, Vector2>;
+	return *places;
+}
+void set_known_place(const Node *p_node, const Vector2 &p_place) {
+	constexpr size_t MOST_KNOWN = 4096;
+	if (known_places().size() > MOST_KNOWN) {
+		known_places().clear();
+	}
+	known_places()[p_node->get_instance_id()] = p_place;
+}
+
+/// The way since somebody asked last. One that stands is carried by its floor.
+Vector2 way_since_asked(Node *p_node) {
+	const Vector2 place = as_seen(p_node, node_position(p_node));
+	const auto known = known_places().find(p_node->get_instance_id());
+	if (known == known_places().end()) {
+		set_known_place(p_node, place);
+		return Vector2();
+	}
+	const Vector2 way = place - known->second;
+	if (way.length_squared() <= HARDLY) {
+		return Vector2();
+	}
+	known->second = place;
+	bool stands = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [&](const auto *body) { stands = body->is_on_floor(); });
+	return stands ? Vector2() : way;
+}
+
+/// Finds out where it goes, unless a machine moves it. With an Update Interval it does that only now and then.
+void look_up_way(Node *p_node) {
+	constexpr int64_t NOW_AND_THEN = 15;
+	const int64_t id = id_in_tables(p_node), frame = (int64_t)Engine::get_singleton()->get_physics_frames();
+	if (frame - (int64_t)tables().driven.get(id, NEVER) <= NOW_AND_THEN) {
+		return;
+	}
+	Vector2 way = as_seen(p_node, velocity_of(p_node));
+	if (way.length_squared() <= HARDLY) {
+		way = way_since_asked(p_node);
+	}
+	if (way != Vector2()) {
+		set_heading(id, way);
+	}
+}
+
+} // namespace
+
+void note_way(Node *p_node, const Vector2 &p_way) {
+	if (p_way != Vector2() && tables().fetch()) {
+		set_heading(id_in_tables(p_node), p_way);
+		set_known_place(p_node, as_seen(p_node, node_position(p_node)));
+	}
+}
+
+Vector2 heading_of(Node *p_node) {
+	if (!p_node || !p_node->is_inside_tree() || !tables().fetch()) {
+		return Vector2();
+	}
+	look_up_way(p_node);
+	const Vector2 heading = tables().heading.get(id_in_tables(p_node), Vector2());
+	return is_seen_from_the_side(p_node) ? Vector2(heading.x, 0).sign() : heading;
+}
+
+// ---- Steps ----
+
+/// As it jumps, a body still counts as standing.
+static bool rises(Node *p_body) {
+	constexpr float STANDING = 0.001f;
+	bool rises = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(
+			p_body, [&](auto *body) { rises = body->get_velocity().dot(body->get_up_direction()) > STANDING; });
+	return rises;
+}
+
+void note_step(Node *p_body, int64_t p_frame) {
+	Tables &notes = tables();
+	if (!p_body || !notes.fetch()) {
+		return;
+	}
+	const int64_t id = id_in_tables(p_body);
+	notes.driven.set(id, p_frame);
+	const Vector2 way = as_seen(p_body, velocity_of(p_body));
+	if (way.length_squared() > HARDLY) {
+		set_heading(id, way);
+	}
+	if (is_on_floor_of(p_body) && !rises(p_body)) {
+		notes.grounded.set(id, p_frame);
+	}
+}
+
+int64_t last_grounded_frame(const Node *p_body) {
+	return p_body && tables().fetch() ? (int64_t)tables().grounded.get(id_in_tables(p_body), NEVER) : NEVER;
+}
+
+void forget_grounded(const Node *p_body) {
+	if (tables().fetch()) {
+		tables().grounded.erase(id_in_tables(p_body));
+	}
+}

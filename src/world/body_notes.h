@@ -1,0 +1,20 @@
+// What is remembered of things that move: when a machine moved them last, when they stood last, and which way they went.
+//
+// The mover notes the bodies that it moves, and so does whoever moves other nodes by their position. What a game's script,
+// the physics world or a tween moves is looked up when somebody asks. The tables belong to the add-on's move script.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+/// A machine moves the body in that physics frame, with the velocity that it has now.
+void note_step(godot::Node *p_body, int64_t p_frame);
+/// Somebody moves a node by its position: that way, in the world.
+void note_way(godot::Node *p_node, const godot::Vector2 &p_way);
+
+/// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
+/// exactly left or right. Zero when nobody knows.
+godot::Vector2 heading_of(godot::Node *p_node);
+
+/// The physics frame in which a machine last found the body standing on the floor; long ago for never.
+int64_t last_grounded_frame(const godot::Node *p_body);
+void forget_grounded(const godot::Node *p_body);

@@ -1,0 +1,119 @@
+// Who has the mouse; see the header.
+//
+// What the game itself sets, by an action or a script, is noticed at the next change here. It has the last word: looking
+// around that had begun before captures the mouse no more.
+#include "world/mouse_owner.h"
+
+#include "common/addon_script.h"
+#include "common/names.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <utility>
+
+using namespace godot;
+
+/// It sets a captured mouse free at Esc, and captures it again at a click.
+static SCAddonScript mouse_script("tallowmere_mouse.gd");
+
+static int lookers = 0, talks = 0;
+static bool menu_has_it = false;
+/// Until the game sets another mode.
+static bool looking_captures = false;
+static Input::MouseMode set_by_game = Input::MOUSE_MODE_VISIBLE;
+/// The last mode that was worked out here.
+static Input::MouseMode worked_out = Input::MOUSE_MODE_VISIBLE;
+
+static SceneTree *running_tree() { return Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()); }
+
+static Input::MouseMode mode_without_menu() {
+	if (talks > 0) {
+		return set_by_game == Input::MOUSE_MODE_CONFINED ? set_by_game : Input::MOUSE_MODE_VISIBLE;
+	}
+	return looking_captures ? Input::MOUSE_MODE_CAPTURED : set_by_game;
+}
+
+static void notice_the_game() {
+	const Input::MouseMode now = Input::get_singleton()->get_mouse_mode();
+	if (now != worked_out && !is_mouse_taken_back()) {
+		set_by_game = now;
+		looking_captures = false;
+	}
+}
+
+static void work_out() {
+	// A game may have let itself run again without telling anybody.
+	const SceneTree *tree = running_tree();
+	const bool shows_menu = menu_has_it && tree && tree->is_paused();
+	worked_out = shows_menu ? Input::MOUSE_MODE_VISIBLE : mode_without_menu();
+	Input::get_singleton()->set_mouse_mode(worked_out);
+	if (Script *script = mouse_script.get()) {
+		script->set(SC_NAME("_freed_by_escape"), false);
+	}
+}
+
+/// From the first to the last of them.
+static void tell_of_lookers(bool on) {
+	if (SceneTree *tree = running_tree()) {
+		mouse_script.call(SC_NAME("hold_for_looking"), tree, on);
+	}
+}
+
+void take_mouse(MouseUse use) {
+	notice_the_game();
+	switch (use) {
+		case MouseUse::LOOKING:
+			looking_captures = true;
+			if (lookers++ == 0) {
+				tell_of_lookers(true);
+			}
+			break;
+		case MouseUse::TALKING: talks++; break;
+		case MouseUse::PAUSE_MENU: menu_has_it = true; break;
+	}
+	work_out();
+}
+
+void give_back_mouse(MouseUse use) {
+	notice_the_game();
+	switch (use) {
+		case MouseUse::LOOKING:
+			if (--lookers > 0) {
+				return;
+			}
+			looking_captures = false;
+			tell_of_lookers(false);
+			break;
+		case MouseUse::TALKING:
+			if (--talks > 0) {
+				return;
+			}
+			break;
+		case MouseUse::PAUSE_MENU:
+			if (!std::exchange(menu_has_it, false)) {
+				return;
+			}
+			break;
+	}
+	work_out();
+}
+
+bool is_mouse_taken_back() {
+	const Script *script = mouse_script.get();
+	return script && (bool)script->get(SC_NAME("_freed_by_escape")) &&
+			Input::get_singleton()->get_mouse_mode() != Input::MOUSE_MODE_CAPTURED;
+}
+
+int64_t mouse_behind_menu() { return menu_has_it ? mode_without_menu() : -1; }
+
+void set_mouse_behind_menu(int64_t mode) {
+	if (mode < 0 && !menu_has_it) {
+		return;
+	}
+	menu_has_it = mode >= 0;
+	worked_out = Input::get_singleton()->get_mouse_mode();
+	set_by_game = menu_has_it ? (Input::MouseMode)mode : worked_out;
+	looking_captures = false;
+}

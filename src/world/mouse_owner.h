@@ -1,0 +1,19 @@
+// Who has the mouse. It is as the game has set it; whoever looks around captures it, and whoever needs the pointer comes
+// before that. Since the mode is worked out anew each time, uses may begin and end in any order.
+#pragma once
+
+#include <cstdint>
+
+enum class MouseUse { LOOKING, TALKING, PAUSE_MENU };
+
+/// Several can have it for the same use, and each gives it back once. There is only one pause, however.
+void take_mouse(MouseUse use);
+void give_back_mouse(MouseUse use);
+
+/// Whether the player has taken a captured mouse back with Esc.
+bool is_mouse_taken_back();
+
+/// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.
+int64_t mouse_behind_menu();
+/// With -1 the pointer stays as it is now, whatever comes of the menu.
+void set_mouse_behind_menu(int64_t mode);
