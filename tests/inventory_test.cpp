@@ -401,7 +401,6 @@ TEST_F(InventoryTest, WhatIsTakenOffChangesNothingWhoeverTakesIt) {
 }
 
 TEST_F(InventoryTest, ASwordOfThePartyStaysInTheHerosHand) {
-	use_own_folder();
 	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}}),
 						cap = item("Cap", {{"equips_to", "Head"}, {"changes", list({change_of("speed", 1)})}});
 	sword->set_path("res://party_sword.tres");
@@ -449,7 +448,6 @@ TEST_F(InventoryTest, ASwordOfThePartyStaysInTheHerosHand) {
 }
 
 TEST_F(InventoryTest, ARingThatCameBackWithAGameCanBeTakenBack) {
-	use_own_folder();
 	play(Array(), {{"damage", 10}});
 	const Ref<Script> items = script("tallowmere_items.gd");
 	const Ref<Resource> ring = item("Ring", {{"changes", list({change_of("damage", 3)})}});
