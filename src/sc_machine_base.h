@@ -109,6 +109,8 @@ public:
 	/// The memory of an action; it lasts as long as the state is active.
 	godot::Dictionary slot(int p_index);
 	godot::Dictionary _core_root_slot(int p_index);
+	/// Takes the change off when the state is left; see lasts_with_state in world/passing.h.
+	void end_with_state(int p_index, uint64_t p_change);
 
 	// ---- Finishing and resting ----
 
@@ -224,9 +226,6 @@ public:
 	void let_character_go(int p_index);
 	/// Tells who asks later that a machine moved the body in that physics frame.
 	static void core_note_step(godot::Node *p_body, int64_t p_frame);
-	/// The physics frame in which a machine last found the body standing on the floor; long ago for never.
-	static int64_t last_grounded_frame(const godot::Node *p_body);
-	static void forget_grounded(const godot::Node *p_body);
 	/// Has the engine draw a node smoothly between the physics frames that move it.
 	static void core_smooth_moved_in_physics(godot::Node *p_node);
 	static bool core_smoothing_switched_on();

@@ -32,8 +32,6 @@ using namespace godot;
 static SCAddonScript move_script("tallowmere_move.gd");
 
 void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) { note_step(p_body, p_frame); }
-int64_t SCMachineBase::last_grounded_frame(const Node *p_body) { return ::last_grounded_frame(p_body); }
-void SCMachineBase::forget_grounded(const Node *p_body) { ::forget_grounded(p_body); }
 
 // ---- The step ----
 
@@ -81,10 +79,15 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (p_body->has_meta(SC_NAME("tallowmere_steps_up"))) {
 		p_body->set_meta(SC_NAME("tallowmere_asked_speed"), p_body->get_velocity());
 	}
-	p_body->set_velocity((p_body->get_velocity() + p_push) * (float)p_frames);
+	const bool is_lent_speed = p_push != V() || p_frames != 1;
+	if (is_lent_speed) {
+		p_body->set_velocity((p_body->get_velocity() + p_push) * (float)p_frames);
+	}
 	p_body->move_and_slide();
-	// A wall has taken away already what it stopped of the push.
-	p_body->set_velocity(p_body->get_velocity() / (float)p_frames - past_walls(p_body, p_push));
+	if (is_lent_speed) {
+		// A wall has taken away already what it stopped of the push.
+		p_body->set_velocity(p_body->get_velocity() / (float)p_frames - past_walls(p_body, p_push));
+	}
 	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		p_body->set_velocity(past_walls(p_body, p_body->get_velocity()));
 	}
@@ -107,8 +110,8 @@ void step(
 	const bool is_pushed = p_body->has_meta(SC_NAME("tallowmere_push"));
 	const V push = is_pushed ? finite_parts<V>(move_script.call(SC_NAME("settle_push"), p_body, p_falls, frames)) : V();
 	Node *agent = navigation_agent_of(p_body);
-	SCMachine *asking = Object::cast_to<SCMachine>(p_machine);
-	if (agent && asking && (bool)agent->get(SC_NAME("avoidance_enabled"))) {
+	const bool is_led = agent && (bool)agent->get(SC_NAME("avoidance_enabled"));
+	if (SCMachine *asking = is_led ? Object::cast_to<SCMachine>(p_machine) : nullptr) {
 		asking->ask_the_agent(agent, p_body, push, frames);
 		return;
 	}

@@ -166,6 +166,15 @@ TEST_F(CreaturesTest, APlatformHerosPictureLooksWhereHeWent) {
 			memdelete(hero);
 		}
 	}
+	// What only sounds like a side is mirrored, too.
+	Node *climber = creature("CharacterBody2D", Vector2());
+	AnimatedSprite2D *climbing = show(climber, "stand up, run left");
+	climbing->set_animation("stand up");
+	set_faces_left(climber, true);
+	EXPECT_TRUE(climbing->is_flipped_h());
+	climbing->set_animation("run left");
+	set_faces_left(climber, true);
+	EXPECT_FALSE(climbing->is_flipped_h());
 	// One who is moved by a script of the game runs off to the left and then drops.
 	CharacterBody2D *hero = creature<CharacterBody2D>("CharacterBody2D", Vector2(0, -5000));
 	const AnimatedSprite2D *sprite = show(hero, "run right");
@@ -452,7 +461,7 @@ TEST_F(WaysTest, AnAgentThatAvoidsOthersLeavesJumpsAndPushesAlone) {
 				const Ref<Resource> walk = make(kind, {{"to", Vector3(1000, 0, 0)}, {"direction", Vector2()}});
 				play_states(Array::make(state("Walk", Array::make(walk),
 												Array::make(transition("jump", "Jump"), transition("push", "Push"))),
-									state("Jump", Array::make(make("SCJumpAction", {{"height", 2 * metre}}), walk),
+									state("Jump", Array::make(walk, make("SCJumpAction", {{"height", 2 * metre}})),
 											Array::make(transition("push", "Push"))),
 									state("Push",
 											Array::make(make("SCApplyForceAction",

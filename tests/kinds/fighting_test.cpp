@@ -109,6 +109,20 @@ TEST_F(FightingTest, StrikesAheadAfterAJumpOnTheSpot) {
 	}
 }
 
+TEST_F(FightingTest, WithoutAnAimItStrikesTheWayItWentLast) {
+	Node *foe = fighter(worlds[1], -0.9), *ahead = fighter(worlds[1], 0.9);
+	CharacterBody2D *hero = Object::cast_to<CharacterBody2D>(attacker(worlds[1]));
+	machine->call("send_event", "Stop");
+	hero->set_rotation(0.01);
+	hero->set_velocity(Vector2(-60, 0));
+	run(0.05);
+	const int before = health(ahead);
+	machine->call("send_event", "Go");
+	run(0.3);
+	EXPECT_EQ(health(foe), 9);
+	EXPECT_EQ(health(ahead), before) << "where it looks";
+}
+
 TEST_F(FightingTest, TurnsToWhomItAimsAtWithinReach) {
 	for (const World &world : {worlds[1], worlds[2]}) {
 		for (const bool mirrored : {false, true}) {
