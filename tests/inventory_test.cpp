@@ -637,7 +637,9 @@ TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
 	run(0.1);
 	EXPECT_EQ(held_by(pack), "10 Arrow");
 	EXPECT_EQ(arrows->get("how_many"), Variant(4));
-	EXPECT_EQ(root->find_children("*", "AudioStreamPlayer", true, false).size(), 1);
+	const Array sounds = root->find_children("*", "AudioStreamPlayer", true, false);
+	ASSERT_EQ(sounds.size(), 1);
+	EXPECT_EQ(Object::cast_to<Node>(sounds[0])->get("bus"), Variant(StringName("Effects")));
 	hero->set_position(Vector2(300, 0));
 	run(0.1);
 	EXPECT_EQ(value("gold"), Variant(10));

@@ -204,6 +204,12 @@ TEST_F(TalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
 	have(talk);
 	looker = look();
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE) << "the answers are to be clicked";
+	const auto to_an_answer = new_event<InputEventMouseMotion>();
+	to_an_answer->set_relative(Vector2(200, 0));
+	happens(to_an_answer);
+	run(0.1);
+	EXPECT_EQ(Object::cast_to<Node3D>(looker->get_parent())->get_rotation(), Vector3())
+			<< "which doesn't turn the view";
 	box->emit_signal("moved_on");
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
 
