@@ -1,4 +1,4 @@
-// The stage with a small game that can be saved, in a user folder of its own.
+// The stage with a small game that can be saved.
 #pragma once
 
 #include "scenes_stage.h"
@@ -6,27 +6,17 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 
-#include <filesystem>
-
 namespace stage {
 
 inline constexpr const char *SAVING = "SCSaveGameAction", *FILE_PATH = "user://tallowmere/save.json";
 enum What { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };
 
-/// A user folder of its own.
 template <typename S>
 class WithSaves : public S {
 protected:
-	void SetUp() override {
-		S::SetUp();
-		const std::string folder = testing::TempDir() + "saving_test";
-		std::filesystem::remove_all(folder);
-		std::filesystem::create_directory(folder);
-		engine::platform().user_folder = folder.c_str();
-	}
 	static String saved(const char *p_path = FILE_PATH) { return FileAccess::get_file_as_string(p_path); }
 	static void write(const String &p_text, const char *p_path = FILE_PATH) {
-		DirAccess::make_dir_recursive_absolute(engine::platform().user_folder + "/tallowmere");
+		DirAccess::make_dir_recursive_absolute("user://tallowmere");
 		FileAccess::open(p_path, FileAccess::WRITE)->store_string(p_text);
 	}
 	static typename S::Settings doing(int p_what, typename S::Settings p_more = {}) {

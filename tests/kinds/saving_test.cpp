@@ -230,8 +230,7 @@ TEST_F(SavingTest, SlotsAreFilesOfTheirOwn) {
 	EXPECT_TRUE(files.has("2.json"));
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	// The scene's file alone is a save, too.
-	std::filesystem::rename((engine::platform().user_folder + "/tallowmere/2.json").utf8().get_data(),
-			(engine::platform().user_folder + "/tallowmere/2.scene.json").utf8().get_data());
+	std::filesystem::rename(user_folder / "tallowmere/2.json", user_folder / "tallowmere/2.scene.json");
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(DELETE, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), REFUSED);
