@@ -723,6 +723,4 @@ Variant take_off_for_script(int64_t change) {
 
 } // namespace
 
-SC_NATIVES(passing) {
-	register_native_helper("take_off", &helper_of<&take_off_for_script>);
-}
+SC_NATIVES(passing) { register_native_helper("take_off", &helper_of<&take_off_for_script>); }

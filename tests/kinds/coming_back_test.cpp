@@ -35,7 +35,6 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 
-
 using namespace stage;
 
 class ComingBackTest : public SavingScenesTest {
