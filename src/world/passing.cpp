@@ -527,7 +527,7 @@ SCHeldOff hold_off_added(const Object *object, uint64_t but_for) {
 	return hold_off(object, [&](const Entry &each) { return each.property.is_added() && &each != stays_on.get(); });
 }
 
-SCHeldOff hold_off_all(const Object *object) {
+SCHeldOff hold_off_own(const Object *object) {
 	return hold_off(object, [](const Entry &each) { return true; });
 }
 
@@ -535,15 +535,6 @@ SCHeldOff hold_off_all(const Object *object) {
 
 namespace {
 
-Variant at_rest_for_script(const Object *object, const StringName &property) {
-	return object ? at_rest(object, property) : Variant();
-}
-Variant set_for_script(Object *object, const StringName &property, const Variant &value) {
-	if (object) {
-		set_for_good(object, property, value);
-	}
-	return Variant();
-}
 Variant take_off_for_script(int64_t change) {
 	take_off((uint64_t)change);
 	return Variant();
@@ -551,8 +542,4 @@ Variant take_off_for_script(int64_t change) {
 
 } // namespace
 
-SC_NATIVES(passing) {
-	register_native_helper("take_off", &helper_of<&take_off_for_script>);
-	register_native_helper("at_rest", &helper_of<&at_rest_for_script>);
-	register_native_helper("set_for_good", &helper_of<&set_for_script>);
-}
+SC_NATIVES(passing) { register_native_helper("take_off", &helper_of<&take_off_for_script>); }
