@@ -186,7 +186,7 @@ bool with_second(Op p_op, const A &a, const Variant &p_b, Variant &r) {
 		}
 		valid = combine(p_op, a, b, r);
 	};
-	(void)((p_b.get_type() == GetTypeInfo<B>::VARIANT_TYPE && (attempt(VariantAccess::get<B>(p_b)), true)) || ...);
+	(void)((p_b.get_type() == engine::TYPE_OF<B> && (attempt(VariantAccess::get<B>(p_b)), true)) || ...);
 	return valid;
 }
 

@@ -207,7 +207,11 @@ TEST_F(DisplayKindsTest, ThePlayerComesBackToAnOpenMenu) {
 		play_states(Array::make(state("Playing", Array(), Array::make(transition("application_focus_out", "Menu"))),
 				state("Menu", Array::make(make("SCPauseGameAction")))));
 		Node *watcher = root->get_node_or_null(NodePath("TallowMereRunWhenUnfocused"));
-		const auto window = [&] { order == NO_MENU ? 0 : (int)root->emit_signal("focus_exited"); };
+		const auto window = [&] {
+			if (order != NO_MENU) {
+				root->emit_signal("focus_exited");
+			}
+		};
 		if (order == MENU_FIRST) {
 			window();
 		}
