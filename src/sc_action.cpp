@@ -70,7 +70,7 @@ bool SCMachineAction::_has_update() const {
 
 bool SCMachineAction::_has_exit() const {
 	const SCNativeAction *native = compiled();
-	return _answers().has_exit && native && native->has_exit;
+	return _answers().is_taken_off || (_answers().has_exit && native && native->has_exit);
 }
 
 String SCMachineAction::_summary() const { return const_cast<SCMachineAction *>(this)->to_string(); }

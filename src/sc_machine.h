@@ -150,6 +150,7 @@ public:
 	/// clocks stand still while they are switched off.
 	static void process_mode_changed_under(godot::Node *p_node, const SCMachineBase *p_except = nullptr);
 	void _ask_the_agent(godot::Node *p_agent, godot::Node *p_body);
+	/// With the push that the body has for so many frames.
 	void ask_the_agent(godot::Node *p_agent, godot::Node *p_body, const godot::Variant &p_push, double p_frames);
 	void _on_velocity_computed(const godot::Variant &p_safe, godot::Node *p_body, godot::Node *p_agent);
 

@@ -109,6 +109,8 @@ public:
 	/// The memory of an action; it lasts as long as the state is active.
 	godot::Dictionary slot(int p_index);
 	godot::Dictionary _core_root_slot(int p_index);
+	/// Takes the change off when the state is left; see lasts_with_state in world/passing.h.
+	void end_with_state(int p_index, uint64_t p_change);
 
 	// ---- Finishing and resting ----
 

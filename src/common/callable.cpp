@@ -1,6 +1,10 @@
 // The base of the module's own callables; see the header.
 #include "common/callable.h"
 
+#include "common/names.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/core/object.hpp>
 
 using namespace godot;
@@ -32,5 +36,11 @@ void SCCallable::call(const Variant **p_arguments, int p_argcount, Variant &r_re
 	r_call_error.error = GDEXTENSION_CALL_OK;
 	if (Object *alive = ObjectDB::get_instance(owner)) {
 		r_return_value = answer(alive, p_arguments, p_argcount);
+	}
+}
+
+void call_after(const Node *p_machine, double p_seconds, const Callable &p_work, bool p_runs_through_pause) {
+	if (p_machine->is_inside_tree()) {
+		p_machine->get_tree()->create_timer(p_seconds, p_runs_through_pause)->connect(SC_NAME("timeout"), p_work);
 	}
 }

@@ -4,7 +4,7 @@
 // It is equal only to itself, and it takes any number of arguments.
 #pragma once
 
-#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/core/object_id.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
 
@@ -34,3 +34,8 @@ public:
 	void call(const godot::Variant **p_arguments, int p_argcount, godot::Variant &r_return_value,
 			GDExtensionCallError &r_call_error) const override;
 };
+
+/// Calls back after so many seconds of game time, also when the state and the machine are gone by then: to do what was to
+/// wait. A pause holds the time, unless it runs through. Never, for a node outside of the tree.
+void call_after(const godot::Node *p_machine, double p_seconds, const godot::Callable &p_work,
+		bool p_runs_through_pause = false);

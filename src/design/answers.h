@@ -24,6 +24,8 @@ struct SCActionAnswers {
 	/// False for the few whose implementation has an enter or an exit that the kind doesn't own up to.
 	bool has_enter = true;
 	bool has_exit = true;
+	/// Has an exit, though not of its own: the machine takes off what it has changed.
+	bool is_taken_off = false;
 };
 
 struct SCConditionAnswers {

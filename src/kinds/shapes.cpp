@@ -174,12 +174,6 @@ void send_and_finish(SCMachineBase *machine, int index, const StringName &event,
 	}
 }
 
-void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause) {
-	if (machine->is_inside_tree()) {
-		machine->get_tree()->create_timer(seconds, runs_through_pause)->connect(SC_NAME("timeout"), work);
-	}
-}
-
 bool is_new_problem(SCMachineBase *machine, int index, int problem) {
 	Dictionary memory = machine->slot(index);
 	const int64_t told = memory.get(SC_NAME("problems"), 0);

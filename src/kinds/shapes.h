@@ -145,10 +145,6 @@ void send_at_last(SCMachineBase *machine, const StringName &event);
 /// Sends the event and then finishes the action, unless the event has led out of its state.
 void send_and_finish(SCMachineBase *machine, int index, const StringName &event, const Variant &data = Variant());
 
-/// Calls back after so many seconds of game time, also when the state and the machine are gone by then: to change back what
-/// was changed for a time, to do what was to wait. A pause holds the time, unless it runs through.
-void call_after(const Node *machine, double seconds, const Callable &work, bool runs_through_pause = false);
-
 /// Whether the action meets the problem for the first time since it was entered, so that it doesn't have its kind word the
 /// same warning in every tick. Up to 63 problems: an action's own ones begin at 0, those that many kinds meet further up.
 bool is_new_problem(SCMachineBase *machine, int index, int problem);

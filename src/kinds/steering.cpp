@@ -114,7 +114,8 @@ double moved_since(const Array &aim, const Variant &place) {
 
 void aim_agent(Node *agent, const Variant &place, bool anew) {
 	const bool is_flat = place.get_type() == Variant::VECTOR2;
-	const int64_t ground = is_flat ? 0 : NavigationServer3D::get_singleton()->map_get_iteration_id(map_of(agent));
+	const RID map = is_flat ? RID() : map_of(agent);
+	const int64_t ground = map.is_valid() ? NavigationServer3D::get_singleton()->map_get_iteration_id(map) : 0;
 	const StringName &key = SC_NAME("tallowmere_aim");
 	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
 	const int64_t id = (int64_t)agent->get_instance_id();
@@ -139,9 +140,9 @@ void aim_agent(Node *agent, const Variant &place, bool anew) {
 		agent->set(SC_NAME("target_position"), place);
 		return;
 	}
-	const RID map = built_map_of(agent);
-	const float lift = lift_of(agent, map, (float)agent->get_meta(SC_NAME("tallowmere_height"), 0.0));
-	agent->set(SC_NAME("target_position"), ground_below(map, to_vector3(place)) + Vector3(0, lift, 0));
+	const RID built_map = ground ? map : RID();
+	const float lift = lift_of(agent, built_map, (float)agent->get_meta(SC_NAME("tallowmere_height"), 0.0));
+	agent->set(SC_NAME("target_position"), ground_below(built_map, to_vector3(place)) + Vector3(0, lift, 0));
 }
 
 Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, bool falls) {

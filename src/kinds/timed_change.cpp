@@ -1,14 +1,8 @@
 // Changes that a designer can give some time; see the header.
-//
-// Whoever waits for a change finishes when another takes its place, and the next action of that state can change the same
-// property inside the call. So a new change is in its place before the earlier one's action hears of its end; the last to
-// come finds it there and stops it in its turn.
 #include "kinds/timed_change.h"
 
 #include "common/names.h"
 #include "common/setting_reader.h"
-
-#include <godot_cpp/classes/property_tweener.hpp>
 
 #include <algorithm>
 
@@ -33,10 +27,8 @@ SCTimedChange::SCTimedChange(SCMachineBase *machine, Object *action, int index, 
 SCTimedChange::SCTimedChange(SCMachineBase *machine, int index) :
 		machine(machine), index(index), waits(true), tween(machine->create_tween()) {}
 
-void SCTimedChange::start(Object *object, const StringName &key) {
-	if (object) {
-		end_stopped_change(stop_change(object, key, tween));
-	}
+void SCTimedChange::start() {
+	let_replaced_go_on();
 	if (!tween->is_valid()) {
 		// Something else has taken its place already. Two machines that did so by turns would never come to an end
 		// within one frame.
@@ -49,34 +41,16 @@ void SCTimedChange::start(Object *object, const StringName &key) {
 	}
 }
 
-/// Calls back with each property to change, or part of one, and what it becomes.
-template <typename F>
-static void for_each_part(const SCChange &change, F &&f) {
-	if (!*change.parts) {
-		f(NodePath(change.property), change.to);
-	}
-	for (const char *part = change.parts; *part; part++) {
-		const String letter = String::chr(*part);
-		f(NodePath(String(change.property) + ":" + letter), change.to.get(letter));
-	}
-}
-
 static void change_at_once(SCMachineBase *machine, int index, const SCChange &change) {
-	const Ref<Tween> earlier = stop_change(change.object, change.key);
-	for_each_part(
-			change, [&](const NodePath &property, const Variant &to) { change.object->set_indexed(property, to); });
-	end_stopped_change(earlier);
+	set_for_good(change.object, change.property, change.to);
 	machine->finish(index);
 }
 
 static void change_within(SCTimedChange &timed, const SCChange &change, double seconds) {
-	timed.tween->set_parallel(true);
-	for_each_part(change, [&](const NodePath &property, const Variant &to) {
-		if (timed.tween->tween_property(change.object, property, to, seconds).is_null()) {
-			timed.tween->kill();
-		}
-	});
-	timed.start(change.object, change.key);
+	if (!go_for_good(change.object, change.property, change.to, seconds, timed.tween)) {
+		timed.tween->kill();
+	}
+	timed.start();
 }
 
 void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change) {

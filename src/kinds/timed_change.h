@@ -8,22 +8,22 @@
 //     int64_t easing = 0;                                  return finishes_before_its_change(*this);
 //     bool wait_for_end = true;                        }
 //
-// Its implementation works out the new value and hands over the rest, finishing included. The key is where the changed
-// object keeps what changes this property of it, so that the next change takes the place of one that still goes on:
+// Its implementation works out the new value and hands over the rest, finishing included. The next change of the property
+// takes the place of one that still goes on:
 //
-//     change_over_time(machine, action, index, {.object = node, .property = SC_NAME("modulate"), .to = colour,
-//                                                      .key = SC_NAME("tallowmere_modulate_tween")});
+//     change_over_time(machine, action, index, {.object = node, .property = SC_NAME("modulate"), .to = colour});
 //
-// A change of several steps or objects fills the tween itself:
+// A change of several things fills the tween itself:
 //
-//     SCTimedChange change(machine, action, index, light);
-//     change.tween->tween_property(light, "energy", 0.0, seconds);
-//     change.tween->tween_callback(switch_off);
-//     change.start(light, "tallowmere_light_fade_energy");
+//     SCTimedChange change(machine, action, index, model);
+//     for (Object *material : materials) {
+//         go_for_good(material, SC_NAME("albedo_color"), colour, seconds, change.tween);
+//     }
+//     change.start();
 #pragma once
 
 #include "kinds/easing.h"
-#include "world/changes.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/ref.hpp>
 
@@ -62,17 +62,14 @@ bool finishes_before_its_change(const K &p_kind) {
 /// state is left, and through a pause when the machine runs through it.
 Ref<Tween> tween_played_by(SCMachineBase *machine, Node *changed, bool waits);
 
-/// One property that changes.
+/// One property that changes, or parts of one; see world/passing.h.
 struct SCChange {
 	/// A node, or a resource that a node uses.
 	Object *object;
 	StringName property;
 	Variant to;
-	StringName key;
 	/// For a resource, the node that uses it. A change that nobody waits for lives and pauses with it.
 	Node *shown_by = nullptr;
-	/// For a change of only some parts of the value, their letters: "rgb" leaves the opacity of a colour to others.
-	const char *parts = "";
 };
 
 /// At once or over the action's duration, and finishes the action.
@@ -95,7 +92,6 @@ public:
 	/// A steady one that the action waits for. Reads nothing.
 	SCTimedChange(SCMachineBase *machine, int index);
 
-	/// Finishes the action now or when the tween ends. With a key, the change takes the place of an earlier one of that
-	/// object. This can run other actions, so do everything else first.
-	void start(Object *object = nullptr, const StringName &key = StringName());
+	/// Finishes the action now or when the tween ends.
+	void start();
 };

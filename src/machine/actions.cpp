@@ -7,6 +7,7 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/passing.h"
 
 using namespace godot;
 
@@ -135,7 +136,23 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 			exit_action(p_run, i);
 		}
 	}
+	// An exit still finds what its action has changed.
+	while (!p_run->passing.empty()) {
+		const uint64_t change = p_run->passing.back().change;
+		p_run->passing.pop_back();
+		take_off(change);
+	}
 	leaving--;
+}
+
+void SCMachineBase::end_with_state(int p_index, uint64_t p_change) {
+	SCRun *run = asked_run();
+	if (!run || !run->alive || !run->has_action(p_index)) {
+		take_off(p_change);
+		return;
+	}
+	std::erase_if(run->passing, [](const SCRun::Passing &p_each) { return !is_on(p_each.change); });
+	run->passing.push_back({(uint32_t)p_index, p_change});
 }
 
 // ---- Compiled code ----

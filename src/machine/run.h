@@ -142,6 +142,12 @@ struct SCRun {
 		int64_t job;
 	};
 
+	/// Something that an action has changed on a thing until the state is left; see world/passing.h.
+	struct Passing {
+		uint32_t index;
+		uint64_t change;
+	};
+
 	godot::Ref<SCMachineState> state;
 	SCActionList *list = nullptr;
 	SCStateFacts *facts = nullptr;
@@ -173,6 +179,7 @@ struct SCRun {
 	std::vector<Timer> timers;
 	std::vector<KeptTween> tweens;
 	std::vector<Waker> resting;
+	std::vector<Passing> passing;
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
 	bool all_finished() const {

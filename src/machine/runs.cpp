@@ -76,6 +76,7 @@ void SCRun::reset() {
 	timers.clear();
 	tweens.clear();
 	resting.clear();
+	passing.clear();
 }
 
 // ---- Knowledge about states ----

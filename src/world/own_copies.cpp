@@ -3,6 +3,7 @@
 
 #include "common/names.h"
 #include "common/nodes.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
@@ -25,6 +26,7 @@ void mark_for(const Node *p_node, Object *p_marked, const StringName &p_mark) {
 
 Ref<Resource> clean_copy_of(const Resource *p_resource) {
 	const Ref<Resource> copy = p_resource->duplicate();
+	put_copy_at_rest(copy.ptr());
 	for (const Variant &name : Array(copy->get_meta_list())) {
 		if (String(name).begins_with("tallowmere_")) {
 			copy->remove_meta(name);

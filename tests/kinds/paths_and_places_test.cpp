@@ -119,6 +119,26 @@ TEST_F(PathsAndPlacesTest, ANodeGoesOnceRoundOrBackAndForthAtAnyFrameRate) {
 	}
 }
 
+TEST_F(PathsAndPlacesTest, APlatformThatIsStoppedAndStartedKeepsToItsPath) {
+	Node2D *platform = add<Node2D>("Platform");
+	Node2D *path = draw("Path", {Vector2(), Vector2(500, 0)}, platform);
+	const Ref<Resource> action = make("SCFollowPathAction", {{"speed", 400.0}, {"going", Follow::PING_PONG}});
+	action->set("path_path", path->get_path());
+	play_states(Array::make(state("On", Array::make(action), Array::make(transition("lever", "Off"))),
+						state("Off", Array(), Array::make(transition("lever", "On")))),
+			{}, platform);
+	float furthest = 0;
+	for (int pull = 0; pull < 8; pull++) {
+		for (int frame = 0; frame < 60; frame++) {
+			run(FRAME);
+			furthest = std::max(furthest, platform->get_position().x);
+		}
+		machine->call("send_event", "lever");
+	}
+	EXPECT_GT(furthest, 350);
+	EXPECT_LE(furthest, 500.01f);
+}
+
 TEST_F(PathsAndPlacesTest, AStepOverTheWholePathStaysOnIt) {
 	const Node *path = draw("Path", {Vector2(), Vector2(10, 0)});
 	for (const Follow::Going going : {Follow::ONCE, Follow::LOOP, Follow::PING_PONG}) {

@@ -13,8 +13,6 @@ const KNOCKBACK := 6.0
 # How much of it still shows when it blinks, and how long a blink takes.
 const DIMMED := 0.3
 const BLINK_SECONDS := 0.15
-# On a dimmed picture in 2D: how opaque it is else. Whoever saves its colour wants to know.
-const UNDIMMED := &"tallowmere_undimmed"
 
 # The variable that holds the health.
 @export var health_variable := &"health"
@@ -30,8 +28,8 @@ const UNDIMMED := &"tallowmere_undimmed"
 
 # Runs as long as it is safe.
 var _safe: Tween
-# The pictures that are dimmed now: each as [node, property, as it was, as it is].
-var _dimmed := []
+# What dims its pictures now.
+var _dimmed: Array[int] = []
 
 
 func _exit_tree() -> void:
@@ -137,24 +135,16 @@ func be_safe() -> void:
 
 func _dim() -> void:
 	var character := get_parent()
-	if character is CanvasItem:
-		character.set_meta(UNDIMMED, character.modulate.a)
-		_dimmed.append([character, ^"modulate:a", character.modulate.a, character.modulate.a * DIMMED])
-	elif character is Node3D:
-		for part in character.find_children("*", "GeometryInstance3D", true, false):
-			_dimmed.append([part, ^"transparency", part.transparency, 1.0 - DIMMED])
-	for each in _dimmed:
-		each[0].set_indexed(each[1], each[3])
+	var pictures := [character] if character is CanvasItem else []
+	if character is Node3D:
+		pictures = character.find_children("*", "GeometryInstance3D", true, false)
+	for picture in pictures:
+		_dimmed.append(SCMachineBase.native_helper(&"dim", [picture, DIMMED]))
 
 
-# What somebody else has changed in the meantime stays as they want it.
 func _show_again() -> void:
-	for each in _dimmed:
-		if not is_instance_valid(each[0]):
-			continue
-		each[0].remove_meta(UNDIMMED)
-		if is_equal_approx(each[0].get_indexed(each[1]), each[3]):
-			each[0].set_indexed(each[1], each[2])
+	for change in _dimmed:
+		SCMachineBase.native_helper(&"take_off", [change])
 	_dimmed.clear()
 
 

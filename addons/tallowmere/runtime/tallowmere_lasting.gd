@@ -10,16 +10,6 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 # On what was changed: how it was before, by property or group.
 const BEFORE := &"tallowmere_changed_for_good"
 const GROUP := "group:"
-const COLORS: Array[StringName] = [&"modulate", &"self_modulate"]
-# On what fades, blinks or flickers: what the property is when that is over.
-const IN_THE_END := {
-	&"visible": [&"tallowmere_fading_in", &"tallowmere_light_going", &"tallowmere_seen_at_rest"],
-	&"enabled": [&"tallowmere_light_going"],
-	&"energy": [&"tallowmere_light_energy", &"tallowmere_steady_energy"],
-	&"light_energy": [&"tallowmere_light_energy", &"tallowmere_steady_energy"],
-}
-const FADES: Array[StringName] = [
-		&"tallowmere_fade", &"tallowmere_light_fade_energy", &"tallowmere_light_fade_light_energy"]
 
 
 static func note(node: Node, about: Dictionary) -> void:
@@ -32,7 +22,7 @@ static func note(node: Node, about: Dictionary) -> void:
 		return
 	about.changed = {}
 	for what in node.get_meta(BEFORE):
-		var value = _in_the_end(node, what)
+		var value = _at_rest(node, what)
 		if value is Resource:
 			value = ProjectFiles.noted(value)
 		# A picture that the game has made up can't be found again.
@@ -40,17 +30,11 @@ static func note(node: Node, about: Dictionary) -> void:
 			about.changed[what] = value
 
 
-static func _in_the_end(node: Node, what: StringName) -> Variant:
-	if what in COLORS:
-		return SCMachineBase.native_helper(&"lasting_color", [node, what])
-	for mark in IN_THE_END.get(what, []):
-		if node.has_meta(mark):
-			return node.get_meta(mark)
-	return _now(node, what)
-
-
-static func _now(node: Node, what: StringName) -> Variant:
-	return node.is_in_group(what.trim_prefix(GROUP)) if what.begins_with(GROUP) else node.get(what)
+# Without what passes, such as fades and blinks.
+static func _at_rest(node: Node, what: StringName) -> Variant:
+	if what.begins_with(GROUP):
+		return node.is_in_group(what.trim_prefix(GROUP))
+	return SCMachineBase.native_helper(&"at_rest", [node, what])
 
 
 # Also what was changed only since the record was taken. Machines that are back in their states may show another picture.
@@ -61,19 +45,8 @@ static func put_back(node: Node, about: Dictionary, machines_are_back: bool) -> 
 	var before: Dictionary = node.get_meta(BEFORE, {})
 	for what in changed:
 		if not before.has(what) and _can_change(node, what):
-			before[what] = _now(node, what)
+			before[what] = _at_rest(node, what)
 			node.set_meta(BEFORE, before)
-	# A fade would switch the node when it ends.
-	var fades := FADES + before.keys().map(func(property): return &"tallowmere_light_fade_" + property)
-	for fade in fades.filter(node.has_meta) if before else []:
-		var tween := node.get_meta(fade) as Tween
-		if tween and tween.is_valid():
-			tween.custom_step(1000)
-	# A change of the colour that nobody waits for goes on through a load. A state that has just been entered waits for its.
-	const TINT := &"tallowmere_modulate_tween"
-	var tint: Tween = node.get_meta(TINT) if node.has_meta(TINT) else null
-	if tint and tint.is_valid() and not tint.has_connections(&"finished"):
-		tint.kill()
 	for what in before:
 		_put(node, what, changed.get(what, before[what]))
 	# Somebody may have switched it off since, or be leading on to another scene already.
@@ -91,21 +64,17 @@ static func _can_change(node: Node, what: Variant) -> bool:
 
 
 static func _put(node: Node, what: StringName, value: Variant) -> void:
-	var now = _now(node, what)
+	var now = _at_rest(node, what)
 	if what == &"texture":
 		node.set(what, value if value is Texture2D else ProjectFiles.find(value) as Texture2D)
-	elif typeof(value) != typeof(now) or (value == now and what != &"disabled"):
+	elif typeof(value) != typeof(now) or value == now:
 		return
-	elif what.begins_with(GROUP):
-		if value:
-			node.add_to_group(what.trim_prefix(GROUP), true)
-		else:
-			node.remove_from_group(what.trim_prefix(GROUP))
-	elif what == &"disabled":
-		# Physics may be busy with it, and another change may still be on its way.
-		node.set_deferred(what, value)
+	elif not what.begins_with(GROUP):
+		SCMachineBase.native_helper(&"set_for_good", [node, what, value])
+	elif value:
+		node.add_to_group(what.trim_prefix(GROUP), true)
 	else:
-		node.set(what, value)
+		node.remove_from_group(what.trim_prefix(GROUP))
 
 
 static func _show_picture(sprite: Node, about: Dictionary) -> void:

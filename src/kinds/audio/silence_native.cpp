@@ -1,7 +1,7 @@
 // How Stop Sound, Pause Sound and Mute work while a machine runs.
 #include "kinds/audio/silence.h"
 #include "kinds/shapes.h"
-#include "kinds/timed_change.h"
+#include "world/changes.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>

@@ -1,12 +1,14 @@
 // What Camera Shake does while a machine runs.
 //
-// A shaken camera knows how many shakes it has and its offsets from before the first, which the last one puts back. An
-// action's memory names the camera for as long as its own shake counts there.
+// All shakes of a camera share one jolt, which goes with the last of them. An action's memory names the camera for as long as
+// its own shake counts there.
+#include "common/by_object.h"
+#include "common/tween_step.h"
 #include "kinds/camera/camera_shake.h"
 #include "kinds/shapes.h"
-#include "kinds/tween_step.h"
 #include "sc_machine.h"
 #include "world/cameras.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -17,56 +19,92 @@
 
 namespace {
 
-// Kept on the camera.
-const StringName &shakes() { return SC_NAME("tallowmere_shakes"); }
-const StringName &rest() { return SC_NAME("tallowmere_shake_rest"); }
+// ---- The shakes of a camera ----
 
-/// The offset of a Camera2D, and the two of a Camera3D.
-Array offsets_of(Node *camera) {
+struct Shakes {
+	int64_t count = 0;
+	uint64_t jolt = 0;
+	/// The camera's own offset, and the one that the jolt has left it with.
+	Vector2 own, left_as;
+	/// Marks for the game's scripts: how many there are, and the camera's own offsets.
+	uint64_t count_mark = 0, rest_mark = 0;
+};
+SCByObject<Shakes> &shakes() {
+	static auto *const all = new SCByObject<Shakes>;
+	return *all;
+}
+
+// ---- The jolt: how far a camera is off, on top of its own offset ----
+
+Vector2 offset_of(const Object *camera) {
 	if (const Camera2D *flat = Object::cast_to<Camera2D>(camera)) {
-		return Array::make(flat->get_offset(), 0.0, 0.0);
+		return flat->get_offset();
 	}
-	const Camera3D *deep = Object::cast_to<Camera3D>(camera);
-	return Array::make(Vector2(), deep->get_h_offset(), deep->get_v_offset());
+	const Camera3D *deep = static_cast<const Camera3D *>(camera);
+	return Vector2(deep->get_h_offset(), deep->get_v_offset());
 }
 
-void shift_from(const Array &offsets, Node *camera, const Vector2 &jolt) {
+void set_offset(Object *camera, const Vector2 &offset) {
 	if (Camera2D *flat = Object::cast_to<Camera2D>(camera)) {
-		flat->set_offset((Vector2)offsets[0] + jolt);
-	} else if (Camera3D *deep = Object::cast_to<Camera3D>(camera)) {
-		deep->set_h_offset((float)offsets[1] + jolt.x);
-		deep->set_v_offset((float)offsets[2] + jolt.y);
+		flat->set_offset(offset);
+		return;
+	}
+	Camera3D *deep = static_cast<Camera3D *>(camera);
+	deep->set_h_offset(offset.x);
+	deep->set_v_offset(offset.y);
+}
+
+const StringName &jolt_name() { return SC_NAME("tallowmere_jolt"); }
+
+Variant read_jolt(const Object *camera) { return camera->get_meta(jolt_name(), Vector2()); }
+
+void write_jolt(Object *camera, const Variant &jolt) {
+	Shakes *on_camera = shakes().find(camera->get_instance_id());
+	const Vector2 now = offset_of(camera);
+	const Vector2 own = on_camera && on_camera->left_as == now ? on_camera->own : now - (Vector2)read_jolt(camera);
+	jolt == Variant(Vector2()) ? camera->remove_meta(jolt_name()) : camera->set_meta(jolt_name(), jolt);
+	set_offset(camera, own + (Vector2)jolt);
+	if (on_camera) {
+		on_camera->own = own;
+		on_camera->left_as = offset_of(camera);
 	}
 }
+
+const SCOwnProperty jolt("tallowmere_jolt", SCOwnProperty::ADDED, &read_jolt, &write_jolt);
+
+// ---- Counting ----
 
 void count_shake(Node *camera) {
-	const int64_t others = camera->has_meta(rest()) ? (int64_t)camera->get_meta(shakes(), 0) : 0;
-	if (others <= 0) {
-		camera->set_meta(rest(), offsets_of(camera));
+	Shakes &on_camera = shakes().of(camera->get_instance_id());
+	if (++on_camera.count == 1) {
+		const bool is_flat = Object::cast_to<Camera2D>(camera);
+		const Vector2 own = offset_of(camera);
+		const Array rest = is_flat ? Array::make(own, 0.0, 0.0) : Array::make(Vector2(), own.x, own.y);
+		on_camera.rest_mark = put_on(camera, SC_NAME("metadata/tallowmere_shake_rest"), becomes(rest), COVERS);
+		on_camera.count_mark = put_on(camera, SC_NAME("metadata/tallowmere_shakes"), stays(), COVERS);
+		on_camera.jolt = put_on(camera, jolt_name(), stays(), SHADES);
 	}
-	camera->set_meta(shakes(), std::max(others, (int64_t)0) + 1);
+	remake(on_camera.count_mark, becomes(on_camera.count));
 }
 
 /// Does nothing when the shake has ended before.
 void end_shake(Dictionary memory) {
-	Node *camera = Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)memory.get(SC_NAME("camera"), 0)));
+	const uint64_t camera = memory.get(SC_NAME("camera"), 0);
 	memory.erase(SC_NAME("camera"));
 	// The tween holds the step that holds this memory.
 	memory.erase(SC_NAME("tween"));
-	if (!camera) {
+	Shakes *on_camera = shakes().find(camera);
+	if (!on_camera) {
 		return;
 	}
-	const int64_t others = (int64_t)camera->get_meta(shakes(), 1) - 1;
-	if (others > 0) {
-		camera->set_meta(shakes(), others);
+	if (--on_camera->count > 0) {
+		remake(on_camera->count_mark, becomes(on_camera->count));
 		return;
 	}
-	const Array offsets = camera->get_meta(rest(), Array());
-	camera->remove_meta(shakes());
-	camera->remove_meta(rest());
-	if (!offsets.is_empty()) {
-		shift_from(offsets, camera, Vector2());
+	for (const uint64_t change : {on_camera->jolt, on_camera->count_mark, on_camera->rest_mark}) {
+		take_off(change);
 	}
+	shakes().forget(camera);
 }
 
 double scale_of(const StringName &setting) {
@@ -79,8 +117,7 @@ class Wobble final : public SCTweenStep {
 
 	void step(Object *action, const Variant &share_left) const override {
 		SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine_id));
-		Node *camera = Object::cast_to<Node>(ObjectDB::get_instance(camera_id));
-		if (!machine || !camera || !camera->has_meta(rest())) {
+		if (!machine) {
 			return;
 		}
 		refresh_settings(machine, action);
@@ -89,7 +126,9 @@ class Wobble final : public SCTweenStep {
 		const double most =
 				finite_or_zero(strength * (double)share_left * scale_of(SC_SETTING(action, scale_by_setting)));
 		const double x = UtilityFunctions::randf_range(-most, most), y = UtilityFunctions::randf_range(-most, most);
-		shift_from(camera->get_meta(rest()), camera, Vector2((float)x, (float)y));
+		if (const Shakes *on_camera = shakes().find(camera_id)) {
+			remake(on_camera->jolt, becomes(Vector2((float)x, (float)y)));
+		}
 	}
 
 public:

@@ -1,37 +1,38 @@
 // What Head Bob does while a machine runs.
 //
-// The walk is kept on the node that bobs, so it goes on smoothly when the next state bobs it too. After a pause it starts
-// afresh, all but the offset that is still on the node.
+// The walk is kept for the node that bobs, so it goes on smoothly when the next state bobs it too. After a pause it starts
+// afresh.
+#include "common/by_object.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/head_bob.h"
-#include "world/added_to_place.h"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-Dictionary walk_of(Node3D *node) {
-	constexpr int64_t LONGEST_PAUSE = 250;
-	const int64_t now = (int64_t)Time::get_singleton()->get_ticks_msec();
-	Dictionary walk = node->get_meta(bob_key(), Dictionary());
-	if (walk.is_empty() || now - (int64_t)walk.get(SC_NAME("seen"), 0) > LONGEST_PAUSE) {
-		Dictionary afresh;
-		afresh[added_offset_key()] = walk.get(added_offset_key(), Vector3());
-		node->set_meta(bob_key(), afresh);
-		walk = afresh;
-	}
-	walk[SC_NAME("seen")] = now;
-	return walk;
-}
+struct Walk {
+	/// In milliseconds, when it was looked at last.
+	int64_t seen = 0;
+	double amount = 0, phase = 0;
+	double dip_depth = 0, dip_time = 0;
+	double falling = 0;
+	bool was_in_air = false;
+};
 
-/// In place of the offset that is on the node.
-void put_on(Node3D *node, Dictionary &walk, const Vector3 &offset) {
-	const Vector3 change = offset - (Vector3)walk.get(added_offset_key(), Vector3());
-	add_to_place(node, [&] { node->set_position(node->get_position() + change); });
-	walk[added_offset_key()] = offset;
+Walk &walk_of(const Node3D *node) {
+	constexpr int64_t LONGEST_PAUSE = 250;
+	static auto *const walks = new SCByObject<Walk>;
+	Walk &walk = walks->of(node->get_instance_id());
+	const int64_t now = (int64_t)Time::get_singleton()->get_ticks_msec();
+	if (now - walk.seen > LONGEST_PAUSE) {
+		walk = Walk();
+	}
+	walk.seen = now;
+	return walk;
 }
 
 double stride_at(double stride, double full_speed, double speed) {
@@ -56,7 +57,7 @@ struct HeadBob final : SCOffsetAction {
 			warn(machine, action, index, NO_NODE, nullptr);
 			return;
 		}
-		Dictionary walk = walk_of(node);
+		Walk &walk = walk_of(node);
 		const CharacterBody3D *body = body_of(machine, action, node);
 		if (!body) {
 			warn(machine, action, index, NO_BODY, node);
@@ -72,10 +73,9 @@ struct HeadBob final : SCOffsetAction {
 		const bool steps = step(walk, body, SC_SETTING(action, stride), SC_SETTING(action, full_speed), delta);
 		double dip = 0;
 		const bool lands = fall(walk, body, SC_SETTING(action, landing_dip), delta, dip);
-		const double amount = walk[SC_NAME("amount")], phase = walk[SC_NAME("phase")];
-		const Vector3 offset((float)(std::sin(phase) * sway * amount),
-				(float)((std::cos(2 * phase) - 1) / 2 * height * amount + dip), 0);
-		put_on(node, walk, offset);
+		add(machine, index,
+				Vector3((float)(std::sin(walk.phase) * sway * walk.amount),
+						(float)((std::cos(2 * walk.phase) - 1) / 2 * height * walk.amount + dip), 0));
 
 		// Either can lead out of the state, which takes the offset off.
 		if (steps) {
@@ -84,14 +84,6 @@ struct HeadBob final : SCOffsetAction {
 		if (lands) {
 			send_at_last(machine, landed_event);
 		}
-	}
-
-protected:
-	void begin(SCMachineBase *machine, Object *action, int index, Node3D *node) override { walk_of(node); }
-
-	void take_off(Node3D *node) override {
-		Dictionary walk = node->get_meta(bob_key(), Dictionary());
-		put_on(node, walk, Vector3());
 	}
 
 private:
@@ -108,53 +100,43 @@ private:
 	}
 
 	/// Takes the walk further. Answers whether a foot came down that is to be heard.
-	static bool step(Dictionary &walk, const CharacterBody3D *body, double stride, double full_speed, double delta) {
+	static bool step(Walk &walk, const CharacterBody3D *body, double stride, double full_speed, double delta) {
 		constexpr double CATCHES_UP = 10, MOST = 1.5, HEARD_FROM = 0.2;
 		const Vector3 velocity = body->get_velocity();
 		const double speed = Vector2(velocity.x, velocity.z).length();
 		const bool on_floor = body->is_on_floor();
 		const double wanted = on_floor ? std::clamp(speed / std::max(full_speed, 0.01), 0.0, MOST) : 0;
-		double amount = walk.get(SC_NAME("amount"), 0.0);
-		amount += (wanted - amount) * (1 - std::exp(-CATCHES_UP * delta));
-		walk[SC_NAME("amount")] = amount;
-
-		const double phase = walk.get(SC_NAME("phase"), 0.0);
-		const double next =
-				on_floor ? phase + delta * speed * std::numbers::pi / stride_at(stride, full_speed, speed) : phase;
-		walk[SC_NAME("phase")] = std::fmod(next, FULL_TURN);
-		return amount > HEARD_FROM && footfalls(next) > footfalls(phase);
+		walk.amount += (wanted - walk.amount) * (1 - std::exp(-CATCHES_UP * delta));
+		const double way = on_floor ? delta * speed * std::numbers::pi / stride_at(stride, full_speed, speed) : 0;
+		const double before = std::exchange(walk.phase, std::fmod(walk.phase + way, FULL_TURN));
+		return walk.amount > HEARD_FROM && footfalls(before + way) > footfalls(before);
 	}
 
 	/// Follows falls and the dip after them. Answers whether the body has just landed hard.
-	static bool fall(Dictionary &walk, const CharacterBody3D *body, double landing_dip, double delta, double &r_dip) {
+	static bool fall(Walk &walk, const CharacterBody3D *body, double landing_dip, double delta, double &r_dip) {
 		constexpr double HARD = 2.5, HARDEST = 12, DEEPEST_AFTER = 0.085, OVER_AFTER = 12;
-		double depth = walk.get(SC_NAME("dip_depth"), 0.0), time = walk.get(SC_NAME("dip_time"), 0.0);
-		double falling = walk.get(SC_NAME("falling"), 0.0);
 		const bool on_floor = body->is_on_floor();
 		bool lands = false;
 		if (!on_floor) {
-			falling = std::max(falling, (double)-body->get_velocity().y);
-		} else if (walk.get(SC_NAME("was_in_air"), false)) {
-			lands = falling > HARD;
+			walk.falling = std::max(walk.falling, (double)-body->get_velocity().y);
+		} else if (walk.was_in_air) {
+			lands = walk.falling > HARD;
 			if (lands) {
-				depth = std::min(falling / HARDEST, 1.0) * landing_dip;
-				time = 0;
+				walk.dip_depth = std::min(walk.falling / HARDEST, 1.0) * landing_dip;
+				walk.dip_time = 0;
 			}
-			falling = 0;
+			walk.falling = 0;
 		}
+		walk.was_in_air = !on_floor;
 		if (!lands) {
-			time += delta;
-			const double along = time / DEEPEST_AFTER;
+			walk.dip_time += delta;
+			const double along = walk.dip_time / DEEPEST_AFTER;
 			if (along < OVER_AFTER) {
-				r_dip = -depth * along * std::exp(1 - along);
+				r_dip = -walk.dip_depth * along * std::exp(1 - along);
 			} else {
-				depth = 0;
+				walk.dip_depth = 0;
 			}
 		}
-		walk[SC_NAME("dip_depth")] = depth;
-		walk[SC_NAME("dip_time")] = time;
-		walk[SC_NAME("falling")] = falling;
-		walk[SC_NAME("was_in_air")] = !on_floor;
 		return lands;
 	}
 

@@ -1,10 +1,12 @@
 // What Recoil does while a machine runs.
 //
-// A kicked node knows how far up and aside the kick has turned it so far, in degrees, and the tween that does it. Each step
-// adds only the difference, so whatever else turns the node goes on doing so.
+// What doesn't come back of a kick is the node's own turn at once. Until it has settled, what is on top of that is added.
+#include "common/by_object.h"
+#include "common/tween_step.h"
+#include "common/unloading.h"
 #include "kinds/camera/recoil.h"
 #include "kinds/shapes.h"
-#include "kinds/tween_step.h"
+#include "world/added_pose.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
@@ -19,9 +21,19 @@
 
 namespace {
 
-const StringName &kick_key() { return SC_NAME("tallowmere_recoil"); }
+struct Kick {
+	/// Up and aside, in degrees: how far it has turned the node by now, and how far when it has settled.
+	Vector2 turned, rest;
+	uint64_t change = 0;
+	Ref<Tween> tween;
+};
+SCByObject<Kick> &kicks() {
+	static auto *const all = new SCByObject<Kick>;
+	return *all;
+}
+SC_AT_UNLOADING(kicks) { kicks().clear(); }
 
-Array kick_of(const Node3D *node) { return node->get_meta(kick_key(), Array::make(0.0, 0.0, Variant())); }
+Vector3 turn_of(const Vector2 &degrees) { return Vector3(degrees.x, degrees.y, 0) * (float)Math::deg_to_rad(1.0); }
 
 // Both belong to the node, so the view settles even when the gun with its machine is gone.
 
@@ -29,17 +41,11 @@ struct Turn final : SCTweenStep {
 	explicit Turn(const Node3D *node) : SCTweenStep(node, "Recoil: turn") {}
 
 private:
-	void step(Object *owner, const Variant &degrees) const override {
-		Node3D *node = static_cast<Node3D *>(owner);
-		const Vector2 turned = degrees;
-		Array kick = kick_of(node);
-		Vector3 rotation = node->get_rotation();
-		rotation.x = (float)(rotation.x + Math::deg_to_rad(turned.x - (double)kick[0]));
-		rotation.y = (float)(rotation.y + Math::deg_to_rad(turned.y - (double)kick[1]));
-		node->set_rotation(rotation);
-		kick[0] = turned.x;
-		kick[1] = turned.y;
-		node->set_meta(kick_key(), kick);
+	void step(Object *node, const Variant &degrees) const override {
+		if (Kick *kick = kicks().find(node->get_instance_id())) {
+			kick->turned = degrees;
+			remake(kick->change, plus(turn_of(kick->turned - kick->rest)));
+		}
 	}
 };
 
@@ -48,7 +54,10 @@ struct Settled final : SCCallable {
 
 private:
 	void run(Object *node, const Variant **arguments, int argument_count) const override {
-		node->remove_meta(kick_key());
+		if (const Kick *kick = kicks().find(node->get_instance_id())) {
+			take_off(kick->change);
+			kicks().forget(node->get_instance_id());
+		}
 	}
 };
 
@@ -89,14 +98,22 @@ private:
 		const double kick_seconds = SC_SETTING(action, kick_seconds);
 		const double settle_seconds = SC_SETTING(action, settle_seconds);
 		const double comes_back = finite_or_zero(SC_SETTING(action, comes_back));
-		const Array last = kick_of(node);
-		const Ref<Tween> last_tween = last[2];
-		if (last_tween.is_valid()) {
-			last_tween->kill();
+		Kick kick = kicks().of(node->get_instance_id());
+		if (kick.tween.is_valid()) {
+			kick.tween->kill();
 		}
-		const Vector2 start(last[0], last[1]);
+		const Vector2 start = kick.turned;
 		const Vector2 peak = start + Vector2((float)climb, (float)UtilityFunctions::randf_range(-sideways, sideways));
 		const Vector2 rest = peak * (float)(1 - comes_back);
+		{
+			const SCHeldOff added = hold_off_added(node);
+			node->set_rotation(node->get_rotation() + turn_of(rest - kick.rest));
+		}
+		kick.rest = rest;
+		if (!is_on(kick.change)) {
+			kick.change = put_on(node, added_turn(), stays(), SHADES);
+		}
+		remake(kick.change, plus(turn_of(start - rest)));
 		const Callable turn(memnew(Turn(node)));
 		const Ref<Tween> tween = node->create_tween();
 		tween->tween_method(turn, start, peak, std::max(kick_seconds, SHORTEST))
@@ -106,7 +123,8 @@ private:
 				->set_trans(Tween::TRANS_SINE)
 				->set_ease(Tween::EASE_OUT);
 		tween->tween_callback(Callable(memnew(Settled(node))));
-		node->set_meta(kick_key(), Array::make(start.x, start.y, tween));
+		kick.tween = tween;
+		kicks().of(node->get_instance_id()) = kick;
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node) {

@@ -41,13 +41,6 @@ Ref<Environment> own_environment(Node *holder) {
 	return copy;
 }
 
-SCChange change_of(Object *object, const StringName &property, const Variant &to) {
-	return {.object = object,
-			.property = property,
-			.to = to,
-			.key = "tallowmere_environment_tween_" + String(property)};
-}
-
 // ---- Set Environment ----
 
 struct SetEnvironment final : SCNativeAction {
@@ -76,9 +69,9 @@ struct SetEnvironment final : SCNativeAction {
 		}
 		const Variant to = K::value_for(action, property);
 		make_visible(environment, property, to);
-		SCChange change = change_of(environment.ptr(), K::name_of_property(property), to);
-		change.shown_by = holder;
-		change_over_time(machine, action, index, change);
+		const StringName changed = K::name_of_property(property);
+		change_over_time(machine, action, index,
+				{.object = environment.ptr(), .property = changed, .to = to, .shown_by = holder});
 	}
 
 private:
@@ -130,7 +123,7 @@ struct ScreenEffect final : SCNativeAction {
 		if (effect == K::TINT) {
 			if (CanvasModulate *canvas = first_in_scene<CanvasModulate>(scene_of(machine))) {
 				const Variant tint = SC_SETTING(action, tint);
-				change_steadily(machine, index, change_of(canvas, SC_NAME("color"), tint), seconds);
+				change_steadily(machine, index, {.object = canvas, .property = SC_NAME("color"), .to = tint}, seconds);
 				return;
 			}
 		} else if (const Ref<Environment> environment = shown_environment(machine); environment.is_valid()) {
@@ -138,7 +131,8 @@ struct ScreenEffect final : SCNativeAction {
 					&SC_NAME("adjustment_contrast"), &SC_NAME("adjustment_saturation")};
 			environment->set_adjustment_enabled(true);
 			const Variant amount = SC_SETTING(action, amount);
-			change_steadily(machine, index, change_of(environment.ptr(), *properties[effect], amount), seconds);
+			change_steadily(machine, index,
+					{.object = environment.ptr(), .property = *properties[effect], .to = amount}, seconds);
 			return;
 		}
 		action->call(SC_NAME("_warn_screen"), machine, index);

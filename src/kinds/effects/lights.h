@@ -1,7 +1,4 @@
 // The kinds that change lights while the game runs: Set Light, and Flicker, which also makes other things flicker.
-//
-// The two can work on one lamp at a time. A lamp that fades in or out keeps its full energy in its metadata, where
-// whoever changes or gives back its energy finds it.
 #pragma once
 
 #include "kinds/kind.h"
@@ -43,7 +40,7 @@ VARIANT_ENUM_CAST(SCSetLightAction::Property);
 
 // Switches something drawn off and on at random, or lets a light waver like a flame, until the state is left.
 class SCFlickerAction : public SCMachineAction {
-	SC_KIND(SCFlickerAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCFlickerAction, SCMachineAction, .uses_run_mode = false, .is_taken_off = true)
 
 public:
 	enum Property : int { VISIBLE, ENERGY };

@@ -7,7 +7,6 @@
 
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
 
 #include <algorithm>
 #include <optional>
@@ -51,21 +50,21 @@ struct SetMaterialColor final : SCNativeAction {
 			timed.emplace(machine, action, index, parts[0]);
 			timed->tween->set_parallel(true);
 		}
-		const auto change = [&](const Ref<BaseMaterial3D> &material, const char *property, const Variant &to) {
+		const auto change = [&](const Ref<BaseMaterial3D> &material, const StringName &property, const Variant &to) {
 			if (timed) {
-				timed->tween->tween_property(material.ptr(), NodePath(property), to, duration);
+				go_for_good(material.ptr(), property, to, duration, timed->tween);
 			} else {
-				material->set(property, to);
+				set_for_good(material.ptr(), property, to);
 			}
 		};
 		for (const Ref<BaseMaterial3D> &material : materials) {
 			if (glows) {
 				light_up(material);
-				change(material, "emission", color);
-				change(material, "emission_energy_multiplier", energy);
+				change(material, SC_NAME("emission"), color);
+				change(material, SC_NAME("emission_energy_multiplier"), energy);
 			} else {
 				let_through(material, color);
-				change(material, "albedo_color", color);
+				change(material, SC_NAME("albedo_color"), color);
 			}
 		}
 		if (timed) {

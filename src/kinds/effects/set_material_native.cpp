@@ -1,9 +1,11 @@
 // What Set Material does while a machine runs.
 #include "common/helper_of.h"
-#include "common/ids.h"
 #include "kinds/effects/set_material.h"
-#include "kinds/effects/swapped_look.h"
 #include "kinds/shapes.h"
+#include "world/passing.h"
+
+#include <godot_cpp/classes/geometry_instance3d.hpp>
+#include <godot_cpp/classes/material.hpp>
 
 #include <vector>
 
@@ -11,32 +13,37 @@ namespace {
 
 using K = SCSetMaterialAction;
 
-class PutBackLater final : public SCCallable {
-	static inline int64_t last_swap = 0;
+/// On a node whose material is swapped: what it had before the first swap, in a list.
+const StringName &before_swap() { return SC_NAME("metadata/tallowmere_material_before"); }
 
-	/// Whoever swapped may be gone by then, with the only machine that used the action.
-	const Ref<RefCounted> kept_action;
-	const int64_t swap = ++last_swap;
-	std::vector<uint64_t> nodes;
+/// The property that holds a node's look.
+const StringName &look_of(const Node *node) {
+	return Object::cast_to<GeometryInstance3D>(node) ? SC_NAME("material_override") : SC_NAME("material");
+}
 
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		for (const uint64_t id : nodes) {
-			Node *node = node_of(id);
-			if (node && is_in_timed_swap(node, swap)) {
-				put_back_look(node);
-			}
-		}
+void swap_look(SCMachineBase *machine, Node *node, const Ref<Material> &look, double seconds) {
+	const Variant own = at_rest(node, before_swap());
+	const SCMake before =
+			becomes(own.get_type() == Variant::NIL ? Variant(Array::make(at_rest(node, look_of(node)))) : own);
+	if (!(seconds > 0)) {
+		change_for_good(node, before_swap(), before);
+		set_for_good(node, look_of(node), look);
+		return;
 	}
-
-public:
-	PutBackLater(Object *action, const std::vector<Node *> &swapped) :
-			SCCallable(action, "Set Material: put back"), kept_action(Object::cast_to<RefCounted>(action)) {
-		for (Node *node : swapped) {
-			set_timed_swap(node, swap);
-			nodes.push_back(node->get_instance_id());
-		}
+	for (const uint64_t change :
+			{put_on(node, before_swap(), before, COVERS), put_on(node, look_of(node), becomes(look), COVERS)}) {
+		take_off_later(machine, seconds, change, runs_through_pause(machine));
 	}
-};
+}
+
+void put_back_look(Node *node) {
+	if (!node->has_meta(SC_NAME("tallowmere_material_before"))) {
+		return;
+	}
+	const Array before = at_rest(node, before_swap());
+	set_for_good(node, look_of(node), before.is_empty() ? at_rest(node, look_of(node)) : before[0]);
+	set_for_good(node, before_swap(), Variant());
+}
 
 struct SetMaterial final : SCNativeAction {
 	using enum K::Mode;
@@ -76,10 +83,7 @@ private:
 			return;
 		}
 		for (Node *each : fitting) {
-			swap_look(each, look);
-		}
-		if (seconds > 0) {
-			call_after(machine, seconds, Callable(memnew(PutBackLater(action, fitting))), runs_through_pause(machine));
+			swap_look(machine, each, look, seconds);
 		}
 	}
 };

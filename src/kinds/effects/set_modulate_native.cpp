@@ -27,24 +27,19 @@ struct SetModulate final : SCNativeAction {
 			return;
 		}
 		const bool alone = (int)SC_SETTING(action, property) == K::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
-		const StringName property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate");
-		// What something else does meanwhile to the other parts, such as a fade, stays.
-		const char *parts = "";
+		StringName property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate");
+		note_lasting_change(node, property);
+		// What something else does meanwhile to the other parts stays.
 		Color goal = SC_SETTING(action, color);
 		switch ((int)SC_SETTING(action, change)) {
-			case K::COLOR:
-				parts = "rgb";
-				goal.a = lasting_color(node, property).a;
-				break;
+			case K::COLOR: property = alone ? SC_NAME("self_modulate:rgb") : SC_NAME("modulate:rgb"); break;
 			case K::ALPHA:
-				parts = "a";
-				goal = Color(lasting_color(node, property), std::clamp((float)SC_SETTING(action, alpha), 0.0f, 1.0f));
+				property = alone ? SC_NAME("self_modulate:a") : SC_NAME("modulate:a");
+				goal.a = std::clamp((float)SC_SETTING(action, alpha), 0.0f, 1.0f);
 				break;
 			default: break;
 		}
-		note_lasting_color(node, property, goal);
-		change_over_time(machine, action, index,
-				{.object = node, .property = property, .to = goal, .key = color_change_key(), .parts = parts});
+		change_over_time(machine, action, index, {.object = node, .property = property, .to = goal});
 	}
 
 private:
@@ -64,5 +59,4 @@ private:
 SC_NATIVES(set_modulate) {
 	register_native_action<SetModulate>("set_modulate");
 	register_native_helper("set_modulate_can_tint", &helper_of<&K::can_tint>);
-	register_native_helper("lasting_color", &helper_of<&lasting_color>);
 }

@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/effects/set_shader_value.h"
 #include "kinds/shapes.h"
-#include "kinds/tween_step.h"
+#include "common/tween_step.h"
 #include "world/own_copies.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>

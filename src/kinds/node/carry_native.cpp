@@ -16,6 +16,7 @@
 #include "world/collision_shapes.h"
 #include "world/in_the_game.h"
 #include "world/new_nodes.h"
+#include "world/passing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -103,24 +104,28 @@ bool is_mirrored(const Node *thing) {
 	return flat && flat->get_global_transform().determinant() < 0;
 }
 
-/// Takes a thing out of the world's way, and tells how it was.
-Dictionary take_hold(Node *thing) {
+/// What is thrown gets its speed in the same frame, which a frozen body doesn't take.
+void freeze_at_once(Node *thing, bool frozen) {
+	with_twin<RigidBody2D, RigidBody3D>(thing, [frozen](auto *body) { body->set_freeze_enabled(frozen); });
+}
+
+/// Takes a thing out of the world's way until it is let go of.
+void take_hold(Node *thing) {
 	wake_what_rests_on(all_shapes_in(thing));
 	Dictionary record;
 	record["name"] = thing->get_name();
 	record["parent"] = thing->get_parent();
 	record["mirrored"] = is_mirrored(thing);
-	with_twin<CollisionObject2D, CollisionObject3D>(thing, [&](auto *object) {
-		record["layer"] = object->get_collision_layer();
-		record["mask"] = object->get_collision_mask();
-		object->set_collision_layer(0);
-		object->set_collision_mask(0);
-	});
-	with_twin<RigidBody2D, RigidBody3D>(thing, [&](auto *body) {
-		record["frozen"] = body->is_freeze_enabled();
-		body->set_freeze_enabled(true);
-	});
-	return record;
+	Array changes = Array::make(put_on(thing, "metadata/" + String(record_key()), becomes(record), SHADES));
+	if (Object::cast_to<CollisionObject2D>(thing) || Object::cast_to<CollisionObject3D>(thing)) {
+		changes.push_back(put_on(thing, SC_NAME("collision_layer"), becomes(0), SHADES));
+		changes.push_back(put_on(thing, SC_NAME("collision_mask"), becomes(0), SHADES));
+	}
+	if (Object::cast_to<RigidBody2D>(thing) || Object::cast_to<RigidBody3D>(thing)) {
+		changes.push_back(put_on(thing, SC_NAME("freeze"), becomes(true), SHADES));
+		freeze_at_once(thing, true);
+	}
+	record["changes"] = changes;
 }
 
 /// A mirrored hand mirrors what it holds; by itself the thing stands upright in it.
@@ -135,7 +140,7 @@ void snap_to_parent(Node *thing) {
 void pick_up(Node *thing, Node *hand, bool snaps) {
 	const uint64_t id = thing->get_instance_id();
 	if (!is_carried(thing)) {
-		thing->set_meta(record_key(), take_hold(thing));
+		take_hold(thing);
 	}
 	std::vector<uint64_t> &things = carried_things();
 	if (std::find(things.begin(), things.end(), id) == things.end()) {
@@ -210,15 +215,10 @@ void let_go(Node *thing, const Vector3 &speed) {
 	} else if (is_mirrored(thing) != (bool)record.get("mirrored", false)) {
 		turn_over(Object::cast_to<Node2D>(thing));
 	}
-	with_twin<CollisionObject2D, CollisionObject3D>(thing, [&](auto *object) {
-		object->set_collision_layer(record.get("layer", object->get_collision_layer()));
-		object->set_collision_mask(record.get("mask", object->get_collision_mask()));
-	});
-	with_twin<RigidBody2D, RigidBody3D>(thing, [&](auto *body) {
-		body->set_freeze_enabled(record.get("frozen", false));
-		body->set_sleeping(false);
-	});
-	thing->remove_meta(record_key());
+	for (const Variant &change : (Array)record.get("changes", Array())) {
+		take_off(change);
+	}
+	freeze_at_once(thing, is_truthy(at_rest(thing, SC_NAME("freeze"))));
 	std::erase(carried_things(), id);
 	if (flight.get_type() != Variant::NIL) {
 		set_velocity_of(thing, flight);

@@ -1,10 +1,9 @@
 // What Duplicate does while a machine runs.
-#include "kinds/effects/swapped_look.h"
 #include "kinds/node/duplicate.h"
 #include "kinds/shapes.h"
-#include "kinds/transform/kicks.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
+#include "world/passing.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -60,14 +59,14 @@ private:
 		const Variant offset = SC_SETTING(action, offset);
 		const StringName store_in = SC_SETTING(action, store_in);
 		const uint64_t parent = original->get_parent()->get_instance_id();
-		Node *made = copy_without_kicks(original);
+		Node *made = original->duplicate();
 		// A script of the copy may have run and removed anything.
 		Node *beside = Object::cast_to<Node>(ObjectDB::get_instance(parent));
 		if (!made || !beside) {
 			return made ? memdelete(made) : void();
 		}
+		put_copy_at_rest(made);
 		drop_copied_sounds(made);
-		end_copied_flashes(made);
 		part_materials_of_copy(made);
 		shift(made, offset);
 		if (made->get_scene_file_path().is_empty()) {

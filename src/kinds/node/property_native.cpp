@@ -148,7 +148,8 @@ struct TweenProperty final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		const SCPropertyText &property = property_written(SC_SETTING(action, property));
+		const StringName text = SC_SETTING(action, property);
+		const SCPropertyText &property = property_written(text);
 		const NodePath &path = property.path;
 		const Variant now = node ? without_kicks(node, [&] { return node->get_indexed(path); }) : Variant();
 		const bool relative = SC_SETTING(action, relative);
@@ -175,7 +176,7 @@ struct TweenProperty final : SCNativeAction {
 		}
 		SCTimedChange change(machine, action, index, node);
 		const bool eases = property.is_pose ? ease_without_kicks(change.tween, node, path, now, goal, duration)
-											: ease(change.tween, node, path, target, duration, relative);
+											: ease(change.tween, node, text, goal, duration);
 		if (!eases) {
 			change.tween->kill();
 			return refuse(CANNOT_EASE);
@@ -187,13 +188,22 @@ struct TweenProperty final : SCNativeAction {
 	}
 
 private:
-	static bool ease(const Ref<Tween> &tween, Node *node, const NodePath &path, const Variant &to, double duration,
-			bool relative) {
-		const Ref<PropertyTweener> tweener = tween->tween_property(node, path, to, duration);
-		if (tweener.is_valid() && relative) {
-			tweener->as_relative();
+	/// What lies deeper, such as in a material, is left to the tween.
+	static bool ease(
+			const Ref<Tween> &tween, Node *node, const StringName &text, const Variant &goal, double duration) {
+		const SCPropertyText &property = property_written(text);
+		const int64_t depth = property.path.get_subname_count() - 1;
+		Variant whole = depth == 0 ? goal : node->get(property.name);
+		const Variant::Type type = whole.get_type();
+		const bool has_parts = type == Variant::COLOR || type == Variant::VECTOR2 || type == Variant::VECTOR3;
+		if (property.has_slashes || depth > 1 || (depth == 1 && !has_parts)) {
+			return tween->tween_property(node, property.path, goal, duration).is_valid();
 		}
-		return tweener.is_valid();
+		if (depth == 1) {
+			bool is_set = false;
+			whole.set_named(property.path.get_subname(1), goal, is_set);
+		}
+		return go_for_good(node, text, whole, duration, tween);
 	}
 
 	static bool ease_without_kicks(const Ref<Tween> &tween, Node *node, const NodePath &path, const Variant &from,

@@ -1,24 +1,49 @@
 // The wheels and the body of an arcade car; see the header.
 //
-// Wheels and model turn about the pose that they had when the car first drove, which each keeps for itself.
+// Wheels and model keep their own pose: how they roll, steer and lean is added to it.
 #include "kinds/physics/car_looks.h"
 
+#include "common/by_object.h"
+#include "common/ids.h"
 #include "kinds/physics/driving.h"
-#include "kinds/transform/kicks.h"
+#include "world/added_pose.h"
 
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 
+#include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace {
 
-/// The pose of a model before anybody turned it.
-Basis rest_of(Node3D *model, const StringName &key) {
-	if (!model->has_meta(key)) {
-		model->set_meta(key, model->get_basis());
-	}
-	return model->get_meta(key);
+struct Wheel {
+	uint64_t node;
+	/// Turns it on top of its own pose.
+	uint64_t turn;
+	double radius;
+	bool steers;
+	double rolled_by = 0;
+};
+
+struct Looks {
+	/// Nothing before they were looked for.
+	std::optional<std::vector<Wheel>> wheels;
+	/// In radians; nothing before it first drives.
+	std::optional<double> steers_by;
+	uint64_t model = 0, model_turn = 0;
+	Vector3 lean;
+};
+
+Looks &looks_of(const CharacterBody3D *car) {
+	static auto *const all = new SCByObject<Looks>;
+	return all->of(car->get_instance_id());
+}
+
+/// Whatever else is added to the part just now stays on top.
+void turn(const Node3D *part, uint64_t change, const SCMake &make) {
+	const SCHeldOff kicks = hold_off_added(part, change);
+	remake(change, make);
 }
 
 // ---- Finding the wheels ----
@@ -65,70 +90,48 @@ double radius_of(const Node3D *wheel) {
 	return radius > 0.001 ? radius * std::abs((double)wheel->get_scale().y) : WITHOUT_A_MESH;
 }
 
-/// A copy of a car has the first one's list, whose wheels aren't its own.
-bool is_own_list(const CharacterBody3D *car, const Variant &wheels) {
-	if (wheels.get_type() != Variant::ARRAY) {
-		return false;
-	}
-	const Array list = wheels;
-	for (int64_t i = 0; i < list.size(); i++) {
-		Node *wheel = live_node(Dictionary(list[i])[SC_NAME("node")]);
-		if (!wheel || !car->is_ancestor_of(wheel)) {
-			return false;
-		}
-	}
-	return true;
+bool has_all(const CharacterBody3D *car, const std::vector<Wheel> &wheels) {
+	return std::all_of(wheels.begin(), wheels.end(), [car](const Wheel &wheel) {
+		Node *node = node_of(wheel.node);
+		return node && car->is_ancestor_of(node);
+	});
 }
 
-Array wheels_of(CharacterBody3D *car) {
-	const StringName &key = SC_NAME("tallowmere_driving_wheels");
-	if (car->has_meta(key) && is_own_list(car, car->get_meta(key))) {
-		return car->get_meta(key);
-	}
-	std::vector<Node3D *> wheels;
-	find_wheels(car, wheels);
+std::vector<Wheel> new_wheels_of(const CharacterBody3D *car) {
+	std::vector<Node3D *> found;
+	find_wheels(car, found);
 	const auto back = [car](const Node3D *wheel) { return car->to_local(wheel->get_global_position()).z; };
 	float middle = 0;
-	for (const Node3D *wheel : wheels) {
-		middle += back(wheel) / (float)wheels.size();
+	for (const Node3D *wheel : found) {
+		middle += back(wheel) / (float)found.size();
 	}
-	Array list;
-	for (Node3D *wheel : wheels) {
-		const SCWithoutKicks own(wheel);
-		Dictionary entry;
-		entry[SC_NAME("node")] = wheel;
-		entry[SC_NAME("rest")] = rest_of(wheel, SC_NAME("tallowmere_driving_wheel_rest"));
-		entry[SC_NAME("radius")] = radius_of(wheel);
-		entry[SC_NAME("steers")] = back(wheel) < middle - 0.01f;
-		list.push_back(entry);
+	std::vector<Wheel> wheels;
+	for (Node3D *wheel : found) {
+		wheels.push_back({.node = wheel->get_instance_id(),
+				.turn = put_on(wheel, added_basis(), stays(), SHADES),
+				.radius = radius_of(wheel),
+				.steers = back(wheel) < middle - 0.01f});
 	}
-	car->set_meta(key, list);
-	return list;
+	return wheels;
 }
 
 } // namespace
 
 void turn_wheels(Object *action, CharacterBody3D *car, double speed, double steer, double delta) {
-	const Array wheels = wheels_of(car);
-	if (wheels.is_empty()) {
-		return;
+	Looks &looks = looks_of(car);
+	if (!looks.wheels || !has_all(car, *looks.wheels)) {
+		looks.wheels = new_wheels_of(car);
 	}
-	const StringName &steer_key = SC_NAME("tallowmere_driving_wheel_steer"),
-					 &roll_key = SC_NAME("tallowmere_driving_wheel_roll");
 	const double most = finite_or_zero(SC_SETTING(action, steering_degrees));
-	const double now = car->get_meta(steer_key, -steer * Math::deg_to_rad(most));
-	const double angle = eased_steering(now, steer, most, delta);
-	car->set_meta(steer_key, angle);
-	for (int64_t i = 0; i < wheels.size(); i++) {
-		const Dictionary entry = wheels[i];
-		Node3D *wheel = Object::cast_to<Node3D>(live_object(entry[SC_NAME("node")]));
-		const double before = wheel->get_meta(roll_key, 0.0);
-		const double roll =
-				Math::wrapf(before - speed / (double)entry[SC_NAME("radius")] * delta, -FULL_TURN, FULL_TURN);
-		wheel->set_meta(roll_key, roll);
-		const SCWithoutKicks own(wheel);
-		const Basis steered(Vector3(0, 1, 0), entry[SC_NAME("steers")] ? (float)angle : 0.0f);
-		wheel->set_basis(steered * Basis(Vector3(1, 0, 0), (float)roll) * (Basis)entry[SC_NAME("rest")]);
+	const double before = looks.steers_by.value_or(-steer * Math::deg_to_rad(most));
+	looks.steers_by = eased_steering(before, steer, most, delta);
+	for (Wheel &wheel : *looks.wheels) {
+		wheel.rolled_by = Math::wrapf(wheel.rolled_by - speed / wheel.radius * delta, -FULL_TURN, FULL_TURN);
+		const float steers_by = wheel.steers ? (float)*looks.steers_by : 0.0f, rolled_by = (float)wheel.rolled_by;
+		const Node3D *node = static_cast<Node3D *>(node_of(wheel.node));
+		turn(node, wheel.turn, [steers_by, rolled_by](const Variant &now) -> Variant {
+			return Basis(Vector3(0, 1, 0), steers_by) * Basis(Vector3(1, 0, 0), rolled_by);
+		});
 	}
 }
 
@@ -140,14 +143,17 @@ void lean_model(SCMachineBase *machine, Object *action, CharacterBody3D *car, do
 	if (!model || !(delta > 0)) {
 		return;
 	}
+	Looks &looks = looks_of(car);
+	if (looks.model != model->get_instance_id()) {
+		take_off(looks.model_turn);
+		looks.model = model->get_instance_id();
+		looks.model_turn = put_on(model, added_basis(), stays(), SHADES);
+	}
 	const double most = Math::deg_to_rad(finite_or_zero(SC_SETTING(action, lean_degrees)));
 	const double sideways = std::clamp(turned / delta * speed / G, -1.0, 1.0);
 	const double ahead = std::clamp((speed - speed_before) / delta / G, -1.0, 1.0);
 	const Vector3 wanted((float)(most * 0.5 * ahead), 0, (float)(most * sideways));
-	const StringName &key = SC_NAME("tallowmere_driving_lean");
-	const Vector3 before = car->get_meta(key, Vector3());
-	const Vector3 lean = before + (wanted - before) * (float)std::min(1.0, SPRINGS * delta);
-	car->set_meta(key, lean);
-	const SCWithoutKicks own(model);
-	model->set_basis(Basis::from_euler(lean) * rest_of(model, SC_NAME("tallowmere_driving_model_rest")));
+	looks.lean += (wanted - looks.lean) * (float)std::min(1.0, SPRINGS * delta);
+	turn(model, looks.model_turn,
+			[lean = looks.lean](const Variant &now) -> Variant { return Basis::from_euler(lean); });
 }

@@ -1,11 +1,11 @@
 // What Crouch does while a machine runs.
 //
-// The shape may be shared, so the character gets a shorter copy of it for the time being. The action remembers which node
-// it changed, and how that was before, since the settings may lead elsewhere by the time the state is left.
+// The shape may be shared, so the character gets a shorter copy of it for the time being.
 #include "kinds/physics/crouch.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
 #include "world/input.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>
@@ -52,31 +52,32 @@ float side_of_feet(const Node *body, const Node *shape) {
 	return is_2d_node(shape) ? 1.0f : -1.0f;
 }
 
-void shorten(Dictionary memory, const Node *body, Node *shape_node, const Ref<Resource> &shape, double standing,
-		double wanted) {
+Variant lowered(const Variant &place, float by) {
+	if (place.get_type() == Variant::VECTOR2) {
+		return (Vector2)place + Vector2(0, by);
+	}
+	return (Vector3)place + Vector3(0, by, 0);
+}
+
+void shorten(SCMachineBase *machine, int index, const Node *body, Node *shape_node, const Ref<Resource> &shape,
+		double standing, double wanted) {
 	const Ref<Resource> shorter = shape->duplicate();
 	shorter->set_indexed(height_of(shorter.ptr()), wanted);
-	memory[SC_NAME("body")] = body ? (int64_t)body->get_instance_id() : 0;
-	memory[SC_NAME("shape")] = (int64_t)shape_node->get_instance_id();
-	memory[SC_NAME("was_shape")] = shape;
-	memory[SC_NAME("was_where")] = shape_node->get(SC_NAME("position"));
-	memory[SC_NAME("lost")] = standing - wanted;
-	memory[SC_NAME("crouched")] = true;
-	shape_node->set(SC_NAME("shape"), shorter);
 	const float down = side_of_feet(body, shape_node) * (float)(standing - wanted) * 0.5f;
-	with_twin<CollisionShape2D, CollisionShape3D>(shape_node, [down](auto *node) {
-		auto place = node->get_position();
-		place.y += down;
-		node->set_position(place);
-	});
+	Dictionary memory = machine->slot(index);
+	memory[SC_NAME("body")] = body ? (int64_t)body->get_instance_id() : 0;
+	memory[SC_NAME("lost")] = standing - wanted;
+	memory[SC_NAME("shorter")] =
+			lasts_with_state(machine, index, put_on(shape_node, SC_NAME("shape"), becomes(shorter), COVERS));
+	const SCMake lower = [down](const Variant &place) { return lowered(place, down); };
+	memory[SC_NAME("lower")] = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("position"), lower, COVERS));
+	memory[SC_NAME("crouched")] = true;
 }
 
 void stand_up(Dictionary memory) {
 	memory[SC_NAME("crouched")] = false;
-	if (Node *shape_node = node_noted(memory, SC_NAME("shape"))) {
-		shape_node->set(SC_NAME("shape"), memory[SC_NAME("was_shape")]);
-		shape_node->set(SC_NAME("position"), memory[SC_NAME("was_where")]);
-	}
+	take_off(memory[SC_NAME("shorter")]);
+	take_off(memory[SC_NAME("lower")]);
 }
 
 /// Whether the body could grow to its full height. The crouched shape, moved up by what it lost, covers just that space.
@@ -117,7 +118,7 @@ struct Crouch final : SCNativeAction {
 		if (wanted >= standing) {
 			return warn(Kind::NOT_SHORTER, shape_node, standing, wanted);
 		}
-		shorten(memory, body, shape_node, shape, standing, wanted);
+		shorten(machine, index, body, shape_node, shape, standing, wanted);
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -145,7 +146,7 @@ struct Crouch final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
+		const Dictionary memory = machine->slot(index);
 		if (!(bool)memory.get(SC_NAME("crouched"), false)) {
 			return;
 		}
@@ -154,7 +155,6 @@ struct Crouch final : SCNativeAction {
 		if (body && body->is_inside_tree() && !has_room_above(memory, body)) {
 			action->call(SC_NAME("_warn_crouch"), machine, index, (int)Kind::STOOD_UP_WITHOUT_ROOM, body, 0.0, 0.0);
 		}
-		stand_up(memory);
 	}
 };
 

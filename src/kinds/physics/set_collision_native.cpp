@@ -3,37 +3,9 @@
 #include "kinds/physics/set_collision.h"
 #include "kinds/shapes.h"
 #include "world/collision_shapes.h"
+#include "world/passing.h"
 
 namespace {
-
-/// Switches a collision shape again once its time is up.
-class ShapeBack final : public SCCallable {
-	const bool disabled;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		owner->set_deferred(SC_NAME("disabled"), disabled);
-	}
-
-public:
-	ShapeBack(const Object *shape, bool disabled) : SCCallable(shape, "Set Collision"), disabled(disabled) {}
-};
-
-/// Turns the bits that a change turned, and no others: those that were so already may be somebody else's, to put back in
-/// their own time.
-class LayersBack final : public SCCallable {
-	const StringName property;
-	const int64_t turned;
-	const bool were_added;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		const int64_t now = owner->get(property);
-		owner->set(property, were_added ? now & ~turned : now | turned);
-	}
-
-public:
-	LayersBack(const Object *body, const StringName &property, int64_t turned, bool were_added) :
-			SCCallable(body, "Set Collision"), property(property), turned(turned), were_added(were_added) {}
-};
 
 struct SetCollision final : SCNativeAction {
 	using enum SCSetCollisionAction::Change;
@@ -62,45 +34,33 @@ private:
 	/// False when there are none.
 	static bool switch_shapes(
 			const SCMachineBase *machine, const TypedArray<Node> &shapes, bool disable, double for_seconds) {
-		Array switched;
-		for (int64_t i = 0; i < shapes.size(); i++) {
-			Object *shape = shapes[i];
-			if (shape->get(SC_NAME("disabled")).booleanize() != disable) {
-				switched.push_back(shape);
-			}
-			if (for_seconds <= 0) {
-				note_lasting_change(shape, SC_NAME("disabled"));
-			}
-			// This lands when the frame ends. An earlier action of this frame may have asked for the opposite, which
-			// doesn't show yet.
-			shape->set_deferred(SC_NAME("disabled"), disable);
-		}
 		if (disable) {
-			wake_what_rests_on(switched);
+			wake_what_rests_on(shapes);
 		}
-		for (int64_t i = 0; for_seconds > 0 && i < switched.size(); i++) {
-			call_after(machine, for_seconds, Callable(memnew(ShapeBack(switched[i], !disable))));
+		for (int64_t i = 0; i < shapes.size(); i++) {
+			change(machine, for_seconds, shapes[i], SC_NAME("disabled"), becomes(disable));
 		}
 		return !shapes.is_empty();
 	}
 
-	static bool change_layers(const SCMachineBase *machine, const TypedArray<Node> &bodies, int change, int64_t layers,
-			double for_seconds) {
-		const bool adds = change == ADD_COLLISION_LAYER || change == ADD_COLLISION_MASK;
-		const bool is_layer = change == ADD_COLLISION_LAYER || change == REMOVE_COLLISION_LAYER;
-		const StringName &property = is_layer ? SC_NAME("collision_layer") : SC_NAME("collision_mask");
+	static bool change_layers(const SCMachineBase *machine, const TypedArray<Node> &bodies, int change_made,
+			int64_t layers, double for_seconds) {
+		const bool adds = change_made == ADD_COLLISION_LAYER || change_made == ADD_COLLISION_MASK;
+		const bool is_layer = change_made == ADD_COLLISION_LAYER || change_made == REMOVE_COLLISION_LAYER;
+		const SCMake make = [=](const Variant &now) { return adds ? (int64_t)now | layers : (int64_t)now & ~layers; };
 		for (int64_t i = 0; i < bodies.size(); i++) {
-			Object *body = bodies[i];
-			const int64_t before = body->get(property), after = adds ? before | layers : before & ~layers;
-			if (for_seconds <= 0) {
-				note_lasting_change(body, property);
-			}
-			body->set(property, after);
-			if (for_seconds > 0 && after != before) {
-				call_after(machine, for_seconds, Callable(memnew(LayersBack(body, property, before ^ after, adds))));
-			}
+			change(machine, for_seconds, bodies[i], is_layer ? SC_NAME("collision_layer") : SC_NAME("collision_mask"),
+					make, (uint64_t)layers);
 		}
 		return !bodies.is_empty();
+	}
+
+	static void change(const SCMachineBase *machine, double for_seconds, Object *thing, const StringName &property,
+			const SCMake &make, uint64_t bits = ALL_OF_IT) {
+		if (for_seconds <= 0) {
+			note_lasting_change(thing, property);
+		}
+		change_for_a_time(machine, for_seconds, thing, property, make, bits);
 	}
 };
 

@@ -4,7 +4,8 @@
 #include "kinds/kind.h"
 
 class SCSetGravityAction : public SCMachineAction {
-	SC_KIND(SCSetGravityAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCSetGravityAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.is_taken_off = true)
 
 public:
 	enum Change : int { GRAVITY_SCALE, UPSIDE_DOWN, RIGHT_WAY_UP, FLIP };

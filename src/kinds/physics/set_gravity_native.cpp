@@ -1,8 +1,8 @@
 // What Set Gravity does while a machine runs.
 #include "common/twins.h"
 #include "kinds/physics/set_gravity.h"
-#include "kinds/physics/swim.h"
 #include "kinds/shapes.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -15,128 +15,125 @@ namespace {
 
 using enum SCSetGravityAction::Change;
 
-bool swims(const Node *character) { return character->has_meta(SCSwimAction::was_gravity()); }
-
-/// How much of the gravity a character feels; it has it all without this. A swimmer feels none until he leaves the water.
-StringName share_key(const Node *character) {
-	return swims(character) ? SCSwimAction::was_gravity() : SC_NAME("tallowmere_gravity_scale");
-}
-
 // ---- Rigid bodies ----
 
-/// One that sleeps wouldn't notice.
-template <typename Body>
-void set_scale_of(Body *body, double scale) {
-	body->set_gravity_scale((float)scale);
-	body->set_sleeping(false);
-}
-
-double changed_scale(Object *action, double now) {
-	switch ((int)SC_SETTING(action, change)) {
-		case GRAVITY_SCALE: return std::copysign((double)SC_SETTING(action, strength), now < 0 ? -1.0 : 1.0);
-		case UPSIDE_DOWN: return -std::abs(now);
-		case RIGHT_WAY_UP: return std::abs(now);
-		case FLIP: return -now;
-		default: return now;
-	}
+SCMake change_of_scale(Object *action) {
+	const int change = SC_SETTING(action, change);
+	const double strength = SC_SETTING(action, strength);
+	return [=](const Variant &scale) -> Variant {
+		const double now = scale;
+		switch (change) {
+			case GRAVITY_SCALE: return std::copysign(strength, now < 0 ? -1.0 : 1.0);
+			case UPSIDE_DOWN: return -std::abs(now);
+			case RIGHT_WAY_UP: return std::abs(now);
+			case FLIP: return -now;
+			default: return now;
+		}
+	};
 }
 
 // ---- Characters ----
+//
+// How one stands is 1 or -1 for the way that its up direction points, and the same for its picture.
 
-bool is_upside_down(const CharacterBody2D *body) { return body->get_up_direction().y > 0; }
-bool is_upside_down(const CharacterBody3D *body) { return body->get_up_direction().y < 0; }
+/// A character on a wall has its ways up, too.
+bool is_upside_down(const CharacterBody2D *body) {
+	const Vector2 up = body->get_up_direction();
+	return up.y > 0 || (up.y == 0 && up.x < 0);
+}
+bool is_upside_down(const CharacterBody3D *body) {
+	const Vector3 up = body->get_up_direction();
+	return up.y < 0 || (up.y == 0 && up.x + up.z < 0);
+}
 
-void set_picture_height(CharacterBody2D *body, float scale) { body->set_scale(Vector2(body->get_scale().x, scale)); }
+const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture"); }
 
-template <typename Body>
-void turn_over(Body *body, bool turns_picture) {
-	body->set_up_direction(-body->get_up_direction());
-	auto velocity = body->get_velocity();
-	velocity.y = 0;
-	body->set_velocity(velocity);
-	if constexpr (std::is_same_v<Body, CharacterBody2D>) {
-		if (turns_picture) {
-			set_picture_height(body, -body->get_scale().y);
-		}
+Variant read_stand(const Object *character) {
+	bool down = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(
+			const_cast<Object *>(character), [&](const auto *body) { down = is_upside_down(body); });
+	return Vector2(down ? -1 : 1, character->has_meta(turned_picture()) ? -1 : 1);
+}
+
+/// Turns the picture over as it is: it may have been mirrored and turned since.
+void write_stand(Object *character, const Variant &stand) {
+	const Vector2 now = read_stand(character), wanted = stand;
+	if (now.y != wanted.y) {
+		wanted.y < 0 ? character->set_meta(turned_picture(), true) : character->remove_meta(turned_picture());
+		CharacterBody2D *flat = static_cast<CharacterBody2D *>(character);
+		flat->set_scale(flat->get_scale() * Vector2(1, -1));
+	}
+	if (now.x != wanted.x) {
+		with_twin<CharacterBody2D, CharacterBody3D>(
+				character, [](auto *body) { body->set_up_direction(-body->get_up_direction()); });
 	}
 }
 
-template <typename Body>
-void change_character(Object *action, Body *body) {
+const SCOwnProperty stand("tallowmere_stand", SCOwnProperty::ANYBODYS, &read_stand, &write_stand);
+
+SCMake change_of_stand(Object *action, bool has_picture) {
 	const int change = SC_SETTING(action, change);
-	if (change == GRAVITY_SCALE) {
-		body->set_meta(share_key(body), std::abs((double)SC_SETTING(action, strength)));
-	} else if (change == FLIP || (change == UPSIDE_DOWN && !is_upside_down(body)) ||
-			(change == RIGHT_WAY_UP && is_upside_down(body))) {
-		turn_over(body, SC_SETTING(action, turn_picture).booleanize());
-	}
+	const float picture = has_picture && SC_SETTING(action, turn_picture).booleanize() ? -1.0f : 1.0f;
+	return [=](const Variant &now) -> Variant {
+		const Vector2 stand = now;
+		const bool turns =
+				change == FLIP || (change == UPSIDE_DOWN && stand.x > 0) || (change == RIGHT_WAY_UP && stand.x < 0);
+		return turns ? stand * Vector2(-1, picture) : stand;
+	};
+}
+
+/// Whoever turns over falls from where it is.
+template <typename Body>
+void stop_rising(Body *body) {
+	auto velocity = body->get_velocity();
+	velocity.y = 0;
+	body->set_velocity(velocity);
 }
 
 // ---- Both ----
 
-void apply(Object *action, Node *body) {
-	const bool is_body = with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
-		set_scale_of(rigid, changed_scale(action, rigid->get_gravity_scale()));
-	}) || with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		change_character(action, character);
-	});
-	if (!is_body) {
-		action->call(SC_NAME("_warn_set_gravity"), Variant(), 0, (int)SCSetGravityAction::NO_BODY, body);
-	}
-}
-
-/// The body's id and what put_back needs; just the id for what has no gravity.
-Array gravity_of(Node *body) {
-	Array was = Array::make((int64_t)body->get_instance_id());
-	with_twin<RigidBody2D, RigidBody3D>(body, [&](const auto *rigid) { was.push_back(rigid->get_gravity_scale()); });
-	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](const auto *character) {
-		was.push_back(character->get_meta(share_key(character), 1.0));
-		was.push_back(character->get_up_direction());
-		was.push_back(character->get_scale().y);
-	});
-	return was;
-}
-
-template <typename Body>
-void put_back(Body *character, const Array &was) {
-	const double share = was[1];
-	if (Math::is_equal_approx(share, 1.0) && !swims(character)) {
-		character->remove_meta(share_key(character));
-	} else {
-		character->set_meta(share_key(character), share);
-	}
-	if (Variant(character->get_up_direction()) == was[2]) {
+/// For good, or until the state of the action at the index is left.
+void apply(Object *action, Node *body, SCMachineBase *machine = nullptr, int index = 0) {
+	const bool resets = machine && SC_SETTING(action, reset_on_exit).booleanize();
+	const auto change = [&](const StringName &property, const SCMake &make) {
+		if (resets) {
+			lasts_with_state(machine, index, put_on(body, property, make, COVERS));
+		} else {
+			change_for_good(body, property, make);
+		}
+	};
+	if (Object::cast_to<RigidBody2D>(body) || Object::cast_to<RigidBody3D>(body)) {
+		change(SC_NAME("gravity_scale"), change_of_scale(action));
 		return;
 	}
-	character->set_up_direction(was[2]);
-	if constexpr (std::is_same_v<Body, CharacterBody2D>) {
-		set_picture_height(character, was[3]);
+	const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const bool is_scaled = (int)SC_SETTING(action, change) == GRAVITY_SCALE;
+		const SCMake turn = change_of_stand(action, is_2d_node(body));
+		const Variant stands = read_stand(body);
+		if (turn(stands) != stands) {
+			stop_rising(character);
+		}
+		if (is_scaled || resets) {
+			const double strength = std::abs((double)SC_SETTING(action, strength));
+			change(SC_NAME("metadata/tallowmere_gravity_scale"), is_scaled ? becomes(strength) : stays());
+		}
+		if (!is_scaled || resets) {
+			change(SC_NAME("tallowmere_stand"), turn);
+		}
+	});
+	if (!is_character) {
+		action->call(SC_NAME("_warn_set_gravity"), Variant(), 0, (int)SCSetGravityAction::NO_BODY, body);
 	}
 }
 
 struct SetGravity final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (Node *body = node_for_path(machine, SC_SETTING(action, node_path))) {
-			if (SC_SETTING(action, reset_on_exit).booleanize()) {
-				machine->slot(index)[SC_NAME("was")] = gravity_of(body);
-			}
-			apply(action, body);
+			apply(action, body, machine, index);
 		} else {
 			action->call(SC_NAME("_warn_set_gravity"), machine, index, (int)SCSetGravityAction::NO_NODE, Variant());
 		}
 		machine->finish(index);
-	}
-
-	void exit(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		const Array was = memory.get(SC_NAME("was"), Array());
-		if (was.is_empty()) {
-			return;
-		}
-		memory.erase(SC_NAME("was"));
-		Object *body = ObjectDB::get_instance((uint64_t)(int64_t)was[0]);
-		with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) { set_scale_of(rigid, was[1]); });
-		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) { put_back(character, was); });
 	}
 };
 

@@ -6,7 +6,7 @@
 // Takes a character's weight away in the water, and swims it up and down.
 class SCSwimAction : public SCMachineAction {
 	SC_KIND(SCSwimAction, SCMachineAction, .physics = true, .uses_run_mode = false,
-			.finishes_as_it_starts = When::ALWAYS)
+			.finishes_as_it_starts = When::ALWAYS, .is_taken_off = true)
 
 public:
 	/// What _warn_swim has words for.
@@ -21,7 +21,7 @@ public:
 	StringName entered_event;
 	StringName left_event;
 
-	/// Where a swimming body keeps the weight that it has out of the water.
+	/// Where a swimming body keeps the weight that it has out of the water, for scripts.
 	static StringName was_gravity() { return SC_NAME("tallowmere_weight_out_of_water"); }
 
 	String _summary() const override;

@@ -1,35 +1,31 @@
 // What Swim does while a machine runs.
 //
 // In the water the body weighs nothing, and its speed along the up direction is set in every tick; whoever walks it moves
-// it. The action remembers whose weight it took, since the settings may lead elsewhere by the time it gives that back.
+// it.
 #include "kinds/physics/swim.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
 #include "world/input.h"
+#include "world/passing.h"
 #include "world/water.h"
 
 namespace {
 
 using Kind = SCSwimAction;
 
-const StringName &weight_key() { return SC_NAME("tallowmere_gravity_scale"); }
-
-/// An older weight that was kept stays: then it is in the water already.
-void take_weight(Node *body) {
-	if (!body->has_meta(Kind::was_gravity())) {
-		body->set_meta(Kind::was_gravity(), body->get_meta(weight_key(), 1.0));
-	}
-	body->set_meta(weight_key(), 0.0);
+/// Scripts find on the body what it weighs out of the water.
+void take_weight(SCMachineBase *machine, int index, Node *body) {
+	const Variant weight = body->get_meta(SC_NAME("tallowmere_gravity_scale"), 1.0);
+	const uint64_t mark = put_on(body, SC_NAME("metadata/tallowmere_weight_out_of_water"), becomes(weight), COVERS);
+	const uint64_t weightless = put_on(body, SC_NAME("metadata/tallowmere_gravity_scale"), becomes(0.0), SHADES);
+	Dictionary memory = machine->slot(index);
+	memory[SC_NAME("mark")] = lasts_with_state(machine, index, mark);
+	memory[SC_NAME("weightless")] = lasts_with_state(machine, index, weightless);
 }
-
-/// To the one in the water, if there is one.
 void give_weight_back(Dictionary memory) {
-	Node *swimmer = node_noted(memory, SC_NAME("swimmer"));
 	memory[SC_NAME("swimmer")] = 0;
-	if (swimmer && swimmer->has_meta(Kind::was_gravity())) {
-		swimmer->set_meta(weight_key(), swimmer->get_meta(Kind::was_gravity()));
-		swimmer->remove_meta(Kind::was_gravity());
-	}
+	take_off(memory[SC_NAME("mark")]);
+	take_off(memory[SC_NAME("weightless")]);
 }
 
 Node *chosen_water(SCMachineBase *machine, Object *action) {
@@ -65,7 +61,7 @@ struct Swim final : SCNativeAction {
 		const double speed = speed_up(action);
 		if (was_in == 0) {
 			memory[SC_NAME("swimmer")] = now_in;
-			take_weight(body);
+			take_weight(machine, index, body);
 			if (!goes_on_after(machine, SC_SETTING(action, entered_event), body)) {
 				return;
 			}
@@ -74,8 +70,6 @@ struct Swim final : SCNativeAction {
 			swimmer->set_velocity(with_rise(swimmer->get_velocity(), swimmer->get_up_direction(), speed));
 		});
 	}
-
-	void exit(SCMachineBase *machine, Object *action, int index) override { give_weight_back(machine->slot(index)); }
 
 private:
 	static double speed_up(Object *action) {

@@ -1,7 +1,7 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
 #include "common/spaces.h"
 #include "common/kept_memory.h"
-#include "kinds/transform/angles.h"
+#include "world/angles.h"
 #include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"

@@ -6,7 +6,7 @@
 
 #include "common/kept_memory.h"
 #include "kinds/transform/kicks.h"
-#include "kinds/tween_step.h"
+#include "common/tween_step.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>

@@ -40,13 +40,13 @@ DrawnPath drawn_path(SCMachineBase *machine, const NodePath &path_path) {
 template <typename F>
 bool with_both(Node *node, Node *path, F &&work) {
 	Node2D *flat = Object::cast_to<Node2D>(node);
-	const Path2D *flat_path = Object::cast_to<Path2D>(path);
+	Path2D *flat_path = Object::cast_to<Path2D>(path);
 	if (flat && flat_path) {
 		work(flat, flat_path);
 		return true;
 	}
 	Node3D *deep = Object::cast_to<Node3D>(node);
-	const Path3D *deep_path = Object::cast_to<Path3D>(path);
+	Path3D *deep_path = Object::cast_to<Path3D>(path);
 	if (deep && deep_path) {
 		work(deep, deep_path);
 		return true;
@@ -55,27 +55,6 @@ bool with_both(Node *node, Node *path, F &&work) {
 }
 
 Node *in_tree(Node *node) { return node && node->is_inside_tree() ? node : nullptr; }
-
-// ---- Spaces ----
-
-/// Where a path lies that moves along with the node, in the space around the node. Nil for any other path.
-template <typename Item, typename Space>
-Variant place_if_carried(const Node *node, const Node *path, Space place) {
-	for (const Node *each = path; each != node; each = each->get_parent()) {
-		const Item *item = Object::cast_to<Item>(each);
-		if (!item || item->is_set_as_top_level()) {
-			return Variant();
-		}
-		place = item->get_transform() * place;
-	}
-	return Object::cast_to<Item>(node)->get_transform() * place;
-}
-Variant place_if_carried(const Node2D *node, const Path2D *path) {
-	return place_if_carried<CanvasItem>(node, path, Transform2D());
-}
-Variant place_if_carried(const Node3D *node, const Path3D *path) {
-	return place_if_carried<Node3D>(node, path, Transform3D());
-}
 
 // ---- Follow Path ----
 
@@ -164,8 +143,8 @@ private:
 		memory[SC_NAME("along")] = journey.along;
 		memory[SC_NAME("backwards")] = journey.backwards;
 
-		const bool is_alike = with_both(
-				node, path.node, [&](auto *mover, const auto *line) { move(mover, line, journey, turns, memory); });
+		const bool is_alike =
+				with_both(node, path.node, [&](auto *mover, auto *line) { move(mover, line, journey, turns, memory); });
 		if (!is_alike) {
 			warn(machine, action, index, NOT_ALIKE, node, path.node);
 		}
@@ -182,22 +161,19 @@ private:
 	/// Puts the node where it is on the path by now, and turns it to where it went since it last turned: a single frame's
 	/// way can be too short to tell.
 	template <typename N, typename P>
-	static void move(N *node, const P *path, const Journey &journey, bool turns, Dictionary memory) {
+	static void move(N *node, P *path, const Journey &journey, bool turns, Dictionary memory) {
 		const SCWithoutKicks own(node);
 		const int64_t path_id = (int64_t)path->get_instance_id();
 		const bool is_new = (int64_t)memory.get(SC_NAME("path"), 0) != path_id;
-		if (is_new) {
-			// The node would push a path ahead of itself that lies below it, so that one stays where it is now.
-			if (memory.has(SC_NAME("path")) || !memory.has(SC_NAME("lies_at"))) {
-				memory[SC_NAME("lies_at")] = place_if_carried(node, path);
-			}
-			memory[SC_NAME("path")] = path_id;
-		}
+		// The node would push a path ahead of itself that lies below it, so that one stays where it is.
+		const bool is_carried = node->is_ancestor_of(path) && !path->is_set_as_top_level();
 		using Space = decltype(path->get_global_transform());
 		const Space around = space_of_parent(node);
-		const Variant lies_at = memory[SC_NAME("lies_at")];
-		const Space path_space =
-				lies_at.get_type() == Variant::NIL ? path->get_global_transform() : around * (Space)lies_at;
+		if (is_new) {
+			memory[SC_NAME("path")] = path_id;
+			memory[SC_NAME("lies_at")] = around.affine_inverse() * path->get_global_transform();
+		}
+		const Space path_space = is_carried ? around * (Space)memory[SC_NAME("lies_at")] : path->get_global_transform();
 		node->set_global_position(path_space.xform(path->get_curve()->sample_baked((float)journey.along, true)));
 
 		using Place = decltype(node->get_position());
@@ -206,6 +182,9 @@ private:
 		const bool has_jumped = is_new || journey.has_jumped || !turns;
 		if (has_jumped || face(node, around.xform(stands_at) - around.xform(turned_at))) {
 			memory[SC_NAME("turned_at")] = stands_at;
+		}
+		if (is_carried) {
+			path->set_global_transform(path_space);
 		}
 	}
 

@@ -4,9 +4,7 @@
 #include "common/nodes.h"
 #include "common/setting_reader.h"
 #include "sc_machine_base.h"
-
-#include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/node3d.hpp>
+#include "common/spaces.h"
 
 // Kinds are written in the engine's types throughout.
 using namespace godot;

@@ -6,7 +6,7 @@
 // Kicks a node's position, rotation or scale, which springs back.
 class SCPunchAction : public SCMachineAction {
 	SC_KIND(SCPunchAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER,
-			.needs_every_tick = When::NEVER)
+			.needs_every_tick = When::NEVER, .is_taken_off = true)
 
 public:
 	enum What : int { POSITION, ROTATION, SCALE };

@@ -1,8 +1,10 @@
 // What Punch does while a machine runs.
+#include "common/tween_step.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/gradual.h"
-#include "kinds/transform/kicks.h"
+#include "kinds/transform/punch.h"
+#include "world/added_pose.h"
 
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -13,6 +15,28 @@
 namespace {
 
 using What = SCPunchAction::What;
+
+/// The spring that takes a kick off again: it keeps a share of it on the node, from 1 to 0.
+class Spring final : public SCTweenStep {
+	const uint64_t change;
+	const Vector3 kick;
+	const bool goes_aside;
+
+	/// Outside of the tree the node rests until all is to be off.
+	void step(Object *owner, const Variant &share) const override {
+		const Node *node = static_cast<Node *>(owner);
+		if ((double)share == 0) {
+			take_off(change);
+		} else if (node->is_inside_tree()) {
+			const Vector3 left = kick * (float)(double)share;
+			remake(change, plus(goes_aside ? way_in_parent(node, left) : left));
+		}
+	}
+
+public:
+	Spring(const Node *node, uint64_t change, What what, const Vector3 &kick) :
+			SCTweenStep(node, "Punch: spring back"), change(change), kick(kick), goes_aside(what == What::POSITION) {}
+};
 
 struct Punch final : SCNativeAction {
 	using enum SCPunchAction::Problem;
@@ -39,27 +63,23 @@ struct Punch final : SCNativeAction {
 		if (what != What::POSITION) {
 			pivot_to_middle(node);
 		}
-		const Callable spring = new_kick(node, what, kick_of(node, what, SC_SETTING(action, amount)));
+		const Vector3 kick = kick_of(node, what, SC_SETTING(action, amount));
+		const uint64_t change = put_on(node,
+				what == What::POSITION		  ? added_place()
+						: what == What::SCALE ? added_size()
+											  : added_turn(),
+				stays(), SHADES);
 		const Ref<Tween> tween = tween_played_by(machine, node, waits);
 		keep_step_with_physics(tween, node);
+		const Callable spring(memnew(Spring(node, change, what, kick)));
 		tween->tween_method(spring, 1.0, 0.0, duration)->set_trans(Tween::TRANS_ELASTIC)->set_ease(Tween::EASE_OUT);
 		if (waits) {
-			machine->slot(index)[SC_NAME("spring")] = spring;
+			lasts_with_state(machine, index, change);
 			machine->finish_with_tween(index, tween);
 		} else {
 			machine->finish(index);
 		}
 		spring.call(1.0);
-	}
-
-	/// Takes off what is left of a kick that was waited for.
-	void exit(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		const Callable spring = memory.get(SC_NAME("spring"), Callable());
-		memory.erase(SC_NAME("spring"));
-		if (spring.is_valid()) {
-			spring.call(0.0);
-		}
 	}
 
 private:

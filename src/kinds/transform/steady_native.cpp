@@ -2,10 +2,10 @@
 #include "common/addon_script.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "kinds/transform/angles.h"
-#include "kinds/transform/given.h"
+#include "world/angles.h"
+#include "world/given.h"
 #include "kinds/transform/steady.h"
-#include "kinds/tween_step.h"
+#include "common/tween_step.h"
 #include "world/facing.h"
 
 #include <godot_cpp/classes/control.hpp>

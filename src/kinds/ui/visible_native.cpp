@@ -1,18 +1,16 @@
 // What Set Visible does while a machine runs: show, hide, fade and blink one node.
 //
-// Several actions can work on the same node, so what they must know of each other lives on the node itself, as
-// metadata: the running fade, where it goes, and how the node was before. A fade is known by its direction: a node that
-// fades in counts as shown, one that fades out as hidden.
+// A fade is known by its direction: a node that fades in counts as shown, one that fades out as hidden.
 #include "common/callable.h"
 #include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/visibility.h"
 #include "kinds/ui/visible.h"
+#include "world/fades.h"
+#include "world/passing.h"
 
-#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
 #include <cmath>
@@ -48,8 +46,8 @@ class ShownAgain final : public SCCallable {
 		if (!control || !control->is_visible()) {
 			return;
 		}
-		const bool fading_out = control->has_meta(SC_FADE) && !(bool)control->get_meta(SC_FADING_IN, false);
-		if (!fading_out) {
+		const bool fades_out = !fades_in(control).value_or(true);
+		if (!fades_out) {
 			put_back_input(control);
 		}
 	}
@@ -90,70 +88,26 @@ void suit_input(Node *p_node, Object *p_action, bool p_shown) {
 
 // ---- Fades ----
 
-void set_alpha(CanvasItem *p_item, double p_alpha) {
-	Color color = p_item->get_modulate();
-	color.a = (float)p_alpha;
-	p_item->set_modulate(color);
+const SCShown &how_it_shows() {
+	static const SCShown *const shown = new SCShown{.seen = "visible",
+			.strength = "modulate",
+			.in_mark = "metadata/tallowmere_fading_in",
+			.full_mark = "metadata/tallowmere_alpha",
+			.tween_mark = "metadata/tallowmere_fade"};
+	return *shown;
 }
 
-/// How opaque the node is when it is fully shown.
-double resting_alpha(CanvasItem *p_item) {
-	if (p_item->has_meta(SC_ALPHA)) {
-		return p_item->get_meta(SC_ALPHA);
+/// What is to be shown must not be transparent for good.
+void be_opaque(CanvasItem *p_item) {
+	if (Color(without_short_changes(p_item, SC_NAME("modulate"))).a <= 0) {
+		set_for_good(p_item, SC_NAME("modulate:a"), Color(0, 0, 0, 1));
 	}
-	const double alpha = p_item->get_modulate().a;
-	return alpha > 0 ? alpha : 1;
 }
 
-/// True when a fade was running.
-bool cancel_fade(CanvasItem *p_item) {
-	if (!p_item->has_meta(SC_FADE)) {
-		return false;
-	}
-	const Ref<Tween> tween = p_item->get_meta(SC_FADE);
-	p_item->remove_meta(SC_FADE);
-	p_item->remove_meta(SC_FADING_IN);
-	if (tween.is_valid() && tween->is_valid()) {
-		tween->kill();
-	}
-	return true;
-}
-
-/// The last step of a fade.
-class FadeDone final : public SCCallable {
-	bool fading_in;
-	double alpha;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		CanvasItem *item = Object::cast_to<CanvasItem>(owner);
-		if (!fading_in) {
-			// The next show must not find it transparent.
-			item->set_visible(false);
-			set_alpha(item, alpha);
-		}
-		for (const StringName &mark : {SC_FADE, SC_FADING_IN, SC_ALPHA}) {
-			item->remove_meta(mark);
-		}
-	}
-
-public:
-	FadeDone(CanvasItem *p_item, bool p_fading_in, double p_alpha) :
-			SCCallable(p_item, "Set Visible: fade done"), fading_in(p_fading_in), alpha(p_alpha) {}
-};
-
-Ref<Tween> start_fade(CanvasItem *p_item, bool p_fading_in, double p_seconds) {
-	const double alpha = resting_alpha(p_item);
-	p_item->set_meta(SC_ALPHA, alpha);
-	if (!p_item->is_visible()) {
-		set_alpha(p_item, 0);
-	}
-	p_item->set_visible(true);
+Ref<Tween> start_fade(CanvasItem *p_item, bool p_in, double p_seconds) {
 	const Ref<Tween> tween = p_item->create_tween();
 	tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-	tween->tween_property(p_item, NodePath("modulate:a"), p_fading_in ? alpha : 0.0, p_seconds);
-	tween->tween_callback(Callable(memnew(FadeDone(p_item, p_fading_in, alpha))));
-	p_item->set_meta(SC_FADE, tween);
-	p_item->set_meta(SC_FADING_IN, p_fading_in);
+	fade(p_item, how_it_shows(), p_in, p_seconds, tween);
 	return tween;
 }
 
@@ -171,7 +125,7 @@ struct SetVisible final : SCNativeAction {
 			return;
 		}
 		if ((double)SC_SETTING(action, blink_every) > 0) {
-			start_blinking(machine->slot(index), node, action, shown);
+			start_blinking(machine, index, node, action, shown);
 			return;
 		}
 		note_lasting_change(node, SC_NAME("visible"));
@@ -181,7 +135,7 @@ struct SetVisible final : SCNativeAction {
 				return;
 			}
 		} else {
-			node->set(SC_NAME("visible"), wanted(action, shown));
+			set_for_good(node, SC_NAME("visible"), wanted(action, shown));
 		}
 		machine->finish(index);
 	}
@@ -199,18 +153,16 @@ struct SetVisible final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		Node *node = blinking_node(memory);
-		memory.erase(SC_NAME("blink_node"));
-		if (!node) {
+		const Dictionary memory = machine->slot(index);
+		if (!memory.has(SC_NAME("blink"))) {
 			return;
 		}
-		if (Control *control = Object::cast_to<Control>(node);
-				control && !(bool)SC_SETTING(action, block_input_when_hidden)) {
-			put_back_input(control);
+		take_off(memory[SC_NAME("blink")]);
+		Node *node = blinking_node(memory);
+		if (Control *control = Object::cast_to<Control>(node)) {
+			const bool stays_blocked = !control->is_visible() && (bool)SC_SETTING(action, block_input_when_hidden);
+			stays_blocked ? block_input(control) : put_back_input(control);
 		}
-		node->remove_meta(seen_at_rest_key());
-		show(node, action, memory[SC_NAME("was_visible")]);
 	}
 
 private:
@@ -219,47 +171,33 @@ private:
 		return what == TOGGLE ? !shown_now : what == SHOW;
 	}
 
-	static void show(Node *node, Object *action, bool shown) {
-		suit_input(node, action, shown);
-		node->set(SC_NAME("visible"), shown);
-	}
-
 	/// Gives the fade that was started, or null when the node is as wanted at once.
 	static Ref<Tween> set_shown(CanvasItem *item, Object *action) {
-		const bool shown_now = item->has_meta(SC_FADE) ? (bool)item->get_meta(SC_FADING_IN, false)
-													   : item->is_visible() && item->get_modulate().a > 0;
+		const std::optional<bool> fades = fades_in(item);
+		const bool shown_now = fades.value_or(item->is_visible() && item->get_modulate().a > 0);
 		const bool shown = wanted(action, shown_now);
-		const bool was_fading = cancel_fade(item);
 		suit_input(item, action, shown);
-
+		if (shown) {
+			be_opaque(item);
+		}
 		const double seconds = SC_SETTING(action, fade_seconds);
-		if (seconds <= 0 || !item->is_inside_tree()) {
-			if (shown || was_fading) {
-				set_alpha(item, resting_alpha(item));
-			}
-			item->remove_meta(SC_ALPHA);
-			item->set_visible(shown);
-			return {};
+		if (seconds > 0 && item->is_inside_tree() && (fades || shown != shown_now)) {
+			return start_fade(item, shown, seconds);
 		}
-		if (!was_fading && shown == shown_now) {
-			if (!shown) {
-				item->set_visible(false);
-			}
-			return {};
-		}
-		return start_fade(item, shown, seconds);
+		show_at_once(item, how_it_shows(), shown);
+		return {};
 	}
 
-	static void start_blinking(Dictionary memory, Node *node, Object *action, bool shown) {
-		if (CanvasItem *item = Object::cast_to<CanvasItem>(node); item && cancel_fade(item)) {
-			set_alpha(item, resting_alpha(item));
-			item->remove_meta(SC_ALPHA);
+	static void start_blinking(SCMachineBase *machine, int index, Node *node, Object *action, bool shown) {
+		if (fades_in(node)) {
+			show_at_once(node, how_it_shows(), shown);
 		}
-		node->set_meta(seen_at_rest_key(), shown);
+		Dictionary memory = machine->slot(index);
 		memory[SC_NAME("blink_node")] = node;
-		memory[SC_NAME("was_visible")] = shown;
 		memory[SC_NAME("blink_time")] = 0.0;
-		show(node, action, wanted(action, shown));
+		suit_input(node, action, wanted(action, shown));
+		const uint64_t blink = put_on(node, SC_NAME("visible"), becomes(wanted(action, shown)), COVERS);
+		memory[SC_NAME("blink")] = lasts_with_state(machine, index, blink);
 	}
 
 	static Node *blinking_node(const Dictionary &memory) {
@@ -276,7 +214,9 @@ private:
 		const double flips = std::trunc(time / every);
 		memory[SC_NAME("blink_time")] = time - flips * every;
 		if (std::fmod(flips, 2) == 1) {
-			show(node, action, !(bool)node->get(SC_NAME("visible")));
+			const bool shown = !(bool)node->get(SC_NAME("visible"));
+			suit_input(node, action, shown);
+			remake(memory[SC_NAME("blink")], becomes(shown));
 		}
 	}
 };

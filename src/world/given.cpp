@@ -2,7 +2,7 @@
 //
 // Such a body hears of each change of its own transform, hands it on to the physics and takes it back. While it hears
 // nothing, it is where it is put, as any other node.
-#include "kinds/transform/given.h"
+#include "world/given.h"
 
 #include "common/twins.h"
 

@@ -1,0 +1,139 @@
+// Things that fade in and out; see the header.
+#include "world/fades.h"
+
+#include "common/by_object.h"
+#include "common/helper_of.h"
+#include "common/names.h"
+#include "common/tween_step.h"
+#include "common/unloading.h"
+#include "sc_native_actions.h"
+#include "world/changes.h"
+#include "world/passing.h"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/geometry_instance3d.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
+
+#include <utility>
+
+namespace {
+
+struct Fade {
+	bool in = false;
+	/// How much of the thing shows.
+	double share = 0;
+	/// What is on the thing: the share, that it is seen, and the marks.
+	uint64_t shares = 0, is_seen = 0, marks[3] = {};
+	Ref<Tween> tween;
+};
+
+SCByObject<Fade> &fades() {
+	static auto *const all = new SCByObject<Fade>;
+	return *all;
+}
+SC_AT_UNLOADING(fades) { fades().clear(); }
+
+/// Hiding it comes last, since the game hears of that. Gives the tween.
+Ref<Tween> take_fade_off(uint64_t thing) {
+	const Fade *found = fades().find(thing);
+	if (!found) {
+		return nullptr;
+	}
+	const Fade fade = *found;
+	fades().forget(thing);
+	for (const uint64_t mark : fade.marks) {
+		take_off(mark);
+	}
+	take_off(fade.shares);
+	take_off(fade.is_seen);
+	return fade.tween;
+}
+
+class Step final : public SCTweenStep {
+	void step(Object *thing, const Variant &share) const override {
+		if (Fade *fade = fades().find(thing->get_instance_id())) {
+			fade->share = share;
+			remake(fade->shares, shows_a_share(share));
+		}
+	}
+
+public:
+	explicit Step(const Object *thing) : SCTweenStep(thing, "fade") {}
+};
+
+class Over final : public SCCallable {
+	void run(Object *thing, const Variant **arguments, int argument_count) const override {
+		take_fade_off(thing->get_instance_id());
+	}
+
+public:
+	explicit Over(const Object *thing) : SCCallable(thing, "fade over") {}
+};
+
+void mark(Object *thing, uint64_t &r_change, const StringName &name, const Variant &value) {
+	take_off(r_change);
+	r_change = name.is_empty() ? 0 : put_on(thing, name, becomes(value), COVERS);
+}
+
+} // namespace
+
+std::optional<bool> fades_in(const Object *thing) {
+	const Fade *fade = fades().find(thing->get_instance_id());
+	return fade ? std::optional(fade->in) : std::nullopt;
+}
+
+void fade(Object *thing, const SCShown &shown, bool in, double seconds, const Ref<Tween> &tween) {
+	const uint64_t id = thing->get_instance_id();
+	Fade fade = fades().of(id);
+	const Ref<Tween> stopped = std::exchange(fade.tween, tween);
+	if (stopped.is_valid()) {
+		stopped->kill();
+	}
+	fade.in = in;
+	if (!fade.shares) {
+		fade.share = in ? 0 : 1;
+		fade.shares = put_on(thing, shown.strength, shows_a_share(fade.share), SHADES);
+	}
+	if (!fade.is_seen && !in) {
+		fade.is_seen = put_on(thing, shown.seen, becomes(true), SHADES);
+	}
+	const Variant full = without_short_changes(thing, shown.strength);
+	mark(thing, fade.marks[0], shown.in_mark, in);
+	mark(thing, fade.marks[1], shown.full_mark, full.get_type() == Variant::COLOR ? Color(full).a : (double)full);
+	mark(thing, fade.marks[2], shown.tween_mark, tween);
+	tween->tween_method(Callable(memnew(Step(thing))), fade.share, in ? 1.0 : 0.0, seconds);
+	tween->tween_callback(Callable(memnew(Over(thing))));
+	fades().of(id) = fade;
+	// The game hears of it, and whoever waits for the earlier fade can start another.
+	set_for_good(thing, shown.seen, in);
+	end_stopped_change(stopped);
+}
+
+void show_at_once(Object *thing, const SCShown &shown, bool on) {
+	const uint64_t id = thing->get_instance_id();
+	if (const Fade *fade = fades().find(id); fade && fade->tween.is_valid()) {
+		fade->tween->kill();
+	}
+	set_for_good(thing, shown.seen, on);
+	end_stopped_change(take_fade_off(id));
+}
+
+void stay_half_faded(Object *thing, const SCShown &shown) {
+	if (const Fade *fade = fades().find(thing->get_instance_id())) {
+		const SCMake share = shows_a_share(fade->share);
+		set_for_good(thing, shown.strength, share(without_short_changes(thing, shown.strength)));
+		show_at_once(thing, shown, true);
+	}
+}
+
+uint64_t dim(Object *drawn, double share) {
+	if (!Object::cast_to<GeometryInstance3D>(drawn)) {
+		return put_on(drawn, SC_NAME("modulate"), shows_a_share(share), SHADES);
+	}
+	const SCMake lets_more_through = [share](const Variant &now) -> Variant { return 1 - (1 - (double)now) * share; };
+	return put_on(drawn, SC_NAME("transparency"), lets_more_through, SHADES);
+}
+
+static uint64_t dim_for_script(Object *drawn, double share) { return drawn ? dim(drawn, share) : 0; }
+
+SC_NATIVES(fades) { register_native_helper("dim", &helper_of<&dim_for_script>); }
