@@ -32,6 +32,10 @@ Camera2D::Camera2D() { set_notify_transform(true); }
 void Camera2D::_notification(int p_what) {
 	switch (p_what) {
 		case NOTIFICATION_ENTER_TREE:
+			if (!is_inside_tree()) {
+				// Whoever saw it come has taken it out again.
+				break;
+			}
 			in_view = true;
 			if (enabled) {
 				wait_for_view();

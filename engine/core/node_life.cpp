@@ -445,6 +445,10 @@ void order_may_have_changed(SceneTree *p_tree) {
 
 void groups_may_be_unsorted(Node *p_node) {
 	NodeData &node = TreeAccess::of(p_node);
+	if (!node.tree) {
+		// Its parent is still leaving the tree.
+		return;
+	}
 	for (const NodeData::Membership &membership : node.groups) {
 		TreeAccess::of(node.tree).groups[membership.name].sorted = false;
 	}

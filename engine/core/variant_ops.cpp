@@ -158,36 +158,34 @@ bool combine(Op p_op, const A &a, const B &b, Variant &r) {
 	}
 }
 
-/// True when a whole vector would be divided by nothing, which the machine itself would trap.
-template <typename B>
-bool divides_by_zero(const B &b) {
-	if constexpr (std::is_integral_v<B>) {
-		return b == 0;
-	} else if constexpr (std::is_same_v<B, Vector2i>) {
-		return b.x == 0 || b.y == 0;
-	} else if constexpr (std::is_same_v<B, Vector3i>) {
-		return b.x == 0 || b.y == 0 || b.z == 0;
-	} else if constexpr (std::is_same_v<B, Vector4i>) {
-		return b.x == 0 || b.y == 0 || b.z == 0 || b.w == 0;
-	}
-	return false;
-}
-
 template <typename A, typename... B>
 bool with_second(Op p_op, const A &a, const Variant &p_b, Variant &r) {
 	bool valid = false;
-	const auto attempt = [&]<typename T>(const T &b) {
-		const bool division = p_op == Variant::OP_DIVIDE || p_op == Variant::OP_MODULE;
-		if constexpr (std::is_same_v<A, Vector2i> || std::is_same_v<A, Vector3i> || std::is_same_v<A, Vector4i>) {
-			if (division && divides_by_zero(b)) {
-				r = "Division by zero error";
-				return;
-			}
-		}
-		valid = combine(p_op, a, b, r);
-	};
+	const auto attempt = [&]<typename T>(const T &b) { valid = combine(p_op, a, b, r); };
 	(void)((p_b.get_type() == engine::TYPE_OF<B> && (attempt(VariantAccess::get<B>(p_b)), true)) || ...);
 	return valid;
+}
+
+/// A vector of whole numbers with another or with a number. The machine itself traps divisions by zero and of the lowest
+/// number by -1, so they go part by part.
+template <typename V>
+bool with_whole_vector(Op p_op, const V &a, const Variant &p_b, Variant &r) {
+	const bool by_number = p_b.get_type() == Variant::INT;
+	const bool divides = p_op == Variant::OP_DIVIDE || p_op == Variant::OP_MODULE;
+	if (!divides || !(by_number || p_b.get_type() == GetTypeInfo<V>::VARIANT_TYPE)) {
+		return with_second<V, V, int64_t>(p_op, a, p_b, r);
+	}
+	V result;
+	for (int i = 0; i < V::AXIS_COUNT; i++) {
+		Variant part;
+		if (!on_whole(p_op, a[i], by_number ? (int32_t)(int64_t)p_b : VariantAccess::get<V>(p_b)[i], part)) {
+			r = part;
+			return false;
+		}
+		result[i] = (int32_t)(int64_t)part;
+	}
+	r = result;
+	return true;
 }
 
 template <typename T>
@@ -232,22 +230,19 @@ bool on_others(Op p_op, const Variant &a, const Variant &b, Variant &r) {
 		case Variant::VECTOR2:
 			return with_second<Vector2, Vector2, double, int64_t, Transform2D>(
 					p_op, VariantAccess::get<Vector2>(a), b, r);
-		case Variant::VECTOR2I:
-			return with_second<Vector2i, Vector2i, int64_t>(p_op, VariantAccess::get<Vector2i>(a), b, r);
+		case Variant::VECTOR2I: return with_whole_vector(p_op, VariantAccess::get<Vector2i>(a), b, r);
 		case Variant::RECT2: return with_second<Rect2, Rect2, Transform2D>(p_op, VariantAccess::get<Rect2>(a), b, r);
 		case Variant::RECT2I: return with_second<Rect2i, Rect2i>(p_op, VariantAccess::get<Rect2i>(a), b, r);
 		case Variant::VECTOR3:
 			return with_second<Vector3, Vector3, double, int64_t, Basis, Quaternion, Transform3D>(
 					p_op, VariantAccess::get<Vector3>(a), b, r);
-		case Variant::VECTOR3I:
-			return with_second<Vector3i, Vector3i, int64_t>(p_op, VariantAccess::get<Vector3i>(a), b, r);
+		case Variant::VECTOR3I: return with_whole_vector(p_op, VariantAccess::get<Vector3i>(a), b, r);
 		case Variant::TRANSFORM2D:
 			return with_second<Transform2D, Transform2D, Vector2, Rect2, PackedVector2Array, double, int64_t>(
 					p_op, VariantAccess::get<Transform2D>(a), b, r);
 		case Variant::VECTOR4:
 			return with_second<Vector4, Vector4, double, int64_t>(p_op, VariantAccess::get<Vector4>(a), b, r);
-		case Variant::VECTOR4I:
-			return with_second<Vector4i, Vector4i, int64_t>(p_op, VariantAccess::get<Vector4i>(a), b, r);
+		case Variant::VECTOR4I: return with_whole_vector(p_op, VariantAccess::get<Vector4i>(a), b, r);
 		case Variant::PLANE: return with_second<Plane, Plane>(p_op, VariantAccess::get<Plane>(a), b, r);
 		case Variant::QUATERNION:
 			return with_second<Quaternion, Quaternion, Vector3, double, int64_t>(

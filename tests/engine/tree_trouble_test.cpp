@@ -1,7 +1,9 @@
 // A game's code runs while nodes enter and leave the tree, and may free, add and move whatever it likes.
 #include "stage.h"
 
-#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/navigation_region2d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
 
 #include <map>
@@ -37,14 +39,15 @@ public:
 
 constexpr const char *NAMES[] = {"House", "Door", "Lock", "Window", "Garden"};
 
-/// Garden beside House, which has a Door with a Lock, and a Window.
+/// Garden beside House, which has a Door with a Lock, and a Window. Some belong to more than the tree.
 std::map<std::string, uint64_t> build(Node *p_root) {
 	std::map<std::string, uint64_t> made;
-	std::map<std::string, Node *> nodes;
-	for (const char *name : NAMES) {
-		nodes[name] = memnew(Node2D);
-		nodes[name]->set_name(name);
-		made[name] = nodes[name]->get_instance_id();
+	std::map<std::string, Node *> nodes = {{"House", memnew(Node2D)}, {"Door", memnew(StaticBody2D)},
+			{"Lock", memnew(Camera2D)}, {"Window", memnew(NavigationRegion2D)}, {"Garden", memnew(Node2D)}};
+	for (const auto &[name, node] : nodes) {
+		node->set_name(name.c_str());
+		node->add_to_group("all");
+		made[name] = node->get_instance_id();
 	}
 	nodes["Door"]->add_child(nodes["Lock"]);
 	nodes["House"]->add_child(nodes["Door"]);
@@ -58,7 +61,7 @@ std::map<std::string, uint64_t> build(Node *p_root) {
 TEST_F(Stage, AnythingMayHappenWhileNodesComeAndGo) {
 	const char *const signals[] = {"tree_entered", "tree_exiting", "tree_exited", "ready", "child_entered_tree",
 			"child_exiting_tree", "child_order_changed", "visibility_changed", "renamed"};
-	const char *const deeds[] = {"free", "add", "move", "take out", "hide"};
+	const char *const deeds[] = {"free", "add", "move", "take out", "sort", "hide"};
 	for (const char *signal : signals) {
 		for (const char *source : NAMES) {
 			for (const char *deed : deeds) {
@@ -91,6 +94,11 @@ TEST_F(Stage, AnythingMayHappenWhileNodesComeAndGo) {
 							case 't':
 								if (found->get_parent()) {
 									found->get_parent()->remove_child(found);
+								}
+								break;
+							case 's':
+								if (found->get_child_count() > 1) {
+									found->move_child(found->get_child(0), 1);
 								}
 								break;
 							default: found->set_visible(!found->is_visible());

@@ -20,7 +20,7 @@ static uint32_t packed8(int32_t p_a, int32_t p_b, int32_t p_c, int32_t p_d) {
 }
 static uint64_t packed16(float p_a, float p_b, float p_c, float p_d) {
 	const auto steps = [](float p_channel) {
-		return (uint64_t)CLAMP(Math::round(p_channel * 65535.0f), 0.0f, 65535.0f);
+		return p_channel > 0 ? (uint64_t)MIN(Math::round(p_channel * 65535.0f), 65535.0f) : 0;
 	};
 	return steps(p_a) << 48 | steps(p_b) << 32 | steps(p_c) << 16 | steps(p_d);
 }

@@ -80,7 +80,12 @@ NavigationRegion<Parent, Surface>::~NavigationRegion() {}
 template <typename Parent, typename Surface>
 void NavigationRegion<Parent, Surface>::_notification(int p_what) {
 	switch (p_what) {
-		case Node::NOTIFICATION_ENTER_TREE: region->join(get_navigation_map()); break;
+		case Node::NOTIFICATION_ENTER_TREE:
+			// Whoever saw it come may have taken it out again.
+			if (this->is_inside_tree()) {
+				region->join(get_navigation_map());
+			}
+			break;
 		case Node::NOTIFICATION_EXIT_TREE: region->leave(); break;
 		case Parent::NOTIFICATION_TRANSFORM_CHANGED: region->changed(); break;
 		default: break;

@@ -81,7 +81,8 @@ void Solid::go_with_next_step() {
 void Solid::notification(int p_what) {
 	switch (p_what) {
 		case Node::NOTIFICATION_ENTER_TREE:
-			if (when_disabled != WhenDisabled::LEAVES || TreeAccess::enabled(node)) {
+			// Whoever saw it come may have taken it out again.
+			if (node->is_inside_tree() && (when_disabled != WhenDisabled::LEAVES || TreeAccess::enabled(node))) {
 				join();
 			}
 			break;

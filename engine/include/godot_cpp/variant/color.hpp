@@ -127,7 +127,10 @@ struct [[nodiscard]] Color {
 	void set_ok_hsl_l(float p_l) { set_ok_hsl(get_ok_hsl_h(), get_ok_hsl_s(), p_l, a); }
 
 private:
-	static int32_t in_steps(float p_channel) { return (int32_t)CLAMP(Math::round(p_channel * 255.0f), 0.0f, 255.0f); }
+	/// 0 for what is no number.
+	static int32_t in_steps(float p_channel) {
+		return p_channel > 0 ? (int32_t)MIN(Math::round(p_channel * 255.0f), 255.0f) : 0;
+	}
 };
 
 constexpr Color operator*(float p_scalar, const Color &p_color) { return p_color * p_scalar; }
