@@ -172,7 +172,7 @@ template <typename V>
 bool with_whole_vector(Op p_op, const V &a, const Variant &p_b, Variant &r) {
 	const bool by_number = p_b.get_type() == Variant::INT;
 	const bool divides = p_op == Variant::OP_DIVIDE || p_op == Variant::OP_MODULE;
-	if (!divides || !(by_number || p_b.get_type() == GetTypeInfo<V>::VARIANT_TYPE)) {
+	if (!divides || !(by_number || p_b.get_type() == engine::TYPE_OF<V>)) {
 		return with_second<V, V, int64_t>(p_op, a, p_b, r);
 	}
 	V result;
