@@ -25,20 +25,12 @@ namespace {
 constexpr const char *SAVING = "SCSaveGameAction", *FILE_PATH = "user://tallowmere/save.json";
 enum What { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };
 
-/// A user folder of its own.
 template <typename S>
 class WithSaves : public S {
 protected:
-	void SetUp() override {
-		S::SetUp();
-		const std::string folder = testing::TempDir() + "saving_test";
-		std::filesystem::remove_all(folder);
-		std::filesystem::create_directory(folder);
-		engine::platform().user_folder = folder.c_str();
-	}
 	static String saved(const char *p_path = FILE_PATH) { return FileAccess::get_file_as_string(p_path); }
 	static void write(const String &p_text, const char *p_path = FILE_PATH) {
-		DirAccess::make_dir_recursive_absolute(engine::platform().user_folder + "/tallowmere");
+		DirAccess::make_dir_recursive_absolute("user://tallowmere");
 		FileAccess::open(p_path, FileAccess::WRITE)->store_string(p_text);
 	}
 	static typename S::Settings doing(int p_what, typename S::Settings p_more = {}) {
@@ -265,8 +257,7 @@ TEST_F(SavingTest, SlotsAreFilesOfTheirOwn) {
 	EXPECT_TRUE(files.has("2.json"));
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	// The scene's file alone is a save, too.
-	std::filesystem::rename((engine::platform().user_folder + "/tallowmere/2.json").utf8().get_data(),
-			(engine::platform().user_folder + "/tallowmere/2.scene.json").utf8().get_data());
+	std::filesystem::rename(user_folder / "tallowmere/2.json", user_folder / "tallowmere/2.scene.json");
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(DELETE, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), REFUSED);
