@@ -168,6 +168,15 @@ TEST_F(CreaturesTest, APlatformHerosPictureLooksWhereHeWent) {
 			memdelete(hero);
 		}
 	}
+	// What only sounds like a side is mirrored, too.
+	Node *climber = creature("CharacterBody2D", Vector2());
+	AnimatedSprite2D *climbing = show(climber, "stand up, run left");
+	climbing->set_animation("stand up");
+	set_faces_left(climber, true);
+	EXPECT_TRUE(climbing->is_flipped_h());
+	climbing->set_animation("run left");
+	set_faces_left(climber, true);
+	EXPECT_FALSE(climbing->is_flipped_h());
 	// One who is moved by a script of the game runs off to the left and then drops.
 	CharacterBody2D *hero = creature<CharacterBody2D>("CharacterBody2D", Vector2(0, -5000));
 	const AnimatedSprite2D *sprite = show(hero, "run right");
