@@ -79,7 +79,10 @@ protected:
 	void SetUp() override {
 		Stage::SetUp();
 		SCSampleAction::words = [](const SCSampleAction &) { return String("Sample"); };
+	}
+	void TearDown() override {
 		SCMachineAction::set_shown_on_2d(-1);
+		Stage::TearDown();
 	}
 };
 
@@ -283,6 +286,14 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	sample->read_variables(machine);
 	EXPECT_EQ(sample->size, Variant(7));
 	sample->set("size_variable", "");
+
+	// A part that is no number counts as 0.
+	sample->from_variables["color"] = "color_now";
+	machine->set_value("speed_now", NAN);
+	machine->set_value("color_now", Color(NAN, 0.5f, 0, INFINITY));
+	sample->read_variables(machine);
+	EXPECT_EQ(sample->speed, 0.0);
+	EXPECT_EQ(sample->color, Color(0, 0.5f, 0, 0));
 
 	// The designer is told once, however often the settings are read.
 	sample->read_variables(machine);

@@ -12,6 +12,9 @@ class SCMachineBase;
 /// To be called as the action is entered: its memory, which is empty unless the action goes on.
 godot::Dictionary kept_memory(SCMachineBase *machine, int index);
 
+/// For an action that toggles: on or off, whichever it isn't now. One that goes on keeps what it chose.
+bool toggled(SCMachineBase *machine, int index, bool is_on);
+
 /// The goal of a change by an amount that would lead from `from` to `goal`. One that goes on keeps its goal, and one that is
 /// over isn't made again.
 godot::Variant goal_by_amount(
@@ -25,6 +28,8 @@ godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
 
 /// All of them, empty when no action has kept one.
 godot::Dictionary kept_memories(const SCMachineBase *machine);
+/// The same for a file, which can't hold what is only of this moment: nodes, and tweens that move them.
+godot::Dictionary kept_memories_to_save(const SCMachineBase *machine);
 /// In place of those it has. One that starts afresh gets none.
 void keep_memories(SCMachineBase *machine, const godot::Dictionary &memories);
 /// Null when the action has kept none.

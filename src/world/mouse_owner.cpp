@@ -23,7 +23,7 @@ static bool menu_has_it = false;
 /// Until the game sets another mode.
 static bool looking_captures = false;
 static Input::MouseMode set_by_game = Input::MOUSE_MODE_VISIBLE;
-/// The last mode that was worked out here.
+/// The last mode that was worked out or noticed here.
 static Input::MouseMode worked_out = Input::MOUSE_MODE_VISIBLE;
 
 static SceneTree *running_tree() { return Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()); }
@@ -50,7 +50,7 @@ static Input::MouseMode mode_without_menu() {
 static void notice_the_game() {
 	const Input::MouseMode now = Input::get_singleton()->get_mouse_mode();
 	if (now != worked_out && !is_freed_by_escape()) {
-		set_by_game = now;
+		set_by_game = worked_out = now;
 		looking_captures = false;
 	}
 }

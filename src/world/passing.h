@@ -105,7 +105,6 @@ struct SCOwnProperty {
 
 	SCOwnProperty(const char *p_name, Use p_use, Variant (*p_read)(const Object *),
 			void (*p_write)(Object *, const Variant &));
-	static const SCOwnProperty *find(const StringName &p_name);
 };
 
 /// Whoever reads where a node belongs, or puts it somewhere outright, does so without what is added to it. That is back on the
@@ -117,3 +116,5 @@ struct SCOwnProperty {
 /// but_for: a change that stays on meanwhile.
 using SCHeldOff = std::shared_ptr<void>;
 [[nodiscard]] SCHeldOff hold_off_added(const Object *object, uint64_t but_for = 0);
+/// The same for all properties that the engine hasn't: the thing stands as it does at rest.
+[[nodiscard]] SCHeldOff hold_off_own(const Object *object);

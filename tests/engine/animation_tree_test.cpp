@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/animation_node_one_shot.hpp>
 #include <godot_cpp/classes/animation_node_state_machine.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_node_state_machine_transition.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -27,7 +28,6 @@ protected:
 
 	void SetUp() override {
 		Stage::SetUp();
-		engine::platform().user_folder = testing::TempDir().c_str();
 		AnimationPlayer *player = add<AnimationPlayer>("Player");
 		Ref<AnimationLibrary> library;
 		library.instantiate();

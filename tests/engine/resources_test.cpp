@@ -10,28 +10,13 @@
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/timer.hpp>
 
-#include <filesystem>
-
 using namespace godot;
 using namespace stage;
 
 namespace {
 
-/// A folder of its own stands behind user://.
 class Files : public Stage {
-	std::filesystem::path folder;
-
 protected:
-	void SetUp() override {
-		Stage::SetUp();
-		folder = std::filesystem::temp_directory_path() / ("files_" + std::to_string(getpid()));
-		std::filesystem::create_directories(folder);
-		engine::platform().user_folder = folder.c_str();
-	}
-	void TearDown() override {
-		std::filesystem::remove_all(folder);
-		Stage::TearDown();
-	}
 	static void write(const char *p_path, const char *p_text) {
 		FileAccess::open(p_path, FileAccess::WRITE)->store_string(String::utf8(p_text));
 	}
@@ -279,8 +264,8 @@ TEST_F(Scenes, FaultsInFilesNameTheFileAndTheLine) {
 			{"[gd_scene format=3]\n\n[sub_resource type=\"Resource\" id=\"1\"]\n", "Unexpected end of file"},
 			{"[gd_scene format=3]\n\n[node name=\"A\"]\n", "user://broken.tscn:3 - The node 'A' has no type"},
 			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Lantern\"]\n", "no node class 'Lantern'"},
-			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Timer\"]\nwait_time = \"soon\"\n",
-					":3 - The property 'wait_time'"},
+			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Timer\"]\none_shot = \"soon\"\n",
+					":3 - The property 'one_shot'"},
 			{"[gd_scene format=3]\n[node name=\"A\" type=\"Node\"]\n[node name=\"B\" type=\"Node\" parent=\"X\"]\n",
 					"user://broken.tscn:3 - The node 'B' has no parent at 'X'"},
 	};

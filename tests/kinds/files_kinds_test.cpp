@@ -20,12 +20,11 @@ protected:
 								*CHANGE = "SCChangeTextInFileAction", *COPY = "SCCopyFolderAction",
 								*BIN = "SCMoveToBinAction", *CHOOSE = "SCChooseFolderAction",
 								*RUN = "SCRunProgramAction";
-	fs::path home = fs::temp_directory_path() / ("tallowmere-" + std::to_string(getpid()));
+	fs::path home = fs::path(testing::TempDir()) / "home";
 	std::string path_before = getenv("PATH") ? getenv("PATH") : "";
 
 	void SetUp() override {
 		KindStage::SetUp();
-		fs::remove_all(home);
 		fs::create_directories(home / "save");
 		engine::platform().user_folder = (home / "save").c_str();
 		engine::platform().environment["HOME"] = home.c_str();

@@ -253,11 +253,13 @@ TEST_F(PushesTest, LightAndHeavyBodiesFlyOffEquallyFast) {
 	EXPECT_NEAR(light->get_linear_velocity().x, 100, 1);
 	EXPECT_NEAR(heavy->get_linear_velocity().x, -100, 1);
 	EXPECT_EQ(held->get_linear_velocity(), Vector2());
+	act("SCExplosionAction", add<Node2D>("Bomb"), {{"radius", 100}, {"push", INFINITY}});
+	EXPECT_NEAR(light->get_linear_velocity().x, 100, 1) << "no push can be without end";
 }
 
 TEST_F(PushesTest, BarrelsInARowGoOffOnceEachWithTheirOwnDamage) {
 	const Ref<Resource> blast = make("SCExplosionAction", {{"radius", 25}, {"group", "barrels"}});
-	TypedDictionary<StringName, StringName> read;
+	Dictionary read;
 	read["damage"] = "power";
 	read["damage_at_edge"] = "power";
 	blast->set("from_variables", read);

@@ -2,6 +2,7 @@
 #include "creature_stage.h"
 #include "inspected.h"
 
+#include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>

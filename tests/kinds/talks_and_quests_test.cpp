@@ -610,7 +610,6 @@ TEST_F(TalksAndQuestsTest, QuestsEndInTheirWays) {
 }
 
 TEST_F(TalksAndQuestsTest, LoadingAGameUndoesWhatCameSince) {
-	engine::platform().user_folder = testing::TempDir().c_str();
 	const Ref<Resource> rats = quest("Rats", Array()), chat = dialogue("Chat", Array::make(line("a", "Nice day", "")));
 	const Settings said = {{"dialogue", chat}, {"line", "a"}};
 	const auto play_on = [&] {

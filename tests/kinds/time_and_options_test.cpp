@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 
 using namespace stage;
@@ -83,6 +84,7 @@ TEST_F(TimeAndOptionsTest, WhatTheyComplainAbout) {
 }
 
 TEST_F(TimeAndOptionsTest, EachTimeIsMeasuredByItsOwnClock) {
+	engine::set_clock_usec(0);
 	make(TIME);
 	Node *scene = add<Node>("Scene");
 	run(0.5);
