@@ -13,6 +13,7 @@
 #pragma once
 
 #include "design/answers.h"
+#include "design/followed_variables.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -237,6 +238,7 @@ private:
 	bool knows_used_variables = false;
 	/// A run mode that was loaded before the script that it is for; -1 for none.
 	int saved_run_mode = -1;
+	SCFollowedVariables followed_variables;
 
 	SCNativeAction *compiled() const;
 	void restore_saved_run_mode();

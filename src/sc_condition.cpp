@@ -10,6 +10,8 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
 using namespace godot;
 
 // ---- The class's own answers ----
@@ -70,7 +72,19 @@ String SCMachineCondition::shown_summary() const {
 }
 
 void SCMachineCondition::read_variables(SCMachineBase *m) {
-	SCMachineAction::read_variables_into(this, from_variables, _typed_in, m);
+	followed_variables.read(this, from_variables, _typed_in, m);
+}
+
+SCNativeCheck SCMachineCondition::compiled_check() {
+	if (!knows_check) {
+		const Callable forget = callable_mp(this, &SCMachineCondition::forget_check);
+		if (!is_connected(SC_NAME("script_changed"), forget)) {
+			connect(SC_NAME("script_changed"), forget);
+		}
+		known_check = native_check_for(this);
+		knows_check = true;
+	}
+	return known_check;
 }
 
 bool SCMachineCondition::evaluate(SCMachineBase *m, int slot) {
@@ -149,7 +163,7 @@ void SCMachineCondition::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_can_rest"), &K::get_field<&K::can_rest>);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "can_rest", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_can_rest",
 			"get_can_rest");
-	add_reader(get_class_static(), "can_rest", &read_with<&K::can_rest>);
+	add_reader(get_class_static(), "can_rest", reader_with<&K::can_rest>());
 	bind_questions();
 	bind_statics();
 }

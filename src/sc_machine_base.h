@@ -178,6 +178,10 @@ public:
 	godot::Variant get_value(
 			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
 	bool has_value(const godot::StringName &p_variable_name);
+	/// Where the value lies, until the next write. Null when the machine lacks the variable, or hasn't begun.
+	const godot::Variant *find_value(const godot::StringName &p_variable_name) const {
+		return values_compiled ? values.find(p_variable_name) : nullptr;
+	}
 	/// Keeps the value within the variable's limits, tells who watches it, and shares it.
 	void set_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
 	void _write(const godot::StringName &p_variable_name, const godot::Variant &p_value, bool p_limited = false);

@@ -42,9 +42,9 @@ void SCMachineAction::_bind_methods() {
 						 PROPERTY_USAGE_NONE),
 			"", "get_typed_in");
 	const StringName owner = get_class_static();
-	add_reader(owner, "run_mode", &read_with<&K::run_mode>);
-	add_reader(owner, "update_interval", &read_with<&K::update_interval>);
-	add_reader(owner, "from_variables", &read_with<&K::from_variables>);
+	add_reader(owner, "run_mode", reader_with<&K::run_mode>());
+	add_reader(owner, "update_interval", reader_with<&K::update_interval>());
+	add_reader(owner, "from_variables", reader_with<&K::from_variables>());
 	BIND_ENUM_CONSTANT(ONCE);
 	BIND_ENUM_CONSTANT(EVERY_FRAME);
 
