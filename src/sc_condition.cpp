@@ -199,11 +199,11 @@ void SCMachineCondition::bind_statics() {
 	const auto bind = [](const MethodDefinition &p_method, auto *p_function) {
 		ClassDB::bind_static_method(get_class_static(), p_method, p_function);
 	};
-	bind(D_METHOD("position_of", "node"), &::node_position);
+	bind(D_METHOD("position_of", "node"), &SCMachineAction::position_of);
 	bind(D_METHOD("is_2d", "node"), &::is_2d_node);
 	bind(D_METHOD("distance_between", "a", "b"), &::node_distance);
-	bind(D_METHOD("as_vector3", "value"), &::to_vector3);
-	bind(D_METHOD("as_vector2", "value"), &::to_vector2);
+	bind(D_METHOD("as_vector3", "value"), &SCMachineAction::as_vector3);
+	bind(D_METHOD("as_vector2", "value"), &SCMachineAction::as_vector2);
 	bind(D_METHOD("number_of", "m", "literal", "variable"), &SCMachineAction::number_of);
 	bind(D_METHOD("value_of", "m", "literal", "variable"), &value_of);
 	bind(D_METHOD("node_of", "m", "path"), &node_of);

@@ -13,6 +13,7 @@
 #pragma once
 
 #include "common/name_map.h"
+#include "common/own_memory.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -108,6 +109,15 @@ public:
 	bool is_finished(int p_index);
 	/// The memory of an action; it lasts as long as the state is active.
 	godot::Dictionary slot(int p_index);
+	/// The same, but what the action remembers in a struct is put there only when the state is left, and when the machine is
+	/// asked what it is doing.
+	godot::Dictionary slot_to_keep(int p_index);
+	/// The same for the action itself, as a struct of its own; see common/own_memory.h. The reference holds for the whole call,
+	/// whatever an event does, but not until a later one.
+	template <typename T>
+	T &memory(int p_index) {
+		return static_cast<SCOwnMemoryOf<T> &>(own_memory(p_index, &SCOwnMemoryOf<T>::make)).now;
+	}
 	godot::Dictionary _core_root_slot(int p_index);
 	/// Takes the change off when the state is left; see lasts_with_state in world/passing.h.
 	void end_with_state(int p_index, uint64_t p_change);
@@ -439,12 +449,14 @@ private:
 	godot::Variant condition_memory;
 	int condition_action = -1;
 	std::unordered_set<uint64_t> warned;
+	std::unique_ptr<SCOwnMemory> nobodys_memory;
 
 	// machine/runs
 	const std::vector<SCRun *> &live_runs();
 	SCRun *find_run(int64_t p_serial);
 	SCRun *run_of_state(const godot::Object *p_state);
 	SCRun *asked_run();
+	SCOwnMemory &own_memory(int p_index, SCMakeMemory p_make);
 	SCRun *new_record(SCMachineState *p_state);
 	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 			const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made);

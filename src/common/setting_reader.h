@@ -74,7 +74,7 @@ public:
 	}
 
 	template <typename T>
-	requires(std::is_constructible_v<T, godot::Variant> && (!std::is_pointer_v<T> || std::same_as<T, godot::Object *>))
+	requires(std::is_convertible_v<godot::Variant, T> && (!std::is_pointer_v<T> || std::same_as<T, godot::Object *>))
 	operator T() const {
 		if constexpr (std::same_as<T, godot::Variant>) {
 			return value();

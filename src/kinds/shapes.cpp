@@ -32,15 +32,21 @@ void SCReadingAction::update(SCMachineBase *machine, Object *action, int index, 
 	}
 }
 
+namespace {
+struct LastLook {
+	/// Nil before the first look.
+	Variant hit;
+	static void each(auto &&field) { field(SC_NAME("hit_last"), &LastLook::hit); }
+};
+} // namespace
+
 void SCLookingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->slot(index).erase(SC_NAME("hit_last"));
+	machine->memory<LastLook>(index).hit = Variant();
 	SCRepeatingAction::enter(machine, action, index);
 }
 
 StringName SCLookingAction::event_after(SCMachineBase *machine, Object *action, int index, bool hit) {
-	Dictionary memory = machine->slot(index);
-	const Variant last = memory.get(SC_NAME("hit_last"), Variant());
-	memory[SC_NAME("hit_last")] = hit;
+	const Variant last = std::exchange(machine->memory<LastLook>(index).hit, hit);
 	if (last == Variant(hit)) {
 		return StringName();
 	}

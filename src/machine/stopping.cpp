@@ -140,7 +140,8 @@ Dictionary SCMachineBase::_core_doing() {
 		names.push_back(state->state_name);
 	}
 	Dictionary doing, came_from;
-	for (const SCRun *run : live_runs()) {
+	for (SCRun *run : live_runs()) {
+		run->settle_memories();
 		if (run->previous.is_valid()) {
 			came_from[run->state->state_name] = run->previous->state_name;
 			doing["came_from"] = came_from;
