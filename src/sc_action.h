@@ -113,6 +113,8 @@ public:
 	bool has_enter() const;
 	bool has_update() const;
 	bool has_exit() const;
+	/// What its kind states about itself.
+	const SCActionAnswers &answers() const { return _answers(); }
 
 	bool is_typed_in(const godot::StringName &setting) const;
 	/// The line that the editor shows: the summary, with the variables that it depends on.

@@ -238,7 +238,24 @@ void SCMachine::start() {
 	for (const Variant &name : renewed) {
 		_share(name, get_value(name));
 	}
-	go_to_state(initial_state);
+	if (_core_waits_for_record()) {
+		begin_outside_of_scene(initial_state.ptr());
+	} else {
+		go_to_state(initial_state);
+	}
+}
+
+void SCMachine::_core_leave_for_record() {
+	if (!is_running()) {
+		start_pending = waits_for_enable = false;
+		_core_wait_for_record();
+		start();
+		return;
+	}
+	stop();
+	if (!is_running() && initial_state.is_valid()) {
+		begin_outside_of_scene(initial_state.ptr());
+	}
 }
 
 void SCMachine::take_template() {

@@ -69,6 +69,8 @@ public:
 	// ---- sc_machine ----
 
 	void start();
+	/// Leaves its states, to go on where its record says.
+	void _core_leave_for_record();
 	godot::Array all_states() const;
 	/// Remembers where it found a node, for as long as the node keeps its parent and its name.
 	godot::Node *node_at(const godot::NodePath &p_path);

@@ -8,7 +8,7 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, guard, runs, actions,
+// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, coming_back, guard, runs, actions,
 // finishing, conditions, events, values, pause, clocks, moving.
 #pragma once
 
@@ -65,14 +65,27 @@ public:
 	bool _core_has_resume_states() const { return !resume_states.is_empty(); }
 	void _core_clear_resume_states() { resume_states = godot::Array(); }
 	void _core_set_resume_when_left(bool p_on) { resume_when_left = p_on; }
-	/// For scenes that are left and saved: its innermost states, from where it came into each of its states, and what
-	/// actions have to know again. All go by name.
+
+	// ---- Scenes that are left and saved ----
+
+	/// Its innermost states; from where it came into each of its states, what is over there, and what actions have to know
+	/// again. All go by name.
 	godot::Dictionary _core_doing();
 	/// Goes on with that in these states.
 	void _core_go_on(const godot::Array &p_leaves, const godot::Dictionary &p_doing);
+	/// Asked by an action as it is entered: it had begun before its scene came back, and may have done its work.
+	bool begins_again(int p_index) const;
+	/// Told by an action as it is entered: its exit ends something that goes on after it has finished.
+	void goes_on_with_state(int p_index, bool p_on = true);
+	/// To be told before it starts: its record will say where it goes on.
+	void _core_wait_for_record() { waits_for_record = true; }
+	bool _core_waits_for_record() const { return waits_for_record; }
+	/// None came, so it begins in its first state after all.
+	void _core_begin_without_record();
 	/// Others that come back into their states tell it again what it has heard already. Of what waits for a paused machine,
 	/// only its own stays.
 	void _core_forget_held_from_others();
+
 	/// The node, or one above it, got another process mode.
 	void process_mode_changed();
 	/// Tells the loop guard that a walker went on; it counts at most so many times a frame.
@@ -290,6 +303,8 @@ protected:
 			const godot::StringName &p_variable_name, const godot::Variant &p_value, SCMachineBase *p_writer);
 	/// Whether its process mode, or that of a node above it, keeps it from running in the game.
 	bool is_switched_off() const;
+	/// Does what its first state does outside of the scene, and then waits for its record.
+	void begin_outside_of_scene(SCMachineState *p_first);
 
 private:
 	class Calling;
@@ -356,6 +371,7 @@ private:
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
 	godot::Array resume_states;
+	bool waits_for_record = false;
 	bool physics_tick = false;
 	bool debug_log = false;
 
@@ -505,6 +521,8 @@ private:
 	godot::String owner_name() const;
 
 	// machine/stopping
+	/// p_take_up: called for each run before its actions are entered.
+	void resume_in(const godot::Array &p_leaves, const std::function<void(SCRun *)> &p_take_up);
 	void apply_deferred_stop();
 	void stop_now();
 

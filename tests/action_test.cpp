@@ -79,7 +79,10 @@ protected:
 	void SetUp() override {
 		Stage::SetUp();
 		SCSampleAction::words = [](const SCSampleAction &) { return String("Sample"); };
+	}
+	void TearDown() override {
 		SCMachineAction::set_shown_on_2d(-1);
+		Stage::TearDown();
 	}
 };
 

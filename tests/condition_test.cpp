@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
-#include <filesystem>
-
 using namespace stage;
 
 /// Is the level high enough?
@@ -157,11 +155,10 @@ TEST_F(ConditionTest, SavesItsSettingsButNotWhetherItCanRest) {
 	sample->can_rest = true;
 	sample->invert = true;
 	sample->set("level_variable", "height");
-	const String path = String((std::filesystem::temp_directory_path() / "tallowmere_condition_test.tres").c_str());
+	const String path = "user://condition.tres";
 	ASSERT_EQ(ResourceSaver::get_singleton()->save(sample, path), OK);
 	const Ref<SCSampleCondition> loaded =
 			ResourceLoader::get_singleton()->load(path, "", ResourceLoader::CACHE_MODE_IGNORE);
-	std::filesystem::remove(path.utf8().get_data());
 	ASSERT_TRUE(loaded.is_valid());
 	EXPECT_TRUE(loaded->invert);
 	EXPECT_FALSE(loaded->can_rest);

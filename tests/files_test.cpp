@@ -20,10 +20,6 @@ protected:
 		Stage::SetUp();
 		DirAccess::make_dir_recursive_absolute(folder + "/deep");
 	}
-	void TearDown() override {
-		std::filesystem::remove_all(real(folder));
-		Stage::TearDown();
-	}
 	std::string real(const String &p_path) {
 		return ProjectSettings::get_singleton()->globalize_path(p_path).utf8().get_data();
 	}

@@ -6,7 +6,6 @@
 
 #include <godot_cpp/classes/input_map.hpp>
 
-#include <filesystem>
 #include <functional>
 
 using namespace stage;
@@ -163,9 +162,6 @@ TEST_F(InputNamesTest, APressIsRememberedUntilItIsTaken) {
 }
 
 TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
-	const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tallowmere_input_test";
-	std::filesystem::create_directories(folder);
-	engine::platform().user_folder = folder.c_str();
 	Script *script = input_script();
 	const auto name = [&](int p_whose) { return String(script->call("key_name", StringName("jump"), p_whose)); };
 	InputMap::get_singleton()->add_action("jump");
@@ -200,7 +196,6 @@ TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
 	EXPECT_EQ(name(0), String("E"));
 	EXPECT_EQ(name(2), String("Pad A"));
 	script->call("put_back_defaults");
-	std::filesystem::remove_all(folder);
 }
 
 // ---- The actions and the condition that listen to inputs ----

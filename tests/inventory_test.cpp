@@ -282,7 +282,6 @@ TEST_F(InventoryTest, AChangeMadeWhileAnotherIsMadeCounts) {
 
 TEST_F(InventoryTest, AChangeThatWasSavedCanBeTakenAwayInAFreshGame) {
 	enum What { SAVE, LOAD };
-	use_own_folder();
 	const Ref<Script> stats = script("tallowmere_stats.gd");
 	const auto saving = [](int p_what) { return Array::make(make("SCSaveGameAction", {{"what", p_what}})); };
 	play_states(Array::make(state("Playing", Array(), Array::make(transition("save", "Saving"))),
@@ -298,7 +297,6 @@ TEST_F(InventoryTest, AChangeThatWasSavedCanBeTakenAwayInAFreshGame) {
 
 // Drawn, drunk or worn since: loading an old game ends it, and what the game had then lasts as long as it did then.
 TEST_F(InventoryTest, ASavedGameBringsBackTheChangesOfItsTime) {
-	use_own_folder();
 	const Ref<Script> stats = script("tallowmere_stats.gd");
 	const char *const path = "user://tallowmere/changes.json";
 	for (const Array &variables : {Array(), Array::make("damage")}) {
@@ -403,7 +401,6 @@ TEST_F(InventoryTest, WhatIsTakenOffChangesNothingWhoeverTakesIt) {
 }
 
 TEST_F(InventoryTest, ASwordOfThePartyStaysInTheHerosHand) {
-	use_own_folder();
 	const Ref<Resource> sword = item("Sword", {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", 2)})}}),
 						cap = item("Cap", {{"equips_to", "Head"}, {"changes", list({change_of("speed", 1)})}});
 	sword->set_path("res://party_sword.tres");
@@ -451,7 +448,6 @@ TEST_F(InventoryTest, ASwordOfThePartyStaysInTheHerosHand) {
 }
 
 TEST_F(InventoryTest, ARingThatCameBackWithAGameCanBeTakenBack) {
-	use_own_folder();
 	play(Array(), {{"damage", 10}});
 	const Ref<Script> items = script("tallowmere_items.gd");
 	const Ref<Resource> ring = item("Ring", {{"changes", list({change_of("damage", 3)})}});
@@ -482,7 +478,6 @@ TEST_F(InventoryTest, ALootedSwordThatASmithImprovesIsStillThere) {
 
 // Put there by hand, worn as an old game is loaded, or made into something else by a smith.
 TEST_F(InventoryTest, NumbersFitWhatIsWornWhateverHappens) {
-	use_own_folder();
 	const auto weapon = [](const char *p_name, int p_more) {
 		return item(p_name, {{"equips_to", "Weapon"}, {"changes", list({change_of("damage", p_more)})}});
 	};
@@ -642,7 +637,9 @@ TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
 	run(0.1);
 	EXPECT_EQ(held_by(pack), "10 Arrow");
 	EXPECT_EQ(arrows->get("how_many"), Variant(4));
-	EXPECT_EQ(root->find_children("*", "AudioStreamPlayer", true, false).size(), 1);
+	const Array sounds = root->find_children("*", "AudioStreamPlayer", true, false);
+	ASSERT_EQ(sounds.size(), 1);
+	EXPECT_EQ(Object::cast_to<Node>(sounds[0])->get("bus"), Variant(StringName("Effects")));
 	hero->set_position(Vector2(300, 0));
 	run(0.1);
 	EXPECT_EQ(value("gold"), Variant(10));
@@ -721,7 +718,6 @@ TEST_F(OwnedTest, TakesInventoriesChangesAndTheirTimeAlong) {
 
 // A looted chest stays empty, and a pickup keeps what lies in it: behind the door, and in a saved game.
 TEST_F(OwnedTest, ScenesRememberWhatTheirInventoriesHold) {
-	use_own_folder();
 	const Ref<Resource> bread = item("Bread"), sword = item("Sword", {{"damage", 10}});
 	bread->set_path("res://bread.tres");
 	sword->set_path("res://sword.tres");
@@ -818,7 +814,6 @@ TEST_F(OwnedTest, AnOpenChestHasGivenAndAPromiseIsKept) {
 }
 
 TEST_F(OwnedTest, WhatWasGivenAfterTheSaveCanBeGivenAgain) {
-	use_own_folder();
 	const Ref<Resource> ring = item("Ring", {{"changes", list({change_of("hunger", 2)})}});
 	const Ref<Script> saves = script("tallowmere_scene_save.gd"), items = script("tallowmere_items.gd");
 	const String path = "user://tallowmere/owned.scene.json";
@@ -846,7 +841,6 @@ TEST_F(OwnedTest, ScenesRememberHowLongAChangeLasts) {
 
 // A machine that comes back to the state in which it dropped things drops them once more. They aren't there twice.
 TEST_F(OwnedTest, ScenesRememberWhatLiesOnTheFloor) {
-	use_own_folder();
 	const Ref<Resource> crown = item("Crown"), chime = make("AudioStreamWAV");
 	crown->set_path("res://crown.tres");
 	chime->set_path("res://chime.tres");

@@ -9,8 +9,6 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 
-#include <filesystem>
-
 namespace stage {
 
 template <typename Base>
@@ -81,14 +79,6 @@ protected:
 		body->add_child(shape);
 		this->root->add_child(body);
 		return body;
-	}
-
-	/// For saved games.
-	static void use_own_folder() {
-		const std::string folder = testing::TempDir() + "items_test";
-		std::filesystem::remove_all(folder);
-		std::filesystem::create_directory(folder);
-		engine::platform().user_folder = folder.c_str();
 	}
 
 	void SetUp() override {

@@ -42,7 +42,6 @@ int main(int p_count, char **p_words) {
 	const OwnTempFolder temp_folder;
 	engine::start_engine();
 	engine::platform().project_folder = project_dir;
-	engine::platform().user_folder = testing::TempDir().c_str();
 	// The stage listens to what is printed, and what a test doesn't expect fails it.
 	engine::state().print_to_stdout = false;
 	engine::state().print_error_messages = false;

@@ -20,7 +20,7 @@ inline Ref<AudioStreamWAV> sound_of(double p_seconds) {
 	return sound;
 }
 
-/// A length of 0 is one that the file doesn't tell. The test gives `user://` a folder.
+/// A length of 0 is one that the file doesn't tell.
 inline Ref<VideoStreamTheora> film_of(double p_seconds, const String &p_path = "user://film.ogv") {
 	constexpr int PICTURES_A_SECOND = 1000;
 	// One page with the head of a film of so many pictures.

@@ -160,16 +160,13 @@ func _update(m, _index, _delta):
 
 TEST_F(RegistryTest, LooksAgainForAHelperScriptThatWasMissing) {
 	static SCAddonScript script("comes_later.gd");
-	const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tallowmere_registry_test";
-	const std::filesystem::path runtime = folder / "addons/tallowmere/runtime";
+	const std::filesystem::path runtime = user_folder / "addons/tallowmere/runtime";
 	std::filesystem::create_directories(runtime);
-	std::filesystem::remove(runtime / "comes_later.gd");
-	engine::platform().project_folder = folder.c_str();
+	engine::platform().project_folder = user_folder.c_str();
 	EXPECT_EQ(script.get(), nullptr);
 	EXPECT_EQ(script.call("answer"), Variant());
 	std::ofstream(runtime / "comes_later.gd") << "static func answer():\n\treturn 42\n";
 	EXPECT_EQ(script.call("answer"), Variant(42));
-	std::filesystem::remove_all(folder);
 }
 
 TEST_F(RegistryTest, WarnsOnceForEachProblem) {

@@ -1,6 +1,7 @@
 // The stage that tests play on: a fresh scene tree, frames stepped by hand, and a node that tells what happens to it.
 #pragma once
 
+#include "core/engine_state.hpp"
 #include "core/frames.hpp"
 #include "core/output.hpp"
 #include "core/testing.hpp"
@@ -14,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
 #include <ostream>
 #include <string>
@@ -84,6 +86,8 @@ protected:
 	SceneTree *tree = nullptr;
 	Window *root = nullptr;
 	Log log;
+	/// What lies behind user://, empty when a test begins.
+	const std::filesystem::path user_folder = std::filesystem::path(testing::TempDir()) / "user";
 
 	/// What the game printed, and its errors and warnings, since the test began or last emptied them. Errors that are
 	/// left at the end fail the test.
@@ -98,7 +102,12 @@ protected:
 			(line ? printed : warning ? warnings : errors).push_back(p_message.text.utf8().get_data());
 		});
 		engine::reset_platform();
-		engine::set_clock_usec(0);
+		std::filesystem::create_directories(user_folder);
+		engine::platform().user_folder = user_folder.c_str();
+		// What an earlier game noted as just now is long over.
+		engine::set_clock_usec(engine::clock_usec() + 60'000'000);
+		engine::state().process_frames += 100;
+		engine::state().physics_frames += 100;
 		Engine::get_singleton()->set_time_scale(1.0);
 		Engine::get_singleton()->set_physics_ticks_per_second(60);
 		UtilityFunctions::seed(1);
@@ -109,6 +118,7 @@ protected:
 	void TearDown() override {
 		engine::end_main_loop();
 		engine::set_output_listener(nullptr);
+		std::filesystem::remove_all(user_folder);
 		EXPECT_TRUE(errors.empty()) << "Unexpected: " << errors.front();
 	}
 	/// For a test that wants errors: how many there were.

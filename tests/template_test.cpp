@@ -13,8 +13,6 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
-#include <filesystem>
-
 using namespace stage;
 
 using State = Ref<SCMachineState>;
@@ -349,11 +347,10 @@ TEST_F(TemplateTest, ADesignComesBackFromItsFile) {
 	sword->holds_resource = true;
 	design->variables.append_array(Array::make(coins, sword));
 
-	const String path = String((std::filesystem::temp_directory_path() / "tallowmere_design_test.tres").c_str());
+	const String path = "user://design.tres";
 	ASSERT_EQ(ResourceSaver::get_singleton()->save(design, path), OK);
 	const Ref<SCMachineTemplate> loaded =
 			ResourceLoader::get_singleton()->load(path, "", ResourceLoader::CACHE_MODE_IGNORE);
-	std::filesystem::remove(path.utf8().get_data());
 	ASSERT_TRUE(loaded.is_valid());
 	EXPECT_EQ(names(loaded->all_states()), "Idle Walk Step");
 	EXPECT_EQ(loaded->initial_state, State(loaded->states[1])) << "the same state, not a copy of it";
@@ -436,9 +433,7 @@ variables = Array[SCMachineVariable]([SubResource("SCMachineVariable_m1ru8"), Su
 events = Array[SCMachineEvent]([SubResource("SCMachineEvent_qn7w2")])
 notes = Array[SCMachineNote]([SubResource("SCMachineNote_xc3h4")])
 )");
-	const std::filesystem::path folder = std::filesystem::temp_directory_path();
-	const String path = (folder / "tallowmere_editor_test.tres").c_str();
-	const String copy = (folder / "tallowmere_editor_test_copy.tres").c_str();
+	const String path = "user://design.tres", copy = "user://copy.tres";
 	FileAccess::open(path, FileAccess::WRITE)->store_string(written);
 	const Ref<SCMachineTemplate> loaded = ResourceLoader::get_singleton()->load(path);
 	ASSERT_TRUE(loaded.is_valid());
@@ -449,13 +444,10 @@ notes = Array[SCMachineNote]([SubResource("SCMachineNote_xc3h4")])
 
 	ASSERT_EQ(ResourceSaver::get_singleton()->save(loaded, copy), OK);
 	EXPECT_EQ(FileAccess::get_file_as_string(copy), written);
-	std::filesystem::remove(folder / "tallowmere_editor_test.tres");
-	std::filesystem::remove(folder / "tallowmere_editor_test_copy.tres");
 }
 
 TEST_F(TemplateTest, FilesThatNeedThemselvesComeToAnEnd) {
-	const std::filesystem::path file = std::filesystem::temp_directory_path() / "tallowmere_circle_test.tres";
-	const String path = file.c_str();
+	const String path = "user://circle.tres";
 	const Ref<SCMachineTemplate> design = make<SCMachineTemplate>();
 	const Ref<SCMachineVariable> itself = variable(design);
 	design->variables.push_back(itself);
@@ -472,5 +464,4 @@ TEST_F(TemplateTest, FilesThatNeedThemselvesComeToAnEnd) {
 	loaded->set_path("");
 	EXPECT_TRUE(ResourceLoader::get_singleton()->load(path).is_null());
 	EXPECT_GT(take_errors(), 0u);
-	std::filesystem::remove(file);
 }

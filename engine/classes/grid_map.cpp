@@ -47,6 +47,39 @@ Vector3 GridMap::map_to_local(const Vector3i &p_map_position) const {
 	return (Vector3(p_map_position) + Vector3(0.5, 0.5, 0.5)) * cell_size;
 }
 
+// A place takes 16 bits a side, and a cell's last number the item and, from bit 16 on, how it is turned.
+bool GridMap::_get(const StringName &p_name, Variant &r_ret) const {
+	if (p_name != StringName("data")) {
+		return false;
+	}
+	PackedInt32Array numbers;
+	for (const auto &[place, piece] : cells) {
+		numbers.push_back(int32_t(uint32_t(place.x & 0xffff) | uint32_t(place.y & 0xffff) << 16));
+		numbers.push_back(place.z & 0xffff);
+		numbers.push_back(piece.item | piece.orientation << 16);
+	}
+	Dictionary data;
+	data["cells"] = numbers;
+	r_ret = data;
+	return true;
+}
+bool GridMap::_set(const StringName &p_name, const Variant &p_value) {
+	if (p_name != StringName("data")) {
+		return false;
+	}
+	const PackedInt32Array numbers = Dictionary(p_value).get("cells", PackedInt32Array());
+	ERR_FAIL_COND_V(numbers.size() % 3 != 0, false);
+	cells.clear();
+	for (int64_t i = 0; i < numbers.size(); i += 3) {
+		const Vector3i place(int16_t(numbers[i]), int16_t(numbers[i] >> 16), int16_t(numbers[i + 1]));
+		cells[place] = {numbers[i + 2] & 0xffff, numbers[i + 2] >> 16};
+	}
+	return true;
+}
+void GridMap::_get_property_list(List<PropertyInfo> *p_list) const {
+	p_list->push_back(PropertyInfo(Variant::DICTIONARY, "data", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
+}
+
 void GridMap::_bind_methods() {
 	BIND_VALUE(mesh_library, PROPERTY_HINT_RESOURCE_TYPE, "MeshLibrary");
 	BIND_VALUE(cell_size);

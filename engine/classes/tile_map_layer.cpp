@@ -66,6 +66,34 @@ Rect2i TileMapLayer::get_used_rect() const {
 	return used;
 }
 
+PackedByteArray TileMapLayer::get_tile_map_data_as_array() const {
+	PackedByteArray data;
+	const auto add = [&](int p_number) {
+		data.push_back(uint8_t(p_number & 0xff));
+		data.push_back(uint8_t(p_number >> 8 & 0xff));
+	};
+	if (!cells.empty()) {
+		add(0);
+	}
+	for (const auto &[place, tile] : cells) {
+		for (const int number : {place.x, place.y, tile.source, tile.place.x, tile.place.y, tile.alternative}) {
+			add(number);
+		}
+	}
+	return data;
+}
+void TileMapLayer::set_tile_map_data_from_array(const PackedByteArray &p_tile_map_layer_data) {
+	constexpr int64_t FORM = 2, CELL = 12;
+	const PackedByteArray &data = p_tile_map_layer_data;
+	ERR_FAIL_COND(!data.is_empty() && data.size() % CELL != FORM);
+	const auto number_at = [&](int64_t p_byte) { return int16_t(data[p_byte] | data[p_byte + 1] << 8); };
+	cells.clear();
+	for (int64_t at = FORM; at < data.size(); at += CELL) {
+		cells[Vector2i(number_at(at), number_at(at + 2))] = {
+				number_at(at + 4), Vector2i(number_at(at + 6), number_at(at + 8)), number_at(at + 10)};
+	}
+}
+
 void TileMapLayer::set_cells_terrain_connect(
 		const TypedArray<Vector2i> &p_cells, int32_t p_terrain_set, int32_t p_terrain, bool p_ignore_empty_terrains) {
 	const Ref<TileSet> set = get_tile_set();
@@ -226,6 +254,8 @@ void TileMapLayer::_bind_methods() {
 	BIND_METHOD(local_to_map, "local_position");
 	BIND_METHOD(get_surrounding_cells, "coords");
 	BIND_VALUE(tile_set, PROPERTY_HINT_RESOURCE_TYPE, "TileSet");
+	BIND_PROPERTY(tile_map_data, set_tile_map_data_from_array, get_tile_map_data_as_array, PROPERTY_HINT_NONE, "",
+			PROPERTY_USAGE_NO_EDITOR);
 }
 
 } // namespace godot

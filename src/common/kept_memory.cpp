@@ -40,6 +40,15 @@ Variant memory_among(const Dictionary &memories, const StringName &state, int in
 	return memory.get_type() == Variant::DICTIONARY ? memory : Variant();
 }
 
+bool toggled(SCMachineBase *machine, int index, bool is_on) {
+	Dictionary memory = kept_memory(machine, index);
+	const StringName &chosen = SC_NAME("toggled_to");
+	if (!memory.has(chosen)) {
+		memory[chosen] = !is_on;
+	}
+	return memory[chosen];
+}
+
 Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal) {
 	Dictionary memory = kept_memory(machine, index);
 	const Variant kept = memory.get(SC_NAME("goal_by_amount"), Variant());

@@ -12,6 +12,9 @@ class SCMachineBase;
 /// To be called as the action is entered: its memory, which is empty unless the action goes on.
 godot::Dictionary kept_memory(SCMachineBase *machine, int index);
 
+/// For an action that toggles: on or off, whichever it isn't now. One that goes on keeps what it chose.
+bool toggled(SCMachineBase *machine, int index, bool is_on);
+
 /// The goal of a change by an amount that would lead from `from` to `goal`. One that goes on keeps its goal, and one that is
 /// over isn't made again.
 godot::Variant goal_by_amount(

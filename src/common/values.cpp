@@ -143,6 +143,28 @@ Variant own_copy(const Variant &p_value) {
 	}
 }
 
+static bool holds_an_object(const Variant &p_value, int p_depth) {
+	constexpr int DEEPEST = 100;
+	const auto one_does = [&](const Array &list) {
+		for (const Variant &each : list) {
+			if (holds_an_object(each, p_depth + 1)) {
+				return true;
+			}
+		}
+		return false;
+	};
+	switch (p_value.get_type()) {
+		case Variant::OBJECT:
+		case Variant::CALLABLE:
+		case Variant::SIGNAL:
+		case Variant::RID: return true;
+		case Variant::ARRAY: return p_depth >= DEEPEST || one_does(p_value);
+		case Variant::DICTIONARY: return p_depth >= DEEPEST || one_does(Dictionary(p_value).values());
+		default: return false;
+	}
+}
+bool holds_an_object(const Variant &p_value) { return holds_an_object(p_value, 0); }
+
 Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variable, double p_number) {
 	if (p_machine->get_value(p_variable, Variant()).get_type() != Variant::INT) {
 		return p_number;

@@ -67,6 +67,9 @@ godot::Variant value_or_variable(
 /// value is the value itself.
 godot::Variant own_copy(const godot::Variant &p_value);
 
+/// Whether it is an object or holds one, so that no file can keep it. So does a list that holds itself, or nearly so deep a one.
+bool holds_an_object(const godot::Variant &p_value);
+
 /// What to store when an action worked out a number: a variable that holds whole numbers gets it rounded, and a
 /// designer is told once when that lost a fraction.
 godot::Variant number_for_variable(SCMachineBase *p_machine, const godot::StringName &p_variable, double p_number);

@@ -26,6 +26,13 @@ struct SCActionAnswers {
 	bool has_exit = true;
 	/// Has an exit, though not of its own: the machine takes off what it has changed.
 	bool is_taken_off = false;
+
+	// For scenes that come back, see machine/coming_back.cpp.
+
+	/// What it changes is no part of the scene: the music, the fading of the screen, the pointer.
+	bool outside_of_scene = false;
+	/// A jump, a blow: once it has finished it isn't begun anew, though updates still reach it.
+	bool begins_once = false;
 };
 
 struct SCConditionAnswers {

@@ -9,7 +9,8 @@
 
 void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index) {
 	const bool every_frame = repeats(action);
-	if (every_frame && works_per_second(action)) {
+	// Its next update does it.
+	if (every_frame && (works_per_second(action) || machine->begins_again(index))) {
 		return;
 	}
 	act(machine, action, index, 1);
@@ -54,7 +55,9 @@ StringName SCLookingAction::event_after(SCMachineBase *machine, Object *action, 
 }
 
 void SCAskingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	ask_when_ready(machine, action, index);
+	if (!machine->begins_again(index) || !runs_every_frame(action)) {
+		ask_when_ready(machine, action, index);
+	}
 }
 
 void SCAskingAction::update(SCMachineBase *machine, Object *action, int index, double delta) {
@@ -82,6 +85,7 @@ void SCListeningAction::listen(
 	heard.push_back(Array::make(source, signal, listener));
 	memory[SC_NAME("heard")] = heard;
 	source->connect(signal, listener);
+	machine->goes_on_with_state(index);
 }
 
 void SCListeningAction::exit(SCMachineBase *machine, Object *action, int index) {

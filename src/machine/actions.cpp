@@ -29,11 +29,15 @@ void SCMachineBase::enter_action(SCRun *p_run, uint32_t p_index) {
 	p_run->actions[p_index].entered = true;
 	if (facts.native) {
 		facts.native->enter(this, facts.object, (int)p_index);
-	} else if (facts.action) {
+		return;
+	}
+	if (facts.action) {
 		facts.action->enter(this, (int)p_index);
 	} else {
 		facts.object->call(SC_NAME("enter"), this, p_index);
 	}
+	// Only a kind of ours tells what its exit is for.
+	p_run->actions[p_index].goes_on |= facts.has_exit && p_run->actions[p_index].finished;
 }
 
 void SCMachineBase::update_action(SCRun *p_run, uint32_t p_index, double p_delta) {
@@ -77,6 +81,9 @@ void SCMachineBase::enter_run_actions(SCRun *p_run, uint32_t p_from) {
 		const SCActionFacts &facts = p_run->list->actions[i];
 		if (facts.is_off()) {
 			p_run->actions[i].finished = true;
+			continue;
+		}
+		if (p_run->actions[i].entered) {
 			continue;
 		}
 		if (i > 0 && facts.waits() && !p_run->turn_has_come(i)) {
@@ -132,7 +139,7 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 
 	const Calling exiting(this, p_run);
 	for (const uint32_t i : p_run->list->with_exit) {
-		if (p_run->actions[i].entered && !p_run->list->actions[i].is_off()) {
+		if (p_run->actions[i].entered && !p_run->actions[i].was_over && !p_run->list->actions[i].is_off()) {
 			exit_action(p_run, i);
 		}
 	}

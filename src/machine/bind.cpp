@@ -88,6 +88,9 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_doing"), &M::_core_doing);
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);
 	bind(D_METHOD("_core_forget_held_from_others"), &M::_core_forget_held_from_others);
+	bind(D_METHOD("_core_wait_for_record"), &M::_core_wait_for_record);
+	bind(D_METHOD("_core_waits_for_record"), &M::_core_waits_for_record);
+	bind(D_METHOD("_core_begin_without_record"), &M::_core_begin_without_record);
 	bind(D_METHOD("_core_register_globals", "design", "global_names"), &M::_core_register_globals);
 	bind(D_METHOD("_core_forget_globals"), &M::_core_forget_globals);
 	bind(D_METHOD("_core_listening_for"), &M::_core_listening_for);

@@ -101,6 +101,7 @@ void SCMachine::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_report_actions"), &M::_report_actions);
 	ClassDB::bind_method(D_METHOD("_report_values"), &M::_report_values);
 	ClassDB::bind_method(D_METHOD("start"), &M::start);
+	ClassDB::bind_method(D_METHOD("_core_leave_for_record"), &M::_core_leave_for_record);
 	ClassDB::bind_method(D_METHOD("all_states"), &M::all_states);
 	ClassDB::bind_static_method(own, D_METHOD("_fit_to", "now", "data"), &M::_fit_to);
 	ClassDB::bind_method(D_METHOD("_ask_the_agent", "agent", "body"), &M::_ask_the_agent);

@@ -29,6 +29,9 @@ struct SCActionFacts {
 	bool ticks = false;
 	bool works_after_finishing = false;
 	bool has_exit = false;
+	/// What the kind states for scenes that come back; see design/answers.h.
+	bool is_outside_of_scene = false;
+	bool begins_once = false;
 
 	// These may change at any time.
 	bool is_off() const { return !object || (action ? action->disabled : (bool)object->get(SC_NAME("disabled"))); }
@@ -128,6 +131,12 @@ struct SCRun {
 		double gathered = 0.0;
 		bool entered = false;
 		bool finished = false;
+		/// Something of it ends with the state, though it has finished.
+		bool goes_on = false;
+		/// It was over before its machine came back to the state: nobody has entered it, so it gets no exit either.
+		bool was_over = false;
+		/// It had begun before that.
+		bool begins_again = false;
 
 		/// Lets the struct and the Dictionary hold the same, if there are both.
 		void settle_memory() {
@@ -173,6 +182,8 @@ struct SCRun {
 	std::vector<uint32_t> physics_ticks;
 
 	uint64_t serial = 0;
+	/// When it was made, among those of all machines.
+	uint64_t place_in_time = 0;
 	double enter_time = 0.0;
 	/// For the loop guard: how many entries led here, and in which frame.
 	int entries_on_way = 0;
@@ -203,6 +214,8 @@ struct SCRun {
 	bool rests(uint32_t p_index) const {
 		return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
 	}
+	/// Whether nothing of the action is left that a machine would have to begin anew when it comes back to the state.
+	bool is_over(uint32_t p_index) const;
 	void settle_memories() {
 		for (Action &action : actions) {
 			action.settle_memory();

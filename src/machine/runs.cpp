@@ -77,6 +77,9 @@ void SCRun::reset() {
 		action.gathered = 0.0;
 		action.entered = false;
 		action.finished = false;
+		action.goes_on = false;
+		action.was_over = false;
+		action.begins_again = false;
 	}
 	timers.clear();
 	tweens.clear();
@@ -114,6 +117,8 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 		r_facts.ticks = action->has_update() && action->needs_every_tick();
 		r_facts.works_after_finishing = action->works_after_finishing();
 		r_facts.has_exit = action->has_exit();
+		r_facts.is_outside_of_scene = action->answers().outside_of_scene;
+		r_facts.begins_once = action->answers().begins_once;
 		return action->variables_to_watch();
 	}
 	r_facts.wants_physics = object->get(SC_NAME("wants_physics"));
@@ -261,7 +266,9 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	run->list = list;
 	run->facts = state_facts_of(p_state);
 	run->actions.resize(list->actions.size());
+	static uint64_t runs_made = 0;
 	run->serial = ++last_serial;
+	run->place_in_time = ++runs_made;
 	run->enter_time = machine_time();
 	run->entries_on_way = entries_on_way;
 	run->entered_in_frame = guarded_frame;

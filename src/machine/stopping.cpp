@@ -7,6 +7,7 @@
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
+#include <algorithm>
 #include <utility>
 
 using namespace godot;
@@ -41,7 +42,7 @@ void SCMachineBase::stop_now() {
 	live_is_stale = true;
 	current_state = nullptr;
 	given_state.unref();
-	begun = false;
+	begun = waits_for_record = false;
 	refresh_ticking();
 	if (!is_inside_tree()) {
 		// It left the tree from one of its own exits.
@@ -94,7 +95,9 @@ Array SCMachineBase::_core_let_go() {
 
 void SCMachineBase::_core_resume_now() { _core_resume(std::exchange(resume_states, Array())); }
 
-void SCMachineBase::_core_resume(const Array &p_leaves) {
+void SCMachineBase::_core_resume(const Array &p_leaves) { resume_in(p_leaves, nullptr); }
+
+void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up) {
 	const Array leaves = p_leaves;
 	if (leaving > 0) {
 		resume_states = leaves;
@@ -126,43 +129,8 @@ void SCMachineBase::_core_resume(const Array &p_leaves) {
 			}
 		}
 	}
+	if (p_take_up) {
+		std::for_each(lists.runs.begin(), lists.runs.end(), p_take_up);
+	}
 	begin_runs(nullptr, lists.runs);
-}
-
-// ---- Scenes that are left and saved ----
-
-Dictionary SCMachineBase::_core_doing() {
-	Array innermost, names;
-	if (root) {
-		collect_innermost(root, innermost);
-	}
-	for (const Ref<SCMachineState> state : innermost) {
-		names.push_back(state->state_name);
-	}
-	Dictionary doing, came_from;
-	for (SCRun *run : live_runs()) {
-		run->settle_memories();
-		if (run->previous.is_valid()) {
-			came_from[run->state->state_name] = run->previous->state_name;
-			doing["came_from"] = came_from;
-		}
-	}
-	doing["states"] = names;
-	if (const Dictionary kept = kept_memories(this); !kept.is_empty()) {
-		doing["kept"] = kept.duplicate(true);
-	}
-	return doing;
-}
-
-void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
-	keep_memories(this, p_doing.get("kept", Dictionary()));
-	_core_resume(p_leaves);
-	const Dictionary came_from = p_doing.get("came_from", Dictionary());
-	for (SCRun *run : live_runs()) {
-		run->previous = find_state(came_from.get(run->state->state_name, StringName()));
-	}
-}
-
-void SCMachineBase::_core_forget_held_from_others() {
-	std::erase_if(held_events, [](const HeldEvent &p_event) { return p_event.serial == 0; });
 }

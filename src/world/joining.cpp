@@ -59,14 +59,14 @@ public:
 
 } // namespace
 
-static void warn_endless(const Ref<PackedScene> &p_scene, const Node *p_machine, const String &p_kind) {
+static void warn_endless(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind) {
 	const String name = p_scene->get_path().get_file().get_basename();
 	say_warning(vformat("%s on %s made %s %d times in one frame and stopped, because that scene spawns itself as it "
 						"starts. Put %s in a state that is not the first one the scene runs.",
 			p_kind, name_of(p_machine), name.is_empty() ? String("a scene") : name, MOST_IN_A_FRAME, p_kind));
 }
 
-SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, const String &p_kind) {
+SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind) {
 	const uint64_t scene = p_scene->get_instance_id();
 	if (!is_joining(scene)) {
 		return SCJoining::AT_ONCE;

@@ -9,8 +9,7 @@ enum class SCJoining { AT_ONCE, LATER, NOT_ANY_MORE };
 
 /// Counts the copy, which is to be made only if it may join. Tells once in a frame why no more copies come, naming the
 /// machine (null for one that is gone) and the kind of action that makes them.
-SCJoining next_joining(
-		const godot::Ref<godot::PackedScene> &p_scene, const godot::Node *p_machine, const godot::String &p_kind);
+SCJoining next_joining(const godot::Ref<godot::PackedScene> &p_scene, const godot::Node *p_machine, const char *p_kind);
 
 /// Adds the copy now, or at the end of the frame when its parent is busy or it has to wait.
 void join(

@@ -23,10 +23,22 @@ static bool menu_has_it = false;
 /// Until the game sets another mode.
 static bool looking_captures = false;
 static Input::MouseMode set_by_game = Input::MOUSE_MODE_VISIBLE;
-/// The last mode that was worked out here.
+/// The last mode that was worked out or noticed here.
 static Input::MouseMode worked_out = Input::MOUSE_MODE_VISIBLE;
 
 static SceneTree *running_tree() { return Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()); }
+
+static bool is_freed_by_escape() {
+	const Script *script = mouse_script.get();
+	return script && (bool)script->get(SC_NAME("_freed_by_escape")) &&
+			Input::get_singleton()->get_mouse_mode() != Input::MOUSE_MODE_CAPTURED;
+}
+
+/// A game may have let itself run again without telling anybody.
+static bool shows_menu() {
+	const SceneTree *tree = menu_has_it ? running_tree() : nullptr;
+	return tree && tree->is_paused();
+}
 
 static Input::MouseMode mode_without_menu() {
 	if (talks > 0) {
@@ -37,17 +49,14 @@ static Input::MouseMode mode_without_menu() {
 
 static void notice_the_game() {
 	const Input::MouseMode now = Input::get_singleton()->get_mouse_mode();
-	if (now != worked_out && !is_mouse_taken_back()) {
-		set_by_game = now;
+	if (now != worked_out && !is_freed_by_escape()) {
+		set_by_game = worked_out = now;
 		looking_captures = false;
 	}
 }
 
 static void work_out() {
-	// A game may have let itself run again without telling anybody.
-	const SceneTree *tree = running_tree();
-	const bool shows_menu = menu_has_it && tree && tree->is_paused();
-	worked_out = shows_menu ? Input::MOUSE_MODE_VISIBLE : mode_without_menu();
+	worked_out = shows_menu() ? Input::MOUSE_MODE_VISIBLE : mode_without_menu();
 	Input::get_singleton()->set_mouse_mode(worked_out);
 	if (Script *script = mouse_script.get()) {
 		script->set(SC_NAME("_freed_by_escape"), false);
@@ -100,11 +109,7 @@ void give_back_mouse(MouseUse use) {
 	work_out();
 }
 
-bool is_mouse_taken_back() {
-	const Script *script = mouse_script.get();
-	return script && (bool)script->get(SC_NAME("_freed_by_escape")) &&
-			Input::get_singleton()->get_mouse_mode() != Input::MOUSE_MODE_CAPTURED;
-}
+bool is_mouse_taken_back() { return talks > 0 || shows_menu() || is_freed_by_escape(); }
 
 int64_t mouse_behind_menu() { return menu_has_it ? mode_without_menu() : -1; }
 

@@ -10,7 +10,8 @@ enum class MouseUse { LOOKING, TALKING, PAUSE_MENU };
 void take_mouse(MouseUse use);
 void give_back_mouse(MouseUse use);
 
-/// Whether the player has taken a captured mouse back with Esc.
+/// Whether whoever looks around has to do without the mouse now: the player has taken it back with Esc, or points at an answer
+/// or a menu.
 bool is_mouse_taken_back();
 
 /// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.

@@ -25,23 +25,41 @@ Node *home_of_new_nodes(const Node *p_asking) {
 	return scene ? scene : tree->get_root();
 }
 
-void note_made(SCMachineBase *p_machine, const Object *p_action, Node *p_made) {
-	const StringName &last_made = SC_NAME("tallowmere_last_made");
-	const Variant machine = p_machine->get_instance_id();
-	Dictionary notes = p_machine->get_meta(last_made, Dictionary());
-	// A copy of a machine has its notes, too.
-	if (notes.get(SC_NAME("machine"), Variant()) != machine) {
-		notes = Dictionary();
-		notes[SC_NAME("machine")] = machine;
-		p_machine->set_meta(last_made, notes);
+// ---- What nodes are made of ----
+
+static const StringName &made_of() { return SC_NAME("tallowmere_made_of"); }
+
+/// The file of a scene, "::" and the node's path in it, where that file has it. Empty for what no file knows.
+static String origin_of(const Node *p_node) {
+	if (p_node->has_meta(made_of())) {
+		return p_node->get_meta(made_of());
 	}
-	const Variant action = p_action->get_instance_id();
-	Node *earlier = Object::cast_to<Node>(ObjectDB::get_instance(notes.get(action, 0)));
-	notes[action] = p_made->get_instance_id();
-	// Only one that is put back comes into states while it is paused.
-	if (earlier && p_machine->_core_holding_writes()) {
-		p_made->set_name(earlier->get_name());
-		take_out(earlier);
+	const Node *scene = home_of_new_nodes(p_node);
+	const String file = p_node->get_scene_file_path();
+	if (p_node == scene || (!p_node->get_owner() && !file.is_empty())) {
+		return file.is_empty() ? String() : file + "::";
+	}
+	const StringName &home = SC_NAME("tallowmere_home");
+	if (scene && p_node->get_owner() && p_node->has_meta(home)) {
+		return scene->get_scene_file_path() + "::" + (String)p_node->get_meta(home);
+	}
+	const Node *above = p_node->get_parent();
+	const String around = above ? origin_of(above) : String();
+	if (!around.contains("::")) {
+		return String();
+	}
+	return around + (around.ends_with("::") ? "" : "/") + String(p_node->get_name());
+}
+
+void note_made_of(Node *p_made, const String &p_origin) {
+	if (!p_origin.is_empty()) {
+		p_made->set_meta(made_of(), p_origin);
+	}
+}
+
+void note_copy_of(Node *p_copy, const Node *p_original) {
+	if (p_copy->get_scene_file_path().is_empty()) {
+		note_made_of(p_copy, origin_of(p_original));
 	}
 }
 

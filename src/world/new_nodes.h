@@ -27,9 +27,10 @@ godot::Node *parent_for_new_nodes(SCMachineBase *p_machine, const godot::NodePat
 /// nodes have such a place.
 godot::Variant place_at_node(const godot::Node *p_node, const godot::Vector3 &p_offset = godot::Vector3());
 
-/// Notes that the action has made the node, which is of no scene's file, before it comes into the tree. A machine that is
-/// put back into a state makes it anew, and the earlier one goes.
-void note_made(SCMachineBase *p_machine, const godot::Object *p_action, godot::Node *p_made);
+/// Notes on a node what it is made of, so that its scene can make it again: see tallowmere_scene_origins.gd. One that comes out
+/// of a scene of the project says so by itself.
+void note_made_of(godot::Node *p_made, const godot::String &p_origin);
+void note_copy_of(godot::Node *p_copy, const godot::Node *p_original);
 
 /// Puts a node at a place before it comes under its parent. It keeps its own size: at a point as its parent shows it, with
 /// a turn as it is in the world. A place of the other world changes nothing, nor does one under a parent without size, which

@@ -678,15 +678,14 @@ const SCOwnProperty *SCOwnProperty::find(const StringName &p_name) {
 }
 
 /// What lies on top is taken off first and put back last.
-SCHeldOff hold_off_added(const Object *object, uint64_t but_for) {
+template <typename F>
+static SCHeldOff hold_off(const Object *object, F &&is_meant) {
 	const auto found = table().entries.find(object->get_instance_id());
 	if (found == table().entries.end()) {
 		return nullptr;
 	}
-	const EntryPtr stays_on = but_for ? entry_with(but_for) : nullptr;
 	std::vector<EntryPtr> added;
-	std::copy_if(found->second.begin(), found->second.end(), std::back_inserter(added),
-			[&](const EntryPtr &each) { return each->property.is_added() && each != stays_on; });
+	std::copy_if(found->second.begin(), found->second.end(), std::back_inserter(added), is_meant);
 	std::stable_sort(added.begin(), added.end(),
 			[](const EntryPtr &a, const EntryPtr &b) { return a->property.own->use < b->property.own->use; });
 	const auto hold = [](const EntryPtr &each, int change) {
@@ -705,19 +704,18 @@ SCHeldOff hold_off_added(const Object *object, uint64_t but_for) {
 	return added.empty() ? nullptr : SCHeldOff(new std::vector<EntryPtr>(std::move(added)), put_back);
 }
 
+SCHeldOff hold_off_added(const Object *object, uint64_t but_for) {
+	const EntryPtr stays_on = but_for ? entry_with(but_for) : nullptr;
+	return hold_off(object, [&](const EntryPtr &each) { return each->property.is_added() && each != stays_on; });
+}
+SCHeldOff hold_off_own(const Object *object) {
+	return hold_off(object, [](const EntryPtr &each) { return each->property.own != nullptr; });
+}
+
 // ---- For scripts ----
 
 namespace {
 
-Variant at_rest_for_script(const Object *object, const StringName &property) {
-	return object ? at_rest(object, property) : Variant();
-}
-Variant set_for_script(Object *object, const StringName &property, const Variant &value) {
-	if (object) {
-		set_for_good(object, property, value);
-	}
-	return Variant();
-}
 Variant take_off_for_script(int64_t change) {
 	take_off((uint64_t)change);
 	return Variant();
@@ -725,8 +723,4 @@ Variant take_off_for_script(int64_t change) {
 
 } // namespace
 
-SC_NATIVES(passing) {
-	register_native_helper("take_off", &helper_of<&take_off_for_script>);
-	register_native_helper("at_rest", &helper_of<&at_rest_for_script>);
-	register_native_helper("set_for_good", &helper_of<&set_for_script>);
-}
+SC_NATIVES(passing) { register_native_helper("take_off", &helper_of<&take_off_for_script>); }

@@ -117,3 +117,5 @@ struct SCOwnProperty {
 /// but_for: a change that stays on meanwhile.
 using SCHeldOff = std::shared_ptr<void>;
 [[nodiscard]] SCHeldOff hold_off_added(const Object *object, uint64_t but_for = 0);
+/// The same for all properties that the engine hasn't: the thing stands as it does at rest.
+[[nodiscard]] SCHeldOff hold_off_own(const Object *object);

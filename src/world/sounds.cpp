@@ -296,9 +296,13 @@ void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
 	Node *player = new_player_for(heard_from);
 	prepare(player, sound);
 	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
-	if (sound.played_by && sound_loops(sound.stream.ptr())) {
-		// Nobody else ever stops it: see tallowmere_scene_machines.gd.
-		player->set_meta(SC_NAME("tallowmere_endless_sound_of"), sound.played_by->get_instance_id());
+	if (sound_loops(sound.stream.ptr())) {
+		// Nobody ever stops it, so it belongs to the scene from now on.
+		note_made_of(player, player->get_class());
+		player->connect(
+				SC_NAME("ready"), Callable(player, SC_NAME("set_autoplay")).bind(true), Object::CONNECT_ONE_SHOT);
+	} else {
+		player->set_meta(temporary_player_mark(), true);
 	}
 	Node *scene = tree->get_current_scene();
 	play_under(scene ? scene : tree->get_root(), player, heard_from, Dictionary());

@@ -64,8 +64,6 @@ struct SCSound {
 	double pitch = 0;
 	/// For a new player. Empty for its own one.
 	StringName bus = {};
-	/// The machine that plays it, if it does so again when its scene is put back as it was.
-	const Node *played_by = nullptr;
 };
 
 /// Plays what the player has. The record, an action's memory, learns the "player" and whether it has "started".

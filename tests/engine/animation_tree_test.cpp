@@ -27,7 +27,6 @@ protected:
 
 	void SetUp() override {
 		Stage::SetUp();
-		engine::platform().user_folder = testing::TempDir().c_str();
 		AnimationPlayer *player = add<AnimationPlayer>("Player");
 		Ref<AnimationLibrary> library;
 		library.instantiate();

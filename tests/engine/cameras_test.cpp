@@ -304,7 +304,6 @@ TEST_F(CamerasTest, APictureHasTheViewsSizeAndTheClearColour) {
 }
 
 TEST_F(CamerasTest, SavedPicturesAreRealFiles) {
-	engine::platform().user_folder = testing::TempDir().c_str();
 	const Ref<Image> picture = Image::create_empty(2, 2, false, Image::FORMAT_RGBA8);
 	picture->set_pixel(0, 0, Color(1, 0, 0));
 	picture->set_pixel(1, 0, Color(0, 1, 0, 0.5));

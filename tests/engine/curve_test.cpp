@@ -42,14 +42,12 @@ _limits = [0.0, 1.0, 0.0, 2.0]
 _data = [Vector2(0, 0.25), 0.0, 0.5, 0, 1, Vector2(2, 1.25), 0.5, 0.0, 1, 0]
 point_count = 2
 )";
-	engine::platform().user_folder = testing::TempDir().c_str();
 	FileAccess::open("user://curve.tres", FileAccess::WRITE)->store_string(written);
 	const Ref<Curve> curve = ResourceLoader::get_singleton()->load("user://curve.tres");
 	ASSERT_TRUE(curve.is_valid());
 	EXPECT_FLOAT_EQ(curve->sample(1), 0.75f);
 	EXPECT_EQ(ResourceSaver::get_singleton()->save(curve, "user://curve.tres"), OK);
 	EXPECT_EQ(FileAccess::open("user://curve.tres", FileAccess::READ)->get_as_text(), written);
-	std::remove((testing::TempDir() + "curve.tres").c_str());
 }
 
 TEST_F(CurveTest, AStraightPathIsMeasuredExactly) {
@@ -117,7 +115,6 @@ curve = SubResource("Curve2D_a")
 [node name="Deep" type="Path3D" parent="."]
 curve = SubResource("Curve3D_b")
 )";
-	engine::platform().user_folder = testing::TempDir().c_str();
 	FileAccess::open("user://level.tscn", FileAccess::WRITE)->store_string(written);
 	const Ref<PackedScene> scene = ResourceLoader::get_singleton()->load("user://level.tscn");
 	ASSERT_TRUE(scene.is_valid());
@@ -127,5 +124,4 @@ curve = SubResource("Curve3D_b")
 	EXPECT_EQ(deep->get_baked_length(), 5);
 	EXPECT_EQ(Dictionary(deep->get("_data"))["tilts"], Variant(PackedFloat32Array{0.5f, 0}));
 	memdelete(level);
-	std::remove((testing::TempDir() + "level.tscn").c_str());
 }

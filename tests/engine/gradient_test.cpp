@@ -51,12 +51,10 @@ interpolation_mode = 1
 offsets = PackedFloat32Array(0, 0.5, 0.75)
 colors = PackedColorArray(1, 0, 0, 1, 0, 1, 0, 1, 0, 0, 1, 0.5)
 )";
-	engine::platform().user_folder = testing::TempDir().c_str();
 	FileAccess::open("user://gradient.tres", FileAccess::WRITE)->store_string(written);
 	const Ref<Gradient> gradient = ResourceLoader::get_singleton()->load("user://gradient.tres");
 	ASSERT_TRUE(gradient.is_valid());
 	EXPECT_EQ(gradient->sample(0.7f), Color(0, 1, 0));
 	EXPECT_EQ(ResourceSaver::get_singleton()->save(gradient, "user://gradient.tres"), OK);
 	EXPECT_EQ(FileAccess::open("user://gradient.tres", FileAccess::READ)->get_as_text(), written);
-	std::remove((testing::TempDir() + "gradient.tres").c_str());
 }

@@ -19,7 +19,6 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-#include <filesystem>
 #include <fstream>
 
 using namespace stage;
@@ -281,9 +280,7 @@ TEST_F(InputTest, AnchorsKeepControlsInPlaceWhenTheWindowChanges) {
 }
 
 TEST_F(InputTest, AProjectFileSetsActionsAndSettings) {
-	const std::filesystem::path folder = std::filesystem::temp_directory_path() / "input_test_project";
-	std::filesystem::create_directories(folder);
-	std::ofstream(folder / "project.godot") << R"(; Engine configuration file.
+	std::ofstream(user_folder / "project.godot") << R"(; Engine configuration file.
 config_version=5
 
 [application]
@@ -303,8 +300,7 @@ fly={
 ]
 }
 )";
-	EXPECT_TRUE(engine::load_project(folder.c_str()));
-	std::filesystem::remove_all(folder);
+	EXPECT_TRUE(engine::load_project(user_folder.c_str()));
 
 	EXPECT_EQ(ProjectSettings::get_singleton()->get_setting("application/config/name"), Variant("The \"Mill\""));
 	EXPECT_EQ(Engine::get_singleton()->get_physics_ticks_per_second(), 30);

@@ -10,28 +10,13 @@
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/timer.hpp>
 
-#include <filesystem>
-
 using namespace godot;
 using namespace stage;
 
 namespace {
 
-/// A folder of its own stands behind user://.
 class Files : public Stage {
-	std::filesystem::path folder;
-
 protected:
-	void SetUp() override {
-		Stage::SetUp();
-		folder = std::filesystem::temp_directory_path() / ("files_" + std::to_string(getpid()));
-		std::filesystem::create_directories(folder);
-		engine::platform().user_folder = folder.c_str();
-	}
-	void TearDown() override {
-		std::filesystem::remove_all(folder);
-		Stage::TearDown();
-	}
 	static void write(const char *p_path, const char *p_text) {
 		FileAccess::open(p_path, FileAccess::WRITE)->store_string(String::utf8(p_text));
 	}

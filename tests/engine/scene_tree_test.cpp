@@ -317,6 +317,7 @@ TEST_F(SceneTreeTest, PhysicsCatchesUpAndCountersTellTheFrames) {
 	Engine *counters = Engine::get_singleton();
 	const uint64_t physics_before = counters->get_physics_frames();
 	const uint64_t idle_before = counters->get_process_frames();
+	const uint64_t usec_before = engine::clock_usec();
 	engine::iterate(0.1);
 	EXPECT_EQ(counters->get_physics_frames(), physics_before + 6);
 	EXPECT_EQ(counters->get_process_frames(), idle_before + 1);
@@ -329,7 +330,7 @@ TEST_F(SceneTreeTest, PhysicsCatchesUpAndCountersTellTheFrames) {
 	EXPECT_DOUBLE_EQ(node->get_physics_process_delta_time(), FRAME / 2);
 	run(10.0);
 	EXPECT_EQ(counters->get_physics_frames(), physics_before + 612);
-	EXPECT_EQ(engine::clock_usec(), 10200000u);
+	EXPECT_EQ(engine::clock_usec(), usec_before + 10200000);
 }
 
 TEST_F(SceneTreeTest, TimersWaitWhilePausedAndFollowTheTimeScale) {

@@ -12,8 +12,6 @@
 #include <fstream>
 #include <map>
 
-#include <unistd.h>
-
 using namespace godot;
 
 namespace {
@@ -219,14 +217,13 @@ func greet():
 /// Names that a project's files and settings make known everywhere.
 TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
 	namespace fs = std::filesystem;
-	const fs::path folder = fs::temp_directory_path() / ("script_world_" + std::to_string(getpid()));
+	const fs::path folder = user_folder / "project", elsewhere = user_folder / "elsewhere";
 	fs::create_directories(folder / "deep");
 	fs::create_directories(folder / ".hidden");
 	std::ofstream(folder / "project.godot") << "config_version=5\n[autoload]\nGame=\"*res://game.gd\"\n";
 	std::ofstream(folder / "deep/coin.gd") << "@tool\n## words\nclass_name Coin extends Resource\nconst WORTH = 5\n";
 	std::ofstream(folder / ".hidden/other.gd") << "class_name Hidden";
 	// An add-on lies elsewhere and links back into the project; another project lies inside this one.
-	const fs::path elsewhere = folder.string() + "_elsewhere";
 	fs::create_directories(elsewhere);
 	std::ofstream(elsewhere / "gem.gd") << "class_name Gem";
 	fs::create_directory_symlink(elsewhere, folder / "linked");
@@ -251,7 +248,6 @@ TEST_F(ScriptWorld, knows_global_classes_and_autoloads) {
 	EXPECT_TRUE(engine::global_script_path("Hidden").is_empty());
 	EXPECT_TRUE(engine::global_script_path("Rock").is_empty());
 	fs::remove_all(folder);
-	fs::remove_all(elsewhere);
 	engine::reset_project_settings();
 	engine::register_global_scripts();
 }

@@ -85,10 +85,8 @@ TEST_F(ShaderTest, AMaterialHoldsValuesOfItsOwn) {
 }
 
 TEST_F(ShaderTest, FilesHoldNothingButTheText) {
-	engine::platform().user_folder = testing::TempDir().c_str();
 	FileAccess::open("user://glow.gdshader", FileAccess::WRITE)->store_string("shader_type sky;\n");
 	const Ref<Shader> glow = ResourceLoader::get_singleton()->load("user://glow.gdshader");
 	ASSERT_TRUE(glow.is_valid());
 	EXPECT_EQ(glow->get_mode(), Shader::MODE_SKY);
-	std::remove((testing::TempDir() + "glow.gdshader").c_str());
 }

@@ -16,7 +16,6 @@ protected:
 
 	void SetUp() override {
 		Stage::SetUp();
-		engine::platform().user_folder = testing::TempDir().c_str();
 		player = add<VideoStreamPlayer>("Player");
 		player->connect("finished", callable_mp(add<Probe>("Film"), &Probe::tell_heard));
 	}

@@ -88,7 +88,6 @@ TEST_F(ChangingScenesTest, NobodyGoesOnWithNodesOfTheOldScene) {
 }
 
 TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {
-	engine::platform().user_folder = testing::TempDir().c_str();
 	write_whole("user://broken.tscn", String("[gd_scene").to_utf8_buffer());
 	change("user://broken.tscn", {{"fade_seconds", 0.05}});
 	run(0.2);

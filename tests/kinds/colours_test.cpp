@@ -294,11 +294,11 @@ namespace {
 class BackgroundTest : public ColoursTest {
 protected:
 	RenderingServer *const server = RenderingServer::get_singleton();
-	const Color before = server->get_default_clear_color();
+	Color before;
 
-	void TearDown() override {
-		server->set_default_clear_color(before);
-		ColoursTest::TearDown();
+	void SetUp() override {
+		ColoursTest::SetUp();
+		before = server->get_default_clear_color();
 	}
 	void paint(const Color &p_colour, double p_seconds = 0) {
 		play_states(Array::make(state("Painting",

@@ -16,8 +16,6 @@
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-#include <filesystem>
-
 using namespace stage;
 
 namespace {
@@ -31,14 +29,8 @@ protected:
 	enum Change { WAIT, SHOW, PUT_BACK };
 	enum Kind { EITHER, KEYBOARD_AND_MOUSE, GAMEPAD };
 
-	const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "tallowmere_controls_test";
-
 	void SetUp() override {
 		KindStage::SetUp();
-		std::filesystem::create_directories(folder);
-		engine::platform().user_folder = folder.c_str();
-		// The tests' frames are counted from 0 each time; the script remembers those of the test before.
-		Dictionary(input_script()->get("_held_since_made")).clear();
 		// On a key and a gamepad button.
 		InputMap::get_singleton()->add_action("jump");
 		const auto space = new_event<InputEventKey>(-1);
@@ -50,7 +42,6 @@ protected:
 	}
 	void TearDown() override {
 		input_script()->call("put_back_defaults");
-		std::filesystem::remove_all(folder);
 		KindStage::TearDown();
 	}
 

@@ -407,7 +407,7 @@ TEST_F(CoreActionsTest, AFadeTurnsRoundInTheMiddle) {
 	fade(HIDE, 0);
 	EXPECT_FALSE(lamp->is_visible());
 	EXPECT_FLOAT_EQ(lamp->get_modulate().a, 0.75) << "the next show must not find it transparent";
-	EXPECT_EQ(lamp->get_meta_list().size(), 1) << "only how it was at first";
+	EXPECT_TRUE(lamp->get_meta_list().is_empty());
 }
 
 TEST_F(CoreActionsTest, AHiddenControlGetsItsInputBackFromAnybody) {

@@ -61,7 +61,6 @@ protected:
 } // namespace
 
 TEST_F(DataRecordsTest, ATableIsKeptInAFile) {
-	engine::platform().user_folder = testing::TempDir().c_str();
 	ASSERT_EQ(ResourceSaver::get_singleton()->save(table, "user://weapons.tres"), OK);
 	const Ref<Resource> loaded =
 			ResourceLoader::get_singleton()->load("user://weapons.tres", "", ResourceLoader::CACHE_MODE_IGNORE);
@@ -69,7 +68,6 @@ TEST_F(DataRecordsTest, ATableIsKeptInAFile) {
 	const Variant sword = loaded->call("row_named", "Sword");
 	EXPECT_EQ(field(sword, "Damage"), Variant(9));
 	EXPECT_EQ(field(sword, "Weight"), Variant(1.5));
-	std::remove((testing::TempDir() + "weapons.tres").c_str());
 }
 
 TEST_F(DataRecordsTest, RowsHaveTheFieldsOfTheirTable) {

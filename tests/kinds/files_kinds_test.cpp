@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 
 #include <filesystem>
 #include <fstream>
@@ -19,12 +20,11 @@ protected:
 								*CHANGE = "SCChangeTextInFileAction", *COPY = "SCCopyFolderAction",
 								*BIN = "SCMoveToBinAction", *CHOOSE = "SCChooseFolderAction",
 								*RUN = "SCRunProgramAction";
-	fs::path home = fs::temp_directory_path() / ("tallowmere-" + std::to_string(getpid()));
+	fs::path home = fs::path(testing::TempDir()) / "home";
 	std::string path_before = getenv("PATH") ? getenv("PATH") : "";
 
 	void SetUp() override {
 		KindStage::SetUp();
-		fs::remove_all(home);
 		fs::create_directories(home / "save");
 		engine::platform().user_folder = (home / "save").c_str();
 		engine::platform().environment["HOME"] = home.c_str();
@@ -115,6 +115,17 @@ TEST_F(FileKindsTest, WordsAreWrittenAddedReadAndChanged) {
 	put("save/old.txt", "M\xFCller and cat");
 	EXPECT_EQ(make(CHANGE)->call("change", "user://old.txt", "cat", "dog"), Variant(""));
 	EXPECT_EQ(text_of("save/old.txt"), "M\xFCller and dog");
+}
+
+// As the inspector stores a file that is picked.
+TEST_F(FileKindsTest, AFileIsFoundByItsId) {
+	put("save/names.csv", "Ann,Bob");
+	const String named = ResourceUID::get_singleton()->id_to_text(7);
+	ResourceUID::get_singleton()->add_id(7, "user://names.csv");
+	expect_summaries({{READ, {{"file", named}}, "text = the words in names.csv"}});
+	after_playing(READ, {{"file", named}}, {{"text", ""}});
+	EXPECT_EQ(value("text"), Variant("Ann,Bob"));
+	ResourceUID::get_singleton()->remove_id(7);
 }
 
 TEST_F(FileKindsTest, AFullDiskCostsNoFile) {

@@ -101,6 +101,21 @@ TEST_F(PausingTest, AResumeThatLeavesTheMouseAloneForgetsIt) {
 	EXPECT_EQ(ClassDB::class_call_static("SCPauseGameAction", "_mouse_before_pause"), Variant(-1));
 }
 
+TEST_F(PausingTest, AResumeWithoutAPauseLeavesTheMouseToTheGame) {
+	Node *options = play_template(menu());
+	const auto pause_and_resume = [&] {
+		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+		options->call("send_event", "pause");
+		options->call("send_event", "resume");
+		EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
+	};
+	pause_and_resume();
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+	pause_and_resume();
+}
+
 TEST_F(PausingTest, QuitsInRealTime) {
 	play(Array::make(make(QUIT, {{"after_seconds", 2.0}})));
 	memdelete(machine);

@@ -1,7 +1,7 @@
 // Games that are kept between one run and the next: variables, slots, and whole scenes.
 #include "full_disk.h"
 #include "media.h"
-#include "scenes_stage.h"
+#include "saves_stage.h"
 #include "script_stage.hpp"
 
 #include <godot_cpp/classes/camera2d.hpp>
@@ -22,31 +22,6 @@ using namespace stage;
 
 namespace {
 
-constexpr const char *SAVING = "SCSaveGameAction", *FILE_PATH = "user://tallowmere/save.json";
-enum What { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };
-
-/// A user folder of its own.
-template <typename S>
-class WithSaves : public S {
-protected:
-	void SetUp() override {
-		S::SetUp();
-		const std::string folder = testing::TempDir() + "saving_test";
-		std::filesystem::remove_all(folder);
-		std::filesystem::create_directory(folder);
-		engine::platform().user_folder = folder.c_str();
-	}
-	static String saved(const char *p_path = FILE_PATH) { return FileAccess::get_file_as_string(p_path); }
-	static void write(const String &p_text, const char *p_path = FILE_PATH) {
-		DirAccess::make_dir_recursive_absolute(engine::platform().user_folder + "/tallowmere");
-		FileAccess::open(p_path, FileAccess::WRITE)->store_string(p_text);
-	}
-	static typename S::Settings doing(int p_what, typename S::Settings p_more = {}) {
-		p_more.insert(p_more.end(), {{"what", p_what}, {"worked_event", "worked"}, {"failed_event", "failed"}});
-		return p_more;
-	}
-};
-
 class SavingTest : public WithSaves<KindStage> {
 protected:
 	/// A machine with these variables that does it; gives the events that came.
@@ -59,16 +34,6 @@ protected:
 	}
 	static void set_global(const char *p_name, const Variant &p_value) {
 		ClassDB::class_call_static("SCMachine", "set_global_value", p_name, p_value);
-	}
-};
-
-class SavingScenesTest : public WithSaves<ScenesStage> {
-protected:
-	/// In a game that has just begun and knows of nothing.
-	void load_the_next_day(const char *p_scene) {
-		change(TITLE);
-		change(p_scene);
-		act(SAVING, doing(LOAD_THE_SCENE));
 	}
 };
 
@@ -265,8 +230,7 @@ TEST_F(SavingTest, SlotsAreFilesOfTheirOwn) {
 	EXPECT_TRUE(files.has("2.json"));
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	// The scene's file alone is a save, too.
-	std::filesystem::rename((engine::platform().user_folder + "/tallowmere/2.json").utf8().get_data(),
-			(engine::platform().user_folder + "/tallowmere/2.scene.json").utf8().get_data());
+	std::filesystem::rename(user_folder / "tallowmere/2.json", user_folder / "tallowmere/2.scene.json");
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(DELETE, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), REFUSED);
@@ -346,7 +310,7 @@ TEST_F(SavingScenesTest, AFileThatIsNoRecordOfTheSceneChangesNothing) {
 				 {"\"sn:health\"", "[]"},
 				 {"\"sn:health\"", "null"},
 				 {"\"sn:Standing\"", "\"i:5\""},
-				 {"\"s:Hero\"", "\"i:5\""},
+				 {"\"s:Hero/Machine\"", "\"i:5\""},
 				 {"\"s:scene\"", "\"s:other\""},
 		 }) {
 		ASSERT_TRUE(whole.contains(text)) << text;

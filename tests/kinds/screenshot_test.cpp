@@ -13,8 +13,6 @@
 
 #include "sc_machine.h"
 
-#include <filesystem>
-
 using namespace stage;
 
 class ScreenshotTest : public KindStage {
@@ -25,10 +23,6 @@ protected:
 		KindStage::SetUp();
 		engine::display().name = "X11";
 		root->set_size(Vector2i(64, 36));
-		const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "screenshot_test";
-		std::filesystem::remove_all(folder);
-		std::filesystem::create_directories(folder);
-		engine::platform().user_folder = folder.c_str();
 	}
 
 	static PackedStringArray files() { return DirAccess::get_files_at("user://screenshots"); }

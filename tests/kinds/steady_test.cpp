@@ -246,17 +246,28 @@ TEST_F(SteadyTest, APlatformThatTellsLateTurnsAtItsSpeedAndComesBackAfterAKick) 
 	};
 	for (Node *platform : {(Node *)flat, (Node *)deep}) {
 		SCOPED_TRACE(platform == flat ? "2D" : "3D");
-		keep(platform, "SCRotateAction", {{"degrees_per_second", 60.0}, {"turn_per_second", 60.0}});
+		const auto put_back = [&] {
+			platform->set("transform", platform == flat ? Variant(Transform2D()) : Variant(Transform3D()));
+			run(0.1);
+		};
+		const Ref<Resource> turn = make("SCRotateAction", {{"degrees_per_second", 60.0}, {"turn_per_second", 60.0}});
+		for (const Dictionary &named : {Dictionary(), from("speed", "speed")}) {
+			// What else it is given isn't lost either.
+			const Ref<Resource> go = make("SCTranslateAction",
+					{{"way", 1}, {"direction", Vector3(1, 0, 0)}, {"speed", 60.0}, {"from_variables", named}});
+			put_back();
+			play(Array::make(turn, go), {{"speed", 60.0}}, platform);
+			run(1);
+			EXPECT_NEAR(degrees(platform), 60, 2.1);
+			EXPECT_NEAR(to_vector3(platform->get("position")).x, 60, 2.1);
+			memdelete(machine);
+		}
+		put_back();
+		keep(platform, "SCLookAtAction",
+				{{"face", 3}, {"direction", platform == flat ? Vector2(-1, 0.01f) : Vector2(-0.01f, 1)},
+						{"turn_speed", 60.0}});
 		run(1);
 		EXPECT_NEAR(degrees(platform), 60, 2.1);
-		memdelete(machine);
-		run(0.1);
-		const double before = degrees(platform);
-		const bool is_flat = platform == flat;
-		keep(platform, "SCLookAtAction",
-				{{"face", 3}, {"direction", is_flat ? Vector2(-1, 0.01f) : Vector2(0, 1)}, {"turn_speed", 60.0}});
-		run(1);
-		EXPECT_NEAR(std::abs(degrees(platform) - before), 60, 2.1);
 		memdelete(machine);
 		run(0.1);
 

@@ -204,6 +204,12 @@ TEST_F(TalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
 	have(talk);
 	looker = look();
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE) << "the answers are to be clicked";
+	const auto to_an_answer = new_event<InputEventMouseMotion>();
+	to_an_answer->set_relative(Vector2(200, 0));
+	happens(to_an_answer);
+	run(0.1);
+	EXPECT_EQ(Object::cast_to<Node3D>(looker->get_parent())->get_rotation(), Vector3())
+			<< "which doesn't turn the view";
 	box->emit_signal("moved_on");
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
 
@@ -604,7 +610,6 @@ TEST_F(TalksAndQuestsTest, QuestsEndInTheirWays) {
 }
 
 TEST_F(TalksAndQuestsTest, LoadingAGameUndoesWhatCameSince) {
-	engine::platform().user_folder = testing::TempDir().c_str();
 	const Ref<Resource> rats = quest("Rats", Array()), chat = dialogue("Chat", Array::make(line("a", "Nice day", "")));
 	const Settings said = {{"dialogue", chat}, {"line", "a"}};
 	const auto play_on = [&] {

@@ -83,6 +83,7 @@ TEST_F(TimeAndOptionsTest, WhatTheyComplainAbout) {
 }
 
 TEST_F(TimeAndOptionsTest, EachTimeIsMeasuredByItsOwnClock) {
+	engine::set_clock_usec(0);
 	make(TIME);
 	Node *scene = add<Node>("Scene");
 	run(0.5);

@@ -9,8 +9,8 @@
 using namespace stage;
 
 /// Turns a node, or sets another property of it.
-class SCSampleTurnAction : public SCMachineAction {
-	SC_KIND(SCSampleTurnAction, SCMachineAction, .uses_run_mode = false)
+class SampleTurnAction : public SCMachineAction {
+	SC_KIND(SampleTurnAction, SCMachineAction, .uses_run_mode = false)
 
 public:
 	NodePath node_path;
@@ -28,8 +28,8 @@ public:
 	}
 };
 
-void SCSampleTurnAction::_bind_methods() {
-	using K = SCSampleTurnAction;
+void SampleTurnAction::_bind_methods() {
+	using K = SampleTurnAction;
 	setting<&K::node_path>("node_path", "What turns.");
 	setting<&K::to>("to", "How far.");
 	setting<&K::property>("property", "What is set.");
@@ -41,8 +41,8 @@ protected:
 	Node2D *hand = nullptr;
 
 	static void SetUpTestSuite() {
-		if (!ClassDB::class_exists("SCSampleTurnAction")) {
-			ClassDB::register_class<SCSampleTurnAction>();
+		if (!ClassDB::class_exists("SampleTurnAction")) {
+			ClassDB::register_class<SampleTurnAction>();
 		}
 	}
 	void SetUp() override {
@@ -51,7 +51,7 @@ protected:
 	}
 
 	static Ref<Resource> turn(double p_to, double p_duration, const Settings &p_more = {}) {
-		const Ref<Resource> action = make("SCSampleTurnAction", {{"to", p_to}, {"duration", p_duration}});
+		const Ref<Resource> action = make("SampleTurnAction", {{"to", p_to}, {"duration", p_duration}});
 		for (const auto &[name, value] : p_more) {
 			action->set(name, value);
 		}

@@ -14,7 +14,6 @@ protected:
 
 	void SetUp() override {
 		KindStage::SetUp();
-		engine::platform().user_folder = testing::TempDir().c_str();
 		screen = add<VideoStreamPlayer>("Screen");
 		screen->set_stream(film_of(1));
 	}

@@ -81,8 +81,9 @@ func count(item: Variant) -> int:
 		_fill_at_first()
 	if not item is SCItem:
 		return 0
-	if item.keeps_key():
-		return _counts.get(item.key(), 0)
+	var known: int = _counts.get(item.key(), 0)
+	if known or item.keeps_key():
+		return known
 	return _stacks_of(item).reduce(func(sum, stack): return sum + stack.how_many, 0)
 
 

@@ -3,7 +3,6 @@
 class_name SCHurtBox
 extends Node
 
-const CountedOnce := preload("tallowmere_counted_once.gd")
 const Moves := preload("tallowmere_move.gd")
 const Senses := preload("senses.gd")
 
@@ -45,8 +44,7 @@ func machine() -> SCMachineBase:
 # DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var keeper := machine()
-	# Whoever comes back to a state that hurts has been hurt already, and might die of it now.
-	if damage <= 0.0 or is_safe() or CountedOnce.is_under_way() or not keeper or not keeper.has_value(health_variable):
+	if damage <= 0.0 or is_safe() or not keeper or not keeper.has_value(health_variable):
 		return false
 	var health := SCMachineAction.as_number(keeper.get_value(health_variable))
 	if health <= 0.0:

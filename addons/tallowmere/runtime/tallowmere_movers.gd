@@ -33,6 +33,9 @@ class Mover:
 		elif node is CharacterBody2D or node is CharacterBody3D:
 			node.velocity = velocity()
 			machine.move_character(node, false, 0.0, step)
+		elif node is AnimatableBody2D or node is AnimatableBody3D:
+			# It may not stand yet where it was put last.
+			SCMachineBase.native_helper(&"shift_node", [node, velocity() * step])
 		elif node is Node2D or node is Node3D:
 			node.global_position += velocity() * step
 		elif node is Control:

@@ -1,79 +1,109 @@
-# What a node has become: where it is and how it moves, what the Data on it say, what it holds, and what it has seen. The
-# record of a scene keeps it.
+# What no property of a node tells: whether the player looks through it, which clip or picture plays, what the Data
+# on it say, what it holds, and what it has seen. The record of a scene keeps it, where it differs from a fresh node.
 extends RefCounted
 
-const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
-# By property. A car that Drive drives also has a speed and a way of its own.
-const MOTION: Array[StringName] = [&"velocity", &"linear_velocity", &"angular_velocity",
-		&"metadata/tallowmere_driving_speed", &"metadata/tallowmere_driving_travel",
-		&"metadata/tallowmere_driving_left_moving"]
-
-
-static func note(node: Node, about: Dictionary, scene: Node) -> void:
-	if has_place(node):
-		about.place = _place_of(node)
-	if _can_move(node):
-		about.motion = {}
-		for property in MOTION:
-			if node.get(property) != null:
-				about.motion[property] = node.get(property)
+static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
+	if _is_camera(node) and node.is_current():
+		about.is_current = true
+	if node is AnimatedSprite2D or node is AnimatedSprite3D:
+		_note(about, "picture", _picture_of(node, fresh))
+	elif node is AnimationPlayer:
+		if node.is_playing() and node.current_animation != fresh.autoplay:
+			about.clip = [node.current_animation, node.current_animation_position, node.get_playing_speed()]
+		elif not node.is_playing() and fresh.autoplay:
+			about.clip = []
 	elif node is SCDataNode and node.data and node.data.definition:
-		about.fields = {}
-		for field in node.data.definition.field_names():
-			var value = node.get_field(field)
-			if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
-				about.fields[field] = value
+		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
-		about.held = node.copied_stacks()
+		var held: Array = node.copied_stacks()
+		if not fresh is SCInventory or _rows(held) != _rows(fresh.copied_stacks()):
+			about.held = held
 		if node.worn_by:
 			about.worn_by = String(node.worn_by)
 	elif node is SCPerception:
-		about.memories = node.memories(scene)
+		var memories: Dictionary = node.memories(scene)
+		if memories.values().any(func(memory): return memory):
+			about.memories = memories
 
 
-static func has_place(node: Node) -> bool:
-	return node is Node2D or node is Node3D
+static func _note(about: Dictionary, what: String, value: Variant) -> void:
+	if value:
+		about[what] = value
 
 
-static func _can_move(node: Node) -> bool:
-	return node is CharacterBody2D or node is CharacterBody3D or node is RigidBody2D or node is RigidBody3D
-
-
-# Below whoever it stands under. What is carried will stand upright where it is now.
-static func _place_of(node: Node) -> Variant:
-	if not SceneNodes.is_carried(node):
-		return SCMachineBase.native_helper(&"transform_at_rest", [node])
-	var place = node.global_transform
-	if node is Node3D:
-		var upright := Basis.from_euler(Vector3(0, place.basis.get_euler().y, 0))
-		place.basis = upright * Basis.from_scale(place.basis.get_scale())
-	var above := SceneNodes.parent_of(node)
-	var is_alike: bool = above is Node3D if node is Node3D else above is Node2D
-	return above.global_transform.affine_inverse() * place if is_alike else place
-
-
-# Players may have changed what comes out of a file. A field takes only what fits. Machines that are back in their states
-# look around anew, and may carry something again.
-static func put_back(node: Node, about: Dictionary, scene: Node, machines_are_back: bool) -> void:
-	if not SceneNodes.is_carried(node):
-		put_in_place(node, about)
-	if _can_move(node) and about.has("motion"):
-		for property in MOTION:
-			var value = about.motion.get(property)
-			var now = node.get(property)
-			if value != null and (now == null or typeof(now) == typeof(value)):
-				node.set(property, value)
-	elif node is SCDataNode and about.has("fields"):
-		for field in about.fields:
-			node.set_field(str(field), about.fields[field])
-	elif node is SCInventory and about.has("held"):
-		node.replace_with(about.held)
+# Players may have changed what comes out of a file. A field takes only what fits.
+static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
+	# Somebody may have switched it off since, or be leading on to another scene already.
+	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
+			and not node.is_current()):
+		node.make_current()
+	if node is AnimatedSprite2D or node is AnimatedSprite3D:
+		_show_picture(node, fresh, about.get("picture", []))
+	elif node is AnimationPlayer:
+		_play_clip(node, fresh, about.get("clip"))
+	elif node is SCDataNode and node.data and node.data.definition:
+		var fields: Dictionary = about.get("fields", {})
+		for field in node.data.definition.field_names():
+			if fields.has(field) or fresh is SCDataNode:
+				node.set_field(field, fields[field] if fields.has(field) else fresh.get_field(field))
+	elif node is SCInventory and (about.has("held") or fresh is SCInventory):
+		node.replace_with(about.held if about.has("held") else fresh.copied_stacks())
 		node.worn_by = NodePath(about.get("worn_by", ""))
-	elif node is SCPerception and about.has("memories") and not machines_are_back:
-		node.recall(about.memories, scene)
+	elif node is SCPerception:
+		node.recall(about.get("memories", {}), scene)
 
 
-static func put_in_place(node: Node, about: Dictionary) -> void:
-	if has_place(node) and typeof(about.get("place")) == typeof(node.transform):
-		SCMachineBase.native_helper(&"put_at_rest", [node, about.place])
+static func _is_camera(node: Node) -> bool:
+	return node is Camera2D or node is Camera3D
+
+
+# ---- Pictures and clips ----
+
+# Empty for one that plays, or stands still, as it does by itself.
+static func _picture_of(sprite: Node, fresh: Node) -> Array:
+	var plays: bool = sprite.is_playing()
+	var is_as_at_first: bool = (sprite.animation == (StringName(fresh.autoplay) if fresh.autoplay else fresh.animation)
+			and plays == (fresh.autoplay != "") and (plays or sprite.frame == fresh.frame))
+	return [] if is_as_at_first else [sprite.animation, sprite.frame, plays]
+
+
+static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
+	var frames: SpriteFrames = sprite.sprite_frames
+	if picture.size() != 3:
+		if not _picture_of(sprite, fresh):
+			return
+		picture = [StringName(fresh.autoplay) if fresh.autoplay else fresh.animation, fresh.frame, fresh.autoplay != ""]
+	if frames and picture[0] is StringName and frames.has_animation(picture[0]) and picture[1] is int:
+		sprite.play(picture[0])
+		sprite.frame = picture[1]
+		if not picture[2]:
+			sprite.pause()
+
+
+# `clip`: its name, where it is and how fast; empty for none. Null for what plays by itself.
+static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> void:
+	if clip is Array and clip.size() == 3 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
+		player.play(str(clip[0]), -1, clip[2])
+		player.seek(clip[1])
+	elif clip is Array or not fresh.autoplay:
+		if player.is_playing():
+			player.stop(true)
+	elif player.current_animation != fresh.autoplay:
+		player.play(fresh.autoplay)
+
+
+# ---- Data and inventories ----
+
+static func _fields_that_differ(node: SCDataNode, fresh: Node) -> Dictionary:
+	var differ := {}
+	for field in node.data.definition.field_names():
+		var value = node.get_field(field)
+		var is_as_at_first: bool = fresh is SCDataNode and [fresh.get_field(field)] == [value]
+		if not is_as_at_first and not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
+			differ[field] = value
+	return differ
+
+
+static func _rows(stacks: Array) -> Array:
+	return stacks.map(func(stack): return [stack.item.key(), stack.how_many])

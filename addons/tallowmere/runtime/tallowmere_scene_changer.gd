@@ -7,7 +7,6 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
-const OwnState := preload("tallowmere_own_state.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
@@ -172,11 +171,9 @@ func _is_paused_by_the_old_scene() -> bool:
 			or _tree.current_scene.is_ancestor_of(node))
 
 
-# Whoever finds the state again in which they were left has only started for a moment.
 func _is_led_on_by(machine: Variant) -> bool:
 	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
-			and _next.is_ancestor_of(machine)
-			and not SceneSave.finds_its_states(machine, _next))
+			and _next.is_ancestor_of(machine))
 
 
 # ---- Where the player arrives ----
@@ -203,13 +200,17 @@ static func _player_in(scene: Node) -> Node:
 	players = players.map(func(machine): return CarryOver.body_of(machine, scene))
 	players += scene.find_children("*", "", true, false).filter(func(node): return node.is_in_group(&"player"))
 	for player in players:
-		if OwnState.has_place(player):
+		if _has_place(player):
 			return player
 	return null
 
 
+static func _has_place(node: Node) -> bool:
+	return node is Node2D or node is Node3D
+
+
 static func _is_like(node: Node, other: Node) -> bool:
-	return OwnState.has_place(node) and typeof(node.transform) == typeof(other.transform)
+	return _has_place(node) and typeof(node.transform) == typeof(other.transform)
 
 
 # Nodes outside of the tree don't know where they are in the world.

@@ -5,6 +5,7 @@
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, and what
 # lies on the floor. In a saved game, also the records of scenes that were left before.
@@ -12,17 +13,18 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"left_behind": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
-	# What the game has made: the file that it comes out of, and its place among its siblings.
+	# What the game has made: of what, and its place among its siblings.
 	"made": TYPE_STRING, "at": TYPE_INT,
 	# What was moved: the path at which it stands.
 	"stands": TYPE_STRING,
+	# In what it differs from a fresh one.
+	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
-	"motion": TYPE_DICTIONARY, "fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING,
-	"memories": TYPE_DICTIONARY,
-	# tallowmere_lasting.gd
-	"is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "changed": TYPE_DICTIONARY,
+	"groups": TYPE_DICTIONARY, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
+	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd
-	"states": TYPE_ARRAY, "came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY,
+	"states": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
+	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY,
 	"values": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
 }
 const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
@@ -43,7 +45,30 @@ static func read(path: String) -> Dictionary:
 		return {}
 	for about in _holders_in(record):
 		about.held = about.held.map(_stack_of).filter(func(stack): return stack != null)
+	_read_older(record)
 	return record
+
+
+# Games saved by earlier versions say apart where everybody is, how they move, and what was changed for good.
+static func _read_older(record: Dictionary) -> void:
+	for about in record.nodes.values():
+		var older := {}
+		if about.get("place") is Transform2D or about.get("place") is Transform3D:
+			older.merge(SceneNodes.properties_of_place(about.place))
+		if about.get("motion") is Dictionary:
+			older.merge(about.motion)
+		var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
+		for what in changed:
+			if what.begins_with("group:"):
+				about.get_or_add("groups", {})[StringName(what.trim_prefix("group:"))] = changed[what]
+			elif changed[what] is Array and what == &"texture" and changed[what]:
+				about.get_or_add("files", {})[what] = changed[what][0]
+			else:
+				older[what] = changed[what]
+		if older:
+			about.get_or_add("properties", {}).merge(older)
+	for other in record.left_behind:
+		_read_older(other)
 
 
 # ---- Items ----

@@ -4,16 +4,13 @@ extends RefCounted
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const Stats := preload("tallowmere_stats.gd")
 
-# On a sound that never ends: whose it is.
-const SOUND_OF := &"tallowmere_endless_sound_of"
-
 
 # ---- For a record ----
 
 # `path_of` is who is in the scene. Whoever asks for the record is in a state that saves or leaves the scene, and isn't to do
 # that again: only its values are kept.
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bool) -> void:
-	if machine._switched_off():
+	if machine._switched_off() and not machine.is_running():
 		return
 	if not asks:
 		about.merge(machine._core_doing())
@@ -71,36 +68,29 @@ static func values_then(machine: Node, about: Dictionary, nodes: Dictionary) -> 
 
 
 static func give_values(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
-	if about.has("values") and not machine._switched_off():
+	if about.has("values"):
 		SCMachineBase.native_helper(&"save_game_put_in", [machine, values_then(machine, about, nodes)])
 
 
-# The machine stays paused.
-static func put_back(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
-	if machine._switched_off():
-		return
-	var names: Array = about.get("states", [])
-	if names and not machine.is_running():
-		machine.start()
-	# Whoever asked for the record has none in it, and the game may have been changed since.
-	var states := names.map(machine.find_state)
-	var stays: bool = not about.has("states") or states.has(null)
-	if not stays:
-		# It may have started for a moment only, but a pause outlasts the state that begins it.
+# What it had on the things of the scene is off them then. Whoever asked for the record has no states in it, and stays in
+# those that it is in.
+static func leave_states(machine: Node, about: Dictionary) -> void:
+	if about.has("states") and not (machine.is_running() and machine._core_waits_for_record()):
+		# A pause outlasts the state that begins it.
 		end_pause_of(machine)
+		if about.states:
+			machine._core_leave_for_record()
+	if about.get("states") == []:
 		machine.stop()
-	give_values(machine, about, nodes)
-	if not stays and states:
-		machine.set_paused(true)
+	machine.set_paused(true)
+
+
+# It stays paused. The game may have been changed since, and have other states.
+static func go_on(machine: Node, about: Dictionary) -> void:
+	var states: Array = about.get("states", []).map(machine.find_state)
+	if states and not states.has(null):
 		machine._core_go_on(states, about)
-
-
-# The machines that come back to their states begin theirs anew.
-static func end_sounds(scene: Node, machines: Array) -> void:
-	for player in scene.get_children().filter(func(node): return node.has_meta(SOUND_OF)):
-		var machine := instance_from_id(player.get_meta(SOUND_OF))
-		if not machine or machine in machines:
-			player.free()
+		machine.set_paused(true)
 
 
 # Nobody else would let the game run again when the node goes, or the machine has left its state.

@@ -9,6 +9,10 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 
 # On what was moved: its first path.
 const HOME := &"tallowmere_home"
+# On what the game has made, unless that says it by its file: see tallowmere_scene_origins.gd.
+const MADE_OF := &"tallowmere_made_of"
+# On a player that goes with its sound.
+const SOUNDING := &"tallowmere_temporary_player"
 # On what is carried: its parent and its name from before, among others.
 const CARRIED := &"tallowmere_carried"
 
@@ -62,17 +66,28 @@ static func is_carried(node: Node) -> bool:
 	return node.get_meta(CARRIED, false) is Dictionary
 
 
-# Whether the game has made it out of one of the project's scenes.
-static func came_since(node: Node) -> bool:
-	return node.owner == null and ProjectFiles.lies_in_it(node.scene_file_path)
+# What the game has made it of; empty for the scene's own, and for what can't be made again.
+static func made_of(node: Node) -> String:
+	if node.owner:
+		return ""
+	return node.get_meta(MADE_OF, node.scene_file_path if ProjectFiles.lies_in_it(node.scene_file_path) else "")
 
 
-# Before the nodes come into the tree: nobody who is gone is to make a noise first.
-static func free_gone(top: Node, record: Dictionary, path := "") -> void:
+# Before the nodes come into the tree: nobody who is gone, switched off, or on to other things is to make a noise first.
+static func prepare(top: Node, record: Dictionary, path := "") -> void:
 	var there: Dictionary = new(top, true, path).nodes
-	for gone in record.get("gone", []):
+	for gone in record.gone:
 		if is_instance_valid(there.get(gone)):
 			there[gone].free()
+	for name in record.nodes:
+		var node = there.get(name)
+		var about: Dictionary = record.nodes[name]
+		if not is_instance_valid(node):
+			continue
+		if about.get("properties", {}).get(&"process_mode") is int:
+			node.process_mode = about.properties[&"process_mode"]
+		if about.has("states") and node is SCMachine:
+			node._core_wait_for_record()
 
 
 # ---- Where they stand ----
@@ -99,3 +114,11 @@ static func move(node: Node, above: Node, name: String) -> void:
 		if other:
 			other.name = name + "_"
 		node.name = name
+
+
+# A place as the engine stores it with a node.
+static func properties_of_place(place: Variant) -> Dictionary:
+	if place is Transform3D:
+		return {&"transform": place}
+	return {&"position": place.origin, &"rotation": place.get_rotation(), &"scale": place.get_scale(),
+			&"skew": place.get_skew()}

@@ -1,8 +1,8 @@
-# Takes the record of a scene: which of its own nodes are gone, what came into it from the project's scenes since, and what
-# has become of everybody. What lies on the floor is noted apart: it is of no scene's file.
+# Takes the record of a scene: which of its own nodes are gone, what came into it since, and in what everybody differs from
+# what the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
 extends RefCounted
 
-const Lasting := preload("tallowmere_lasting.gd")
+const Origins := preload("tallowmere_scene_origins.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -13,39 +13,48 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
 	var everybody := SceneNodes.new(scene)
 	var now := everybody.nodes if with_travellers else SceneNodes.new(scene, false).nodes
+	var origins := Origins.new(scene, with_travellers)
+	origins.learn(now)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
-	var paths_in := {}
 	var nodes := {}
 	for path in now:
 		var node: Node = now[path]
+		# Sounds end by themselves, and a bullet that nobody lets fly would hang in the air.
+		if node.has_meta(SceneNodes.SOUNDING) or node.has_meta(&"tallowmere_bullet"):
+			continue
 		var about := {}
-		# A bullet that nobody lets fly would hang in the air.
-		if path and SceneNodes.came_since(node) and not node.has_meta(&"tallowmere_bullet"):
-			about.made = node.scene_file_path
+		var fresh := origins.twin_of(path, node)
+		var made := "" if node == scene else SceneNodes.made_of(node)
+		if made:
+			about.made = made
 			about.at = node.get_index()
-		if node == scene or about:
-			var file := node.scene_file_path
-			if not paths_in.has(file):
-				paths_in[file] = _paths_in_file(file, with_travellers)
-			for below in paths_in[file]:
-				own[path.path_join(below)] = true
+		if node == scene or made:
+			for below in origins.paths_below(path):
+				own[below] = true
 		if everybody.moved.has(path):
 			about.stands = everybody.stands_at(node)
-		OwnState.note(node, about, scene)
-		Lasting.note(node, about)
+		about.merge(SCMachineBase.native_helper(&"differences", [node, fresh]))
+		if SceneNodes.is_carried(node) and (node is Node2D or node is Node3D):
+			about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
+		OwnState.note(node, fresh, about, scene)
 		if node is SCMachine:
 			SceneMachines.note(node, about, everybody.path_of, asking.has(node))
 		if about:
 			nodes[path] = about
+	origins.forget()
 	# What lay below a node that is gone is gone with it.
 	var gone := own.keys().filter(func(path): return not now.has(path) and now.has(path.get_base_dir()))
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": SceneLoot.noted(scene),
 			"left_behind": []}
 
 
-static func _paths_in_file(file: String, with_travellers: bool) -> Array:
-	var fresh: Node = load(file).instantiate()
-	var paths := SceneNodes.new(fresh, with_travellers).nodes.keys()
-	fresh.free()
-	return paths.slice(1)
+# Below whoever it stood under. It will stand upright where it is now.
+static func _place_of_carried(node: Node) -> Variant:
+	var place = node.global_transform
+	if node is Node3D:
+		var upright := Basis.from_euler(Vector3(0, place.basis.get_euler().y, 0))
+		place.basis = upright * Basis.from_scale(place.basis.get_scale())
+	var above := SceneNodes.parent_of(node)
+	var is_alike: bool = above is Node3D if node is Node3D else above is Node2D
+	return above.global_transform.affine_inverse() * place if is_alike else place

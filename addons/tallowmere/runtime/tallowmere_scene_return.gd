@@ -1,24 +1,25 @@
-# Makes a running scene what its record says.
+# Makes a running scene what its record says, in one pass.
 #
-# First everybody is there who was, in their places and with what they had: machines ask about that as soon as they come into
-# their states. Then the machines go back into theirs, and do again what they did there at first. That has counted once
-# already, so all is put back once more, and only then does anybody hear of anything.
+# First everybody is there who was. The machines leave their states, so that nothing of theirs is on anybody. Then all is as
+# it was, and the machines go on: they enter their states, but for the actions that were over. Only then does anybody hear
+# of anything.
 extends RefCounted
 
-const CarryOver := preload("tallowmere_carry_over.gd")
-const CountedOnce := preload("tallowmere_counted_once.gd")
-const Lasting := preload("tallowmere_lasting.gd")
+const Origins := preload("tallowmere_scene_origins.gd")
 const OwnState := preload("tallowmere_own_state.gd")
-const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+
+# Nobody is to save half of a scene.
+static var is_under_way := false
 
 var _scene: Node
 var _record: Dictionary
 # The machine that loads the scene stays as it is. Without one, the scene is entered again, and those who are carried over
 # aren't in its record.
 var _asking: Node
+var _origins: Origins
 # Path -> who is in the scene.
 var _nodes := {}
 
@@ -28,38 +29,71 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 	way_back._scene = scene
 	way_back._record = record.duplicate(true)
 	way_back._asking = asking
+	way_back._origins = Origins.new(scene, asking != null)
+	is_under_way = true
 	way_back._go()
+	is_under_way = false
+	way_back._origins.forget()
 
 
 func _go() -> void:
-	var counted := CountedOnce.new([] if _asking else CarryOver.carried_in(_scene))
 	_find_nodes()
-	for node in _nodes.values().filter(SceneNodes.is_carried):
+	var carried := _nodes.values().filter(SceneNodes.is_carried)
+	for node in carried:
 		SCMachineBase.native_helper(&"carry_put_down", [node])
-	SceneMachines.end_sounds(_scene, _machines().values())
-	# Machines that come into their states may end others, who have to come back then, or make somebody anew.
-	var before := {}
-	for time in 3:
+	if carried:
 		_find_nodes()
-		if _nodes == before:
-			break
-		_gather()
-		_settle(_nodes.keys().filter(func(path): return _nodes[path] != before.get(path)))
-		before = _nodes
-	_give_back(_nodes.keys(), true)
-	SceneLoot.put_back(_scene, _record.loot)
-
+	_gather()
 	var machines := _machines()
 	for path in machines:
-		counted.values[machines[path]] = SceneMachines.values_then(machines[path], _record.nodes[path], _nodes)
-	counted.put_back()
-	var still_there := machines.values().filter(is_instance_valid)
-	for machine in still_there:
-		machine._core_forget_held_from_others()
+		if is_instance_valid(machines[path]):
+			SceneMachines.leave_states(machines[path], _about(path))
+	for path in _nodes:
+		# Some have taken others along.
+		if is_instance_valid(_nodes[path]):
+			_give_back(path, _nodes[path])
+	SceneLoot.put_back(_scene, _record.loot)
+	var all := _let_go_on()
+	for machine in all:
+		if is_instance_valid(machine):
+			machine._core_forget_held_from_others()
 	# What they do from here on is new.
-	for machine in still_there:
+	for machine in all:
 		if is_instance_valid(machine):
 			machine.set_paused(false)
+	for machine in _waiting():
+		if is_instance_valid(machine):
+			machine._core_begin_without_record()
+
+
+func _let_go_on() -> Array:
+	var all := []
+	var more_come := true
+	while more_come:
+		var machines := _machines()
+		var new_ones := machines.keys().filter(func(path): return not all.has(machines[path]))
+		for path in new_ones:
+			all.append(machines[path])
+			SceneMachines.give_values(machines[path], _about(path), _nodes)
+		for path in _in_time(new_ones):
+			if is_instance_valid(machines[path]):
+				SceneMachines.go_on(machines[path], _about(path))
+		# Some bring others along, which run a template for them.
+		more_come = new_ones and _waiting()
+		if more_come:
+			_find_nodes()
+	return all
+
+
+func _waiting() -> Array:
+	return SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_waits_for_record())
+
+
+# The last one who chose the music did so last.
+func _in_time(paths: Array) -> Array:
+	var outside := paths.filter(func(path): return _about(path).has("outside_since"))
+	outside.sort_custom(func(a, b): return _about(a).outside_since < _about(b).outside_since)
+	return paths.filter(func(path): return not _about(path).has("outside_since")) + outside
 
 
 func _find_nodes() -> void:
@@ -75,30 +109,41 @@ func _machines() -> Dictionary:
 	var machines := {}
 	for path in _nodes:
 		var node = _nodes[path]
-		if is_instance_valid(node) and node is SCMachine and node != _asking and _about(path).has("values"):
+		if (is_instance_valid(node) and node is SCMachine and node != _asking and _about(path).has("values")
+				and not node.is_queued_for_deletion()):
 			machines[path] = node
 	return machines
+
+
+func _give_back(path: String, node: Node) -> void:
+	# The record can't know what a script has put there since.
+	if not _about(path) and not _origins.knows(path):
+		return
+	var fresh := _origins.twin_of(path, node)
+	SCMachineBase.native_helper(&"make_differ", [node, fresh, _about(path)])
+	if is_instance_valid(node):
+		OwnState.put_back(node, fresh, _about(path), _scene)
 
 
 # ---- Who is there ----
 
 # All who were there then, where they stood, and nobody else.
 func _gather() -> void:
-	for path in _record.gone:
-		_take_out(_nodes.get(path))
+	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
 	for path in _nodes:
-		if path and is_instance_valid(_nodes[path]) and SceneNodes.came_since(_nodes[path]):
-			if _about(path).get("made") != _nodes[path].scene_file_path:
-				_take_out(_nodes[path])
-	_find_nodes()
+		var node: Node = _nodes[path]
+		var made := SceneNodes.made_of(node) if path else ""
+		# Sounds of what hasn't happened now go, too.
+		if node.has_meta(SceneNodes.SOUNDING) or (made and _about(path).get("made") != made):
+			others.append(node)
+	others.map(_take_out)
+	if others:
+		_find_nodes()
 	_bring_back()
 	for path in _nodes:
 		var stands: String = _about(path).get("stands", path)
 		if path and not SceneNodes.is_carried(_nodes[path]):
 			SceneNodes.move(_nodes[path], _nodes.get(stands.get_base_dir()), stands.get_file())
-	# Those who still do what they did since don't hear what the others do anew.
-	for machine in _machines().values():
-		machine.set_paused(true)
 
 
 # But for whoever asks for it.
@@ -111,55 +156,48 @@ func _take_out(node: Variant) -> void:
 		node.queue_free()
 
 
-# The scene's own nodes that went since, and what the game had made, come out of their files again.
+# The scene's own nodes that went since, and what the game had made, are made again.
 func _bring_back() -> void:
-	var fresh: Node = load(_scene.scene_file_path).instantiate()
-	SceneNodes.free_gone(fresh, _record)
-	var all := SceneNodes.new(fresh, _asking != null).nodes
+	_origins.learn(_nodes)
+	var all := {}
+	var fresh: Node = null
+	if _origins.paths_below("").any(_is_missing):
+		fresh = load(_scene.scene_file_path).instantiate()
+		SceneNodes.prepare(fresh, _record)
+		all = SceneNodes.new(fresh, _asking != null).nodes
 	for path in _record.nodes:
 		var above: String = path.get_base_dir()
-		if _about(path).has("made") and not _nodes.has(path) and (_nodes.has(above) or all.has(above)):
-			var packed := ProjectFiles.find([_about(path).made, {}]) as PackedScene
-			if packed:
-				var made := packed.instantiate()
+		if _about(path).has("made") and not _nodes.has(path) and not all.has(path) and (
+				_nodes.has(above) or all.has(above)):
+			var made := Origins.make(_about(path).made)
+			if made:
 				made.name = path.get_file()
-				SceneNodes.free_gone(made, _record, path)
+				SceneNodes.prepare(made, _record, path)
 				all.merge(SceneNodes.new(made, true, path).nodes)
+	_origins.learn(all)
 	var place_of := {}
 	for path in all:
 		place_of[path] = _about(path).get("at", all[path].get_index())
 	for path in all:
-		if _nodes.has(path):
-			continue
-		var node: Node = all[path]
-		var owner_path = all.find_key(node.owner)
-		var above: Node = _nodes[path.get_base_dir()]
-		_nodes[path] = node
-		# Else it has come along with the one above it.
-		if node.get_parent() != above:
-			node.owner = null
-			if node.get_parent():
-				node.get_parent().remove_child(node)
-			OwnState.put_in_place(node, _about(path))
-			above.add_child(node)
-			above.move_child(node, clampi(place_of[path], 0, node.get_index()))
-		node.owner = _nodes.get(owner_path)
-	fresh.free()
+		if not _nodes.has(path):
+			_put_there(path, all[path], all.find_key(all[path].owner), place_of[path])
+	if fresh:
+		fresh.free()
 
 
-# ---- What has become of them ----
-
-func _settle(paths: Array) -> void:
-	_give_back(paths, false)
-	var machines := _machines()
-	for path in paths:
-		# What a machine does can end others.
-		if is_instance_valid(machines.get(path)):
-			SceneMachines.put_back(machines[path], _about(path), _nodes)
+func _is_missing(path: String) -> bool:
+	return not _nodes.has(path) and _nodes.has(path.get_base_dir()) and not path in _record.gone
 
 
-func _give_back(paths: Array, machines_are_back: bool) -> void:
-	for path in paths:
-		if is_instance_valid(_nodes[path]):
-			OwnState.put_back(_nodes[path], _about(path), _scene, machines_are_back)
-			Lasting.put_back(_nodes[path], _about(path), machines_are_back)
+func _put_there(path: String, node: Node, owner_path: Variant, place: int) -> void:
+	var above: Node = _nodes[path.get_base_dir()]
+	_nodes[path] = node
+	# Else it has come along with the one above it.
+	if node.get_parent() != above:
+		node.owner = null
+		if node.get_parent():
+			node.get_parent().remove_child(node)
+		SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
+		above.add_child(node)
+		above.move_child(node, clampi(place, 0, node.get_index()))
+	node.owner = _nodes.get(owner_path)

@@ -8,6 +8,7 @@
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
 #   tallowmere_scene_nodes.gd     who is who
+#   tallowmere_scene_origins.gd   what they were like at first
 #
 # Whoever is carried over into other scenes goes their own way: they are left out, unless a game is saved.
 extends RefCounted
@@ -25,7 +26,7 @@ static var _left_behind := {}
 static var leaving := []
 # The scene that comes, until all is in it as it was left.
 static var _coming: Node
-# File -> the machine that has saved the scene that comes.
+# File -> what saves the scene that comes, or what a machine of it knows, once all is as it was left.
 static var _saved_early := {}
 
 
@@ -37,10 +38,18 @@ static func save(machine: Node, path: String) -> bool:
 		return false
 	# The first states save a scene that isn't complete yet. Whether the file can be written shows at once all the same.
 	if is_same(scene, _coming):
-		_saved_early[path] = machine
+		_saved_early[path] = _write.bind(scene, machine, path)
 	elif not scene.is_node_ready():
 		_write.call_deferred(scene, machine, path)
 	return _write(scene, machine, path)
+
+
+static func save_when_it_is_back(machine: Node, action: Resource, path: String) -> void:
+	_saved_early[path] = func(): return is_instance_valid(machine) and action._save(machine, path)
+
+
+static func is_putting_back() -> bool:
+	return SceneReturn.is_under_way
 
 
 static func _write(scene: Node, asking: Variant, path: String) -> bool:
@@ -87,11 +96,13 @@ static func leave(scene: Node) -> void:
 		_left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
 
 
-# The scene is about to come into the tree. Its first states run before `end_arrival` puts back what it was like.
+# The scene is about to come into the tree. Machines that go on in it wait until `end_arrival` puts back what it was like.
 static func begin_arrival(scene: Node) -> void:
 	_coming = scene
 	_saved_early.clear()
-	SceneNodes.free_gone(scene, _record_left_by(scene))
+	var record := _record_left_by(scene)
+	if record:
+		SceneNodes.prepare(scene, record)
 
 
 static func end_arrival(scene: Node) -> void:
@@ -100,14 +111,8 @@ static func end_arrival(scene: Node) -> void:
 	if record and is_same(scene, _coming):
 		SceneReturn.put_back(scene, record)
 	_coming = null
-	for path in _saved_early:
-		_write(scene, _saved_early[path], path)
-
-
-# Whether the machine of a scene that comes will be back in the states in which it was left.
-static func finds_its_states(machine: Node, scene: Node) -> bool:
-	var nodes: Dictionary = _record_left_by(scene).get("nodes", {})
-	return nodes.get(SceneNodes.new(scene).path_of.get(machine), {}).has("states")
+	for saving in _saved_early.values():
+		saving.call()
 
 
 static func _record_left_by(scene: Node) -> Dictionary:

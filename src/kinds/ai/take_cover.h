@@ -5,7 +5,7 @@
 
 // Goes to the nearest of the places marked as cover that the danger can't see.
 class SCTakeCoverAction : public SCMachineAction {
-	SC_KIND(SCTakeCoverAction, SCMachineAction, .physics = true, .uses_run_mode = false)
+	SC_KIND(SCTakeCoverAction, SCMachineAction, .physics = true, .uses_run_mode = false, .begins_once = true)
 
 public:
 	NodePath body_path;

@@ -37,6 +37,20 @@ protected:
 	static void wait_for_end_of(const Variant &sound, SCMachineBase *machine, int index) {
 		machine->slot(index)[sound_key()] = sound;
 	}
+	template <typename F>
+	static void finish_unless_waiting(
+			SCMachineBase *machine, int index, const Ref<AudioStream> &sound, bool waits, F &&warn_of_no_end) {
+		const bool never_ends = sound_loops(sound.ptr());
+		if (waits && never_ends) {
+			warn_of_no_end();
+		}
+		if (never_ends) {
+			machine->goes_on_with_state(index);
+		}
+		if (!waits || never_ends) {
+			machine->finish(index);
+		}
+	}
 
 private:
 	static const StringName &sound_key() { return SC_NAME("sound"); }
@@ -74,13 +88,7 @@ struct PlaySound final : PlayingAction {
 		play_sound(machine, record, path, sound, [&](SCSoundProblem problem) {
 			warn(problem == SCSoundProblem::NO_BUS ? K::NO_BUS : K::NO_PLAYER, problem == SCSoundProblem::NOT_A_PLAYER);
 		});
-		const bool never_ends = sound_loops(sound.stream.ptr());
-		if (waits && never_ends) {
-			warn(K::NEVER_ENDS);
-		}
-		if (!waits || never_ends) {
-			machine->finish(index);
-		}
+		finish_unless_waiting(machine, index, sound.stream, waits, [&] { warn(K::NEVER_ENDS); });
 	}
 };
 
@@ -101,13 +109,7 @@ struct PlayRandomSound final : PlayingAction {
 		wait_for_end_of(sound, machine, index);
 		SCPlaySoundAction::play_through(machine, machine->slot(index), SC_SETTING(action, player_path), sound, loudness,
 				pitch, SC_SETTING(action, bus), "Play Random Sound");
-		const bool never_ends = sound_loops(sound.ptr());
-		if (waits && never_ends) {
-			warn(K::NEVER_ENDS);
-		}
-		if (!waits || never_ends) {
-			machine->finish(index);
-		}
+		finish_unless_waiting(machine, index, sound, waits, [&] { warn(K::NEVER_ENDS); });
 	}
 
 private:
@@ -148,10 +150,7 @@ private:
 		const auto warn = [&](int which) { action->call(SC_NAME("_warn_place"), machine, index, which); };
 		const NodePath path = SC_SETTING(action, at_path);
 		const StringName bus = SC_SETTING(action, bus);
-		SCSound sound = {.stream = SC_SETTING(action, stream),
-				.volume_db = SC_SETTING(action, volume_db),
-				.bus = bus,
-				.played_by = machine};
+		SCSound sound = {.stream = SC_SETTING(action, stream), .volume_db = SC_SETTING(action, volume_db), .bus = bus};
 		if (sound.stream.is_null()) {
 			warn(K::NO_SOUND);
 			return;

@@ -5,7 +5,7 @@
 
 // Changes a camera's zoom or field of view.
 class SCCameraZoomAction : public SCMachineAction {
-	SC_KIND(SCCameraZoomAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCCameraZoomAction, SCMachineAction, .uses_run_mode = false, .begins_once = true)
 
 public:
 	/// What _warn_zoom has words for.

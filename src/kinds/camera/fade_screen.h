@@ -4,7 +4,8 @@
 #include "kinds/kind.h"
 
 class SCFadeScreenAction : public SCMachineAction {
-	SC_KIND(SCFadeScreenAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER)
+	SC_KIND(SCFadeScreenAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER,
+			.outside_of_scene = true)
 
 public:
 	enum Fade : int { OUT, IN };

@@ -5,7 +5,7 @@
 
 // One swing of the weapon that is worn, or of a fist.
 class SCAttackAction : public SCMachineAction {
-	SC_KIND(SCAttackAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCAttackAction, SCMachineAction, .uses_run_mode = false, .begins_once = true)
 
 public:
 	/// What _warn_attack has words for.

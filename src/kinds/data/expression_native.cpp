@@ -6,9 +6,11 @@ namespace {
 
 struct Calculate final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		work_out(machine, action, index,
-				machine->get_physics_tick() ? machine->get_physics_process_delta_time()
-											: machine->get_process_delta_time());
+		if (!machine->begins_again(index)) {
+			work_out(machine, action, index,
+					machine->get_physics_tick() ? machine->get_physics_process_delta_time()
+												: machine->get_process_delta_time());
+		}
 		if (!runs_every_frame(action)) {
 			machine->finish(index);
 		}

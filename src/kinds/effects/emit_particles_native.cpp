@@ -1,6 +1,5 @@
 // What Emit Particles does while a machine runs.
 #include "kinds/effects/emit_particles.h"
-#include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
 
@@ -38,7 +37,6 @@ struct EmitParticles final : SCNativeAction {
 			return;
 		}
 		const bool emitting = SC_SETTING(action, emitting);
-		note_lasting_change(node, SC_NAME("emitting"));
 		if (emitting && SC_SETTING(action, restart)) {
 			node->call(SC_NAME("restart"));
 		}

@@ -1,7 +1,7 @@
 // What Set Light and Flicker do while a machine runs.
 #include "common/helper_of.h"
+#include "common/kept_memory.h"
 #include "kinds/effects/lights.h"
-#include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "world/fades.h"
@@ -54,7 +54,6 @@ struct SetLight final : SCNativeAction {
 		switch (property) {
 			case K::ENABLED: switch_light(machine, action, index, light); return;
 			case K::SHADOW_ENABLED:
-				note_lasting_change(light, SC_NAME("shadow_enabled"));
 				light->set(SC_NAME("shadow_enabled"), SC_SETTING(action, shadow_enabled));
 				machine->finish(index);
 				return;
@@ -72,7 +71,6 @@ struct SetLight final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		note_lasting_change(light, changed);
 		change_over_time(machine, action, index, {.object = light, .property = changed, .to = to});
 	}
 
@@ -81,9 +79,8 @@ private:
 		const std::optional<bool> fades = fades_in(light);
 		const bool was_on = fades.value_or(K::is_on(light));
 		const int wanted = SC_SETTING(action, enabled);
-		const bool on = wanted == K::ON || (wanted == K::TOGGLE && !was_on);
+		const bool on = wanted == K::TOGGLE ? toggled(machine, index, was_on) : wanted == K::ON;
 		const double duration = SC_SETTING(action, duration);
-		note_lasting_change(light, shown(light).seen);
 		if (duration > 0 && (fades || on != was_on)) {
 			SCTimedChange change(machine, action, index, light);
 			fade(light, shown(light), on, duration, change.tween);

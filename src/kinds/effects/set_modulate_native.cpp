@@ -1,7 +1,6 @@
 // What Set Modulate does while a machine runs.
 #include "common/helper_of.h"
 #include "kinds/effects/set_modulate.h"
-#include "kinds/lasting_changes.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "world/found_node.h"
@@ -28,7 +27,6 @@ struct SetModulate final : SCNativeAction {
 		}
 		const bool alone = (int)SC_SETTING(action, property) == K::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
 		StringName property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate");
-		note_lasting_change(node, property);
 		// What something else does meanwhile to the other parts stays.
 		Color goal = SC_SETTING(action, color);
 		switch ((int)SC_SETTING(action, change)) {

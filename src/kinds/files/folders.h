@@ -5,7 +5,7 @@
 
 // Copies a folder with all that is in it, while the game goes on.
 class SCCopyFolderAction : public SCMachineAction {
-	SC_KIND(SCCopyFolderAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCCopyFolderAction, SCMachineAction, .uses_run_mode = false, .begins_once = true)
 
 public:
 	/// What came of a copy.

@@ -165,6 +165,8 @@ struct ChooseFolder final : SCListeningAction {
 		for (const char *answer : {"dir_selected", "canceled"}) {
 			listen(machine, index, dialog, answer, Callable(memnew(FolderAnswered(machine, action, dialog, finish))));
 		}
+		// Whoever has answered isn't asked again.
+		machine->goes_on_with_state(index, false);
 		machine->slot(index)[SC_NAME("window")] = dialog;
 		Window *root = machine->get_tree()->get_root();
 		const bool must_wait = is_busy_with_children(root);

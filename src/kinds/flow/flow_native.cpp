@@ -28,7 +28,7 @@ struct SendEvent final : SCNativeAction {
 		const double delay = number_or_variable(machine, SC_SETTING(action, delay), SC_SETTING(action, delay_variable));
 		if (runs_every_frame(action)) {
 			machine->slot(index)[SC_NAME("from")] = machine->state_time() + delay;
-			if (delay <= 0) {
+			if (delay <= 0 && !machine->begins_again(index)) {
 				send_now(machine, action, index);
 			}
 			return;

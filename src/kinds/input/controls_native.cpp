@@ -85,6 +85,8 @@ private:
 		for (const char *answer : {"caught", "gave_up"}) {
 			listen(machine, index, catcher, answer, Callable(memnew(KeyAnswered(machine, action, index))));
 		}
+		// Whoever has answered isn't asked again.
+		machine->goes_on_with_state(index, false);
 		machine->slot(index)[SC_NAME("catcher")] = catcher;
 		add_child_later(machine, catcher);
 		// Last, since whoever watches the variable may leave the state.

@@ -54,6 +54,7 @@ struct LastDevice final : SCNativeAction {
 		memory[SC_NAME("told")] = told;
 		memory[SC_NAME("watcher")] = watcher;
 		devices_script().call(SC_NAME("watch"), watcher);
+		machine->goes_on_with_state(index);
 		report_device(machine, action, told);
 	}
 

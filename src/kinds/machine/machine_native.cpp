@@ -113,6 +113,7 @@ struct ForwardEvents final : SCNativeAction {
 			const Callable forwarder(memnew(Forwarder(machine, action)));
 			machine->slot(index)[SC_NAME("forwarder")] = forwarder;
 			machine->add_forwarder(forwarder);
+			machine->goes_on_with_state(index);
 		}
 		machine->finish(index);
 	}

@@ -134,6 +134,10 @@ struct RunTemplate final : SCNativeAction {
 		inner->connect(SC_NAME("state_changed"), Callable(memnew(InnerHeard(action, InnerHeard::STATE_CHANGED, done))));
 		inner->connect(SC_NAME("event_sent"), Callable(memnew(InnerHeard(action, InnerHeard::EVENT_SENT, done))));
 		inner->connect(SC_NAME("ready"), Callable(inner, SC_NAME("start")), Object::CONNECT_ONE_SHOT);
+		if (machine->begins_again(index)) {
+			// It goes on where it was, too.
+			inner->_core_wait_for_record();
+		}
 		const uint64_t holder_id = holder->get_instance_id();
 		machine->take_along(inner);
 		add_child_when_free(node_of(holder_id), inner);

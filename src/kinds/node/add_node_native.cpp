@@ -46,10 +46,19 @@ private:
 		if (!name.is_empty()) {
 			made->set_name(name);
 		}
-		note_made(machine, action, made);
+		note_made_of(made, kind);
 		store(machine, store_in, add_child_when_free(live_node(parent), made, true));
 	}
 };
+
+/// For a scene that comes back. Players may have changed what it says.
+Node *make_again(const StringName &kind) {
+	Node *made = can_make_node(kind) ? new_node(kind) : nullptr;
+	if (made) {
+		note_made_of(made, kind);
+	}
+	return made;
+}
 
 } // namespace
 
@@ -58,5 +67,6 @@ SC_NATIVES(add_node) {
 	register_native_helper("add_node_class_named", &helper_of<&node_class_named>);
 	register_native_helper("add_node_is_a_node", &helper_of<&is_node_class>);
 	register_native_helper("add_node_can_make", &helper_of<&can_make_node>);
+	register_native_helper("add_node_make", &helper_of<&make_again>);
 	register_native_helper("add_node_in_games", &helper_of<&is_in_games>);
 }

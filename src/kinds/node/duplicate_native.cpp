@@ -1,4 +1,5 @@
 // What Duplicate does while a machine runs.
+#include "common/ids.h"
 #include "kinds/node/duplicate.h"
 #include "kinds/shapes.h"
 #include "world/new_nodes.h"
@@ -58,7 +59,7 @@ private:
 		}
 		const Variant offset = SC_SETTING(action, offset);
 		const StringName store_in = SC_SETTING(action, store_in);
-		const uint64_t parent = original->get_parent()->get_instance_id();
+		const uint64_t parent = original->get_parent()->get_instance_id(), original_id = original->get_instance_id();
 		Node *made = original->duplicate();
 		// A script of the copy may have run and removed anything.
 		Node *beside = Object::cast_to<Node>(ObjectDB::get_instance(parent));
@@ -69,8 +70,8 @@ private:
 		drop_copied_sounds(made);
 		part_materials_of_copy(made);
 		shift(made, offset);
-		if (made->get_scene_file_path().is_empty()) {
-			note_made(machine, action, made);
+		if (const Node *copied = node_of(original_id)) {
+			note_copy_of(made, copied);
 		}
 		add_child_later(beside, made);
 		store(machine, store_in, made);

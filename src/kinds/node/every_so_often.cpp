@@ -11,7 +11,9 @@ using namespace godot;
 
 void SCEverySoOften::enter(SCMachineBase *machine, Object *action, int index) {
 	machine->slot(index)[SC_NAME("next")] = machine->state_time() + (double)SC_SETTING(action, every_seconds);
-	act(machine, action, index);
+	if (!machine->begins_again(index)) {
+		act(machine, action, index);
+	}
 	machine->finish(index);
 }
 

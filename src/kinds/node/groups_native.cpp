@@ -1,6 +1,5 @@
 // What the kinds that work with groups do while a machine runs.
 #include "common/name_map.h"
-#include "kinds/lasting_changes.h"
 #include "kinds/cases.h"
 #include "kinds/node/children.h"
 #include "kinds/node/groups.h"
@@ -50,7 +49,6 @@ private:
 		for (const Variant &each :
 				change == ADD || change == REMOVE ? Array::make(node) : children_without_machines(node)) {
 			Node *member = live_node(each);
-			note_lasting_membership(member, group);
 			if (puts_in) {
 				member->add_to_group(group, true);
 			} else if (member->is_in_group(group)) {

@@ -1,11 +1,11 @@
 // What the kinds that change properties do while a machine runs.
 #include "kinds/node/property.h"
 #include "common/kept_memory.h"
-#include "kinds/lasting_changes.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/kicks.h"
+#include "world/differences.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -48,7 +48,7 @@ struct SetProperty final : SCRepeatingAction {
 		const uint64_t id = node->get_instance_id();
 		const bool is_known = is_confirmed(node, value, memory);
 		if (!is_known && !property.is_pose && !property.has_slashes && value.get_type() != Variant::OBJECT) {
-			note_lasting_change(node, property.name);
+			note_set_variable(node, property.name);
 		}
 		if (property.is_pose) {
 			without_kicks(node, [&] { node->set_indexed(path, value); });

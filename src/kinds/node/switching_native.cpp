@@ -4,9 +4,9 @@
 // game's own code, so nodes are looked up again after each of them.
 #include "common/callable.h"
 #include "common/ids.h"
+#include "common/kept_memory.h"
 #include "common/loops.h"
 #include "common/twins.h"
-#include "kinds/lasting_changes.h"
 #include "kinds/node/switching.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -31,7 +31,6 @@ Dictionary hide_all(const Node *node) {
 	Dictionary visible;
 	for (const uint64_t id : shown_parts_of(node)) {
 		if (Node *each = node_of(id)) {
-			note_lasting_change(each, SC_NAME("visible"));
 			visible[(int64_t)id] = each->get(SC_NAME("visible")).booleanize();
 			each->set(SC_NAME("visible"), false);
 		}
@@ -138,8 +137,7 @@ struct EnableNode final : SCNativeAction {
 		}
 		const uint64_t id = node->get_instance_id();
 		const bool is_off = node->get_process_mode() == Node::PROCESS_MODE_DISABLED;
-		const bool turns_off = what == DISABLE || (what == TOGGLE && !is_off);
-		note_lasting_change(node, SC_NAME("process_mode"));
+		const bool turns_off = what == TOGGLE ? toggled(machine, index, is_off) : what == DISABLE;
 		if (turns_off) {
 			switch_off(node);
 		} else {
@@ -167,7 +165,6 @@ struct SetProcessMode final : SCNativeAction {
 			return;
 		}
 		const uint64_t id = node->get_instance_id();
-		note_lasting_change(node, SC_NAME("process_mode"));
 		// A template may hold any number, the engine's enum can't.
 		const int64_t mode = SC_SETTING(action, process_mode);
 		node->set_process_mode(

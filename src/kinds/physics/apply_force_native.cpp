@@ -70,7 +70,9 @@ struct ApplyForce final : SCNativeAction {
 		if ((int)SC_SETTING(action, kind) == Kind::FORCE && !every_frame) {
 			warn(machine, action, index, Problem::FORCE_ONLY_ONCE);
 		}
-		push(machine, action, index, machine->get_physics_process_delta_time());
+		if (!machine->begins_again(index)) {
+			push(machine, action, index, machine->get_physics_process_delta_time());
+		}
 		if (!every_frame) {
 			machine->finish(index);
 		}

@@ -5,7 +5,7 @@
 
 // Sends a character a set way in a set time.
 class SCDashAction : public SCMachineAction {
-	SC_KIND(SCDashAction, SCMachineAction, .physics = true, .uses_run_mode = false)
+	SC_KIND(SCDashAction, SCMachineAction, .physics = true, .uses_run_mode = false, .begins_once = true)
 
 public:
 	enum Way : int { THE_WAY_IT_IS_MOVING, THE_WAY_IT_IS_FACING, A_DIRECTION, TOWARD_A_NODE };

@@ -5,7 +5,7 @@
 
 // Makes a character jump to a height.
 class SCJumpAction : public SCMachineAction {
-	SC_KIND(SCJumpAction, SCMachineAction, .physics = true, .uses_run_mode = false)
+	SC_KIND(SCJumpAction, SCMachineAction, .physics = true, .uses_run_mode = false, .begins_once = true)
 
 public:
 	NodePath body_path;

@@ -5,7 +5,7 @@
 
 // Catches the top of a wall within reach and carries the character up and over.
 class SCLedgeGrabAction : public SCMachineAction {
-	SC_KIND(SCLedgeGrabAction, SCMachineAction, .physics = true, .uses_run_mode = false)
+	SC_KIND(SCLedgeGrabAction, SCMachineAction, .physics = true, .uses_run_mode = false, .begins_once = true)
 
 public:
 	NodePath body_path;

@@ -1,5 +1,4 @@
 // What Set Collision does while a machine runs.
-#include "kinds/lasting_changes.h"
 #include "kinds/physics/set_collision.h"
 #include "kinds/shapes.h"
 #include "world/collision_shapes.h"
@@ -58,7 +57,6 @@ private:
 	static void change(const SCMachineBase *machine, double for_seconds, Object *thing, const StringName &property,
 			const SCMake &make, uint64_t bits = ALL_OF_IT) {
 		if (for_seconds <= 0) {
-			note_lasting_change(thing, property);
 		}
 		change_for_a_time(machine, for_seconds, thing, property, make, bits);
 	}

@@ -26,14 +26,14 @@ Ref<PackedScene> scene_of(const Variant &value) { return Object::cast_to<PackedS
 
 // ---- The floor before ----
 
+/// By which the next floor finds them, also when they came back with their scene.
+const StringName &rooms() { return SC_NAME("tallowmere_rooms"); }
+
 /// The names are free at once for the rooms that come.
-void leave_rooms_behind() {
-	Script *script = dungeon_script.get();
-	const Dictionary cells = script ? script->get(SC_NAME("cells")) : Variant();
-	for (const Variant &record : cells.values()) {
-		const Array room_record = record;
-		Node *room = room_record.size() > 1 ? node_of((uint64_t)(int64_t)room_record[1]) : nullptr;
-		if (room && room->is_inside_tree()) {
+void leave_rooms_behind(SceneTree *tree) {
+	const Array standing = tree->get_nodes_in_group(rooms());
+	for (const Variant &each : standing) {
+		if (Node *room = live_node(each)) {
 			room->set_name(vformat("Leaving %d", room->get_instance_id()));
 			room->queue_free();
 		}
@@ -132,6 +132,7 @@ struct Plan {
 				continue;
 			}
 			room->set_name(vformat("Room %d,%d", cell.x, cell.y));
+			room->add_to_group(rooms(), true);
 			if (Node2D *flat = Object::cast_to<Node2D>(room)) {
 				flat->set_position(room_size * Vector2(cell));
 			}
@@ -228,7 +229,7 @@ struct BuildDungeon final : SCNativeAction {
 		const StringName store_seed_in = SC_SETTING(action, store_seed_in);
 		const Plan plan(action);
 		const bool must_wait = is_busy_with_children(parent);
-		leave_rooms_behind();
+		leave_rooms_behind(machine->get_tree());
 		const Dictionary layout = plan.lay_out(fight_room_count);
 		const Dictionary placed = plan.build(layout, parent);
 		dungeon_script.call(SC_NAME("remember"), layout, placed, plan.room_size, plan.seed);

@@ -4,7 +4,8 @@
 #include "kinds/kind.h"
 
 class SCSaveGameAction : public SCMachineAction {
-	SC_KIND(SCSaveGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCSaveGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.outside_of_scene = true)
 
 public:
 	enum What : int { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };

@@ -26,29 +26,12 @@ namespace {
 using K = SCSaveGameAction;
 
 SCAddonScript scene_script("tallowmere_scene_save.gd");
-SCAddonScript counted_once("tallowmere_counted_once.gd");
 
 constexpr const char *GLOBAL = "global:";
 /// So begins what the add-on itself keeps among a machine's values. It comes back into a machine that has none yet, too.
 constexpr const char *OWN = "tallowmere_";
 
 // ---- What can be saved ----
-
-/// So does a list that holds itself, or nearly so deep a one.
-bool holds_an_object(const Variant &value, int depth = 0) {
-	constexpr int DEEPEST = 100;
-	const auto one_does = [&](const Array &list) {
-		return depth >= DEEPEST || std::any_of(begin(list), end(list), [&](const Variant &each) {
-			return holds_an_object(each, depth + 1);
-		});
-	};
-	switch (value.get_type()) {
-		case Variant::OBJECT: return true;
-		case Variant::ARRAY: return one_does(value);
-		case Variant::DICTIONARY: return one_does(value.operator Dictionary().values());
-		default: return false;
-	}
-}
 
 Array all_variables(SCMachineBase *machine) { return machine->get(SC_NAME("values")).operator Dictionary().keys(); }
 
@@ -222,6 +205,11 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
+		// A checkpoint that comes back isn't to save half of a scene.
+		if (machine->begins_again(index) || scene_script.call(SC_NAME("is_putting_back")).booleanize()) {
+			machine->finish(index);
+			return;
+		}
 		const StringName store_in = SC_SETTING(action, store_worked_in);
 		const StringName worked_event = SC_SETTING(action, worked_event),
 						 failed_event = SC_SETTING(action, failed_event);
@@ -234,9 +222,6 @@ private:
 	static bool work(SCMachineBase *machine, Object *action) {
 		const String path = save_file_path(machine, action), scene_path = scene_file_beside(path);
 		const int64_t what = SC_SETTING(action, what);
-		if (what != K::EXISTS && counted_once.call(SC_NAME("is_under_way")).booleanize()) {
-			return true;
-		}
 		switch (what) {
 			case K::LOAD: return load_variables(machine, action, path);
 			case K::DELETE: {
@@ -246,7 +231,12 @@ private:
 			case K::EXISTS: return FileAccess::file_exists(path) || FileAccess::file_exists(scene_path);
 			case K::SAVE_THE_SCENE: return scene_script.call(SC_NAME("save"), machine, scene_path).booleanize();
 			case K::LOAD_THE_SCENE: return scene_script.call(SC_NAME("load_into"), machine, scene_path).booleanize();
-			default: return save_variables(machine, action, path);
+			default:
+				if (machine->_core_waits_for_record()) {
+					// It knows little yet.
+					scene_script.call(SC_NAME("save_when_it_is_back"), machine, action, path);
+				}
+				return save_variables(machine, action, path);
 		}
 	}
 };

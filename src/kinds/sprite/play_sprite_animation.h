@@ -4,7 +4,7 @@
 #include "kinds/kind.h"
 
 class SCPlaySpriteAnimationAction : public SCMachineAction {
-	SC_KIND(SCPlaySpriteAnimationAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCPlaySpriteAnimationAction, SCMachineAction, .uses_run_mode = false, .begins_once = true)
 
 public:
 	/// What _warn_sprite has words for.

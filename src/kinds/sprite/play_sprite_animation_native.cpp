@@ -212,6 +212,7 @@ private:
 		if (!sprite->is_connected(SC_NAME("animation_finished"), heard)) {
 			sprite->connect(SC_NAME("animation_finished"), heard, Object::CONNECT_ONE_SHOT);
 			machine->slot(index)[SC_NAME("heard")] = Array::make(sprite, heard);
+			machine->goes_on_with_state(index);
 		}
 	}
 };

@@ -1,4 +1,5 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
+#include "common/kept_memory.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
 #include "world/facings.h"
@@ -77,7 +78,9 @@ struct FlipSprite final : SCReadingAction {
 		switch ((int)SC_SETTING(action, how)) {
 			case K::FLIPPED: sprite->set(property, true); return;
 			case K::NOT_FLIPPED: sprite->set(property, false); return;
-			case K::TOGGLE: sprite->set(property, !flipped); return;
+			case K::TOGGLE:
+				sprite->set(property, runs_every_frame(action) ? !flipped : toggled(machine, index, flipped));
+				return;
 			case K::FACE_A_DIRECTION: way = machine->get_value(SC_SETTING(action, direction_variable)); break;
 			case K::FACE_THE_WAY_IT_MOVES: {
 				const NodePath body_path = SC_SETTING(action, body_path);

@@ -110,6 +110,7 @@ struct SetTimeScale final : SCNativeAction {
 			}
 			in_force.push_back(Array::make(++last_entry, scale));
 			machine->slot(index)[SC_NAME("mine")] = last_entry;
+			machine->goes_on_with_state(index);
 		}
 		Engine::get_singleton()->set_time_scale(scale);
 		machine->finish(index);

@@ -1,5 +1,7 @@
 // What Rotate and Translate do while a machine runs.
 #include "common/addon_script.h"
+#include "common/helper_of.h"
+#include "common/twins.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/angles.h"
@@ -114,6 +116,19 @@ struct KeepTurning final : SCNativeAction {
 
 SCAddonScript movers("tallowmere_movers.gd");
 
+template <typename N, typename V>
+void shift(N *node, const V &way) {
+	const SCAsGiven given(node);
+	node->set_global_position(node->get_global_position() + way);
+}
+/// For the movers.
+bool shift_node(Node *node, const Variant &way) {
+	return with_twin<Node2D, Node3D>(node, [&](auto *placed) {
+		const decltype(placed->get_global_position()) own = way;
+		shift(placed, own);
+	});
+}
+
 struct KeepMoving final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
@@ -168,7 +183,7 @@ private:
 			character->set_velocity(velocity);
 			machine->move_character(character, false, 0, delta);
 		} else {
-			node->set_global_position(node->get_global_position() + velocity * (float)delta);
+			shift(node, velocity * (float)delta);
 		}
 	}
 };
@@ -178,4 +193,5 @@ private:
 SC_NATIVES(steady) {
 	register_native_action<KeepTurning>("keep_turning");
 	register_native_action<KeepMoving>("keep_moving");
+	register_native_helper("shift_node", &helper_of<&shift_node>);
 }

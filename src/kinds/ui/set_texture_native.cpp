@@ -1,5 +1,4 @@
 // What Set Texture does while a machine runs.
-#include "kinds/lasting_changes.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/set_texture.h"
@@ -17,7 +16,6 @@ struct SetPicture final : SCNativeAction {
 		if (TextureButton *button = Object::cast_to<TextureButton>(node)) {
 			button->set_texture_normal(Object::cast_to<Texture2D>(live_object(picture)));
 		} else if (node && has_property(node, SC_NAME("texture"))) {
-			note_lasting_change(node, SC_NAME("texture"));
 			node->set(SC_NAME("texture"), picture);
 		} else {
 			const int problem = node ? K::SHOWS_NO_PICTURE : K::NO_NODE;

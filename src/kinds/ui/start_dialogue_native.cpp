@@ -37,6 +37,10 @@ Dictionary keep_bodies_in_world(Node *player) {
 	Dictionary kept;
 	for (const Variant &each : std::as_const(all)) {
 		with_twin<CollisionObject2D, CollisionObject3D>(each, [&](auto *body) {
+			if (body != player && body->get_process_mode() != Node::PROCESS_MODE_INHERIT) {
+				// It goes on by itself.
+				return;
+			}
 			Array before = Array::make((int64_t)body->get_disable_mode());
 			body->set_disable_mode(body->DISABLE_MODE_KEEP_ACTIVE);
 			with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rolling) {

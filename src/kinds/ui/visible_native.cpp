@@ -2,7 +2,7 @@
 //
 // A fade is known by its direction: a node that fades in counts as shown, one that fades out as hidden.
 #include "common/callable.h"
-#include "kinds/lasting_changes.h"
+#include "common/kept_memory.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/visibility.h"
 #include "kinds/ui/visible.h"
@@ -128,14 +128,13 @@ struct SetVisible final : SCNativeAction {
 			start_blinking(machine, index, node, action, shown);
 			return;
 		}
-		note_lasting_change(node, SC_NAME("visible"));
 		if (CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-			if (const Ref<Tween> fade = set_shown(item, action); fade.is_valid()) {
+			if (const Ref<Tween> fade = set_shown(machine, index, item, action); fade.is_valid()) {
 				machine->slot(index)[SC_NAME("tween")] = fade;
 				return;
 			}
 		} else {
-			set_for_good(node, SC_NAME("visible"), wanted(action, shown));
+			set_for_good(node, SC_NAME("visible"), wanted(machine, action, index, shown));
 		}
 		machine->finish(index);
 	}
@@ -166,16 +165,16 @@ struct SetVisible final : SCNativeAction {
 	}
 
 private:
-	static bool wanted(Object *action, bool shown_now) {
+	static bool wanted(SCMachineBase *machine, Object *action, int index, bool shown_now) {
 		const int64_t what = SC_SETTING(action, what);
-		return what == TOGGLE ? !shown_now : what == SHOW;
+		return what == TOGGLE ? toggled(machine, index, shown_now) : what == SHOW;
 	}
 
 	/// Gives the fade that was started, or null when the node is as wanted at once.
-	static Ref<Tween> set_shown(CanvasItem *item, Object *action) {
+	static Ref<Tween> set_shown(SCMachineBase *machine, int index, CanvasItem *item, Object *action) {
 		const std::optional<bool> fades = fades_in(item);
 		const bool shown_now = fades.value_or(item->is_visible() && item->get_modulate().a > 0);
-		const bool shown = wanted(action, shown_now);
+		const bool shown = wanted(machine, action, index, shown_now);
 		suit_input(item, action, shown);
 		if (shown) {
 			be_opaque(item);
@@ -195,8 +194,9 @@ private:
 		Dictionary memory = machine->slot(index);
 		memory[SC_NAME("blink_node")] = node;
 		memory[SC_NAME("blink_time")] = 0.0;
-		suit_input(node, action, wanted(action, shown));
-		const uint64_t blink = put_on(node, SC_NAME("visible"), becomes(wanted(action, shown)), COVERS);
+		const bool first = wanted(machine, action, index, shown);
+		suit_input(node, action, first);
+		const uint64_t blink = put_on(node, SC_NAME("visible"), becomes(first), COVERS);
 		memory[SC_NAME("blink")] = lasts_with_state(machine, index, blink);
 	}
 

@@ -34,6 +34,10 @@ public:
 
 protected:
 	static void _bind_methods();
+	/// "data", as a scene's file keeps the pieces: three numbers a cell.
+	bool _set(const StringName &p_name, const Variant &p_value);
+	bool _get(const StringName &p_name, Variant &r_ret) const;
+	void _get_property_list(List<PropertyInfo> *p_list) const;
 
 private:
 	struct Piece {

@@ -44,6 +44,10 @@ public:
 
 	ENGINE_RESOURCE(TileSet, tile_set)
 
+	/// All cells as a scene's file keeps them: a number for the form, then 12 bytes a cell.
+	void set_tile_map_data_from_array(const PackedByteArray &p_tile_map_layer_data);
+	PackedByteArray get_tile_map_data_as_array() const;
+
 protected:
 	static void _bind_methods();
 

@@ -1,0 +1,99 @@
+# Fresh ones of all that is in a scene, to compare with and to make again.
+#
+# What the game has made says itself what it is made of: the file of one of the project's scenes, with "::" and a path for a
+# copy of what lies in that file, or a class. All else comes out of the scene's own file.
+extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
+
+const INSIDE := "::"
+
+var _with_travellers: bool
+# File -> its nodes by their paths in it.
+var _files := {}
+# Class -> a node of it.
+var _classes := {}
+# Path of a node -> the file, and the path in it.
+var _origins := {}
+
+
+func _init(scene: Node, with_travellers: bool) -> void:
+	_with_travellers = with_travellers
+	_origins[""] = [scene.scene_file_path, ""]
+
+
+func forget() -> void:
+	for file in _files:
+		_files[file][""].free()
+	for type in _classes:
+		_classes[type].free()
+
+
+# Nodes by their paths, those above before those below.
+func learn(nodes: Dictionary) -> void:
+	for path in nodes:
+		if not _origins.has(path):
+			var made := SceneNodes.made_of(nodes[path])
+			var above: Array = _origins.get(path.get_base_dir(), ["", ""])
+			_origins[path] = _parts_of(made) if made else [above[0], above[1].path_join(path.get_file())]
+
+
+# Whether a file says what is at the path.
+func knows(path: String) -> bool:
+	return _nodes_in(_origins[path][0]).has(_origins[path][1])
+
+
+func twin_of(path: String, node: Node) -> Node:
+	var origin: Array = _origins[path]
+	var twin: Node = _nodes_in(origin[0]).get(origin[1])
+	return twin if twin and twin.get_class() == node.get_class() else _of_class(node.get_class())
+
+
+# The paths of what came into the scene with the node.
+func paths_below(path: String) -> Array:
+	var origin: Array = _origins[path]
+	var top: String = origin[1] + "/" if origin[1] else ""
+	var below := []
+	for inside in _nodes_in(origin[0]):
+		if inside != origin[1] and inside.begins_with(top):
+			below.append(path.path_join(inside.trim_prefix(top)))
+	return below
+
+
+# A new one. Null when there is nothing to make it of: players may have changed a saved game.
+static func make(made: String) -> Node:
+	var parts := _parts_of(made)
+	var packed: PackedScene = ProjectFiles.find([parts[0], {}]) as PackedScene
+	if not packed:
+		return SCMachineBase.native_helper(&"add_node_make", [made])
+	var top := packed.instantiate()
+	if not parts[1]:
+		return top
+	var copied := top.get_node_or_null(parts[1])
+	if copied:
+		copied.owner = null
+		copied.get_parent().remove_child(copied)
+		copied.set_meta(SceneNodes.MADE_OF, made)
+	top.free()
+	return copied
+
+
+static func _parts_of(made: String) -> Array:
+	var parts := made.split(INSIDE)
+	return [parts[0], parts[1] if parts.size() > 1 else ""]
+
+
+func _nodes_in(file: String) -> Dictionary:
+	if not _files.has(file):
+		var packed: PackedScene = ProjectFiles.find([file, {}]) as PackedScene
+		if not packed:
+			return {}
+		_files[file] = SceneNodes.new(packed.instantiate(), _with_travellers).nodes
+	return _files[file]
+
+
+func _of_class(type: String) -> Node:
+	if not _classes.has(type):
+		_classes[type] = ClassDB.instantiate(type)
+	return _classes[type]

@@ -1,0 +1,193 @@
+// A machine whose scene comes back: it was left or saved, and goes on from there.
+//
+// What is over isn't done again. An action is over when it has finished, no update will come any more, and nothing of it ends
+// with its state. Its kind tells the machine what does: see goes_on_with_state.
+//
+// A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only does
+// what its first state does outside of the scene: nobody else would end the music of the cave in the village.
+#include "common/kept_memory.h"
+#include "common/names.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+#include "world/passing.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+using namespace godot;
+
+// ---- What is over ----
+
+bool SCRun::is_over(uint32_t p_index) const {
+	const Action &action = actions[p_index];
+	const SCActionFacts &facts = list->actions[p_index];
+	if (action.was_over || !action.finished || facts.is_off()) {
+		return action.was_over;
+	}
+	const auto is_about_it = [p_index](const auto &p_each) { return p_each.index == p_index; };
+	const bool is_updated = facts.ticks && facts.works_after_finishing && !facts.begins_once;
+	const bool changes_something = std::any_of(passing.begin(), passing.end(),
+			[&](const Passing &p_each) { return is_about_it(p_each) && is_on(p_each.change); });
+	const bool watches =
+			std::any_of(list->watched.begin(), list->watched.end(), [&](const SCActionList::Watched &p_each) {
+				return std::find(p_each.actions.begin(), p_each.actions.end(), p_index) != p_each.actions.end();
+			});
+	return !is_updated && !changes_something && !watches && !action.goes_on && !facts.is_outside_of_scene &&
+			std::none_of(tweens.begin(), tweens.end(), is_about_it);
+}
+
+void SCMachineBase::goes_on_with_state(int p_index, bool p_on) {
+	if (calling && calling->has_action(p_index)) {
+		calling->actions[(size_t)p_index].goes_on = p_on;
+	}
+}
+
+// What has become of each action of a state, a letter for each.
+static constexpr char NOT_BEGUN = '-', BEGUN = 'b', FINISHED = 'f', OVER = 'o';
+
+static String letters_of(const SCRun *p_run) {
+	std::string letters;
+	for (uint32_t i = 0; i < p_run->actions.size(); i++) {
+		const SCRun::Action &action = p_run->actions[i];
+		letters += p_run->is_over(i) ? OVER : !action.entered ? NOT_BEGUN : action.finished ? FINISHED : BEGUN;
+	}
+	return letters.c_str();
+}
+
+/// Games saved by earlier versions don't say it. What finishes as it starts and has nothing to end is over.
+static char likely_letter(const SCRun *p_run, uint32_t p_index) {
+	const SCActionFacts &facts = p_run->list->actions[p_index];
+	if (facts.waits() && !p_run->turn_has_come(p_index)) {
+		return NOT_BEGUN;
+	}
+	const bool goes_on = facts.has_exit || facts.is_outside_of_scene || (facts.ticks && facts.works_after_finishing);
+	return !goes_on && facts.action && facts.action->finishes_as_it_starts() ? OVER : BEGUN;
+}
+
+/// p_done_outside: the states whose part outside of the scene has been done just now.
+static void take_up(SCRun *p_run, const Dictionary &p_actions, const Array &p_done_outside) {
+	const String letters = p_actions.get(p_run->state->state_name, String());
+	const bool is_done_outside = p_done_outside.has(p_run->state);
+	for (uint32_t i = 0; i < p_run->actions.size(); i++) {
+		const SCActionFacts &facts = p_run->list->actions[i];
+		if (facts.is_off()) {
+			continue;
+		}
+		SCRun::Action &action = p_run->actions[i];
+		const char32_t letter = (int64_t)i < letters.length() ? letters[i] : likely_letter(p_run, i);
+		action.begins_again = letter == BEGUN || letter == FINISHED;
+		if (letter == OVER || (letter == FINISHED && facts.is_outside_of_scene && is_done_outside)) {
+			action.entered = action.finished = action.was_over = true;
+		}
+	}
+}
+
+// ---- Leaving and going on ----
+
+bool SCMachineBase::begins_again(int p_index) const {
+	return calling && calling->has_action(p_index) && calling->actions[(size_t)p_index].begins_again;
+}
+
+Dictionary SCMachineBase::_core_doing() {
+	Dictionary doing, came_from, actions;
+	Array innermost;
+	uint64_t last_outside = 0;
+	for (SCRun *run : live_runs()) {
+		run->settle_memories();
+		const StringName &name = run->state->state_name;
+		if (!run->has_live_child()) {
+			innermost.push_back(name);
+		}
+		if (run->previous.is_valid()) {
+			came_from[name] = run->previous->state_name;
+		}
+		if (!run->actions.empty()) {
+			actions[name] = letters_of(run);
+		}
+		const std::vector<SCActionFacts> &facts = run->list->actions;
+		if (std::any_of(
+					facts.begin(), facts.end(), [](const SCActionFacts &each) { return each.is_outside_of_scene; })) {
+			last_outside = run->place_in_time;
+		}
+	}
+	doing["states"] = innermost;
+	if (last_outside) {
+		doing["outside_since"] = last_outside;
+	}
+	if (!actions.is_empty()) {
+		doing["actions"] = actions;
+	}
+	if (!came_from.is_empty()) {
+		doing["came_from"] = came_from;
+	}
+	if (const Dictionary kept = kept_memories(this); !kept.is_empty()) {
+		doing["kept"] = kept.duplicate(true);
+	}
+	return doing;
+}
+
+void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
+	const Hold hold(this);
+	const Array done_outside = std::exchange(waits_for_record, false) ? active_states() : Array();
+	const Dictionary actions = p_doing.get("actions", Dictionary());
+	keep_memories(this, p_doing.get("kept", Dictionary()));
+	resume_in(p_leaves, [&](SCRun *run) { take_up(run, actions, done_outside); });
+	const Dictionary came_from = p_doing.get("came_from", Dictionary());
+	for (SCRun *run : live_runs()) {
+		run->previous = find_state(came_from.get(run->state->state_name, StringName()));
+	}
+	// It may have been switched on or off with what is around it.
+	process_mode_changed();
+}
+
+void SCMachineBase::_core_forget_held_from_others() {
+	std::erase_if(held_events, [](const HeldEvent &p_event) { return p_event.serial == 0; });
+}
+
+// ---- Until its record is there ----
+
+void SCMachineBase::begin_outside_of_scene(SCMachineState *p_first) {
+	Hold hold(this);
+	ScratchLists &lists = hold.scratch();
+	waits_for_record = begun = paused = true;
+	lists.targets.push_back(p_first);
+	make_run(child_toward(nullptr, p_first), nullptr, 0, lists.targets, lists.runs);
+	current_state = root->innermost_state();
+	for (SCRun *run : lists.runs) {
+		const Calling entering(this, run);
+		for (uint32_t i = 0; i < run->actions.size() && run->alive; i++) {
+			if (run->list->actions[i].is_outside_of_scene && !run->list->actions[i].is_off()) {
+				enter_action(run, i);
+			}
+		}
+		// A colour arrives, also when the machine goes on somewhere else.
+		for (const SCRun::KeptTween &kept : run->tweens) {
+			kept.tween->play();
+		}
+		run->tweens.clear();
+	}
+	refresh_ticking();
+}
+
+void SCMachineBase::_core_begin_without_record() {
+	if (!std::exchange(waits_for_record, false) || !begun) {
+		return;
+	}
+	paused = false;
+	Hold hold(this);
+	std::vector<SCRun *> &runs = hold.scratch().runs;
+	runs = live_runs();
+	for (SCRun *run : runs) {
+		if (run->alive) {
+			enter_run_actions(run);
+		}
+	}
+	for (size_t i = runs.size(); i-- > 0;) {
+		if (runs[i]->alive) {
+			check_run_finished(runs[i]);
+		}
+	}
+	// Now it hears what others have sent meanwhile.
+	set_paused_now(false);
+}

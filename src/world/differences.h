@@ -1,0 +1,16 @@
+// How a thing in the running game differs from a fresh one out of the same file: what a scene that is left or saved has to
+// remember of it. A thing that is as in its file has none.
+//
+// They are a table that can be written to a file: "groups", "properties" by name, "files" for resources of the project, and "within"
+// with the differences of resources that belong to the thing alone, such as a painted material.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+/// As it is at rest: what passes isn't noted.
+godot::Dictionary differences(const godot::Object *p_object, const godot::Object *p_fresh);
+/// Makes it differ in just that, where it can have been noted. Players may have changed the table.
+void make_differ(godot::Object *p_object, const godot::Object *p_fresh, const godot::Dictionary &p_differences);
+
+/// A script's own variables are its own business, but for those that the game maker's machines have set.
+void note_set_variable(godot::Node *p_node, const godot::StringName &p_variable);

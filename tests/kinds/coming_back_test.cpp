@@ -1,0 +1,649 @@
+// What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
+#include "media.h"
+#include "saves_stage.h"
+#include "script_stage.hpp"
+
+#include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/world_environment.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/sprite_frames.hpp>
+#include <godot_cpp/classes/animation_library.hpp>
+#include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/audio_stream_player.hpp>
+#include <godot_cpp/classes/audio_stream_player2d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/capsule_shape2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/box_shape3d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/pin_joint2d.hpp>
+#include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/point_light2d.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
+
+using namespace stage;
+
+class ComingBackTest : public SavingScenesTest {
+protected:
+	static constexpr const char *LEVEL = "res://level.tscn";
+	std::vector<Ref<Resource>> sounds;
+
+	void TearDown() override {
+		SavingScenesTest::TearDown();
+		sounds.clear();
+	}
+
+	/// One that lies in the project.
+	Ref<AudioStreamWAV> sound(const char *p_path, double p_seconds, bool p_loops = false) {
+		const Ref<AudioStreamWAV> made = sound_of(p_seconds);
+		made->set_loop_mode(p_loops ? AudioStreamWAV::LOOP_FORWARD : AudioStreamWAV::LOOP_DISABLED);
+		made->take_over_path(p_path);
+		sounds.push_back(made);
+		return made;
+	}
+
+	static Node *level() {
+		Node *top = put("Level");
+		return top;
+	}
+	/// A node with a machine that does this in its second state, from which nothing leads on.
+	template <typename T>
+	static T *does(const char *p_name, Node *p_level, const Array &p_actions, const Array &p_variables = Array()) {
+		T *node = memnew(T);
+		node->set_name(p_name);
+		Node *machine = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		machine->set_name("Machine");
+		machine->set("template",
+				design(Array::make(state("Before", Array(), Array::make(transition("go", "After"))),
+							   state("After", p_actions)),
+						p_variables));
+		node->add_child(machine);
+		p_level->add_child(node);
+		return node;
+	}
+	void enter(Node *p_level) {
+		put("Hero", p_level, Vector2(), hero_design);
+		file(LEVEL, p_level);
+		change(LEVEL);
+	}
+	void go() {
+		for (const Variant &each : scene()->find_children("Machine", "SCMachine", true, false)) {
+			each.get_validated_object()->call("send_event", "go");
+		}
+		run(0.05);
+	}
+	void leave_no_machine(const char *p_kind, const Settings &p_settings) {
+		const Variant helper = act(p_kind, p_settings);
+		if (Node *still_there = Object::cast_to<Node>(helper.get_validated_object())) {
+			EXPECT_EQ(heard(), Words({"worked"}));
+			memdelete(still_there);
+		}
+	}
+	void save() { leave_no_machine(SAVING, doing(SAVE_THE_SCENE)); }
+	void load() { leave_no_machine(SAVING, doing(LOAD_THE_SCENE)); }
+
+	/// spoil: what happens before the saved scene is loaded into the running one.
+	template <typename F>
+	void expect_each_time(
+			F &&p_expect, const std::function<void()> &p_spoil = [] {}) {
+		save();
+		change(CAVE);
+		change(LEVEL);
+		p_expect("after a visit");
+		p_spoil();
+		load();
+		p_expect("loaded into the running scene");
+		change(TITLE);
+		change(LEVEL);
+		load();
+		p_expect("loaded the next day");
+	}
+};
+
+TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
+	const Transform3D fallen(Basis(Vector3(1, 0, 0), 1.5), Vector3(1, 2, 3));
+	const struct {
+		const char *path;
+		const char *property;
+		Variant now;
+	} things[] = {{"Boulder", "freeze", true}, {"Crate", "mass", 7.0}, {"Rope", "node_b", NodePath()},
+			{"Sign", "text", "Closed"}, {"Mill", "speed_scale", 3.0}, {"Giant", "scale", Vector2(2, 2)},
+			{"Bat", "up_direction", Vector2(0, 1)}, {"Bat", "scale", Vector2(1, -1)}, {"Bat", "z_index", 4},
+			{"Statue", "transform", fallen}};
+	Node *top = level();
+	does<RigidBody2D>("Boulder", top, Array::make(make("SCFreezeAction")));
+	does<RigidBody2D>("Crate", top, Array::make(make("SCSetBodyPropertiesAction", {{"value", 7.0}})));
+	does<PinJoint2D>("Rope", top, Array::make(make("SCSetJointAction", {{"change", 1}})))
+			->set_node_b(NodePath("../Crate"));
+	does<Label>("Sign", top, Array::make(make("SCSetTextAction", {{"text", "Closed"}})));
+	does<AnimationPlayer>("Mill", top, Array::make(make("SCSetAnimationSpeedAction", {{"speed_scale", 3.0}})));
+	does<Node2D>("Giant", top, Array::make(make("SCScaleToAction", {{"to", Vector2(2, 2)}, {"duration", 0}})));
+	does<CharacterBody2D>("Bat", top,
+			Array::make(make("SCSetGravityAction", {{"change", 1}, {"turn_picture", true}, {"reset_on_exit", false}}),
+					make("SCSetPropertyAction", {{"property", "z_index"}, {"value", 4}})));
+	does<Node3D>("Statue", top, Array());
+	TileMapLayer *ground = memnew(TileMapLayer);
+	ground->set_name("Ground");
+	ground->set_cell(Vector2i(1, 1), 0, Vector2i());
+	top->add_child(ground);
+	GridMap *house = memnew(GridMap);
+	house->set_name("House");
+	top->add_child(house);
+	enter(top);
+	go();
+	in_scene("Ground")->call("set_cell", Vector2i(-3, 2), 1, Vector2i(4, 5), 6);
+	in_scene("Ground")->call("erase_cell", Vector2i(1, 1));
+	in_scene("House")->call("set_cell_item", Vector3i(-1, 0, 2), 5, 10);
+	in_scene("Statue")->set("transform", fallen);
+	const auto expect = [&](const char *how) {
+		run(0.05);
+		for (const auto &each : things) {
+			EXPECT_EQ(in_scene(each.path)->get(each.property), each.now)
+					<< each.path << " " << each.property << " " << how;
+		}
+		EXPECT_EQ(in_scene("Ground")->call("get_used_cells"), Variant(Array::make(Vector2i(-3, 2)))) << how;
+		EXPECT_EQ(in_scene("Ground")->call("get_cell_atlas_coords", Vector2i(-3, 2)), Variant(Vector2i(4, 5))) << how;
+		EXPECT_EQ(in_scene("House")->call("get_cell_item", Vector3i(-1, 0, 2)), Variant(5)) << how;
+		EXPECT_EQ(in_scene("House")->call("get_cell_item_orientation", Vector3i(-1, 0, 2)), Variant(10)) << how;
+	};
+	expect("at first");
+	expect_each_time(expect, [&] {
+		in_scene("Boulder")->set("freeze", false);
+		in_scene("Sign")->set("text", "Open");
+		in_scene("House")->call("clear");
+	});
+}
+
+TEST_F(ComingBackTest, WhatWasDoneOnceIsntDoneAgain) {
+	const Ref<AudioStream> creak = sound("res://creak.wav", 0.5), fanfare = sound("res://fanfare.wav", 0.5);
+	const Ref<Resource> gives =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 5}});
+	const Ref<Resource> waits = make("SCWaitAction", {{"seconds", 60.0}});
+	const Ref<Resource> late = make("SCSetVariableAction",
+			{{"variable_name", "coins"}, {"operation", 1}, {"value", 100}, {"wait_for_previous", true}});
+	Node *top = level();
+	does<Node2D>("Lever", top, Array::make(make("SCPlaySoundAction", {{"stream", creak}}), gives, waits, late),
+			Array::make(variable("coins", 0)));
+	put("Horn", top, Vector2(),
+			design(Array::make(state("Playing", Array::make(make("SCPlaySoundAction", {{"stream", fanfare}}))))));
+	enter(top);
+	go();
+	const auto count_sounds = [&] {
+		int count = 0;
+		for (const Variant &each : scene()->find_children("*", "AudioStreamPlayer2D", true, false)) {
+			count += each.get_validated_object()->call("is_playing") ? 1 : 0;
+		}
+		return count;
+	};
+	ASSERT_EQ(count_sounds(), 2);
+	run(3);
+	ASSERT_EQ(count_sounds(), 0);
+	expect_each_time([&](const char *how) {
+		EXPECT_EQ(count_sounds(), 0) << how;
+		EXPECT_EQ(state_of("Lever"), "After") << how;
+		EXPECT_EQ(held("Lever", "coins"), Variant(5)) << how;
+	});
+}
+
+TEST_F(ComingBackTest, TheSceneShowsItselfAndPlaysItsSong) {
+	const Ref<AudioStream> village = sound("res://village.wav", 9, true), boss = sound("res://boss.wav", 9, true),
+						   cave = sound("res://cave.wav", 9, true), fanfare = sound("res://fanfare.wav", 0.5);
+	const auto plays = [](const Ref<AudioStream> &song) {
+		return make("SCPlayMusicAction", {{"music", song}, {"fade_seconds", 0}});
+	};
+	const Array begins = Array::make(make("SCFadeScreenAction", {{"fade", 1}, {"fade_seconds", 0.2}}), plays(village),
+			make("SCPlaySoundAction", {{"stream", fanfare}}));
+	Node *top = level();
+	// The boss comes first, so that the village could drown him out.
+	does<Node2D>("Boss", top, Array::make(plays(boss)));
+	put("Guide", top, Vector2(),
+			design(Array::make(state("Beginning", begins, Array::make(transition("FINISHED", "Waiting"))),
+					state("Waiting", Array::make(plays(village))))));
+	enter(top);
+	const auto song = [&] {
+		Node *player = root->get_node_or_null(NodePath("TallowMereMusic"));
+		return player ? String(Object::cast_to<Resource>(player->get("stream").get_validated_object())->get_path())
+					  : String();
+	};
+	const auto is_black = [&] {
+		Node *layer = root->get_node_or_null(NodePath("TallowMereScreenFade"));
+		return layer && (bool)layer->get("visible");
+	};
+	const auto expect_song = [&](const char *expected) {
+		return [&, expected](const char *how) {
+			run(0.5);
+			EXPECT_EQ(song(), expected) << how;
+			EXPECT_FALSE(is_black()) << how;
+			EXPECT_EQ(state_of("Guide"), "Waiting") << how;
+			EXPECT_TRUE(in_scene("Guide")->find_children("*", "AudioStreamPlayer2D", true, false).is_empty()) << how;
+			// So the cave's door leaves it.
+			act("SCFadeScreenAction", {{"fade", 0}, {"fade_seconds", 0}});
+			memdelete(machine);
+			act("SCPlayMusicAction", {{"music", cave}, {"fade_seconds", 0}});
+			memdelete(machine);
+		};
+	};
+	run(1);
+	ASSERT_EQ(song(), "res://village.wav");
+	expect_each_time(expect_song("res://village.wav"));
+	send("Boss", "go");
+	ASSERT_EQ(song(), "res://boss.wav");
+	expect_each_time(expect_song("res://boss.wav"));
+}
+
+TEST_F(ComingBackTest, AFirstStateSavesWhatIsKnownInTheEnd) {
+	Node *top = level();
+	put("Guide", top, Vector2(),
+			design(Array::make(
+						   state("Saving", Array::make(make(SAVING)), Array::make(transition("FINISHED", "Guiding"))),
+						   state("Guiding", Array())),
+					Array::make(variable("secrets", 0))));
+	enter(top);
+	EXPECT_TRUE(saved().contains("\"secrets\": \"i:0\""));
+	give("Guide", "secrets", 7);
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_TRUE(saved().contains("\"secrets\": \"i:7\""));
+	EXPECT_EQ(held("Guide", "secrets"), Variant(7));
+	EXPECT_EQ(state_of("Guide"), "Guiding");
+}
+
+TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
+	const auto light = [](int property, const Settings &p_more) {
+		Settings all = {{"property", property}, {"duration", 1.0}, {"wait_for_end", false}};
+		all.insert(all.end(), p_more.begin(), p_more.end());
+		return make("SCSetLightAction", all);
+	};
+	Node *top = level();
+	does<PointLight2D>("Lamp", top, Array::make(light(1, {{"color", Color(1, 0, 0)}}), light(2, {{"energy", 3.0}})));
+	CharacterBody2D *duck = does<CharacterBody2D>("Duck", top,
+			Array::make(make("SCCrouchAction", {{"crouched_height", 20.0}}),
+					make("SCSetGravityAction", {{"change", 0}, {"strength", 0.1}, {"reset_on_exit", true}})));
+	CollisionShape2D *shape = memnew(CollisionShape2D);
+	shape->set_name("Shape");
+	const Ref<RectangleShape2D> box = memnew(RectangleShape2D);
+	box->set_size(Vector2(20, 60));
+	shape->set_shape(box);
+	duck->add_child(shape);
+	const Ref<Resource> ducks = make("SCCrouchAction", {{"crouched_height", 0.5}});
+	Node *frog = does<CharacterBody3D>("Frog", top, Array::make(ducks));
+	CollisionShape3D *belly = memnew(CollisionShape3D);
+	belly->set_name("Shape");
+	belly->set_shape(memnew(BoxShape3D));
+	belly->set_position(Vector3(0, 0.5, 0));
+	belly->set_rotation(Vector3(0, 0.7, 0));
+	frog->add_child(belly);
+	does<Node2D>("Gate", top,
+			Array::make(make("SCMoveToAction", {{"to", Vector2(0, -30)}, {"duration", 1.0}, {"relative", true}})));
+	enter(top);
+	go();
+	run(0.3);
+	save();
+	const String record = saved("user://tallowmere/save.scene.json");
+	for (const char *shape : {"Duck/Shape", "Frog/Shape"}) {
+		EXPECT_FALSE(record.contains(shape)) << "it has its full shape at rest";
+	}
+	expect_each_time([&](const char *how) {
+		EXPECT_EQ(
+				Object::cast_to<Resource>(in_scene("Duck/Shape")->get("shape"))->get("size"), Variant(Vector2(20, 20)))
+				<< "still ducking " << how;
+		run(1.5);
+		EXPECT_EQ(in_scene("Lamp")->get("color"), Variant(Color(1, 0, 0))) << how;
+		EXPECT_EQ(in_scene("Lamp")->get("energy"), Variant(3.0)) << how;
+		EXPECT_LT(std::abs(place_of("Gate").y + 30), 0.01) << how;
+		machine_in(in_scene("Duck"))->call("stop");
+		EXPECT_EQ(
+				Object::cast_to<Resource>(in_scene("Duck/Shape")->get("shape"))->get("size"), Variant(Vector2(20, 60)))
+				<< how;
+		EXPECT_EQ(in_scene("Duck/Shape")->get("position"), Variant(Vector2())) << how;
+		EXPECT_FALSE(in_scene("Duck")->has_meta("tallowmere_gravity_scale")) << how;
+	});
+}
+
+// Each is as in its file once nothing is added to it.
+TEST_F(ComingBackTest, NothingIsSavedOfWhatOnlySways) {
+	const auto node_3d = [](const char *p_name, Node *p_parent, Node *p_made) {
+		p_made->set_name(p_name);
+		p_parent->add_child(p_made);
+		return p_made;
+	};
+	Node *top = level();
+	Node *car = does<CharacterBody3D>(
+			"Car", top, Array::make(make("SCDriveAction", {{"accelerate_input", "gas"}, {"left_input", "left"}})));
+	node_3d("Wheel", node_3d("Axle", car, memnew(Node3D)), memnew(Node3D));
+	Node *soldier = does<CharacterBody3D>("Soldier", top,
+			Array::make(make("SCCameraShakeAction", {{"camera_path", NodePath("../Head/Eye")}, {"seconds", 5.0}}),
+					make("SCHeadBobAction", {{"node_path", NodePath("../Head")}}),
+					make("SCRecoilAction", {{"node_path", NodePath("../Head")}, {"comes_back", 1.0}}),
+					make("SCWeaponSwayAction", {{"node_path", NodePath("../Head/Gun")}}),
+					make("SCPunchAction", {{"node_path", NodePath("../Head/Gun")}, {"duration", 5.0}})));
+	Node *head = node_3d("Head", soldier, memnew(Node3D));
+	node_3d("Eye", head, memnew(Camera3D));
+	node_3d("Gun", head, memnew(Node3D))->set("position", Vector3(0.3, 0, -1));
+	const std::vector<const char *> controls = {"gas", "left"};
+	for (const char *control : controls) {
+		InputMap::get_singleton()->add_action(control);
+		Input::get_singleton()->action_press(control);
+	}
+	enter(top);
+	go();
+	in_scene("Soldier")->set("velocity", Vector3(5, 0, 0));
+	run(0.3);
+	for (const char *control : controls) {
+		Input::get_singleton()->action_release(control);
+		InputMap::get_singleton()->erase_action(control);
+	}
+	EXPECT_NE(in_scene("Car/Axle/Wheel")->get("transform"), Variant(Transform3D()));
+	ASSERT_NE(in_scene("Soldier/Head/Gun")->get("transform"), Variant(Transform3D(Basis(), Vector3(0.3, 0, -1))));
+	save();
+	const String record = saved("user://tallowmere/save.scene.json");
+	for (const char *path : {"Head\"", "Gun\"", "Wheel\""}) {
+		EXPECT_FALSE(record.contains(path)) << path;
+	}
+}
+
+TEST_F(ComingBackTest, WhatPlaysGoesOn) {
+	const auto clips = [](std::initializer_list<const char *> p_names) {
+		const Ref<AnimationLibrary> library = memnew(AnimationLibrary);
+		for (const char *name : p_names) {
+			const Ref<Animation> clip = memnew(Animation);
+			clip->set_length(10);
+			library->add_animation(name, clip);
+		}
+		return library;
+	};
+	Node *top = level();
+	AnimationPlayer *mill = memnew(AnimationPlayer);
+	mill->set_name("Mill");
+	mill->add_animation_library("", clips({"turn", "stop"}));
+	mill->set_autoplay("turn");
+	top->add_child(mill);
+	AnimatedSprite2D *flame = memnew(AnimatedSprite2D);
+	flame->set_name("Flame");
+	const Ref<SpriteFrames> frames = memnew(SpriteFrames);
+	frames->add_animation("out");
+	for (const char *name : {"default", "out"}) {
+		frames->add_frame(name, memnew(PlaceholderTexture2D));
+	}
+	flame->set_sprite_frames(frames);
+	top->add_child(flame);
+	enter(top);
+	const auto expect = [&](const char *clip, const char *picture) {
+		return [this, clip, picture](const char *how) {
+			EXPECT_EQ(String(in_scene("Mill")->get("current_animation")), clip) << how;
+			EXPECT_EQ(in_scene("Flame")->get("animation"), Variant(StringName(picture))) << how;
+		};
+	};
+	const auto stop = [&] {
+		in_scene("Mill")->call("play", "stop");
+		in_scene("Flame")->call("play", "out");
+	};
+	expect_each_time(expect("turn", "default"), stop);
+	stop();
+	expect_each_time(expect("stop", "out"));
+	in_scene("Mill")->call("stop");
+	expect_each_time(expect("", "out"));
+}
+
+TEST_F(ComingBackTest, AMachineInsideAnotherGoesOnToo) {
+	const Ref<Resource> inner = design(
+			Array::make(state("First", Array(), Array::make(transition("go", "Second"))), state("Second", Array())));
+	Node *top = level();
+	does<Node2D>("Door", top, Array::make(make("SCRunTemplateAction", {{"template", inner}})));
+	enter(top);
+	go();
+	const auto inner_state = [&] { return in_scene("Door/RunningTemplate")->get("current_state").stringify(); };
+	ASSERT_EQ(inner_state(), "First");
+	expect_each_time([&](const char *how) { EXPECT_EQ(inner_state(), "First") << how; });
+	in_scene("Door/RunningTemplate")->call("send_event", "go");
+	expect_each_time([&](const char *how) { EXPECT_EQ(inner_state(), "Second") << how; });
+}
+
+TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
+	Node *top = level();
+	put("Ended", top, Vector2(), wolf_design);
+	machine_in(put("Waiting", top, Vector2(), wolf_design))->set("autostart", false);
+	enter(top);
+	machine_in(in_scene("Ended"))->call("stop");
+	expect_each_time([&](const char *how) {
+		for (const char *name : {"Ended", "Waiting"}) {
+			Node *each = machine_in(in_scene(name));
+			EXPECT_FALSE(each->call("is_running")) << name << " " << how;
+			each->call("start");
+			EXPECT_EQ(state_of(name), "Asleep") << name << " " << how;
+			EXPECT_FALSE(each->call("is_paused")) << name << " " << how;
+			each->call("stop");
+		}
+	});
+}
+
+TEST_F(ComingBackTest, OfAScriptOnlyWhatAMachineHasSet) {
+	const Ref<Resource> door = compiled("extends Node2D\nvar is_busy := false\nvar is_locked := false\n");
+	Node *top = level();
+	does<Node2D>("Door", top, Array::make(make("SCSetPropertyAction", {{"property", "is_locked"}, {"value", true}})))
+			->set_script(door);
+	enter(top);
+	go();
+	in_scene("Door")->set("is_busy", true);
+	expect_each_time([&](const char *how) {
+		EXPECT_TRUE(in_scene("Door")->get("is_locked")) << how;
+		EXPECT_EQ(in_scene("Door")->get("is_busy"), Variant(how == std::string("loaded into the running scene")))
+				<< how << ": a tween that it may have been busy with isn't there any more";
+		in_scene("Door")->set("is_busy", true);
+	});
+}
+
+TEST_F(ComingBackTest, PaintAndFogComeBack) {
+	Node *top = level();
+	const Ref<StandardMaterial3D> paint = memnew(StandardMaterial3D);
+	for (const char *name : {"Wreck", "Car"}) {
+		MeshInstance3D *mesh = memnew(MeshInstance3D);
+		mesh->set_name(name);
+		mesh->set_material_override(paint);
+		top->add_child(mesh);
+	}
+	WorldEnvironment *world = memnew(WorldEnvironment);
+	world->set_name("World");
+	world->set_environment(memnew(Environment));
+	top->add_child(world);
+	enter(top);
+	memdelete(act("SCSetMaterialColorAction", {{"node_path", NodePath("../Wreck")}, {"color", Color(1, 0, 0)}}));
+	memdelete(act("SCSetEnvironmentAction",
+			{{"property", 0}, {"fog_density", 0.25}, {"environment_path", NodePath("../World")}}));
+	const auto colour_of = [&](const char *path) {
+		return Object::cast_to<Resource>(in_scene(path)->get("material_override"))->get("albedo_color");
+	};
+	expect_each_time([&](const char *how) {
+		EXPECT_EQ(colour_of("Wreck"), Variant(Color(1, 0, 0))) << how;
+		EXPECT_EQ(colour_of("Car"), Variant(Color(1, 1, 1))) << how;
+		const Object *air = in_scene("World")->get("environment").get_validated_object();
+		EXPECT_EQ(air->get("fog_density"), Variant(0.25)) << how;
+	});
+}
+
+TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
+	file("res://room.tscn", put("Room"));
+	const Ref<PackedScene> room = files.back();
+	file("res://tree.tscn", put("Tree"));
+	const Settings dungeon = {{"start_room", room}, {"fight_rooms", Array::make(room)}, {"fight_room_count", 7}},
+				   forest = {{"scene_path", "res://tree.tscn"}, {"area_path", NodePath("../Field")}, {"count", 20},
+						   {"clear_first", true}};
+	Node *top = level();
+	CollisionShape2D *field = memnew(CollisionShape2D);
+	field->set_name("Field");
+	const Ref<RectangleShape2D> box = memnew(RectangleShape2D);
+	box->set_size(Vector2(1000, 1000));
+	field->set_shape(box);
+	top->add_child(field);
+	enter(top);
+	const auto build = [&] {
+		memdelete(act("SCBuildDungeonAction", dungeon));
+		memdelete(act("SCProceduralPlacementAction", forest));
+		run(0.05);
+	};
+	const auto expect = [&](const char *how) {
+		for (const char *when : {"as left", "the next floor"}) {
+			int rooms = 0, trees = 0;
+			for (const Variant &child : Array(scene()->get_children())) {
+				const String from = Object::cast_to<Node>(child)->get_scene_file_path();
+				rooms += from == "res://room.tscn";
+				trees += from == "res://tree.tscn";
+			}
+			EXPECT_EQ(rooms, 8) << how << ", " << when;
+			EXPECT_EQ(trees, 20) << how << ", " << when;
+			build();
+		}
+	};
+	build();
+	expect("at first");
+	expect_each_time(expect);
+}
+
+TEST_F(ComingBackTest, ARoomThatWasOffIsSeenWhenItIsOnAgain) {
+	Node *top = level(), *hall = memnew(Node);
+	put("Wolf", put("Room", top), Vector2(), wolf_design);
+	hall->set_name("Hall");
+	put("Chair", hall);
+	top->add_child(hall);
+	enter(top);
+	const auto turn = [&](int what) {
+		for (const char *path : {"../Room", "../Hall"}) {
+			memdelete(act("SCEnableNodeAction", {{"node_path", NodePath(path)}, {"what", what}}));
+		}
+	};
+	send("Room/Wolf", "noise");
+	turn(0);
+	ASSERT_FALSE(in_scene("Room")->get("visible"));
+	expect_each_time([&](const char *how) {
+		EXPECT_FALSE(in_scene("Room")->get("visible")) << how;
+		EXPECT_FALSE(in_scene("Room/Wolf")->can_process()) << how;
+		turn(1);
+		EXPECT_TRUE(in_scene("Room")->get("visible")) << how;
+		EXPECT_TRUE(in_scene("Hall/Chair")->get("visible")) << how;
+		EXPECT_TRUE(in_scene("Room/Wolf")->can_process()) << how;
+		EXPECT_EQ(state_of("Room/Wolf"), "Awake") << how;
+		turn(0);
+	});
+}
+
+TEST_F(ComingBackTest, WhatTheGameHasMadeIsThereOnce) {
+	const Ref<AudioStream> fire = sound("res://fire.wav", 1, true);
+	Node *top = level();
+	Node *coin = put("Coin", put("Hill", top), Vector2(3, 3));
+	put("Shine", coin);
+	does<Node2D>("Maker", top,
+			Array::make(make("SCDuplicateAction",
+								{{"node_path", NodePath("../../Hill/Coin")}, {"offset", Vector3(5, 0, 0)}}),
+					make("SCAddNodeAction", {{"type", "Marker2D"}, {"node_name", "Spot"}}),
+					make("SCPlaySoundAtPositionAction", {{"stream", fire}})));
+	enter(top);
+	go();
+	Node *copy = Object::cast_to<Node>(scene()->get_node<Node>("Hill")->get_child(1));
+	copy->get_child(0)->set("position", Vector2(1, 2));
+	expect_each_time(
+			[&](const char *how) {
+				const Array coins = scene()->get_node<Node>("Hill")->get_children();
+				ASSERT_EQ(coins.size(), 2) << how;
+				Node *second = Object::cast_to<Node>(coins[1]);
+				EXPECT_EQ(second->get("position"), Variant(Vector2(8, 3))) << how;
+				ASSERT_EQ(second->get_child_count(), 1) << how;
+				EXPECT_EQ(second->get_child(0)->get("position"), Variant(Vector2(1, 2))) << how;
+				EXPECT_EQ(scene()->find_children("*", "Marker2D", true, false).size(), 1) << how;
+				const Array players = scene()->find_children("*", "AudioStreamPlayer2D", true, false);
+				ASSERT_EQ(players.size(), 1) << how;
+				EXPECT_TRUE(players[0].get_validated_object()->call("is_playing")) << how;
+			},
+			[&] { memdelete(Object::cast_to<Node>(scene()->get_node<Node>("Hill")->get_child(1))); });
+}
+
+TEST_F(ComingBackTest, NothingIsSaidOfWhatIsAsInItsFile) {
+	Node *top = level();
+	for (const char *name : {"Rock", "Bush"}) {
+		put(name, top, Vector2(7, 7));
+	}
+	enter(top);
+	in_scene("Bush")->set("rotation", 1.0);
+	save();
+	const String record = saved("user://tallowmere/save.scene.json");
+	EXPECT_FALSE(record.contains("Rock"));
+	EXPECT_TRUE(record.contains("Bush"));
+}
+
+TEST_F(ComingBackTest, NoFileBringsCode) {
+	Node *top = level();
+	Label *sign = memnew(Label);
+	sign->set_name("Sign");
+	top->add_child(sign);
+	enter(top);
+	in_scene("Sign")->set("text", "Closed");
+	memdelete(act(
+			"SCAddNodeAction", {{"type", "Marker2D"}, {"node_name", "Spot"}, {"parent_path", NodePath("../Sign")}}));
+	save();
+	const char *const path = "user://tallowmere/save.scene.json";
+	const String whole = saved(path);
+	for (const auto &[text, instead] : std::vector<std::pair<const char *, const char *>>{
+				 {"\"sn:text\"", "\"sn:script\""},
+				 {"s:Marker2D", "s:res://addons/tallowmere/runtime/bag.gd"},
+				 {"s:Marker2D", "s:EditorPlugin"},
+				 {"s:Marker2D", "s:user://evil.tscn"},
+		 }) {
+		ASSERT_TRUE(whole.contains(text)) << text;
+		write(whole.replace(text, instead), path);
+		change(TITLE);
+		change(LEVEL);
+		load();
+		EXPECT_EQ(in_scene("Sign")->get_script(), Variant()) << instead;
+		EXPECT_EQ(in_scene("Sign")->get_child_count(), String(text).contains("Marker") ? 0 : 1) << instead;
+	}
+}
+
+TEST_F(ComingBackTest, GamesSavedBeforeLoadAsTheyDid) {
+	Node *top = level();
+	RigidBody2D *ball = memnew(RigidBody2D);
+	ball->set_name("Ball");
+	top->add_child(ball);
+	enter(top);
+	write(R"({"type": "Dictionary", "args": ["s:scene", "s:res://level.tscn", "s:gone", [], "s:loot", [], "s:left_behind", [],
+		"s:nodes", {"type": "Dictionary", "args": ["s:Ball", {"type": "Dictionary", "args": [
+			"s:place", {"type": "Transform2D", "args": [1, 0, 0, 1, 30, 40]},
+			"s:motion", {"type": "Dictionary", "args": ["sn:linear_velocity", {"type": "Vector2", "args": [5, 6]}]},
+			"s:changed", {"type": "Dictionary", "args": ["sn:visible", false, "sn:group:red", true]}]}]}]})",
+			"user://tallowmere/save.scene.json");
+	load();
+	EXPECT_EQ(place_of("Ball"), Vector2(30, 40));
+	EXPECT_EQ(in_scene("Ball")->get("linear_velocity"), Variant(Vector2(5, 6)));
+	EXPECT_FALSE(in_scene("Ball")->get("visible"));
+	EXPECT_TRUE(in_scene("Ball")->is_in_group("red"));
+}
+
+TEST_F(ComingBackTest, WhatAScriptPutsBackIntoTheSceneBeginsAnew) {
+	const Ref<AudioStream> hiss = sound("res://hiss.wav", 0.2);
+	Node *top = level();
+	does<PointLight2D>("Lamp", top,
+			Array::make(make("SCSetLightAction", {{"enabled", 2}, {"duration", 0}}),
+					make("SCPlaySoundAtPositionAction", {{"stream", hiss}})));
+	enter(top);
+	go();
+	run(1);
+	ASSERT_FALSE(in_scene("Lamp")->get("enabled"));
+	Node *lamp = in_scene("Lamp");
+	scene()->remove_child(lamp);
+	scene()->add_child(lamp);
+	run(0.05);
+	EXPECT_FALSE(lamp->get("enabled"));
+	EXPECT_EQ(scene()->find_children("*", "AudioStreamPlayer2D", true, false).size(), 1);
+}

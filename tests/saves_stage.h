@@ -1,0 +1,38 @@
+// The stage with a small game that can be saved.
+#pragma once
+
+#include "scenes_stage.h"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+
+namespace stage {
+
+inline constexpr const char *SAVING = "SCSaveGameAction", *FILE_PATH = "user://tallowmere/save.json";
+enum What { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };
+
+template <typename S>
+class WithSaves : public S {
+protected:
+	static String saved(const char *p_path = FILE_PATH) { return FileAccess::get_file_as_string(p_path); }
+	static void write(const String &p_text, const char *p_path = FILE_PATH) {
+		DirAccess::make_dir_recursive_absolute("user://tallowmere");
+		FileAccess::open(p_path, FileAccess::WRITE)->store_string(p_text);
+	}
+	static typename S::Settings doing(int p_what, typename S::Settings p_more = {}) {
+		p_more.insert(p_more.end(), {{"what", p_what}, {"worked_event", "worked"}, {"failed_event", "failed"}});
+		return p_more;
+	}
+};
+
+class SavingScenesTest : public WithSaves<ScenesStage> {
+protected:
+	/// In a game that has just begun and knows of nothing.
+	void load_the_next_day(const char *p_scene) {
+		change(TITLE);
+		change(p_scene);
+		act(SAVING, doing(LOAD_THE_SCENE));
+	}
+};
+
+} // namespace stage
