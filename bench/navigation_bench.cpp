@@ -3,6 +3,7 @@
 
 #include "core/frames.hpp"
 
+#include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -13,10 +13,17 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
 
 #include <algorithm>
 
 using namespace godot;
+
+SCMachineAction::SCMachineAction() { set_from_variables(Dictionary()); }
+
+void SCMachineAction::set_from_variables(const Dictionary &named) {
+	from_variables = TypedDictionary<StringName, StringName>(named);
+}
 
 // ---- The class's own answers ----
 

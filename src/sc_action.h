@@ -22,7 +22,6 @@
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/binder_common.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
-#include <godot_cpp/variant/typed_dictionary.hpp>
 
 class SCMachineBase;
 struct SCNativeAction;
@@ -40,10 +39,13 @@ public:
 	bool wait_for_previous = false;
 	bool disabled = false;
 	godot::String display_name;
-	/// Setting to the variable that it is read from.
-	godot::TypedDictionary<godot::StringName, godot::StringName> from_variables;
+	/// Setting to the variable that it is read from. Typed so by the source: every kind includes this header, and the
+	/// typed dictionary's takes seconds to compile.
+	godot::Dictionary from_variables;
 	/// What stood in those settings before they were first read.
 	godot::Dictionary _typed_in;
+
+	SCMachineAction();
 
 	void set_run_mode(int mode) { run_mode = mode; }
 	int get_run_mode() const { return run_mode; }
@@ -55,10 +57,8 @@ public:
 	bool get_disabled() const { return disabled; }
 	void set_display_name(const godot::String &name) { display_name = name; }
 	godot::String get_display_name() const { return display_name; }
-	void set_from_variables(const godot::TypedDictionary<godot::StringName, godot::StringName> &named) {
-		from_variables = named;
-	}
-	godot::TypedDictionary<godot::StringName, godot::StringName> get_from_variables() const { return from_variables; }
+	void set_from_variables(const godot::Dictionary &named);
+	godot::Dictionary get_from_variables() const { return from_variables; }
 	godot::Dictionary get_typed_in() const { return _typed_in; }
 
 	// ---- The class's own answers ----
@@ -211,7 +211,7 @@ public:
 	static godot::String shown_line(godot::Object *object);
 	static bool has_a_hole(const godot::String &line);
 	static godot::String summary_with_variables(godot::Object *object, const godot::String &said);
-	static godot::TypedDictionary<godot::StringName, godot::StringName> variables_behind(const godot::Object *object);
+	static godot::Dictionary variables_behind(const godot::Object *object);
 	static godot::Array _line_marked(godot::Object *object, const godot::StringName &setting, int number);
 	static godot::Array _yes_or_no_that_changed(
 			const godot::String &said, const godot::String &marked, const godot::String &name);

@@ -11,8 +11,15 @@
 #include "sc_machine_base.h"
 
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
 
 using namespace godot;
+
+SCMachineCondition::SCMachineCondition() { set_from_variables(Dictionary()); }
+
+void SCMachineCondition::set_from_variables(const Dictionary &named) {
+	from_variables = TypedDictionary<StringName, StringName>(named);
+}
 
 // ---- The class's own answers ----
 
@@ -158,7 +165,8 @@ void SCMachineCondition::_bind_methods() {
 	core_setting<&K::invert>("invert");
 	core_setting<&K::wait_for_actions>("wait_for_actions");
 	core_setting<&K::display_name>("display_name");
-	core_setting<&K::from_variables>("from_variables", hinted(PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName"));
+	setting<&K::set_from_variables, &K::get_from_variables>("from_variables",
+			hinted(PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName"), nullptr, {.argument = "from_variables"});
 	ClassDB::bind_method(D_METHOD("set_can_rest", "can_rest"), &K::set_field<&K::can_rest>);
 	ClassDB::bind_method(D_METHOD("get_can_rest"), &K::get_field<&K::can_rest>);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "can_rest", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_can_rest",

@@ -12,7 +12,6 @@
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
-#include <godot_cpp/variant/typed_dictionary.hpp>
 
 class SCMachineBase;
 
@@ -26,12 +25,17 @@ public:
 	/// Ask only once every action of the state has finished.
 	bool wait_for_actions = false;
 	godot::String display_name;
-	/// Setting to the variable that it is read from.
-	godot::TypedDictionary<godot::StringName, godot::StringName> from_variables;
+	/// Setting to the variable that it is read from. Typed so by the source: every kind includes this header, and the
+	/// typed dictionary's takes seconds to compile.
+	godot::Dictionary from_variables;
 	/// What stood in those settings before they were first read.
 	godot::Dictionary _typed_in;
 	/// It may be able to name signals to wait for, in place of being asked every frame. Never saved.
 	bool can_rest = false;
+
+	SCMachineCondition();
+	void set_from_variables(const godot::Dictionary &named);
+	godot::Dictionary get_from_variables() const { return from_variables; }
 
 	// ---- The class's own answers ----
 

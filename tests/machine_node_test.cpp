@@ -423,7 +423,7 @@ TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
 		Words told;
 		for (const engine::DebuggerMessage &message : std::exchange(engine::debugger_messages(), {})) {
 			EXPECT_EQ(message.data[0], Variant("/root/Door/Machine"));
-			told.push_back((message.name + " " + Variant(message.data.slice(1)).stringify()).utf8().get_data());
+			told.push_back((message.name + String(" ") + Variant(message.data.slice(1)).stringify()).utf8().get_data());
 		}
 		return told;
 	};

@@ -54,11 +54,20 @@ protected:
 	Node *machine = nullptr;
 
 	/// A resource of the class with these settings.
+	/// What a script hands over when it declared the list as a constant: it can only be read.
+	static Array constant(const Array &p_items, int64_t p_type = Variant::NIL) {
+		Array list(p_items, p_type, StringName(), Variant());
+		list.make_read_only();
+		return list;
+	}
+	/// Lists are constants, but for those of actions, states and other resources: each test sees that the kinds bear it.
 	static Ref<Resource> make(const char *p_class, const Settings &p_settings = {}) {
 		const Ref<Resource> made = ClassDB::instantiate(p_class);
 		EXPECT_TRUE(made.is_valid()) << p_class;
 		for (const auto &[name, value] : p_settings) {
-			made->set(name, value);
+			const int64_t item_type = Array(made->get(name)).get_typed_builtin();
+			const bool is_constant = value.get_type() == Variant::ARRAY && item_type != Variant::OBJECT;
+			made->set(name, is_constant ? Variant(constant(value, item_type)) : value);
 		}
 		return made;
 	}

@@ -18,8 +18,8 @@ public:
 	Captured() {
 		engine::set_output_listener([this](const engine::OutputMessage &p_message) {
 			if (p_message.kind != engine::OutputKind::LINE) {
-				text += (p_message.text + "\n   at: " + p_message.function + " (" + p_message.file + ":" +
-						godot::itos(p_message.line) + ")\n")
+				text += (p_message.text + godot::String("\n   at: ") + p_message.function + " (" + p_message.file +
+						":" + godot::itos(p_message.line) + ")\n")
 								.utf8()
 								.get_data();
 			}

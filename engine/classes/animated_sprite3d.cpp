@@ -3,6 +3,8 @@
 
 #include "core/animation/frame_player.inl"
 
+#include <godot_cpp/classes/texture2d.hpp>
+
 ENGINE_CLASS(AnimatedSprite3D)
 
 namespace godot {

@@ -59,7 +59,7 @@ Ref<Animation> AnimationMixer::get_animation(const StringName &p_name) const {
 PackedStringArray AnimationMixer::get_animation_list() const {
 	PackedStringArray names;
 	const Array keys = libraries.keys();
-	for (const String library : keys) {
+	for (String library : keys) {
 		const TypedArray<StringName> clips = Ref<AnimationLibrary>(libraries[library])->get_animation_list();
 		for (const String clip : clips) {
 			names.push_back(library.is_empty() ? clip : library + "/" + clip);

@@ -8,6 +8,7 @@
 #include "core/engine_class.hpp"
 
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_node_state_machine_transition.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
 #include <algorithm>

@@ -123,14 +123,14 @@ void AnimationPlayer::finish(bool p_tell) {
 	}
 }
 
-void AnimationPlayer::set_current_animation(const String &p_animation) {
-	if (p_animation.is_empty() || p_animation == "[stop]") {
+void AnimationPlayer::set_current_animation(const StringName &p_animation) {
+	if (p_animation.is_empty() || String(p_animation) == "[stop]") {
 		stop();
 	} else if (!playing || p_animation != String(assigned)) {
 		play(p_animation, -1.0, playing ? (float)place->speed : 1.0f);
 	}
 }
-void AnimationPlayer::set_assigned_animation(const String &p_animation) {
+void AnimationPlayer::set_assigned_animation(const StringName &p_animation) {
 	if (playing) {
 		play(p_animation, -1.0, (float)place->speed);
 	} else if (assign(p_animation)) {

@@ -41,7 +41,7 @@ String free_name(const String &p_name, const Bus *p_own = nullptr) {
 	};
 	String name = p_name;
 	for (int64_t number = 2; is_taken(name); number++) {
-		name = p_name + " " + String::num_int64(number);
+		name = p_name + String(" ") + String::num_int64(number);
 	}
 	return name;
 }

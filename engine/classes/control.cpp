@@ -435,7 +435,7 @@ void Control::warp_mouse(const Vector2 &p_position) {
 static const String OVERRIDES = "theme_override_";
 
 void Control::set_override(const String &p_kind, const StringName &p_name, const Variant &p_value) {
-	const String key = p_kind + "/" + String(p_name);
+	const String key = p_kind + String("/") + String(p_name);
 	if (p_value.get_type() == Variant::NIL) {
 		theme_overrides.erase(key);
 	} else {

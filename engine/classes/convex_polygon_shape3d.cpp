@@ -14,7 +14,7 @@ ConvexPolygonShape3D::~ConvexPolygonShape3D() { delete hull; }
 
 void ConvexPolygonShape3D::set_points(const PackedVector3Array &p_points) {
 	points = p_points;
-	*hull = engine::hull_of(std::vector<engine::Point>(points.begin(), points.end()));
+	*hull = engine::hull_of(std::vector<engine::Point>(points.ptr(), points.ptr() + points.size()));
 	engine::ShapeAccess::changed(this);
 }
 

@@ -139,7 +139,7 @@ bool FileAccess::store_buffer(const PackedByteArray &p_buffer) {
 			std::fwrite(p_buffer.ptr(), 1, p_buffer.size(), file(stream)) == (size_t)p_buffer.size();
 }
 bool FileAccess::store_string(const String &p_string) { return store_buffer(p_string.to_utf8_buffer()); }
-bool FileAccess::store_line(const String &p_line) { return store_string(p_line + "\n"); }
+bool FileAccess::store_line(const String &p_line) { return store_string(p_line + String("\n")); }
 
 void FileAccess::_bind_methods() {
 	const StringName name = get_class_static();

@@ -3,11 +3,15 @@
 
 #include "core/engine_class.hpp"
 
+#include <godot_cpp/classes/mesh_library.hpp>
+
 #include <cmath>
 
 ENGINE_CLASS(GridMap)
 
 namespace godot {
+
+ENGINE_RESOURCE_ACCESS(GridMap, MeshLibrary, mesh_library)
 
 void GridMap::set_cell_item(const Vector3i &p_position, int32_t p_item, int32_t p_orientation) {
 	if (p_item < 0) {

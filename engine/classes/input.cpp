@@ -231,7 +231,7 @@ void Input::take_event(const Ref<InputEvent> &p_event) {
 	const InputEventAction *by_name = cast_to<InputEventAction>(p_event.ptr());
 	const InputMap *map = InputMap::get_singleton();
 	for (const InputMap::Action &action : map->actions) {
-		InputEvent::Answer answer;
+		engine::ActionAnswer answer;
 		const int binding = by_name ? (by_name->get_action() == action.name ? 0 : -1)
 									: map->find_binding(p_event.ptr(), action, false, answer);
 		if (binding < 0) {

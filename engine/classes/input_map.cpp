@@ -59,7 +59,7 @@ InputMap::Action *InputMap::find_or_complain(const StringName &p_action) {
 }
 
 int InputMap::find_binding(
-		const InputEvent *p_event, const Action &p_action, bool p_exact, InputEvent::Answer &r_answer) const {
+		const InputEvent *p_event, const Action &p_action, bool p_exact, engine::ActionAnswer &r_answer) const {
 	constexpr int ANY_DEVICE = -1;
 	for (size_t i = 0; i < p_action.events.size(); i++) {
 		const InputEvent *binding = p_action.events[i].ptr();
@@ -72,7 +72,7 @@ int InputMap::find_binding(
 }
 
 int InputMap::find_binding(
-		const InputEvent *p_event, const StringName &p_action, bool p_exact, InputEvent::Answer &r_answer) const {
+		const InputEvent *p_event, const StringName &p_action, bool p_exact, engine::ActionAnswer &r_answer) const {
 	const Action *action = const_cast<InputMap *>(this)->find_or_complain(p_action);
 	if (!action) {
 		return -1;

@@ -3,9 +3,13 @@
 
 #include "core/engine_class.hpp"
 
+#include <godot_cpp/classes/resource.hpp>
+
 ENGINE_CLASS(PhysicsShapeQueryParameters2D)
 
 namespace godot {
+
+ENGINE_RESOURCE_ACCESS(PhysicsShapeQueryParameters2D, Resource, shape)
 
 void PhysicsShapeQueryParameters2D::_bind_methods() {
 	bind_question(get_class_static());

@@ -3,9 +3,13 @@
 
 #include "core/engine_class.hpp"
 
+#include <godot_cpp/classes/resource.hpp>
+
 ENGINE_CLASS(PhysicsShapeQueryParameters3D)
 
 namespace godot {
+
+ENGINE_RESOURCE_ACCESS(PhysicsShapeQueryParameters3D, Resource, shape)
 
 void PhysicsShapeQueryParameters3D::_bind_methods() {
 	bind_question(get_class_static());

@@ -5,6 +5,7 @@
 #include "core/text/letters.hpp"
 #include "core/text/regex.hpp"
 
+#include <godot_cpp/classes/reg_ex_match.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 

@@ -126,7 +126,7 @@ struct DeepCopy {
 		const TypedArray<Dictionary> properties = p_from->get_property_list();
 		for (const Variant &entry : properties) {
 			const PropertyInfo property = PropertyInfo::from_dict(entry);
-			if ((property.usage & PROPERTY_USAGE_STORAGE) && property.name != "script") {
+			if ((property.usage & PROPERTY_USAGE_STORAGE) && String(property.name) != "script") {
 				p_to->set(property.name, p_value(p_from->get(property.name)));
 			}
 		}

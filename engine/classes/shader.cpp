@@ -5,6 +5,7 @@
 #include "core/resource_files.hpp"
 
 #include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/reg_ex_match.hpp>
 
 #include <algorithm>
 

@@ -3,6 +3,7 @@
 
 #include "core/engine_class.hpp"
 
+#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
 #include <algorithm>

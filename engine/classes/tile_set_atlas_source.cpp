@@ -3,12 +3,15 @@
 
 #include "core/engine_class.hpp"
 
+#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 
 ENGINE_CLASS(TileSetAtlasSource)
 
 namespace godot {
+
+ENGINE_RESOURCE_ACCESS(TileSetAtlasSource, Texture2D, texture)
 
 TileSetAtlasSource::~TileSetAtlasSource() {
 	for (const auto &[place, tile] : tiles) {

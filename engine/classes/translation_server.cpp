@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
@@ -33,7 +34,7 @@ static String name_in(std::initializer_list<std::pair<const char *, const char *
 
 String TranslationServer::get_locale_name(const String &p_locale) const {
 	const PackedStringArray parts = parts_of(p_locale);
-	const String language =
+	String language =
 			name_in({{"ar", "Arabic"}, {"cs", "Czech"}, {"de", "German"}, {"en", "English"}, {"es", "Spanish"},
 							{"fr", "French"}, {"it", "Italian"}, {"ja", "Japanese"}, {"ko", "Korean"}, {"nl", "Dutch"},
 							{"pl", "Polish"}, {"pt", "Portuguese"}, {"ru", "Russian"}, {"sv", "Swedish"},
@@ -70,6 +71,10 @@ void TranslationServer::set_locale(const String &p_locale) {
 	}
 }
 
+void TranslationServer::add_translation(const Ref<Translation> &p_translation) {
+	translations.push_back(p_translation);
+}
+void TranslationServer::clear() { translations.clear(); }
 void TranslationServer::remove_translation(const Ref<Translation> &p_translation) {
 	translations.erase(std::remove(translations.begin(), translations.end(), p_translation), translations.end());
 }

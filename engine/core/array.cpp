@@ -44,7 +44,7 @@ Array::Array(const Array &p_base, int64_t p_type, const StringName &p_class_name
 Array::Array(std::initializer_list<Variant> p_init) : Array() { list->items = p_init; }
 
 #define FROM_PACKED(m_type)                                                                                            \
-	Array::Array(const m_type &p_from) : Array() { list->items.assign(p_from.begin(), p_from.end()); }                 \
+	Array::Array(const m_type &p_from) : Array() { list->items.assign(p_from.ptr(), p_from.ptr() + p_from.size()); }   \
 	m_type::m_type(const Array &p_from) {                                                                              \
 		resize(p_from.size());                                                                                         \
 		for (int64_t i = 0; i < p_from.size(); i++) {                                                                  \
@@ -208,7 +208,8 @@ int64_t Array::rfind_custom(const Callable &p_method, int64_t p_from) const {
 	return -1;
 }
 int64_t Array::count(const Variant &p_value) const {
-	return std::count_if(begin(), end(), [&](const Variant &p_item) { return equal(p_item, p_value); });
+	return std::count_if(
+			list->items.begin(), list->items.end(), [&](const Variant &p_item) { return equal(p_item, p_value); });
 }
 bool Array::has(const Variant &p_value) const { return find(p_value) >= 0; }
 
@@ -271,9 +272,10 @@ void Array::reverse() {
 	std::reverse(list->items.begin(), list->items.end());
 }
 int64_t Array::bsearch(const Variant &p_value, bool p_before) const {
-	const Variant *place = p_before ? std::lower_bound(begin(), end(), p_value, comes_before)
-									: std::upper_bound(begin(), end(), p_value, comes_before);
-	return place - begin();
+	const auto begin = list->items.begin(), end = list->items.end();
+	return (p_before ? std::lower_bound(begin, end, p_value, comes_before)
+					 : std::upper_bound(begin, end, p_value, comes_before)) -
+			begin;
 }
 int64_t Array::bsearch_custom(const Variant &p_value, const Callable &p_func, bool p_before) const {
 	const std::vector<Variant> items = list->items;
@@ -363,7 +365,8 @@ bool Array::operator==(const Array &p_other) const {
 	return list == p_other.list || engine::deep_equal(*this, p_other, 0);
 }
 bool Array::operator<(const Array &p_other) const {
-	return std::lexicographical_compare(begin(), end(), p_other.begin(), p_other.end(), comes_before);
+	const std::vector<Variant> &mine = list->items, &others = p_other.list->items;
+	return std::lexicographical_compare(mine.begin(), mine.end(), others.begin(), others.end(), comes_before);
 }
 Array Array::operator+(const Array &p_other) const {
 	Array sum;
@@ -394,5 +397,11 @@ Variant &Array::operator[](int64_t p_index) {
 	return list->items[p_index];
 }
 
-const Variant *Array::begin() const { return list->items.data(); }
-const Variant *Array::end() const { return list->items.data() + list->items.size(); }
+/// The engine's library walks off a read-only list here. This one has no places to give.
+Array::Iterator Array::begin() {
+	REFUSE_READ_ONLY(Iterator(nullptr));
+	return Iterator(list->items.data());
+}
+Array::Iterator Array::end() { return Iterator(list->read_only ? nullptr : list->items.data() + list->items.size()); }
+Array::ConstIterator Array::begin() const { return ConstIterator(list->items.data()); }
+Array::ConstIterator Array::end() const { return ConstIterator(list->items.data() + list->items.size()); }

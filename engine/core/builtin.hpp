@@ -93,7 +93,7 @@ constexpr Variant::Type type_of() {
 	if constexpr (std::is_void_v<T>) {
 		return Variant::NIL;
 	} else {
-		return GetTypeInfo<std::decay_t<T>>::VARIANT_TYPE;
+		return TYPE_OF<std::decay_t<T>>;
 	}
 }
 
@@ -186,7 +186,7 @@ using Defaults = std::vector<Variant>;
 
 template <typename T>
 struct BuiltinBinder {
-	BuiltinType &type = builtin_type(GetTypeInfo<T>::VARIANT_TYPE);
+	BuiltinType &type = builtin_type(TYPE_OF<T>);
 
 	void add(const BuiltinFunction &p_method) {
 		if (type.methods.insert_or_assign(p_method.name, p_method).second) {

@@ -21,7 +21,7 @@ template <auto Get, auto Set, typename T>
 static void property(BuiltinBinder<T> &b, const char *p_name) {
 	using Value = std::decay_t<decltype(Get(std::declval<const T &>()))>;
 	b.member(
-			p_name, GetTypeInfo<Value>::VARIANT_TYPE,
+			p_name, engine::TYPE_OF<Value>,
 			[](const Variant &p_self) { return Variant(Get(VariantAccess::get<T>(p_self))); },
 			[](Variant &r_self, const Variant &p_value) {
 				Set(VariantAccess::get<T>(r_self), VariantCaster<Value>::cast(p_value));

@@ -1,4 +1,5 @@
 // Calling things: methods by name, custom callables, values bound to them; and signals as values.
+#include "core/containers.hpp"
 #include "core/message_queue.hpp"
 #include "core/object_access.hpp"
 
@@ -26,7 +27,7 @@ public:
 		}
 		return hash;
 	}
-	String get_as_text() const override { return inner; }
+	String get_as_text() const override { return VariantAccess::text_of(inner); }
 	static bool equal(const CallableCustom *p_a, const CallableCustom *p_b) {
 		const BoundCallable *a = static_cast<const BoundCallable *>(p_a);
 		const BoundCallable *b = static_cast<const BoundCallable *>(p_b);
@@ -113,7 +114,7 @@ Callable::Callable(Callable &&p_other) noexcept : method(p_other.method), object
 	p_other.method = StringName();
 	p_other.object = 0;
 }
-Callable::Callable(const Object *p_object, const StringName &p_method) : method(p_method) {
+Callable::Callable(Object *p_object, const StringName &p_method) : method(p_method) {
 	ERR_FAIL_COND_MSG(p_method.is_empty(), "Method argument to Callable constructor must be a non-empty string.");
 	object = p_object ? p_object->get_instance_id() : 0;
 }
@@ -193,9 +194,7 @@ int64_t Callable::hash() const {
 	return code ? code->hash() : method.hash() * 31 + (uint32_t)(object ^ object >> 32);
 }
 
-Callable Callable::bindv(const Array &p_arguments) const {
-	return bound(*this, std::vector<Variant>(p_arguments.begin(), p_arguments.end()), 0);
-}
+Callable Callable::bindv(const Array &p_arguments) const { return bound(*this, engine::items_of(p_arguments), 0); }
 Callable Callable::bound_to(const Variant *p_values, int p_count) const {
 	return bound(*this, std::vector<Variant>(p_values, p_values + p_count), 0);
 }
@@ -205,7 +204,7 @@ Callable Callable::unbind(int64_t p_argcount) const {
 }
 
 Variant Callable::callv(const Array &p_arguments) const {
-	return call_with(p_arguments.begin(), (int)p_arguments.size());
+	return call_with(engine::items_of(p_arguments).data(), (int)p_arguments.size());
 }
 
 Variant Callable::call_with(const Variant *p_values, int p_count) const {
@@ -235,15 +234,15 @@ bool Callable::operator==(const Callable &p_other) const {
 					own->get_compare_equal_func()(own, other));
 }
 
-Callable::operator String() const {
-	if (const CallableCustom *code = VariantAccess::custom(*this)) {
+String VariantAccess::text_of(const Callable &p_callable) {
+	if (const CallableCustom *code = custom(p_callable)) {
 		return code->get_as_text();
 	}
-	const Object *owner = get_object();
+	const Object *owner = p_callable.get_object();
 	if (owner) {
-		return owner->get_class() + "::" + String(method);
+		return owner->get_class() + "::" + String(p_callable.method);
 	}
-	return object ? "null::" + String(method) : String("null::null");
+	return p_callable.object ? "null::" + String(p_callable.method) : String("null::null");
 }
 
 // Callables of C++ methods.
@@ -280,7 +279,7 @@ void internal::MethodCallable::call(const Variant **p_arguments, int p_argcount,
 
 // Signals as values.
 
-Signal::Signal(const Object *p_object, const StringName &p_signal) :
+Signal::Signal(Object *p_object, const StringName &p_signal) :
 		name(p_signal), object(p_object ? p_object->get_instance_id() : 0) {}
 bool Signal::is_null() const { return object == 0 && name.is_empty(); }
 Object *Signal::get_object() const { return ObjectDB::get_instance(object); }
@@ -314,7 +313,7 @@ void Signal::emit_with(const Variant *p_values, int p_count) const {
 	ERR_FAIL_NULL(owner);
 	ObjectAccess::emit(owner, name, p_values, p_count);
 }
-Signal::operator String() const {
-	const Object *owner = get_object();
-	return (owner ? owner->get_class() : String("null")) + "::[signal]" + String(name);
+String VariantAccess::text_of(const Signal &p_signal) {
+	const Object *owner = p_signal.get_object();
+	return (owner ? owner->get_class() : String("null")) + "::[signal]" + String(p_signal.name);
 }

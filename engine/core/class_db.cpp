@@ -531,15 +531,6 @@ Variant MethodBind::call(GDExtensionClassInstancePtr p_instance, const GDExtensi
 		const Variant::Type wanted = argument_infos[i].type;
 		if (args[i]->get_type() != wanted && !Variant::can_convert_strict(args[i]->get_type(), wanted)) {
 			r_error = {GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT, i, wanted};
-			return Variant();
-		}
-		const StringName &class_name = argument_infos[i].class_name;
-		if (wanted == Variant::OBJECT && !class_name.is_empty()) {
-			const Object *object = args[i]->get_validated_object();
-			if (object && !object->is_class(class_name)) {
-				r_error = {GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT, i, wanted};
-				return Variant();
-			}
 		}
 	}
 	return signature->call(method, p_instance, args);

@@ -30,6 +30,8 @@ struct ArrayData {
 	Variant scratch;
 };
 
+inline const std::vector<Variant> &items_of(const Array &p_list) { return VariantAccess::list(p_list)->items; }
+
 /// A table's entries are nodes, so that a reference to a value stays good while others come and go.
 struct DictionaryEntry {
 	Variant key;

@@ -391,7 +391,7 @@ Variant Dictionary::get_or_add(const Variant &p_key, const Variant &p_default) {
 		return entry->value;
 	}
 	set(p_key, p_default);
-	return get(p_key);
+	return get(p_key, Variant());
 }
 bool Dictionary::set(const Variant &p_key, const Variant &p_value) {
 	REFUSE_READ_ONLY(false);

@@ -114,7 +114,7 @@ bool load_module(const String &p_file, String &r_problem) {
 	const String symbol = value_of(text.str(), "entry_symbol");
 	const String library = value_of(text.str(), "tallowmere_player");
 	if (!file || symbol.is_empty() || library.is_empty()) {
-		r_problem = p_file + " names no entry_symbol or no library for tallowmere_player.";
+		r_problem = vformat("%s names no entry_symbol or no library for tallowmere_player.", p_file);
 		return false;
 	}
 	const String library_path = library.is_absolute_path() ? ProjectSettings::get_singleton()->globalize_path(library)

@@ -1,6 +1,7 @@
 // Objects: their ids, their life, and everything that is reached by name.
 //
 // Ids name a slot and how often it was used before, so that finding an object is one look and an id never comes back.
+#include "core/containers.hpp"
 #include "core/engine_class.hpp"
 #include "core/engine_state.hpp"
 #include "core/message_queue.hpp"
@@ -195,7 +196,7 @@ Variant ObjectAccess::callp(Object *p_object, const StringName &p_method, const 
 
 String call_error_text(
 		const StringName &p_method, const Variant **p_args, int p_count, const GDExtensionCallError &p_error) {
-	const String method = "'" + String(p_method) + "'";
+	String method = "'" + String(p_method) + "'";
 	switch (p_error.error) {
 		case GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT: {
 			const Variant::Type given =
@@ -262,10 +263,10 @@ Variant ObjectAccess::get(const Object *p_object, const StringName &p_name, bool
 		return value;
 	}
 	if (p_object->has_method(p_name)) {
-		return Callable(p_object, p_name);
+		return Callable(const_cast<Object *>(p_object), p_name);
 	}
 	if (p_object->has_signal(p_name)) {
-		return Signal(p_object, p_name);
+		return Signal(const_cast<Object *>(p_object), p_name);
 	}
 	r_found = false;
 	return Variant();
@@ -304,6 +305,7 @@ using engine::ObjectAccess;
 using engine::ObjectExtra;
 using engine::ScriptInstance;
 using engine::SignalSlots;
+using engine::VariantAccess;
 
 Object *ObjectDB::get_instance(uint64_t p_object_id) { return engine::objects().find(p_object_id); }
 
@@ -343,7 +345,7 @@ void internal::object_delete(Wrapped *p_object) {
 
 bool Object::derives_from(const ClassInfo *p_class) const { return ClassInfo::of(this)->derives_from(p_class); }
 String Object::get_class() const { return ClassInfo::of(this)->name; }
-bool Object::is_class(const String &p_class) const {
+bool Object::is_class(const StringName &p_class) const {
 	const ClassInfo *wanted = engine::known_class(p_class);
 	return wanted && derives_from(wanted);
 }
@@ -390,7 +392,7 @@ String Object::to_string() {
 		return (node->get_name().is_empty() ? String() : String(node->get_name()) + ":") + plain;
 	}
 	if (const Resource *resource = cast_to<Resource>(this)) {
-		const String name = resource->get_name();
+		String name = resource->get_name();
 		return (name.is_empty() ? String() : name + " ") + "(" + resource->get_path() + "):" + plain;
 	}
 	return plain;
@@ -516,7 +518,7 @@ Variant Object::call_with(const StringName &p_method, const Variant *p_values, i
 	return ObjectAccess::callp(this, p_method, args, p_count, error);
 }
 Variant Object::callv(const StringName &p_method, const Array &p_arg_array) {
-	return call_with(p_method, p_arg_array.begin(), (int)p_arg_array.size());
+	return call_with(p_method, engine::items_of(p_arg_array).data(), (int)p_arg_array.size());
 }
 void Object::call_later(const StringName &p_method, const Variant *p_values, int p_count) {
 	engine::queue_call(Callable(this, p_method), p_values, p_count);
@@ -675,7 +677,7 @@ Error Object::connect(const StringName &p_signal, const Callable &p_callable, ui
 			"Cannot connect to '" + String(p_signal) + "': the provided callable is null.");
 	ERR_FAIL_COND_V_MSG(!has_signal(p_signal), ERR_INVALID_PARAMETER,
 			"In Object of type '" + get_class() + "': Attempt to connect nonexistent signal '" + String(p_signal) +
-					"' to callable '" + String(p_callable) + "'.");
+					"' to callable '" + VariantAccess::text_of(p_callable) + "'.");
 	ObjectExtra &own = ObjectAccess::extra(this);
 	SignalSlots *slots = engine::slots_of(&own, p_signal);
 	if (!slots) {
@@ -689,8 +691,8 @@ Error Object::connect(const StringName &p_signal, const Callable &p_callable, ui
 			return OK;
 		}
 		ERR_FAIL_V_MSG(ERR_INVALID_PARAMETER,
-				"Signal '" + String(p_signal) + "' is already connected to given callable '" + String(p_callable) +
-						"' in that object.");
+				"Signal '" + String(p_signal) + "' is already connected to given callable '" +
+						VariantAccess::text_of(p_callable) + "' in that object.");
 	}
 	// Connections to objects that are gone would otherwise pile up on a signal that is never emitted.
 	if (slots->connections.size() == slots->connections.capacity()) {
@@ -705,7 +707,7 @@ void Object::disconnect(const StringName &p_signal, const Callable &p_callable) 
 	const int known = slots ? engine::connection_to(*slots, p_callable) : -1;
 	ERR_FAIL_COND_MSG(known < 0,
 			"Attempt to disconnect a nonexistent connection from '" + to_string() + "'. Signal: '" + String(p_signal) +
-					"', callable: '" + String(p_callable) + "'.");
+					"', callable: '" + VariantAccess::text_of(p_callable) + "'.");
 	if (--slots->connections[known].times > 0) {
 		return;
 	}
@@ -731,7 +733,7 @@ TypedArray<Dictionary> Object::get_signal_connection_list(const StringName &p_si
 		for (const Connection &connection : slots->connections) {
 			if (!engine::target_is_gone(connection)) {
 				Dictionary described;
-				described["signal"] = Signal(this, p_signal);
+				described["signal"] = Signal(const_cast<Object *>(this), p_signal);
 				described["callable"] = connection.callable;
 				described["flags"] = connection.flags;
 				connections.push_back(described);
@@ -794,8 +796,8 @@ Error Object::emit_with(const StringName &p_signal, const Variant *p_values, int
 		GDExtensionCallError error;
 		engine::call_callable(callable, args, p_count, result, error);
 		if (error.error != GDEXTENSION_CALL_OK && error.error != GDEXTENSION_CALL_ERROR_INSTANCE_IS_NULL) {
-			ERR_PRINT("Error calling from signal '" + String(signal) +
-					"' to callable: " + engine::call_error_text(String(callable), args, p_count, error));
+			ERR_PRINT("Error calling from signal '" + String(signal) + "' to callable: " +
+					engine::call_error_text(VariantAccess::text_of(callable), args, p_count, error));
 		}
 	}
 	return OK;

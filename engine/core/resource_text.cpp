@@ -39,7 +39,8 @@ class Reader {
 	}
 
 	Ref<Resource> fail(const String &p_reason) {
-		ERR_FAIL_V_MSG(nullptr, path + ":" + String::num_int64(text.line) + " - Parse Error: " + p_reason + ".");
+		ERR_FAIL_V_MSG(
+				nullptr, path + String(":") + String::num_int64(text.line) + " - Parse Error: " + p_reason + ".");
 	}
 
 	String field(const char *p_name) const { return text.fields.get(p_name, String()); }
@@ -93,7 +94,7 @@ class Reader {
 	/// A resource that lives in this file. Whoever still holds it from an earlier load shares it, as with whole files.
 	bool read_part(TextReader::Item &r_next) {
 		const String id = field("id");
-		const String part_path = path + "::" + id;
+		const String part_path = path + String("::") + id;
 		Ref<Resource> part = mode == ResourceLoader::CACHE_MODE_REUSE ? cached_resource(part_path) : Ref<Resource>();
 		if (part.is_valid()) {
 			internal[id] = part;
@@ -322,7 +323,7 @@ class Writer {
 	String lines_of(const std::vector<std::pair<StringName, Variant>> &p_properties) const {
 		String text;
 		for (const auto &[name, value] : p_properties) {
-			const String key = name;
+			String key = name;
 			text += (key.contains(" ") ? quoted(key) : key) + " = " + text_of(value) + "\n";
 		}
 		return text;

@@ -408,7 +408,7 @@ Variant::operator Array() const {
 
 #define TO_PACKED(m_type)                                                                                              \
 	Variant::operator m_type() const {                                                                                 \
-		if (type == GetTypeInfo<m_type>::VARIANT_TYPE) {                                                               \
+		if (type == engine::TYPE_OF<m_type>) {                                                                         \
 			return VariantAccess::get<m_type>(*this);                                                                  \
 		}                                                                                                              \
 		return m_type(operator Array());                                                                               \
@@ -536,8 +536,8 @@ String text_of(const Variant &p_value, int p_depth) {
 		case Variant::STRING_NAME: return VariantAccess::get<StringName>(p_value);
 		case Variant::NODE_PATH: return VariantAccess::get<NodePath>(p_value);
 		case Variant::RID: return "RID(" + String::num_int64(VariantAccess::get<RID>(p_value).get_id()) + ")";
-		case Variant::CALLABLE: return VariantAccess::get<Callable>(p_value);
-		case Variant::SIGNAL: return VariantAccess::get<Signal>(p_value);
+		case Variant::CALLABLE: return VariantAccess::text_of(VariantAccess::get<Callable>(p_value));
+		case Variant::SIGNAL: return VariantAccess::text_of(VariantAccess::get<Signal>(p_value));
 		case Variant::DICTIONARY: return text_of_table(VariantAccess::get<Dictionary>(p_value), p_depth);
 		case Variant::ARRAY: return text_of_list(VariantAccess::get<Array>(p_value), p_depth);
 		case Variant::OBJECT: {

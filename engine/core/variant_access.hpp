@@ -17,6 +17,10 @@ struct PackedHolder {
 	T list;
 };
 
+/// The type of a Variant that holds a T.
+template <typename T>
+constexpr Variant::Type TYPE_OF = (Variant::Type)GetTypeInfo<T>::VARIANT_TYPE;
+
 struct VariantAccess {
 	static Variant::Type &type(Variant &p_value) { return p_value.type; }
 	static Variant::Data &data(Variant &p_value) { return p_value.data; }
@@ -31,7 +35,7 @@ struct VariantAccess {
 	/// The value itself. The Variant must hold exactly this type.
 	template <typename T>
 	static T &get(Variant &p_value) {
-		constexpr Variant::Type type = GetTypeInfo<T>::VARIANT_TYPE;
+		constexpr Variant::Type type = TYPE_OF<T>;
 		if constexpr (packed(type)) {
 			return static_cast<PackedHolder<T> *>(p_value.data.pointer)->list;
 		} else if constexpr (on_heap(type)) {
@@ -46,6 +50,7 @@ struct VariantAccess {
 	}
 
 	static struct DictionaryData *table(const Dictionary &p_table) { return p_table.table; }
+	static struct ArrayData *list(const Array &p_list) { return p_list.list; }
 	static uint64_t object_id(const Variant &p_value) { return p_value.data.object.id; }
 
 	template <typename T>
@@ -56,6 +61,9 @@ struct VariantAccess {
 	static CallableCustom *custom(const Callable &p_callable) {
 		return p_callable.method.is_empty() ? p_callable.custom : nullptr;
 	}
+	/// What `str` and `print` make of them.
+	static String text_of(const Callable &p_callable);
+	static String text_of(const Signal &p_signal);
 };
 
 } // namespace engine

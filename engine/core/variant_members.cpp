@@ -93,7 +93,7 @@ using PackedTypes = Types<PackedByteArray, PackedInt32Array, PackedInt64Array, P
 /// Calls back with the packed list that a value holds; false when it holds none.
 template <typename F, typename... T>
 bool with_list(const Variant &p_value, F &&p_call, Types<T...>) {
-	return ((p_value.get_type() == GetTypeInfo<T>::VARIANT_TYPE &&
+	return ((p_value.get_type() == engine::TYPE_OF<T> &&
 					(p_call(VariantAccess::get<T>(const_cast<Variant &>(p_value))), true)) ||
 			...);
 }

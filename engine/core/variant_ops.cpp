@@ -162,7 +162,7 @@ template <typename A, typename... B>
 bool with_second(Op p_op, const A &a, const Variant &p_b, Variant &r) {
 	bool valid = false;
 	const auto attempt = [&]<typename T>(const T &b) { valid = combine(p_op, a, b, r); };
-	(void)((p_b.get_type() == GetTypeInfo<B>::VARIANT_TYPE && (attempt(VariantAccess::get<B>(p_b)), true)) || ...);
+	(void)((p_b.get_type() == engine::TYPE_OF<B> && (attempt(VariantAccess::get<B>(p_b)), true)) || ...);
 	return valid;
 }
 
@@ -172,7 +172,7 @@ template <typename V>
 bool with_whole_vector(Op p_op, const V &a, const Variant &p_b, Variant &r) {
 	const bool by_number = p_b.get_type() == Variant::INT;
 	const bool divides = p_op == Variant::OP_DIVIDE || p_op == Variant::OP_MODULE;
-	if (!divides || !(by_number || p_b.get_type() == GetTypeInfo<V>::VARIANT_TYPE)) {
+	if (!divides || !(by_number || p_b.get_type() == engine::TYPE_OF<V>)) {
 		return with_second<V, V, int64_t>(p_op, a, p_b, r);
 	}
 	V result;

@@ -141,7 +141,7 @@ MainLoop *loop_of_script(const String &p_path) {
 	const Ref<Resource> file = ResourceLoader::get_singleton()->load(p_path);
 	const Ref<GDScript> script = file;
 	if (file.is_valid() && script.is_null()) {
-		refuse(p_path + " is no script.");
+		refuse(p_path + String(" is no script."));
 	}
 	if (script.is_null() || !script->can_instantiate()) {
 		return nullptr;
@@ -149,7 +149,7 @@ MainLoop *loop_of_script(const String &p_path) {
 	Variant made = script->call("new");
 	MainLoop *loop = Object::cast_to<MainLoop>(made.get_validated_object());
 	if (!loop) {
-		refuse(p_path + ": a script given with --script extends SceneTree or MainLoop.");
+		refuse(p_path + String(": a script given with --script extends SceneTree or MainLoop."));
 	}
 	return loop;
 }

@@ -107,10 +107,10 @@ Variant FunctionCompiler::constant_value(
 	if (result.kind == Operand::CLASS) {
 		value = Variant(result.code->script);
 	} else if (result.kind != Operand::CONST) {
-		fail(p_what + " isn't a constant expression.");
+		fail(p_what + String(" isn't a constant expression."));
 	}
 	if (!p_wanted.fit(value, ValueType::FROM_OUTSIDE)) {
-		fail(p_what + " must be of type " + p_wanted.shown() + ", not " + result.type.shown() + ".");
+		fail(p_what + String(" must be of type ") + p_wanted.shown() + ", not " + result.type.shown() + ".");
 	}
 	return value;
 }

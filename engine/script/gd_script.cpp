@@ -185,7 +185,7 @@ bool GDScript::_get(const StringName &p_name, Variant &r_value) const {
 	}
 	const Function *function = code->function(p_name);
 	if (function && function->is_static) {
-		r_value = Callable(this, p_name);
+		r_value = Callable(const_cast<GDScript *>(this), p_name);
 		return true;
 	}
 	return false;

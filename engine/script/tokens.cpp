@@ -1,6 +1,8 @@
 // The tokenizer of the script language.
 #include "script/tokens.hpp"
 
+#include "core/text/letters.hpp"
+
 #include <string>
 #include <unordered_map>
 
@@ -8,18 +10,10 @@ namespace engine::script {
 
 namespace {
 
-bool is_digit(char32_t p_char) { return p_char >= '0' && p_char <= '9'; }
 bool is_word_start(char32_t p_char) {
 	return p_char == '_' || (p_char >= 'a' && p_char <= 'z') || (p_char >= 'A' && p_char <= 'Z') || p_char >= 0x80;
 }
 bool is_word(char32_t p_char) { return is_word_start(p_char) || is_digit(p_char); }
-int hex_value(char32_t p_char) {
-	if (is_digit(p_char)) {
-		return p_char - '0';
-	}
-	const char32_t lower = p_char | 0x20;
-	return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
 String text_of(const std::u32string &p_text) { return String(p_text.c_str()); }
 
 struct Keyword {

@@ -12,6 +12,9 @@ namespace engine::script {
 
 using namespace godot;
 
+/// Names meet many words here. The binding library has no such comparison.
+inline bool operator==(const StringName &p_name, const char *p_word) { return String(p_name) == p_word; }
+
 /// What is wrong with a script text, and where.
 struct SyntaxError {
 	int line;

@@ -171,7 +171,7 @@ bool ValueType::fit(Variant &r_value, Source p_source) const {
 		const Array keys = from.keys();
 		for (const Variant &item : keys) {
 			Variant key = item;
-			Variant value = from.get(item);
+			Variant value = from.get(item, Variant());
 			if (!elements[0].fit(key, p_source) || !elements[1].fit(value, p_source)) {
 				return false;
 			}

@@ -12,6 +12,8 @@
 #include "sc_action.h"
 
 #include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/reg_ex_match.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
@@ -182,8 +184,8 @@ bool SCMachineAction::_has_setting(const Object *object, const StringName &setti
 	return !property_called(object, setting).is_empty();
 }
 
-TypedDictionary<StringName, StringName> SCMachineAction::variables_behind(const Object *object) {
-	TypedDictionary<StringName, StringName> behind;
+Dictionary SCMachineAction::variables_behind(const Object *object) {
+	Dictionary behind = TypedDictionary<StringName, StringName>();
 	if (!object) {
 		return behind;
 	}

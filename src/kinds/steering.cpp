@@ -145,14 +145,11 @@ void aim_agent(Node *agent, const Variant &place, bool anew) {
 	agent->set(SC_NAME("target_position"), ground_below(built_map, to_vector3(place)) + Vector3(0, lift, 0));
 }
 
-/// How far the body would go in this tick on a way without an end.
-static double length_of(const SCStride &stride) { return stride.speed * stride.delta; }
-
-Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride) {
+Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, bool falls) {
 	constexpr float HERE = 0.1f;
 	const Node3D *deep = Object::cast_to<Node3D>(body);
 	// Seen from the side, there is only one way to a corner.
-	if (!stride.falls || !deep || !floor_ends_toward(body, corner, length_of(stride))) {
+	if (!falls || !deep || !floor_ends_toward(body, corner)) {
 		return corner;
 	}
 	const RID map = built_map_of(agent);
@@ -197,8 +194,7 @@ namespace {
 template <typename Character, typename V>
 void step_along(SCMachineBase *machine, Node *body, const V &way, double way_left, const SCStride &stride) {
 	const V direction = direction_of(way);
-	const double furthest = std::min<double>(way_left, way.length());
-	const float speed = (float)finite_or_zero(std::min(stride.speed, furthest / std::max(stride.delta, 0.0001)));
+	const float speed = (float)finite_or_zero(std::min(stride.speed, way_left / std::max(stride.delta, 0.0001)));
 	Character *character = Object::cast_to<Character>(body);
 	if (!character) {
 		set_node_position(body, V(node_position(body)) + direction * (speed * (float)stride.delta));
@@ -219,7 +215,7 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 
 /// Where the body's agent leads it next on its way to a place. Nil once that has no way left, and without an agent.
 template <typename Agent, typename V>
-Variant led_to(Node *body, const V &place, const SCStride &stride) {
+Variant led_to(Node *body, const V &place, bool falls) {
 	Agent *agent = Object::cast_to<Agent>(navigation_agent_of(body));
 	if (!agent) {
 		return Variant();
@@ -227,7 +223,7 @@ Variant led_to(Node *body, const V &place, const SCStride &stride) {
 	// One that was sent nowhere has no way left, either.
 	aim_agent(agent, place);
 	return agent->is_navigation_finished() ? Variant()
-										   : corner_on_floor(body, agent, agent->get_next_path_position(), stride);
+										   : corner_on_floor(body, agent, agent->get_next_path_position(), falls);
 }
 
 } // namespace
@@ -251,11 +247,10 @@ bool steer_toward(
 		halt_body(machine, body, stride);
 		return true;
 	}
-	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride)
-								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride);
+	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride.falls)
+								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride.falls);
 	const bool finds_its_way = corner.get_type() == Variant::NIL;
-	if (finds_its_way && stride.minds_edges && stride.falls &&
-			floor_ends_toward(body, place, std::min(way_left, length_of(stride)))) {
+	if (finds_its_way && stride.minds_edges && stride.falls && floor_ends_toward(body, place)) {
 		halt_body(machine, body, stride);
 		return true;
 	}

@@ -14,6 +14,7 @@
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
 
 #include <algorithm>
 

@@ -270,8 +270,9 @@ void note_difference(Dictionary &r_differences, const StringName &name, const Va
 
 bool may_hold(const Stored &property, const Resource *resource) {
 	const PackedStringArray classes = property.classes.split(",", false);
-	return resource &&
-			std::any_of(classes.begin(), classes.end(), [&](const String &type) { return resource->is_class(type); });
+	return resource && std::any_of(classes.ptr(), classes.ptr() + classes.size(), [&](const String &type) {
+		return resource->is_class(type);
+	});
 }
 
 /// The resource of the thing's own that was noted; null for a damaged note.

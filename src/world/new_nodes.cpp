@@ -35,7 +35,7 @@ static String origin_of(const Node *p_node) {
 		return p_node->get_meta(made_of());
 	}
 	const Node *scene = home_of_new_nodes(p_node);
-	const String file = p_node->get_scene_file_path();
+	String file = p_node->get_scene_file_path();
 	if (p_node == scene || (!p_node->get_owner() && !file.is_empty())) {
 		return file.is_empty() ? String() : file + "::";
 	}
@@ -44,7 +44,7 @@ static String origin_of(const Node *p_node) {
 		return scene->get_scene_file_path() + "::" + (String)p_node->get_meta(home);
 	}
 	const Node *above = p_node->get_parent();
-	const String around = above ? origin_of(above) : String();
+	String around = above ? origin_of(above) : String();
 	if (!around.contains("::")) {
 		return String();
 	}

@@ -99,21 +99,21 @@ TEST_F(Clips, HeldIsNotOver) {
 	run(1.0);
 	EXPECT_FALSE(player->is_playing());
 	EXPECT_TRUE(player->is_animation_active());
-	EXPECT_EQ(player->get_current_animation(), "");
-	EXPECT_EQ(player->get_assigned_animation(), "hit");
+	EXPECT_EQ(String(player->get_current_animation()), "");
+	EXPECT_EQ(String(player->get_assigned_animation()), "hit");
 	EXPECT_NEAR(place(), 0.25, 1e-5);
 
 	player->play();
-	EXPECT_EQ(player->get_current_animation(), "hit");
+	EXPECT_EQ(String(player->get_current_animation()), "hit");
 	EXPECT_NEAR(time_left(), 0.25, 1e-5);
 	EXPECT_FALSE(player->is_animation_active());
-	EXPECT_EQ(player->get_assigned_animation(), "hit");
+	EXPECT_EQ(String(player->get_assigned_animation()), "hit");
 	EXPECT_NEAR(place(), 0.5, 1e-5);
 	player->play("hit");
 	EXPECT_EQ(place(), 0) << "begins anew from its end";
 	player->stop();
 	EXPECT_FALSE(player->is_animation_active());
-	EXPECT_EQ(player->get_assigned_animation(), "hit");
+	EXPECT_EQ(String(player->get_assigned_animation()), "hit");
 }
 
 TEST_F(Clips, PlayedAgainGoOnFromWhereTheyAre) {
@@ -155,7 +155,7 @@ TEST_F(Clips, HandlersMayDoAnything) {
 	player->connect("animation_finished", Callable(player, "play").bind("idle").unbind(1), Object::CONNECT_ONE_SHOT);
 	player->play("hit");
 	run(0.2);
-	EXPECT_EQ(player->get_current_animation(), "idle");
+	EXPECT_EQ(String(player->get_current_animation()), "idle");
 	for (const char *signal : {"animation_started", "animation_finished"}) {
 		Probe *killer = add<Probe>("Killer");
 		AnimationPlayer *other = add<AnimationPlayer>("Other");
@@ -174,5 +174,5 @@ TEST_F(Clips, HandlersMayDoAnything) {
 	player->play("jump");
 	EXPECT_TRUE(player->get_animation("jump").is_null());
 	EXPECT_EQ(take_errors(), 2u);
-	EXPECT_EQ(player->get_current_animation(), "idle");
+	EXPECT_EQ(String(player->get_current_animation()), "idle");
 }

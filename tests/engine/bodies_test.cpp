@@ -38,7 +38,7 @@ protected:
 		Log *log = nullptr;
 		std::function<void()> reaction;
 		void hear(Node *p_who, const String &p_what, const String &p_listener) {
-			log->push_back((p_listener + " " + p_what + " " + String(p_who->get_name())).utf8().get_data());
+			log->push_back((p_listener + String(" ") + p_what + " " + String(p_who->get_name())).utf8().get_data());
 			if (const auto react = reaction) {
 				react();
 			}
@@ -46,7 +46,7 @@ protected:
 		void hear_pick(Node *p_camera, const Ref<InputEvent> &p_event, const Vector3 &p_place, const Vector3 &p_normal,
 				int p_shape, const String &p_listener) {
 			const String surface = String(p_place.snappedf(0.01)) + ", " + String(p_normal.snappedf(0.01));
-			log->push_back((p_listener + " at " + surface + " heard").utf8().get_data());
+			log->push_back((p_listener + String(" at ") + surface + " heard").utf8().get_data());
 		}
 
 	protected:

@@ -44,18 +44,19 @@ TEST_F(ClassesTest, StoredPropertiesKeepTheirValues) {
 		const TypedArray<Dictionary> properties = object->get_property_list();
 		for (const Variant &entry : properties) {
 			const PropertyInfo property = PropertyInfo::from_dict(entry);
+			const String called = property.name;
 			const bool stored = property.usage & PROPERTY_USAGE_STORAGE;
-			if (!stored || property.name == "script" || property.type == Variant::OBJECT) {
+			if (!stored || called == "script" || property.type == Variant::OBJECT) {
 				continue;
 			}
 			// A length of 1, the items of a list, the animations of a sprite, and whether a button stays pressed.
-			if (property.name == "up_direction" || property.name == "selected" || property.name == "animation" ||
-					property.name == "button_pressed") {
+			if (called == "up_direction" || called == "selected" || called == "animation" ||
+					called == "button_pressed") {
 				continue;
 			}
 			const Variant value = another(object->get(property.name), property);
 			object->set(property.name, value);
-			EXPECT_EQ(object->get(property.name), value) << String(property.name).utf8().get_data();
+			EXPECT_EQ(object->get(property.name), value) << called.utf8().get_data();
 			checked++;
 		}
 		if (Node *node = Object::cast_to<Node>(object)) {

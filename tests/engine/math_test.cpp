@@ -198,7 +198,7 @@ TEST(Math, Boxes) {
 	EXPECT_EQ(point, Vector3(1, 2, 1));
 	EXPECT_EQ(normal, Vector3(0, 1, 0));
 	EXPECT_FALSE(box.intersects_segment(Vector3(1, 5, 1), Vector3(1, 3, 1)));
-	EXPECT_FALSE(box.intersects_ray(Vector3(1, 5, 1), Vector3(0, 1, 0)));
+	EXPECT_FALSE(box.find_intersects_ray(Vector3(1, 5, 1), Vector3(0, 1, 0)));
 
 	const Plane floor(Vector3(0, 0, 0), Vector3(1, 0, 0), Vector3(0, 0, 1));
 	EXPECT_EQ(floor.normal, Vector3(0, 1, 0)); // Clockwise as seen from above.

@@ -5,6 +5,8 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_mesh.hpp>
+#include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>

@@ -264,8 +264,8 @@ TEST_F(Scenes, FaultsInFilesNameTheFileAndTheLine) {
 			{"[gd_scene format=3]\n\n[sub_resource type=\"Resource\" id=\"1\"]\n", "Unexpected end of file"},
 			{"[gd_scene format=3]\n\n[node name=\"A\"]\n", "user://broken.tscn:3 - The node 'A' has no type"},
 			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Lantern\"]\n", "no node class 'Lantern'"},
-			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Timer\"]\nwait_time = \"soon\"\n",
-					":3 - The property 'wait_time'"},
+			{"[gd_scene format=3]\n\n[node name=\"A\" type=\"Timer\"]\none_shot = \"soon\"\n",
+					":3 - The property 'one_shot'"},
 			{"[gd_scene format=3]\n[node name=\"A\" type=\"Node\"]\n[node name=\"B\" type=\"Node\" parent=\"X\"]\n",
 					"user://broken.tscn:3 - The node 'B' has no parent at 'X'"},
 	};

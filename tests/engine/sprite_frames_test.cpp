@@ -2,6 +2,7 @@
 #include "stage.h"
 
 #include <godot_cpp/classes/sprite_frames.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace stage;

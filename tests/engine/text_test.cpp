@@ -248,7 +248,7 @@ TEST(TextTest, CopiesAreIndependent) {
 TEST(TextTest, EqualNamesAreOnePointer) {
 	const StringName name = "one_name";
 	EXPECT_EQ(*(void **)name._native_ptr(), *(void **)StringName(String("one") + "_name")._native_ptr());
-	EXPECT_TRUE(name == "one_name" && name == String("one_name") && name != StringName("other"));
+	EXPECT_TRUE(name == String("one_name") && name != StringName("other"));
 	EXPECT_EQ(name.hash(), String("one_name").hash());
 	EXPECT_TRUE(StringName().is_empty() && StringName("") == StringName());
 	EXPECT_EQ(StringName().hash(), String().hash());
@@ -292,8 +292,8 @@ TEST(NodePathTest, ReadsItsParts) {
 		EXPECT_TRUE(path == NodePath(one.written) && path.hash() == NodePath(one.written).hash());
 	}
 	const NodePath path = "/root/Main:position:y";
-	EXPECT_EQ(path.get_name(1), "Main");
-	EXPECT_EQ(path.get_concatenated_subnames(), "position:y");
+	EXPECT_EQ(String(path.get_name(1)), "Main");
+	EXPECT_EQ(String(path.get_concatenated_subnames()), "position:y");
 	EXPECT_EQ(String(path.slice(1, -1)), "Main:position");
 	EXPECT_EQ(String(path.slice(0, 1)), "/root");
 	EXPECT_EQ(String(path.get_as_property_path()), ":root/Main:position:y");

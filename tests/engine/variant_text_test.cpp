@@ -6,6 +6,7 @@
 
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/reg_ex_match.hpp>
 
 #include <gtest/gtest.h>
 
@@ -173,7 +174,7 @@ TEST(VariantTextTest, ReadsListsTypedByAScript) {
 	const Array list = engine::text_to_variant("Array[Resource(\"uid://x\", \"res://item.gd\")]([])");
 	engine::load_resource_for_text = loader;
 	EXPECT_TRUE(list.is_empty());
-	EXPECT_EQ(list.get_typed_class_name(), "Resource");
+	EXPECT_EQ(String(list.get_typed_class_name()), "Resource");
 	EXPECT_TRUE(Object::cast_to<GDScript>(list.get_typed_script()));
 }
 
@@ -186,7 +187,7 @@ TEST(VariantTextTest, ReadsFilesOfTagsAndAssignments) {
 					   "lines\"\n"
 					   "broken = Vector2(1\n";
 	TextReader reader(FILE, [](const String &p_kind, const Array &p_arguments, Variant &r_value) {
-		r_value = p_kind + ":" + p_arguments[0].stringify();
+		r_value = p_kind + String(":") + p_arguments[0].stringify();
 		return true;
 	});
 	ASSERT_EQ(reader.next(), TextReader::TAG);

@@ -8,11 +8,13 @@
 #include <godot_cpp/classes/animation_node_one_shot.hpp>
 #include <godot_cpp/classes/animation_node_state_machine.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_node_state_machine_transition.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 #include "media.h"
 
@@ -172,7 +174,7 @@ TEST_F(AnimationTreesTest, AJourneyEndsWhereverItLeads) {
 	};
 	travel("Run");
 	EXPECT_NEAR(time_until("Done"), 0.5, 4.0 / 60);
-	EXPECT_EQ(playback()->get_current_node(), "Run");
+	EXPECT_EQ(String(playback()->get_current_node()), "Run");
 
 	playback()->start("Idle");
 	run(0.1);
@@ -197,7 +199,7 @@ TEST_F(AnimationTreesTest, AStateBeginsAnewOnlyWhereThatIsWanted) {
 		play(Array::make(make("SCTravelToAction", {{"animation_state", "Set Off"}, {"restart_if_playing", restarts}})),
 				{}, hero);
 		run(0.3);
-		EXPECT_EQ(playback()->get_current_node(), restarts ? "Set Off" : "Run");
+		EXPECT_EQ(String(playback()->get_current_node()), restarts ? "Set Off" : "Run");
 	}
 }
 
@@ -214,7 +216,7 @@ TEST_F(AnimationTreesTest, AStateMachineInsideTheTreeIsFoundByItsName) {
 	EXPECT_EQ(travel->call("playback_of", moves, "Arms").get_validated_object(), nullptr);
 	play(Array::make(travel), {}, hero);
 	run(0.05);
-	EXPECT_EQ(legs->get_current_node(), "Blow");
+	EXPECT_EQ(String(legs->get_current_node()), "Blow");
 
 	travel->set("animation_state", "Fly");
 	play(Array::make(travel), {}, hero);

@@ -90,7 +90,7 @@ protected:
 				continue;
 			}
 			if (chance(10) && !name.contains("random")) {
-				made->set(name + "_variable", one_of(VARIABLES));
+				made->set(name + String("_variable"), one_of(VARIABLES));
 			}
 			const Variant value = random_setting(property);
 			if (value.get_type() != Variant::NIL || (int64_t)property["type"] == Variant::NIL) {

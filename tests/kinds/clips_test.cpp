@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 using namespace stage;
 
@@ -322,7 +323,7 @@ TEST_F(ClipsTest, SeekingShowsTheMomentAndPlaysOn) {
 		plays ? void() : player->stop();
 		do_once("SCSeekAnimationAction", {{"animation_name", "blow"}, {"seconds", 0.5}});
 		run(0.1);
-		EXPECT_EQ(player->get_assigned_animation(), "blow");
+		EXPECT_EQ(String(player->get_assigned_animation()), "blow");
 		EXPECT_FALSE(player->is_playing());
 		EXPECT_DOUBLE_EQ(place(), 0.5);
 	}

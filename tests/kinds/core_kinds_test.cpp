@@ -6,6 +6,8 @@
 #include "sc_action.h"
 #include "design/inspector.h"
 
+#include <godot_cpp/classes/node2d.hpp>
+
 #include <map>
 #include <set>
 
@@ -143,7 +145,7 @@ TEST_F(CoreKindsTest, SendEventFinishesAtOnceUnlessItWaits) {
 	EXPECT_FALSE(at_once());
 	send->set("delay", 0.0);
 	send->set("from_variables", Dictionary{});
-	TypedDictionary<StringName, StringName> named;
+	Dictionary named;
 	named["delay"] = StringName("pause");
 	send->set("from_variables", named);
 	EXPECT_FALSE(at_once()) << "a variable may hold more";
@@ -201,7 +203,7 @@ TEST_F(CoreKindsTest, ANumberFillsTheVectorThatWasTypedIn) {
 			{Vector2(1, 1), Vector2(2, 3), Vector2(2, 3)}};
 	for (const Case &each : cases) {
 		const Ref<Resource> set = make("SCSetPropertyAction", {{"property", "scale"}, {"value", each.typed}});
-		TypedDictionary<StringName, StringName> named;
+		Dictionary named;
 		named["value"] = StringName("size");
 		set->set("from_variables", named);
 		play(Array::make(set), {{"size", each.held}});
@@ -210,4 +212,39 @@ TEST_F(CoreKindsTest, ANumberFillsTheVectorThatWasTypedIn) {
 		set->call("read_variables", Variant());
 		EXPECT_EQ(take_errors(), 1u) << "without a machine there is nothing to read";
 	}
+}
+
+/// A script without types hands over anything. The engine complains to it, and the setting holds what the value makes.
+TEST_F(CoreKindsTest, ASettingBearsAnyValue) {
+	const Variant odd[] = {add("Odd"), Array::make(Array(), 1), Dictionary(), "text", Vector3(1, 2, 3),
+			Callable(machine, "nothing"), Ref<RefCounted>(memnew(RefCounted)), -1e30, Variant()};
+	for (const char *kind : {"SCWaitAction", "SCSendEventAction", "SCSetVariableAction", "SCSetPropertyAction",
+				 "SCEventOnInputAction", "SCCheckAction", "SCMathAction", "SCArrayAction", "SCInputComboAction",
+				 "SCPlayAnimationAction", "SCGridPathAction", "SCMoveCharacterAction", "SCRunTemplateAction"}) {
+		for (const Variant &value : odd) {
+			const Ref<Resource> action = make(kind);
+			for (const Variant &each : Array(ClassDB::class_get_property_list(kind, true))) {
+				const String name = Dictionary(each)["name"];
+				const StringName setter = ClassDB::class_get_property_setter(kind, name);
+				if (!setter.is_empty()) {
+					action->call(setter, value);
+				}
+			}
+			action->call("summary");
+			play(Array::make(action), {{"score", 1}}, add<Node2D>("Self"));
+			run(0.1);
+			EXPECT_EQ(machine->get("current_state").stringify(), "Playing")
+					<< kind << " " << value.stringify().utf8().get_data();
+			memdelete(machine);
+		}
+	}
+	EXPECT_GT(take_errors(), 0u);
+}
+
+TEST_F(CoreKindsTest, AMachineBearsANodeForATemplate) {
+	play(Array::make(make("SCWaitAction", {{"seconds", 0.1}})));
+	machine->call("set_template", add("Odd"));
+	EXPECT_FALSE(machine->get("template").booleanize());
+	run(0.2);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Playing");
 }

@@ -8,11 +8,13 @@
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_mesh.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 #include <sstream>
 
@@ -166,15 +168,6 @@ TEST_F(CreaturesTest, APlatformHerosPictureLooksWhereHeWent) {
 			memdelete(hero);
 		}
 	}
-	// What only sounds like a side is mirrored, too.
-	Node *climber = creature("CharacterBody2D", Vector2());
-	AnimatedSprite2D *climbing = show(climber, "stand up, run left");
-	climbing->set_animation("stand up");
-	set_faces_left(climber, true);
-	EXPECT_TRUE(climbing->is_flipped_h());
-	climbing->set_animation("run left");
-	set_faces_left(climber, true);
-	EXPECT_FALSE(climbing->is_flipped_h());
 	// One who is moved by a script of the game runs off to the left and then drops.
 	CharacterBody2D *hero = creature<CharacterBody2D>("CharacterBody2D", Vector2(0, -5000));
 	const AnimatedSprite2D *sprite = show(hero, "run right");

@@ -84,7 +84,7 @@ TEST_F(LimitsActionsTest, ClampBringsBackWhatIsOutside) {
 TEST_F(LimitsActionsTest, ClampTellsOfAnEndOnceForEachArrival) {
 	const Ref<Resource> clamp = make(
 			"SCClampAction", {{"variable_name", "health"}, {"at_minimum_event", "low"}, {"at_maximum_event", "high"}});
-	TypedDictionary<StringName, StringName> named;
+	Dictionary named;
 	named["maximum"] = StringName("most");
 	clamp->set("from_variables", named);
 	play(Array::make(clamp), {{"health", 50}, {"most", 100.0}});

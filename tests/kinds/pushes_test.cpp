@@ -257,7 +257,7 @@ TEST_F(PushesTest, LightAndHeavyBodiesFlyOffEquallyFast) {
 
 TEST_F(PushesTest, BarrelsInARowGoOffOnceEachWithTheirOwnDamage) {
 	const Ref<Resource> blast = make("SCExplosionAction", {{"radius", 25}, {"group", "barrels"}});
-	TypedDictionary<StringName, StringName> read;
+	Dictionary read;
 	read["damage"] = "power";
 	read["damage_at_edge"] = "power";
 	blast->set("from_variables", read);

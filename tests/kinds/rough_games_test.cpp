@@ -202,7 +202,7 @@ TEST_F(RoughGamesTest, EveryMethodTakesNothingForAnObject) {
 				continue;
 			}
 			methods++;
-			const std::string name = String(type + "." + String(method["name"])).utf8().get_data();
+			const std::string name = String(type + String(".") + String(method["name"])).utf8().get_data();
 			SCOPED_TRACE(name);
 			for (int which = 0; which < (takes(Variant::INT) ? MOST_WHICH : 1); which++) {
 				Array arguments;

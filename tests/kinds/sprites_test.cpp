@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 #include <sstream>
 
@@ -221,14 +222,14 @@ TEST_F(SpritesTest, FallingIsNotRunningAndAHeldOneIsLeftAlone) {
 	play(Array::make(play_sprite("idle", {{"when_moving", "run"}})), {}, faller);
 	faller->set_velocity(Vector3(0, -20, 0));
 	run(0.15);
-	EXPECT_EQ(deep->get_animation(), "idle");
+	EXPECT_EQ(String(deep->get_animation()), "idle");
 	deep->pause();
 	faller->set_velocity(Vector3(1, 0, 0));
 	run(0.1);
-	EXPECT_EQ(deep->get_animation(), "idle");
+	EXPECT_EQ(String(deep->get_animation()), "idle");
 	deep->play();
 	run(0.05);
-	EXPECT_EQ(deep->get_animation(), "run");
+	EXPECT_EQ(String(deep->get_animation()), "run");
 }
 
 TEST_F(SpritesTest, AnAnimationFollowsItsVariable) {

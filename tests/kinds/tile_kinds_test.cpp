@@ -313,6 +313,20 @@ TEST_F(TileKindsTest, AWalkerWhoIsHitArrivesInTheMiddle) {
 	}
 }
 
+TEST_F(TileKindsTest, WallsMayBeAConstantOfAScript) {
+	lay({"...", "..."});
+	const Ref<Resource> path = make(PATH,
+			on_ground({{"to_cell", Vector2(2, 0)}, {"move_along", false}, {"store_path_in", "way"},
+					{"solid_cells_variable", "walls"}}));
+	play_states(Array::make(state("Waiting", Array(), Array::make(transition("go", "Planning"))),
+						state("Planning", Array::make(path))),
+			{{"way", Array()}, {"walls", Array()}}, hero);
+	set_value("walls", constant(Array::make(Vector2i(1, 0), Vector2i(1, 1))));
+	machine->call("send_event", "go");
+	EXPECT_EQ(value("way"), Variant(Array())) << "both rows are closed";
+	EXPECT_EQ(warnings.size(), 1u);
+}
+
 TEST_F(TileKindsTest, TheWayHeedsWhatIsSolid) {
 	lay({"...", ".#.", "..~"});
 	Node2D *unit = add<Node2D>("Unit");

@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 
 using namespace stage;

@@ -95,7 +95,7 @@ bool NamedNodes::get(const StringName &p_property, Variant &r_value) {
 }
 void NamedNodes::list(List<PropertyInfo> *p_list) const {
 	for (const NamedNode &node : all) {
-		const String name = folder + String(node.name);
+		String name = folder + String(node.name);
 		if (node.node.is_valid()) {
 			p_list->push_back(PropertyInfo(Variant::OBJECT, name + "/node", PROPERTY_HINT_RESOURCE_TYPE,
 					"AnimationNode", PROPERTY_USAGE_NO_EDITOR));

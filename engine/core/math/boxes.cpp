@@ -278,7 +278,7 @@ bool AABB::intersects_segment(
 		const Vector3 &p_from, const Vector3 &p_to, Vector3 *r_intersection_point, Vector3 *r_normal) const {
 	return meets(*this, p_from, p_to - p_from, 1.0f, r_intersection_point, r_normal);
 }
-bool AABB::intersects_ray(
+bool AABB::find_intersects_ray(
 		const Vector3 &p_from, const Vector3 &p_dir, Vector3 *r_intersection_point, Vector3 *r_normal) const {
 	return meets(*this, p_from, p_dir, (real_t)Math::INF, r_intersection_point, r_normal);
 }
@@ -288,7 +288,7 @@ Variant AABB::intersects_segment_bind(const Vector3 &p_from, const Vector3 &p_to
 }
 Variant AABB::intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const {
 	Vector3 point;
-	return intersects_ray(p_from, p_dir, &point) ? Variant(point) : Variant();
+	return find_intersects_ray(p_from, p_dir, &point) ? Variant(point) : Variant();
 }
 
 /// A plane cuts the box when there are corners on both sides of it.
@@ -431,10 +431,6 @@ Variant Plane::intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) 
 Variant Plane::intersects_segment_bind(const Vector3 &p_begin, const Vector3 &p_end) const {
 	Vector3 point;
 	return intersects_segment(p_begin, p_end, &point) ? Variant(point) : Variant();
-}
-
-bool Plane::is_same(const Plane &p_plane) const {
-	return normal.is_same(p_plane.normal) && (d == p_plane.d || (Math::is_nan(d) && Math::is_nan(p_plane.d)));
 }
 
 Plane::operator String() const { return "[N: " + (String)normal + ", D: " + String::num_real(d, true) + "]"; }

@@ -108,17 +108,6 @@ Color Color::from_hsv(float p_h, float p_s, float p_v, float p_alpha) {
 
 // Mixing.
 
-bool Color::is_same(const Color &p_color) const {
-	for (int i = 0; i < 4; i++) {
-		const float mine = components[i];
-		const float theirs = p_color.components[i];
-		if (mine != theirs && !(Math::is_nan(mine) && Math::is_nan(theirs))) {
-			return false;
-		}
-	}
-	return true;
-}
-
 Color Color::clamp(const Color &p_min, const Color &p_max) const {
 	return Color(CLAMP(r, p_min.r, p_max.r), CLAMP(g, p_min.g, p_max.g), CLAMP(b, p_min.b, p_max.b),
 			CLAMP(a, p_min.a, p_max.a));
@@ -232,7 +221,7 @@ Color Color::from_string(const String &p_string, const Color &p_default) {
 Color::operator String() const {
 	const auto channel = [](float p_channel) {
 		const String text = String::num(p_channel, 4);
-		return text.contains(".") || !Math::is_finite(p_channel) ? text : text + ".0";
+		return text.contains(".") || !Math::is_finite(p_channel) ? text : text + String(".0");
 	};
 	return "(" + channel(r) + ", " + channel(g) + ", " + channel(b) + ", " + channel(a) + ")";
 }

@@ -318,11 +318,6 @@ Projection Projection::operator*(const Projection &p_matrix) const {
 			xform(p_matrix.columns[3]));
 }
 
-bool Projection::is_same(const Projection &p_cam) const {
-	return columns[0].is_same(p_cam.columns[0]) && columns[1].is_same(p_cam.columns[1]) &&
-			columns[2].is_same(p_cam.columns[2]) && columns[3].is_same(p_cam.columns[3]);
-}
-
 Projection::operator String() const {
 	return "[X: " + (String)columns[0] + ", Y: " + (String)columns[1] + ", Z: " + (String)columns[2] +
 			", W: " + (String)columns[3] + "]";

@@ -39,16 +39,6 @@ bool Quaternion::is_equal_approx(const Quaternion &p_quaternion) const {
 	return Math::is_equal_approx(x, p_quaternion.x) && Math::is_equal_approx(y, p_quaternion.y) &&
 			Math::is_equal_approx(z, p_quaternion.z) && Math::is_equal_approx(w, p_quaternion.w);
 }
-bool Quaternion::is_same(const Quaternion &p_quaternion) const {
-	for (int i = 0; i < 4; i++) {
-		const real_t mine = components[i];
-		const real_t theirs = p_quaternion.components[i];
-		if (mine != theirs && !(Math::is_nan(mine) && Math::is_nan(theirs))) {
-			return false;
-		}
-	}
-	return true;
-}
 bool Quaternion::is_finite() const {
 	return Math::is_finite(x) && Math::is_finite(y) && Math::is_finite(z) && Math::is_finite(w);
 }
@@ -262,9 +252,6 @@ bool Basis::is_rotation() const {
 bool Basis::is_equal_approx(const Basis &p_basis) const {
 	return rows[0].is_equal_approx(p_basis.rows[0]) && rows[1].is_equal_approx(p_basis.rows[1]) &&
 			rows[2].is_equal_approx(p_basis.rows[2]);
-}
-bool Basis::is_same(const Basis &p_basis) const {
-	return rows[0].is_same(p_basis.rows[0]) && rows[1].is_same(p_basis.rows[1]) && rows[2].is_same(p_basis.rows[2]);
 }
 
 // Basis: scale.

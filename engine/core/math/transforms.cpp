@@ -131,10 +131,6 @@ bool Transform2D::is_equal_approx(const Transform2D &p_transform) const {
 	return columns[0].is_equal_approx(p_transform.columns[0]) && columns[1].is_equal_approx(p_transform.columns[1]) &&
 			columns[2].is_equal_approx(p_transform.columns[2]);
 }
-bool Transform2D::is_same(const Transform2D &p_transform) const {
-	return columns[0].is_same(p_transform.columns[0]) && columns[1].is_same(p_transform.columns[1]) &&
-			columns[2].is_same(p_transform.columns[2]);
-}
 
 Transform2D Transform2D::looking_at(const Vector2 &p_target) const {
 	const Vector2 seen = affine_inverse().xform(p_target) * get_scale();

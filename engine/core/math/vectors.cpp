@@ -48,16 +48,6 @@ static V stepped_toward(const V &p_from, const V &p_to, real_t p_delta) {
 	return length <= p_delta || length < (real_t)CMP_EPSILON ? p_to : p_from + way / length * p_delta;
 }
 
-template <typename V>
-static bool same(const V &p_a, const V &p_b) {
-	for (int i = 0; i < V::AXIS_COUNT; i++) {
-		if (p_a[i] != p_b[i] && !(Math::is_nan(p_a[i]) && Math::is_nan(p_b[i]))) {
-			return false;
-		}
-	}
-	return true;
-}
-
 static String number(real_t p_number) { return String::num_real(p_number, true); }
 static String number(int32_t p_number) { return itos(p_number); }
 
@@ -100,7 +90,6 @@ static typename V::Axis largest(const V &p_vector) {
 	bool m_vector::is_normalized() const {                                                                             \
 		return Math::is_equal_approx(length_squared(), (real_t)1, (real_t)UNIT_EPSILON);                               \
 	}                                                                                                                  \
-	bool m_vector::is_same(const m_vector &p_v) const { return same(*this, p_v); }                                     \
 	m_vector m_vector::posmodv(const m_vector &p_modv) const {                                                         \
 		return each([](real_t v, real_t mod) { return Math::fposmod(v, mod); }, *this, p_modv);                        \
 	}                                                                                                                  \

@@ -337,7 +337,8 @@ void bind_agent(PropertyHint p_layers) {
 	ADD_SIGNAL(MethodInfo("target_reached"));
 	ADD_SIGNAL(MethodInfo("navigation_finished"));
 	using Place = decltype(std::declval<Agent>().get_velocity());
-	ADD_SIGNAL(MethodInfo("velocity_computed", PropertyInfo(GetTypeInfo<Place>::VARIANT_TYPE, "safe_velocity")));
+	ADD_SIGNAL(MethodInfo(
+			"velocity_computed", PropertyInfo((Variant::Type)GetTypeInfo<Place>::VARIANT_TYPE, "safe_velocity")));
 }
 
 // Servers.

@@ -1,5 +1,7 @@
 // Reads a hole's flags, width and decimals, then writes one value in that form.
 #include "core/text/format.hpp"
+
+#include "core/containers.hpp"
 #include "core/text/text_access.hpp"
 
 #include <godot_cpp/core/error_macros.hpp>
@@ -213,7 +215,7 @@ String engine::format_text(const String &p_format, const Variant *p_values, int6
 }
 
 String engine::format_text(const String &p_format, const Array &p_values, bool &r_error) {
-	return format_text(p_format, p_values.begin(), p_values.size(), r_error);
+	return format_text(p_format, engine::items_of(p_values).data(), p_values.size(), r_error);
 }
 
 String engine::format_text(const String &p_format, const Variant &p_value, bool &r_error) {

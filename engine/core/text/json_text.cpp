@@ -49,7 +49,7 @@ struct JsonWriter {
 		} else {
 			const int digits = full_precision ? 17 : 14;
 			const int before_point = p_number == 0 ? 0 : (int)std::floor(std::log10(std::abs(p_number)));
-			const String number = String::num(std::abs(p_number), std::max(1, digits - before_point));
+			String number = String::num(std::abs(p_number), std::max(1, digits - before_point));
 			made += p_number < 0 ? "-" : "";
 			made += number.contains(".") ? number : number + ".0";
 		}
@@ -234,7 +234,7 @@ class JsonReader {
 
 	bool read_word(Variant &r_value) {
 		const size_t start = at;
-		while (at < text.size() && is_ascii_letter(text[at])) {
+		while (at < text.size() && is_ascii_alphabet_char(text[at])) {
 			at++;
 		}
 		const TextView word = text.substr(start, at - start);
@@ -322,7 +322,7 @@ public:
 			read_number(r_value);
 			return true;
 		}
-		return is_ascii_letter(c) ? read_word(r_value) : fail("Expected value, got " + next_as_text() + ".");
+		return is_ascii_alphabet_char(c) ? read_word(r_value) : fail("Expected value, got " + next_as_text() + ".");
 	}
 
 	bool read_whole(Variant &r_value) { return read(r_value, 0) && (!next() || fail("Expected 'EOF'")); }

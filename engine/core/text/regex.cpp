@@ -108,7 +108,7 @@ CharacterSet ranges(std::initializer_list<std::pair<char32_t, char32_t>> p_range
 
 /// The sets that have a letter: `\d`, `\w`, `\s`, `\h` and, as capitals, everything else.
 bool letter_set(char32_t p_letter, CharacterSet &r_set) {
-	const bool negated = is_ascii_upper(p_letter);
+	const bool negated = is_ascii_upper_case(p_letter);
 	switch (to_lower(p_letter)) {
 		case 'd': r_set = ranges({{'0', '9'}}, negated); return true;
 		case 'w': r_set = ranges({{'0', '9'}, {'A', 'Z'}, {'a', 'z'}, {'_', '_'}}, negated); return true;
@@ -234,7 +234,7 @@ class Parser {
 			}
 			default: break;
 		}
-		if (is_ascii_letter(p_letter) || is_digit(p_letter)) {
+		if (is_ascii_alphabet_char(p_letter) || is_digit(p_letter)) {
 			throw Fault{"unrecognized character follows \\", at};
 		}
 		return p_letter;

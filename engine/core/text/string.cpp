@@ -732,8 +732,8 @@ String String::operator+(const String &p_other) const {
 	return is_empty() ? p_other : joined(view(*this), view(p_other));
 }
 String String::operator+(const StringName &p_other) const { return joined(view(*this), view(p_other)); }
-String String::operator+(const char *p_str) const { return *this + String(p_str); }
-String String::operator+(char32_t p_char) const { return joined(view(*this), TextView(&p_char, p_char ? 1 : 0)); }
+String String::operator+(const char *p_str) { return *this + String(p_str); }
+String String::operator+(char32_t p_char) { return joined(view(*this), TextView(&p_char, p_char ? 1 : 0)); }
 
 String &String::operator+=(const String &p_other) {
 	if (is_empty()) {

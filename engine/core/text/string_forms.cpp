@@ -114,7 +114,7 @@ String String::path_join(const String &p_path) const {
 	if (is_empty()) {
 		return p_path;
 	}
-	return ends_with("/") || p_path.begins_with("/") ? *this + p_path : *this + "/" + p_path;
+	return ends_with("/") || p_path.begins_with("/") ? *this + p_path : *this + String("/") + p_path;
 }
 
 bool String::is_absolute_path() const {
@@ -126,7 +126,7 @@ bool String::is_relative_path() const { return !is_absolute_path(); }
 static int64_t drive_length(const String &p_path) {
 	const TextView path = view(p_path);
 	const int64_t scheme = p_path.find("://");
-	const auto plain = [](char32_t c) { return engine::is_ascii_letter(c) || is_digit(c); };
+	const auto plain = [](char32_t c) { return engine::is_ascii_alphabet_char(c) || is_digit(c); };
 	if (scheme > 0 && std::all_of(path.begin(), path.begin() + scheme, plain)) {
 		return scheme + 3;
 	}
@@ -278,7 +278,7 @@ String String::uri_encode() const {
 	const CharString bytes = utf8();
 	for (const char byte : std::string_view(bytes.get_data())) {
 		const char32_t c = (uint8_t)byte;
-		if (engine::is_ascii_letter(c) || is_digit(c) || c == '-' || c == '_' || c == '~' || c == '.') {
+		if (engine::is_ascii_alphabet_char(c) || is_digit(c) || c == '-' || c == '_' || c == '~' || c == '.') {
 			made += byte;
 		} else {
 			made += {'%', HEX[c >> 4], HEX[c & 15]};

@@ -54,7 +54,7 @@ String String::num(double p_number, int64_t p_decimals) {
 static String number_with_point(double p_number, bool p_trailing, int p_digits) {
 	static constexpr double FIRST_TOO_LARGE = 9223372036854775808.0;
 	if (std::abs(p_number) < FIRST_TOO_LARGE && p_number == std::trunc(p_number)) {
-		const String whole = String::num_int64((int64_t)p_number);
+		String whole = String::num_int64((int64_t)p_number);
 		return p_trailing ? whole + ".0" : whole;
 	}
 	// Below zero decimals there is nothing but a whole number to show, which `num` then writes out.
@@ -149,7 +149,7 @@ String String::pad_decimals(int64_t p_digits) const {
 	if (decimals >= p_digits) {
 		return substr(0, point + 1 + p_digits);
 	}
-	return (point < 0 ? *this + "." : *this) + String("0").repeat(p_digits - decimals);
+	return (point < 0 ? *this + String(".") : *this) + String("0").repeat(p_digits - decimals);
 }
 
 String String::pad_zeros(int64_t p_digits) const {

@@ -139,7 +139,7 @@ bool TextReader::read_token(Token &r_token) {
 		r_token.value = -INFINITY;
 		return true;
 	}
-	if (is_ascii_letter(c) || c == '_') {
+	if (is_ascii_alphabet_char(c) || c == '_') {
 		r_token.kind = Token::WORD;
 		r_token.value = take_word();
 		return true;
@@ -649,7 +649,7 @@ private:
 			case Variant::BOOL: made += p_value.operator bool() ? "true" : "false"; break;
 			case Variant::INT: made += String::num_int64(p_value); break;
 			case Variant::FLOAT: {
-				const String number = written(p_value.operator double());
+				String number = written(p_value.operator double());
 				const bool whole = number.trim_prefix("-").is_valid_int();
 				made += whole ? number + ".0" : number;
 				break;

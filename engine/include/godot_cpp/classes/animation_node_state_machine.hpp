@@ -1,7 +1,6 @@
 // States that play one at a time, with ways between them.
 #pragma once
 
-#include <godot_cpp/classes/animation_node_state_machine_transition.hpp>
 #include <godot_cpp/classes/animation_root_node.hpp>
 
 #include <memory>
@@ -14,6 +13,7 @@ class NamedNodes;
 namespace godot {
 
 class AnimationNodeStateMachinePlayback;
+class AnimationNodeStateMachineTransition;
 
 class AnimationNodeStateMachine : public AnimationRootNode {
 	GDCLASS(AnimationNodeStateMachine, AnimationRootNode)

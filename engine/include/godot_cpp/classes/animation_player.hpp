@@ -33,17 +33,17 @@ public:
 	/// Also while it is paused, but not once the clip has ended or was stopped.
 	bool is_animation_active() const { return under_way; }
 
-	void set_current_animation(const String &p_animation);
-	String get_current_animation() const { return playing ? assigned : StringName(); }
-	void set_assigned_animation(const String &p_animation);
-	String get_assigned_animation() const { return assigned; }
+	void set_current_animation(const StringName &p_animation);
+	StringName get_current_animation() const { return playing ? assigned : StringName(); }
+	void set_assigned_animation(const StringName &p_animation);
+	StringName get_assigned_animation() const { return assigned; }
 	double get_current_animation_position() const;
 	double get_current_animation_length() const;
 	float get_playing_speed() const;
 
 	ENGINE_VALUE(float, speed_scale, 1.0f)
 	ENGINE_VALUE(double, default_blend_time, 0.0)
-	ENGINE_VALUE(String, autoplay, "")
+	ENGINE_VALUE(StringName, autoplay)
 
 protected:
 	static void _bind_methods();

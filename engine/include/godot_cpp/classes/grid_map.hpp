@@ -1,7 +1,6 @@
 // Pieces of a mesh library in cells of three dimensions.
 #pragma once
 
-#include <godot_cpp/classes/mesh_library.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/stored_values.hpp>
 
@@ -9,13 +8,15 @@
 
 namespace godot {
 
+class MeshLibrary;
+
 class GridMap : public Node3D {
 	GDCLASS(GridMap, Node3D)
 
 public:
 	enum { INVALID_CELL_ITEM = -1 };
 
-	ENGINE_VALUE(Ref<MeshLibrary>, mesh_library)
+	ENGINE_RESOURCE(MeshLibrary, mesh_library)
 	ENGINE_VALUE(Vector3, cell_size, 2, 2, 2)
 
 	/// An item below 0 empties the cell. The orientation is one of 24.

@@ -3,6 +3,15 @@
 
 #include <godot_cpp/classes/resource.hpp>
 
+namespace engine {
+/// What an event means for an action that it is bound to.
+struct ActionAnswer {
+	bool pressed = false;
+	double strength = 0.0;
+	double raw_strength = 0.0;
+};
+} // namespace engine
+
 namespace godot {
 
 class InputEvent : public Resource {
@@ -31,12 +40,7 @@ protected:
 	friend class Input;
 	friend class InputMap;
 
-	/// What an event means for an action that it is bound to.
-	struct Answer {
-		bool pressed = false;
-		double strength = 0.0;
-		double raw_strength = 0.0;
-	};
+	using Answer = engine::ActionAnswer;
 
 	static void _bind_methods();
 	virtual bool pressed_now() const { return false; }

@@ -1,11 +1,17 @@
 // The actions of a game and the keys, buttons and sticks that they are bound to.
 #pragma once
 
-#include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/classes/ref.hpp>
 
 #include <vector>
 
+namespace engine {
+struct ActionAnswer;
+}
+
 namespace godot {
+
+class InputEvent;
 
 class InputMap : public Object {
 	GDCLASS(InputMap, Object)
@@ -24,9 +30,9 @@ class InputMap : public Object {
 	Action *find_or_complain(const StringName &p_action);
 	/// The place of the event among the action's bindings, or -1; fills in what it means for the action.
 	int find_binding(
-			const InputEvent *p_event, const Action &p_action, bool p_exact, InputEvent::Answer &r_answer) const;
+			const InputEvent *p_event, const Action &p_action, bool p_exact, engine::ActionAnswer &r_answer) const;
 	int find_binding(
-			const InputEvent *p_event, const StringName &p_action, bool p_exact, InputEvent::Answer &r_answer) const;
+			const InputEvent *p_event, const StringName &p_action, bool p_exact, engine::ActionAnswer &r_answer) const;
 
 public:
 	static InputMap *get_singleton();

@@ -1,18 +1,21 @@
 // The pieces that grid maps are built of.
 #pragma once
 
-#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/classes/resource.hpp>
 
 #include <map>
 
 namespace godot {
+
+class Mesh;
 
 class MeshLibrary : public Resource {
 	GDCLASS(MeshLibrary, Resource)
 
 	struct Piece {
 		String name;
-		Ref<Mesh> mesh;
+		Ref<Resource> mesh;
 	};
 	std::map<int32_t, Piece> pieces;
 

@@ -32,7 +32,7 @@ public:
 	Object(const Object &) = delete;
 
 	String get_class() const;
-	bool is_class(const String &p_class) const;
+	bool is_class(const StringName &p_class) const;
 	void set(const StringName &p_property, const Variant &p_value);
 	Variant get(const StringName &p_property) const;
 	void set_indexed(const NodePath &p_property_path, const Variant &p_value);

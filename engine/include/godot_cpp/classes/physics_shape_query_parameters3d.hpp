@@ -1,15 +1,16 @@
 // A shape and where it stands or goes, to ask the 3D space about.
 #pragma once
 
-#include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/core/space_question.hpp>
 
 namespace godot {
 
+class Resource;
+
 class PhysicsShapeQueryParameters3D : public engine::SpaceQuestion {
 	GDCLASS(PhysicsShapeQueryParameters3D, RefCounted)
 
-	ENGINE_VALUE(Ref<Resource>, shape)
+	ENGINE_RESOURCE(Resource, shape)
 	ENGINE_VALUE(Transform3D, transform)
 	ENGINE_VALUE(Vector3, motion)
 	/// How much wider the shape is than it says.

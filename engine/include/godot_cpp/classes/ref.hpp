@@ -48,7 +48,7 @@ public:
 	void unref() { take(nullptr); }
 	template <typename... Args>
 	void instantiate(Args &&...p_args) {
-		take(memnew(T(p_args...)));
+		*this = memnew(T(p_args...));
 	}
 	operator Variant() const { return Variant(static_cast<const Object *>(reference)); }
 

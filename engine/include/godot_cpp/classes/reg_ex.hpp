@@ -1,8 +1,7 @@
 // A pattern that texts are searched with.
 #pragma once
 
-#include <godot_cpp/classes/ref_counted.hpp>
-#include <godot_cpp/classes/reg_ex_match.hpp>
+#include <godot_cpp/classes/ref.hpp>
 
 #include <memory>
 
@@ -11,6 +10,8 @@ class Regex;
 }
 
 namespace godot {
+
+class RegExMatch;
 
 class RegEx : public RefCounted {
 	GDCLASS(RegEx, RefCounted)

@@ -1,11 +1,13 @@
 // Loads resources from files; each file is one resource as long as somebody uses it.
 #pragma once
 
-#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/classes/ref.hpp>
 
 #include <map>
 
 namespace godot {
+
+class Resource;
 
 class ResourceLoader : public Object {
 	GDCLASS(ResourceLoader, Object)

@@ -1,9 +1,11 @@
 // Saves resources and scenes as text files.
 #pragma once
 
-#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/classes/ref.hpp>
 
 namespace godot {
+
+class Resource;
 
 class ResourceSaver : public Object {
 	GDCLASS(ResourceSaver, Object)

@@ -48,7 +48,7 @@ public:
 	bool is_contact_monitor_enabled() const { return contact_monitor; }
 	TypedArray<Node3D> get_colliding_bodies() const;
 
-	void apply_central_impulse(const Vector3 &p_impulse = Vector3());
+	void apply_central_impulse(const Vector3 &p_impulse);
 	void apply_torque_impulse(const Vector3 &p_impulse);
 	void apply_central_force(const Vector3 &p_force);
 	void apply_torque(const Vector3 &p_torque);

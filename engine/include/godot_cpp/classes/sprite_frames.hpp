@@ -1,12 +1,14 @@
 // Pictures that follow one another, as animations by name.
 #pragma once
 
+#include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/resource.hpp>
-#include <godot_cpp/classes/texture2d.hpp>
 
 #include <vector>
 
 namespace godot {
+
+class Texture2D;
 
 class SpriteFrames : public Resource {
 	GDCLASS(SpriteFrames, Resource)
@@ -36,7 +38,7 @@ protected:
 
 private:
 	struct Picture {
-		Ref<Texture2D> texture;
+		Ref<Resource> texture;
 		float duration = 1.0f;
 	};
 	struct Row {

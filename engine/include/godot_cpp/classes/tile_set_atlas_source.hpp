@@ -1,7 +1,6 @@
 // A sheet of tiles, each at its place in rows and columns, and with variants of it.
 #pragma once
 
-#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/tile_set_source.hpp>
 #include <godot_cpp/core/stored_values.hpp>
 
@@ -9,6 +8,7 @@
 
 namespace godot {
 
+class Texture2D;
 class TileData;
 
 class TileSetAtlasSource : public TileSetSource {
@@ -22,7 +22,7 @@ class TileSetAtlasSource : public TileSetSource {
 public:
 	~TileSetAtlasSource() override;
 
-	ENGINE_VALUE(Ref<Texture2D>, texture)
+	ENGINE_RESOURCE(Texture2D, texture)
 	ENGINE_VALUE(Vector2i, texture_region_size, 16, 16)
 
 	void create_tile(const Vector2i &p_atlas_coords, const Vector2i &p_size = Vector2i(1, 1));

@@ -1,11 +1,13 @@
 // The language in force, and the translations that are loaded.
 #pragma once
 
-#include <godot_cpp/classes/translation.hpp>
+#include <godot_cpp/classes/ref.hpp>
 
 #include <vector>
 
 namespace godot {
+
+class Translation;
 
 class TranslationServer : public Object {
 	GDCLASS(TranslationServer, Object)
@@ -24,9 +26,9 @@ public:
 	/// From 0, no match, to 10, the same.
 	int32_t compare_locales(const String &p_locale_a, const String &p_locale_b) const;
 
-	void add_translation(const Ref<Translation> &p_translation) { translations.push_back(p_translation); }
+	void add_translation(const Ref<Translation> &p_translation);
 	void remove_translation(const Ref<Translation> &p_translation);
-	void clear() { translations.clear(); }
+	void clear();
 	PackedStringArray get_loaded_locales() const;
 	/// The text itself when there is no translation.
 	StringName translate(const StringName &p_message) const;

@@ -125,7 +125,7 @@ private:
 				!CAN_BE_MADE || !std::is_abstract_v<T>, "Class is abstract, please use GDREGISTER_ABSTRACT_CLASS.");
 		Object *(*create)() = nullptr;
 		if constexpr (CAN_BE_MADE) {
-			create = []() -> Object * { return memnew(T); };
+			create = []() -> Object * { return internal::post_initialize(new T); };
 		}
 		add_class(T::get_class_static(), T::get_parent_class_static(), T::_get_hooks(), create, p_virtual, p_exposed);
 		T::parent_type::template register_virtuals<T, typename T::parent_type>();

@@ -8,7 +8,10 @@
 
 namespace godot {
 
+class RefCounted;
 class Wrapped;
+template <typename T>
+class Ref;
 
 namespace internal {
 void object_made(Wrapped *p_object);
@@ -20,6 +23,15 @@ T *post_initialize(T *p_made) {
 		object_made(p_made);
 	}
 	return p_made;
+}
+/// A counted object is handed out in a `Ref`, so that it can't be lost.
+template <typename T>
+auto handed_out(T *p_made) {
+	if constexpr (std::is_base_of_v<RefCounted, T>) {
+		return Ref<T>(p_made);
+	} else {
+		return p_made;
+	}
 }
 } // namespace internal
 
@@ -34,7 +46,7 @@ void memdelete(T *p_object) {
 
 } // namespace godot
 
-#define memnew(m_class) (::godot::internal::post_initialize(new m_class))
+#define memnew(m_class) (::godot::internal::handed_out(::godot::internal::post_initialize(new m_class)))
 #define memalloc(m_size) (std::malloc(m_size))
 #define memrealloc(m_mem, m_size) (std::realloc(m_mem, m_size))
 #define memfree(m_mem) (std::free(m_mem))

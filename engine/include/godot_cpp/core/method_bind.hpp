@@ -2,7 +2,7 @@
 #pragma once
 
 #include <godot_cpp/core/object.hpp>
-#include <godot_cpp/variant/typed_dictionary.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
 
 #include <array>
 #include <cstring>
@@ -37,7 +37,7 @@ public:
 };
 
 struct MethodSignature {
-	/// Reads the arguments, whose count and types are right, and calls.
+	/// Reads the arguments, whose count is right, and calls.
 	Variant (*call)(MethodPointer p_method, void *p_instance, const Variant **p_args);
 	/// How each type looks to the engine. Nothing describes what a method without a result returns; the list of
 	/// arguments ends with null.
@@ -126,7 +126,8 @@ public:
 	uint32_t get_hint_flags() const { return flags; }
 	const internal::MethodPointer &get_pointer() const { return method; }
 
-	/// Checks count and types, fills in defaults and calls.
+	/// Fills in defaults and calls. As with the binding library, the method runs with a value of a wrong type, too: it
+	/// gets what the value converts to, and the caller an error. An object of another class arrives as null.
 	Variant call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
 			GDExtensionInt p_argument_count, GDExtensionCallError &r_error) const;
 };

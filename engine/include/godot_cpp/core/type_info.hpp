@@ -43,8 +43,8 @@ struct GetTypeInfo;
 #define _MAKE_TYPE_INFO(m_type, m_variant_type)                                                                        \
 	template <>                                                                                                        \
 	struct GetTypeInfo<m_type> {                                                                                       \
-		static constexpr Variant::Type VARIANT_TYPE = m_variant_type;                                                  \
-		static PropertyInfo get_class_info() { return internal::value_info(VARIANT_TYPE); }                            \
+		static constexpr GDExtensionVariantType VARIANT_TYPE = (GDExtensionVariantType)m_variant_type;                 \
+		static PropertyInfo get_class_info() { return internal::value_info(m_variant_type); }                          \
 	};
 
 _MAKE_TYPE_INFO(bool, Variant::BOOL)
@@ -98,7 +98,7 @@ _MAKE_TYPE_INFO(PackedVector4Array, Variant::PACKED_VECTOR4_ARRAY)
 
 template <>
 struct GetTypeInfo<Variant> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::NIL;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_NIL;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::NIL, StringName(), PROPERTY_HINT_NONE, "",
 				PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT);
@@ -107,7 +107,7 @@ struct GetTypeInfo<Variant> {
 
 template <typename T>
 struct GetTypeInfo<T, std::enable_if_t<std::is_enum_v<T>>> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::INT;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_INT;
 	static PropertyInfo get_class_info() {
 		return internal::enum_info(internal::EnumName<T>::get(), internal::EnumName<T>::is_bitfield);
 	}
@@ -115,13 +115,13 @@ struct GetTypeInfo<T, std::enable_if_t<std::is_enum_v<T>>> {
 
 template <typename T>
 struct GetTypeInfo<BitField<T>> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::INT;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_INT;
 	static PropertyInfo get_class_info() { return internal::enum_info(internal::EnumName<T>::get(), true); }
 };
 
 template <typename T>
 struct GetTypeInfo<T *, std::enable_if_t<std::is_base_of_v<Wrapped, std::remove_const_t<T>>>> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::OBJECT;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_OBJECT;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::OBJECT, StringName(), PROPERTY_HINT_NONE, String(), PROPERTY_USAGE_DEFAULT,
 				std::remove_const_t<T>::get_class_static());
@@ -130,7 +130,7 @@ struct GetTypeInfo<T *, std::enable_if_t<std::is_base_of_v<Wrapped, std::remove_
 
 template <typename T>
 struct GetTypeInfo<Ref<T>> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::OBJECT;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_OBJECT;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::OBJECT, StringName(), PROPERTY_HINT_RESOURCE_TYPE, T::get_class_static());
 	}
@@ -142,14 +142,14 @@ String element_type_name() {
 	if constexpr (std::is_base_of_v<Wrapped, T>) {
 		return T::get_class_static();
 	} else {
-		return Variant::get_type_name(GetTypeInfo<T>::VARIANT_TYPE);
+		return Variant::get_type_name((Variant::Type)GetTypeInfo<T>::VARIANT_TYPE);
 	}
 }
 } // namespace internal
 
 template <typename T>
 struct GetTypeInfo<TypedArray<T>> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::ARRAY;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_ARRAY;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::ARRAY, StringName(), PROPERTY_HINT_ARRAY_TYPE, internal::element_type_name<T>());
 	}
@@ -157,7 +157,7 @@ struct GetTypeInfo<TypedArray<T>> {
 
 template <typename K, typename V>
 struct GetTypeInfo<TypedDictionary<K, V>> {
-	static constexpr Variant::Type VARIANT_TYPE = Variant::DICTIONARY;
+	static constexpr GDExtensionVariantType VARIANT_TYPE = GDEXTENSION_VARIANT_TYPE_DICTIONARY;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::DICTIONARY, StringName(), PROPERTY_HINT_DICTIONARY_TYPE,
 				internal::element_type_name<K>() + String(";") + internal::element_type_name<V>());

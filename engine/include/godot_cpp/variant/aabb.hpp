@@ -33,7 +33,6 @@ struct [[nodiscard]] AABB {
 	bool is_equal_approx(const AABB &p_aabb) const {
 		return position.is_equal_approx(p_aabb.position) && size.is_equal_approx(p_aabb.size);
 	}
-	bool is_same(const AABB &p_aabb) const { return position.is_same(p_aabb.position) && size.is_same(p_aabb.size); }
 	bool is_finite() const { return position.is_finite() && size.is_finite(); }
 
 	/// Boxes that only touch don't intersect; for `intersects_inclusive` they do.
@@ -46,7 +45,7 @@ struct [[nodiscard]] AABB {
 	AABB intersection(const AABB &p_aabb) const;
 	bool intersects_segment(const Vector3 &p_from, const Vector3 &p_to, Vector3 *r_intersection_point = nullptr,
 			Vector3 *r_normal = nullptr) const;
-	bool intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *r_intersection_point = nullptr,
+	bool find_intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *r_intersection_point = nullptr,
 			Vector3 *r_normal = nullptr) const;
 	bool intersects_plane(const Plane &p_plane) const;
 	// The same for scripts: the point, or null.

@@ -1,6 +1,7 @@
 // A list of values; copies are handles to the same list. It may be typed and may be made read-only.
 #pragma once
 
+#include <godot_cpp/core/places.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 #include <initializer_list>
@@ -103,8 +104,13 @@ public:
 	const Variant &operator[](int64_t p_index) const;
 	Variant &operator[](int64_t p_index);
 
-	const Variant *begin() const;
-	const Variant *end() const;
+	typedef engine::Place<Variant> Iterator;
+	typedef engine::Place<const Variant> ConstIterator;
+	/// Loops ask for these on a list that isn't const. One that can only be read refuses them with an error.
+	Iterator begin();
+	Iterator end();
+	ConstIterator begin() const;
+	ConstIterator end() const;
 
 	void set_typed(uint32_t p_type, const StringName &p_class_name, const Variant &p_script);
 	/// Makes this a handle to the other's list.

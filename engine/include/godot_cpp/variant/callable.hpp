@@ -20,7 +20,7 @@ public:
 	Callable() {}
 	Callable(const Callable &p_from);
 	Callable(Callable &&p_other) noexcept;
-	Callable(const Object *p_object, const StringName &p_method);
+	Callable(Object *p_object, const StringName &p_method);
 	explicit Callable(CallableCustom *p_custom);
 	~Callable();
 	Callable &operator=(const Callable &p_other);
@@ -62,7 +62,6 @@ public:
 
 	bool operator==(const Callable &p_other) const;
 	bool operator!=(const Callable &p_other) const { return !(*this == p_other); }
-	operator String() const;
 
 private:
 	Variant call_with(const Variant *p_values, int p_count) const;

@@ -67,7 +67,6 @@ struct [[nodiscard]] Color {
 		return Math::is_equal_approx(r, p_color.r) && Math::is_equal_approx(g, p_color.g) &&
 				Math::is_equal_approx(b, p_color.b) && Math::is_equal_approx(a, p_color.a);
 	}
-	bool is_same(const Color &p_color) const;
 
 	Color clamp(const Color &p_min = Color(0, 0, 0, 0), const Color &p_max = Color(1, 1, 1, 1)) const;
 	void invert() { *this = inverted(); }

@@ -40,7 +40,7 @@ public:
 	Array values() const;
 	Dictionary duplicate(bool p_deep = false) const;
 	Dictionary duplicate_deep(int64_t p_deep_subresources_mode = 1) const;
-	Variant get(const Variant &p_key, const Variant &p_default = Variant()) const;
+	Variant get(const Variant &p_key, const Variant &p_default) const;
 	Variant get_or_add(const Variant &p_key, const Variant &p_default = Variant());
 	bool set(const Variant &p_key, const Variant &p_value);
 	bool is_typed() const;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/core/places.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 #include <algorithm>
@@ -64,8 +65,12 @@ public:
 	bool is_empty() const { return size() == 0; }
 	const T *ptr() const { return shared ? shared->items.data() : nullptr; }
 	T *ptrw() { return own().data(); }
-	const T *begin() const { return ptr(); }
-	const T *end() const { return ptr() + size(); }
+	typedef engine::Place<T> Iterator;
+	typedef engine::Place<const T> ConstIterator;
+	Iterator begin() { return Iterator(shared ? ptrw() : nullptr); }
+	Iterator end() { return Iterator(shared ? ptrw() + size() : nullptr); }
+	ConstIterator begin() const { return ConstIterator(ptr()); }
+	ConstIterator end() const { return ConstIterator(ptr() + size()); }
 
 	T get(int64_t p_index) const {
 		ERR_FAIL_INDEX_V(p_index, size(), T());
@@ -83,7 +88,7 @@ public:
 	bool append(const T &p_value) { return push_back(p_value); }
 	void append_array(const Self &p_array) {
 		Self copy = p_array;
-		own().insert(own().end(), copy.begin(), copy.end());
+		own().insert(own().end(), copy.ptr(), copy.ptr() + copy.size());
 	}
 	void remove_at(int64_t p_index) {
 		ERR_FAIL_INDEX(p_index, size());
@@ -109,9 +114,8 @@ public:
 	void reverse() { std::reverse(own().begin(), own().end()); }
 	void sort() { std::sort(own().begin(), own().end()); }
 	int64_t bsearch(const T &p_value, bool p_before = true) const {
-		const T *place =
-				p_before ? std::lower_bound(begin(), end(), p_value) : std::upper_bound(begin(), end(), p_value);
-		return place - begin();
+		const T *end = ptr() + size();
+		return (p_before ? std::lower_bound(ptr(), end, p_value) : std::upper_bound(ptr(), end, p_value)) - ptr();
 	}
 	Self duplicate() const { return static_cast<const Self &>(*this); }
 	Self slice(int64_t p_begin, int64_t p_end = 2147483647) const {
@@ -120,7 +124,7 @@ public:
 		const int64_t to = std::clamp<int64_t>(p_end < 0 ? p_end + count : p_end, 0, count);
 		Self part;
 		if (from < to) {
-			part.own().assign(begin() + from, begin() + to);
+			part.own().assign(ptr() + from, ptr() + to);
 		}
 		return part;
 	}
@@ -140,7 +144,7 @@ public:
 		}
 		return -1;
 	}
-	int64_t count(const T &p_value) const { return std::count(begin(), end(), p_value); }
+	int64_t count(const T &p_value) const { return std::count(ptr(), ptr() + size(), p_value); }
 	bool erase(const T &p_value) {
 		const int64_t place = find(p_value);
 		if (place < 0) {
@@ -159,7 +163,8 @@ public:
 		return own()[p_index];
 	}
 	bool operator==(const PackedList &p_other) const {
-		return shared == p_other.shared || std::equal(begin(), end(), p_other.begin(), p_other.end());
+		return shared == p_other.shared ||
+				std::equal(ptr(), ptr() + size(), p_other.ptr(), p_other.ptr() + p_other.size());
 	}
 	bool operator!=(const PackedList &p_other) const { return !(*this == p_other); }
 	Self operator+(const Self &p_array) const {

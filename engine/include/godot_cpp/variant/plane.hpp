@@ -51,7 +51,6 @@ struct [[nodiscard]] Plane {
 	bool is_equal_approx_any_side(const Plane &p_plane) const {
 		return is_equal_approx(p_plane) || is_equal_approx(-p_plane);
 	}
-	bool is_same(const Plane &p_plane) const;
 	bool is_finite() const { return normal.is_finite() && Math::is_finite(d); }
 
 	constexpr bool operator==(const Plane &p_plane) const { return normal == p_plane.normal && d == p_plane.d; }

@@ -104,7 +104,6 @@ struct [[nodiscard]] Projection {
 				columns[3] == p_cam.columns[3];
 	}
 	constexpr bool operator!=(const Projection &p_cam) const { return !(*this == p_cam); }
-	bool is_same(const Projection &p_cam) const;
 
 	explicit operator String() const;
 };

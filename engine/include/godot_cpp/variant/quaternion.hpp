@@ -34,7 +34,6 @@ struct [[nodiscard]] Quaternion {
 	Quaternion normalized() const { return *this / length(); }
 	bool is_normalized() const;
 	bool is_equal_approx(const Quaternion &p_quaternion) const;
-	bool is_same(const Quaternion &p_quaternion) const;
 	bool is_finite() const;
 
 	Quaternion inverse() const;

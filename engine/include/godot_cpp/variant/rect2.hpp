@@ -48,7 +48,6 @@ struct [[nodiscard]] Rect2 {
 	bool is_equal_approx(const Rect2 &p_rect) const {
 		return position.is_equal_approx(p_rect.position) && size.is_equal_approx(p_rect.size);
 	}
-	bool is_same(const Rect2 &p_rect) const { return position.is_same(p_rect.position) && size.is_same(p_rect.size); }
 	bool is_finite() const { return position.is_finite() && size.is_finite(); }
 	constexpr bool operator==(const Rect2 &p_rect) const { return position == p_rect.position && size == p_rect.size; }
 	constexpr bool operator!=(const Rect2 &p_rect) const { return !(*this == p_rect); }

@@ -12,7 +12,7 @@ class Signal {
 
 public:
 	Signal() {}
-	Signal(const Object *p_object, const StringName &p_signal);
+	Signal(Object *p_object, const StringName &p_signal);
 
 	bool is_null() const;
 	Object *get_object() const;
@@ -32,7 +32,6 @@ public:
 
 	bool operator==(const Signal &p_other) const { return object == p_other.object && name == p_other.name; }
 	bool operator!=(const Signal &p_other) const { return !(*this == p_other); }
-	operator String() const;
 
 private:
 	void emit_with(const Variant *p_values, int p_count) const;

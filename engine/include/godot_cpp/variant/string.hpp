@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/variant/char_string.hpp>
+#include <godot_cpp/variant/char_utils.hpp>
 
 #include <atomic>
 #include <cstdint>
@@ -222,11 +223,12 @@ public:
 
 	String operator+(const String &p_other) const;
 	String operator+(const StringName &p_other) const;
-	String operator+(const char *p_str) const;
-	String operator+(const wchar_t *p_str) const { return *this + String(p_str); }
-	String operator+(const char16_t *p_str) const { return *this + String(p_str); }
-	String operator+(const char32_t *p_str) const { return *this + String(p_str); }
-	String operator+(char32_t p_char) const;
+	// These aren't const in the binding library either: a constant String wants a String added.
+	String operator+(const char *p_str);
+	String operator+(const wchar_t *p_str) { return *this + String(p_str); }
+	String operator+(const char16_t *p_str) { return *this + String(p_str); }
+	String operator+(const char32_t *p_str) { return *this + String(p_str); }
+	String operator+(char32_t p_char);
 	String &operator+=(const String &p_other);
 	String &operator+=(const char *p_str);
 	String &operator+=(const wchar_t *p_str) { return *this += String(p_str); }

@@ -160,8 +160,6 @@ public:
 
 	bool operator==(const String &p_other) const { return text() == p_other; }
 	bool operator!=(const String &p_other) const { return !(*this == p_other); }
-	bool operator==(const char *p_other) const { return text() == p_other; }
-	bool operator!=(const char *p_other) const { return !(*this == p_other); }
 	bool operator==(const StringName &p_other) const { return entry == p_other.entry; }
 	bool operator!=(const StringName &p_other) const { return entry != p_other.entry; }
 	/// A quick order that holds while the process lives, not the alphabet's.
@@ -172,12 +170,9 @@ public:
 
 	String operator+(const String &p_other) const { return text() + p_other; }
 	String operator+(const StringName &p_other) const { return text() + p_other.text(); }
-	String operator+(const char *p_other) const { return text() + p_other; }
 	String operator%(const Variant &p_other) const { return text() % p_other; }
 };
 
-inline bool operator==(const char *p_chr, const StringName &p_name) { return p_name == p_chr; }
-inline bool operator!=(const char *p_chr, const StringName &p_name) { return !(p_name == p_chr); }
 inline String operator+(const char *p_chr, const StringName &p_name) { return String(p_chr) + p_name; }
 
 static_assert(sizeof(String) == sizeof(void *) && sizeof(StringName) == sizeof(void *));

@@ -66,7 +66,6 @@ struct [[nodiscard]] Transform2D {
 	Transform2D orthonormalized() const;
 	bool is_conformal() const;
 	bool is_equal_approx(const Transform2D &p_transform) const;
-	bool is_same(const Transform2D &p_transform) const;
 	bool is_finite() const { return columns[0].is_finite() && columns[1].is_finite() && columns[2].is_finite(); }
 
 	Transform2D looking_at(const Vector2 &p_target) const;

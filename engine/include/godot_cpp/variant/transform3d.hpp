@@ -65,9 +65,6 @@ struct [[nodiscard]] Transform3D {
 	bool is_equal_approx(const Transform3D &p_transform) const {
 		return basis.is_equal_approx(p_transform.basis) && origin.is_equal_approx(p_transform.origin);
 	}
-	bool is_same(const Transform3D &p_transform) const {
-		return basis.is_same(p_transform.basis) && origin.is_same(p_transform.origin);
-	}
 	bool is_finite() const { return basis.is_finite() && origin.is_finite(); }
 	constexpr bool operator==(const Transform3D &p_transform) const {
 		return basis == p_transform.basis && origin == p_transform.origin;

@@ -172,6 +172,9 @@ public:
 	Variant(const godot::RID &p_value);
 	Variant(const ObjectID &p_value);
 	Variant(const Object *p_value);
+	/// No other pointer is a value. Through one to a class that is only named here, the engine would read garbage.
+	template <typename T, std::enable_if_t<!std::is_convertible_v<T *, const Object *>, int> = 0>
+	Variant(T *p_value) = delete;
 	Variant(const Callable &p_value);
 	Variant(const Signal &p_value);
 	Variant(const Dictionary &p_value);

@@ -89,7 +89,6 @@ struct [[nodiscard]] Vector2 {
 	bool is_zero_approx() const { return Math::is_zero_approx(x) && Math::is_zero_approx(y); }
 	bool is_finite() const { return Math::is_finite(x) && Math::is_finite(y); }
 	/// Equal, where not-a-number equals itself.
-	bool is_same(const Vector2 &p_v) const;
 
 	constexpr Vector2 operator+(const Vector2 &p_v) const { return Vector2(x + p_v.x, y + p_v.y); }
 	constexpr void operator+=(const Vector2 &p_v) { *this = *this + p_v; }

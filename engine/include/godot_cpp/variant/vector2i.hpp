@@ -69,14 +69,12 @@ struct [[nodiscard]] Vector2i {
 	constexpr Vector2i operator*(const int32_t p_scalar) const { return Vector2i(x * p_scalar, y * p_scalar); }
 	constexpr Vector2i operator/(const int32_t p_scalar) const { return Vector2i(x / p_scalar, y / p_scalar); }
 	constexpr Vector2i operator%(const int32_t p_scalar) const { return Vector2i(x % p_scalar, y % p_scalar); }
-	constexpr Vector2i &operator+=(const Vector2i &p_v) { return *this = *this + p_v; }
-	constexpr Vector2i &operator-=(const Vector2i &p_v) { return *this = *this - p_v; }
-	constexpr Vector2i &operator*=(const Vector2i &p_v) { return *this = *this * p_v; }
-	constexpr Vector2i &operator/=(const Vector2i &p_v) { return *this = *this / p_v; }
-	constexpr Vector2i &operator%=(const Vector2i &p_v) { return *this = *this % p_v; }
-	constexpr Vector2i &operator*=(const int32_t p_scalar) { return *this = *this * p_scalar; }
-	constexpr Vector2i &operator/=(const int32_t p_scalar) { return *this = *this / p_scalar; }
-	constexpr Vector2i &operator%=(const int32_t p_scalar) { return *this = *this % p_scalar; }
+	// The other vectors' return themselves, and multiply by a vector too.
+	constexpr void operator+=(const Vector2i &p_v) { *this = *this + p_v; }
+	constexpr void operator-=(const Vector2i &p_v) { *this = *this - p_v; }
+	constexpr void operator*=(const int32_t p_scalar) { *this = *this * p_scalar; }
+	constexpr void operator/=(const int32_t p_scalar) { *this = *this / p_scalar; }
+	constexpr void operator%=(const int32_t p_scalar) { *this = *this % p_scalar; }
 	constexpr Vector2i operator-() const { return Vector2i(-x, -y); }
 
 	constexpr bool operator==(const Vector2i &p_v) const { return x == p_v.x && y == p_v.y; }

@@ -120,7 +120,6 @@ struct [[nodiscard]] Vector3 {
 	}
 	bool is_finite() const { return Math::is_finite(x) && Math::is_finite(y) && Math::is_finite(z); }
 	/// Equal, where not-a-number equals itself.
-	bool is_same(const Vector3 &p_v) const;
 
 	constexpr Vector3 operator+(const Vector3 &p_v) const { return Vector3(x + p_v.x, y + p_v.y, z + p_v.z); }
 	constexpr Vector3 operator-(const Vector3 &p_v) const { return Vector3(x - p_v.x, y - p_v.y, z - p_v.z); }

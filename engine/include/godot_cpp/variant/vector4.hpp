@@ -85,7 +85,6 @@ struct [[nodiscard]] Vector4 {
 	bool is_zero_approx() const;
 	bool is_finite() const;
 	/// Equal, where not-a-number equals itself.
-	bool is_same(const Vector4 &p_v) const;
 
 	constexpr Vector4 operator+(const Vector4 &p_v) const {
 		return Vector4(x + p_v.x, y + p_v.y, z + p_v.z, w + p_v.w);
