@@ -11,7 +11,7 @@ BEGIN { FS = "=" }
 /^c?fn=/ { called = $0 ~ /^c/; $1 = "fn"; name = named(substr($0, index($0, "=") + 1)); if (called) callee = name }
 /^calls=/ {
 	split($2, count, " ")
-	if (from ~ /tallowmere/ && to ~ /headless_engine/ && callee !~ /cast|Vector[234]|Transform|Basis|Quaternion|Math::/) {
+	if (from ~ /tallowmere/ && to ~ /headless_engine/ && callee !~ /cast|derives_from|Vector[234]|Transform|Basis|Quaternion|Math::/) {
 		sum += count[1]
 		each[callee] += count[1]
 	}

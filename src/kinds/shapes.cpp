@@ -5,6 +5,9 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
+#include <optional>
+#include <utility>
+
 // ---- Shapes of actions ----
 
 void SCRepeatingAction::enter(SCMachineBase *machine, Object *action, int index) {
@@ -35,20 +38,18 @@ void SCReadingAction::update(SCMachineBase *machine, Object *action, int index, 
 
 namespace {
 struct LastLook {
-	/// Nil before the first look.
-	Variant hit;
+	std::optional<bool> hit;
 	static void each(auto &&field) { field(SC_NAME("hit_last"), &LastLook::hit); }
 };
 } // namespace
 
 void SCLookingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->memory<LastLook>(index).hit = Variant();
+	machine->memory<LastLook>(index).hit.reset();
 	SCRepeatingAction::enter(machine, action, index);
 }
 
 StringName SCLookingAction::event_after(SCMachineBase *machine, Object *action, int index, bool hit) {
-	const Variant last = std::exchange(machine->memory<LastLook>(index).hit, hit);
-	if (last == Variant(hit)) {
+	if (std::exchange(machine->memory<LastLook>(index).hit, hit) == hit) {
 		return StringName();
 	}
 	return hit ? SC_SETTING(action, hit_event) : SC_SETTING(action, miss_event);

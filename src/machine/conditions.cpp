@@ -12,6 +12,10 @@
 using namespace godot;
 
 Dictionary SCMachineBase::condition_slot(int p_index) {
+	if (condition_memory.get_type() == Variant::NIL && condition_action >= 0) {
+		// Most conditions remember nothing.
+		condition_memory = slot_to_keep(condition_action);
+	}
 	return condition_memory.get_type() == Variant::DICTIONARY ? (Dictionary)condition_memory : Dictionary();
 }
 
@@ -44,7 +48,7 @@ bool SCMachineBase::ask(Object *p_condition, int p_action_index, const Variant &
 	const Hold hold(this);
 	// The condition belongs to an action, which somebody may take apart while it is asked.
 	const Variant kept = p_condition;
-	Variant memory = p_record.get_type() == Variant::NIL ? Variant(slot(p_action_index)) : p_record;
+	Variant memory = p_record.get_type() == Variant::NIL && p_action_index < 0 ? Variant(Dictionary()) : p_record;
 	// From here on, this holds the memory of the question that this one lies in.
 	std::swap(condition_memory, memory);
 	const int action_before = std::exchange(condition_action, p_action_index);
@@ -64,10 +68,10 @@ bool SCMachineBase::ask_compiled(Object *p_condition, int p_index) {
 		return false;
 	}
 	const Hold hold(this);
-	if (condition_memory.get_type() == Variant::DICTIONARY) {
+	if (condition_action >= 0 || condition_memory.get_type() == Variant::DICTIONARY) {
 		return check(this, p_condition);
 	}
-	condition_memory = p_index >= 0 ? slot(p_index) : Dictionary();
+	condition_memory = p_index >= 0 ? Variant() : Variant(Dictionary());
 	condition_action = p_index;
 	const bool answer = check(this, p_condition);
 	condition_memory = Variant();
