@@ -59,8 +59,8 @@ public:
 
 /// What the search finds from this node, such as the first agent below it, without searching the same tree twice. Each search
 /// is known by its function, which may ask for the tree and for classes, but not for scripts, properties or groups.
-template <auto Search>
-auto found_once(const godot::Node *p_from) -> decltype(Search(p_from)) {
+template <auto Search, typename N>
+auto found_once(N *p_from) -> decltype(Search(p_from)) {
 	using Found = decltype(Search(p_from));
 	static auto &known = *new SCFoundBelow;
 	if (!p_from) {

@@ -45,7 +45,7 @@ bool is_animated_sprite(const Node *node) {
 	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
 }
 
-Node *own_animated_sprite(Node *self) { return self_or_child(self, &is_animated_sprite); }
+Node *own_animated_sprite(Node *self) { return self_or_child<&is_animated_sprite>(self); }
 
 Node *picked_animated_sprite(SCMachineBase *machine, const NodePath &path) {
 	return path.is_empty() ? own_animated_sprite(machine_target(machine)) : machine_node_at(machine, path);
