@@ -12,13 +12,13 @@
 #include "world/passing.h"
 
 #include "common/helper_of.h"
-#include "common/name_map.h"
 #include "common/names.h"
 #include "common/tween_step.h"
 #include "common/twins.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/changed_property.h"
 
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -31,179 +31,11 @@
 
 namespace {
 
-// ---- Properties ----
-
-/// A property as the sources write it.
-struct Named {
-	StringName name;
-	uint64_t parts = ALL_OF_IT;
-	/// For what lies in the metadata, its name there.
-	StringName meta;
-	const SCOwnProperty *own = nullptr;
-	bool has_layers = false;
-	/// Physics may be busy with it, so it changes as the frame ends.
-	bool lands_later = false;
-	/// A body that has come to rest wouldn't notice.
-	bool wakes_body = false;
-
-	bool is_added() const { return own && own->use != SCOwnProperty::ANYBODYS; }
-};
-
-Named read_name(const String &text) {
-	const String metadata = "metadata/";
-	Named named;
-	named.name = text.get_slice(":", 0);
-	if (text.contains(":")) {
-		named.parts = 0;
-		const String letters = text.get_slice(":", 1);
-		for (int64_t i = 0; i < letters.length(); i++) {
-			const int64_t place =
-					std::max(String("xyz").find(letters.substr(i, 1)), String("rgba").find(letters.substr(i, 1)));
-			named.parts |= uint64_t(1) << place;
-		}
-	}
-	if (text.begins_with(metadata)) {
-		named.meta = text.substr(metadata.length());
-	}
-	named.own = SCOwnProperty::find(named.name);
-	named.has_layers = named.name == SC_NAME("collision_layer") || named.name == SC_NAME("collision_mask");
-	named.lands_later = named.name == SC_NAME("disabled") || named.name == SC_NAME("freeze");
-	named.wakes_body = named.has_layers || named.name == SC_NAME("freeze") || named.name == SC_NAME("gravity_scale");
-	return named;
-}
-
-const Named &named(const StringName &text) {
-	static auto *const all = new SCNameTable<Named>;
-	const auto found = all->find(text);
-	return found != all->end() ? found->second : all->emplace(text, read_name(text)).first->second;
-}
-
-Variant read(const Object *object, const Named &property) {
-	if (property.own) {
-		return property.own->read(object);
-	}
-	if (property.meta.is_empty()) {
-		return object->get(property.name);
-	}
-	return object->has_meta(property.meta) ? object->get_meta(property.meta) : Variant();
-}
-
-void write(Object *object, const Named &property, const Variant &value) {
-	if (property.own) {
-		property.own->write(object, value);
-	} else if (property.meta.is_empty()) {
-		object->set(property.name, value);
-	} else if (value.get_type() == Variant::NIL) {
-		object->remove_meta(property.meta);
-	} else {
-		object->set_meta(property.meta, value);
-	}
-}
-
-// ---- Values in parts ----
-
-template <typename T>
-T mixed(T value, const T &other, uint64_t parts) {
-	for (int i = 0; parts >> i; i++) {
-		if (parts >> i & 1) {
-			value[i] = other[i];
-		}
-	}
-	return value;
-}
-
-template <typename T>
-uint64_t differing(const T &a, const T &b, int count) {
-	uint64_t parts = 0;
-	for (int i = 0; i < count; i++) {
-		parts |= uint64_t(a[i] != b[i]) << i;
-	}
-	return parts;
-}
-
 // ---- Entries ----
 
-struct Change {
-	uint64_t id;
-	SCMake make;
-	SCManner manner;
-	uint64_t parts;
-	bool ends_with_state = false;
-	/// What takes the property to where it is at rest.
-	Ref<Tween> way = {};
-	/// What somebody else has made of these parts since, in place of what the change makes.
-	Variant written = {};
-	uint64_t written_parts = 0;
-};
-
-struct Entry {
-	const uint64_t object;
-	const Named &property;
-	/// The numbers of a vector or a colour, the bits of a set of layers.
-	uint64_t all_parts;
-	Variant rest;
-	/// What the changes made of it last, as the object has taken it.
-	Variant made;
-	/// How often it was set. Whoever sets it sees here whether somebody else has done so meanwhile.
-	uint64_t times_set = 0;
-	bool is_landing = false;
-	bool is_noted = false;
-	/// How many keep it at rest just now.
-	int times_held = 0;
-	/// Those that cover, then those that shade.
-	std::vector<Change> changes;
-
-	Entry(const Object *p_object, const Named &p_property) :
-			object(p_object->get_instance_id()), property(p_property), rest(read(p_object, p_property)), made(rest) {
-		switch (rest.get_type()) {
-			case Variant::VECTOR2: all_parts = 0b11; break;
-			case Variant::VECTOR3: all_parts = 0b111; break;
-			case Variant::COLOR: all_parts = 0b1111; break;
-			default: all_parts = p_property.has_layers ? ALL_OF_IT : 1;
-		}
-	}
-
-	/// The value with these parts of the other one.
-	Variant with(const Variant &value, const Variant &other, uint64_t parts) const {
-		if (!parts || parts == all_parts || value.get_type() != other.get_type()) {
-			return parts ? other : value;
-		}
-		switch (value.get_type()) {
-			case Variant::VECTOR2: return mixed<Vector2>(value, other, parts);
-			case Variant::VECTOR3: return mixed<Vector3>(value, other, parts);
-			case Variant::COLOR: return mixed<Color>(value, other, parts);
-			default: return int64_t(((uint64_t)value & ~parts) | ((uint64_t)other & parts));
-		}
-	}
-
-	uint64_t parts_that_differ(const Variant &a, const Variant &b) const {
-		if (a == b || a.get_type() != b.get_type()) {
-			return a == b ? 0 : all_parts;
-		}
-		switch (a.get_type()) {
-			case Variant::VECTOR2: return differing<Vector2>(a, b, 2);
-			case Variant::VECTOR3: return differing<Vector3>(a, b, 3);
-			case Variant::COLOR: return differing<Color>(a, b, 4);
-			default: return property.has_layers ? (uint64_t)a ^ (uint64_t)b : all_parts;
-		}
-	}
-
-	/// What those changes make of it that count.
-	template <typename F>
-	Variant value_with(F &&counts) const {
-		Variant value = rest;
-		for (const Change &change : changes) {
-			if (counts(change)) {
-				value = with(value, with(change.make(value), change.written, change.written_parts), change.parts);
-			}
-		}
-		return value;
-	}
-	Variant value_below_shades() const {
-		return value_with([](const Change &change) { return change.manner == COVERS; });
-	}
-};
-
+using Named = SCNamedProperty;
+using Change = SCPassingChange;
+using Entry = SCChangedProperty;
 using EntryPtr = std::shared_ptr<Entry>;
 
 struct Table {
@@ -353,7 +185,7 @@ void look_at(Entry &entry, const Object *object) {
 		entry.changes.erase(entry.changes.begin() + (int64_t)i);
 		change_below(entry, come_to, parts);
 	}
-	const Variant now = entry.is_landing ? entry.made : read(object, entry.property);
+	const Variant now = entry.is_landing ? entry.made : entry.property.read(object);
 	if (now != entry.made) {
 		const uint64_t parts = entry.parts_that_differ(now, entry.made) & ~on_their_way;
 		entry.made = now;
@@ -384,12 +216,12 @@ void forget_if_over(const EntryPtr &entry) {
 void set_now(const EntryPtr &entry, Object *object) {
 	const uint64_t time = ++entry->times_set;
 	const Variant value = entry->made;
-	write(object, entry->property, value);
+	entry->property.write(object, value);
 	object = ObjectDB::get_instance(entry->object);
 	if (!object || entry->times_set != time) {
 		return;
 	}
-	entry->made = read(object, entry->property);
+	entry->made = entry->property.read(object);
 	if (entry->property.wakes_body) {
 		with_twin<RigidBody2D, RigidBody3D>(object, [](auto *body) { body->set_sleeping(false); });
 	}
@@ -500,7 +332,7 @@ SCMake shows_a_share(double share) {
 // ---- What passes ----
 
 uint64_t put_on(Object *object, const StringName &property, const SCMake &make, SCManner manner) {
-	const Named &changed = named(property);
+	const Named &changed = Named::of(property);
 	const EntryPtr entry = entry_for(object, changed);
 	const uint64_t id = new_change();
 	add_change(entry, {.id = id, .make = make, .manner = manner, .parts = changed.parts});
@@ -560,7 +392,7 @@ void change_for_a_time(const SCMachineBase *machine, double seconds, Object *obj
 		change_for_good(object, property, make, bits);
 		return;
 	}
-	const Named &changed = named(property);
+	const Named &changed = Named::of(property);
 	const EntryPtr entry = entry_for(object, changed);
 	const Variant now = entry->value_below_shades();
 	if (const uint64_t parts = entry->parts_that_differ(now, make(now)) & changed.parts & bits) {
@@ -574,7 +406,7 @@ void change_for_a_time(const SCMachineBase *machine, double seconds, Object *obj
 // ---- What stays ----
 
 void change_for_good(Object *object, const StringName &property, const SCMake &make, uint64_t bits) {
-	const Named &changed = named(property);
+	const Named &changed = Named::of(property);
 	const EntryPtr entry = entry_for(object, changed);
 	change_below(*entry, make(entry->value_below_shades()), changed.parts & bits & entry->all_parts);
 	bring(entry);
@@ -586,7 +418,7 @@ void set_for_good(Object *object, const StringName &property, const Variant &val
 
 bool go_for_good(
 		Object *object, const StringName &property, const Variant &value, double seconds, const Ref<Tween> &tween) {
-	const Named &changed = named(property);
+	const Named &changed = Named::of(property);
 	const EntryPtr entry = entry_for(object, changed);
 	const uint64_t id = new_change(), parts = changed.parts & entry->all_parts;
 	const Variant now = entry->value_below_shades(), goal = entry->with(now, value, parts);
@@ -618,17 +450,17 @@ void let_replaced_go_on() {
 // ---- What is so at rest ----
 
 Variant at_rest(const Object *object, const StringName &property) {
-	const Named &asked = named(property);
+	const Named &asked = Named::of(property);
 	if (const EntryPtr entry = find_entry(object, asked)) {
 		look_at(*entry, object);
 		return entry->rest;
 	}
 	const Dictionary note = note_on_copy(object);
-	return note.has(asked.name) ? note[asked.name] : read(object, asked);
+	return note.has(asked.name) ? note[asked.name] : asked.read(object);
 }
 
 Variant without_short_changes(const Object *object, const StringName &property) {
-	const EntryPtr entry = find_entry(object, named(property));
+	const EntryPtr entry = find_entry(object, Named::of(property));
 	if (!entry) {
 		return at_rest(object, property);
 	}
@@ -642,7 +474,8 @@ Dictionary all_at_rest(const Object *object) {
 		return note_on_copy(object);
 	}
 	Dictionary all;
-	for (const EntryPtr &each : found->second) {
+	const std::vector<EntryPtr> entries = found->second;
+	for (const EntryPtr &each : entries) {
 		look_at(*each, object);
 		all[each->property.name] = each->rest;
 	}
@@ -658,58 +491,44 @@ void put_copy_at_rest(Object *copy) {
 	}
 }
 
-// ---- Properties that the engine hasn't ----
+// ---- Without what is added ----
 
-static const SCOwnProperty *first_own_property = nullptr;
-
-SCOwnProperty::SCOwnProperty(
-		const char *p_name, Use p_use, Variant (*p_read)(const Object *), void (*p_write)(Object *, const Variant &)) :
-		name(p_name),
-		use(p_use), read(p_read), write(p_write), next(first_own_property) {
-	first_own_property = this;
-}
-
-const SCOwnProperty *SCOwnProperty::find(const StringName &p_name) {
-	const SCOwnProperty *each = first_own_property;
-	while (each && StringName(each->name) != p_name) {
-		each = each->next;
-	}
-	return each;
-}
-
-/// What lies on top is taken off first and put back last.
+/// Keeps those at rest to which this applies, as long as the result lives. What lies on top is taken off first and put back
+/// last.
 template <typename F>
-static SCHeldOff hold_off(const Object *object, F &&is_meant) {
+static SCHeldOff hold_off(const Object *object, F &&applies) {
 	const auto found = table().entries.find(object->get_instance_id());
 	if (found == table().entries.end()) {
 		return nullptr;
 	}
-	std::vector<EntryPtr> added;
-	std::copy_if(found->second.begin(), found->second.end(), std::back_inserter(added), is_meant);
-	std::stable_sort(added.begin(), added.end(),
-			[](const EntryPtr &a, const EntryPtr &b) { return a->property.own->use < b->property.own->use; });
-	const auto hold = [](const EntryPtr &each, int change) {
-		each->times_held += change;
-		bring(each);
-	};
-	for (size_t i = added.size(); i-- > 0;) {
-		hold(added[i], 1);
+	std::vector<EntryPtr> held;
+	std::copy_if(found->second.begin(), found->second.end(), std::back_inserter(held),
+			[&](const EntryPtr &each) { return each->property.own && applies(*each); });
+	if (held.empty()) {
+		return nullptr;
 	}
-	const auto put_back = [hold](std::vector<EntryPtr> *held) {
-		for (const EntryPtr &each : *held) {
-			hold(each, -1);
+	std::stable_sort(held.begin(), held.end(),
+			[](const EntryPtr &a, const EntryPtr &b) { return a->property.own->use < b->property.own->use; });
+	for (size_t i = held.size(); i-- > 0;) {
+		held[i]->times_held++;
+		bring(held[i]);
+	}
+	return SCHeldOff(new std::vector<EntryPtr>(std::move(held)), [](std::vector<EntryPtr> *p_held) {
+		for (const EntryPtr &each : *p_held) {
+			each->times_held--;
+			bring(each);
 		}
-		delete held;
-	};
-	return added.empty() ? nullptr : SCHeldOff(new std::vector<EntryPtr>(std::move(added)), put_back);
+		delete p_held;
+	});
 }
 
 SCHeldOff hold_off_added(const Object *object, uint64_t but_for) {
 	const EntryPtr stays_on = but_for ? entry_with(but_for) : nullptr;
-	return hold_off(object, [&](const EntryPtr &each) { return each->property.is_added() && each != stays_on; });
+	return hold_off(object, [&](const Entry &each) { return each.property.is_added() && &each != stays_on.get(); });
 }
+
 SCHeldOff hold_off_own(const Object *object) {
-	return hold_off(object, [](const EntryPtr &each) { return each->property.own != nullptr; });
+	return hold_off(object, [](const Entry &each) { return true; });
 }
 
 // ---- For scripts ----

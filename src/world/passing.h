@@ -105,7 +105,6 @@ struct SCOwnProperty {
 
 	SCOwnProperty(const char *p_name, Use p_use, Variant (*p_read)(const Object *),
 			void (*p_write)(Object *, const Variant &));
-	static const SCOwnProperty *find(const StringName &p_name);
 };
 
 /// Whoever reads where a node belongs, or puts it somewhere outright, does so without what is added to it. That is back on the
