@@ -13,7 +13,6 @@
 #pragma once
 
 #include "common/name_map.h"
-#include "common/own_memory.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -29,6 +28,9 @@
 #include <vector>
 
 class SCMachineState;
+class SCOwnMemory;
+template <typename T>
+class SCOwnMemoryOf;
 struct SCActionFacts;
 struct SCActionList;
 struct SCRun;
@@ -472,7 +474,7 @@ private:
 	SCRun *find_run(int64_t p_serial);
 	SCRun *run_of_state(const godot::Object *p_state);
 	SCRun *asked_run();
-	SCOwnMemory &own_memory(int p_index, SCMakeMemory p_make);
+	SCOwnMemory &own_memory(int p_index, std::unique_ptr<SCOwnMemory> (*p_make)());
 	SCRun *new_record(SCMachineState *p_state);
 	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 			const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made);

@@ -70,12 +70,12 @@ public:
 		T::each([&](const godot::StringName &p_name, auto p_field) {
 			const godot::Variant held = p_shown.get(p_name, godot::Variant());
 			const bool is_there = held.get_type() != godot::Variant::NIL;
-			auto written = T().*p_field;
+			T written = T();
 			if (is_there) {
-				read(held, written);
+				read(held, written.*p_field);
 			}
-			if ((is_there || was_shown) && !(written == agreed.*p_field)) {
-				now.*p_field = written;
+			if ((is_there || was_shown) && !(written.*p_field == agreed.*p_field)) {
+				now.*p_field = written.*p_field;
 			}
 			agreed.*p_field = now.*p_field;
 			if (const godot::Variant told = shown(now.*p_field); told.get_type() != godot::Variant::NIL) {

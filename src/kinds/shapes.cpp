@@ -1,6 +1,8 @@
 // The shapes that many kinds share; see the header.
 #include "kinds/shapes.h"
 
+#include "common/own_memory.h"
+
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>

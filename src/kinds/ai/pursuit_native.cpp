@@ -2,6 +2,7 @@
 //
 // Each tick reads the settings first, then moves the body, and sends its event last: an event can end the state, free
 // anybody, or let another machine that shares the template fill the settings.
+#include "common/own_memory.h"
 #include "kinds/ai/pursuit.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"

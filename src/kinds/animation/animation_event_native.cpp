@@ -6,6 +6,7 @@
 //
 // Nobody says whether a clip that no longer plays has ended or was stopped. It has ended if it could get there.
 #include "common/twins.h"
+#include "common/own_memory.h"
 #include "kinds/animation/animation_event.h"
 #include "kinds/shapes.h"
 #include "world/facings.h"

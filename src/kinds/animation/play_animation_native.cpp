@@ -5,6 +5,7 @@
 //
 // Playing a clip that plays already cuts off the blend into it, so a follower only does that when the speed has changed,
 // and not before the blend is over.
+#include "common/own_memory.h"
 #include "kinds/animation/play_animation.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"

@@ -1,4 +1,5 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
+#include "common/own_memory.h"
 #include "kinds/cases.h"
 #include "kinds/logic/logic.h"
 #include "kinds/shapes.h"

@@ -1,6 +1,7 @@
 // What the kinds that change properties do while a machine runs.
-#include "kinds/node/property.h"
 #include "common/kept_memory.h"
+#include "common/own_memory.h"
+#include "kinds/node/property.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"

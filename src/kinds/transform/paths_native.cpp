@@ -4,6 +4,7 @@
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
 #include "common/spaces.h"
 #include "common/kept_memory.h"
+#include "common/own_memory.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/kicks.h"
