@@ -3,6 +3,7 @@
 // What is noted of a held animation is kept on its node, so that another action, state or machine can let it go on.
 #include "world/playback.h"
 
+#include "common/names.h"
 #include "common/twins.h"
 #include "world/facings.h"
 #include "world/found_node.h"
