@@ -3,8 +3,11 @@
 #pragma once
 
 #include "common/known_node.h"
+#include "common/names.h"
 #include "common/nodes.h"
 #include "sc_machine_base.h"
+
+#include <godot_cpp/variant/dictionary.hpp>
 
 /// The first node of the class: the root itself, else its child that is called like the class, else the first one that the
 /// same search finds below its children. Internal nodes don't count.
@@ -30,17 +33,41 @@ T *first_node_of(godot::Node *p_root) {
 	return nullptr;
 }
 
-/// The same, searched once for as long as the tree stays as it is.
+/// The same, kept in what the action remembers for as long as the found node lives at or under the root: so a branch is
+/// searched once for each run of a state.
 template <typename T>
-T *found_node_of(godot::Node *p_root) {
-	return found_once<&first_node_of<T>>(p_root);
+T *remembered_node_of(godot::Node *p_root, godot::Variant &r_found) {
+	if (!p_root) {
+		return nullptr;
+	}
+	T *known = godot::Object::cast_to<T>(live_node(r_found));
+	if (known && is_at_or_under(known, p_root)) {
+		return known;
+	}
+	T *found = first_node_of<T>(p_root);
+	if (found) {
+		r_found = found;
+	}
+	return found;
+}
+/// The same in the memory of an action or a condition that keeps several things there.
+template <typename T>
+T *remembered_node_of(godot::Node *p_root, godot::Dictionary p_memory) {
+	const godot::StringName &key = SC_NAME("found_" + godot::String(T::get_class_static()));
+	const godot::Variant before = p_memory.get(key, godot::Variant());
+	godot::Variant known = before;
+	T *found = remembered_node_of<T>(p_root, known);
+	if (found && live_node(before) != found) {
+		p_memory[key] = known;
+	}
+	return found;
 }
 
-/// The node of the class that an action works on: the one at the path, or for an empty path the first one at or under Self.
-/// Null when the path leads to something else.
-template <typename T>
-T *picked_or_found(SCMachineBase *p_machine, const godot::NodePath &p_path) {
-	return p_path.is_empty() ? found_node_of<T>(machine_target(p_machine))
+/// The node of the class that an action works on: the one at the path, or for an empty path the remembered one at or under
+/// Self. Null when the path leads to something else.
+template <typename T, typename M>
+T *picked_or_found(SCMachineBase *p_machine, const godot::NodePath &p_path, M &&r_memory) {
+	return p_path.is_empty() ? remembered_node_of<T>(machine_target(p_machine), r_memory)
 							 : godot::Object::cast_to<T>(machine_node_at(p_machine, p_path));
 }
 

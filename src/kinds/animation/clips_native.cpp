@@ -15,8 +15,8 @@
 
 namespace {
 
-AnimationPlayer *player_for(SCMachineBase *machine, Object *action) {
-	return picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path));
+AnimationPlayer *player_for(SCMachineBase *machine, Object *action, int index) {
+	return picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), machine->slot(index));
 }
 
 /// The active tree below the root that decides what the player shows.
@@ -41,7 +41,7 @@ struct StopAnimation final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->finish(index);
-		AnimationPlayer *player = player_for(machine, action);
+		AnimationPlayer *player = player_for(machine, action, index);
 		if (!player) {
 			action->call(SC_NAME("_warn_stop"), machine, index, (int)K::NO_PLAYER, Variant());
 			return;
@@ -70,7 +70,7 @@ struct SeekAnimation final : SCNativeAction {
 								  const Variant &length = Variant()) {
 			action->call(SC_NAME("_warn_seek"), machine, index, which, node, more, length);
 		};
-		AnimationPlayer *player = player_for(machine, action);
+		AnimationPlayer *player = player_for(machine, action, index);
 		if (!player) {
 			warn(NO_PLAYER);
 			return;
@@ -139,7 +139,8 @@ struct SetAnimationSpeed final : SCReadingAction {
 			}
 		};
 		const NodePath path = SC_SETTING(action, node_path);
-		Node *node = path.is_empty() ? found_below(machine_target(machine)) : machine_node_at(machine, path);
+		Node *node = path.is_empty() ? found_below(machine_target(machine), machine->slot(index))
+									 : machine_node_at(machine, path);
 		const float speed = SC_SETTING(action, speed_scale);
 		if (AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
 			Dictionary memory = machine->slot(index);
@@ -157,15 +158,15 @@ struct SetAnimationSpeed final : SCReadingAction {
 	}
 
 private:
-	static Node *found_below(Node *self) {
+	static Node *found_below(Node *self, const Dictionary &memory) {
 		if (is_animated_sprite(self)) {
 			return self;
 		}
-		if (Node *player = found_node_of<AnimationPlayer>(self)) {
+		if (Node *player = remembered_node_of<AnimationPlayer>(self, memory)) {
 			return player;
 		}
-		Node *flat = found_node_of<AnimatedSprite2D>(self);
-		return flat ? flat : found_node_of<AnimatedSprite3D>(self);
+		Node *flat = remembered_node_of<AnimatedSprite2D>(self, memory);
+		return flat ? flat : remembered_node_of<AnimatedSprite3D>(self, memory);
 	}
 };
 

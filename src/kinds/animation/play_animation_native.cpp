@@ -80,11 +80,14 @@ struct Started {
 	std::optional<StringName> clip;
 	std::optional<bool> loops;
 	double blend_left = 0;
+	/// The player, for an action that searches it.
+	Variant player;
 
 	static void each(auto &&field) {
 		field(SC_NAME("started"), &Started::clip);
 		field(SC_NAME("loops"), &Started::loops);
 		field(SC_NAME("blend_left"), &Started::blend_left);
+		field(SC_NAME("found_AnimationPlayer"), &Started::player);
 	}
 };
 
@@ -102,7 +105,7 @@ public:
 
 	Call(SCMachineBase *machine, Object *action, int index) :
 			machine(machine), action(action), index(index), memory(machine->memory<Started>(index)),
-			player(picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path))) {}
+			player(picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), memory.player)) {}
 
 	StringName started() const { return memory.clip.value_or(StringName()); }
 
@@ -131,7 +134,9 @@ public:
 	bool start(const StringName &clip, float speed) {
 		const double blend = SC_SETTING(action, blend_seconds);
 		const bool loops = SC_SETTING(action, loops);
-		memory = {clip, loops, blend};
+		memory.clip = clip;
+		memory.loops = loops;
+		memory.blend_left = blend;
 		const bool ends = set_looping(player, clip, loops);
 		player->play(clip, blend, speed, speed < 0);
 		return ends;

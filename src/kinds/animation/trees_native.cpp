@@ -15,8 +15,8 @@
 
 namespace {
 
-AnimationTree *tree_for(SCMachineBase *machine, Object *action) {
-	return picked_or_found<AnimationTree>(machine, SC_SETTING(action, tree_path));
+AnimationTree *tree_for(SCMachineBase *machine, Object *action, int index) {
+	return picked_or_found<AnimationTree>(machine, SC_SETTING(action, tree_path), machine->slot(index));
 }
 
 // ---- Set Tree Parameter ----
@@ -25,7 +25,7 @@ struct SetTreeParameter final : SCNativeAction {
 	using K = SCSetTreeParameterAction;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		AnimationTree *tree = tree_for(machine, action);
+		AnimationTree *tree = tree_for(machine, action, index);
 		const StringName parameter = SC_SETTING(action, parameter);
 		const StringName property = tree_property(parameter);
 		const bool is_missing = tree && (parameter.is_empty() || tree->get(property).get_type() == Variant::NIL);
@@ -60,7 +60,7 @@ struct SetTreeParameter final : SCNativeAction {
 		if (machine->slot(index).get(SC_NAME("missing"), false)) {
 			return;
 		}
-		AnimationTree *tree = tree_for(machine, action);
+		AnimationTree *tree = tree_for(machine, action, index);
 		if ((int)SC_SETTING(action, kind) == K::ONE_SHOT) {
 			if (!tree || is_over(tree, SC_SETTING(action, parameter), machine->slot(index))) {
 				machine->finish(index);
@@ -153,7 +153,7 @@ struct TravelTo final : SCNativeAction {
 			action->call(SC_NAME("_warn_travel"), machine, index, which, node);
 			machine->finish(index);
 		};
-		AnimationTree *tree = tree_for(machine, action);
+		AnimationTree *tree = tree_for(machine, action, index);
 		const StringName state_machine = SC_SETTING(action, state_machine), state = SC_SETTING(action, animation_state);
 		const Ref<AnimationNodeStateMachinePlayback> playback = travel_playback_of(tree, state_machine);
 		if (!tree) {
@@ -181,7 +181,7 @@ struct TravelTo final : SCNativeAction {
 	/// It is over on arrival, and when nothing of the way is left: the tree passed the state, was led elsewhere or is off.
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const Ref<AnimationNodeStateMachinePlayback> playback =
-				travel_playback_of(tree_for(machine, action), SC_SETTING(action, state_machine));
+				travel_playback_of(tree_for(machine, action, index), SC_SETTING(action, state_machine));
 		if (playback.is_null() || playback->get_current_node() == (StringName)SC_SETTING(action, animation_state) ||
 				(both_frames_passed_since(machine->slot(index)[SC_NAME("told_in")]) &&
 						playback->get_travel_path().is_empty())) {

@@ -54,8 +54,9 @@ bool check_playing(SCMachineBase *machine, Object *condition) {
 				? playback_of(sprite) == SCPlayback::PLAYING && (name.is_empty() || has_animation_on(sprite, name))
 				: warn(Kind::NO_SPRITE);
 	}
+	const Dictionary memory = machine->condition_slot();
 	if (test == Kind::TREE_IS_IN_STATE) {
-		AnimationTree *tree = picked_or_found<AnimationTree>(machine, path);
+		AnimationTree *tree = picked_or_found<AnimationTree>(machine, path, memory);
 		const Ref<AnimationNodeStateMachinePlayback> playback =
 				travel_playback_of(tree, SC_SETTING(condition, state_machine));
 		if (playback.is_null()) {
@@ -66,7 +67,7 @@ bool check_playing(SCMachineBase *machine, Object *condition) {
 		}
 		return playback->get_current_node() == name;
 	}
-	AnimationPlayer *player = picked_or_found<AnimationPlayer>(machine, path);
+	AnimationPlayer *player = picked_or_found<AnimationPlayer>(machine, path, memory);
 	if (!player) {
 		return warn(Kind::NO_PLAYER);
 	}

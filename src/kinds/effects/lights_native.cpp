@@ -20,9 +20,10 @@ namespace {
 using K = SCSetLightAction;
 
 /// The light at the path itself; for an empty path the first one at or under Self, a 2D one before any 3D one.
-Node *light_for(SCMachineBase *machine, const NodePath &path) {
-	Node *flat = picked_or_found<Light2D>(machine, path);
-	return flat ? flat : picked_or_found<Light3D>(machine, path);
+Node *light_for(SCMachineBase *machine, int index, const NodePath &path) {
+	const Dictionary memory = machine->slot(index);
+	Node *flat = picked_or_found<Light2D>(machine, path, memory);
+	return flat ? flat : picked_or_found<Light3D>(machine, path, memory);
 }
 
 const SCShown &shown(const Node *light) {
@@ -42,7 +43,7 @@ double at_least_zero(double value) { return value > 0 ? value : 0; }
 
 struct SetLight final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Node *light = light_for(machine, SC_SETTING(action, light_path));
+		Node *light = light_for(machine, index, SC_SETTING(action, light_path));
 		if (!light) {
 			action->call(SC_NAME("_warn_light"), machine, index, (int)K::NO_LIGHT, light);
 			machine->finish(index);
@@ -99,7 +100,7 @@ struct Flicker final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const NodePath path = SC_SETTING(action, node_path);
 		const bool wavers = (int)SC_SETTING(action, property) == SCFlickerAction::ENERGY;
-		Node *node = wavers ? light_for(machine, path) : node_for_path(machine, path);
+		Node *node = wavers ? light_for(machine, index, path) : node_for_path(machine, path);
 		if (!node || !(wavers || Object::cast_to<CanvasItem>(node) || Object::cast_to<Node3D>(node))) {
 			warn(machine, action, index, wavers ? SCFlickerAction::NO_LIGHT : SCFlickerAction::CANNOT_HIDE, node);
 			return;

@@ -18,7 +18,7 @@ using K = SCSetModulateAction;
 struct SetModulate final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const NodePath path = SC_SETTING(action, node_path);
-		Node *node = path.is_empty() ? drawn_at_self(machine) : machine_node_at(machine, path);
+		Node *node = path.is_empty() ? drawn_at_self(machine, index) : machine_node_at(machine, path);
 		if (!K::can_tint(node)) {
 			action->call(SC_NAME("_warn_modulate"), machine, index, (int)(node ? K::HAS_NO_COLOUR : K::NOTHING_TO_TINT),
 					node);
@@ -41,13 +41,14 @@ struct SetModulate final : SCNativeAction {
 	}
 
 private:
-	static Node *drawn_at_self(SCMachineBase *machine) {
+	static Node *drawn_at_self(SCMachineBase *machine, int index) {
 		Node *self = machine_target(machine);
 		if (!self || K::can_tint(self)) {
 			return self;
 		}
-		Node *sprite = found_node_of<SpriteBase3D>(self);
-		return sprite ? sprite : found_node_of<Label3D>(self);
+		const Dictionary memory = machine->slot(index);
+		Node *sprite = remembered_node_of<SpriteBase3D>(self, memory);
+		return sprite ? sprite : remembered_node_of<Label3D>(self, memory);
 	}
 };
 

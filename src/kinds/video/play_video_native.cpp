@@ -103,7 +103,8 @@ struct PlayVideo final : SCNativeAction {
 private:
 	/// Answers whether there is an end to wait for.
 	static bool begin(SCMachineBase *machine, Object *action, int index) {
-		VideoStreamPlayer *player = picked_or_found<VideoStreamPlayer>(machine, SC_SETTING(action, player_path));
+		VideoStreamPlayer *player =
+				picked_or_found<VideoStreamPlayer>(machine, SC_SETTING(action, player_path), machine->slot(index));
 		const auto warn = [&](int which) {
 			action->call(SC_NAME("_warn_video"), machine, index, which, player);
 			return false;
