@@ -287,6 +287,14 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(sample->size, Variant(7));
 	sample->set("size_variable", "");
 
+	// A part that is no number counts as 0.
+	sample->from_variables["color"] = "color_now";
+	machine->set_value("speed_now", NAN);
+	machine->set_value("color_now", Color(NAN, 0.5f, 0, INFINITY));
+	sample->read_variables(machine);
+	EXPECT_EQ(sample->speed, 0.0);
+	EXPECT_EQ(sample->color, Color(0, 0.5f, 0, 0));
+
 	// The designer is told once, however often the settings are read.
 	sample->read_variables(machine);
 	EXPECT_EQ(warnings,

@@ -113,6 +113,29 @@ TEST_F(MachineMovingTest, AStepIsWorthTheTimeThatItStandsFor) {
 	}
 }
 
+TEST_F(MachineMovingTest, AStepLeavesOutTheTimeInWhichOthersHaveMovedTheBody) {
+	for (const bool comes_first : {true, false}) {
+		CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), rectangle(20, 20));
+		body->set_velocity(Vector2(60, 0));
+		Array actors;
+		for (const double interval : {comes_first ? 0.1 : 0.0, comes_first ? 0.0 : 0.1}) {
+			const auto mover = actor("Mover");
+			mover->physics = true;
+			mover->set("update_interval", interval);
+			mover->on_update = [body, delta = &mover->delta](
+									   SCMachineBase *m, int) { m->move_character(body, false, 0, *delta); };
+			actors.push_back(mover);
+		}
+		start(Array::make(state("Walk", actors)));
+		for (int frame = 0; frame < 60; frame++) {
+			physics();
+		}
+		EXPECT_NEAR(body->get_position().x, 60, 1.1) << comes_first;
+		memdelete(body);
+		memdelete(Object::cast_to<Node>(m));
+	}
+}
+
 TEST_F(MachineMovingTest, ABodyThatSetsOffUpwardsIsNoLongerNotedAsStanding) {
 	solid<StaticBody2D>("Floor", Vector2(0, 20), rectangle(200, 20));
 	CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), rectangle(20, 20));

@@ -5,6 +5,7 @@
 
 #include "common/callable.h"
 #include "common/names.h"
+#include "common/values.h"
 #include "sc_machine_base.h"
 
 using namespace godot;
@@ -26,6 +27,22 @@ Dictionary kept_memory(SCMachineBase *machine, int index) {
 }
 
 Dictionary kept_memories(const SCMachineBase *machine) { return machine->get_meta(key(), Dictionary()); }
+
+Dictionary kept_memories_to_save(const SCMachineBase *machine) {
+	Dictionary to_save;
+	const Dictionary all = kept_memories(machine);
+	for (const Variant &name : all.keys()) {
+		const Dictionary memory = all[name];
+		Dictionary plain;
+		for (const Variant &key : memory.keys()) {
+			if (!holds_an_object(memory[key])) {
+				plain[key] = own_copy(memory[key]);
+			}
+		}
+		to_save[name] = plain;
+	}
+	return to_save;
+}
 
 void keep_memories(SCMachineBase *machine, const Dictionary &memories) {
 	if (!memories.is_empty()) {

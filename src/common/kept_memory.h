@@ -28,6 +28,8 @@ godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
 
 /// All of them, empty when no action has kept one.
 godot::Dictionary kept_memories(const SCMachineBase *machine);
+/// The same for a file, which can't hold what is only of this moment: nodes, and tweens that move them.
+godot::Dictionary kept_memories_to_save(const SCMachineBase *machine);
 /// In place of those it has. One that starts afresh gets none.
 void keep_memories(SCMachineBase *machine, const godot::Dictionary &memories);
 /// Null when the action has kept none.

@@ -89,13 +89,17 @@ static bool is_cut_short(const Variant &p_typed, const Variant &p_held) {
 					Object::cast_to<Node3D>(live_object(p_held)));
 }
 
-/// What 0 / 0 in a formula gives is no number, and one such place or turn would spoil a node for good. A single number may
-/// be without end, since a wait may last for ever.
+/// What 0 / 0 in a formula gives is no number, and one such place, turn or colour would spoil a node for good. A single number
+/// may be without end, since a wait may last for ever.
 static bool is_no_number(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::FLOAT: return std::isnan((double)p_value);
 		case Variant::VECTOR2: return !((Vector2)p_value).is_finite();
 		case Variant::VECTOR3: return !((Vector3)p_value).is_finite();
+		case Variant::COLOR: {
+			const Color color = p_value;
+			return !std::isfinite(color.r + color.g + color.b + color.a);
+		}
 		default: return false;
 	}
 }
@@ -103,6 +107,11 @@ static bool is_no_number(const Variant &p_value) {
 static Variant with_zeros_for_no_numbers(const Variant &p_value) {
 	if (p_value.get_type() == Variant::FLOAT) {
 		return 0.0;
+	}
+	if (p_value.get_type() == Variant::COLOR) {
+		const Color color = p_value;
+		return Color((float)finite_or_zero(color.r), (float)finite_or_zero(color.g), (float)finite_or_zero(color.b),
+				(float)finite_or_zero(color.a));
 	}
 	const Vector3 parts = to_vector3(p_value);
 	const Vector3 finite(finite_or_zero(parts.x), finite_or_zero(parts.y), finite_or_zero(parts.z));

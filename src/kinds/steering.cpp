@@ -145,11 +145,14 @@ void aim_agent(Node *agent, const Variant &place, bool anew) {
 	agent->set(SC_NAME("target_position"), ground_below(built_map, to_vector3(place)) + Vector3(0, lift, 0));
 }
 
-Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, bool falls) {
+/// How far the body would go in this tick on a way without an end.
+static double length_of(const SCStride &stride) { return stride.speed * stride.delta; }
+
+Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride) {
 	constexpr float HERE = 0.1f;
 	const Node3D *deep = Object::cast_to<Node3D>(body);
 	// Seen from the side, there is only one way to a corner.
-	if (!falls || !deep || !floor_ends_toward(body, corner)) {
+	if (!stride.falls || !deep || !floor_ends_toward(body, corner, length_of(stride))) {
 		return corner;
 	}
 	const RID map = built_map_of(agent);
@@ -194,7 +197,8 @@ namespace {
 template <typename Character, typename V>
 void step_along(SCMachineBase *machine, Node *body, const V &way, double way_left, const SCStride &stride) {
 	const V direction = direction_of(way);
-	const float speed = (float)finite_or_zero(std::min(stride.speed, way_left / std::max(stride.delta, 0.0001)));
+	const double furthest = std::min<double>(way_left, way.length());
+	const float speed = (float)finite_or_zero(std::min(stride.speed, furthest / std::max(stride.delta, 0.0001)));
 	Character *character = Object::cast_to<Character>(body);
 	if (!character) {
 		set_node_position(body, V(node_position(body)) + direction * (speed * (float)stride.delta));
@@ -215,7 +219,7 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 
 /// Where the body's agent leads it next on its way to a place. Nil once that has no way left, and without an agent.
 template <typename Agent, typename V>
-Variant led_to(Node *body, const V &place, bool falls) {
+Variant led_to(Node *body, const V &place, const SCStride &stride) {
 	Agent *agent = Object::cast_to<Agent>(navigation_agent_of(body));
 	if (!agent) {
 		return Variant();
@@ -223,7 +227,7 @@ Variant led_to(Node *body, const V &place, bool falls) {
 	// One that was sent nowhere has no way left, either.
 	aim_agent(agent, place);
 	return agent->is_navigation_finished() ? Variant()
-										   : corner_on_floor(body, agent, agent->get_next_path_position(), falls);
+										   : corner_on_floor(body, agent, agent->get_next_path_position(), stride);
 }
 
 } // namespace
@@ -247,12 +251,14 @@ bool steer_toward(
 		halt_body(machine, body, stride);
 		return true;
 	}
-	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride.falls)
-								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride.falls);
+	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride)
+								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride);
 	const bool finds_its_way = corner.get_type() == Variant::NIL;
-	if (finds_its_way && stride.minds_edges && stride.falls && floor_ends_toward(body, place)) {
+	// Whose agent has led him to the end of the mesh doesn't jump off it to whom he is after, but he isn't there, either.
+	const bool minds_edges = stride.falls && (stride.minds_edges || navigation_agent_of(body));
+	if (finds_its_way && minds_edges && floor_ends_toward(body, place, std::min(way_left, length_of(stride)))) {
 		halt_body(machine, body, stride);
-		return true;
+		return stride.minds_edges;
 	}
 	step_toward(machine, body, finds_its_way ? place : corner, way_left, stride);
 	return false;

@@ -57,7 +57,7 @@ struct SCStride {
 	bool turns = false;
 	double turn = 0;
 	double delta = 0;
-	/// Whether a body that falls stops at the edge of its floor, as at its goal. An agent's way isn't over there.
+	/// Whether a body that falls takes the edge of its floor for its goal. An agent's way isn't over there.
 	bool minds_edges = false;
 };
 /// As the action's settings have it.
@@ -93,8 +93,8 @@ void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls);
 void aim_agent(Node *agent, const Variant &place, bool anew = false);
 /// Where a body goes on the way to its agent's next corner. Agents cut corners, and over a void, too; there a body that falls
 /// keeps to the ground.
-Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, bool falls);
-/// One step to the next corner of a way of which that much is left, and no further.
+Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride);
+/// One step towards the next corner of a way of which that much is left, and no further than to either.
 void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride);
 
 // ---- In the fast lane ----

@@ -121,8 +121,8 @@ Dictionary SCMachineBase::_core_doing() {
 	if (!came_from.is_empty()) {
 		doing["came_from"] = came_from;
 	}
-	if (const Dictionary kept = kept_memories(this); !kept.is_empty()) {
-		doing["kept"] = kept.duplicate(true);
+	if (const Dictionary kept = kept_memories_to_save(this); !kept.is_empty()) {
+		doing["kept"] = kept;
 	}
 	return doing;
 }

@@ -65,6 +65,17 @@ void fall(Body *p_body, double p_gravity, double p_delta, double p_fastest_fall)
 	p_body->set_velocity(velocity);
 }
 
+/// Of the time since an action's last update, what nobody has moved the body for: beside one with an Update Interval, others
+/// may move it in each frame.
+double time_to_move(const Node *p_body, double p_delta, int64_t p_frame) {
+	const double frames = frames_in(p_body, p_delta);
+	if (frames == 1) {
+		return p_delta;
+	}
+	const double left = (double)std::max<int64_t>(p_frame - last_driven_frame(p_body), 1);
+	return left < frames ? p_delta * left / frames : p_delta;
+}
+
 template <typename Velocity>
 Velocity finite_parts(Velocity p_speed) {
 	for (int axis = 0; axis < Velocity::AXIS_COUNT; axis++) {
@@ -148,6 +159,7 @@ bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, doub
 	if (flat && p_falls && !floats && !flat->has_meta(SC_NAME("tallowmere_side_on"))) {
 		flat->set_meta(SC_NAME("tallowmere_side_on"), true);
 	}
+	p_delta = time_to_move(p_body, p_delta, (int64_t)frame);
 	note_step(p_body, (int64_t)frame);
 	if (flat) {
 		step(this, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);

@@ -122,9 +122,15 @@ void set_heading(int64_t p_id, const Vector2 &p_way) {
 	headings.set(p_id, heading);
 }
 
-/// Where nodes without a speed were when their way was noted last.
-std::unordered_map<uint64_t, Vector2> &known_places() {
-	static auto *const places = new std::unordered_map<uint64_t, Vector2>;
+int64_t frame_now() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
+
+/// Where a node was when its way was noted last, and in which physics frame.
+struct KnownPlace {
+	Vector2 place;
+	int64_t frame = NEVER;
+};
+std::unordered_map<uint64_t, KnownPlace> &known_places() {
+	static auto *const places = new std::unordered_map<uint64_t, KnownPlace>;
 	return *places;
 }
 void set_known_place(const Node *p_node, const Vector2 &p_place) {
@@ -132,22 +138,23 @@ void set_known_place(const Node *p_node, const Vector2 &p_place) {
 	if (known_places().size() > MOST_KNOWN) {
 		known_places().clear();
 	}
-	known_places()[p_node->get_instance_id()] = p_place;
+	known_places()[p_node->get_instance_id()] = {p_place, frame_now()};
 }
 
-/// The way since somebody asked last. One that stands is carried by its floor.
-Vector2 way_since_asked(Node *p_node) {
+/// The way since somebody asked last; none when a machine has moved it since, in that frame, which knows the way better. One
+/// that stands is carried by its floor.
+Vector2 way_since_asked(Node *p_node, int64_t p_driven) {
 	const Vector2 place = as_seen(p_node, node_position(p_node));
 	const auto known = known_places().find(p_node->get_instance_id());
-	if (known == known_places().end()) {
+	if (known == known_places().end() || known->second.frame <= p_driven) {
 		set_known_place(p_node, place);
 		return Vector2();
 	}
-	const Vector2 way = place - known->second;
+	const Vector2 way = place - known->second.place;
 	if (way.length_squared() <= HARDLY) {
 		return Vector2();
 	}
-	known->second = place;
+	known->second = {place, frame_now()};
 	bool stands = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [&](const auto *body) { stands = body->is_on_floor(); });
 	return stands ? Vector2() : way;
@@ -156,14 +163,13 @@ Vector2 way_since_asked(Node *p_node) {
 /// Finds out where it goes, unless a machine moves it. With an Update Interval it does that only now and then.
 void look_up_way(Node *p_node) {
 	constexpr int64_t NOW_AND_THEN = 15;
-	const int64_t id = id_in_tables(p_node), frame = (int64_t)Engine::get_singleton()->get_physics_frames();
-	if (frame - (int64_t)tables().driven.get(id, NEVER) <= NOW_AND_THEN) {
+	const int64_t id = id_in_tables(p_node), driven = tables().driven.get(id, NEVER);
+	if (frame_now() - driven <= NOW_AND_THEN) {
 		return;
 	}
-	Vector2 way = as_seen(p_node, velocity_of(p_node));
-	if (way.length_squared() <= HARDLY) {
-		way = way_since_asked(p_node);
-	}
+	// Its place is noted in any case: once it stops, only the last of its way counts.
+	const Vector2 speed = as_seen(p_node, velocity_of(p_node)), gone = way_since_asked(p_node, driven);
+	const Vector2 way = speed.length_squared() > HARDLY ? speed : gone;
 	if (way != Vector2()) {
 		set_heading(id, way);
 	}
@@ -212,6 +218,10 @@ void note_step(Node *p_body, int64_t p_frame) {
 	if (is_on_floor_of(p_body) && !rises(p_body)) {
 		notes.grounded.set(id, p_frame);
 	}
+}
+
+int64_t last_driven_frame(const Node *p_body) {
+	return p_body && tables().fetch() ? (int64_t)tables().driven.get(id_in_tables(p_body), NEVER) : NEVER;
 }
 
 int64_t last_grounded_frame(const Node *p_body) {

@@ -15,6 +15,8 @@ void note_way(godot::Node *p_node, const godot::Vector2 &p_way);
 /// exactly left or right. Zero when nobody knows.
 godot::Vector2 heading_of(godot::Node *p_node);
 
+/// The physics frame in which a machine last moved the body; long ago for never.
+int64_t last_driven_frame(const godot::Node *p_body);
 /// The physics frame in which a machine last found the body standing on the floor; long ago for never.
 int64_t last_grounded_frame(const godot::Node *p_body);
 void forget_grounded(const godot::Node *p_body);

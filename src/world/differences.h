@@ -5,12 +5,10 @@
 // with the differences of resources that belong to the thing alone, such as a painted material.
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
 
 /// As it is at rest: what passes isn't noted.
 godot::Dictionary differences(const godot::Object *p_object, const godot::Object *p_fresh);
 /// Makes it differ in just that, where it can have been noted. Players may have changed the table.
 void make_differ(godot::Object *p_object, const godot::Object *p_fresh, const godot::Dictionary &p_differences);
-
-/// A script's own variables are its own business, but for those that the game maker's machines have set.
-void note_set_variable(godot::Node *p_node, const godot::StringName &p_variable);

@@ -59,10 +59,8 @@ bool is_drawn_looking_left(const Node *sprite) {
 bool is_mirrored_to_look(const Node *sprite, const StringName &animation, bool left) {
 	constexpr int64_t DOWN = 2, UP = 6;
 	const int64_t eighth = drawn(animation).eighth;
-	if (eighth < 0) {
-		return left != is_drawn_looking_left(sprite);
-	}
-	return eighth != DOWN && eighth != UP && left != (eighth > DOWN && eighth < UP);
+	const bool tells_its_side = eighth >= 0 && eighth != DOWN && eighth != UP;
+	return left != (tells_its_side ? eighth > DOWN && eighth < UP : is_drawn_looking_left(sprite));
 }
 
 StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &name) {

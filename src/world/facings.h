@@ -18,6 +18,6 @@ StringName drawn_animation(const Ref<SpriteFrames> &frames, const StringName &na
 
 /// Whether the designer says that a picture is drawn looking left.
 bool is_drawn_looking_left(const Node *sprite);
-/// Whether an animation has to be mirrored for its character to look left or right. What shows a side tells by its name how
-/// it is drawn, and what shows the front or the back is never mirrored.
+/// Whether an animation has to be mirrored for its character to look left or right. "run left" tells how it is
+/// drawn; "stand up" is drawn as the designer says of the sprite.
 bool is_mirrored_to_look(const Node *sprite, const StringName &animation, bool left);

@@ -47,6 +47,10 @@ bool is_going(const Node *p_node, const Node *p_below) {
 }
 
 bool is_switched_off(Node *p_node) {
+	// True of nearly everybody, and the engine has it at hand.
+	if (p_node->is_inside_tree() && p_node->can_process()) {
+		return false;
+	}
 	const Node *holding = disabled_by(p_node);
 	return holding && (holding->has_meta(note_key()) || !is_visible(holding));
 }

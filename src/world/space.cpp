@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
+#include "common/values.h"
 #include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -123,8 +124,11 @@ void let_notice(Node *node, const StringName &group) {
 
 namespace {
 
+/// By how much to look further than half a metre ahead, for a body that takes longer steps.
+float further(double step, float ahead) { return std::max(1.0f, (float)finite_or_zero(step) / ahead); }
+
 /// Half a metre ahead, the body would fall by more than three quarters of a metre, at 32 pixels to the metre.
-bool floor_ends(CharacterBody2D *body, const Vector2 &place) {
+bool floor_ends(CharacterBody2D *body, const Vector2 &place, double step) {
 	constexpr float AHEAD = 16.0f, DROP = 24.0f, MARGIN = 0.08f;
 	const float distance = place.x - body->get_global_position().x;
 	if (distance == 0) {
@@ -134,7 +138,9 @@ bool floor_ends(CharacterBody2D *body, const Vector2 &place) {
 	// On a ceiling, the side on which the place lies is the other one along the floor.
 	const float side = (distance < 0) == (up.y > 0) ? 1.0f : -1.0f;
 	const Vector2 ahead = up == Vector2() ? Vector2(side, 0) : Vector2(-up.y, up.x) * side;
-	return !body->test_move(body->get_global_transform().translated(ahead * AHEAD), up * -DROP, nullptr, MARGIN);
+	const float times = further(step, AHEAD);
+	const Transform2D there = body->get_global_transform().translated(ahead * AHEAD * times);
+	return !body->test_move(there, up * -DROP * times, nullptr, MARGIN);
 }
 
 /// At the body's place, and as high as its feet. Its origin can be anywhere.
@@ -148,7 +154,7 @@ Vector3 feet_of(CharacterBody3D *body, const Vector3 &up) {
 
 /// The same in 3D. A body leans on a slope with its side, so the floor is looked for below its middle; where that is over the
 /// edge already, it lies at the feet.
-bool floor_ends(CharacterBody3D *body, const Vector3 &place) {
+bool floor_ends(CharacterBody3D *body, const Vector3 &place, double step) {
 	// From above any slope that can be walked.
 	constexpr float AHEAD = 0.5f, ABOVE = 0.55f, DROP = 0.75f, NO_WAY = 0.001f;
 	const Vector3 up = body->get_up_direction();
@@ -157,22 +163,23 @@ bool floor_ends(CharacterBody3D *body, const Vector3 &place) {
 	if (along.length() < NO_WAY || !space) {
 		return false;
 	}
-	const auto floor_below = [&](const Vector3 &from) {
+	const auto floor_below = [&](const Vector3 &from, float times) {
 		return space->intersect_ray(PhysicsRayQueryParameters3D::create(
-				from + up * ABOVE, from - up * DROP, body->get_collision_mask(), itself(body)));
+				from + up * ABOVE * times, from - up * DROP * times, body->get_collision_mask(), itself(body)));
 	};
 	const Vector3 feet = feet_of(body, up);
-	const Dictionary floor = floor_below(feet);
+	const Dictionary floor = floor_below(feet, 1);
 	const Vector3 stands_on = floor.is_empty() ? feet : (Vector3)floor[SC_NAME("position")];
-	return floor_below(stands_on + along.normalized() * AHEAD).is_empty();
+	const float times = further(step, AHEAD);
+	return floor_below(stands_on + along.normalized() * AHEAD * times, times).is_empty();
 }
 
 } // namespace
 
-bool floor_ends_toward(Object *body, const Variant &place) {
+bool floor_ends_toward(Object *body, const Variant &place, double step) {
 	bool ends = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		ends = character->is_inside_tree() && character->is_on_floor() && floor_ends(character, place);
+		ends = character->is_inside_tree() && character->is_on_floor() && floor_ends(character, place, step);
 	});
 	return ends;
 }

@@ -96,4 +96,5 @@ void let_notice(Node *node, const StringName &group);
 
 /// Whether the floor on which a character body stands drops away one step ahead, on the side of that place. No for a body
 /// in the air or outside of the tree, and for any other node.
-bool floor_ends_toward(Object *body, const Variant &place);
+/// A body that goes further than that before it is asked again says so.
+bool floor_ends_toward(Object *body, const Variant &place, double step = 0);

@@ -28,10 +28,12 @@
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/omni_light3d.hpp>
 #include <godot_cpp/classes/pin_joint2d.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 
@@ -123,13 +125,14 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	} things[] = {{"Boulder", "freeze", true}, {"Crate", "mass", 7.0}, {"Rope", "node_b", NodePath()},
 			{"Sign", "text", "Closed"}, {"Mill", "speed_scale", 3.0}, {"Giant", "scale", Vector2(2, 2)},
 			{"Bat", "up_direction", Vector2(0, 1)}, {"Bat", "scale", Vector2(1, -1)}, {"Bat", "z_index", 4},
-			{"Statue", "transform", fallen}};
+			{"Statue", "transform", fallen}, {"Ghost", "visible", false}};
 	Node *top = level();
 	does<RigidBody2D>("Boulder", top, Array::make(make("SCFreezeAction")));
 	does<RigidBody2D>("Crate", top, Array::make(make("SCSetBodyPropertiesAction", {{"value", 7.0}})));
 	does<PinJoint2D>("Rope", top, Array::make(make("SCSetJointAction", {{"change", 1}})))
 			->set_node_b(NodePath("../Crate"));
 	does<Label>("Sign", top, Array::make(make("SCSetTextAction", {{"text", "Closed"}})));
+	does<Node2D>("Ghost", top, Array::make(make("SCSetVisibleAction", {{"what", 2}, {"fade_seconds", 0.01}})));
 	does<AnimationPlayer>("Mill", top, Array::make(make("SCSetAnimationSpeedAction", {{"speed_scale", 3.0}})));
 	does<Node2D>("Giant", top, Array::make(make("SCScaleToAction", {{"to", Vector2(2, 2)}, {"duration", 0}})));
 	does<CharacterBody2D>("Bat", top,
@@ -176,8 +179,18 @@ TEST_F(ComingBackTest, WhatWasDoneOnceIsntDoneAgain) {
 	const Ref<Resource> late = make("SCSetVariableAction",
 			{{"variable_name", "coins"}, {"operation", 1}, {"value", 100}, {"wait_for_previous", true}});
 	Node *top = level();
-	does<Node2D>("Lever", top, Array::make(make("SCPlaySoundAction", {{"stream", creak}}), gives, waits, late),
+	const Ref<Resource> writes = make("SCWriteFileAction", {{"file", "user://log.txt"}, {"text", "x"}, {"mode", 1}});
+	does<Node2D>("Lever", top, Array::make(make("SCPlaySoundAction", {{"stream", creak}}), gives, writes, waits, late),
 			Array::make(variable("coins", 0)));
+	// Once a minute.
+	Node *frog = does<Node2D>("Frog", top,
+			Array::make(
+					make("SCHurtAction"), make("SCHurtAction", {{"run_mode", EVERY_FRAME}, {"update_interval", 60.0}})),
+			Array::make(variable("health", 10)));
+	Node *hurt_box = memnew(Node);
+	hurt_box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	hurt_box->set("invincibility_time", 0.0);
+	frog->add_child(hurt_box);
 	put("Horn", top, Vector2(),
 			design(Array::make(state("Playing", Array::make(make("SCPlaySoundAction", {{"stream", fanfare}}))))));
 	enter(top);
@@ -196,6 +209,8 @@ TEST_F(ComingBackTest, WhatWasDoneOnceIsntDoneAgain) {
 		EXPECT_EQ(count_sounds(), 0) << how;
 		EXPECT_EQ(state_of("Lever"), "After") << how;
 		EXPECT_EQ(held("Lever", "coins"), Variant(5)) << how;
+		EXPECT_EQ(FileAccess::get_file_as_string("user://log.txt").strip_edges(), "x") << how;
+		EXPECT_EQ(held("Frog", "health"), Variant(8)) << how;
 	});
 }
 
@@ -269,7 +284,9 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 		return make("SCSetLightAction", all);
 	};
 	Node *top = level();
-	does<PointLight2D>("Lamp", top, Array::make(light(1, {{"color", Color(1, 0, 0)}}), light(2, {{"energy", 3.0}})));
+	does<PointLight2D>("Lamp", top,
+			Array::make(light(1, {{"color", Color(1, 0, 0)}}), light(2, {{"energy", 3.0}, {"wait_for_end", true}})));
+	does<OmniLight3D>("Torch", top, Array::make(light(3, {{"light_range", 5.0}})));
 	CharacterBody2D *duck = does<CharacterBody2D>("Duck", top,
 			Array::make(make("SCCrouchAction", {{"crouched_height", 20.0}}),
 					make("SCSetGravityAction", {{"change", 0}, {"strength", 0.1}, {"reset_on_exit", true}})));
@@ -304,6 +321,7 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 		run(1.5);
 		EXPECT_EQ(in_scene("Lamp")->get("color"), Variant(Color(1, 0, 0))) << how;
 		EXPECT_EQ(in_scene("Lamp")->get("energy"), Variant(3.0)) << how;
+		EXPECT_EQ(in_scene("Torch")->get("omni_range"), Variant(5.0)) << how;
 		EXPECT_LT(std::abs(place_of("Gate").y + 30), 0.01) << how;
 		machine_in(in_scene("Duck"))->call("stop");
 		EXPECT_EQ(

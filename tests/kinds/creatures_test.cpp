@@ -99,8 +99,31 @@ TEST_F(CreaturesTest, WhatNothingTurnsLooksWhereItGoes) {
 			run(FRAME);
 			EXPECT_LT(looks(hero).distance_to(way), 0.05f) << side << ", and stands";
 		}
+		// Only the last of a way counts.
+		for (const Vector2 &way : {Vector2(1, 0), Vector2(0, 1), Vector2()}) {
+			for (int frame = 0; frame < 20; frame++) {
+				mover.go(hero, way);
+				run(FRAME);
+			}
+		}
+		EXPECT_LT(looks(hero).distance_to(Vector2(0, 1)), 0.05f) << "stops behind a corner";
 		memdelete(hero);
 	}
+}
+
+TEST_F(CreaturesTest, WhomAMachineLedRoundACornerLooksTheWayItLedHimLast) {
+	Node *hero = creature("CharacterBody2D", Vector2());
+	EXPECT_EQ(looks(hero), Vector2(1, 0));
+	play(Array::make(
+				 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 100.0}, {"falls", false}})),
+			{{"way", Vector2()}}, hero);
+	for (const Vector2 &way : {Vector2(1, 0), Vector2(0, 1), Vector2()}) {
+		set_value("way", way);
+		live(0.5);
+	}
+	memdelete(machine);
+	live(0.5);
+	EXPECT_LT(looks(hero).distance_to(Vector2(0, 1)), 0.05f);
 }
 
 TEST_F(CreaturesTest, WhoBacksOffStillLooksAtHisFoe) {
@@ -168,6 +191,15 @@ TEST_F(CreaturesTest, APlatformHerosPictureLooksWhereHeWent) {
 			memdelete(hero);
 		}
 	}
+	// What only sounds like a side is mirrored, too.
+	Node *climber = creature("CharacterBody2D", Vector2());
+	AnimatedSprite2D *climbing = show(climber, "stand up, run left");
+	climbing->set_animation("stand up");
+	set_faces_left(climber, true);
+	EXPECT_TRUE(climbing->is_flipped_h());
+	climbing->set_animation("run left");
+	set_faces_left(climber, true);
+	EXPECT_FALSE(climbing->is_flipped_h());
 	// One who is moved by a script of the game runs off to the left and then drops.
 	CharacterBody2D *hero = creature<CharacterBody2D>("CharacterBody2D", Vector2(0, -5000));
 	const AnimatedSprite2D *sprite = show(hero, "run right");
@@ -346,6 +378,22 @@ TEST_F(WaysTest, WithAnAgentTheyGetRoundTheCornerOfAJetty) {
 				}
 			}
 		}
+	}
+}
+
+TEST_F(WaysTest, WithAnAgentNobodyLeavesTheMeshForWhoIsOverTheWater) {
+	jetty(4, 0.5f);
+	Node *boat = creature("Node3D", Vector3(5, 0, 6), "Boat"), *bear = creature("Node3D", Vector3(5, 0, -1.4f), "Bear");
+	for (const auto &[kind, settings] :
+			{std::pair("SCChaseAction", Settings{{"target_variable", "boat"}, {"reached_event", "There"}}),
+					{"SCFleeAction", {{"target_variable", "bear"}, {"safe_event", "There"}}}}) {
+		SCOPED_TRACE(kind);
+		CharacterBody3D *body = guard(Vector3(5, 0, 0));
+		play(Array::make(make(kind, settings)), {{"boat", boat}, {"bear", bear}}, body);
+		live(4);
+		EXPECT_GT(body->get_position().y, -0.2) << "it fell into the water";
+		EXPECT_EQ(heard(), Words());
+		memdelete(body);
 	}
 }
 

@@ -317,6 +317,16 @@ TEST_F(FindingWaysTest, KnowsWhenItHasArrived) {
 	EXPECT_EQ(value("answer"), Variant(false));
 	run(1);
 	EXPECT_EQ(value("answer"), Variant(true));
+	memdelete(body);
+
+	// Straight above, only who can't fly is there.
+	for (const bool floats : {false, true}) {
+		CharacterBody2D *hero = Object::cast_to<CharacterBody2D>(villager(worlds[1], worlds[1].place(1, 2.5)));
+		hero->set_motion_mode(floats ? CharacterBody2D::MOTION_MODE_FLOATING : CharacterBody2D::MOTION_MODE_GROUNDED);
+		Object::cast_to<NavigationAgent2D>(hero->get_child(0))->set_target_position(worlds[1].place(1, 0.5));
+		EXPECT_EQ(is_reachable(hero, {{"it_has_arrived", true}}), !floats);
+		memdelete(hero);
+	}
 }
 
 } // namespace

@@ -66,7 +66,7 @@ TEST_F(InTheGameTest, AWaveEndsInTheFrameInWhichItsLastEnemyIsDestroyed) {
 	EXPECT_TRUE(has_child(enemy, "CharacterBody2D")) << "a machine on its way out finds its own parts";
 }
 
-TEST_F(InTheGameTest, WhoIsSwitchedOffIsNeitherShotNorHurtNorSeen) {
+TEST_F(InTheGameTest, WhoIsSwitchedOffIsNeitherShotNorHurtNorSeenNorInTheWay) {
 	Area2D *top = memnew(Area2D);
 	top->set_name("Bullet");
 	CollisionShape2D *shape = memnew(CollisionShape2D);
@@ -107,6 +107,12 @@ TEST_F(InTheGameTest, WhoIsSwitchedOffIsNeitherShotNorHurtNorSeen) {
 		physics();
 		memdelete(machine);
 		EXPECT_EQ(heard_by(of_near).size(), is_there ? 1u : 0u);
+
+		play(Array::make(make("SCKeepApartAction", {{"personal_space", 100.0}, {"push", 10.0}})), {}, hero);
+		physics();
+		memdelete(machine);
+		EXPECT_EQ(hero->get_position() != Vector2(), is_there) << "makes room for him";
+		hero->set_position(Vector2());
 
 		if (!is_there) {
 			play(Array::make(make("SCBulletPatternAction",

@@ -253,6 +253,8 @@ TEST_F(PushesTest, LightAndHeavyBodiesFlyOffEquallyFast) {
 	EXPECT_NEAR(light->get_linear_velocity().x, 100, 1);
 	EXPECT_NEAR(heavy->get_linear_velocity().x, -100, 1);
 	EXPECT_EQ(held->get_linear_velocity(), Vector2());
+	act("SCExplosionAction", add<Node2D>("Bomb"), {{"radius", 100}, {"push", INFINITY}});
+	EXPECT_NEAR(light->get_linear_velocity().x, 100, 1) << "no push can be without end";
 }
 
 TEST_F(PushesTest, BarrelsInARowGoOffOnceEachWithTheirOwnDamage) {

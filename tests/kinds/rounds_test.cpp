@@ -123,26 +123,28 @@ TEST_F(RoundsTest, TurnsBackAtTheEdgeOfItsFloor) {
 	creature("Node2D", Vector2(-500, 0), "Marker2");
 	creature("Node3D", Vector3(50, 0, 0), "Marker3");
 	creature("Node3D", Vector3(-50, 0, 0), "Marker4");
-	Node *flat = solid<CharacterBody2D>("Guard", Vector2(), rectangle(20, 20));
-	Node *deep = solid<CharacterBody3D>("Guard", Vector3(), box(Vector3(1, 1, 1)));
-	const auto between = [&](const char *p_a, const char *p_b) {
-		return Array::make(NodePath(String("/root/") + p_a), NodePath(String("/root/") + p_b));
+	const auto round = [&](const char *p_a, const char *p_b, double p_speed, double p_interval) {
+		const Variant points = Array::make(NodePath(String("/root/") + p_a), NodePath(String("/root/") + p_b));
+		return Array::make(make("SCPatrolAction",
+				{{"points", points}, {"speed", p_speed}, {"reached_event", "At"}, {"update_interval", p_interval}}));
 	};
-	play(Array::make(make("SCPatrolAction",
-				 {{"points", between("Marker1", "Marker2")}, {"speed", 200}, {"reached_event", "At"}})),
-			{}, flat);
-	Node *first = machine;
-	play(Array::make(make(
-				 "SCPatrolAction", {{"points", between("Marker3", "Marker4")}, {"speed", 6}, {"reached_event", "At"}})),
-			{}, deep);
-	for (int i = 0; i < 100; i++) {
-		live(0.1);
-		ASSERT_LT(std::abs(to_vector2(node_position(flat)).x), 110);
-		ASSERT_LT(std::abs(to_vector3(node_position(deep)).x), 3.5);
+	for (const auto &[interval, start] : {std::pair(0.0, 0.0f), {0.25, 0.0f}, {0.25, 0.3f}, {0.25, -0.45f}}) {
+		SCOPED_TRACE(testing::Message() << interval << " from " << start);
+		Node *flat = solid<CharacterBody2D>("Guard", Vector2(start * 32, 0), rectangle(20, 20));
+		Node *deep = solid<CharacterBody3D>("Guard", Vector3(start, 0, 0), box(Vector3(1, 1, 1)));
+		Node *first = play(round("Marker1", "Marker2", 200, interval), {}, flat);
+		play(round("Marker3", "Marker4", 6, interval), {}, deep);
+		for (int i = 0; i < 100; i++) {
+			live(0.1);
+			ASSERT_LT(std::abs(to_vector2(node_position(flat)).x), 110);
+			ASSERT_LT(std::abs(to_vector3(node_position(deep)).x), 3.5);
+		}
+		EXPECT_EQ(reached().substr(0, 3), "343");
+		machine = first;
+		EXPECT_EQ(reached().substr(0, 3), "121");
+		memdelete(flat);
+		memdelete(deep);
 	}
-	EXPECT_EQ(reached().substr(0, 3), "343");
-	machine = first;
-	EXPECT_EQ(reached().substr(0, 3), "121");
 }
 
 TEST_F(RoundsTest, SaysWhatIsMissingAndEnds) {

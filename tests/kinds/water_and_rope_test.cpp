@@ -247,6 +247,21 @@ TEST_F(WaterAndRopeTest, ASwingKeepsItsHeight) {
 	EXPECT_EQ(line->get_point_count(), 0);
 }
 
+TEST_F(WaterAndRopeTest, NoGravityOfItsOwnMeansTheProjects) {
+	add<Node2D>("Ring");
+	std::vector<Vector2> ends;
+	for (const double gravity : {0.0, -50.0}) {
+		CharacterBody2D *body = hero(20);
+		body->set_position(Vector2(100, 0));
+		play(Array::make(make(SWING, {{"point_path", NodePath("../../Ring")}, {"gravity", gravity}})), {}, body);
+		frames(20);
+		ends.push_back(body->get_position());
+		memdelete(body);
+	}
+	EXPECT_GT(ends[0].y, 20);
+	EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST_F(WaterAndRopeTest, AWallStopsTheSwinger) {
 	add<Node2D>("Ring");
 	solid<StaticBody2D>("Wall", Vector2(-60, 100), rectangle(100, 300));

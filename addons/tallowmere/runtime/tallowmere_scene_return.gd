@@ -72,9 +72,11 @@ func _let_go_on() -> Array:
 	while more_come:
 		var machines := _machines()
 		var new_ones := machines.keys().filter(func(path): return not all.has(machines[path]))
+		all += new_ones.map(func(path): return machines[path])
+		# Whoever hears of a value may free others.
 		for path in new_ones:
-			all.append(machines[path])
-			SceneMachines.give_values(machines[path], _about(path), _nodes)
+			if is_instance_valid(machines[path]):
+				SceneMachines.give_values(machines[path], _about(path), _nodes)
 		for path in _in_time(new_ones):
 			if is_instance_valid(machines[path]):
 				SceneMachines.go_on(machines[path], _about(path))

@@ -10,6 +10,7 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
@@ -72,8 +73,8 @@ public:
 		members.clear();
 		const Array nodes = tree->get_nodes_in_group(group);
 		for (int64_t i = 0; i < nodes.size(); i++) {
-			const Node *node = live_node(nodes[i]);
-			if (const Vector2 place = place_on_floor(node); place.is_finite()) {
+			Node *node = live_node(nodes[i]);
+			if (const Vector2 place = place_on_floor(node); place.is_finite() && !is_switched_off(node)) {
 				members.push_back({cell_of(place.x), cell_of(place.y), node->get_instance_id(), place});
 			}
 		}

@@ -88,7 +88,7 @@ struct NavigateTo final : SCNativeAction {
 			memory[SC_NAME("arrived")] = false;
 			tell_if_it_cannot_slide(body);
 			const Variant corner = ask_agent(agent, SC_NAME("get_next_path_position"));
-			step_toward(machine, body, corner_on_floor(body, agent, corner, stride.falls), way_left, stride);
+			step_toward(machine, body, corner_on_floor(body, agent, corner, stride), way_left, stride);
 			return;
 		}
 		halt_body(machine, body, stride);

@@ -6,7 +6,7 @@
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/kicks.h"
-#include "world/differences.h"
+#include "world/stored_properties.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>

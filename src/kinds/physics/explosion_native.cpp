@@ -167,7 +167,7 @@ struct Explosion final : SCNativeAction {
 		const Blast blast = {.radius = SC_SETTING(action, radius),
 				.damage = SC_SETTING(action, damage),
 				.damage_at_edge = SC_SETTING(action, damage_at_edge),
-				.push = SC_SETTING(action, push),
+				.push = finite_or_zero(SC_SETTING(action, push)),
 				.event_name = SC_SETTING(action, event_name),
 				.walls_shelter = SC_SETTING(action, walls_shelter),
 				.walls = SC_SETTING(action, walls),
