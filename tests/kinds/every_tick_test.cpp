@@ -109,14 +109,6 @@ TEST_F(EveryTickTest, MachinesThatShareAnActionFollowTheirOwnVariables) {
 	EXPECT_EQ(turned(), Vector2(0.25, 0.75));
 	of_left->call("set_value", "turn", 0.125);
 	EXPECT_EQ(turned(), Vector2(0.125, 0.75));
-
-	// What doesn't fit leaves the typed-in value, and the designer is told once.
-	of_right->call("set_value", "turn", "round");
-	EXPECT_EQ(turned(), Vector2(0.125, 0.5));
-	EXPECT_EQ(turned(), Vector2(0.125, 0.5));
-	EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
-	of_right->call("set_value", "turn", 2);
-	EXPECT_EQ(turned(), Vector2(0.125, 2));
 }
 
 TEST_F(EveryTickTest, ANameThatAScriptWritesIntoTheDictionaryCounts) {
@@ -133,6 +125,13 @@ TEST_F(EveryTickTest, ANameThatAScriptWritesIntoTheDictionaryCounts) {
 	EXPECT_EQ(read(), Variant(9.0));
 	set_value("long", NAN);
 	EXPECT_EQ(read(), Variant(0.0));
+	// What doesn't fit leaves what was typed in, and the designer is told once.
+	set_value("long", "for ever");
+	EXPECT_EQ(read(), Variant(1.0));
+	EXPECT_EQ(read(), Variant(1.0));
+	EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
+	set_value("long", 4);
+	EXPECT_EQ(read(), Variant(4.0));
 	names.erase("seconds");
 	wait->set("seconds", 3.0);
 	EXPECT_EQ(read(), Variant(3.0));
