@@ -47,9 +47,12 @@ Ref<Animation> own_clip(AnimationPlayer *player, const StringName &name) {
 		player->add_animation_library(library_name, own);
 	}
 	if (was_playing && !player->is_playing()) {
-		// The engine may stop what plays when a library goes, and then there is nothing to blend from.
+		// The engine may stop what plays when a library goes, and then there is nothing to blend from. For the game nothing has
+		// begun.
+		player->set_block_signals(true);
 		player->play(played, 0);
 		player->seek(place, true);
+		player->set_block_signals(false);
 	}
 	return clip;
 }
