@@ -119,9 +119,13 @@ void put_itself_at_rest(Object *copy) {
 	const uint64_t id = copy->get_instance_id();
 	copy->remove_meta(note_key());
 	const Array properties = note.keys();
-	for (const Variant &property : properties) {
-		if (ObjectDB::get_instance(id)) {
-			set_for_good(copy, property, note[property]);
+	// What lies on top goes first.
+	for (int use = SCOwnProperty::ADDED_ON_TOP; use >= SCOwnProperty::ANYBODYS; use--) {
+		for (const Variant &property : properties) {
+			const SCOwnProperty *own = Named::of(property).own;
+			if (ObjectDB::get_instance(id) && (own ? own->use : SCOwnProperty::ANYBODYS) == use) {
+				set_for_good(copy, property, note[property]);
+			}
 		}
 	}
 }

@@ -266,6 +266,26 @@ TEST_F(CreaturesTest, SeenFromTheSideInSpaceADashKeepsToItsPlane) {
 	}
 }
 
+TEST_F(CreaturesTest, SeenFromTheSideInSpaceNoSwingAndNoHairOfASpeedLeadsOutOfThePlane) {
+	creature("Node3D", Vector3(0, 5, 0), "Ring");
+	CharacterBody3D *hero = person(Vector3(3, 0, 0), Vector3(0.6f, 1.8f, 0.6f));
+	hero->set_meta("tallowmere_side_on", true);
+	play(Array::make(make("SCSwingAction", {{"point_path", NodePath("/root/Ring")}, {"direction", Vector2(1, 1)}})), {},
+			hero);
+	live(2);
+	EXPECT_EQ(hero->get_position().z, 0);
+	memdelete(machine);
+	for (const Vector3 &speed : {Vector3(0, 0, 1), Vector3(1e-5f, 0, 0)}) {
+		const Vector3 here = hero->get_position();
+		hero->set_velocity(speed);
+		play(Array::make(make("SCDashAction", {{"refused_event", "No"}})), {}, hero);
+		live(0.3);
+		EXPECT_EQ(heard(), Words({"No"}));
+		EXPECT_EQ(hero->get_position(), here);
+	}
+	warnings.clear();
+}
+
 // ---- Where their bodies are ----
 
 TEST_F(CreaturesTest, SightPassesOverTheStepOnWhichSomebodyStands) {

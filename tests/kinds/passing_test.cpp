@@ -14,6 +14,8 @@
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
+#include <random>
+
 using namespace stage;
 
 namespace {
@@ -275,6 +277,75 @@ TEST_F(PassingTest, WhoWasMirroredOnTheCeilingComesDownOnHisFeet) {
 	hero->set_global_transform(hero->get_global_transform().translated(Vector2(5, 0)));
 	leave(on_ceiling);
 	EXPECT_TRUE(hero->get_transform().is_equal_approx(Transform2D(-1, 0, 0, 1, 5, 0)));
+}
+
+/// All that passes at once, begun and ended in any order, with machines freed in between.
+TEST_F(PassingTest, NothingOfAStormIsLeftNorOnItsCopies) {
+	const auto text_of = [](const Variant &p_value) {
+		constexpr double STEP = 0.0001;
+		const Variant::Type type = p_value.get_type();
+		const Variant step = type == Variant::FLOAT ? Variant(STEP) : Variant(Vector2(STEP, STEP));
+		const bool rounds = type == Variant::FLOAT || type == Variant::VECTOR2;
+		return std::string((rounds ? UtilityFunctions::snapped(p_value, step) : p_value)
+								   .stringify()
+								   .replace("-0.0", "0.0")
+								   .utf8()
+								   .get_data());
+	};
+	const auto look_of = [text_of](const Node *p_thing) {
+		std::string look;
+		for (const char *name : {"gravity_scale", "freeze", "collision_layer", "collision_mask", "up_direction",
+					 "scale", "rotation", "modulate", "visible"}) {
+			look += std::string(name) + "=" + text_of(p_thing->get(name)) + " ";
+		}
+		for (const char *name : {"disabled", "position"}) {
+			look += std::string(name) + "=" + text_of(p_thing->get_child(0)->get(name)) + " ";
+		}
+		look += text_of(Ref<Resource>(p_thing->get_child(0)->get("shape"))->get("size"));
+		return look + " notes: " + text_of(p_thing->get_meta_list());
+	};
+	std::mt19937 random(5);
+	const auto one_of = [&](int p_count) { return (int)(random() % (unsigned)p_count); };
+	RigidBody2D *crate = solid<RigidBody2D>("Crate", Vector2(), rectangle(20, 40));
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(500, 0), rectangle(20, 40));
+	crate->set_gravity_scale(1.5);
+	crate->set_lock_rotation_enabled(true);
+	const std::string as_crate = look_of(crate), as_hero = look_of(hero);
+	std::vector<uint64_t> machines;
+	for (int i = 0; i < 600; i++) {
+		Node *thing = one_of(2) ? (Node *)crate : hero;
+		const NodePath path = thing->get_path();
+		const double seconds = 0.05 + one_of(8) * 0.05;
+		const Settings for_seconds = {
+				{"node_path", path}, {"change", one_of(4)}, {"for_seconds", seconds}, {"layers", 1 + one_of(7)}};
+		const Ref<Resource> actions[] = {make(COLLISION, for_seconds),
+				make(thing == crate ? FREEZE : COLLISION, for_seconds),
+				make(GRAVITY, {{"node_path", path}, {"change", one_of(4)}, {"strength", 0.5}, {"reset_on_exit", true}}),
+				make(FLICKER, {{"node_path", path}, {"flicker", 1}}),
+				make(VISIBLE, {{"node_path", path}, {"what", one_of(3)}, {"blink_every", 0.05}}),
+				make("SCPunchAction",
+						{{"node_path", path}, {"what", thing == crate ? 1 : 1 + one_of(2)}, {"duration", seconds},
+								{"wait_for_end", (bool)one_of(2)}}),
+				make("SCCrouchAction", {{"body_path", path}, {"crouched_height", 10.0 + one_of(20)}})};
+		machines.push_back(enter(Array::make(actions[one_of((int)std::size(actions))]), root)->get_instance_id());
+		if (one_of(20) == 0) {
+			EXPECT_EQ(look_of(copied(thing)), thing == crate ? as_crate : as_hero) << i;
+		}
+		if (one_of(3)) {
+			std::swap(machines[(size_t)one_of((int)machines.size())], machines.back());
+			Node *ended = Object::cast_to<Node>(ObjectDB::get_instance(machines.back()));
+			one_of(2) ? memdelete(ended) : leave(ended);
+			machines.pop_back();
+		}
+		run(one_of(10) * FRAME);
+	}
+	for (const uint64_t id : machines) {
+		leave(Object::cast_to<Node>(ObjectDB::get_instance(id)));
+	}
+	run(1);
+	warnings.clear();
+	EXPECT_EQ(look_of(crate), as_crate);
+	EXPECT_EQ(look_of(hero), as_hero);
 }
 
 TEST_F(PassingTest, WhoeverHearsOfAChangeMayFreeEverything) {

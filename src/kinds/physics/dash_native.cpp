@@ -71,7 +71,19 @@ Vector2 moving_way(const CharacterBody2D *body) {
 	return has_ground && is_seen_from_the_side(body) ? with_rise(body->get_velocity(), body->get_up_direction(), 0)
 													 : body->get_velocity();
 }
-Vector3 moving_way(const CharacterBody3D *body) { return with_rise(body->get_velocity(), body->get_up_direction(), 0); }
+Vector3 moving_way(const CharacterBody3D *body) {
+	Vector3 way = with_rise(body->get_velocity(), body->get_up_direction(), 0);
+	if (is_seen_from_the_side(body)) {
+		way.z = 0;
+	}
+	return way;
+}
+/// What is left of a speed against a wall leads nowhere.
+template <typename V>
+V but_for_a_hair(const V &speed) {
+	constexpr float HAIR = 0.01f;
+	return speed.length() > HAIR ? speed : V();
+}
 
 /// A direction as it means the body; zero for what is no direction.
 Vector2 meant_for(const CharacterBody2D *body, const Variant &direction) { return to_vector2(direction); }
@@ -86,7 +98,7 @@ Vector3 meant_for(const CharacterBody3D *body, const Variant &direction) {
 template <typename Body>
 SCVectorOf<Body> chosen_way(SCMachineBase *machine, Object *action, Body *body) {
 	switch ((int64_t)SC_SETTING(action, way)) {
-		case Kind::THE_WAY_IT_IS_MOVING: return moving_way(body);
+		case Kind::THE_WAY_IT_IS_MOVING: return but_for_a_hair(moving_way(body));
 		case Kind::THE_WAY_IT_IS_FACING: return meant_for(body, looks_along(body));
 		case Kind::A_DIRECTION:
 			return meant_for(body,

@@ -60,6 +60,7 @@ void write_stand(Object *character, const Variant &stand) {
 	const Vector2 now = read_stand(character), wanted = stand;
 	if (now.y != wanted.y) {
 		wanted.y < 0 ? character->set_meta(turned_picture(), true) : character->remove_meta(turned_picture());
+		const SCHeldOff kicks = hold_off_added(character);
 		CharacterBody2D *flat = static_cast<CharacterBody2D *>(character);
 		flat->set_scale(flat->get_scale() * Vector2(1, -1));
 	}

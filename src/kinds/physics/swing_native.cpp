@@ -41,7 +41,11 @@ Node *chosen_point(SCMachineBase *machine, Object *action) {
 Vector2 push_of(const CharacterBody2D *, const Variant &held) { return Vector2(to_vector2(held).x, 0); }
 Vector3 push_of(const CharacterBody3D *body, const Variant &held) {
 	const Vector2 flat = held.get_type() == Variant::VECTOR2 ? (Vector2)held : Vector2();
-	const Vector3 push = held.get_type() == Variant::VECTOR2 ? Vector3(flat.x, 0, flat.y) : to_vector3(held);
+	Vector3 push = held.get_type() == Variant::VECTOR2 ? Vector3(flat.x, 0, flat.y) : to_vector3(held);
+	if (body->has_meta(SC_NAME("tallowmere_side_on"))) {
+		// Up and down would push it out of the plane in which it plays.
+		push.z = 0;
+	}
 	return with_rise(push, body->get_up_direction(), 0);
 }
 double climbing_of(const CharacterBody2D *, const Variant &held) { return to_vector2(held).y; }

@@ -1,5 +1,4 @@
-// The names under which a node remembers how it was before it was faded, hidden or blocked. Several actions and
-// machines that work on one node find each other's marks here, and scripts may read them.
+// The marks on a node that is faded, hidden or blocked, which scripts may read.
 #pragma once
 
 #include "common/names.h"

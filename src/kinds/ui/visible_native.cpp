@@ -91,9 +91,9 @@ void suit_input(Node *p_node, Object *p_action, bool p_shown) {
 const SCShown &how_it_shows() {
 	static const SCShown *const shown = new SCShown{.seen = "visible",
 			.strength = "modulate",
-			.in_mark = "metadata/tallowmere_fading_in",
-			.full_mark = "metadata/tallowmere_alpha",
-			.tween_mark = "metadata/tallowmere_fade"};
+			.in_mark = "metadata/" + String(SC_FADING_IN),
+			.full_mark = "metadata/" + String(SC_ALPHA),
+			.tween_mark = "metadata/" + String(SC_FADE)};
 	return *shown;
 }
 
