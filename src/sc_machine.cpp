@@ -50,7 +50,7 @@ static const StringName &read_once(StringName &r_name, SCAddonScript &p_script, 
 void SCMachine::set_template(const Ref<Resource> &p_template) { design = p_template; }
 void SCMachine::set_physics_tick(bool p_on) { _core_setting(SC_NAME("physics_tick"), p_on); }
 void SCMachine::set_debug_log(bool p_on) { _core_setting(SC_NAME("debug_log"), p_on); }
-Node *SCMachine::get_target() const { return Object::cast_to<Node>(ObjectDB::get_instance(target)); }
+Node *SCMachine::get_target() const { return static_cast<Node *>(ObjectDB::get_instance(target)); }
 
 void SCMachine::set_values(const Dictionary &p_table) {
 	// The table of another running machine can only be read; this one has to write into its own.
@@ -337,15 +337,16 @@ void SCMachine::_core_after_step(double p_step) { movers_script.call(SC_NAME("st
 // Nodes by path.
 
 Node *SCMachine::node_at(const NodePath &p_path) {
-	const auto known = found_nodes.find(p_path);
-	if (known != found_nodes.end()) {
-		const FoundNode &found = known->second;
-		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(found.node));
-		if (node && node->is_inside_tree() && node->get_name() == found.name) {
-			const Node *parent = node->get_parent();
-			if ((parent ? parent->get_instance_id() : 0) == found.parent) {
-				return node;
-			}
+	const auto found = found_nodes.find(p_path);
+	if (found != found_nodes.end()) {
+		auto &[known, parent, name] = found->second;
+		Node *node = known.node();
+		if (node && known.is_unmoved()) {
+			return node;
+		}
+		if (node && node->is_inside_tree() && node->get_name() == name && id_of(node->get_parent()) == parent) {
+			known.see(node);
+			return node;
 		}
 	}
 	Node *node = get_node_or_null(p_path);
@@ -353,8 +354,7 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 		found_nodes.erase(p_path);
 		return node;
 	}
-	const Node *parent = node->get_parent();
-	found_nodes[p_path] = {node->get_instance_id(), parent ? parent->get_instance_id() : 0, node->get_name()};
+	found_nodes[p_path] = {SCKnownNode(node), id_of(node->get_parent()), node->get_name()};
 	return node;
 }
 
