@@ -242,7 +242,8 @@ void join(Node *node, const Node *fresh, const Dictionary &noted) {
 
 } // namespace
 
-/// What has begun since isn't so any more. False when the thing is gone then.
+/// What has begun since isn't so any more. A menu that fades out as it loads a game goes on with that. False when the thing is
+/// gone then.
 static bool end_what_passes(Object *object) {
 	const uint64_t id = object->get_instance_id();
 	if (!is_in_menu(object)) {

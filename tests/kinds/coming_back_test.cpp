@@ -485,6 +485,21 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("", "out"));
 }
 
+TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
+	Node *top = level();
+	does<Node2D>("Cart", top, Array::make(make("SCTranslateAction")));
+	does<Node2D>("Wheel", top, Array::make(make("SCRotateAction")));
+	enter(top);
+	go();
+	expect_each_time([&](const char *how) {
+		for (const char *name : {"Cart", "Wheel"}) {
+			const Variant before = in_scene(name)->get("transform");
+			run(0.1);
+			EXPECT_NE(in_scene(name)->get("transform"), before) << name << " " << how;
+		}
+	});
+}
+
 TEST_F(ComingBackTest, AMachineInsideAnotherGoesOnToo) {
 	const Ref<Resource> inner = design(
 			Array::make(state("First", Array(), Array::make(transition("go", "Second"))), state("Second", Array())));
