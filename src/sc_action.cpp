@@ -98,7 +98,7 @@ TypedArray<StringName> SCMachineAction::_optional_names() const { return TypedAr
 
 void SCMachineAction::_suit_2d() { suit_settings_2d(this); }
 
-void SCMachineAction::_read_variables(SCMachineBase *m) { read_variables_into(this, from_variables, _typed_in, m); }
+void SCMachineAction::_read_variables(SCMachineBase *m) { followed_variables.read(this, from_variables, _typed_in, m); }
 
 String SCMachineAction::_live_words(SCMachineBase *m) const {
 	constexpr int MOST = 3;

@@ -12,7 +12,9 @@
 // the editor), suit_2d (starting values for 2D), docs (the texts).
 #pragma once
 
+#include "common/nodes.h"
 #include "design/answers.h"
+#include "design/followed_variables.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -135,6 +137,9 @@ public:
 	static godot::PackedStringArray names_held_in(const godot::Object *p_object, const godot::Array &settings);
 	/// The node that a setting stands for; an empty path is the machine's target.
 	static godot::Node *node_of(SCMachineBase *p_machine, const godot::NodePath &path);
+	static godot::Variant position_of(const godot::Node *p_node) { return node_position(p_node); }
+	static godot::Vector3 as_vector3(const godot::Variant &p_value) { return to_vector3(p_value); }
+	static godot::Vector2 as_vector2(const godot::Variant &p_value) { return to_vector2(p_value); }
 	/// The names in the placeholders of a line, but for {target}.
 	static godot::PackedStringArray names_in(const godot::String &words);
 	static godot::String property_in_line(const godot::StringName &property);
@@ -239,6 +244,7 @@ private:
 	bool knows_used_variables = false;
 	/// A run mode that was loaded before the script that it is for; -1 for none.
 	int saved_run_mode = -1;
+	SCFollowedVariables followed_variables;
 
 	SCNativeAction *compiled() const;
 	void restore_saved_run_mode();

@@ -10,6 +10,7 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
 using namespace godot;
@@ -78,7 +79,19 @@ String SCMachineCondition::shown_summary() const {
 }
 
 void SCMachineCondition::read_variables(SCMachineBase *m) {
-	SCMachineAction::read_variables_into(this, from_variables, _typed_in, m);
+	followed_variables.read(this, from_variables, _typed_in, m);
+}
+
+SCNativeCheck SCMachineCondition::compiled_check() {
+	if (!knows_check) {
+		const Callable forget = callable_mp(this, &SCMachineCondition::forget_check);
+		if (!is_connected(SC_NAME("script_changed"), forget)) {
+			connect(SC_NAME("script_changed"), forget);
+		}
+		known_check = native_check_for(this);
+		knows_check = true;
+	}
+	return known_check;
 }
 
 bool SCMachineCondition::evaluate(SCMachineBase *m, int slot) {
@@ -158,7 +171,7 @@ void SCMachineCondition::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_can_rest"), &K::get_field<&K::can_rest>);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "can_rest", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_can_rest",
 			"get_can_rest");
-	add_reader(get_class_static(), "can_rest", &read_with<&K::can_rest>);
+	add_reader(get_class_static(), "can_rest", reader_with<&K::can_rest>());
 	bind_questions();
 	bind_statics();
 }
@@ -194,11 +207,11 @@ void SCMachineCondition::bind_statics() {
 	const auto bind = [](const MethodDefinition &p_method, auto *p_function) {
 		ClassDB::bind_static_method(get_class_static(), p_method, p_function);
 	};
-	bind(D_METHOD("position_of", "node"), &::node_position);
+	bind(D_METHOD("position_of", "node"), &SCMachineAction::position_of);
 	bind(D_METHOD("is_2d", "node"), &::is_2d_node);
 	bind(D_METHOD("distance_between", "a", "b"), &::node_distance);
-	bind(D_METHOD("as_vector3", "value"), &::to_vector3);
-	bind(D_METHOD("as_vector2", "value"), &::to_vector2);
+	bind(D_METHOD("as_vector3", "value"), &SCMachineAction::as_vector3);
+	bind(D_METHOD("as_vector2", "value"), &SCMachineAction::as_vector2);
 	bind(D_METHOD("number_of", "m", "literal", "variable"), &SCMachineAction::number_of);
 	bind(D_METHOD("value_of", "m", "literal", "variable"), &value_of);
 	bind(D_METHOD("node_of", "m", "path"), &node_of);

@@ -7,6 +7,8 @@
 
 #include "design/answers.h"
 #include "design/fields.h"
+#include "design/followed_variables.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
@@ -60,6 +62,8 @@ public:
 	/// The line that the editor shows.
 	godot::String shown_summary() const;
 	void read_variables(SCMachineBase *m);
+	/// The check that runs for it; null for one that answers through its script. Learnt once for each script that it gets.
+	SCNativeCheck compiled_check();
 	/// Reads the settings that come from variables, asks, and turns the answer round where the designer wants that.
 	bool evaluate(SCMachineBase *m, int slot);
 	/// The inspector's rules for a property given as a Dictionary.
@@ -87,6 +91,12 @@ protected:
 	virtual const godot::StringName &_kind_class() const { return get_class_static(); }
 
 private:
+	SCFollowedVariables followed_variables;
+	SCNativeCheck known_check = nullptr;
+	bool knows_check = false;
+
+	void forget_check() { knows_check = false; }
+
 	static void bind_questions();
 	static void bind_statics();
 };

@@ -10,6 +10,7 @@
 //   machine/node_bind         the names that scripts and scene files know
 #pragma once
 
+#include "common/known_node.h"
 #include "design/state.h"
 #include "design/template.h"
 #include "design/variable.h"
@@ -162,7 +163,7 @@ protected:
 
 private:
 	struct FoundNode {
-		uint64_t node;
+		SCKnownNode known;
 		uint64_t parent;
 		godot::StringName name;
 	};

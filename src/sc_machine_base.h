@@ -28,6 +28,9 @@
 #include <vector>
 
 class SCMachineState;
+class SCOwnMemory;
+template <typename T>
+class SCOwnMemoryOf;
 struct SCActionFacts;
 struct SCActionList;
 struct SCRun;
@@ -121,6 +124,15 @@ public:
 	bool is_finished(int p_index);
 	/// The memory of an action; it lasts as long as the state is active.
 	godot::Dictionary slot(int p_index);
+	/// The same, but what the action remembers in a struct is put there only when the state is left, and when the machine is
+	/// asked what it is doing.
+	godot::Dictionary slot_to_keep(int p_index);
+	/// The same for the action itself, as a struct of its own; see common/own_memory.h. The reference holds for the whole call,
+	/// whatever an event does, but not until a later one.
+	template <typename T>
+	T &memory(int p_index) {
+		return static_cast<SCOwnMemoryOf<T> &>(own_memory(p_index, &SCOwnMemoryOf<T>::make)).now;
+	}
 	godot::Dictionary _core_root_slot(int p_index);
 	/// Takes the change off when the state is left; see lasts_with_state in world/passing.h.
 	void end_with_state(int p_index, uint64_t p_change);
@@ -191,6 +203,10 @@ public:
 	godot::Variant get_value(
 			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
 	bool has_value(const godot::StringName &p_variable_name);
+	/// Where the value lies, until the next write. Null when the machine lacks the variable, or hasn't begun.
+	const godot::Variant *find_value(const godot::StringName &p_variable_name) const {
+		return values_compiled ? values.find(p_variable_name) : nullptr;
+	}
 	/// Keeps the value within the variable's limits, tells who watches it, and shares it.
 	void set_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
 	void _write(const godot::StringName &p_variable_name, const godot::Variant &p_value, bool p_limited = false);
@@ -451,12 +467,14 @@ private:
 	godot::Variant condition_memory;
 	int condition_action = -1;
 	std::unordered_set<uint64_t> warned;
+	std::unique_ptr<SCOwnMemory> nobodys_memory;
 
 	// machine/runs
 	const std::vector<SCRun *> &live_runs();
 	SCRun *find_run(int64_t p_serial);
 	SCRun *run_of_state(const godot::Object *p_state);
 	SCRun *asked_run();
+	SCOwnMemory &own_memory(int p_index, std::unique_ptr<SCOwnMemory> (*p_make)());
 	SCRun *new_record(SCMachineState *p_state);
 	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 			const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made);

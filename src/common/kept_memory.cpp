@@ -14,7 +14,7 @@ static const StringName &key() { return SC_NAME("tallowmere_kept_memories"); }
 static String name_of(const StringName &state, int index) { return vformat("%s/%d", state, index); }
 
 Dictionary kept_memory(SCMachineBase *machine, int index) {
-	Dictionary memory = machine->slot(index);
+	Dictionary memory = machine->slot_to_keep(index);
 	const Ref<Resource> state = machine->running_state();
 	if (state.is_valid()) {
 		if (!machine->has_meta(key())) {

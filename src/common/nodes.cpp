@@ -15,17 +15,19 @@ using namespace godot;
 
 // ---- Places ----
 
-Variant node_position(const Node *p_node) {
+static SCPlace place_2d(const Vector2 &p_at) { return {Vector3(p_at.x, p_at.y, 0), true}; }
+
+SCPlace node_position(const Node *p_node) {
 	if (const Node3D *node = Object::cast_to<Node3D>(p_node)) {
-		return node->is_inside_tree() ? node->get_global_position() : Vector3();
+		return {node->is_inside_tree() ? node->get_global_position() : Vector3()};
 	}
 	if (const Node2D *node = Object::cast_to<Node2D>(p_node)) {
-		return node->get_global_position();
+		return place_2d(node->get_global_position());
 	}
 	if (const Control *control = Object::cast_to<Control>(p_node)) {
-		return control->get_global_position();
+		return place_2d(control->get_global_position());
 	}
-	return Vector3();
+	return {};
 }
 
 bool is_2d_node(const Node *p_node) { return Object::cast_to<Node2D>(p_node) || Object::cast_to<Control>(p_node); }
@@ -82,12 +84,9 @@ void set_node_position(Node *p_node, const Variant &p_place) {
 }
 
 double node_distance(const Node *p_a, const Node *p_b) {
-	const Variant a = node_position(p_a);
-	const Variant b = node_position(p_b);
-	if (is_2d_node(p_a) || is_2d_node(p_b)) {
-		return to_vector2(a).distance_to(to_vector2(b));
-	}
-	return to_vector3(a).distance_to(to_vector3(b));
+	const SCPlace a = node_position(p_a);
+	const SCPlace b = node_position(p_b);
+	return a.is_2d || b.is_2d ? to_vector2(a).distance_to(b) : to_vector3(a).distance_to(b);
 }
 
 // ---- Pausing ----

@@ -7,14 +7,27 @@
 
 // ---- Places ----
 
-/// A Vector3 for a 3D node, a Vector2 for a 2D node or a control; nothing else has a place and gives Vector3(),
-/// nor has a 3D node outside of the tree.
-godot::Variant node_position(const godot::Node *p_node);
+/// Where something is. Games get it as the vector of its world.
+struct SCPlace {
+	/// In 2D, z is 0.
+	godot::Vector3 at;
+	bool is_2d = false;
+
+	operator godot::Vector2() const { return godot::Vector2(at.x, at.y); }
+	operator godot::Vector3() const { return at; }
+	operator godot::Variant() const { return is_2d ? godot::Variant(godot::Vector2(at.x, at.y)) : godot::Variant(at); }
+};
+
+/// 3D for a 3D node, 2D for a 2D node or a control; nothing else has a place and gives the origin in 3D, nor has a 3D node
+/// outside of the tree.
+SCPlace node_position(const godot::Node *p_node);
 bool is_2d_node(const godot::Node *p_node);
 bool has_place(const godot::Object *p_object);
 /// Vectors by their parts, nodes by their place, anything else as zero.
 godot::Vector2 to_vector2(const godot::Variant &p_value);
 godot::Vector3 to_vector3(const godot::Variant &p_value);
+inline godot::Vector2 to_vector2(const SCPlace &p_place) { return p_place; }
+inline godot::Vector3 to_vector3(const SCPlace &p_place) { return p_place; }
 void set_node_position(godot::Node *p_node, const godot::Variant &p_place);
 /// Measured in the plane as soon as one of the two is 2D. A missing node stands at the origin.
 double node_distance(const godot::Node *p_a, const godot::Node *p_b);

@@ -28,16 +28,9 @@ struct HashSettingKey {
 	size_t operator()(const SettingKey &p_key) const { return p_key.hash(); }
 };
 
-struct KnownReader {
-	/// Null when only the engine can read it, as with what a script declares.
-	SCReader reader = nullptr;
-	/// Keeps the name, and with it its identity.
-	StringName setting;
-};
-
 struct NearReader {
 	SettingKey key;
-	SCReader reader = nullptr;
+	const SCReader *reader = nullptr;
 };
 
 constexpr uint64_t NEAR_READERS = 512;
@@ -50,7 +43,7 @@ static SCNameTable<SCNameTable<SCReader>> &readers_by_class() {
 	return readers;
 }
 
-void add_reader(const StringName &p_class, const StringName &p_setting, SCReader p_reader) {
+void add_reader(const StringName &p_class, const StringName &p_setting, const SCReader &p_reader) {
 	readers_by_class()[p_class][p_setting] = p_reader;
 }
 
@@ -64,28 +57,65 @@ static SCReader find_reader(const Object *p_object, const StringName &p_setting)
 			return found->second;
 		}
 	}
-	return nullptr;
+	return {};
 }
 
-static SCReader shared_reader(const SettingKey &p_key, const Object *p_object, const StringName &p_setting) {
+static const SCReader *shared_reader(const SettingKey &p_key, const Object *p_object, const StringName &p_setting) {
 	static std::mutex mutex;
-	static auto &readers = *new std::unordered_map<SettingKey, KnownReader, HashSettingKey>();
+	static auto &readers = *new std::unordered_map<SettingKey, SCReader, HashSettingKey>();
 	const std::lock_guard lock(mutex);
 	const auto [place, is_new] = readers.try_emplace(p_key);
 	if (is_new) {
-		place->second = {find_reader(p_object, p_setting), p_setting};
+		place->second = find_reader(p_object, p_setting);
+		// Keeps the name, and with it its identity.
+		place->second.setting = p_setting;
 	}
-	return place->second.reader;
+	return &place->second;
 }
 
-Variant read_setting_cached(const Object *p_object, const StringName &p_setting) {
+SCSetting read_setting_cached(const Object *p_object, const StringName &p_setting) {
+	static const SCReader &nothing = *new SCReader;
 	if (!p_object) {
-		return Variant();
+		return {nullptr, &nothing};
 	}
 	const SettingKey key = {&typeid(*p_object), name_identity(p_setting)};
 	NearReader &near_reader = near_readers[key.hash() % NEAR_READERS];
 	if (!(near_reader.key == key)) {
 		near_reader = {key, shared_reader(key, p_object, p_setting)};
 	}
-	return near_reader.reader ? near_reader.reader(p_object) : p_object->get(p_setting);
+	return {p_object, near_reader.reader};
+}
+
+Variant SCSetting::value() const {
+	if (reader->read) {
+		return reader->read(object);
+	}
+	return object ? object->get(reader->setting) : Variant();
+}
+
+bool SCSetting::take_as_it_is(const Variant &p_value) const {
+	if (!reader->field) {
+		return false;
+	}
+	void *field = const_cast<void *>(reader->field(object));
+	if (reader->type == Variant::NIL) {
+		*static_cast<Variant *>(field) = p_value;
+		return true;
+	}
+	if (reader->type != p_value.get_type()) {
+		return false;
+	}
+	switch (reader->type) {
+		case Variant::BOOL: *static_cast<bool *>(field) = p_value; return true;
+		case Variant::INT: {
+			const int whole = p_value; // An enum may lie there.
+			std::memcpy(field, &whole, sizeof(whole));
+			return true;
+		}
+		case Variant::FLOAT: *static_cast<double *>(field) = p_value; return true;
+		case Variant::STRING: *static_cast<String *>(field) = p_value; return true;
+		case Variant::STRING_NAME: *static_cast<StringName *>(field) = p_value; return true;
+		case Variant::COLOR: *static_cast<Color *>(field) = p_value; return true;
+		default: return false;
+	}
 }

@@ -1,16 +1,106 @@
 // What a setting of an action or a condition holds now, whether a kind declares it or a script.
+//
+// A kind's setting is a plain field, and whoever wants its type gets it straight from there: no call into the engine, no
+// Variant. Everything else, such as what a script declares, takes the road through one.
 #pragma once
 
 #include "common/names.h"
 
 #include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/core/type_info.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include <concepts>
+#include <cstring>
+#include <type_traits>
+
 /// The current value of a setting: `const double seconds = SC_SETTING(action, seconds);`
+/// Name the type, since `auto` would read the setting only later.
 #define SC_SETTING(m_object, m_setting) read_setting_cached(m_object, SC_NAME(#m_setting))
 
-using SCReader = godot::Variant (*)(const godot::Object *p_object);
+/// What a field may be to be read without a Variant: one type for each of the engine's.
+template <typename T>
+concept SCPlain = !std::is_arithmetic_v<T> || std::same_as<T, bool> || std::same_as<T, int> || std::same_as<T, double>;
+
+template <typename T>
+concept SCReference = requires(T p_reference) {
+	p_reference.unref();
+};
+
+/// How a setting of one class is read.
+struct SCReader {
+	/// Null when only the engine can read it, as with what a script declares.
+	godot::Variant (*read)(const godot::Object *p_object) = nullptr;
+	/// For a plain field, where it lies in the object; for a reference, the object that it holds. Else null.
+	const void *(*field)(const godot::Object *p_object) = nullptr;
+	godot::Variant::Type type = godot::Variant::VARIANT_MAX;
+	godot::StringName setting = {};
+};
+
+/// A setting that is about to be read as what it is wanted for.
+class SCSetting {
+	const godot::Object *object;
+	const SCReader *reader;
+
+	template <typename T>
+	const T *field_of() const {
+		const bool is_that = reader->type == (godot::Variant::Type)godot::GetTypeInfo<T>::VARIANT_TYPE;
+		return is_that ? static_cast<const T *>(reader->field(object)) : nullptr;
+	}
+
+	template <typename T>
+	T number() const {
+		if (const double *real = field_of<double>(); real && std::is_floating_point_v<T>) {
+			return (T)*real;
+		}
+		if (reader->type == godot::Variant::INT) {
+			int whole; // An enum may lie there.
+			std::memcpy(&whole, reader->field(object), sizeof(whole));
+			return (T)whole;
+		}
+		return (T)value();
+	}
+
+public:
+	SCSetting(const godot::Object *p_object, const SCReader *p_reader) : object(p_object), reader(p_reader) {}
+
+	godot::Variant value() const;
+	/// Puts a value of the field's own type right into it. False when there is no such field.
+	bool take_as_it_is(const godot::Variant &p_value) const;
+	bool booleanize() const {
+		const bool *yes = field_of<bool>();
+		return yes ? *yes : value().booleanize();
+	}
+
+	template <typename T>
+	requires(std::is_convertible_v<godot::Variant, T> && (!std::is_pointer_v<T> || std::same_as<T, godot::Object *>))
+	operator T() const {
+		if constexpr (std::same_as<T, godot::Variant>) {
+			return value();
+		} else if constexpr (std::is_arithmetic_v<T> && !std::same_as<T, bool>) {
+			return number<T>();
+		} else if constexpr (std::same_as<T, godot::Object *>) {
+			return reader->type == godot::Variant::OBJECT ? held_object() : (godot::Object *)value();
+		} else if constexpr (SCReference<T>) {
+			return reader->type == godot::Variant::OBJECT ? T(godot::Object::cast_to<Held<T>>(held_object()))
+														  : T(value());
+		} else {
+			const T *field = field_of<T>();
+			return field ? *field : (T)value();
+		}
+	}
+
+private:
+	template <typename T>
+	using Held = std::remove_pointer_t<decltype(std::declval<T>().ptr())>;
+
+	godot::Object *held_object() const {
+		return const_cast<godot::Object *>(static_cast<const godot::Object *>(reader->field(object)));
+	}
+};
+
 /// Says how to read a setting of a class, and of those that derive from it, without asking the engine.
-void add_reader(const godot::StringName &p_class, const godot::StringName &p_setting, SCReader p_reader);
+void add_reader(const godot::StringName &p_class, const godot::StringName &p_setting, const SCReader &p_reader);
 /// The current value of an action's or condition's setting. Fast: its reader is found once for each class and name.
-godot::Variant read_setting_cached(const godot::Object *p_object, const godot::StringName &p_setting);
+SCSetting read_setting_cached(const godot::Object *p_object, const godot::StringName &p_setting);

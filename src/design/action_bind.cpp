@@ -42,9 +42,9 @@ void SCMachineAction::_bind_methods() {
 						 PROPERTY_USAGE_NONE),
 			"", "get_typed_in");
 	const StringName owner = get_class_static();
-	add_reader(owner, "run_mode", &read_with<&K::run_mode>);
-	add_reader(owner, "update_interval", &read_with<&K::update_interval>);
-	add_reader(owner, "from_variables", &read_with<&K::from_variables>);
+	add_reader(owner, "run_mode", reader_with<&K::run_mode>());
+	add_reader(owner, "update_interval", reader_with<&K::update_interval>());
+	add_reader(owner, "from_variables", reader_with<&K::from_variables>());
 	BIND_ENUM_CONSTANT(ONCE);
 	BIND_ENUM_CONSTANT(EVERY_FRAME);
 
@@ -136,14 +136,14 @@ void SCMachineAction::bind_statics() {
 	BIND_STATIC(kind_of, "object");
 	BIND_STATIC(kind_name, "object");
 	BIND_STATIC(pixels_per_metre);
-	bind_shared(D_METHOD("position_of", "node"), &::node_position);
+	BIND_STATIC(position_of, "node");
 	bind_shared(
 			D_METHOD("has_a_place", "node"), +[](const Node *p_node) { return has_place(p_node); });
 	BIND_STATIC(no_place_words, "node", "setting");
 	bind_shared(D_METHOD("set_position_of", "node", "place"), &::set_node_position);
 	bind_shared(D_METHOD("is_2d", "node"), &::is_2d_node);
-	bind_shared(D_METHOD("as_vector3", "value"), &::to_vector3);
-	bind_shared(D_METHOD("as_vector2", "value"), &::to_vector2);
+	BIND_STATIC(as_vector3, "value");
+	BIND_STATIC(as_vector2, "value");
 	bind_shared(D_METHOD("distance_between", "a", "b"), &::node_distance);
 	BIND_STATIC(is_list, "value");
 	BIND_STATIC(names_held_in, "object", "settings");

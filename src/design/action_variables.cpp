@@ -3,12 +3,15 @@
 // Before an action is entered or a condition asked, each setting that names a variable gets the variable's value. What
 // was typed in beside it is kept, says which type the setting needs, and comes back when the variable can't be used.
 // Actions and conditions are shared by all machines, so the values are read again each time.
+#include "common/engine_bridge.h"
 #include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/setting_reader.h"
 #include "common/values.h"
 #include "common/warnings.h"
 #include "common/words.h"
+#include "design/followed_variables.h"
 #include "design/inspector.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
@@ -146,6 +149,22 @@ static Variant value_for(const Object *p_object, const StringName &p_setting, co
 	return p_typed;
 }
 
+static void read_variable_into(Object *p_object, const StringName &p_setting, const StringName &p_variable,
+		Dictionary p_typed_in, SCMachineBase *p_machine) {
+	if (!p_typed_in.has(p_setting)) {
+		p_typed_in[p_setting] = p_object->get(p_setting);
+	}
+	const Variant typed = p_typed_in[p_setting];
+	const Variant held = p_variable.is_empty() ? Variant() : p_machine->get_value(p_variable);
+	if (!is_null_or_freed(held) || (!p_variable.is_empty() && p_machine->has_value(p_variable))) {
+		p_object->set(p_setting, value_for(p_object, p_setting, p_variable, held, typed, p_machine));
+	} else if (typed.get_type() == Variant::NODE_PATH && !p_variable.is_empty()) {
+		p_object->set(p_setting, no_node());
+	} else {
+		p_object->set(p_setting, typed);
+	}
+}
+
 void SCMachineAction::read_variables_into(
 		Object *p_object, const Dictionary &named, Dictionary typed_in, SCMachineBase *p_machine) {
 	if (named.is_empty()) {
@@ -155,20 +174,55 @@ void SCMachineAction::read_variables_into(
 	ERR_FAIL_NULL(p_machine);
 	const Array settings = named.keys();
 	for (int64_t i = 0; i < settings.size(); i++) {
-		const StringName setting = settings[i];
-		if (!typed_in.has(setting)) {
-			typed_in[setting] = p_object->get(setting);
+		read_variable_into(p_object, settings[i], named[settings[i]], typed_in, p_machine);
+	}
+}
+
+/// Whether the value may go into the setting without another look. What is no number may not, since it would spoil a node.
+static bool fits_as_it_is(Variant::Type p_typed, const Variant &p_value) {
+	if (p_value.get_type() != p_typed) {
+		return false;
+	}
+	switch (p_typed) {
+		case Variant::FLOAT:
+		case Variant::VECTOR2:
+		case Variant::VECTOR3: return !is_no_number(p_value);
+		case Variant::BOOL:
+		case Variant::INT:
+		case Variant::STRING:
+		case Variant::STRING_NAME:
+		case Variant::COLOR: return true;
+		default: return false;
+	}
+}
+
+void SCFollowedVariables::read(
+		Object *p_object, const Dictionary &p_named, Dictionary p_typed_in, SCMachineBase *p_machine) {
+	// A script's own _set wants to hear of each value.
+	if (!p_machine || has_script_method(p_object, SC_NAME("_set"))) {
+		SCMachineAction::read_variables_into(p_object, p_named, p_typed_in, p_machine);
+		return;
+	}
+	if (const int64_t names = p_named.hash(); names != learnt_from) {
+		SCMachineAction::read_variables_into(p_object, p_named, p_typed_in, p_machine);
+		learnt_from = names;
+		all.clear();
+		const Array settings = p_named.keys();
+		for (int64_t i = 0; i < settings.size(); i++) {
+			const Variant typed = p_typed_in.get(settings[i], Variant());
+			all.push_back({settings[i], p_named[settings[i]], typed.get_type()});
 		}
-		const Variant typed = typed_in[setting];
-		const StringName variable = named[setting];
-		const Variant held = variable.is_empty() ? Variant() : p_machine->get_value(variable);
-		if (!is_null_or_freed(held) || (!variable.is_empty() && p_machine->has_value(variable))) {
-			p_object->set(setting, value_for(p_object, setting, variable, held, typed, p_machine));
-		} else if (typed.get_type() == Variant::NODE_PATH && !variable.is_empty()) {
-			p_object->set(setting, no_node());
-		} else {
-			p_object->set(setting, typed);
+		return;
+	}
+	for (size_t i = 0; i < all.size(); i++) {
+		const Variant *held = p_machine->find_value(all[i].variable);
+		if (held && fits_as_it_is(all[i].type, *held) &&
+				read_setting_cached(p_object, all[i].setting).take_as_it_is(*held)) {
+			continue;
 		}
+		// A script that hears of this may ask for the same settings.
+		const Followed each = all[i];
+		read_variable_into(p_object, each.setting, each.variable, p_typed_in, p_machine);
 	}
 }
 

@@ -40,8 +40,8 @@ static String take_choices(const StringName &p_class, const StringName &p_enum, 
 	return String(",").join(captions);
 }
 
-void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, SCReader p_reader,
-		const SCHint &p_hint, const char *p_text) {
+void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names,
+		const SCReader &p_reader, const SCHint &p_hint, const char *p_text) {
 	p_info.name = p_names.setting;
 	if (p_hint.hint != PROPERTY_HINT_NONE) {
 		p_info.hint = p_hint.hint;

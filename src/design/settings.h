@@ -107,8 +107,8 @@ struct SCSettingNames {
 	SCSettingNames(const char *p_setting, const SCAccessorNames &p_accessors);
 };
 
-void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names, SCReader p_reader,
-		const SCHint &p_hint, const char *p_text);
+void add_setting(const StringName &p_class, PropertyInfo p_info, const SCSettingNames &p_names,
+		const SCReader &p_reader, const SCHint &p_hint, const char *p_text);
 void show_setting_if(const StringName &p_class, const StringName &p_setting, const SCShownRule &p_rule);
 /// Whether the rules of the object's class and of its parents let the inspector show the setting.
 bool is_setting_shown(const Object *p_object, StringName p_class, const StringName &p_setting);
@@ -159,11 +159,29 @@ void documented(const char *p_name, const char *p_text) {
 	add_doc(K::get_class_static(), p_name, p_text);
 }
 
-/// How compiled code reads a setting without asking the engine; G is a field or a getter.
 template <auto G>
 Variant read_with(const Object *p_object) {
 	const auto *kind = static_cast<const typename SCField<G>::Class *>(p_object);
 	return static_cast<typename SCField<G>::Given>(std::invoke(G, *kind));
+}
+template <auto F>
+const void *field_with(const Object *p_object) {
+	const auto &field = static_cast<const typename SCField<F>::Class *>(p_object)->*F;
+	if constexpr (SCReference<typename SCField<F>::Type>) {
+		return static_cast<const Object *>(field.ptr());
+	} else {
+		return &field;
+	}
+}
+/// How compiled code reads a setting without asking the engine; G is a field or a getter.
+template <auto G>
+SCReader reader_with() {
+	using Given = typename SCField<G>::Given;
+	if constexpr (std::is_member_object_pointer_v<decltype(G)> && SCPlain<Given>) {
+		return {&read_with<G>, &field_with<G>, (Variant::Type)GetTypeInfo<Given>::VARIANT_TYPE};
+	} else {
+		return {&read_with<G>};
+	}
 }
 
 /// Apart from setting(), so that it is compiled once for all settings of a type that a class has.
@@ -173,13 +191,14 @@ void bind_accessors(const SCSettingNames &p_names, S p_setter, G p_getter) {
 	ClassDB::bind_method(D_METHOD(p_names.getter), p_getter);
 }
 
-template <auto Set, auto Get>
+/// Set and Get: the accessors. G: what compiled code reads, which is the getter or the field behind it.
+template <auto Set, auto Get, auto G = Get>
 SCSettingLine<typename SCField<Get>::Class> setting(
 		const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
 	const SCSettingNames names(p_name, p_accessors);
 	bind_accessors(names, Set, Get);
 	add_setting(SCField<Get>::Class::get_class_static(), GetTypeInfo<typename SCField<Get>::Given>::get_class_info(),
-			names, &read_with<Get>, p_hint, p_text);
+			names, reader_with<G>(), p_hint, p_text);
 	return {names.setting};
 }
 template <auto Set, auto Get>
@@ -190,7 +209,7 @@ auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_ac
 template <auto F>
 auto setting(const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
 	using K = typename SCField<F>::Class;
-	return setting<&K::template set_field<F>, &K::template get_field<F>>(p_name, p_hint, p_text, p_accessors);
+	return setting<&K::template set_field<F>, &K::template get_field<F>, F>(p_name, p_hint, p_text, p_accessors);
 }
 template <auto F>
 auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {

@@ -1,9 +1,14 @@
 // The shapes that many kinds share; see the header.
 #include "kinds/shapes.h"
 
+#include "common/own_memory.h"
+
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
+
+#include <optional>
+#include <utility>
 
 // ---- Shapes of actions ----
 
@@ -33,16 +38,20 @@ void SCReadingAction::update(SCMachineBase *machine, Object *action, int index, 
 	}
 }
 
+namespace {
+struct LastLook {
+	std::optional<bool> hit;
+	static void each(auto &&field) { field(SC_NAME("hit_last"), &LastLook::hit); }
+};
+} // namespace
+
 void SCLookingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->slot(index).erase(SC_NAME("hit_last"));
+	machine->memory<LastLook>(index).hit.reset();
 	SCRepeatingAction::enter(machine, action, index);
 }
 
 StringName SCLookingAction::event_after(SCMachineBase *machine, Object *action, int index, bool hit) {
-	Dictionary memory = machine->slot(index);
-	const Variant last = memory.get(SC_NAME("hit_last"), Variant());
-	memory[SC_NAME("hit_last")] = hit;
-	if (last == Variant(hit)) {
+	if (std::exchange(machine->memory<LastLook>(index).hit, hit) == hit) {
 		return StringName();
 	}
 	return hit ? SC_SETTING(action, hit_event) : SC_SETTING(action, miss_event);

@@ -143,6 +143,7 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 			exit_action(p_run, i);
 		}
 	}
+	p_run->settle_memories();
 	// An exit still finds what its action has changed.
 	while (!p_run->passing.empty()) {
 		const uint64_t change = p_run->passing.back().change;

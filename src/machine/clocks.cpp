@@ -2,7 +2,9 @@
 // presses were used, and how long machines take.
 //
 // One scene tree at a time drives four clocks, two additions a frame for the whole process. A machine whose callbacks
-// are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing.
+// are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing. The same tree
+// counts its changes, for whoever has found a node in it.
+#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/unloading.h"
@@ -24,7 +26,6 @@ SCRuntimeShared *SCRuntimeShared::made = nullptr;
 double frame_clocks[4] = {};
 uint64_t frame_clock_ticks[2] = {};
 
-static uint64_t hooked_tree = 0;
 static bool debugger_active = false;
 
 // ---- Frame clocks ----
@@ -40,7 +41,7 @@ int frame_clock_of(const Node *p_node, bool p_physics) {
 }
 
 static void advance_clocks(bool p_physics) {
-	const SceneTree *tree = Object::cast_to<SceneTree>(ObjectDB::get_instance(hooked_tree));
+	const SceneTree *tree = Object::cast_to<SceneTree>(ObjectDB::get_instance(SCCountedTree::id));
 	if (!tree) {
 		return;
 	}
@@ -64,20 +65,25 @@ static void on_idle_frame() {
 
 static void on_physics_frame() { advance_clocks(true); }
 
+static void on_tree_changed() { SCCountedTree::changes++; }
+
 static void unhook_frame_clocks() {
-	if (Object *tree = ObjectDB::get_instance(hooked_tree)) {
+	if (Object *tree = ObjectDB::get_instance(SCCountedTree::id)) {
+		tree->disconnect(SC_NAME("tree_changed"), callable_mp_static(&on_tree_changed));
 		tree->disconnect(SC_NAME("process_frame"), callable_mp_static(&on_idle_frame));
 		tree->disconnect(SC_NAME("physics_frame"), callable_mp_static(&on_physics_frame));
 	}
-	hooked_tree = 0;
+	SCCountedTree::id = 0;
+	SCCountedTree::changes++;
 }
 
 void SCMachineBase::hook_frame_clocks_if_needed(SceneTree *p_tree) {
-	if (!p_tree || p_tree->get_instance_id() == hooked_tree || Engine::get_singleton()->is_editor_hint()) {
+	if (!p_tree || p_tree->get_instance_id() == SCCountedTree::id || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
 	unhook_frame_clocks();
-	hooked_tree = p_tree->get_instance_id();
+	SCCountedTree::id = p_tree->get_instance_id();
+	p_tree->connect(SC_NAME("tree_changed"), callable_mp_static(&on_tree_changed));
 	p_tree->connect(SC_NAME("process_frame"), callable_mp_static(&on_idle_frame));
 	p_tree->connect(SC_NAME("physics_frame"), callable_mp_static(&on_physics_frame));
 }

@@ -93,7 +93,8 @@ Dictionary SCMachineBase::_core_doing() {
 	Dictionary doing, came_from, actions;
 	Array innermost;
 	uint64_t last_outside = 0;
-	for (const SCRun *run : live_runs()) {
+	for (SCRun *run : live_runs()) {
+		run->settle_memories();
 		const StringName &name = run->state->state_name;
 		if (!run->has_live_child()) {
 			innermost.push_back(name);

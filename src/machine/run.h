@@ -3,6 +3,7 @@
 #pragma once
 
 #include "common/names.h"
+#include "common/own_memory.h"
 #include "design/state.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
@@ -117,8 +118,15 @@ struct SCStateKnowledge {
 /// One state that a machine is in.
 struct SCRun {
 	struct Action {
-		/// Null until the action asks for its memory, then a Dictionary.
+		/// Null until somebody asks for the action's memory, then a Dictionary.
 		godot::Variant memory;
+		/// What the action remembers in a struct. It stays for the next visit.
+		std::unique_ptr<SCOwnMemory> own_memory;
+		SCMakeMemory made_by = nullptr;
+		/// Whether the action has asked for that in this visit.
+		bool remembers = false;
+		/// Whether somebody may read and write the Dictionary.
+		bool is_shown = false;
 		/// Seconds gathered towards its update interval.
 		double gathered = 0.0;
 		bool entered = false;
@@ -129,6 +137,13 @@ struct SCRun {
 		bool was_over = false;
 		/// It had begun before that.
 		bool begins_again = false;
+
+		/// Lets the struct and the Dictionary hold the same, if there are both.
+		void settle_memory() {
+			if (remembers && memory.get_type() == godot::Variant::DICTIONARY) {
+				own_memory->agree_with(memory);
+			}
+		}
 	};
 	/// Runs out and finishes the action. Without a tween it waits for the machine to enter the tree.
 	struct Timer {
@@ -201,6 +216,11 @@ struct SCRun {
 	}
 	/// Whether nothing of the action is left that a machine would have to begin anew when it comes back to the state.
 	bool is_over(uint32_t p_index) const;
+	void settle_memories() {
+		for (Action &action : actions) {
+			action.settle_memory();
+		}
+	}
 	bool has_live_child() const;
 	/// The state at the end of the first regions, from here inwards.
 	SCMachineState *innermost_state() const;

@@ -69,6 +69,11 @@ void SCRun::reset() {
 	children.clear();
 	for (Action &action : actions) {
 		action.memory.clear();
+		if (action.remembers) {
+			action.own_memory->begin_anew();
+		}
+		action.remembers = false;
+		action.is_shown = false;
 		action.gathered = 0.0;
 		action.entered = false;
 		action.finished = false;
@@ -581,6 +586,15 @@ bool SCMachineBase::is_finished(int p_index) {
 bool SCMachineBase::still_here() const { return calling && calling->alive && begun; }
 
 Dictionary SCMachineBase::slot(int p_index) {
+	const Dictionary memory = slot_to_keep(p_index);
+	if (SCRun *run = asked_run(); run && run->has_action(p_index)) {
+		run->actions[(size_t)p_index].is_shown = true;
+		run->actions[(size_t)p_index].settle_memory();
+	}
+	return memory;
+}
+
+Dictionary SCMachineBase::slot_to_keep(int p_index) {
 	SCRun *run = asked_run();
 	if (!run || !run->has_action(p_index)) {
 		return Dictionary();
@@ -592,10 +606,30 @@ Dictionary SCMachineBase::slot(int p_index) {
 	return memory;
 }
 
+SCOwnMemory &SCMachineBase::own_memory(int p_index, SCMakeMemory p_make) {
+	SCRun *run = asked_run();
+	if (!run || !run->has_action(p_index)) {
+		// As with slot, nobody keeps what is written here.
+		nobodys_memory = p_make();
+		return *nobodys_memory;
+	}
+	SCRun::Action &action = run->actions[(size_t)p_index];
+	if (action.made_by != p_make) {
+		action.own_memory = p_make();
+		action.made_by = p_make;
+	}
+	if (!action.remembers || action.is_shown) {
+		action.remembers = true;
+		action.settle_memory();
+	}
+	return *action.own_memory;
+}
+
 Dictionary SCMachineBase::_core_root_slot(int p_index) {
 	if (!root || !root->has_action(p_index)) {
 		return Dictionary();
 	}
+	root->actions[(size_t)p_index].settle_memory();
 	const Variant &memory = root->actions[(size_t)p_index].memory;
 	return memory.get_type() == Variant::DICTIONARY ? (Dictionary)memory : Dictionary();
 }

@@ -205,14 +205,19 @@ bool SCMachineBase::find_spot(SCMachineState *&r_entered, Spot &r_spot) {
 }
 
 /// Keeps what the last checks answered, which conditions compare with; everything else begins afresh.
-static void keep_last_checks(const SCRun *p_from, SCRun *p_to) {
+static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 	const StringName &check_last = SC_NAME("check_last");
 	for (size_t i = 0; i < std::min(p_from->actions.size(), p_to->actions.size()); i++) {
-		const Variant &memory = p_from->actions[i].memory;
-		if (memory.get_type() == Variant::DICTIONARY && ((Dictionary)memory).has(check_last)) {
+		SCRun::Action &before = p_from->actions[i], &now = p_to->actions[i];
+		if (before.memory.get_type() == Variant::DICTIONARY && ((Dictionary)before.memory).has(check_last)) {
 			Dictionary kept;
-			kept[check_last] = ((Dictionary)memory)[check_last];
-			p_to->actions[i].memory = kept;
+			kept[check_last] = ((Dictionary)before.memory)[check_last];
+			now.memory = kept;
+		}
+		if (before.remembers && before.own_memory->outlasts_restart()) {
+			std::swap(before.own_memory, now.own_memory);
+			std::swap(before.made_by, now.made_by);
+			std::swap(before.remembers, now.remembers);
 		}
 	}
 }

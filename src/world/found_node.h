@@ -2,6 +2,7 @@
 // or under Self.
 #pragma once
 
+#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_machine_base.h"
@@ -32,46 +33,61 @@ T *first_node_of(godot::Node *p_root) {
 	return nullptr;
 }
 
-/// The same, kept in the action's or condition's memory for as long as the found node lives at or under the root: so a
-/// branch is searched once for each run of a state.
+/// The same, kept in what the action remembers for as long as the found node lives at or under the root: so a branch is
+/// searched once for each run of a state.
 template <typename T>
-T *remembered_node_of(godot::Node *p_root, godot::Dictionary p_memory) {
+T *remembered_node_of(godot::Node *p_root, godot::Variant &r_found) {
 	if (!p_root) {
 		return nullptr;
 	}
-	const godot::StringName &key = SC_NAME("found_" + godot::String(T::get_class_static()));
-	T *known = godot::Object::cast_to<T>(live_node(p_memory.get(key, godot::Variant())));
+	T *known = godot::Object::cast_to<T>(live_node(r_found));
 	if (known && is_at_or_under(known, p_root)) {
 		return known;
 	}
 	T *found = first_node_of<T>(p_root);
 	if (found) {
-		p_memory[key] = found;
+		r_found = found;
+	}
+	return found;
+}
+/// The same in the memory of an action or a condition that keeps several things there.
+template <typename T>
+T *remembered_node_of(godot::Node *p_root, godot::Dictionary p_memory) {
+	const godot::StringName &key = SC_NAME("found_" + godot::String(T::get_class_static()));
+	const godot::Variant before = p_memory.get(key, godot::Variant());
+	godot::Variant known = before;
+	T *found = remembered_node_of<T>(p_root, known);
+	if (found && live_node(before) != found) {
+		p_memory[key] = known;
 	}
 	return found;
 }
 
 /// The node of the class that an action works on: the one at the path, or for an empty path the remembered one at or under
 /// Self. Null when the path leads to something else.
-template <typename T>
-T *picked_or_found(SCMachineBase *p_machine, const godot::NodePath &p_path, const godot::Dictionary &p_memory) {
-	return p_path.is_empty() ? remembered_node_of<T>(machine_target(p_machine), p_memory)
+template <typename T, typename M>
+T *picked_or_found(SCMachineBase *p_machine, const godot::NodePath &p_path, M &&r_memory) {
+	return p_path.is_empty() ? remembered_node_of<T>(machine_target(p_machine), r_memory)
 							 : godot::Object::cast_to<T>(machine_node_at(p_machine, p_path));
 }
 
-/// Self when the test takes it, else the first node directly under it that the test takes.
-template <typename F>
-godot::Node *self_or_child(godot::Node *p_self, F &&p_is_wanted) {
-	if (!p_self || p_is_wanted(p_self)) {
+template <bool (*IsWanted)(const godot::Node *)>
+godot::Node *search_self_or_child(godot::Node *p_self) {
+	if (IsWanted(p_self)) {
 		return p_self;
 	}
 	const int count = p_self->get_child_count();
 	for (int i = 0; i < count; i++) {
-		if (godot::Node *child = p_self->get_child(i); p_is_wanted(child)) {
+		if (godot::Node *child = p_self->get_child(i); IsWanted(child)) {
 			return child;
 		}
 	}
 	return nullptr;
+}
+/// Self when it is wanted, else the first node directly under it that is. The test may only ask for classes.
+template <bool (*IsWanted)(const godot::Node *)>
+godot::Node *self_or_child(godot::Node *p_self) {
+	return found_once<&search_self_or_child<IsWanted>>(p_self);
 }
 
 /// The root itself, else the first node of the class below it in the order of the scene tree. For a whole scene, where a

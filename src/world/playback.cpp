@@ -3,6 +3,7 @@
 // What is noted of a held animation is kept on its node, so that another action, state or machine can let it go on.
 #include "world/playback.h"
 
+#include "common/names.h"
 #include "common/twins.h"
 #include "world/facings.h"
 #include "world/found_node.h"
@@ -45,7 +46,7 @@ bool is_animated_sprite(const Node *node) {
 	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
 }
 
-Node *own_animated_sprite(Node *self) { return self_or_child(self, &is_animated_sprite); }
+Node *own_animated_sprite(Node *self) { return self_or_child<&is_animated_sprite>(self); }
 
 Node *picked_animated_sprite(SCMachineBase *machine, const NodePath &path) {
 	return path.is_empty() ? own_animated_sprite(machine_target(machine)) : machine_node_at(machine, path);

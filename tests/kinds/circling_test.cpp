@@ -185,7 +185,7 @@ TEST_F(CirclingTest, NeighboursPushByHowNearTheyAre) {
 				wolf);
 		physics();
 		EXPECT_LT((to_vector3(node_position(wolf)) - to_vector3(each.moved)).length(), 1e-4f)
-				<< each.body << " " << node_position(wolf).stringify().utf8().get_data();
+				<< each.body << " " << Variant(node_position(wolf)).stringify().utf8().get_data();
 		memdelete(wolf);
 		memdelete(other);
 	}

@@ -2,6 +2,7 @@
 //
 // Each tick reads the settings first, then moves the body, and sends its event last: an event can end the state, free
 // anybody, or let another machine that shares the template fill the settings.
+#include "common/own_memory.h"
 #include "kinds/ai/pursuit.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -13,9 +14,14 @@ namespace {
 
 // ---- Chase ----
 
+struct Arrival {
+	bool there = false;
+	static void each(auto &&field) { field(SC_NAME("there"), &Arrival::there); }
+};
+
 struct Chase final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("there")] = false;
+		machine->memory<Arrival>(index).there = false;
 		const StringName variable = SC_SETTING(action, target_variable);
 		Node *body = steered_body(machine, action);
 		if (variable.is_empty() || (bool)SC_SETTING(action, finish_on_arrival) || !body) {
@@ -41,10 +47,8 @@ struct Chase final : SCNativeAction {
 		const StringName event = SC_SETTING(action, reached_event);
 		const bool finishes = SC_SETTING(action, finish_on_arrival);
 		Node *target = find_target(machine, action, index, body);
-		Dictionary memory = machine->slot(index);
-		const bool was_there = memory.get(SC_NAME("there"), false);
 		const bool is_there = target && steer_toward(machine, body, node_position(target), stop_within, stride);
-		memory[SC_NAME("there")] = is_there;
+		const bool was_there = std::exchange(machine->memory<Arrival>(index).there, is_there);
 		if (!target) {
 			halt_body(machine, body, stride);
 		} else if (is_there && !was_there && finishes) {
@@ -83,9 +87,14 @@ Variant place_ahead(const Node *body, const Variant &threat, double look_ahead, 
 	return deep ? Variant(deep->get_global_position() + way_off(deep, threat) * (float)look_ahead) : Variant();
 }
 
+struct Safety {
+	bool safe = false;
+	static void each(auto &&field) { field(SC_NAME("safe"), &Safety::safe); }
+};
+
 struct Flee final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("safe")] = false;
+		machine->memory<Safety>(index).safe = false;
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -98,10 +107,8 @@ struct Flee final : SCNativeAction {
 		const SCStride stride = stride_of(machine, action, body, delta);
 		const StringName event = SC_SETTING(action, safe_event);
 		const bool finishes = SC_SETTING(action, finish_when_safe);
-		Dictionary memory = machine->slot(index);
-		const bool was_safe = memory.get(SC_NAME("safe"), false);
 		const bool is_safe = !threat || distance_between(body, threat) >= (double)SC_SETTING(action, safe_distance);
-		memory[SC_NAME("safe")] = is_safe;
+		const bool was_safe = std::exchange(machine->memory<Safety>(index).safe, is_safe);
 		if (!is_safe) {
 			const Variant place =
 					place_ahead(body, node_position(threat), SC_SETTING(action, look_ahead), stride.falls);

@@ -6,6 +6,7 @@
 //
 // Nobody says whether a clip that no longer plays has ended or was stopped. It has ended if it could get there.
 #include "common/twins.h"
+#include "common/own_memory.h"
 #include "kinds/animation/animation_event.h"
 #include "kinds/shapes.h"
 #include "world/facings.h"
@@ -63,7 +64,7 @@ Node *watched_at(Node *node) {
 
 // ---- The way of an animation ----
 
-/// An animation when it was seen last, as the action's memory holds it.
+/// An animation when it was seen last, which the action remembers.
 struct Seen {
 	StringName name;
 	/// Seconds of a clip, or a sprite's frame. Below 0 for one that wasn't seen yet.
@@ -71,14 +72,10 @@ struct Seen {
 	/// Clip seconds in a second, below 0 backwards. 0 for a clip that doesn't play.
 	double speed = 0;
 
-	static Seen in(const Dictionary &memory) {
-		return {memory.get(SC_NAME("name"), StringName()), memory.get(SC_NAME("last"), -1.0),
-				memory.get(SC_NAME("speed"), 0.0)};
-	}
-	void keep_in(Dictionary memory) const {
-		memory[SC_NAME("name")] = name;
-		memory[SC_NAME("last")] = at;
-		memory[SC_NAME("speed")] = speed;
+	static void each(auto &&field) {
+		field(SC_NAME("name"), &Seen::name);
+		field(SC_NAME("last"), &Seen::at);
+		field(SC_NAME("speed"), &Seen::speed);
 	}
 };
 
@@ -137,8 +134,8 @@ bool passed(const Seen &before, const Seen &now, double length, double moment, d
 
 struct AnimationEvent final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		shown_already(action, watched_at(node_for_path(machine, SC_SETTING(action, player_path))))
-				.keep_in(machine->slot(index));
+		machine->memory<Seen>(index) =
+				shown_already(action, watched_at(node_for_path(machine, SC_SETTING(action, player_path))));
 		if (((StringName)SC_SETTING(action, event_name)).is_empty()) {
 			warn(machine, action, index, NO_EVENT);
 		}
@@ -202,8 +199,8 @@ private:
 		// The player may move in other frames than the machine.
 		const double seconds = delta + machine->get_process_delta_time() + machine->get_physics_process_delta_time();
 		const SCPlayback playback = playback_of(player);
-		Dictionary memory = machine->slot(index);
-		Seen before = Seen::in(memory), now = {animation_on(player)};
+		Seen &memory = machine->memory<Seen>(index);
+		Seen before = memory, now = {animation_on(player)};
 		const bool is_over = playback == SCPlayback::ENDED, is_another = now.name != before.name;
 		const bool counts = is_watched(action, player);
 		bool reached = false;
@@ -226,16 +223,16 @@ private:
 					? has_just_reached(now, moment, delta)
 					: passed(before, now, player->get_current_animation_length(), moment, delta, seconds);
 		}
-		now.keep_in(memory);
+		memory = now;
 		return reached;
 	}
 
 	/// A frame counts when it is shown at a tick.
 	template <typename Sprite>
 	static bool watch_sprite(SCMachineBase *machine, Object *action, int index, Sprite *sprite) {
-		Dictionary memory = machine->slot(index);
+		Seen &memory = machine->memory<Seen>(index);
 		const SCPlayback playback = playback_of(sprite);
-		Seen before = Seen::in(memory), now = {name_on(sprite)};
+		Seen before = memory, now = {name_on(sprite)};
 		if (now.name != before.name) {
 			before = Seen();
 		}
@@ -243,14 +240,14 @@ private:
 		// One that was stopped is back on its first frame, one that ended still shows its last.
 		const bool is_over = playback == SCPlayback::ENDED && (frame == 0 || before.at < 0);
 		if (is_over || !is_watched(action, sprite) || (playback == SCPlayback::HELD && before.at < 0)) {
-			now.keep_in(memory);
+			memory = now;
 			return false;
 		}
 		if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::SECONDS) {
 			warn(machine, action, index, COUNTS_IN_FRAMES, sprite);
 		}
 		now.at = playback == SCPlayback::ENDED ? -1 : frame;
-		now.keep_in(memory);
+		memory = now;
 		return nearest_whole(SC_SETTING(action, at)) == frame && (int)before.at != frame;
 	}
 };

@@ -5,6 +5,7 @@
 //
 // Playing a clip that plays already cuts off the blend into it, so a follower only does that when the speed has changed,
 // and not before the blend is over.
+#include "common/own_memory.h"
 #include "kinds/animation/play_animation.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
@@ -18,6 +19,7 @@
 #include <godot_cpp/classes/engine.hpp>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -76,24 +78,39 @@ bool set_looping(AnimationPlayer *player, const StringName &name, bool loops) {
 	return !loops;
 }
 
+/// The clip that was started, whether it was to loop, and how long it still blends.
+struct Started {
+	std::optional<StringName> clip;
+	std::optional<bool> loops;
+	double blend_left = 0;
+	/// The player, for an action that searches it.
+	Variant player;
+
+	static void each(auto &&field) {
+		field(SC_NAME("started"), &Started::clip);
+		field(SC_NAME("loops"), &Started::loops);
+		field(SC_NAME("blend_left"), &Started::blend_left);
+		field(SC_NAME("found_AnimationPlayer"), &Started::player);
+	}
+};
+
 /// One call of the action, with the player that it works on. As soon as a clip starts, the player and the machine may be
 /// freed by whoever hears of it.
 class Call {
 	SCMachineBase *const machine;
 	Object *const action;
 	const int index;
-	/// Holds the clip that was started, whether it was to loop, and how long it still blends.
-	Dictionary memory;
+	Started &memory;
 
 public:
 	/// Null when there is none.
 	AnimationPlayer *const player;
 
 	Call(SCMachineBase *machine, Object *action, int index) :
-			machine(machine), action(action), index(index), memory(machine->slot(index)),
-			player(picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), memory)) {}
+			machine(machine), action(action), index(index), memory(machine->memory<Started>(index)),
+			player(picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), memory.player)) {}
 
-	StringName started() const { return memory.get(SC_NAME("started"), StringName()); }
+	StringName started() const { return memory.clip.value_or(StringName()); }
 
 	void warn(int which, Node *node, const StringName &clip = StringName()) const {
 		action->call(SC_NAME("_warn_play"), machine, index, which, node, clip);
@@ -120,9 +137,9 @@ public:
 	bool start(const StringName &clip, float speed) {
 		const double blend = SC_SETTING(action, blend_seconds);
 		const bool loops = SC_SETTING(action, loops);
-		memory[SC_NAME("started")] = clip;
-		memory[SC_NAME("loops")] = loops;
-		memory[SC_NAME("blend_left")] = blend;
+		memory.clip = clip;
+		memory.loops = loops;
+		memory.blend_left = blend;
 		const bool ends = set_looping(player, clip, loops);
 		player->play(clip, blend, speed, speed < 0);
 		return ends;
@@ -131,17 +148,16 @@ public:
 	/// For the clip that plays already: has it go on as it is wanted now.
 	void keep_in_step(const StringName &clip, float speed, double delta) {
 		const float scale = player->get_speed_scale();
-		const double blend_left = memory.get(SC_NAME("blend_left"), 0.0);
-		if (blend_left > 0) {
-			memory[SC_NAME("blend_left")] = blend_left - delta * std::abs(scale);
+		if (memory.blend_left > 0) {
+			memory.blend_left -= delta * std::abs(scale);
 			return;
 		}
 		const bool loops = SC_SETTING(action, loops);
 		const float now = scale == 0 ? speed : player->get_playing_speed() / scale;
-		if (Math::is_equal_approx(now, speed) && loops == (bool)memory.get(SC_NAME("loops"), loops)) {
+		if (Math::is_equal_approx(now, speed) && loops == memory.loops.value_or(loops)) {
 			return;
 		}
-		memory[SC_NAME("loops")] = loops;
+		memory.loops = loops;
 		set_looping(player, clip, loops);
 		if (player->get_animation(clip)->get_loop_mode() == Animation::LOOP_PINGPONG) {
 			// It turns by itself.
@@ -159,7 +175,7 @@ public:
 		const StringName clip = moves ? when_moving : (StringName)SC_SETTING(action, animation_name);
 		const double pace = SC_SETTING(action, pace);
 		const float speed_now = speed(moves && pace > 0 ? std::clamp(walking / pace, SLOWEST, FASTEST) : 1);
-		if (player->is_playing() && animation_on(player) == clip && memory.has(SC_NAME("started"))) {
+		if (player->is_playing() && animation_on(player) == clip && memory.clip) {
 			keep_in_step(clip, speed_now, delta);
 		} else if (player->has_animation(clip)) {
 			start(clip, speed_now);

@@ -1,4 +1,5 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
+#include "common/own_memory.h"
 #include "kinds/cases.h"
 #include "kinds/logic/logic.h"
 #include "kinds/shapes.h"
@@ -8,9 +9,18 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
+#include <optional>
+#include <utility>
+
 namespace {
 
 // ---- Check ----
+
+struct LastAnswer {
+	std::optional<bool> answer;
+	static constexpr bool OUTLASTS_RESTART = true;
+	static void each(auto &&field) { field(SC_NAME("check_last"), &LastAnswer::answer); }
+};
 
 struct Check final : SCAskingAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -34,21 +44,16 @@ struct Check final : SCAskingAction {
 
 private:
 	static void send_answer(SCMachineBase *machine, Object *action, Object *condition, int index, bool only_changes) {
-		Dictionary memory = machine->slot(index);
-		const bool answer = machine->ask(condition, index, memory);
+		const bool answer = machine->ask(condition, index);
 		if (const StringName store_in = SC_SETTING(action, store_in); !store_in.is_empty()) {
 			machine->set_value(store_in, answer);
 			if (!machine->still_here()) {
 				return;
 			}
 		}
-		const Variant last = memory.get(SC_NAME("check_last"), Variant());
-		if (last.get_type() == Variant::BOOL && (bool)last == answer) {
-			if (only_changes) {
-				return;
-			}
-		} else {
-			memory[SC_NAME("check_last")] = answer;
+		const std::optional<bool> last = std::exchange(machine->memory<LastAnswer>(index).answer, answer);
+		if (only_changes && last == answer) {
+			return;
 		}
 		machine->send_event(answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event), Variant());
 	}
@@ -58,8 +63,7 @@ private:
 		if ((bool)SC_SETTING(condition, wait_for_actions) || !machine->still_here()) {
 			return;
 		}
-		const Variant last = machine->slot(index).get(SC_NAME("check_last"), Variant());
-		if (last.get_type() != Variant::BOOL || (bool)last) {
+		if (machine->memory<LastAnswer>(index).answer.value_or(true)) {
 			return;
 		}
 		const Array wakers = condition->call(SC_NAME("rest_signals"), machine, index);
@@ -90,8 +94,7 @@ private:
 			return;
 		}
 		const bool physics = (bool)action->call(SC_NAME("wants_physics")) || machine->get_physics_tick();
-		const Dictionary memory = machine->slot(index);
-		const Variant last = memory.get(SC_NAME("check_last"), Variant());
+		const std::optional<bool> last = machine->memory<LastAnswer>(index).answer;
 		// The lane knows near and far, and nothing of a question that is turned round.
 		const bool inverted = SC_SETTING(condition, invert);
 		const Variant yes = SC_SETTING(action, true_event);
@@ -99,9 +102,9 @@ private:
 		const int64_t job =
 				lane->call(SC_NAME("add_distance_check"), physics, machine, body, SC_SETTING(condition, group), to_node,
 						SC_SETTING(condition, distance), SC_SETTING(condition, ignore_height), inverted ? no : yes,
-						inverted ? yes : no, last.get_type() == Variant::BOOL ? (int)((bool)last != inverted) : -1);
+						inverted ? yes : no, last ? (int)(*last != inverted) : -1);
 		if (SCFastLane *own = Object::cast_to<SCFastLane>(lane); own && job >= 0) {
-			own->answer_for_check(job, to_path, memory, inverted);
+			own->answer_for_check(job, to_path, machine->slot(index), inverted);
 		}
 		machine->rest_in_lane(index, lane, job);
 	}

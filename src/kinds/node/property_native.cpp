@@ -1,6 +1,7 @@
 // What the kinds that change properties do while a machine runs.
-#include "kinds/node/property.h"
 #include "common/kept_memory.h"
+#include "common/own_memory.h"
+#include "kinds/node/property.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
@@ -12,6 +13,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -19,6 +21,26 @@ namespace {
 //
 // Run every frame, it works out everything once: which property of the node is meant and what it holds, once for a node;
 // whether the node takes the value, once for a node and a type.
+
+struct Learnt {
+	/// For which node each of them holds, by its id.
+	uint64_t path_for = 0, kind_for = 0, took_on = 0;
+	NodePath path;
+	/// Of the value that the node holds, and of the one that it took.
+	int kind = Variant::NIL, took_kind = -1;
+	/// It doesn't take the value, and its maker knows.
+	bool warned = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("path_for"), &Learnt::path_for);
+		field(SC_NAME("path"), &Learnt::path);
+		field(SC_NAME("kind_for"), &Learnt::kind_for);
+		field(SC_NAME("kind"), &Learnt::kind);
+		field(SC_NAME("took_on"), &Learnt::took_on);
+		field(SC_NAME("took_kind"), &Learnt::took_kind);
+		field(SC_NAME("warned"), &Learnt::warned);
+	}
+};
 
 struct SetProperty final : SCRepeatingAction {
 	using enum SCSetPropertyAction::Problem;
@@ -31,22 +53,22 @@ struct SetProperty final : SCRepeatingAction {
 			return;
 		}
 		const SCPropertyText &property = property_written(text);
-		Dictionary memory = machine->slot(index);
-		const NodePath path = property.has_slashes ? path_on(node, text, memory) : property.path;
+		const uint64_t id = node->get_instance_id();
+		Learnt &memory = machine->memory<Learnt>(index);
+		const NodePath path = property.has_slashes ? path_on(node, id, text, memory) : property.path;
 		const bool is_place = property.is_place;
 
 		const Variant wanted = setting_to_give(action, SC_NAME("value"));
 		Variant value = wanted;
 		if (value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT) {
-			const Variant::Type held = type_on(node, path, memory);
+			const Variant::Type held = type_on(node, id, path, memory);
 			if (held == Variant::COLOR) {
 				warn(machine, action, index, NUMBER_FOR_COLOR, node);
 				return;
 			}
 			value = spread_number(held, value);
 		}
-		const uint64_t id = node->get_instance_id();
-		const bool is_known = is_confirmed(node, value, memory);
+		const bool is_known = memory.warned || (memory.took_on == id && memory.took_kind == value.get_type());
 		if (!is_known && !property.is_pose && !property.has_slashes && value.get_type() != Variant::OBJECT) {
 			note_set_variable(node, property.name);
 		}
@@ -68,10 +90,9 @@ struct SetProperty final : SCRepeatingAction {
 
 private:
 	/// The longest beginning that is a property of the node is the property; the rest reaches inside it.
-	static NodePath path_on(Node *node, const String &text, Dictionary memory) {
-		const int64_t id = (int64_t)node->get_instance_id();
-		if ((int64_t)memory.get(SC_NAME("path_for"), 0) == id) {
-			return memory[SC_NAME("path")];
+	static NodePath path_on(Node *node, uint64_t id, const String &text, Learnt &memory) {
+		if (std::exchange(memory.path_for, id) == id) {
+			return memory.path;
 		}
 		PackedStringArray names;
 		const TypedArray<Dictionary> list = node->get_property_list();
@@ -85,38 +106,27 @@ private:
 				break;
 			}
 		}
-		memory[SC_NAME("path_for")] = id;
-		memory[SC_NAME("path")] = NodePath(path);
+		memory.path = path;
 		return path;
 	}
 
-	static Variant::Type type_on(Node *node, const NodePath &path, Dictionary memory) {
-		const int64_t id = (int64_t)node->get_instance_id();
-		if ((int64_t)memory.get(SC_NAME("kind_for"), 0) != id) {
-			memory[SC_NAME("kind_for")] = id;
-			memory[SC_NAME("kind")] = (int64_t)node->get_indexed(path).get_type();
+	static Variant::Type type_on(Node *node, uint64_t id, const NodePath &path, Learnt &memory) {
+		if (std::exchange(memory.kind_for, id) != id) {
+			memory.kind = node->get_indexed(path).get_type();
 		}
-		return (Variant::Type)(int64_t)memory[SC_NAME("kind")];
-	}
-
-	/// Whether the node has taken such a value, or its maker knows that it doesn't.
-	static bool is_confirmed(const Node *node, const Variant &value, const Dictionary &memory) {
-		return memory.has(SC_NAME("warned")) ||
-				((int64_t)memory.get(SC_NAME("took_on"), 0) == (int64_t)node->get_instance_id() &&
-						(int64_t)memory.get(SC_NAME("took_kind"), -1) == value.get_type());
+		return (Variant::Type)memory.kind;
 	}
 
 	void confirm(SCMachineBase *machine, Object *action, int index, Node *node, const NodePath &path, Variant value,
-			const Variant &wanted, Dictionary memory) {
-		const int64_t id = (int64_t)node->get_instance_id();
-		const int64_t type = value.get_type();
+			const Variant &wanted, Learnt &memory) {
+		const Variant::Type type = value.get_type();
 		Variant now = node->get_indexed(path);
 		if (took(now, value)) {
-			memory[SC_NAME("took_on")] = id;
-			memory[SC_NAME("took_kind")] = type;
+			memory.took_on = node->get_instance_id();
+			memory.took_kind = type;
 			return;
 		}
-		memory[SC_NAME("warned")] = true;
+		memory.warned = true;
 		warn(machine, action, index, DID_NOT_TAKE, node, now, wanted);
 	}
 

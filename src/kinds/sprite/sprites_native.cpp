@@ -61,7 +61,7 @@ struct FlipSprite final : SCReadingAction {
 		};
 		const NodePath path = SC_SETTING(action, sprite_path);
 		Node *sprite =
-				path.is_empty() ? self_or_child(machine_target(machine), &is_sprite) : machine_node_at(machine, path);
+				path.is_empty() ? self_or_child<&is_sprite>(machine_target(machine)) : machine_node_at(machine, path);
 		if (!sprite) {
 			warn(path.is_empty() ? K::NO_SPRITE : K::NOTHING_AT_PATH);
 			return;

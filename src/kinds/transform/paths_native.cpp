@@ -4,6 +4,7 @@
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
 #include "common/spaces.h"
 #include "common/kept_memory.h"
+#include "common/own_memory.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/kicks.h"
@@ -58,15 +59,31 @@ Node *in_tree(Node *node) { return node && node->is_inside_tree() ? node : nullp
 
 // ---- Follow Path ----
 
-/// How far along the path a node is, and what became of its last step.
+/// How far along the path a node is. A platform goes on there, with the hero who stands on it, when its scene comes back.
 struct Journey {
 	double along = 0;
 	bool backwards = false;
+	/// The path that it was last seen on, by its id, and where that lay for one that the node would push ahead of itself.
+	uint64_t path = 0;
+	Variant lies_at;
+	/// Where the node stood when it last turned to its way.
+	Variant turned_at;
+
+	static void each(auto &&field) {
+		field(SC_NAME("along"), &Journey::along);
+		field(SC_NAME("backwards"), &Journey::backwards);
+		field(SC_NAME("path"), &Journey::path);
+		field(SC_NAME("lies_at"), &Journey::lies_at);
+		field(SC_NAME("turned_at"), &Journey::turned_at);
+	}
+
+	// What became of the last step.
 	bool has_arrived = false;
 	/// It went on from the other end of the path.
 	bool has_jumped = false;
 
 	void go_on(double step, double length, int64_t going) {
+		has_arrived = has_jumped = false;
 		along += backwards ? -step : step;
 		if (along < length) {
 			if (backwards && along <= 0) {
@@ -113,9 +130,8 @@ struct FollowPath final : SCNativeAction {
 	using enum SCFollowPathAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		// A platform goes on where it was, with the hero who stands on it.
-		Dictionary memory = kept_memory(machine, index);
-		memory.erase(SC_NAME("path"));
+		kept_memory(machine, index);
+		machine->memory<Journey>(index).path = 0;
 		go_on(machine, action, index, 0);
 	}
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -137,19 +153,16 @@ private:
 		const StringName store_progress_in = SC_SETTING(action, store_progress_in);
 		const StringName arrived_event = SC_SETTING(action, arrived_event);
 
-		Dictionary memory = machine->slot(index);
-		Journey journey = {memory.get(SC_NAME("along"), 0.0), memory.get(SC_NAME("backwards"), false)};
+		Journey &journey = machine->memory<Journey>(index);
 		journey.go_on(speed * delta, path.length, going);
-		memory[SC_NAME("along")] = journey.along;
-		memory[SC_NAME("backwards")] = journey.backwards;
-
 		const bool is_alike =
-				with_both(node, path.node, [&](auto *mover, auto *line) { move(mover, line, journey, turns, memory); });
+				with_both(node, path.node, [&](auto *mover, auto *line) { move(mover, line, journey, turns); });
 		if (!is_alike) {
 			warn(machine, action, index, NOT_ALIKE, node, path.node);
 		}
+		const bool has_arrived = journey.has_arrived;
 		store(machine, store_progress_in, journey.along / path.length);
-		if (!journey.has_arrived) {
+		if (!has_arrived) {
 			return;
 		}
 		send_at_last(machine, arrived_event);
@@ -161,27 +174,26 @@ private:
 	/// Puts the node where it is on the path by now, and turns it to where it went since it last turned: a single frame's
 	/// way can be too short to tell.
 	template <typename N, typename P>
-	static void move(N *node, P *path, const Journey &journey, bool turns, Dictionary memory) {
+	static void move(N *node, P *path, Journey &journey, bool turns) {
 		const SCWithoutKicks own(node);
-		const int64_t path_id = (int64_t)path->get_instance_id();
-		const bool is_new = (int64_t)memory.get(SC_NAME("path"), 0) != path_id;
+		const uint64_t path_id = path->get_instance_id();
+		const bool is_new = std::exchange(journey.path, path_id) != path_id;
 		// The node would push a path ahead of itself that lies below it, so that one stays where it is.
 		const bool is_carried = node->is_ancestor_of(path) && !path->is_set_as_top_level();
 		using Space = decltype(path->get_global_transform());
 		const Space around = space_of_parent(node);
 		if (is_new) {
-			memory[SC_NAME("path")] = path_id;
-			memory[SC_NAME("lies_at")] = around.affine_inverse() * path->get_global_transform();
+			journey.lies_at = around.affine_inverse() * path->get_global_transform();
 		}
-		const Space path_space = is_carried ? around * (Space)memory[SC_NAME("lies_at")] : path->get_global_transform();
+		const Space path_space = is_carried ? around * (Space)journey.lies_at : path->get_global_transform();
 		node->set_global_position(path_space.xform(path->get_curve()->sample_baked((float)journey.along, true)));
 
 		using Place = decltype(node->get_position());
 		const Place stands_at = node->get_position();
-		const Place turned_at = memory.get(SC_NAME("turned_at"), stands_at);
+		const Place turned_at = journey.turned_at.get_type() == Variant::NIL ? stands_at : (Place)journey.turned_at;
 		const bool has_jumped = is_new || journey.has_jumped || !turns;
 		if (has_jumped || face(node, around.xform(stands_at) - around.xform(turned_at))) {
-			memory[SC_NAME("turned_at")] = stands_at;
+			journey.turned_at = stands_at;
 		}
 		if (is_carried) {
 			path->set_global_transform(path_space);
