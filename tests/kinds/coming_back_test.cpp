@@ -518,9 +518,12 @@ TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
 	Node *top = level();
 	put("Ended", top, Vector2(), wolf_design);
 	machine_in(put("Waiting", top, Vector2(), wolf_design))->set("autostart", false);
+	put("Paused", top, Vector2(), wolf_design);
 	enter(top);
 	machine_in(in_scene("Ended"))->call("stop");
+	machine_in(in_scene("Paused"))->call("set_paused", true);
 	expect_each_time([&](const char *how) {
+		EXPECT_TRUE(machine_in(in_scene("Paused"))->call("is_paused")) << how;
 		for (const char *name : {"Ended", "Waiting"}) {
 			Node *each = machine_in(in_scene(name));
 			EXPECT_FALSE(each->call("is_running")) << name << " " << how;
