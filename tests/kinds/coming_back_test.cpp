@@ -489,9 +489,12 @@ TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
 	Node *top = level();
 	does<Node2D>("Cart", top, Array::make(make("SCTranslateAction")));
 	does<Node2D>("Wheel", top, Array::make(make("SCRotateAction")));
+	does<Node2D>("Bomb", top, Array::make(make("SCTimerAction", {{"seconds", 10.0}})));
 	enter(top);
 	go();
+	run(1);
 	expect_each_time([&](const char *how) {
+		EXPECT_LT((double)held("Bomb", "time left"), 9.1) << how;
 		for (const char *name : {"Cart", "Wheel"}) {
 			const Variant before = in_scene(name)->get("transform");
 			run(0.1);
