@@ -382,6 +382,36 @@ TEST_F(ComingBackTest, WhatHasBegunSinceIsOver) {
 	EXPECT_EQ(coins(), 2) << "copied in the frame that saves";
 }
 
+// Also out of an instance of another scene, and when a script has moved it without a word.
+TEST_F(ComingBackTest, WhoeverHasMovedIsThereOnce) {
+	Node *hut = put("Hut");
+	put("Hat", hut);
+	const Ref<PackedScene> huts = file("res://hut.tscn", hut);
+	Node *top = level();
+	top->add_child(huts->instantiate());
+	for (const char *name : {"Car", "Coat", "Boot", "Shoe"}) {
+		put(name, top);
+	}
+	does<Node2D>("Hands", top,
+			Array::make(make("SCReparentAction",
+					{{"node_path", NodePath("../../Hut/Hat")}, {"new_parent_path", NodePath("../../Car")}})));
+	enter(top);
+	go();
+	Node *boot = in_scene("Boot");
+	in_scene("Coat")->reparent(in_scene("Car"));
+	scene()->remove_child(boot);
+	in_scene("Car")->add_child(boot);
+	in_scene("Shoe")->set_name("Slipper");
+	expect_each_time([&](const char *how) {
+		for (const char *now : {"Car/Hat", "Car/Coat", "Car/Boot", "Slipper"}) {
+			EXPECT_TRUE(in_scene(now)) << now << " " << how;
+		}
+		for (const char *then : {"Hut/Hat", "Coat", "Boot", "Shoe"}) {
+			EXPECT_FALSE(in_scene(then)) << then << " " << how;
+		}
+	});
+}
+
 // It tells its old place until the next physics step.
 TEST_F(ComingBackTest, APlatformIsSavedWhereTheLoadedGamePutIt) {
 	Node *top = level();
