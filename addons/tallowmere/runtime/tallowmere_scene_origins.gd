@@ -25,11 +25,12 @@ func _init(scene: Node, with_travellers: bool) -> void:
 
 # Scripts move and rename things without a word, and what leaves an instance of another scene has no owner any more. So whoever
 # is gone from its place and stands elsewhere under the same name is the same, and so is one of the scene's own beside it.
-func note_homes(scene: Node) -> void:
-	var nodes := SceneNodes.new(scene, _with_travellers).nodes
+# Gives whether there were any: they go by other paths then.
+func note_homes(scene: Node, nodes: Dictionary) -> bool:
 	var gone := paths_below("").filter(func(path): return not nodes.has(path) and nodes.has(path.get_base_dir()))
+	var many := gone.size()
 	if not gone:
-		return
+		return false
 	learn(nodes)
 	for path in nodes:
 		var node: Node = nodes[path]
@@ -44,6 +45,7 @@ func note_homes(scene: Node) -> void:
 				node.owner = scene
 				gone.erase(home)
 				break
+	return gone.size() < many
 
 
 func forget() -> void:

@@ -13,8 +13,9 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
 	SCMachineBase.native_helper(&"let_waiting_join", [])
 	var origins := Origins.new(scene, with_travellers)
-	origins.note_homes(scene)
 	var everybody := SceneNodes.new(scene)
+	if origins.note_homes(scene, everybody.nodes):
+		everybody = SceneNodes.new(scene)
 	var now := everybody.nodes if with_travellers else SceneNodes.new(scene, false).nodes
 	origins.learn(now)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.

@@ -40,8 +40,9 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 
 func _go() -> void:
 	SCMachineBase.native_helper(&"let_waiting_join", [])
-	_origins.note_homes(_scene)
 	_find_nodes()
+	if _origins.note_homes(_scene, _nodes):
+		_find_nodes()
 	var carried := _nodes.values().filter(SceneNodes.is_carried)
 	for node in carried:
 		SCMachineBase.native_helper(&"carry_put_down", [node])
