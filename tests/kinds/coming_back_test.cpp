@@ -397,6 +397,7 @@ TEST_F(ComingBackTest, WhoeverHasMovedIsThereOnce) {
 					{{"node_path", NodePath("../../Hut/Hat")}, {"new_parent_path", NodePath("../../Car")}})));
 	enter(top);
 	go();
+	EXPECT_TRUE(in_scene("Car/Hat"));
 	Node *boot = in_scene("Boot");
 	in_scene("Coat")->reparent(in_scene("Car"));
 	scene()->remove_child(boot);
