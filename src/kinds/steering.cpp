@@ -254,11 +254,10 @@ bool steer_toward(
 	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride)
 								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride);
 	const bool finds_its_way = corner.get_type() == Variant::NIL;
-	// Whose agent has led him to the end of the mesh doesn't jump off it to whom he is after, but he isn't there, either.
-	const bool minds_edges = stride.falls && (stride.minds_edges || navigation_agent_of(body));
-	if (finds_its_way && minds_edges && floor_ends_toward(body, place, std::min(way_left, length_of(stride)))) {
+	if (finds_its_way && stride.minds_edges && stride.falls &&
+			floor_ends_toward(body, place, std::min(way_left, length_of(stride)))) {
 		halt_body(machine, body, stride);
-		return stride.minds_edges;
+		return true;
 	}
 	step_toward(machine, body, finds_its_way ? place : corner, way_left, stride);
 	return false;

@@ -57,7 +57,7 @@ struct SCStride {
 	bool turns = false;
 	double turn = 0;
 	double delta = 0;
-	/// Whether a body that falls takes the edge of its floor for its goal. An agent's way isn't over there.
+	/// Whether a body that falls stops at the edge of its floor, as at its goal. An agent's way isn't over there.
 	bool minds_edges = false;
 };
 /// As the action's settings have it.

@@ -8,6 +8,8 @@
 #include "common/nodes.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
+#include "world/fades.h"
+#include "world/given.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 #include "world/stored_properties.h"
@@ -47,9 +49,10 @@ Variant whole_pose(const Node3D *node, const Dictionary &at_rest) {
 	return pose;
 }
 
-/// While it lives, what the module adds to how the thing stands is off it.
+/// While it lives, what the module adds to how the thing stands is off it, and a platform is where it was put last.
 struct AtRest {
 	const Object *object;
+	const SCAsGiven given{Object::cast_to<Node>(object)};
 	const SCHeldOff added = hold_off_own(object);
 	const Dictionary properties = all_at_rest(object);
 
@@ -239,6 +242,19 @@ void join(Node *node, const Node *fresh, const Dictionary &noted) {
 
 } // namespace
 
+/// What has begun since isn't so any more. A menu that fades out as it loads a game goes on with that. False when the thing is
+/// gone then.
+static bool end_what_passes(Object *object) {
+	const uint64_t id = object->get_instance_id();
+	if (!is_in_menu(object)) {
+		end_fade(object);
+		if (ObjectDB::get_instance(id)) {
+			end_short_changes(object);
+		}
+	}
+	return ObjectDB::get_instance(id);
+}
+
 Dictionary differences(const Object *p_object, const Object *p_fresh) {
 	Dictionary found;
 	const AtRest now(p_object);
@@ -253,10 +269,14 @@ Dictionary differences(const Object *p_object, const Object *p_fresh) {
 
 void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_differences) {
 	const uint64_t id = p_object->get_instance_id();
+	if (!end_what_passes(p_object)) {
+		return;
+	}
 	const Noted noted(p_differences);
 	if (Node *node = Object::cast_to<Node>(p_object)) {
 		join(node, Object::cast_to<Node>(p_fresh), part_of(p_differences, GROUPS));
 	}
+	const SCAsGiven given(Object::cast_to<Node>(p_object));
 	const SCHeldOff added = hold_off_own(p_object);
 	stored_properties(p_object, p_fresh, noted.properties).for_each([&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.

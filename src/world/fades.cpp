@@ -109,11 +109,21 @@ void fade(Object *thing, const SCShown &shown, bool in, double seconds, const Re
 	end_stopped_change(stopped);
 }
 
-void show_at_once(Object *thing, const SCShown &shown, bool on) {
-	const uint64_t id = thing->get_instance_id();
-	if (const Fade *fade = fades().find(id); fade && fade->tween.is_valid()) {
+static void stop_fade(uint64_t thing) {
+	if (const Fade *fade = fades().find(thing); fade && fade->tween.is_valid()) {
 		fade->tween->kill();
 	}
+}
+
+void end_fade(Object *thing) {
+	const uint64_t id = thing->get_instance_id();
+	stop_fade(id);
+	end_stopped_change(take_fade_off(id));
+}
+
+void show_at_once(Object *thing, const SCShown &shown, bool on) {
+	const uint64_t id = thing->get_instance_id();
+	stop_fade(id);
 	set_for_good(thing, shown.seen, on);
 	end_stopped_change(take_fade_off(id));
 }

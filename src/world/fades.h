@@ -25,6 +25,8 @@ std::optional<bool> fades_in(const Object *thing);
 void fade(Object *thing, const SCShown &shown, bool in, double seconds, const Ref<Tween> &tween);
 /// Shows it fully or not at all, and at once. Whoever waits for a fade of it goes on.
 void show_at_once(Object *thing, const SCShown &shown, bool on);
+/// Ends the fade as if it were over.
+void end_fade(Object *thing);
 /// Ends the fade where it has got to.
 void stay_half_faded(Object *thing, const SCShown &shown);
 

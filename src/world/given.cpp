@@ -53,6 +53,9 @@ bool with_platform(Object *p_object, F &&p_do) {
 
 uint64_t platform_that_tells_late(const Node *p_node) {
 	uint64_t id = 0;
+	if (!p_node) {
+		return id;
+	}
 	with_platform(ObjectDB::get_instance(p_node->get_instance_id()), [&](const auto *body) {
 		if (body->is_sync_to_physics_enabled() && body->is_inside_tree() &&
 				body->is_local_transform_notification_enabled()) {

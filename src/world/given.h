@@ -10,7 +10,8 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
-/// While it lives, a platform is where it was put last, and goes where it is put now. Any other node is left alone.
+/// While it lives, a platform is where it was put last, and goes where it is put now. Any other node is left alone. There
+/// may be none.
 class SCAsGiven {
 	/// 0 for a node that needs nothing.
 	const uint64_t platform;

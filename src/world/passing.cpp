@@ -144,6 +144,13 @@ void leave_way(const Ref<Tween> &way) {
 	}
 }
 
+void forget_change(const Change &change) {
+	if (change.way.is_valid()) {
+		leave_way(change.way);
+	}
+	table().changed.erase(change.id);
+}
+
 /// Puts these parts of the value below all that shades. What covers them ends, unless it lasts as long as its state.
 void change_below(Entry &entry, const Variant &value, uint64_t parts) {
 	for (size_t i = entry.changes.size(); i-- > 0;) {
@@ -160,10 +167,7 @@ void change_below(Entry &entry, const Variant &value, uint64_t parts) {
 		}
 		change.parts &= ~met;
 		if (!change.parts) {
-			if (change.way.is_valid()) {
-				leave_way(change.way);
-			}
-			table().changed.erase(change.id);
+			forget_change(change);
 			entry.changes.erase(entry.changes.begin() + (int64_t)i);
 		}
 	}
@@ -378,6 +382,29 @@ void take_off_later(const Node *machine, double seconds, uint64_t change, bool r
 	if (const Object *object = entry ? ObjectDB::get_instance(entry->object) : nullptr) {
 		call_after(machine, seconds, Callable(memnew(TakeOff(object, change))), runs_through_pause);
 	}
+}
+
+void end_short_changes(Object *object) {
+	const uint64_t id = object->get_instance_id();
+	const auto found = table().entries.find(id);
+	if (found == table().entries.end()) {
+		return;
+	}
+	const std::vector<EntryPtr> entries = found->second;
+	for (const EntryPtr &entry : entries) {
+		if (!ObjectDB::get_instance(id)) {
+			break;
+		}
+		look_at(*entry, object);
+		const auto first_short = std::stable_partition(
+				entry->changes.begin(), entry->changes.end(), [](const Change &each) { return each.ends_with_state; });
+		for (auto each = first_short; each != entry->changes.end(); ++each) {
+			forget_change(*each);
+		}
+		entry->changes.erase(first_short, entry->changes.end());
+		bring(entry);
+	}
+	let_replaced_go_on();
 }
 
 bool is_on(uint64_t change) { return table().changed.contains(change); }

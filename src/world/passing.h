@@ -57,6 +57,9 @@ bool is_on(uint64_t change);
 /// After so many seconds of game time. A pause holds the time, unless it runs through.
 void take_off_later(const Node *machine, double seconds, uint64_t change, bool runs_through_pause = false);
 
+/// Takes all off that no state will take off. What is on its way to something is there at once.
+void end_short_changes(Object *object);
+
 /// The state of the action takes the change off when it is left. Until then, what somebody else changes for good only counts
 /// for this change, and goes with it. Gives the change.
 uint64_t lasts_with_state(SCMachineBase *machine, int index, uint64_t change);

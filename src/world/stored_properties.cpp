@@ -57,15 +57,6 @@ const StoredList &stored_by(const StringName &type) {
 
 // ---- Of one thing ----
 
-/// Whoever runs a menu shows it anew.
-bool is_in_menu(const Object *object) {
-	const Node *node = Object::cast_to<Control>(object);
-	while (node && !Object::cast_to<CanvasLayer>(node)) {
-		node = node->get_parent();
-	}
-	return node != nullptr;
-}
-
 void add_own(const Object *object, StoredList &r_list) {
 	if (const MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(object)) {
 		for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
@@ -78,8 +69,12 @@ void add_own(const Object *object, StoredList &r_list) {
 
 const StringName &set_variables() { return SC_NAME("tallowmere_set_variables"); }
 
-/// What the add-on notes on things for the running game, or for somebody who remembers it apart.
+/// What the add-on notes on things for the running game, or for somebody who remembers it apart. A rope that was cut can be
+/// tied again later, and a body that floats can be given its weight back.
 bool is_only_for_now(const String &metadata) {
+	if (metadata == "_sc_joint_let_go" || metadata == "_tallowmere_gravity") {
+		return false;
+	}
 	static constexpr const char *names[] = {"tallowmere_at_rest", "tallowmere_carried", "tallowmere_home",
 			"tallowmere_kept_memories", "tallowmere_arrived_record", "tallowmere_made_for", "tallowmere_made_of",
 			"tallowmere_touching"};
@@ -115,6 +110,14 @@ void add_noted(const Object *object, const Object *fresh, const Dictionary &note
 }
 
 } // namespace
+
+bool is_in_menu(const Object *p_object) {
+	const Node *node = Object::cast_to<Control>(p_object);
+	while (node && !Object::cast_to<CanvasLayer>(node)) {
+		node = node->get_parent();
+	}
+	return node != nullptr;
+}
 
 SCStoredProperties stored_properties(const Object *p_object, const Object *p_fresh, const Dictionary &p_noted) {
 	static auto *const none = new StoredList;

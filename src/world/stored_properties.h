@@ -29,6 +29,9 @@ struct SCStoredProperties {
 	}
 };
 
+/// Whoever runs a menu shows it anew, so hardly anything of it is remembered.
+bool is_in_menu(const godot::Object *p_object);
+
 /// Those that the thing or the fresh one may have, or that were noted of it.
 SCStoredProperties stored_properties(const godot::Object *p_object, const godot::Object *p_fresh,
 		const godot::Dictionary &p_noted = godot::Dictionary());

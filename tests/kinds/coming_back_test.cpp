@@ -3,6 +3,7 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -332,6 +333,73 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	});
 }
 
+TEST_F(ComingBackTest, WhatWasLetGoCanBeTakenBack) {
+	Node *top = level();
+	does<PinJoint2D>("Rope", top, Array::make(make("SCSetJointAction", {{"change", 1}})))
+			->set_node_b(NodePath("../Balloon"));
+	does<RigidBody2D>("Balloon", top, Array::make(make("SCFreezeAction", {{"change", 2}})))->set_gravity_scale(1.5);
+	does<Node2D>("Hands", top,
+			Array::make(make("SCSetJointAction", {{"joint_path", NodePath("../../Rope")}, {"change", 0}}),
+					make("SCFreezeAction", {{"node_path", NodePath("../../Balloon")}, {"change", 3}})));
+	enter(top);
+	send("Rope", "go");
+	send("Balloon", "go");
+	run(0.05);
+	expect_each_time([&](const char *how) {
+		EXPECT_EQ(in_scene("Rope")->get("node_b"), Variant(NodePath())) << how;
+		EXPECT_EQ(in_scene("Balloon")->get("gravity_scale"), Variant(0.0)) << how;
+		send("Hands", "go");
+		run(0.05);
+		EXPECT_EQ(in_scene("Rope")->get("node_b"), Variant(NodePath("../Balloon"))) << how;
+		EXPECT_EQ(in_scene("Balloon")->get("gravity_scale"), Variant(1.5)) << how;
+	});
+}
+
+TEST_F(ComingBackTest, WhatHasBegunSinceIsOver) {
+	Node *top = level();
+	does<OmniLight3D>("Lamp", top, Array::make(make("SCSetLightAction", {{"enabled", 1}, {"duration", 1.0}})));
+	does<RigidBody2D>("Boulder", top, Array::make(make("SCFreezeAction", {{"for_seconds", 10.0}})));
+	put("Coin", put("Hill", top));
+	does<Node2D>("Maker", top, Array::make(make("SCDuplicateAction", {{"node_path", NodePath("../../Hill/Coin")}})));
+	const auto coins = [&] { return in_scene("Hill")->get_child_count(); };
+	enter(top);
+	save();
+	send("Lamp", "go");
+	send("Boulder", "go");
+	run(0.3);
+	send("Maker", "go");
+	load();
+	run(0.1);
+	EXPECT_EQ(in_scene("Lamp")->get("visible"), Variant(true));
+	EXPECT_EQ(in_scene("Lamp")->get("light_energy"), Variant(1.0));
+	EXPECT_EQ(in_scene("Boulder")->get("freeze"), Variant(false));
+	EXPECT_EQ(coins(), 1) << "copied in the frame that loads";
+	send("Maker", "go");
+	save();
+	run(0.1);
+	load();
+	run(0.1);
+	EXPECT_EQ(coins(), 2) << "copied in the frame that saves";
+}
+
+// It tells its old place until the next physics step.
+TEST_F(ComingBackTest, APlatformIsSavedWhereTheLoadedGamePutIt) {
+	Node *top = level();
+	AnimatableBody2D *lift = memnew(AnimatableBody2D);
+	lift->set_name("Lift");
+	top->add_child(lift);
+	enter(top);
+	save();
+	in_scene("Lift")->set("position", Vector2(0, 90));
+	run(0.1);
+	load();
+	save();
+	run(0.1);
+	load();
+	run(0.1);
+	EXPECT_EQ(place_of("Lift"), Vector2());
+}
+
 // Each is as in its file once nothing is added to it.
 TEST_F(ComingBackTest, NothingIsSavedOfWhatOnlySways) {
 	const auto node_3d = [](const char *p_name, Node *p_parent, Node *p_made) {
@@ -415,6 +483,21 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("stop", "out"));
 	in_scene("Mill")->call("stop");
 	expect_each_time(expect("", "out"));
+}
+
+TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
+	Node *top = level();
+	does<Node2D>("Cart", top, Array::make(make("SCTranslateAction")));
+	does<Node2D>("Wheel", top, Array::make(make("SCRotateAction")));
+	enter(top);
+	go();
+	expect_each_time([&](const char *how) {
+		for (const char *name : {"Cart", "Wheel"}) {
+			const Variant before = in_scene(name)->get("transform");
+			run(0.1);
+			EXPECT_NE(in_scene(name)->get("transform"), before) << name << " " << how;
+		}
+	});
 }
 
 TEST_F(ComingBackTest, AMachineInsideAnotherGoesOnToo) {

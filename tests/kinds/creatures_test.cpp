@@ -401,22 +401,6 @@ TEST_F(WaysTest, WithAnAgentTheyGetRoundTheCornerOfAJetty) {
 	}
 }
 
-TEST_F(WaysTest, WithAnAgentNobodyLeavesTheMeshForWhoIsOverTheWater) {
-	jetty(4, 0.5f);
-	Node *boat = creature("Node3D", Vector3(5, 0, 6), "Boat"), *bear = creature("Node3D", Vector3(5, 0, -1.4f), "Bear");
-	for (const auto &[kind, settings] :
-			{std::pair("SCChaseAction", Settings{{"target_variable", "boat"}, {"reached_event", "There"}}),
-					{"SCFleeAction", {{"target_variable", "bear"}, {"safe_event", "There"}}}}) {
-		SCOPED_TRACE(kind);
-		CharacterBody3D *body = guard(Vector3(5, 0, 0));
-		play(Array::make(make(kind, settings)), {{"boat", boat}, {"bear", bear}}, body);
-		live(4);
-		EXPECT_GT(body->get_position().y, -0.2) << "it fell into the water";
-		EXPECT_EQ(heard(), Words());
-		memdelete(body);
-	}
-}
-
 TEST_F(WaysTest, WhoSetsOffAsHisLevelBeginsArrives) {
 	for (const float height : {0.0f, 10.0f}) {
 		for (const float reach : {0.5f, 1.0f}) {

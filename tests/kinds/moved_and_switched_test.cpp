@@ -126,6 +126,33 @@ TEST_F(MovedAndSwitchedTest, ReparentWorksWhenAMenuIsShown) {
 	EXPECT_EQ(card->get_parent(), menu);
 }
 
+TEST_F(MovedAndSwitchedTest, NothingIsLostBetweenParentsThatLetAnotherChildGo) {
+	for (const char *kind : {"SCReparentAction", "SCCarryAction"}) {
+		for (const bool hand_is_busy : {true, false}) {
+			Node2D *table = add<Node2D>("Table"), *hand = add<Node2D>("Hand");
+			table->set_position(Vector2(100, 0));
+			hand->set_position(Vector2(0, 50));
+			Node2D *sword = add<Node2D>("Sword", table);
+			Node *leaving = add("Leaving", hand_is_busy ? hand : table);
+			const Ref<Resource> take = make(kind,
+					{{"node_path", sword->get_path()}, {"new_parent_path", hand->get_path()},
+							{"carried_by_path", hand->get_path()}});
+			play_states(Array::make(state("Waits", Array(), Array::make(transition("take", "Takes"))),
+					state("Takes", Array::make(take))));
+			leaving->connect("tree_exiting", doing([&] { machine->call("send_event", "take"); }));
+			memdelete(leaving);
+			idle();
+			EXPECT_EQ(take_errors(), 1) << "the engine's own, of the parent that was busy";
+			ASSERT_EQ(sword->get_parent(), hand) << kind << hand_is_busy;
+			const bool snaps = kind == std::string("SCCarryAction");
+			EXPECT_EQ(sword->get_global_position(), snaps ? Vector2(0, 50) : Vector2(100, 0)) << kind << hand_is_busy;
+			memdelete(machine);
+			memdelete(table);
+			memdelete(hand);
+		}
+	}
+}
+
 TEST_F(MovedAndSwitchedTest, ReparentNeverPutsTwoNodesUnderEachOther) {
 	Node *scene = put("Scene");
 	Node *left = put("Left", scene);

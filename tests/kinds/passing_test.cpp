@@ -80,7 +80,7 @@ TEST_F(PassingTest, GravityIsWhatAllMakeOfIt) {
 		EXPECT_EQ(hero->get_scale(), Vector2(1, 1));
 		EXPECT_EQ(diver->get_up_direction(), Vector3(0, 1, 0));
 		for (Node *body : std::vector<Node *>{flat, deep, hero, diver}) {
-			body->remove_child(body->get_child(0));
+			memdelete(body->get_child(0));
 			EXPECT_TRUE(body->get_meta_list().is_empty()) << String(body->get_name()).utf8().get_data();
 			memdelete(body);
 		}

@@ -357,6 +357,26 @@ TEST_F(ViewsTest, AViewThatTrailsGoesOnTrailing) {
 	EXPECT_NEAR(walk(1), 5.75, 0.05);
 }
 
+TEST_F(ViewsTest, ACameraBelowTheHeroDoesNotTurnWithHim) {
+	Node3D *hero = add<Node3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera", hero);
+	camera->set_position(Vector3(0, 1.5f, 5));
+	const Ref<Resource> orbit = make("SCOrbitCameraAction", {{"camera_path", NodePath("/root/Hero/Camera")}});
+	play_states(Array::make(state("Walk", Array::make(orbit)), state("Run", Array::make(orbit)), state("Sit", Array())),
+			{}, hero);
+	run(0.1);
+	for (int i = 0; i < 10; i++) {
+		// After the camera has been put for this frame.
+		hero->rotate_y(0.3f);
+		EXPECT_LT(camera->get_global_position().distance_to(Vector3(0, 1.5f, 5)), 1e-3) << i;
+		machine->call("go_to", i % 2 ? "Walk" : "Run");
+		run(0.05);
+	}
+	machine->call("go_to", "Sit");
+	hero->rotate_y(0.3f);
+	EXPECT_GT(camera->get_global_position().distance_to(Vector3(0, 1.5f, 5)), 1) << "it is the hero's again";
+}
+
 // ---- Walking ----
 
 TEST_F(ViewsTest, AWalkHasAsManyStepsAtAnyFrameRate) {

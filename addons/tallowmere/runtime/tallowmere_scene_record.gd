@@ -11,6 +11,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # `asking`: the machines that leave or save the scene. `with_travellers`: also those who are carried over into other scenes.
 static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
+	SCMachineBase.native_helper(&"let_waiting_join", [])
 	var everybody := SceneNodes.new(scene)
 	var now := everybody.nodes if with_travellers else SceneNodes.new(scene, false).nodes
 	var origins := Origins.new(scene, with_travellers)

@@ -37,6 +37,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 
 
 func _go() -> void:
+	SCMachineBase.native_helper(&"let_waiting_join", [])
 	_find_nodes()
 	var carried := _nodes.values().filter(SceneNodes.is_carried)
 	for node in carried:

@@ -8,6 +8,7 @@
 #include "kinds/camera/view_ray.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_owner.h"
+#include "world/passing.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
 
@@ -21,7 +22,7 @@ const StringName &yaw_key() { return SC_NAME("yaw"); }
 const StringName &pitch_key() { return SC_NAME("pitch"); }
 const StringName &distance_key() { return SC_NAME("distance"); }
 const StringName &pivot_key() { return SC_NAME("pivot"); }
-/// Where the camera was put last, seen from its parent, which may carry it along.
+/// Where the camera was put last.
 const StringName &put_key() { return SC_NAME("put"); }
 /// What the wheel has chosen, by the Distance that a state begins with.
 const StringName &zoomed_key() { return SC_NAME("zoomed"); }
@@ -29,6 +30,12 @@ const StringName &zoomed_key() { return SC_NAME("zoomed"); }
 /// On a camera that has circled: its yaw, pitch, pivot and choices of distance, the place where it stood, and its id, since
 /// copies of a node have its notes, too.
 const StringName &orbit_key() { return SC_NAME("tallowmere_orbit"); }
+
+/// A camera below the character that it circles would swing along each time that one turns after it has been put.
+const SCOwnProperty stands_alone(
+		"tallowmere_stands_alone", SCOwnProperty::ANYBODYS,
+		[](const Object *camera) -> Variant { return static_cast<const Node3D *>(camera)->is_set_as_top_level(); },
+		[](Object *camera, const Variant &alone) { static_cast<Node3D *>(camera)->set_as_top_level(alone); });
 
 /// Null when there is nothing else than the camera to circle.
 Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D *camera) {
@@ -66,10 +73,13 @@ struct OrbitCamera final : SCNativeAction {
 	using enum SCOrbitCameraAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
+		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
 		Dictionary memory = machine->slot(index);
 		if (!go_on(camera, memory)) {
 			begin_at_its_place(camera, orbited_node(machine, action, camera), action, memory);
+		}
+		if (is_placed(camera)) {
+			lasts_with_state(machine, index, put_on(camera, SC_NAME("tallowmere_stands_alone"), becomes(true), COVERS));
 		}
 		const Variant distance = SC_SETTING(action, distance);
 		memory[pitch_key()] = limited_pitch(action, memory[pitch_key()]);
@@ -101,14 +111,14 @@ struct OrbitCamera final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		turn(machine, action, memory, delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
-		memory[put_key()] = camera->get_position();
+		memory[put_key()] = camera->get_global_position();
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
 		let_mouse_go(machine, index);
 		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
 		const Dictionary memory = machine->slot(index);
-		if (is_placed(camera) && memory.get(put_key(), Variant()) == Variant(camera->get_position())) {
+		if (is_placed(camera) && memory.get(put_key(), Variant()) == Variant(camera->get_global_position())) {
 			Dictionary orbit;
 			for (const StringName &key : {yaw_key(), pitch_key(), pivot_key(), zoomed_key()}) {
 				orbit[key] = memory[key];

@@ -25,6 +25,7 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 namespace {
@@ -97,6 +98,36 @@ Node *find_thing(SCMachineBase *machine, const NodePath &path, int change) {
 	return there && there->is_inside_tree() ? there : nullptr;
 }
 
+// ---- Moving ----
+
+using Rest = std::function<void(Node *thing)>;
+
+class RestOfMove final : public SCCallable {
+	const Rest rest;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		rest(static_cast<Node *>(owner));
+	}
+
+public:
+	RestOfMove(const Node *p_thing, const Rest &p_rest) :
+			SCCallable(p_thing, "Carry: rest of the move"), rest(p_rest) {}
+};
+
+/// A parent that is letting another child go takes the thing at the end of the frame. The rest waits until then.
+void move_thing(Node *thing, Node *parent, const Rest &rest) {
+	const uint64_t id = thing->get_instance_id(), new_parent = parent->get_instance_id();
+	SCMachine::move_node(thing, parent);
+	if (!node_of(id)) {
+		return;
+	}
+	if (const Node *above = thing->get_parent(); above && above->get_instance_id() == new_parent) {
+		rest(thing);
+	} else {
+		Callable(memnew(RestOfMove(thing, rest))).call_deferred();
+	}
+}
+
 // ---- Picking up ----
 
 bool is_mirrored(const Node *thing) {
@@ -146,10 +177,8 @@ void pick_up(Node *thing, Node *hand, bool snaps) {
 	if (std::find(things.begin(), things.end(), id) == things.end()) {
 		things.push_back(id);
 	}
-	SCMachine::move_node(thing, hand);
-	if (snaps && node_of(id)) {
-		snap_to_parent(thing);
-	}
+	move_thing(
+			thing, hand, snaps ? snap_to_parent : [](Node *) {});
 }
 
 // ---- Letting go ----
@@ -193,18 +222,8 @@ void turn_over(Node2D *thing) {
 	thing->set_global_transform(place);
 }
 
-void let_go(Node *thing, const Vector3 &speed) {
-	const Dictionary record = record_of(thing);
-	if (record.is_empty()) {
-		return;
-	}
-	const uint64_t id = thing->get_instance_id();
-	// The hand may be gone once the thing has left it.
-	const Variant flight = speed == Vector3() ? Variant() : speed_from(thing->get_parent(), thing, speed);
-	SCMachine::move_node(thing, home_of(thing, record));
-	if (!node_of(id)) {
-		return;
-	}
+/// Gives it back what it was before it was picked up.
+void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 	// The engine changed the name if the hand held another one of it.
 	const StringName name = record.get("name", thing->get_name());
 	if (thing->get_name() != name) {
@@ -219,10 +238,20 @@ void let_go(Node *thing, const Vector3 &speed) {
 		take_off(change);
 	}
 	freeze_at_once(thing, is_truthy(at_rest(thing, SC_NAME("freeze"))));
-	std::erase(carried_things(), id);
+	std::erase(carried_things(), thing->get_instance_id());
 	if (flight.get_type() != Variant::NIL) {
 		set_velocity_of(thing, flight);
 	}
+}
+
+void let_go(Node *thing, const Vector3 &speed) {
+	const Dictionary record = record_of(thing);
+	if (record.is_empty()) {
+		return;
+	}
+	// The hand may be gone once the thing has left it.
+	const Variant flight = speed == Vector3() ? Variant() : speed_from(thing->get_parent(), thing, speed);
+	move_thing(thing, home_of(thing, record), [record, flight](Node *moved) { set_free(moved, record, flight); });
 }
 
 /// For a scene that is put back as it was.

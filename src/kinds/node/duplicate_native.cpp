@@ -2,6 +2,7 @@
 #include "common/ids.h"
 #include "kinds/node/duplicate.h"
 #include "kinds/shapes.h"
+#include "world/joining.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
@@ -73,7 +74,7 @@ private:
 		if (const Node *copied = node_of(original_id)) {
 			note_copy_of(made, copied);
 		}
-		add_child_later(beside, made);
+		join_later(made, beside);
 		store(machine, store_in, made);
 	}
 };

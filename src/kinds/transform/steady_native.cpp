@@ -139,6 +139,7 @@ struct KeepMoving final : SCNativeAction {
 			const double speed = SC_SETTING(action, speed);
 			machine->slot(index)[SC_NAME("mover")] =
 					movers.call(SC_NAME("add"), machine, node, speed, forward, SC_SETTING(action, direction));
+			machine->goes_on_with_state(index);
 		}
 		machine->finish(index);
 	}
