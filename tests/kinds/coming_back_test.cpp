@@ -532,6 +532,34 @@ TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
 	});
 }
 
+TEST_F(ComingBackTest, WhoeverStoodStillForATalkWalksOnAfterIt) {
+	const auto add_on = [](const char *p_name) -> Ref<Script> {
+		return ResourceLoader::get_singleton()->load(String("res://addons/tallowmere/runtime/") + p_name);
+	};
+	const Ref<Resource> line = add_on("conversation_line.gd")->call("new"),
+						talk = add_on("conversation.gd")->call("new");
+	line->set("words", "Hello.");
+	talk->set("lines", Array::make(line));
+	Node *top = level();
+	CharacterBody2D *player = memnew(CharacterBody2D);
+	player->set_name("Player");
+	player->add_to_group("player", true);
+	top->add_child(player);
+	Node *box = Object::cast_to<Node>(ClassDB::instantiate("PanelContainer"));
+	box->set_name("Box");
+	box->set_script(add_on("dialogue_box.gd"));
+	top->add_child(box);
+	does<Node2D>("Villager", top, Array::make(make("SCStartDialogueAction", {{"conversation", talk}})));
+	enter(top);
+	go();
+	expect_each_time([&](const char *how) {
+		EXPECT_FALSE(in_scene("Player")->can_process()) << how;
+		in_scene("Box")->emit_signal("moved_on");
+		EXPECT_TRUE(in_scene("Player")->can_process()) << how;
+		EXPECT_EQ(in_scene("Player")->get("disable_mode"), Variant(CollisionObject2D::DISABLE_MODE_REMOVE)) << how;
+	});
+}
+
 TEST_F(ComingBackTest, OfAScriptOnlyWhatAMachineHasSet) {
 	const Ref<Resource> door = compiled("extends Node2D\nvar is_busy := false\nvar is_locked := false\n");
 	Node *top = level();

@@ -1063,6 +1063,18 @@ TEST_F(SavingScenesTest, APauseMenuThatWasNotThereTakesThePauseAlong) {
 	EXPECT_FALSE(tree->is_paused());
 }
 
+TEST_F(SavingScenesTest, AMenuThatWasSavedOpenIsPausedByTheNextPause) {
+	scene()->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
+	play(Array::make(make("SCPauseGameAction", {{"keep_running_path", in_scene("White")->get_path()}})));
+	ASSERT_TRUE(in_scene("White")->can_process());
+	act(SAVING, doing(SAVE_THE_SCENE));
+	play(Array::make(make("SCPauseGameAction", {{"what", 1}})));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	tree->set_pause(true);
+	EXPECT_FALSE(in_scene("White")->can_process());
+	tree->set_pause(false);
+}
+
 TEST_F(SavingScenesTest, KicksAreNotSaved) {
 	act("SCPunchAction", {{"node_path", NodePath("../White")}, {"duration", 1.0}, {"wait_for_end", false}});
 	run(0.05);

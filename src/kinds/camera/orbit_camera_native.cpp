@@ -35,7 +35,14 @@ const StringName &orbit_key() { return SC_NAME("tallowmere_orbit"); }
 const SCOwnProperty stands_alone(
 		"tallowmere_stands_alone", SCOwnProperty::ANYBODYS,
 		[](const Object *camera) -> Variant { return static_cast<const Node3D *>(camera)->is_set_as_top_level(); },
-		[](Object *camera, const Variant &alone) { static_cast<Node3D *>(camera)->set_as_top_level(alone); });
+		[](Object *object, const Variant &alone) {
+			Node3D *camera = static_cast<Node3D *>(object);
+			camera->set_as_top_level(alone);
+			if (Object::cast_to<Node3D>(camera->get_parent())) {
+				// Its transform is seen from somewhere else now, and nothing leads there from the last one.
+				camera->reset_physics_interpolation();
+			}
+		});
 
 /// Null when there is nothing else than the camera to circle.
 Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D *camera) {

@@ -4,9 +4,11 @@
 #include "common/unloading.h"
 #include "sc_machine.h"
 #include "world/mouse_owner.h"
+#include "world/passing.h"
 
 #include <memory>
 #include <utility>
+#include <vector>
 
 SC_KIND_CLASS(SCPauseGameAction);
 SC_KIND_CLASS(SCQuitGameAction);
@@ -51,15 +53,35 @@ Dictionary SCPauseGameAction::_kept_running() {
 	return *kept_running;
 }
 
+/// What the pause has changed on them. A game that is saved meanwhile knows nothing of it.
+static std::vector<uint64_t> kept_awake;
+
+/// Pausing twice keeps the mode from before the first pause.
+void SCPauseGameAction::keep_running(Node *node) {
+	const uint64_t id = node->get_instance_id();
+	const Node::ProcessMode before = node->get_process_mode();
+	if (before == Node::PROCESS_MODE_ALWAYS) {
+		return;
+	}
+	Dictionary modes = _kept_running();
+	if (!modes.has(id)) {
+		modes[id] = before;
+	}
+	kept_awake.push_back(put_on(node, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_ALWAYS), COVERS));
+	if (ObjectDB::get_instance(id)) {
+		SCMachine::process_mode_changed_under(node);
+	}
+}
+
 void SCPauseGameAction::_put_machines_back() {
-	const Dictionary modes = _kept_running().duplicate();
+	const Array nodes = _kept_running().keys();
 	_kept_running().clear();
-	for (const Variant &id : modes.keys()) {
+	for (const uint64_t change : std::exchange(kept_awake, {})) {
+		take_off(change);
+	}
+	for (const Variant &id : nodes) {
 		if (Node *node = Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)id))) {
-			node->set_process_mode((Node::ProcessMode)(int64_t)modes[id]);
-			if (ObjectDB::get_instance((uint64_t)id)) {
-				SCMachine::process_mode_changed_under(node);
-			}
+			SCMachine::process_mode_changed_under(node);
 		}
 	}
 }

@@ -20,6 +20,7 @@ public:
 	static void resume(SceneTree *tree);
 	/// By id, the nodes that a pause keeps running, and their process modes from before.
 	static Dictionary _kept_running();
+	static void keep_running(Node *node);
 	static void _put_machines_back();
 	/// How the mouse would be without the menu of the pause, or -1.
 	static int64_t _mouse_before_pause();

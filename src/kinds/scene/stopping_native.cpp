@@ -31,10 +31,10 @@ struct PauseGame final : SCNativeAction {
 private:
 	static void pause(SceneTree *tree, SCMachineBase *machine, Object *action, int index, bool frees_the_mouse) {
 		const NodePath path = SC_SETTING(action, keep_running_path);
-		keep_running(machine);
+		K::keep_running(machine);
 		if (!path.is_empty()) {
 			if (Node *menu = node_for_path(machine, path)) {
-				keep_running(menu);
+				K::keep_running(menu);
 			} else {
 				action->call(SC_NAME("_warn_pause"), machine, index);
 			}
@@ -43,19 +43,6 @@ private:
 		K::pause(tree, machine);
 		if (frees_the_mouse && is_first) {
 			take_mouse(MouseUse::PAUSE_MENU);
-		}
-	}
-
-	/// Pausing twice keeps the mode from before the first pause.
-	static void keep_running(Node *node) {
-		Dictionary kept = K::_kept_running();
-		const uint64_t id = node->get_instance_id();
-		if (!kept.has(id) && node->get_process_mode() != Node::PROCESS_MODE_ALWAYS) {
-			kept[id] = node->get_process_mode();
-		}
-		node->set_process_mode(Node::PROCESS_MODE_ALWAYS);
-		if (ObjectDB::get_instance(id)) {
-			SCMachine::process_mode_changed_under(node);
 		}
 	}
 };

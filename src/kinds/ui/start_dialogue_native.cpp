@@ -9,6 +9,7 @@
 #include "kinds/ui/dialogue_scripts.h"
 #include "kinds/ui/start_dialogue.h"
 #include "world/mouse_owner.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -27,45 +28,57 @@ using K = SCStartDialogueAction;
 
 bool is_dialogue_box(const Node *node) { return node && dialogue_box_script().is_script_of(node); }
 
+// ---- What changes for a talk ----
+
+/// As long as the talk lasts: a game that is saved or left meanwhile goes on with everybody as they were.
+void change(Dictionary memory, Object *object, const StringName &property, int64_t value) {
+	Array changes = memory.get(SC_NAME("changes"), Array());
+	changes.push_back(put_on(object, property, becomes(value), COVERS));
+	memory[SC_NAME("changes")] = changes;
+}
+
+void put_changes_back(Dictionary memory) {
+	const Array changes = memory.get(SC_NAME("changes"), Array());
+	memory.erase(SC_NAME("changes"));
+	for (int64_t i = changes.size(); i-- > 0;) {
+		take_off((int64_t)changes[i]);
+	}
+}
+
 // ---- The player waits ----
 
 /// Bodies of a disabled node leave the physics world. Whoever noticed the player would hear that he went and, after the
-/// talk, that he came: that would begin it anew. So his stay, and are told by id with what they did before.
-Dictionary keep_bodies_in_world(Node *player) {
+/// talk, that he came: that would begin it anew. So his stay. Gives the speeds of those that roll, by their ids.
+Dictionary keep_bodies_in_world(Node *player, Dictionary memory) {
 	Array all = player->find_children("*", "", true, false);
 	all.push_front(player);
-	Dictionary kept;
+	Dictionary speeds;
 	for (const Variant &each : std::as_const(all)) {
-		with_twin<CollisionObject2D, CollisionObject3D>(each, [&](auto *body) {
+		with_twin<CollisionObject2D, CollisionObject3D>(live_object(each), [&](auto *body) {
 			if (body != player && body->get_process_mode() != Node::PROCESS_MODE_INHERIT) {
 				// It goes on by itself.
 				return;
 			}
-			Array before = Array::make((int64_t)body->get_disable_mode());
-			body->set_disable_mode(body->DISABLE_MODE_KEEP_ACTIVE);
+			int64_t mode = body->DISABLE_MODE_KEEP_ACTIVE;
 			with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rolling) {
 				// He would roll on, and forgets his speeds when he stands.
-				rolling->set_disable_mode(rolling->DISABLE_MODE_MAKE_STATIC);
-				before.push_back(rolling->get_linear_velocity());
-				before.push_back(rolling->get_angular_velocity());
+				mode = rolling->DISABLE_MODE_MAKE_STATIC;
+				speeds[(int64_t)rolling->get_instance_id()] =
+						Array::make(rolling->get_linear_velocity(), rolling->get_angular_velocity());
 			});
-			kept[(int64_t)body->get_instance_id()] = before;
+			change(memory, body, SC_NAME("disable_mode"), mode);
 		});
 	}
-	return kept;
+	return speeds;
 }
 
 /// Once the player goes on.
-void put_bodies_back(const Dictionary &kept) {
-	for (const Variant &id : std::as_const(kept).keys()) {
-		Object *body = ObjectDB::get_instance((int64_t)id);
-		const Array before = kept[id];
-		if (body) {
-			body->set(SC_NAME("disable_mode"), before[0]);
-		}
-		if (body && before.size() > 1) {
-			body->set(SC_NAME("linear_velocity"), before[1]);
-			body->set(SC_NAME("angular_velocity"), before[2]);
+void roll_on(const Dictionary &speeds) {
+	for (const Variant &id : std::as_const(speeds).keys()) {
+		if (Object *body = ObjectDB::get_instance((int64_t)id)) {
+			const Array before = speeds[id];
+			body->set(SC_NAME("linear_velocity"), before[0]);
+			body->set(SC_NAME("angular_velocity"), before[1]);
 		}
 	}
 }
@@ -73,27 +86,14 @@ void put_bodies_back(const Dictionary &kept) {
 /// Holds the player still and shows the mouse, as long as the talk lasts.
 void hold_player(SCMachineBase *machine, Dictionary memory) {
 	Node *player = machine->is_inside_tree() ? machine->get_tree()->get_first_node_in_group("player") : nullptr;
-	if (!player || player == machine_target(machine) || player->get_process_mode() == Node::PROCESS_MODE_DISABLED) {
+	if (!player || player == machine_target(machine) ||
+			at_rest(player, SC_NAME("process_mode")) == Variant(Node::PROCESS_MODE_DISABLED)) {
 		return;
 	}
 	memory[SC_NAME("held")] = player;
-	memory[SC_NAME("held_mode")] = player->get_process_mode();
-	memory[SC_NAME("held_bodies")] = keep_bodies_in_world(player);
-	player->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	memory[SC_NAME("speeds")] = keep_bodies_in_world(player, memory);
+	change(memory, player, SC_NAME("process_mode"), Node::PROCESS_MODE_DISABLED);
 	take_mouse(MouseUse::TALKING);
-}
-
-void free_player(Dictionary memory) {
-	if (!memory.has(SC_NAME("held"))) {
-		return;
-	}
-	Node *player = live_node(memory[SC_NAME("held")]);
-	memory.erase(SC_NAME("held"));
-	if (player) {
-		player->set_process_mode((Node::ProcessMode)(int)memory.get(SC_NAME("held_mode"), 0));
-		put_bodies_back(memory.get(SC_NAME("held_bodies"), Dictionary()));
-	}
-	give_back_mouse(MouseUse::TALKING);
 }
 
 // ---- The box ----
@@ -102,8 +102,7 @@ void free_player(Dictionary memory) {
 void keep_awake(Node *box, Dictionary memory) {
 	const Node *player = live_node(memory.get(SC_NAME("held"), Variant()));
 	if (player && player->is_ancestor_of(box)) {
-		memory[SC_NAME("box_mode")] = box->get_process_mode();
-		box->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
+		change(memory, box, SC_NAME("process_mode"), Node::PROCESS_MODE_PAUSABLE);
 	}
 }
 
@@ -131,13 +130,13 @@ void release(Dictionary memory) {
 			box->disconnect(pair[0], pair[1]);
 		}
 	}
-	free_player(memory);
+	put_changes_back(memory);
+	if (memory.erase(SC_NAME("held"))) {
+		roll_on(memory[SC_NAME("speeds")]);
+		give_back_mouse(MouseUse::TALKING);
+	}
 	stop_voice(memory);
 	if (box) {
-		const Variant mode = memory.get(SC_NAME("box_mode"), Variant());
-		if (mode.get_type() != Variant::NIL) {
-			box->set_process_mode((Node::ProcessMode)(int)mode);
-		}
 		box->call(SC_NAME("close"));
 	}
 }
