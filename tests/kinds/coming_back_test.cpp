@@ -382,6 +382,37 @@ TEST_F(ComingBackTest, WhatHasBegunSinceIsOver) {
 	EXPECT_EQ(coins(), 2) << "copied in the frame that saves";
 }
 
+// Also out of an instance of another scene, and when a script has moved it without a word.
+TEST_F(ComingBackTest, WhoeverHasMovedIsThereOnce) {
+	Node *hut = put("Hut");
+	put("Hat", hut);
+	const Ref<PackedScene> huts = file("res://hut.tscn", hut);
+	Node *top = level();
+	top->add_child(huts->instantiate());
+	for (const char *name : {"Car", "Coat", "Boot", "Shoe"}) {
+		put(name, top);
+	}
+	does<Node2D>("Hands", top,
+			Array::make(make("SCReparentAction",
+					{{"node_path", NodePath("../../Hut/Hat")}, {"new_parent_path", NodePath("../../Car")}})));
+	enter(top);
+	go();
+	EXPECT_TRUE(in_scene("Car/Hat"));
+	Node *boot = in_scene("Boot");
+	in_scene("Coat")->reparent(in_scene("Car"));
+	scene()->remove_child(boot);
+	in_scene("Car")->add_child(boot);
+	in_scene("Shoe")->set_name("Slipper");
+	expect_each_time([&](const char *how) {
+		for (const char *now : {"Car/Hat", "Car/Coat", "Car/Boot", "Slipper"}) {
+			EXPECT_TRUE(in_scene(now)) << now << " " << how;
+		}
+		for (const char *then : {"Hut/Hat", "Coat", "Boot", "Shoe"}) {
+			EXPECT_FALSE(in_scene(then)) << then << " " << how;
+		}
+	});
+}
+
 // It tells its old place until the next physics step.
 TEST_F(ComingBackTest, APlatformIsSavedWhereTheLoadedGamePutIt) {
 	Node *top = level();
@@ -489,9 +520,12 @@ TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
 	Node *top = level();
 	does<Node2D>("Cart", top, Array::make(make("SCTranslateAction")));
 	does<Node2D>("Wheel", top, Array::make(make("SCRotateAction")));
+	does<Node2D>("Bomb", top, Array::make(make("SCTimerAction", {{"seconds", 10.0}})));
 	enter(top);
 	go();
+	run(1);
 	expect_each_time([&](const char *how) {
+		EXPECT_LT((double)held("Bomb", "time left"), 9.1) << how;
 		for (const char *name : {"Cart", "Wheel"}) {
 			const Variant before = in_scene(name)->get("transform");
 			run(0.1);
@@ -518,9 +552,12 @@ TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
 	Node *top = level();
 	put("Ended", top, Vector2(), wolf_design);
 	machine_in(put("Waiting", top, Vector2(), wolf_design))->set("autostart", false);
+	put("Paused", top, Vector2(), wolf_design);
 	enter(top);
 	machine_in(in_scene("Ended"))->call("stop");
+	machine_in(in_scene("Paused"))->call("set_paused", true);
 	expect_each_time([&](const char *how) {
+		EXPECT_TRUE(machine_in(in_scene("Paused"))->call("is_paused")) << how;
 		for (const char *name : {"Ended", "Waiting"}) {
 			Node *each = machine_in(in_scene(name));
 			EXPECT_FALSE(each->call("is_running")) << name << " " << how;
@@ -557,6 +594,25 @@ TEST_F(ComingBackTest, WhoeverStoodStillForATalkWalksOnAfterIt) {
 		in_scene("Box")->emit_signal("moved_on");
 		EXPECT_TRUE(in_scene("Player")->can_process()) << how;
 		EXPECT_EQ(in_scene("Player")->get("disable_mode"), Variant(CollisionObject2D::DISABLE_MODE_REMOVE)) << how;
+	});
+}
+
+TEST_F(ComingBackTest, TheViewOverAShoulderIsTheSame) {
+	Node *top = level();
+	Camera3D *camera = memnew(Camera3D);
+	camera->set_name("Camera");
+	camera->set_position(Vector3(0, 1.5f, 5));
+	top->add_child(camera);
+	does<Node3D>("Rider", top,
+			Array::make(make("SCOrbitCameraAction",
+					{{"camera_path", NodePath("../../Camera")}, {"over_the_shoulder", 1}, {"distance", 3}})));
+	enter(top);
+	go();
+	run(0.1);
+	const Vector3 view = in_scene("Camera")->get("rotation");
+	expect_each_time([&](const char *how) {
+		run(0.1);
+		EXPECT_LT(view.distance_to(in_scene("Camera")->get("rotation")), 1e-3) << how;
 	});
 }
 

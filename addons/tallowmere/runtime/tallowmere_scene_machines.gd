@@ -14,6 +14,8 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bo
 		return
 	if not asks:
 		about.merge(machine._core_doing())
+	if machine._paused:
+		about.paused = true
 	about.values = values_of(machine)
 	var values: Dictionary = machine.values
 	for variable in values:

@@ -23,6 +23,31 @@ func _init(scene: Node, with_travellers: bool) -> void:
 	_origins[""] = [scene.scene_file_path, ""]
 
 
+# Scripts move and rename things without a word, and what leaves an instance of another scene has no owner any more. So whoever
+# is gone from its place and stands elsewhere under the same name is the same, and so is one of the scene's own beside it.
+# Gives whether there were any: they go by other paths then.
+func note_homes(scene: Node, nodes: Dictionary) -> bool:
+	var gone := paths_below("").filter(func(path): return not nodes.has(path) and nodes.has(path.get_base_dir()))
+	var many := gone.size()
+	if not gone:
+		return false
+	learn(nodes)
+	for path in nodes:
+		var node: Node = nodes[path]
+		var above: String = path.get_base_dir()
+		if knows(path) or SceneNodes.made_of(node) or not (knows(above) or SceneNodes.made_of(nodes[above])):
+			continue
+		for home in gone:
+			var is_named_so: bool = node.name == home.get_file() or (node.owner and above == home.get_base_dir())
+			if (is_named_so and node.get_meta(SceneNodes.HOME, home) == home
+					and _nodes_in(_origins[""][0])[home].get_class() == node.get_class()):
+				node.set_meta(SceneNodes.HOME, home)
+				node.owner = scene
+				gone.erase(home)
+				break
+	return gone.size() < many
+
+
 func forget() -> void:
 	for file in _files:
 		_files[file][""].free()

@@ -12,9 +12,12 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 # `asking`: the machines that leave or save the scene. `with_travellers`: also those who are carried over into other scenes.
 static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
 	SCMachineBase.native_helper(&"let_waiting_join", [])
-	var everybody := SceneNodes.new(scene)
-	var now := everybody.nodes if with_travellers else SceneNodes.new(scene, false).nodes
 	var origins := Origins.new(scene, with_travellers)
+	var there := SceneNodes.new(scene, with_travellers)
+	if origins.note_homes(scene, there.nodes):
+		there = SceneNodes.new(scene, with_travellers)
+	var now := there.nodes
+	var everybody := there if with_travellers else SceneNodes.new(scene)
 	origins.learn(now)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}

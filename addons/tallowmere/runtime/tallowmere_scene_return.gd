@@ -22,6 +22,8 @@ var _asking: Node
 var _origins: Origins
 # Path -> who is in the scene.
 var _nodes := {}
+# The machines that somebody had paused.
+var _paused := []
 
 
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
@@ -39,6 +41,8 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 func _go() -> void:
 	SCMachineBase.native_helper(&"let_waiting_join", [])
 	_find_nodes()
+	if _origins.note_homes(_scene, _nodes):
+		_find_nodes()
 	var carried := _nodes.values().filter(SceneNodes.is_carried)
 	for node in carried:
 		SCMachineBase.native_helper(&"carry_put_down", [node])
@@ -61,7 +65,7 @@ func _go() -> void:
 	# What they do from here on is new.
 	for machine in all:
 		if is_instance_valid(machine):
-			machine.set_paused(false)
+			machine.set_paused(_paused.has(machine))
 	for machine in _waiting():
 		if is_instance_valid(machine):
 			machine._core_begin_without_record()
@@ -74,6 +78,7 @@ func _let_go_on() -> Array:
 		var machines := _machines()
 		var new_ones := machines.keys().filter(func(path): return not all.has(machines[path]))
 		all += new_ones.map(func(path): return machines[path])
+		_paused += new_ones.filter(func(path): return _about(path).has("paused")).map(func(path): return machines[path])
 		# Whoever hears of a value may free others.
 		for path in new_ones:
 			if is_instance_valid(machines[path]):

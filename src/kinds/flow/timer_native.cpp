@@ -16,7 +16,7 @@ struct Countdown final : SCNativeAction {
 		}
 		Dictionary memory = machine->slot(index);
 		memory[SC_NAME("whole")] = (bool)machine->call(SC_NAME("holds_whole"), variable);
-		keep_time(machine, action, memory, starting_time(machine, action, variable));
+		keep_time(machine, action, memory, starting_time(machine, action, index, variable));
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -35,10 +35,12 @@ struct Countdown final : SCNativeAction {
 	}
 
 private:
-	static double starting_time(SCMachineBase *machine, Object *action, const StringName &variable) {
+	static double starting_time(SCMachineBase *machine, Object *action, int index, const StringName &variable) {
 		const bool count_up = SC_SETTING(action, count_up);
 		const double beginning = count_up ? 0 : (double)SC_SETTING(action, seconds);
-		if ((bool)SC_SETTING(action, restart_each_time) || variable.is_empty() || !machine->has_value(variable)) {
+		// A bomb isn't to tick from the beginning each time that somebody loads the game.
+		const bool restarts = (bool)SC_SETTING(action, restart_each_time) && !machine->begins_again(index);
+		if (restarts || variable.is_empty() || !machine->has_value(variable)) {
 			return beginning;
 		}
 		const double left = as_number(machine->get_value(variable, Variant()));
