@@ -278,6 +278,23 @@ TEST_F(ComingBackTest, AFirstStateSavesWhatIsKnownInTheEnd) {
 	EXPECT_EQ(state_of("Guide"), "Guiding");
 }
 
+TEST_F(ComingBackTest, AFirstStateLoadsOnlyForANewGame) {
+	Node *top = level();
+	put("Rock", top);
+	put("Guide", top, Vector2(),
+			design(Array::make(
+					state("Loading", Array::make(make(SAVING, doing(LOAD_THE_SCENE)))), state("Guiding", Array()))));
+	enter(top);
+	save();
+	in_scene("Rock")->set("position", Vector2(9, 0));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Rock"), Vector2(9, 0));
+	change(TITLE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Rock"), Vector2());
+}
+
 TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	const auto light = [](int property, const Settings &p_more) {
 		Settings all = {{"property", property}, {"duration", 1.0}, {"wait_for_end", false}};
