@@ -614,6 +614,25 @@ TEST_F(ComingBackTest, WhoeverStoodStillForATalkWalksOnAfterIt) {
 	});
 }
 
+TEST_F(ComingBackTest, TheViewOverAShoulderIsTheSame) {
+	Node *top = level();
+	Camera3D *camera = memnew(Camera3D);
+	camera->set_name("Camera");
+	camera->set_position(Vector3(0, 1.5f, 5));
+	top->add_child(camera);
+	does<Node3D>("Rider", top,
+			Array::make(make("SCOrbitCameraAction",
+					{{"camera_path", NodePath("../../Camera")}, {"over_the_shoulder", 1}, {"distance", 3}})));
+	enter(top);
+	go();
+	run(0.1);
+	const Vector3 view = in_scene("Camera")->get("rotation");
+	expect_each_time([&](const char *how) {
+		run(0.1);
+		EXPECT_LT(view.distance_to(in_scene("Camera")->get("rotation")), 1e-3) << how;
+	});
+}
+
 TEST_F(ComingBackTest, OfAScriptOnlyWhatAMachineHasSet) {
 	const Ref<Resource> door = compiled("extends Node2D\nvar is_busy := false\nvar is_locked := false\n");
 	Node *top = level();

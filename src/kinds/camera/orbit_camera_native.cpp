@@ -4,6 +4,7 @@
 //
 // Where it stands on the ball can't be told from its place: a wall, a shoulder or its trailing keep it off. So a state that
 // is left notes that on the camera, and the next one goes on from there, unless somebody has moved the camera since.
+#include "common/kept_memory.h"
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
 #include "world/mouse_looking.h"
@@ -81,8 +82,8 @@ struct OrbitCamera final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
-		Dictionary memory = machine->slot(index);
-		if (!go_on(camera, memory)) {
+		Dictionary memory = kept_memory(machine, index);
+		if (!stands_where_it_was_put(camera, memory) && !go_on(camera, memory)) {
 			begin_at_its_place(camera, orbited_node(machine, action, camera), action, memory);
 		}
 		if (is_placed(camera)) {
@@ -125,7 +126,7 @@ struct OrbitCamera final : SCNativeAction {
 		let_mouse_go(machine, index);
 		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
 		const Dictionary memory = machine->slot(index);
-		if (is_placed(camera) && memory.get(put_key(), Variant()) == Variant(camera->get_global_position())) {
+		if (stands_where_it_was_put(camera, memory)) {
 			Dictionary orbit;
 			for (const StringName &key : {yaw_key(), pitch_key(), pivot_key(), zoomed_key()}) {
 				orbit[key] = memory[key];
@@ -137,6 +138,12 @@ struct OrbitCamera final : SCNativeAction {
 	}
 
 private:
+	/// Also after its machine has come back to the state that it was in.
+	static bool stands_where_it_was_put(const Node3D *camera, const Dictionary &memory) {
+		return is_placed(camera) && memory.has(put_key()) &&
+				((Vector3)memory[put_key()]).is_equal_approx(camera->get_global_position());
+	}
+
 	/// Answers whether the camera still stands where another state has left it.
 	static bool go_on(const Node3D *camera, Dictionary &memory) {
 		if (!is_placed(camera) || !camera->has_meta(orbit_key())) {
