@@ -24,28 +24,28 @@ static constexpr double full_turn = 6.283185307179586;
 
 // ---- Where things are ----
 
-namespace {
-
 /// A 2D place has z 0. A thing that is no 2D or 3D node, or that was taken out of the tree, has no place.
-struct Place {
+struct SCFastLane::Place {
 	Vector3 position;
 	bool is_2d = false;
 	bool exists = false;
 };
 
-} // namespace
-
-static Place place_of(const Object *p_object) {
-	const Node3D *solid = Object::cast_to<Node3D>(p_object);
-	if (solid && solid->is_inside_tree()) {
-		return {solid->get_global_position(), false, true};
+SCFastLane::Place SCFastLane::place_of(const Object *p_object, World &r_world) {
+	if (!p_object) {
+		return {};
 	}
-	const Node2D *node = Object::cast_to<Node2D>(p_object);
-	if (node && node->is_inside_tree()) {
-		const Vector2 position = node->get_global_position();
+	if (const uint64_t id = p_object->get_instance_id(); id != r_world.node) {
+		r_world = {id, Object::cast_to<Node2D>(p_object) != nullptr, Object::cast_to<Node3D>(p_object) != nullptr};
+	}
+	if ((!r_world.is_2d && !r_world.is_3d) || !static_cast<const Node *>(p_object)->is_inside_tree()) {
+		return {};
+	}
+	if (r_world.is_2d) {
+		const Vector2 position = static_cast<const Node2D *>(p_object)->get_global_position();
 		return {Vector3(position.x, position.y, 0), true, true};
 	}
-	return {};
+	return {static_cast<const Node3D *>(p_object)->get_global_position(), false, true};
 }
 
 static Vector3 vector_from(const Variant &p_value) {
@@ -93,7 +93,7 @@ uint32_t SCFastLane::new_job(Work p_work, bool p_physics, Object *p_machine, Nod
 	job.machine = p_machine->get_instance_id();
 	job.is_of_machine = Object::cast_to<SCMachineBase>(p_machine) != nullptr;
 	job.body = p_body->get_instance_id();
-	job.body_is_2d = Object::cast_to<Node2D>(p_body) != nullptr;
+	place_of(p_body, job.body_world);
 
 	live_jobs++;
 	if (p_physics) {
@@ -233,7 +233,7 @@ void SCFastLane::run_pass(bool p_physics, uint64_t &r_pass, double p_delta) {
 			continue;
 		}
 		Node *body =
-				job.is_for_check() ? machine_target(machine) : Object::cast_to<Node>(ObjectDB::get_instance(job.body));
+				job.is_for_check() ? machine_target(machine) : static_cast<Node *>(ObjectDB::get_instance(job.body));
 		if (!body && !job.is_for_check()) {
 			stop(i);
 			continue;
@@ -274,18 +274,19 @@ void SCFastLane::check_distance(uint32_t p_job, Object *p_machine, const Node *p
 	}
 }
 
-bool SCFastLane::is_within(const Job &p_job, Object *p_machine, const Node *p_body) {
-	const Place from = place_of(p_body);
+bool SCFastLane::is_within(Job &r_job, Object *p_machine, const Node *p_body) {
+	const Place from = place_of(p_body, r_job.body_world);
 	const auto is_near = [&](const Vector3 &p_position, bool p_is_2d) {
-		return p_job.reach >= distance_between(from.position, from.is_2d, p_position, p_is_2d, p_job.ignore_height);
+		return r_job.reach >= distance_between(from.position, from.is_2d, p_position, p_is_2d, r_job.ignore_height);
 	};
-	if (p_job.has_to_node) {
-		const Place to = place_of(p_job.is_for_check() ? machine_node_at(p_machine, p_job.to_path)
-													   : ObjectDB::get_instance(p_job.to_node));
+	if (r_job.has_to_node) {
+		const Place to = place_of(r_job.is_for_check() ? machine_node_at(p_machine, r_job.to_path)
+													   : ObjectDB::get_instance(r_job.to_node),
+				r_job.other_world);
 		return to.exists && is_near(to.position, to.is_2d);
 	}
 	const uint64_t own = p_body->get_instance_id();
-	for (const Member &member : members_of(p_job.group)) {
+	for (const Member &member : members_of(r_job.group)) {
 		if (member.id != own && is_near(member.position, member.is_2d)) {
 			return true;
 		}
@@ -308,7 +309,8 @@ const std::vector<SCFastLane::Member> &SCFastLane::members_of(const StringName &
 	const TypedArray<Node> nodes = get_tree()->get_nodes_in_group(p_group);
 	for (int64_t i = 0; i < nodes.size(); i++) {
 		Object *node = nodes[i];
-		if (const Place place = place_of(node); place.exists) {
+		World world;
+		if (const Place place = place_of(node, world); place.exists) {
 			group.members.push_back({node->get_instance_id(), place.is_2d, place.position});
 		}
 	}
@@ -320,31 +322,33 @@ const std::vector<SCFastLane::Member> &SCFastLane::members_of(const StringName &
 /// Moves the body straight towards a place, never past it. True when it is there already. Whoever hears of the move may add
 /// jobs, so the job is written before.
 bool SCFastLane::move(Job &r_job, Node *p_body, const Vector3 &p_to, double p_delta) {
-	const Vector3 from = place_of(p_body).position, way = p_to - from;
-	const real_t left = way_to(from, p_to, r_job.body_is_2d);
+	const Vector3 from = place_of(p_body, r_job.body_world).position, way = p_to - from;
+	const real_t left = way_to(from, p_to, r_job.body_world.is_2d);
 	if (r_job.reach >= left) {
 		return true;
 	}
 	const double speed = std::min<double>(r_job.speed, left / std::max(p_delta, 0.0001));
 	const real_t share = left > 0 ? (real_t)(speed * p_delta / left) : 0;
-	if (Node2D *flat = Object::cast_to<Node2D>(p_body)) {
+	if (r_job.body_world.is_2d) {
+		Node2D *flat = static_cast<Node2D *>(p_body);
 		const bool sets_out = r_job.way == Vector2();
 		r_job.way = Vector2(way.x, way.y);
 		if (sets_out) {
 			note_way(flat, r_job.way);
 		}
 		flat->set_global_position(Vector2(from.x + way.x * share, from.y + way.y * share));
-	} else if (Node3D *deep = Object::cast_to<Node3D>(p_body)) {
-		deep->set_global_position(Vector3(from.x + way.x * share, from.y, from.z + way.z * share));
+	} else if (r_job.body_world.is_3d) {
+		static_cast<Node3D *>(p_body)->set_global_position(
+				Vector3(from.x + way.x * share, from.y, from.z + way.z * share));
 	}
 	return false;
 }
 
 void SCFastLane::chase(uint32_t p_job, Object *p_machine, Node *p_body, double p_delta) {
 	Job &job = jobs[p_job];
-	SCMachineBase *machine = Object::cast_to<SCMachineBase>(p_machine);
+	SCMachineBase *machine = job.is_of_machine ? static_cast<SCMachineBase *>(p_machine) : nullptr;
 	Object *target = machine ? machine->get_value(job.target_variable, Variant()).get_validated_object() : nullptr;
-	const Place to = place_of(target);
+	const Place to = place_of(target, job.other_world);
 	const bool arrived = to.exists && move(job, p_body, to.position, p_delta);
 	// Looked up again: a script that hears of the move may have added jobs.
 	const bool was_there = std::exchange(jobs[p_job].there, arrived);
@@ -371,16 +375,16 @@ void SCFastLane::wander(Job &r_job, Node *p_body, double p_delta) {
 		return;
 	}
 	// A place that is no way off would look like standing still; give up looking for a better one after eight.
-	const Vector3 from = place_of(p_body).position;
+	const Vector3 from = place_of(p_body, r_job.body_world).position;
 	r_job.place = random_place(r_job);
-	for (int tries = 0; tries < 8 && way_to(from, r_job.place, r_job.body_is_2d) <= r_job.reach; tries++) {
+	for (int tries = 0; tries < 8 && way_to(from, r_job.place, r_job.body_world.is_2d) <= r_job.reach; tries++) {
 		r_job.place = random_place(r_job);
 	}
 	r_job.moving = true;
 }
 
 Vector3 SCFastLane::random_place(const Job &p_job) {
-	if (p_job.body_is_2d) {
+	if (p_job.body_world.is_2d) {
 		const real_t away = (real_t)UtilityFunctions::randf_range(0, p_job.radius);
 		const real_t angle = (real_t)UtilityFunctions::randf_range(0, full_turn);
 		return p_job.home + Vector3(std::cos(angle), std::sin(angle), 0) * away;

@@ -40,6 +40,16 @@ protected:
 	static void _bind_methods();
 
 private:
+	/// In which world a node is, if in any. Asking the engine what an object is takes longer than reading its place, so it
+	/// is asked once for each node.
+	struct World {
+		uint64_t node = 0;
+		bool is_2d = false;
+		bool is_3d = false;
+	};
+	struct Place;
+	static Place place_of(const godot::Object *p_object, World &r_world);
+
 	enum class Work : uint8_t { DISTANCE_CHECK, CHASE, WANDER };
 
 	/// An ENDED job is one that the lane ended by itself while its machine lives on. The machine will still call
@@ -50,12 +60,14 @@ private:
 		Work work = Work::DISTANCE_CHECK;
 		Slot slot = Slot::FREE;
 		bool physics = false;
-		bool body_is_2d = true;
 		uint64_t added_in_pass = 0;
 		uint64_t machine = 0;
 		/// Anything that hears events can stand in for one.
 		bool is_of_machine = false;
 		uint64_t body = 0;
+		World body_world;
+		/// Of what it asks about or chases.
+		World other_world;
 		/// A chase or wander gets there, or a distance counts as within.
 		float reach = 0;
 
@@ -123,7 +135,7 @@ private:
 	void run_pass(bool p_physics, uint64_t &r_pass, double p_delta);
 
 	void check_distance(uint32_t p_job, godot::Object *p_machine, const godot::Node *p_body);
-	bool is_within(const Job &p_job, godot::Object *p_machine, const godot::Node *p_body);
+	bool is_within(Job &r_job, godot::Object *p_machine, const godot::Node *p_body);
 	const std::vector<Member> &members_of(const godot::StringName &p_group);
 	static bool move(Job &r_job, godot::Node *p_body, const godot::Vector3 &p_to, double p_delta);
 	void chase(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body, double p_delta);

@@ -23,6 +23,10 @@ protected:
 		const Ref<Resource> object = script(p_file)->call("new");
 		for (const auto &[name, value] : p_settings) {
 			object->set(name, value);
+			if (value.get_type() == Variant::ARRAY) {
+				// As if a script had declared the list as a constant.
+				Array(object->get(name)).make_read_only();
+			}
 		}
 		return object;
 	}

@@ -114,12 +114,15 @@ TEST_F(TalksAndQuestsTest, TheirLines) {
 			{STEP_IS, {}, "\"(pick a step)\" is done"},
 			{SAID, {{"dialogue", greeting}, {"line", "hello"}}, "\"Hello there, traveller from af\" was said"},
 	});
-	const Ref<Resource> asks = make(STEP_IS, {{"quest", ring}});
-	for (const Variant &property : Array(asks->get_property_list())) {
-		if (Dictionary(property)["name"] == Variant("step")) {
-			EXPECT_EQ(String(Dictionary(property)["hint_string"]), "1. Ask  who  where:0,2. Go:1");
-		}
-	}
+	EXPECT_EQ(property_of(make(STEP_IS, {{"quest", ring}}).ptr(), "step")["hint_string"],
+			Variant("1. Ask  who  where:0,2. Go:1"));
+	const Ref<Resource> deal = dialogue("Deal",
+			Array::make(line("offer", "Want it?", "",
+								Array::make(answer("Yes", "", {{"send_event", "sold"}}),
+										answer("No", "", {{"send_event", "kept"}}))),
+					line("end", "Bye.", "")));
+	EXPECT_EQ(property_of(make(SAID, {{"dialogue", deal}}).ptr(), "line")["hint_string"], Variant("offer,end"));
+	EXPECT_EQ(talk(deal)->call("events_sent"), Variant(PackedStringArray({"had", "sold", "kept"})));
 }
 
 TEST_F(TalksAndQuestsTest, WhatTheyComplainAbout) {
