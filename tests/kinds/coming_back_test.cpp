@@ -278,6 +278,23 @@ TEST_F(ComingBackTest, AFirstStateSavesWhatIsKnownInTheEnd) {
 	EXPECT_EQ(state_of("Guide"), "Guiding");
 }
 
+TEST_F(ComingBackTest, AFirstStateLoadsOnlyForANewGame) {
+	Node *top = level();
+	put("Rock", top);
+	put("Guide", top, Vector2(),
+			design(Array::make(
+					state("Loading", Array::make(make(SAVING, doing(LOAD_THE_SCENE)))), state("Guiding", Array()))));
+	enter(top);
+	save();
+	in_scene("Rock")->set("position", Vector2(9, 0));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Rock"), Vector2(9, 0));
+	change(TITLE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Rock"), Vector2());
+}
+
 TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	const auto light = [](int property, const Settings &p_more) {
 		Settings all = {{"property", property}, {"duration", 1.0}, {"wait_for_end", false}};
@@ -514,6 +531,32 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("stop", "out"));
 	in_scene("Mill")->call("stop");
 	expect_each_time(expect("", "out"));
+}
+
+TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
+	const auto grows = [](const char *p_name, Node *p_level, const Ref<Resource> &p_waits) {
+		put(p_name, p_level, Vector2(),
+				design(Array::make(state("Green", Array::make(p_waits),
+										   Array::make(transition("ripe", "Ripe"), transition("FINISHED", "Ripe"))),
+						state("Ripe", Array()))));
+	};
+	Node *top = level();
+	grows("Wheat", top, make("SCWaitAction", {{"seconds", 2.0}}));
+	grows("Corn", top, make("SCSendEventAction", {{"event_name", "ripe"}, {"delay", 2.0}}));
+	grows("Hops", top,
+			make("SCCheckAction",
+					{{"run_mode", 1}, {"true_event", "ripe"},
+							{"condition", make("SCTimeoutCondition", {{"seconds", 2.0}})}}));
+	enter(top);
+	run(1);
+	const auto expect_all = [&](const char *as, const char *how) {
+		for (const char *name : {"Wheat", "Corn", "Hops"}) {
+			EXPECT_EQ(state_of(name), as) << name << " " << how;
+		}
+	};
+	expect_each_time([&](const char *how) { expect_all("Green", how); });
+	run(1);
+	expect_all("Ripe", "in time");
 }
 
 TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
