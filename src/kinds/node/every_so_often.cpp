@@ -6,12 +6,15 @@
 #include "sc_machine_base.h"
 
 #include <algorithm>
+#include <cmath>
 
 using namespace godot;
 
 void SCEverySoOften::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->slot(index)[SC_NAME("next")] = machine->state_time() + (double)SC_SETTING(action, every_seconds);
-	if (!machine->begins_again(index)) {
+	const double now = machine->state_time(), every = SC_SETTING(action, every_seconds);
+	const bool goes_on = machine->begins_again(index);
+	machine->slot(index)[SC_NAME("next")] = now + every - (goes_on && every > 0 ? std::fmod(now, every) : 0);
+	if (!goes_on) {
 		act(machine, action, index);
 	}
 	machine->finish(index);
