@@ -8,9 +8,9 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
-#include "world/facing.h"
 #include "world/camera_ground.h"
 #include "world/characters.h"
+#include "world/facing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/camera3d.hpp>

@@ -3,8 +3,8 @@
 
 #include "common/nodes.h"
 #include "common/setting_reader.h"
-#include "sc_machine_base.h"
 #include "common/spaces.h"
+#include "sc_machine_base.h"
 
 // Kinds are written in the engine's types throughout.
 using namespace godot;

@@ -1,14 +1,14 @@
 // What Rotate and Translate do while a machine runs.
 #include "common/addon_script.h"
 #include "common/helper_of.h"
+#include "common/tween_step.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "world/angles.h"
-#include "world/given.h"
 #include "kinds/transform/steady.h"
-#include "common/tween_step.h"
+#include "world/angles.h"
 #include "world/facing.h"
+#include "world/given.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
