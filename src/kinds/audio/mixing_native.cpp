@@ -2,7 +2,6 @@
 #include "common/tween_step.h"
 #include "kinds/audio/mixing.h"
 #include "kinds/shapes.h"
-#include "world/changes.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
