@@ -8,6 +8,7 @@
 // scene's first state the parents are still busy with their children, so the whole step waits for the end of the frame.
 #include "common/callable.h"
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
@@ -32,8 +33,6 @@ namespace {
 
 using enum SCCarryAction::Change;
 using enum SCCarryAction::Problem;
-
-Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
 
 // ---- What is carried ----
 

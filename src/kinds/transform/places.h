@@ -3,7 +3,6 @@
 
 #include "common/nodes.h"
 #include "common/setting_reader.h"
-#include "common/spaces.h"
 #include "sc_machine_base.h"
 
 // Kinds are written in the engine's types throughout.
