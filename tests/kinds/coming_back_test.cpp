@@ -533,6 +533,32 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("", "out"));
 }
 
+TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
+	const auto grows = [](const char *p_name, Node *p_level, const Ref<Resource> &p_waits) {
+		put(p_name, p_level, Vector2(),
+				design(Array::make(state("Green", Array::make(p_waits),
+										   Array::make(transition("ripe", "Ripe"), transition("FINISHED", "Ripe"))),
+						state("Ripe", Array()))));
+	};
+	Node *top = level();
+	grows("Wheat", top, make("SCWaitAction", {{"seconds", 2.0}}));
+	grows("Corn", top, make("SCSendEventAction", {{"event_name", "ripe"}, {"delay", 2.0}}));
+	grows("Hops", top,
+			make("SCCheckAction",
+					{{"run_mode", 1}, {"true_event", "ripe"},
+							{"condition", make("SCTimeoutCondition", {{"seconds", 2.0}})}}));
+	enter(top);
+	run(1);
+	const auto expect_all = [&](const char *as, const char *how) {
+		for (const char *name : {"Wheat", "Corn", "Hops"}) {
+			EXPECT_EQ(state_of(name), as) << name << " " << how;
+		}
+	};
+	expect_each_time([&](const char *how) { expect_all("Green", how); });
+	run(1);
+	expect_all("Ripe", "in time");
+}
+
 TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
 	Node *top = level();
 	does<Node2D>("Cart", top, Array::make(make("SCTranslateAction")));
