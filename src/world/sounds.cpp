@@ -4,6 +4,7 @@
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
@@ -63,7 +64,7 @@ Node *self_or_machine(SCMachineBase *machine) {
 
 Node *picked_sound_player(SCMachineBase *machine, const NodePath &path) {
 	if (path.is_empty()) {
-		return first_sound_player(self_or_machine(machine));
+		return found_once<&first_sound_player>(self_or_machine(machine));
 	}
 	Node *picked = machine_node_at(machine, path);
 	return is_sound_player(picked) ? picked : nullptr;

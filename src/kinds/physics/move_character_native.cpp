@@ -4,6 +4,7 @@
 // speed towards that, shapes gravity to the arc of a jump, and lets the machine move the body. Speeds along the up
 // direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
 // the body as metadata.
+#include "common/own_memory.h"
 #include "kinds/physics/move_character.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -18,6 +19,7 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -205,6 +207,11 @@ void leave_note(Object *body, const StringName &key, double value, double when_a
 	}
 }
 
+struct Arrival {
+	bool arrived = false;
+	static void each(auto &&field) { field(SC_NAME("arrived"), &Arrival::arrived); }
+};
+
 template <typename Body>
 void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	constexpr bool IS_FLAT = std::is_same_v<Body, CharacterBody2D>;
@@ -233,18 +240,14 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	const StringName arrived_event = course.is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
 	machine->move_character(body, falls, shaped_gravity(action, body, gravity, at_the_top), delta,
 			falls ? (double)SC_SETTING(action, fastest_fall) : 0.0);
-	if (course.is_there) {
-		Dictionary memory = machine->slot(index);
-		if (!(bool)memory.get(SC_NAME("arrived"), false)) {
-			memory[SC_NAME("arrived")] = true;
-			machine->send_event(arrived_event);
-		}
+	if (course.is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
+		machine->send_event(arrived_event);
 	}
 }
 
 struct MoveCharacter final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("arrived")] = false;
+		machine->memory<Arrival>(index).arrived = false;
 		machine->finish(index);
 	}
 
