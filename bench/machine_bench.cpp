@@ -70,7 +70,7 @@ struct World {
 	}
 };
 
-Array two_states(const Ref<Counting> &p_action) {
+Array two_states(const Ref<Resource> &p_action) {
 	return Array::make(state("Closed", Array::make(p_action), Array::make(way("open", "Open"))),
 			state("Open", Array::make(p_action), Array::make(way("open", "Closed"))));
 }
@@ -111,11 +111,10 @@ BENCH("A step with one action") {
 			});
 }
 
-BENCH("An event that leads to another state") {
+/// Both states have the action.
+static void go_to_and_fro(const Ref<Resource> &p_action) {
 	World world;
-	Ref<Counting> action;
-	action.instantiate();
-	SCMachineBase *machine = world.add(two_states(action));
+	SCMachineBase *machine = world.add(two_states(p_action));
 	const StringName open = "open";
 	Plain plain;
 	Plain *each = &plain;
@@ -133,6 +132,16 @@ BENCH("An event that leads to another state") {
 				each->hear(1);
 				bench::keep(each);
 			});
+}
+
+BENCH("An event that leads to another state") {
+	Ref<Counting> action;
+	action.instantiate();
+	go_to_and_fro(action);
+}
+
+BENCH("An event that leads to another state with a chase") {
+	go_to_and_fro(make("SCChaseAction", {{"target_variable", "target"}, {"finish_on_arrival", true}}));
 }
 
 BENCH("An event that nobody takes") {

@@ -1,11 +1,10 @@
 // The shapes that many kinds share; see the header.
 #include "kinds/shapes.h"
 
+#include "common/ids.h"
 #include "common/own_memory.h"
 
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/scene_tree_timer.hpp>
 
 #include <optional>
 #include <utility>
@@ -157,7 +156,7 @@ bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *
 	if (!machine->still_here()) {
 		return false;
 	}
-	const Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(id));
+	const Node *alive = node_of(id);
 	return alive && alive->is_inside_tree();
 }
 
@@ -198,13 +197,6 @@ bool is_new_problem(SCMachineBase *machine, int index, int problem) {
 	return true;
 }
 
-void keep_exact_number(Dictionary memory, double exact, const Variant &shown) {
-	memory[SC_NAME("exact")] = exact;
-	memory[SC_NAME("wrote")] = shown;
-}
-
-double exact_number(const Dictionary &memory, const Variant &held) {
-	const Variant wrote = memory.get(SC_NAME("wrote"), Variant());
-	const bool is_ours = wrote.get_type() == held.get_type() && wrote == held;
-	return as_number(is_ours ? memory.get(SC_NAME("exact"), held) : held);
+double SCExactNumber::behind(const Variant &held) const {
+	return wrote.get_type() == held.get_type() && wrote == held ? exact : as_number(held);
 }

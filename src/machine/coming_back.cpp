@@ -7,6 +7,7 @@
 // what its first state does outside of the scene: nobody else would end the music of the cave in the village.
 #include "common/kept_memory.h"
 #include "common/names.h"
+#include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "world/passing.h"
@@ -65,6 +66,28 @@ static char likely_letter(const SCRun *p_run, uint32_t p_index) {
 	return !goes_on && facts.action && facts.action->finishes_as_it_starts() ? OVER : BEGUN;
 }
 
+/// Crops that grow for a day aren't to begin anew with each visit.
+static Dictionary waits_of(const SCRun *p_run) {
+	Dictionary left;
+	for (const SCRun::Timer &timer : p_run->timers) {
+		if (!p_run->actions[timer.index].finished) {
+			const double gone = timer.tween.is_valid() ? timer.tween->get_total_elapsed_time() : 0;
+			left[(int64_t)timer.index] = std::max(timer.seconds - gone, 0.0);
+		}
+	}
+	return left;
+}
+
+static void go_on_waiting(SCRun *p_run, const Dictionary &p_left, double p_time) {
+	p_run->enter_time -= p_time;
+	p_run->is_timed = p_time > 0;
+	for (const Variant &index : p_left.keys()) {
+		if (index.get_type() == Variant::INT && p_run->has_action(index)) {
+			p_run->actions[(size_t)(int64_t)index].most_to_wait = finite_or_zero(p_left[index]);
+		}
+	}
+}
+
 /// p_done_outside: the states whose part outside of the scene has been done just now.
 static void take_up(SCRun *p_run, const Dictionary &p_actions, const Array &p_done_outside) {
 	const String letters = p_actions.get(p_run->state->state_name, String());
@@ -90,7 +113,7 @@ bool SCMachineBase::begins_again(int p_index) const {
 }
 
 Dictionary SCMachineBase::_core_doing() {
-	Dictionary doing, came_from, actions;
+	Dictionary doing, came_from, actions, waits, times;
 	Array innermost;
 	uint64_t last_outside = 0;
 	for (SCRun *run : live_runs()) {
@@ -104,6 +127,12 @@ Dictionary SCMachineBase::_core_doing() {
 		}
 		if (!run->actions.empty()) {
 			actions[name] = letters_of(run);
+		}
+		if (const Dictionary left = waits_of(run); !left.is_empty()) {
+			waits[name] = left;
+		}
+		if (run->is_timed) {
+			times[name] = machine_time() - run->enter_time;
 		}
 		const std::vector<SCActionFacts> &facts = run->list->actions;
 		if (std::any_of(
@@ -121,6 +150,12 @@ Dictionary SCMachineBase::_core_doing() {
 	if (!came_from.is_empty()) {
 		doing["came_from"] = came_from;
 	}
+	if (!waits.is_empty()) {
+		doing["waits"] = waits;
+	}
+	if (!times.is_empty()) {
+		doing["times"] = times;
+	}
 	if (const Dictionary kept = kept_memories_to_save(this); !kept.is_empty()) {
 		doing["kept"] = kept;
 	}
@@ -132,7 +167,12 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	const Array done_outside = std::exchange(waits_for_record, false) ? active_states() : Array();
 	const Dictionary actions = p_doing.get("actions", Dictionary());
 	keep_memories(this, p_doing.get("kept", Dictionary()));
-	resume_in(p_leaves, [&](SCRun *run) { take_up(run, actions, done_outside); });
+	const Dictionary waits = p_doing.get("waits", Dictionary()), times = p_doing.get("times", Dictionary());
+	resume_in(p_leaves, [&](SCRun *run) {
+		const StringName &name = run->state->state_name;
+		take_up(run, actions, done_outside);
+		go_on_waiting(run, waits.get(name, Dictionary()), finite_or_zero(times.get(name, 0.0)));
+	});
 	const Dictionary came_from = p_doing.get("came_from", Dictionary());
 	for (SCRun *run : live_runs()) {
 		run->previous = find_state(came_from.get(run->state->state_name, StringName()));

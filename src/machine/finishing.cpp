@@ -15,6 +15,8 @@
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 using namespace godot;
 
@@ -129,6 +131,7 @@ void SCMachineBase::finish_after(int p_index, double p_seconds, const Callable &
 	if (!run || !run->has_action(p_index)) {
 		return;
 	}
+	p_seconds = std::min(p_seconds, std::exchange(run->actions[(size_t)p_index].most_to_wait, INFINITY));
 	if (p_seconds > 0.0) {
 		schedule_finish_timer(run, (uint32_t)p_index, p_seconds, p_then, p_real_time);
 		return;

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/tween.hpp>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -137,6 +138,8 @@ struct SCRun {
 		bool was_over = false;
 		/// It had begun before that.
 		bool begins_again = false;
+		/// So many seconds of what it waits for were left then.
+		double most_to_wait = INFINITY;
 
 		/// Lets the struct and the Dictionary hold the same, if there are both.
 		void settle_memory() {
@@ -185,6 +188,8 @@ struct SCRun {
 	/// When it was made, among those of all machines.
 	uint64_t place_in_time = 0;
 	double enter_time = 0.0;
+	/// Somebody asks how long it has lasted.
+	bool is_timed = false;
 	/// For the loop guard: how many entries led here, and in which frame.
 	int entries_on_way = 0;
 	uint64_t entered_in_frame = 0;

@@ -66,6 +66,7 @@ void SCRun::reset() {
 	alive = true;
 	inner_finished = false;
 	finish_told = false;
+	is_timed = false;
 	children.clear();
 	for (Action &action : actions) {
 		action.memory.clear();
@@ -80,6 +81,7 @@ void SCRun::reset() {
 		action.goes_on = false;
 		action.was_over = false;
 		action.begins_again = false;
+		action.most_to_wait = INFINITY;
 	}
 	timers.clear();
 	tweens.clear();
@@ -551,8 +553,12 @@ StringName SCMachineBase::last_event() {
 }
 
 double SCMachineBase::state_time() {
-	const SCRun *run = asked_run();
-	return run ? machine_time() - run->enter_time : 0.0;
+	SCRun *run = asked_run();
+	if (!run) {
+		return 0.0;
+	}
+	run->is_timed = true;
+	return machine_time() - run->enter_time;
 }
 
 bool SCMachineBase::sub_state_finished() {

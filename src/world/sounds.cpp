@@ -1,22 +1,27 @@
 // Sounds and who plays them; see the header.
 #include "world/sounds.h"
 
+#include "common/by_object.h"
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/tween_step.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
-#include "world/changes.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -64,7 +69,7 @@ Node *self_or_machine(SCMachineBase *machine) {
 
 Node *picked_sound_player(SCMachineBase *machine, const NodePath &path) {
 	if (path.is_empty()) {
-		return first_sound_player(self_or_machine(machine));
+		return found_once<&first_sound_player>(self_or_machine(machine));
 	}
 	Node *picked = machine_node_at(machine, path);
 	return is_sound_player(picked) ? picked : nullptr;
@@ -172,19 +177,86 @@ void stop_player(Node *player) {
 	}
 }
 
-// ---- Fading out ----
+// ---- Getting louder and quieter ----
+
+void stop_change(Node *player, const StringName &key, const Ref<Tween> &in_place) {
+	// A copy of a player has its metadata and with it the tween, which says here whom it changes. One that somebody put there by
+	// hand names nobody.
+	const StringName &changed = SC_NAME("tallowmere_changes");
+	const Variant id = player->get_instance_id();
+	const Ref<Tween> earlier =
+			player->has_meta(key) ? Object::cast_to<Tween>(live_object(player->get_meta(key))) : nullptr;
+	player->remove_meta(key);
+	if (in_place.is_valid()) {
+		in_place->set_meta(changed, id);
+		player->set_meta(key, in_place);
+	}
+	if (earlier.is_valid() && earlier->get_meta(changed, id) == id) {
+		earlier->kill();
+	}
+}
 
 const StringName &fade_key() { return SC_NAME("tallowmere_fade"); }
 const StringName &fade_from_key() { return SC_NAME("tallowmere_fade_from"); }
 
-void end_fade(Node *player) {
+/// What makes each player quieter that fades out.
+static SCByObject<uint64_t> &fading() {
+	static auto *const all = new SCByObject<uint64_t>;
+	return *all;
+}
+
+namespace {
+
+class Quieter final : public SCTweenStep {
+	void step(Object *player, const Variant &loudness) const override {
+		if (const uint64_t *change = fading().find(player->get_instance_id())) {
+			remake(*change, becomes(loudness));
+		}
+	}
+
+public:
+	explicit Quieter(const Node *player) : SCTweenStep(player, "Stop Sound: fade") {}
+};
+
+class FadedOut final : public SCCallable {
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *player = static_cast<Node *>(owner);
+		end_fade_out(player);
+		stop_player(player);
+	}
+
+public:
+	explicit FadedOut(const Node *player) : SCCallable(player, "Stop Sound: faded") {}
+};
+
+} // namespace
+
+void fade_out(Node *player, double seconds) {
+	const Variant loudness = player->get(SC_NAME("volume_db"));
+	fading().of(player->get_instance_id()) = put_on(player, SC_NAME("volume_db"), becomes(loudness), SHADES);
+	const Ref<Tween> tween = player->create_tween();
+	tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
+	tween->tween_method(Callable(memnew(Quieter(player))), loudness, SILENCE_DB, seconds);
+	tween->tween_callback(Callable(memnew(FadedOut(player))));
+	stop_change(player, fade_key(), tween);
+	player->set_meta(fade_from_key(), loudness);
+}
+
+void end_fade_out(Node *player) {
 	if (!player || !player->has_meta(fade_key())) {
 		return;
 	}
 	stop_change(player, fade_key());
-	if (player->has_meta(fade_from_key())) {
-		player->set(SC_NAME("volume_db"), (double)player->get_meta(fade_from_key()));
-		player->remove_meta(fade_from_key());
+	const Variant before = player->has_meta(fade_from_key()) ? player->get_meta(fade_from_key()) : Variant();
+	player->remove_meta(fade_from_key());
+	if (const uint64_t *found = fading().find(player->get_instance_id())) {
+		// As loud as Set Volume wants it by now.
+		const uint64_t change = *found;
+		fading().forget(player->get_instance_id());
+		take_off(change);
+	} else if (before.get_type() != Variant::NIL) {
+		// A copy has the marks of a fade, but nothing fades it.
+		player->set(SC_NAME("volume_db"), (double)before);
 	}
 }
 
@@ -197,7 +269,7 @@ double wobbled_pitch(double middle, double wobble) {
 }
 
 void play_sound_on(Node *player, Dictionary record) {
-	end_fade(player);
+	end_fade_out(player);
 	forget_waiting_hold(player);
 	record[SC_NAME("player")] = player;
 	player->call(SC_NAME("play"));
@@ -266,7 +338,7 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	if (!path.is_empty()) {
 		Node *picked = machine_node_at(machine, path);
 		if (is_sound_player(picked) && picked->is_inside_tree()) {
-			end_fade(picked);
+			end_fade_out(picked);
 			picked->set(SC_NAME("stream"), sound.stream);
 			picked->set(SC_NAME("volume_db"), sound.volume_db);
 			if (sound.pitch > 0) {

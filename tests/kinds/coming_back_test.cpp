@@ -172,6 +172,23 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	});
 }
 
+TEST_F(ComingBackTest, SoundsAreAsLoudAsTheyWereToBeWhenTheirSceneWasLeft) {
+	Node *top = level();
+	does<AudioStreamPlayer2D>("Wind", top, Array::make(make("SCStopSoundAction", {{"fade_seconds", 1.0}})))
+			->set_volume_db(-6);
+	does<AudioStreamPlayer2D>("Mill", top,
+			Array::make(make("SCSetVolumeAction", {{"what", 0}, {"volume_db", -20.0}, {"over_seconds", 1.0}})));
+	enter(top);
+	go();
+	run(0.4);
+	EXPECT_LT((double)in_scene("Wind")->get("volume_db"), -12);
+	EXPECT_GT((double)in_scene("Mill")->get("volume_db"), -15);
+	expect_each_time([&](const char *how) {
+		EXPECT_NEAR((double)in_scene("Wind")->get("volume_db"), -6, 0.01) << how;
+		EXPECT_NEAR((double)in_scene("Mill")->get("volume_db"), -20, 0.01) << how;
+	});
+}
+
 TEST_F(ComingBackTest, WhatWasDoneOnceIsntDoneAgain) {
 	const Ref<AudioStream> creak = sound("res://creak.wav", 0.5), fanfare = sound("res://fanfare.wav", 0.5);
 	const Ref<Resource> gives =
@@ -276,6 +293,23 @@ TEST_F(ComingBackTest, AFirstStateSavesWhatIsKnownInTheEnd) {
 	EXPECT_TRUE(saved().contains("\"secrets\": \"i:7\""));
 	EXPECT_EQ(held("Guide", "secrets"), Variant(7));
 	EXPECT_EQ(state_of("Guide"), "Guiding");
+}
+
+TEST_F(ComingBackTest, AFirstStateLoadsOnlyForANewGame) {
+	Node *top = level();
+	put("Rock", top);
+	put("Guide", top, Vector2(),
+			design(Array::make(
+					state("Loading", Array::make(make(SAVING, doing(LOAD_THE_SCENE)))), state("Guiding", Array()))));
+	enter(top);
+	save();
+	in_scene("Rock")->set("position", Vector2(9, 0));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Rock"), Vector2(9, 0));
+	change(TITLE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Rock"), Vector2());
 }
 
 TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
@@ -538,6 +572,41 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("stop", "out"));
 	in_scene("Mill")->call("stop");
 	expect_each_time(expect("", "out"));
+}
+
+TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
+	const auto grows = [](const char *p_name, Node *p_level, const Ref<Resource> &p_waits) {
+		put(p_name, p_level, Vector2(),
+				design(Array::make(state("Green", Array::make(p_waits),
+										   Array::make(transition("ripe", "Ripe"), transition("FINISHED", "Ripe"))),
+						state("Ripe", Array()))));
+	};
+	Node *top = level();
+	grows("Wheat", top, make("SCWaitAction", {{"seconds", 2.0}}));
+	grows("Corn", top, make("SCSendEventAction", {{"event_name", "ripe"}, {"delay", 2.0}}));
+	grows("Hops", top,
+			make("SCCheckAction",
+					{{"run_mode", 1}, {"true_event", "ripe"},
+							{"condition", make("SCTimeoutCondition", {{"seconds", 2.0}})}}));
+	put("Nest", top, Vector2(),
+			design(Array::make(state("Breeding",
+					Array::make(make("SCInstantiateAction",
+							{{"scene", files[0]}, {"parent_path", NodePath("..")}, {"every_seconds", 2.0}}))))));
+	enter(top);
+	run(1);
+	const auto expect_all = [&](const char *as, const char *how) {
+		for (const char *name : {"Wheat", "Corn", "Hops"}) {
+			EXPECT_EQ(state_of(name), as) << name << " " << how;
+		}
+	};
+	const auto wolves = [&] { return in_scene("Nest")->get_child_count() - 1; };
+	expect_each_time([&](const char *how) {
+		expect_all("Green", how);
+		EXPECT_EQ(wolves(), 1) << how;
+	});
+	run(1);
+	expect_all("Ripe", "in time");
+	EXPECT_EQ(wolves(), 2);
 }
 
 TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {

@@ -132,6 +132,7 @@ func _tell_progress(share: float) -> void:
 
 
 func _swap(next: Node) -> void:
+	var from := _tree.current_scene.scene_file_path if _tree.current_scene else ""
 	if _is_restart:
 		CarryOver.arrive_again()
 	else:
@@ -143,7 +144,7 @@ func _swap(next: Node) -> void:
 		SCPauseGameAction.resume(_tree)
 	if _then.is_valid():
 		_then.call()
-	SceneSave.begin_arrival(next)
+	SceneSave.begin_arrival(next, from)
 	var has_arrived := _arrive(next)
 	_next = next
 	await _tree.scene_changed

@@ -26,6 +26,8 @@ static var _left_behind := {}
 static var leaving := []
 # The scene that comes, until all is in it as it was left.
 static var _coming: Node
+# Whether that is the one that was left just now: after a game over, what was saved counts.
+static var _begins_again := false
 # File -> what saves the scene that comes, or what a machine of it knows, once all is as it was left.
 static var _saved_early := {}
 
@@ -50,6 +52,11 @@ static func save_when_it_is_back(machine: Node, action: Resource, path: String) 
 
 static func is_putting_back() -> bool:
 	return SceneReturn.is_under_way
+
+
+# A first state saves each time that somebody comes back. What it loads or deletes, it does as a game or the scene begins.
+static func comes_back_from_elsewhere(machine: Node) -> bool:
+	return machine._core_waits_for_record() and not _begins_again
 
 
 static func _write(scene: Node, asking: Variant, path: String) -> bool:
@@ -97,8 +104,9 @@ static func leave(scene: Node) -> void:
 
 
 # The scene is about to come into the tree. Machines that go on in it wait until `end_arrival` puts back what it was like.
-static func begin_arrival(scene: Node) -> void:
+static func begin_arrival(scene: Node, from: String) -> void:
 	_coming = scene
+	_begins_again = scene.scene_file_path == from
 	_saved_early.clear()
 	var record := _record_left_by(scene)
 	if record:

@@ -4,6 +4,7 @@
 // that the two add up. A body that only one of them drives would keep a sideways speed for good, and spiral outwards. So
 // each drive is noted on the body: when there was exactly one in the last frame, and nobody else has changed the speed
 // since, what lies across the direction is left over and goes.
+#include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/ai/circling.h"
 #include "kinds/shapes.h"
@@ -12,6 +13,9 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <optional>
+#include <utility>
 
 namespace {
 
@@ -81,18 +85,26 @@ Variant stay_beside(SCMachineBase *machine, Object *action, int index, double de
 
 // ---- Keep Distance ----
 
+struct Standoff {
+	bool settled = false;
+	/// So much further off than the settings say.
+	double further = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("settled"), &Standoff::settled);
+		field(SC_NAME("further"), &Standoff::further);
+	}
+};
+
 struct KeepDistance final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("settled")] = false;
-		memory[SC_NAME("further")] = UtilityFunctions::randf() * (double)SC_SETTING(action, spread);
+		machine->memory<Standoff>(index) = {false, UtilityFunctions::randf() * (double)SC_SETTING(action, spread)};
 		machine->finish(index);
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		constexpr double STANDING = 1e-5;
-		Dictionary memory = machine->slot(index);
-		const double further = memory.get(SC_NAME("further"), 0.0);
+		const double further = machine->memory<Standoff>(index).further;
 		const double nearest = (double)SC_SETTING(action, no_closer_than) + further;
 		const double furthest = (double)SC_SETTING(action, no_further_than) + further;
 		const StringName event = SC_SETTING(action, settled_event);
@@ -106,9 +118,8 @@ struct KeepDistance final : SCNativeAction {
 		if (target.get_type() == Variant::NIL) {
 			return;
 		}
-		const bool was_settled = memory.get(SC_NAME("settled"), false);
 		const bool is_settled = std::abs(speed) < STANDING;
-		memory[SC_NAME("settled")] = is_settled;
+		const bool was_settled = std::exchange(machine->memory<Standoff>(index).settled, is_settled);
 		if (is_settled && !was_settled) {
 			machine->send_event(event, target);
 		}
@@ -121,21 +132,32 @@ struct KeepDistance final : SCNativeAction {
 Vector2 sideways(const Vector2 &ahead) { return Vector2(ahead.y, -ahead.x); }
 Vector3 sideways(const Vector3 &ahead) { return Vector3(ahead.z, 0, -ahead.x); }
 
+struct Circle {
+	/// 1 for clockwise, -1 for the other way round.
+	double sign = 1;
+	/// Until it turns round.
+	std::optional<double> left;
+
+	static void each(auto &&field) {
+		field(SC_NAME("sign"), &Circle::sign);
+		field(SC_NAME("left"), &Circle::left);
+	}
+};
+
 struct StrafeAround final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const int64_t way = SC_SETTING(action, way);
 		const bool clockwise = way == SCStrafeAroundAction::CLOCKWISE ||
 				(way != SCStrafeAroundAction::ANTICLOCKWISE && UtilityFunctions::randf() < 0.5);
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("sign")] = clockwise ? 1.0 : -1.0;
-		memory[SC_NAME("left")] = next_period(action, SC_SETTING(action, change_direction_every));
+		machine->memory<Circle>(index) = {
+				clockwise ? 1.0 : -1.0, next_period(action, SC_SETTING(action, change_direction_every))};
 		machine->finish(index);
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		stay_beside(machine, action, index, delta, [&](auto *body, const Variant &place, const SCStride &stride) {
 			const auto ahead = direction_of(way_to(body, place));
-			const float sign = (float)sign_now(machine->slot(index), action, delta);
+			const float sign = (float)sign_now(machine->memory<Circle>(index), action, delta);
 			drive_along(body, sideways(ahead) * sign, stride.speed, stride.falls);
 			if (const double radius = SC_SETTING(action, radius); radius > 0) {
 				// From one unit off on it comes back at full speed.
@@ -151,16 +173,14 @@ private:
 	}
 
 	/// Which way round it goes in this tick; it turns round when its time is up.
-	static double sign_now(Dictionary memory, Object *action, double delta) {
-		const double sign = memory.get(SC_NAME("sign"), 1.0);
+	static double sign_now(Circle &circle, Object *action, double delta) {
 		const double period = SC_SETTING(action, change_direction_every);
 		if (period <= 0) {
-			return sign;
+			return circle.sign;
 		}
-		const double left = (double)memory.get(SC_NAME("left"), period) - delta;
-		memory[SC_NAME("left")] = left > 0 ? left : next_period(action, period);
-		memory[SC_NAME("sign")] = left > 0 ? sign : -sign;
-		return left > 0 ? sign : -sign;
+		const double left = circle.left.value_or(period) - delta;
+		circle.left = left > 0 ? left : next_period(action, period);
+		return circle.sign = left > 0 ? circle.sign : -circle.sign;
 	}
 };
 

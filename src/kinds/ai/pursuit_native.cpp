@@ -7,6 +7,7 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
+#include "world/body_notes.h"
 #include "world/facing.h"
 #include "world/senses.h"
 
@@ -134,6 +135,29 @@ private:
 
 // ---- Search Last Known ----
 
+struct Search {
+	/// Nil when nothing is remembered.
+	Variant place;
+	bool there = false;
+	double waited = 0;
+	/// Where it stood when it last got on, and for how long it hasn't since.
+	Variant anchor;
+	double stuck_for = 0;
+	/// How it looked as it arrived.
+	double facing = 0;
+	bool left = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("place"), &Search::place);
+		field(SC_NAME("there"), &Search::there);
+		field(SC_NAME("waited"), &Search::waited);
+		field(SC_NAME("anchor"), &Search::anchor);
+		field(SC_NAME("stuck_for"), &Search::stuck_for);
+		field(SC_NAME("facing"), &Search::facing);
+		field(SC_NAME("left"), &Search::left);
+	}
+};
+
 struct SearchLastKnown final : SCNativeAction {
 	using enum SCSearchLastKnownAction::Problem;
 
@@ -145,12 +169,10 @@ struct SearchLastKnown final : SCNativeAction {
 			place = senses->get(SC_NAME("last_known_position"));
 			place = place.get_type() == Variant::NIL ? senses->get(SC_NAME("last_lost_position")) : place;
 		}
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("place")] = place;
-		memory[SC_NAME("waited")] = 0.0;
-		memory[SC_NAME("there")] = false;
-		memory[SC_NAME("anchor")] = body ? node_position(body) : Variant();
-		memory[SC_NAME("stuck_for")] = 0.0;
+		Search &search = machine->memory<Search>(index);
+		search = Search();
+		search.place = place;
+		search.anchor = body ? node_position(body) : Variant();
 		if (!senses) {
 			action->call(SC_NAME("_warn_search"), machine, index, (int)NO_SENSES);
 		} else if (place.get_type() == Variant::NIL && is_new_problem(machine, index, NOTHING_REMEMBERED)) {
@@ -160,24 +182,22 @@ struct SearchLastKnown final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *body = steered_body(machine, action);
-		Dictionary memory = machine->slot(index);
-		const Variant place = memory.get(SC_NAME("place"), Variant());
-		if (!body || place.get_type() == Variant::NIL) {
+		Search &search = machine->memory<Search>(index);
+		if (!body || search.place.get_type() == Variant::NIL) {
 			send_and_finish(machine, index, SC_SETTING(action, gave_up_event));
 			return;
 		}
 		const SCStride stride = stride_of(machine, action, body, delta);
-		if (!(bool)memory.get(SC_NAME("there"), false)) {
-			travel(machine, action, body, memory, stride);
+		if (!search.there) {
+			travel(machine, action, body, search, stride);
 			return;
 		}
 		const double looks_for = SC_SETTING(action, look_around_for);
 		const StringName event = SC_SETTING(action, gave_up_event);
-		const double waited = (double)memory.get(SC_NAME("waited"), 0.0) + delta;
-		memory[SC_NAME("waited")] = waited;
+		const double waited = search.waited += delta;
 		halt_body(machine, body, stride);
 		if (stride.turns) {
-			look_around(body, memory, stride.falls, std::sin(FULL_TURN * waited / std::max(looks_for, 0.01)));
+			look_around(body, search, stride.falls, std::sin(FULL_TURN * waited / std::max(looks_for, 0.01)));
 		}
 		if (waited >= looks_for) {
 			send_and_finish(machine, index, event);
@@ -185,35 +205,33 @@ struct SearchLastKnown final : SCNativeAction {
 	}
 
 private:
-	static void travel(SCMachineBase *machine, Object *action, Node *body, Dictionary memory, const SCStride &stride) {
+	static void travel(SCMachineBase *machine, Object *action, Node *body, Search &search, const SCStride &stride) {
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const StringName event = SC_SETTING(action, arrived_event);
-		bool is_there = steer_toward(machine, body, memory[SC_NAME("place")], arrive_within, stride);
-		if (!is_there && is_stuck(body, memory, arrive_within, stride)) {
+		bool is_there = steer_toward(machine, body, search.place, arrive_within, stride);
+		if (!is_there && is_stuck(body, search, arrive_within, stride)) {
 			halt_body(machine, body, stride);
 			is_there = true;
 		}
 		if (is_there) {
-			memory[SC_NAME("there")] = true;
-			memory[SC_NAME("facing")] = angle_of(body);
-			memory[SC_NAME("left")] = faces_left(body);
+			search.there = true;
+			search.facing = angle_of(body);
+			search.left = faces_left(body);
 			machine->send_event(event);
 		}
 	}
 
 	/// Somebody stands on the spot, or something is in the way: for a second, it has hardly moved.
-	static bool is_stuck(const Node *body, Dictionary memory, double arrive_within, const SCStride &stride) {
+	static bool is_stuck(const Node *body, Search &search, double arrive_within, const SCStride &stride) {
 		constexpr double LONGEST = 1.0;
-		const Variant anchor = memory.get(SC_NAME("anchor"), Variant());
 		const double hardly = std::max(0.25 * stride.speed, 0.1 * arrive_within);
-		if (anchor.get_type() == Variant::NIL || ai_distance(body, anchor, stride.falls) > hardly) {
-			memory[SC_NAME("anchor")] = node_position(body);
-			memory[SC_NAME("stuck_for")] = 0.0;
+		if (search.anchor.get_type() == Variant::NIL || ai_distance(body, search.anchor, stride.falls) > hardly) {
+			search.anchor = node_position(body);
+			search.stuck_for = 0;
 			return false;
 		}
-		const double stuck_for = (double)memory.get(SC_NAME("stuck_for"), 0.0) + stride.delta;
-		memory[SC_NAME("stuck_for")] = stuck_for;
-		return stuck_for >= LONGEST;
+		search.stuck_for += stride.delta;
+		return search.stuck_for >= LONGEST;
 	}
 
 	static double angle_of(const Node *body) {
@@ -225,13 +243,13 @@ private:
 	}
 
 	/// sway: from 0 to 1, to -1 and back again. A body seen from the side only turns round for the second half.
-	static void look_around(Node *body, const Dictionary &memory, bool falls, double sway) {
+	static void look_around(Node *body, const Search &search, bool falls, double sway) {
 		constexpr double WIDEST = FULL_TURN / 6;
-		if (Object::cast_to<CharacterBody2D>(body) && (falls || body->has_meta(SC_NAME("tallowmere_side_on")))) {
-			set_faces_left(body, (sway < 0) != (bool)memory.get(SC_NAME("left"), false));
+		if (Object::cast_to<CharacterBody2D>(body) && (falls || is_seen_from_the_side(body))) {
+			set_faces_left(body, (sway < 0) != search.left);
 			return;
 		}
-		const double angle = (double)memory.get(SC_NAME("facing"), 0.0) + sway * WIDEST;
+		const double angle = search.facing + sway * WIDEST;
 		if (Node2D *flat = Object::cast_to<Node2D>(body)) {
 			flat->set_rotation(rotation_to_face_2d(flat, angle, SCFront::X_AXIS));
 		} else if (Node3D *deep = Object::cast_to<Node3D>(body)) {

@@ -1,5 +1,6 @@
 // What Wander and Patrol do while a machine runs. Each stands for a while, walks to the next place, and stands again; for a
 // body that falls and has no agent, the edge of its floor counts as that place.
+#include "common/own_memory.h"
 #include "kinds/ai/rounds.h"
 #include "kinds/ai/strolls.h"
 #include "kinds/shapes.h"
@@ -9,6 +10,8 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <optional>
 
 namespace {
 
@@ -20,20 +23,38 @@ SCStride careful_stride_of(SCMachineBase *machine, Object *action, Node *body, d
 
 // ---- Wander ----
 
+struct Stroll {
+	/// Nil without a home.
+	Variant home;
+	/// Where it walks to; nil while it stands.
+	Variant place;
+	double waited = 0;
+	std::optional<double> pause;
+	/// The fast lane can't do it, or hasn't been asked yet.
+	bool stays_here = true;
+
+	static void each(auto &&field) {
+		field(SC_NAME("home"), &Stroll::home);
+		field(SC_NAME("place"), &Stroll::place);
+		field(SC_NAME("waited"), &Stroll::waited);
+		field(SC_NAME("pause"), &Stroll::pause);
+		field(SC_NAME("stays_here"), &Stroll::stays_here);
+	}
+};
+
 struct Wander final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *body = steered_body(machine, action);
 		const NodePath home_path = SC_SETTING(action, home_path);
 		Node *home = home_path.is_empty() ? body : picked_node(machine, StringName(), home_path);
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("home")] = home ? node_position(home) : Variant();
-		memory[SC_NAME("place")] = Variant();
-		memory[SC_NAME("waited")] = 0.0;
-		memory[SC_NAME("stays_here")] = false;
+		Stroll &stroll = machine->memory<Stroll>(index);
+		stroll = Stroll();
+		stroll.home = home ? node_position(home) : Variant();
+		stroll.stays_here = false;
 		if (!home) {
 			action->call(SC_NAME("_warn_no_home"), machine);
 		} else if (body) {
-			goes_to_lane(machine, action, index, body, memory);
+			goes_to_lane(machine, action, index, body, stroll);
 		}
 	}
 
@@ -43,40 +64,37 @@ struct Wander final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		Dictionary memory = machine->slot(index);
-		if (goes_to_lane(machine, action, index, body, memory)) {
+		Stroll &stroll = machine->memory<Stroll>(index);
+		if (goes_to_lane(machine, action, index, body, stroll)) {
 			return;
 		}
 		const SCStride stride = careful_stride_of(machine, action, body, delta);
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const double pause_for = SC_SETTING(action, pause_for);
 		const double extra = SC_SETTING(action, random_extra_pause);
-		const Variant place = memory.get(SC_NAME("place"), Variant());
-		if (place.get_type() == Variant::NIL) {
-			const double waited = (double)memory.get(SC_NAME("waited"), 0.0) + delta;
-			memory[SC_NAME("waited")] = waited;
-			if (waited < (double)memory.get(SC_NAME("pause"), pause_for)) {
+		if (stroll.place.get_type() == Variant::NIL) {
+			stroll.waited += delta;
+			if (stroll.waited < stroll.pause.value_or(pause_for)) {
 				halt_body(machine, body, stride);
 			} else {
-				memory[SC_NAME("place")] = next_place(action, body, memory, arrive_within, stride.falls);
+				stroll.place = next_place(action, body, stroll.home, arrive_within, stride.falls);
 			}
-		} else if (steer_toward(machine, body, place, arrive_within, stride)) {
-			memory[SC_NAME("place")] = Variant();
-			memory[SC_NAME("waited")] = 0.0;
-			memory[SC_NAME("pause")] = UtilityFunctions::randf() * extra + pause_for;
+		} else if (steer_toward(machine, body, stroll.place, arrive_within, stride)) {
+			stroll.place = Variant();
+			stroll.waited = 0;
+			stroll.pause = UtilityFunctions::randf() * extra + pause_for;
 		}
 	}
 
 private:
 	/// Lets the fast lane wander about in place of the action, if that can. Whether there is a mesh to keep to is known once
 	/// the engine has built its map; until then, and from then on without the lane, the action works by itself.
-	static bool goes_to_lane(SCMachineBase *machine, Object *action, int index, Node *body, Dictionary memory) {
-		if ((bool)memory.get(SC_NAME("stays_here"), true) || !built_map_of(body).is_valid()) {
+	static bool goes_to_lane(SCMachineBase *machine, Object *action, int index, Node *body, Stroll &stroll) {
+		if (stroll.stays_here || !built_map_of(body).is_valid()) {
 			return false;
 		}
-		memory[SC_NAME("stays_here")] = true;
-		const Variant home = memory[SC_NAME("home")];
-		if (home.get_type() == Variant::NIL || !moves_by_position(body) || has_mesh(body)) {
+		stroll.stays_here = true;
+		if (stroll.home.get_type() == Variant::NIL || !moves_by_position(body) || has_mesh(body)) {
 			return false;
 		}
 		SCFastLane *lane = lane_instead_of(machine, action, body);
@@ -84,20 +102,20 @@ private:
 			return false;
 		}
 		const double pause_for = SC_SETTING(action, pause_for);
-		const int64_t job = lane->add_wander(true, machine, body, home, (float)SC_SETTING(action, radius),
+		const int64_t job = lane->add_wander(true, machine, body, stroll.home, (float)SC_SETTING(action, radius),
 				(float)SC_SETTING(action, speed), (float)SC_SETTING(action, arrive_within), (float)pause_for,
-				(float)SC_SETTING(action, random_extra_pause), (float)memory[SC_NAME("waited")],
-				(float)memory.get(SC_NAME("pause"), pause_for), memory[SC_NAME("place")]);
+				(float)SC_SETTING(action, random_extra_pause), (float)stroll.waited,
+				(float)stroll.pause.value_or(pause_for), stroll.place);
 		machine->rest_in_lane(index, lane, job);
 		return true;
 	}
 
 	/// A place that is no way off would look like standing still; after nine it takes even that.
-	static Variant next_place(Object *action, Node *body, const Dictionary &memory, double arrive_within, bool falls) {
+	static Variant next_place(Object *action, Node *body, const Variant &home, double arrive_within, bool falls) {
 		constexpr int MOST_DRAWS = 9;
 		Variant place;
 		for (int i = 0; i < MOST_DRAWS; i++) {
-			place = action->call(SC_NAME("_somewhere"), body, memory[SC_NAME("home")]);
+			place = action->call(SC_NAME("_somewhere"), body, home);
 			if (place.get_type() == Variant::NIL || ai_distance(body, place, falls) > arrive_within) {
 				break;
 			}
@@ -108,15 +126,22 @@ private:
 
 // ---- Patrol ----
 
+struct Stop {
+	/// It stands at a marker.
+	bool there = false;
+	double waited = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("there"), &Stop::there);
+		field(SC_NAME("waited"), &Stop::waited);
+	}
+};
+
 struct Patrol final : SCNativeAction {
 	using enum SCPatrolAction::Order;
 	using enum SCPatrolAction::Problem;
 
-	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("waited")] = 0.0;
-		memory[SC_NAME("there")] = false;
-	}
+	void enter(SCMachineBase *machine, Object *action, int index) override { machine->memory<Stop>(index) = {}; }
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *body = steered_body(machine, action);
@@ -134,18 +159,17 @@ struct Patrol final : SCNativeAction {
 			return;
 		}
 		const SCStride stride = careful_stride_of(machine, action, body, delta);
-		Dictionary memory = machine->slot(index);
-		if (!(bool)memory.get(SC_NAME("there"), false)) {
-			walk(machine, action, body, round.marker, memory, stride);
+		Stop &stop = machine->memory<Stop>(index);
+		if (!stop.there) {
+			walk(machine, action, body, round.marker, stop, stride);
 			return;
 		}
-		const double waited = (double)memory.get(SC_NAME("waited"), 0.0) + delta;
-		memory[SC_NAME("waited")] = waited;
-		if (waited < (double)SC_SETTING(action, wait_at_each)) {
+		stop.waited += delta;
+		if (stop.waited < (double)SC_SETTING(action, wait_at_each)) {
 			halt_body(machine, body, stride);
 			return;
 		}
-		memory[SC_NAME("there")] = false;
+		stop.there = false;
 		go_on(machine, action, index, round);
 	}
 
@@ -185,16 +209,15 @@ private:
 		return round;
 	}
 
-	static void walk(SCMachineBase *machine, Object *action, Node *body, Node *marker, Dictionary memory,
-			const SCStride &stride) {
+	static void walk(
+			SCMachineBase *machine, Object *action, Node *body, Node *marker, Stop &stop, const SCStride &stride) {
 		const Variant place = node_position(marker), data = marker;
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const StringName event = SC_SETTING(action, reached_event);
 		if (!steer_toward(machine, body, place, arrive_within, stride)) {
 			return;
 		}
-		memory[SC_NAME("there")] = true;
-		memory[SC_NAME("waited")] = 0.0;
+		stop = {true, 0};
 		machine->send_event(event, data);
 	}
 

@@ -5,8 +5,9 @@
 // itself was begun anew or jumped back, and what it skipped wasn't reached. One that is held has gone no way.
 //
 // Nobody says whether a clip that no longer plays has ended or was stopped. It has ended if it could get there.
-#include "common/twins.h"
+#include "common/known_node.h"
 #include "common/own_memory.h"
+#include "common/twins.h"
 #include "kinds/animation/animation_event.h"
 #include "kinds/shapes.h"
 #include "world/facings.h"
@@ -53,13 +54,17 @@ struct Found {
 	Node *best() const { return player ? player : flat ? (Node *)flat : deep; }
 };
 
+Node *best_below(Node *node) {
+	Found found;
+	found.look_below(node);
+	return found.best();
+}
+
 /// The node itself, else the first one below it: a player before a flat sprite before one in 3D.
 Node *watched_at(Node *node) {
-	Found found;
-	if (node && !found.look_at(node) && !found.best()) {
-		found.look_below(node);
-	}
-	return found.best();
+	Found itself;
+	itself.look_at(node);
+	return itself.best() ? itself.best() : found_once<&best_below>(node);
 }
 
 // ---- The way of an animation ----

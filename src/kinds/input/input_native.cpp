@@ -1,27 +1,45 @@
 // What the input actions do while a machine runs: events on inputs and on combos, how far an input is pressed, and the
 // direction that the player holds.
 #include "common/loops.h"
+#include "common/own_memory.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
 // ---- Event On Input ----
 
+struct Listening {
+	/// Seconds since it was entered, and those that the input has been held.
+	double clock = 0, held = 0;
+	/// It has told of this hold.
+	bool sent_hold = false;
+	/// When the last tap was; below 0 for none.
+	double last_tap = -1;
+	/// A stick has been at rest since its last tap.
+	bool let_go = true;
+
+	static void each(auto &&field) {
+		field(SC_NAME("clock"), &Listening::clock);
+		field(SC_NAME("held"), &Listening::held);
+		field(SC_NAME("sent_hold"), &Listening::sent_hold);
+		field(SC_NAME("last_tap"), &Listening::last_tap);
+		field(SC_NAME("let_go"), &Listening::let_go);
+	}
+};
+
 struct EventOnInput final : SCNativeAction {
 	using enum SCEventOnInputAction::When;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("held")] = 0.0;
-		memory[SC_NAME("sent_hold")] = false;
-		memory[SC_NAME("last_tap")] = -1.0;
-		memory[SC_NAME("clock")] = 0.0;
-		memory[SC_NAME("let_go")] = input_strength(SC_SETTING(action, input_action)) <= 0;
+		Listening &memory = machine->memory<Listening>(index);
+		memory = Listening();
+		memory.let_go = input_strength(SC_SETTING(action, input_action)) <= 0;
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
 			action->call(SC_NAME("_notice_area"), machine);
 		}
@@ -33,23 +51,20 @@ struct EventOnInput final : SCNativeAction {
 			machine->finish(index);
 		}
 		const StringName name = SC_SETTING(action, input_action);
-		Dictionary memory = machine->slot(index);
-		const double clock = (double)memory.get(SC_NAME("clock"), 0.0) + delta;
-		memory[SC_NAME("clock")] = clock;
+		Listening &memory = machine->memory<Listening>(index);
+		memory.clock += delta;
 
 		const bool is_held = input_is_held(name);
 		const bool just_pressed = input_just_pressed(machine->get_tree(), name);
-		double held = memory.get(SC_NAME("held"), 0.0);
 		if (just_pressed) {
-			held = 0;
-			memory[SC_NAME("sent_hold")] = false;
+			memory.held = 0;
+			memory.sent_hold = false;
 		} else if (is_held) {
-			held += delta;
+			memory.held += delta;
 		}
-		memory[SC_NAME("held")] = held;
 		if (const StringName store_in = SC_SETTING(action, store_held_seconds_in);
 				!store_in.is_empty() && (is_held || just_pressed)) {
-			machine->set_value(store_in, held);
+			machine->set_value(store_in, memory.held);
 			if (!machine->still_here()) {
 				return;
 			}
@@ -72,14 +87,13 @@ struct EventOnInput final : SCNativeAction {
 				}
 				break;
 			case DOUBLE_TAPPED:
-				if (is_second_tap(memory, name, just_pressed, clock, SC_SETTING(action, seconds))) {
+				if (is_second_tap(memory, name, just_pressed, SC_SETTING(action, seconds))) {
 					send(machine, action, index);
 				}
 				break;
 			case HELD_FOR:
-				if (!just_pressed && is_held && held >= (double)SC_SETTING(action, seconds) &&
-						!(bool)memory.get(SC_NAME("sent_hold"), false)) {
-					memory[SC_NAME("sent_hold")] = true;
+				if (!just_pressed && is_held && memory.held >= (double)SC_SETTING(action, seconds) &&
+						!std::exchange(memory.sent_hold, true)) {
 					send(machine, action, index);
 				}
 				break;
@@ -97,18 +111,16 @@ private:
 	}
 
 	/// A stick has to come back to rest between two taps; a button has done so by being pressed again.
-	static bool is_second_tap(
-			Dictionary memory, const StringName &name, bool just_pressed, double clock, double longest_gap) {
-		const bool let_go = !input_is_stick_push(name) || (bool)memory.get(SC_NAME("let_go"), true);
+	static bool is_second_tap(Listening &memory, const StringName &name, bool just_pressed, double longest_gap) {
+		const bool let_go = !input_is_stick_push(name) || memory.let_go;
 		const bool at_rest = input_strength(name) <= 0;
 		if (!just_pressed || !let_go) {
-			memory[SC_NAME("let_go")] = let_go || at_rest;
+			memory.let_go = let_go || at_rest;
 			return false;
 		}
-		memory[SC_NAME("let_go")] = at_rest;
-		const double last_tap = memory.get(SC_NAME("last_tap"), -1.0);
-		const bool is_second = last_tap >= 0 && clock - last_tap <= longest_gap;
-		memory[SC_NAME("last_tap")] = is_second ? -1.0 : clock;
+		memory.let_go = at_rest;
+		const bool is_second = memory.last_tap >= 0 && memory.clock - memory.last_tap <= longest_gap;
+		memory.last_tap = is_second ? -1 : memory.clock;
 		return is_second;
 	}
 };
@@ -162,12 +174,19 @@ struct InputStrength final : SCReadingAction {
 
 // ---- Input Combo ----
 
-struct InputCombo final : SCNativeAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("step")] = 0;
-		memory[SC_NAME("since")] = 0.0;
+struct Progress {
+	/// How many inputs of the combo have come, and the seconds since the last of them.
+	int64_t step = 0;
+	double since = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("step"), &Progress::step);
+		field(SC_NAME("since"), &Progress::since);
 	}
+};
+
+struct InputCombo final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override { machine->memory<Progress>(index) = {}; }
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		// Run once, it lets its state finish and goes on listening.
@@ -179,9 +198,8 @@ struct InputCombo final : SCNativeAction {
 			return;
 		}
 		SceneTree *tree = machine->get_tree();
-		Dictionary memory = machine->slot(index);
-		int64_t step = memory.get(SC_NAME("step"), 0);
-		double since = delta + (double)memory.get(SC_NAME("since"), 0.0);
+		auto &[step, since] = machine->memory<Progress>(index);
+		since += delta;
 		if (step >= inputs.size() || (step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
 			step = 0;
 		}
@@ -193,10 +211,8 @@ struct InputCombo final : SCNativeAction {
 			step = input_just_pressed(tree, inputs[0]) ? 1 : 0;
 			since = 0;
 		}
-		const bool is_done = step == inputs.size();
-		memory[SC_NAME("step")] = is_done ? 0 : step;
-		memory[SC_NAME("since")] = since;
-		if (is_done) {
+		if (step == inputs.size()) {
+			step = 0;
 			machine->send_event(SC_SETTING(action, event_name));
 		}
 	}

@@ -1,4 +1,5 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
+#include "common/own_memory.h"
 #include "kinds/navmesh/navigate.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -9,6 +10,8 @@
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <utility>
 
 namespace {
 
@@ -28,14 +31,25 @@ Variant place_to_go(SCMachineBase *machine, Object *action, const Node *body) {
 	return is_2d_node(body) ? Variant(to_vector2(place)) : Variant(to_vector3(place));
 }
 
+struct Journey {
+	/// It has told that there is no way.
+	bool told = false;
+	/// For how long no way has been known.
+	double unreachable_for = 0;
+	bool arrived = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("told"), &Journey::told);
+		field(SC_NAME("unreachable_for"), &Journey::unreachable_for);
+		field(SC_NAME("arrived"), &Journey::arrived);
+	}
+};
+
 struct NavigateTo final : SCNativeAction {
 	using enum SCNavigateToAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("told")] = false;
-		memory[SC_NAME("unreachable_for")] = 0.0;
-		memory[SC_NAME("arrived")] = false;
+		machine->memory<Journey>(index) = Journey();
 		const Node *body = steered_body(machine, action);
 		Node *agent = agent_for(machine, SC_SETTING(action, agent_path), body);
 		if (!body || !agent) {
@@ -71,8 +85,8 @@ struct NavigateTo final : SCNativeAction {
 			return;
 		}
 		aim_agent(agent, place);
-		Dictionary memory = machine->slot(index);
-		const Reach reach = watch_reach(memory, agent, delta);
+		Journey &journey = machine->memory<Journey>(index);
+		const Reach reach = watch_reach(journey, agent, delta);
 		if (reach == LOST) {
 			// Whoever hears it may remove the body or the agent.
 			const Variant guide = agent;
@@ -85,7 +99,7 @@ struct NavigateTo final : SCNativeAction {
 		const bool is_there = ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize() ||
 				way_left <= (double)agent->get(SC_NAME("target_desired_distance"));
 		if (!is_there) {
-			memory[SC_NAME("arrived")] = false;
+			journey.arrived = false;
 			tell_if_it_cannot_slide(body);
 			const Variant corner = ask_agent(agent, SC_NAME("get_next_path_position"));
 			step_toward(machine, body, corner_on_floor(body, agent, corner, stride), way_left, stride);
@@ -94,7 +108,7 @@ struct NavigateTo final : SCNativeAction {
 		halt_body(machine, body, stride);
 		// In doubt, this is only as near as it gets to a place that may be walled off.
 		if (reach != IN_DOUBT) {
-			tell_arrival(machine, index, memory, arrived_event, finishes);
+			tell_arrival(machine, index, journey, arrived_event, finishes);
 		}
 	}
 
@@ -103,16 +117,15 @@ private:
 	enum Reach { OPEN, IN_DOUBT, LOST };
 
 	/// Once it is told, nobody watches any more.
-	static Reach watch_reach(Dictionary memory, Node *agent, double delta) {
+	static Reach watch_reach(Journey &journey, Node *agent, double delta) {
 		constexpr double PATIENCE = 0.25;
-		if ((bool)memory.get(SC_NAME("told"), false)) {
+		if (journey.told) {
 			return OPEN;
 		}
 		const bool is_open = ask_agent(agent, SC_NAME("is_target_reachable")).booleanize();
-		const double waited = is_open ? 0 : (double)memory.get(SC_NAME("unreachable_for"), 0.0) + delta;
-		memory[SC_NAME("unreachable_for")] = waited;
-		memory[SC_NAME("told")] = waited >= PATIENCE;
-		return is_open ? OPEN : waited >= PATIENCE ? LOST : IN_DOUBT;
+		journey.unreachable_for = is_open ? 0 : journey.unreachable_for + delta;
+		journey.told = journey.unreachable_for >= PATIENCE;
+		return is_open ? OPEN : journey.told ? LOST : IN_DOUBT;
 	}
 
 	/// Once for each body, whoever moves it.
@@ -129,10 +142,8 @@ private:
 
 	/// Sends the event only as it comes there.
 	static void tell_arrival(
-			SCMachineBase *machine, int index, Dictionary memory, const StringName &arrived_event, bool finishes) {
-		const bool was_there = memory.get(SC_NAME("arrived"), false);
-		memory[SC_NAME("arrived")] = true;
-		const StringName event = was_there ? StringName() : arrived_event;
+			SCMachineBase *machine, int index, Journey &journey, const StringName &arrived_event, bool finishes) {
+		const StringName event = std::exchange(journey.arrived, true) ? StringName() : arrived_event;
 		if (finishes) {
 			send_and_finish(machine, index, event);
 		} else {

@@ -56,16 +56,14 @@ String SCTaken::in_words(int64_t least, int64_t most, const char *between_neighb
 	return vformat("%d %s %d", least, most == least + 1 ? between_neighbours : "to", most);
 }
 
-bool is_known_to_fit(const Dictionary &memory, Node *node, const StringName &name, int64_t count) {
-	const Variant known = memory.get(SC_NAME("fits_for"), Variant());
-	if (known.get_type() != Variant::ARRAY) {
-		return false;
+SCFitting::SCFitting(const Variant &list) {
+	const Array each = list.get_type() == Variant::ARRAY ? Array(list) : Array();
+	if (each.size() == 4) {
+		node = each[0];
+		script = each[1];
+		name = each[2];
+		count = each[3];
 	}
-	const Array each = known;
-	return (uint64_t)each[0] == node->get_instance_id() && each[1] == node->get_script() &&
-			StringName(each[2]) == name && (int64_t)each[3] == count;
 }
 
-void note_that_it_fits(Dictionary memory, Node *node, const StringName &name, int64_t count) {
-	memory[SC_NAME("fits_for")] = Array::make(node->get_instance_id(), node->get_script(), name, count);
-}
+SCFitting::operator Variant() const { return node ? Variant(Array::make(node, script, name, count)) : Variant(); }

@@ -69,5 +69,22 @@ struct SCTaken {
 
 /// The engine makes its lists of methods and signals anew at each question. So an action that runs every frame remembers
 /// for what it found that the number fits: the node with its script, the method or signal, and the number.
-bool is_known_to_fit(const Dictionary &memory, Node *node, const StringName &name, int64_t count);
-void note_that_it_fits(Dictionary memory, Node *node, const StringName &name, int64_t count);
+struct SCFitting {
+	uint64_t node = 0;
+	Variant script;
+	StringName name;
+	int64_t count = 0;
+
+	SCFitting() = default;
+	SCFitting(const Node *node, const StringName &name, int64_t count) :
+			node(node->get_instance_id()), script(node->get_script()), name(name), count(count) {}
+	bool operator==(const SCFitting &) const = default;
+
+	// As scripts see it.
+	explicit SCFitting(const Variant &list);
+	operator Variant() const;
+};
+struct SCCallMemory {
+	SCFitting known;
+	static void each(auto &&field) { field(SC_NAME("fits_for"), &SCCallMemory::known); }
+};

@@ -3,6 +3,7 @@
 // The called code can do anything: free the node, the machine and the action, or start another run of the same action.
 // So each reads all settings first, and afterwards touches nothing but the machine, which its caller holds.
 #include "common/helper_of.h"
+#include "common/own_memory.h"
 #include "kinds/node/arguments.h"
 #include "kinds/node/calls.h"
 #include "kinds/node_classes.h"
@@ -30,15 +31,15 @@ struct CallMethod final : SCRepeatingAction {
 			action->call(SC_NAME("_warn_call"), machine, index, problem, node);
 			return;
 		}
-		const Dictionary memory = machine->slot(index);
-		if (!is_known_to_fit(memory, node, method, count)) {
+		SCFitting &known = machine->memory<SCCallMemory>(index).known;
+		if (const SCFitting wanted(node, method, count); known != wanted) {
 			const SCTaken taken(method_record(node, method));
 			if (!taken.fits(count)) {
 				action->call(
 						SC_NAME("_warn_call"), machine, index, (int)WRONG_COUNT, node, taken.least, taken.most, count);
 				return;
 			}
-			note_that_it_fits(memory, node, method, count);
+			known = wanted;
 		}
 		store(machine, store_in, SCArguments(action, count).hand_to([&](const auto &...values) {
 			return node->call(method, values...);
@@ -153,13 +154,13 @@ struct EmitSignal final : SCRepeatingAction {
 		if (count < 0 || count > SCArguments::MOST) {
 			return refuse(COUNT_OUT_OF_RANGE);
 		}
-		const Dictionary memory = machine->slot(index);
-		if (!is_known_to_fit(memory, node, name, count)) {
+		SCFitting &known = machine->memory<SCCallMemory>(index).known;
+		if (const SCFitting wanted(node, name, count); known != wanted) {
 			const SCTaken taken(record_named(node->get_signal_list(), name));
 			if (!taken.fits(count)) {
 				return refuse(WRONG_COUNT, taken.most);
 			}
-			note_that_it_fits(memory, node, name, count);
+			known = wanted;
 		}
 		SCArguments(action, count).hand_to([&](const auto &...values) { return node->emit_signal(name, values...); });
 	}

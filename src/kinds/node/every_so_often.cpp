@@ -1,17 +1,29 @@
 // Acts every so many seconds; see the header.
 #include "kinds/node/every_so_often.h"
 
+#include "common/own_memory.h"
 #include "common/setting_reader.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
 #include <algorithm>
+#include <cmath>
 
 using namespace godot;
 
+namespace {
+struct NextTime {
+	/// In seconds of the state.
+	double next = 0;
+	static void each(auto &&field) { field(SC_NAME("next"), &NextTime::next); }
+};
+} // namespace
+
 void SCEverySoOften::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->slot(index)[SC_NAME("next")] = machine->state_time() + (double)SC_SETTING(action, every_seconds);
-	if (!machine->begins_again(index)) {
+	const double now = machine->state_time(), every = SC_SETTING(action, every_seconds);
+	const bool goes_on = machine->begins_again(index);
+	machine->memory<NextTime>(index).next = now + every - (goes_on && every > 0 ? std::fmod(now, every) : 0);
+	if (!goes_on) {
 		act(machine, action, index);
 	}
 	machine->finish(index);
@@ -21,14 +33,13 @@ void SCEverySoOften::update(SCMachineBase *machine, Object *action, int index, d
 	if ((double)SC_SETTING(action, every_seconds) <= 0) {
 		return;
 	}
-	Dictionary memory = machine->slot(index);
-	const double next = memory.get(SC_NAME("next"), 0.0);
+	double &next = machine->memory<NextTime>(index).next;
 	if (next > machine->state_time()) {
 		return;
 	}
 	act(machine, action, index);
 	if (machine->still_here()) {
 		refresh_settings(machine, action);
-		memory[SC_NAME("next")] = std::max(next + (double)SC_SETTING(action, every_seconds), machine->state_time());
+		next = std::max(next + (double)SC_SETTING(action, every_seconds), machine->state_time());
 	}
 }

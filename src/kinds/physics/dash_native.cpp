@@ -3,6 +3,7 @@
 // The way is worked out once, at the start. From then on it has the body for itself and sets its speed in each tick, the
 // last one shortened so that the whole way is as long as it should be. When a character last dashed is remembered beyond
 // the state, by body and action.
+#include "common/own_memory.h"
 #include "kinds/physics/dash.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -13,6 +14,7 @@
 #include <godot_cpp/classes/engine.hpp>
 
 #include <map>
+#include <utility>
 
 namespace {
 
@@ -63,8 +65,6 @@ bool may_dash_again(Object *action, const Node *body) {
 
 // ---- Which way ----
 
-bool is_seen_from_the_side(const Object *body) { return body->has_meta(SC_NAME("tallowmere_side_on")); }
-
 /// Where the body goes by itself: not how it falls.
 Vector2 moving_way(const CharacterBody2D *body) {
 	const bool has_ground = body->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED;
@@ -114,8 +114,23 @@ SCVectorOf<Body> chosen_way(SCMachineBase *machine, Object *action, Body *body) 
 
 // ---- The dash ----
 
+struct Course {
+	/// It is still to begin.
+	bool to_do = false;
+	/// A vector of the body's world.
+	Variant way;
+	/// The seconds that are left of it.
+	double left = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("to_do"), &Course::to_do);
+		field(SC_NAME("way"), &Course::way);
+		field(SC_NAME("left"), &Course::left);
+	}
+};
+
 void refuse(SCMachineBase *machine, Object *action, int index) {
-	machine->slot(index)[SC_NAME("left")] = 0.0;
+	machine->memory<Course>(index).left = 0;
 	machine->finish(index);
 	machine->send_event(SC_SETTING(action, refused_event));
 }
@@ -123,14 +138,13 @@ void refuse(SCMachineBase *machine, Object *action, int index) {
 template <typename Body>
 void dash(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	using V = SCVectorOf<Body>;
-	Dictionary memory = machine->slot(index);
+	Course &course = machine->memory<Course>(index);
 	const double seconds = std::max(SHORTEST, (double)SC_SETTING(action, seconds));
 	const double distance =
 			number_or_variable(machine, SC_SETTING(action, distance), SC_SETTING(action, distance_variable));
 	const bool ignores_gravity = SC_SETTING(action, ignores_gravity);
 
-	if ((bool)memory.get(SC_NAME("to_do"), false)) {
-		memory[SC_NAME("to_do")] = false;
+	if (std::exchange(course.to_do, false)) {
 		if (!may_dash_again(action, body)) {
 			return refuse(machine, action, index);
 		}
@@ -140,29 +154,29 @@ void dash(SCMachineBase *machine, Object *action, int index, Body *body, double 
 			return refuse(machine, action, index);
 		}
 		note_start(body, action);
-		memory[SC_NAME("way")] = way;
-		memory[SC_NAME("left")] = seconds;
+		course.way = way;
+		course.left = seconds;
 		if (!goes_on_after(machine, SC_SETTING(action, dashed_event), body)) {
 			return;
 		}
-	} else if ((double)memory.get(SC_NAME("left"), 0.0) <= 0) {
+	} else if (course.left <= 0) {
 		machine->finish(index);
 		return;
 	}
 
-	const double left = memory[SC_NAME("left")];
-	const double step = std::min(delta, left);
+	const double step = std::min(delta, course.left);
 	const double speed = distance / seconds * (delta > 0 ? step / delta : 1);
 	const V up = body->get_up_direction();
 	const V fall = ignores_gravity ? V() : up * std::min(up.dot(body->get_velocity()), 0.0f);
-	body->set_velocity(fall + (V)memory[SC_NAME("way")] * (float)speed);
+	body->set_velocity(fall + (V)course.way * (float)speed);
 	if (!machine->move_character_alone(body, index, !ignores_gravity, delta)) {
 		// Somebody moved the body before the dash had it, so its time starts with the next tick.
 		return;
 	}
-	const bool is_over = left - step <= SHORTEST;
-	memory[SC_NAME("left")] = is_over ? 0.0 : left - step;
+	course.left -= step;
+	const bool is_over = course.left <= SHORTEST;
 	if (is_over) {
+		course.left = 0;
 		body->set_velocity(V());
 		machine->let_character_go(index);
 		machine->finish(index);
@@ -171,9 +185,7 @@ void dash(SCMachineBase *machine, Object *action, int index, Body *body, double 
 
 struct Dash final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("to_do")] = true;
-		memory[SC_NAME("left")] = 0.0;
+		machine->memory<Course>(index) = {true, Variant(), 0};
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {

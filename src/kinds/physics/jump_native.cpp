@@ -3,6 +3,7 @@
 // Its first update tries to jump. In the air it may hold the jump back for a moment and try again until the body lands. It
 // finishes one tick after the launch, and moves the body all along, unless somebody else has done so in that frame.
 #include "common/addon_script.h"
+#include "common/own_memory.h"
 #include "kinds/physics/jump.h"
 #include "kinds/shapes.h"
 #include "world/bodies.h"
@@ -10,6 +11,8 @@
 #include "world/characters.h"
 
 #include <godot_cpp/classes/engine.hpp>
+
+#include <utility>
 
 namespace {
 
@@ -62,20 +65,37 @@ void launch(SCMachineBase *machine, Object *action, Body *body, bool off_wall) {
 	forget_grounded(body);
 }
 
+struct Attempt {
+	/// It is still to try.
+	bool to_do = false;
+	/// It waits to land, and for how long it has.
+	bool waiting = false;
+	double waited = 0;
+	/// It has launched the body in the last tick.
+	bool pushed = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("to_do"), &Attempt::to_do);
+		field(SC_NAME("waiting"), &Attempt::waiting);
+		field(SC_NAME("waited"), &Attempt::waited);
+		field(SC_NAME("pushed"), &Attempt::pushed);
+	}
+};
+
 /// Jumps, waits or gives up. Answers whether the body is still to be moved.
 template <typename Body>
-bool try_to_jump(SCMachineBase *machine, Object *action, int index, Dictionary memory, Body *body) {
+bool try_to_jump(SCMachineBase *machine, Object *action, int index, Attempt &attempt, Body *body) {
 	const bool has_floor = has_footing(action, body);
 	const bool off_wall = !has_floor && (bool)SC_SETTING(action, off_walls) && body->is_on_wall();
-	memory[SC_NAME("waiting")] = false;
+	attempt.waiting = false;
 	if (has_floor || off_wall || !(bool)SC_SETTING(action, only_from_the_floor)) {
 		const StringName jumped_event = SC_SETTING(action, jumped_event);
 		launch(machine, action, body, off_wall);
-		memory[SC_NAME("pushed")] = true;
+		attempt.pushed = true;
 		return goes_on_after(machine, jumped_event, body);
 	}
-	if ((double)SC_SETTING(action, waits_to_land_for) > (double)memory[SC_NAME("waited")]) {
-		memory[SC_NAME("waiting")] = true;
+	if ((double)SC_SETTING(action, waits_to_land_for) > attempt.waited) {
+		attempt.waiting = true;
 		return true;
 	}
 	machine->finish(index);
@@ -84,23 +104,20 @@ bool try_to_jump(SCMachineBase *machine, Object *action, int index, Dictionary m
 
 struct Jump final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("to_do")] = true;
+		machine->memory<Attempt>(index).to_do = true;
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		Dictionary memory = machine->slot(index);
-		const auto is_noted = [&memory](const StringName &key) { return (bool)memory.get(key, false); };
-		if (is_noted(SC_NAME("pushed"))) {
-			memory[SC_NAME("pushed")] = false;
+		Attempt &attempt = machine->memory<Attempt>(index);
+		if (std::exchange(attempt.pushed, false)) {
 			machine->finish(index);
 		}
 		bool tries = false;
-		if (is_noted(SC_NAME("to_do"))) {
-			memory[SC_NAME("to_do")] = false;
-			memory[SC_NAME("waited")] = 0.0;
+		if (std::exchange(attempt.to_do, false)) {
+			attempt.waited = 0;
 			tries = true;
-		} else if (is_noted(SC_NAME("waiting"))) {
-			memory[SC_NAME("waited")] = (double)memory[SC_NAME("waited")] + delta;
+		} else if (attempt.waiting) {
+			attempt.waited += delta;
 			tries = true;
 		}
 
@@ -109,13 +126,13 @@ struct Jump final : SCNativeAction {
 				[&](auto *body) {
 					const double gravity = own_or_walk_gravity(action, body);
 					const bool falls = falls_allowed(machine, action, body);
-					if (!tries || try_to_jump(machine, action, index, memory, body)) {
+					if (!tries || try_to_jump(machine, action, index, attempt, body)) {
 						machine->move_character(body, falls, gravity, delta);
 					}
 				},
 				[&](Node *other) {
 					if (tries) {
-						memory[SC_NAME("waiting")] = false;
+						attempt.waiting = false;
 						action->call(SC_NAME("_warn_jump"), machine, index, other);
 						machine->finish(index);
 					}

@@ -4,19 +4,22 @@
 // speed towards that, shapes gravity to the arc of a jump, and lets the machine move the body. Speeds along the up
 // direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
 // the body as metadata.
+#include "common/own_memory.h"
 #include "kinds/physics/move_character.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
-#include "world/facing.h"
+#include "world/body_notes.h"
 #include "world/camera_ground.h"
 #include "world/characters.h"
+#include "world/facing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -204,6 +207,11 @@ void leave_note(Object *body, const StringName &key, double value, double when_a
 	}
 }
 
+struct Arrival {
+	bool arrived = false;
+	static void each(auto &&field) { field(SC_NAME("arrived"), &Arrival::arrived); }
+};
+
 template <typename Body>
 void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	constexpr bool IS_FLAT = std::is_same_v<Body, CharacterBody2D>;
@@ -214,15 +222,13 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	if constexpr (!IS_FLAT) {
 		if ((int64_t)SC_SETTING(action, space) == Kind::SIDE_ON) {
 			velocity.z = 0;
-			if (!body->has_meta(SC_NAME("tallowmere_side_on"))) {
-				body->set_meta(SC_NAME("tallowmere_side_on"), true);
-			}
+			note_seen_from_the_side(body);
 		}
 	}
 	body->set_velocity(velocity);
 	turn_along(action, body, course.way, falls, delta);
 
-	if (IS_FLAT || body->has_meta(SC_NAME("tallowmere_side_on"))) {
+	if (IS_FLAT || is_seen_from_the_side(body)) {
 		const double corners = falls ? (double)SC_SETTING(action, slips_round_corners) : 0.0;
 		leave_note(body, SC_NAME("tallowmere_corners"), corners, 0);
 	}
@@ -234,18 +240,14 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	const StringName arrived_event = course.is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
 	machine->move_character(body, falls, shaped_gravity(action, body, gravity, at_the_top), delta,
 			falls ? (double)SC_SETTING(action, fastest_fall) : 0.0);
-	if (course.is_there) {
-		Dictionary memory = machine->slot(index);
-		if (!(bool)memory.get(SC_NAME("arrived"), false)) {
-			memory[SC_NAME("arrived")] = true;
-			machine->send_event(arrived_event);
-		}
+	if (course.is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
+		machine->send_event(arrived_event);
 	}
 }
 
 struct MoveCharacter final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("arrived")] = false;
+		machine->memory<Arrival>(index).arrived = false;
 		machine->finish(index);
 	}
 

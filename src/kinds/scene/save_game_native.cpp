@@ -206,7 +206,8 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		// A checkpoint that comes back isn't to save half of a scene.
-		if (machine->begins_again(index) || scene_script.call(SC_NAME("is_putting_back")).booleanize()) {
+		if (machine->begins_again(index) || scene_script.call(SC_NAME("is_putting_back")).booleanize() ||
+				(!saves(action) && scene_script.call(SC_NAME("comes_back_from_elsewhere"), machine).booleanize())) {
 			machine->finish(index);
 			return;
 		}
@@ -219,6 +220,11 @@ struct SaveGame final : SCNativeAction {
 	}
 
 private:
+	static bool saves(Object *action) {
+		const int64_t what = SC_SETTING(action, what);
+		return what != K::LOAD && what != K::DELETE && what != K::EXISTS && what != K::LOAD_THE_SCENE;
+	}
+
 	static bool work(SCMachineBase *machine, Object *action) {
 		const String path = save_file_path(machine, action), scene_path = scene_file_beside(path);
 		const int64_t what = SC_SETTING(action, what);

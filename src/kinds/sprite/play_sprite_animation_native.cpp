@@ -6,11 +6,12 @@
 // An animation drawn from several sides shows the one that suits the way the character faces, also when it turns on its
 // way. A sprite with a script of its own can see to that itself, in a method play_facing.
 #include "common/addon_script.h"
+#include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
+#include "kinds/sprite/play_sprite_animation.h"
 #include "world/facing.h"
 #include "world/facings.h"
-#include "kinds/sprite/play_sprite_animation.h"
 #include "world/frames_since.h"
 #include "world/playback.h"
 #include "world/velocity.h"
@@ -19,12 +20,37 @@
 #include <godot_cpp/classes/animated_sprite3d.hpp>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
 using enum SCPlaySpriteAnimationAction::Problem;
 
 SCAddonScript facings_script("facings.gd");
+
+/// What the action remembers.
+struct Memory {
+	StringName started;
+	/// The way that the character looked when its side was last picked.
+	Vector2 facing;
+	/// The sprite and the callable that it calls at its end.
+	Variant heard;
+	/// For a character without a velocity: where it was and when, and whether it moved until then.
+	std::optional<Vector3> was;
+	Vector2i frames;
+	double when = 0;
+	bool moving = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("started"), &Memory::started);
+		field(SC_NAME("facing"), &Memory::facing);
+		field(SC_NAME("heard"), &Memory::heard);
+		field(SC_NAME("was"), &Memory::was);
+		field(SC_NAME("frames"), &Memory::frames);
+		field(SC_NAME("when"), &Memory::when);
+		field(SC_NAME("moving"), &Memory::moving);
+	}
+};
 
 /// Whether the machine's target walks. One without a velocity is measured by the way that it has gone, over both kinds of
 /// frames: in between it seems to stand still.
@@ -37,20 +63,18 @@ bool target_moves(SCMachineBase *machine, int index) {
 	if (!mover || !mover->is_inside_tree() || !(Object::cast_to<Node2D>(mover) || Object::cast_to<Node3D>(mover))) {
 		return false;
 	}
-	Dictionary memory = machine->slot(index);
-	const bool is_known = memory.has(SC_NAME("was"));
-	if (is_known && !both_frames_passed_since(memory[SC_NAME("frames")])) {
-		return memory[SC_NAME("moving")];
+	Memory &memory = machine->memory<Memory>(index);
+	if (memory.was && !both_frames_passed_since(memory.frames)) {
+		return memory.moving;
 	}
 	const Vector3 place = to_vector3(node_position(mover));
 	const double now = machine->machine_time();
-	const double seconds = is_known ? now - (double)memory[SC_NAME("when")] : 0;
-	const bool moves = seconds > 0 && place.distance_to(memory[SC_NAME("was")]) > slowest * seconds;
-	memory[SC_NAME("was")] = place;
-	memory[SC_NAME("when")] = now;
-	memory[SC_NAME("frames")] = frames_now();
-	memory[SC_NAME("moving")] = moves;
-	return moves;
+	const double seconds = memory.was ? now - memory.when : 0;
+	memory.moving = seconds > 0 && place.distance_to(*memory.was) > slowest * seconds;
+	memory.was = place;
+	memory.when = now;
+	memory.frames = frames_now();
+	return memory.moving;
 }
 
 /// One call of the action, with the sprite that it works on. Whoever hears that another picture shows may free the sprite
@@ -87,7 +111,7 @@ public:
 		const bool waits = SC_SETTING(action, wait_for_the_end);
 		const StringName event = SC_SETTING(action, finished_event);
 		const bool loops = frames->get_animation_loop(drawn);
-		machine->slot(index)[SC_NAME("started")] = name;
+		machine->memory<Memory>(index).started = name;
 		start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
 		if (!waits && !loops && !event.is_empty() && still_here()) {
 			send_at_its_end(event);
@@ -95,9 +119,7 @@ public:
 		return waits && !loops;
 	}
 
-	bool is_over() const {
-		return !is_still_on(sprite, (StringName)machine->slot(index).get(SC_NAME("started"), StringName()));
-	}
+	bool is_over() const { return !is_still_on(sprite, machine->memory<Memory>(index).started); }
 	bool is_held() const { return playback_of(sprite) == SCPlayback::HELD; }
 
 	void follow_movement(const StringName &when_moving) {
@@ -144,7 +166,7 @@ private:
 	}
 	/// Gives the side to show, and mirrors the sprite for it.
 	StringName side_for(const StringName &name, const Vector2 &way) {
-		machine->slot(index)[SC_NAME("facing")] = way;
+		machine->memory<Memory>(index).facing = way;
 		const Array picked = facings_script.call(SC_NAME("pick"), frames, name, way);
 		if (picked.size() != 2) {
 			return drawn_animation(frames, name);
@@ -168,7 +190,7 @@ private:
 		// A few degrees.
 		constexpr float TURNED = 0.999f;
 		const Vector2 way = facing();
-		if (way.dot(machine->slot(index).get(SC_NAME("facing"), Vector2())) > TURNED) {
+		if (way.dot(machine->memory<Memory>(index).facing) > TURNED) {
 			return;
 		}
 		const int frame = sprite->get_frame();
@@ -211,7 +233,7 @@ private:
 		const Callable heard = Callable(machine, SC_NAME("send_event_from_signal")).bind(event);
 		if (!sprite->is_connected(SC_NAME("animation_finished"), heard)) {
 			sprite->connect(SC_NAME("animation_finished"), heard, Object::CONNECT_ONE_SHOT);
-			machine->slot(index)[SC_NAME("heard")] = Array::make(sprite, heard);
+			machine->memory<Memory>(index).heard = Array::make(sprite, heard);
 			machine->goes_on_with_state(index);
 		}
 	}
@@ -241,12 +263,8 @@ struct PlaySpriteAnimation final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *sprite = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
-		const StringName when_moving = SC_SETTING(action, when_moving),
-						 variable = SC_SETTING(action, animation_variable);
-		const Dictionary from_variables = SC_SETTING(action, from_variables);
-		const bool follows_variable = !from_variables.has(SC_NAME("when_moving")) && !variable.is_empty() &&
-				!(bool)SC_SETTING(action, wait_for_the_end);
-		if (!when_moving.is_empty() || follows_variable) {
+		const StringName when_moving = SC_SETTING(action, when_moving);
+		if (!when_moving.is_empty() || follows_variable(action)) {
 			with_sprite(machine, action, index, sprite, [&](auto &call) {
 				if (!call.is_held()) {
 					when_moving.is_empty() ? call.follow_variable() : call.follow_movement(when_moving);
@@ -267,11 +285,22 @@ struct PlaySpriteAnimation final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		const Array heard = machine->slot(index).get(SC_NAME("heard"), Array());
-		Object *sprite = heard.is_empty() ? nullptr : live_object(heard[0]);
+		const Variant &held = machine->memory<Memory>(index).heard;
+		if (held.get_type() != Variant::ARRAY) {
+			return;
+		}
+		const Array heard = held;
+		Object *sprite = live_object(heard[0]);
 		if (sprite && sprite->is_connected(SC_NAME("animation_finished"), heard[1])) {
 			sprite->disconnect(SC_NAME("animation_finished"), heard[1]);
 		}
+	}
+
+private:
+	static bool follows_variable(const Object *action) {
+		const StringName variable = SC_SETTING(action, animation_variable);
+		return !variable.is_empty() && !(bool)SC_SETTING(action, wait_for_the_end) &&
+				!((Dictionary)SC_SETTING(action, from_variables)).has(SC_NAME("when_moving"));
 	}
 };
 
