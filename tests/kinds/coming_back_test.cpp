@@ -453,8 +453,8 @@ TEST_F(ComingBackTest, WhoeverHadLeftACartIsntGoneWithIt) {
 		Node *cart = put((std::string(name) + "Cart").c_str(), top);
 		put("Hat", does<Node2D>(name, cart, Array()));
 	}
-	does<Node2D>("Hands", top,
-			Array::make(make("SCReparentAction", {{"node_path", NodePath("../../RiderCart/Rider")}})));
+	does<Node2D>(
+			"Hands", top, Array::make(make("SCReparentAction", {{"node_path", NodePath("../../RiderCart/Rider")}})));
 	enter(top);
 	go();
 	in_scene("WalkerCart/Walker")->reparent(scene());

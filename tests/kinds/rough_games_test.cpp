@@ -136,7 +136,8 @@ TEST_F(RoughGamesTest, NewAnswersShowWhateverGoesWithTheOldOnes) {
 
 TEST_F(RoughGamesTest, ARunningTemplateMayBeFreedAsItEnds) {
 	Node *hero = add("Hero");
-	play_states(after_go(Array::make(make("SCRunTemplateAction", {{"template", design(Array::make(state("Inside", Array())))}})),
+	play_states(after_go(Array::make(make(
+								 "SCRunTemplateAction", {{"template", design(Array::make(state("Inside", Array())))}})),
 						Array::make(transition("stop", "Waiting"))),
 			{}, hero);
 	send("go");
