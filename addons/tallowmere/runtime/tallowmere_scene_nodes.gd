@@ -91,11 +91,12 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 			node._core_wait_for_record()
 
 
-# Whoever had stepped out of a cart before it broke isn't gone with it. They wait at the top until they are put where they stood.
+# Whoever had stepped out of a cart before it broke isn't gone with it. They wait at the top to be put where they stood.
 static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionary) -> void:
 	for path in record.nodes:
-		var node: Node = there.get(path)
-		if node and record.nodes[path].has("stands") and record.gone.any(func(gone): return path.begins_with(gone + "/")):
+		var node = there.get(path)
+		if (is_instance_valid(node) and record.nodes[path].has("stands")
+				and record.gone.any(func(gone): return path.begins_with(gone + "/"))):
 			node.set_meta(HOME, path)
 			move(node, top, node.name)
 
