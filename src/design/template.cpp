@@ -2,8 +2,8 @@
 #include "design/template.h"
 
 #include "design/lists.h"
-#include "design/transition.h"
 #include "design/settings.h"
+#include "design/transition.h"
 
 using namespace godot;
 

@@ -1,9 +1,9 @@
 // How a kind of action or condition is written: jump.h has its settings, jump.cpp its words, jump_native.cpp what it does.
 //
-// The three stand in the folder that the kind's row in kinds.inc names, a condition's in conditions/. An implementation
-// starts from shapes.h, which has what many of them do alike. What is asked about the game's world (what is where, who looks
-// where, what plays, who has the mouse) stands in src/world: look there before you write it. Other tools that several
-// categories need have files of their own beside this one. The settings:
+// The three stand in the folder that the kind's row in kinds.inc names, a condition's in conditions/. Tools that several
+// categories need have files of their own beside this one.
+//
+// ---- Settings ----
 //
 //     class SCWaitAction : public SCMachineAction {
 //         SC_KIND(SCWaitAction, SCMachineAction, .uses_run_mode = false)
@@ -37,6 +37,25 @@
 // resource("SCItem"), range("0,10,1"), multiline(), layers_3d(), hinted(hint, text). A setter that does more stands
 // first: setting<&K::set_feel, &K::get_feel>("feel", ...), with the field private. A kind with an enum called When
 // writes its facts with SCWhen.
+//
+// ---- What it does ----
+//
+// An implementation starts from shapes.h, which has what many of them do alike. What it asks about the things of a game has
+// one home in src/world, so that all kinds go by the same answer:
+//
+//     what a thing is like at rest, and what passes on it    passing.h; added_pose.h for its place, fades.h for how it shows
+//     where it looks, and which way it went last             facing.h, body_notes.h
+//     whether it takes part in the game                      in_the_game.h
+//     whether what was started is still on                   playback.h
+//     who has the mouse, and whose a click is                mouse_owner.h, pointer_over_ui.h
+//
+// Memory: a struct of the action's own, see common/own_memory.h. What is to end with the state is handed to lasts_with_state
+// and needs no exit; a kind without any other says .is_taken_off.
+//
+// When a scene comes back, its machines enter their states again, but for the actions that are over. Those that had begun are
+// entered anew, and can ask machine->begins_again(index). What can't be seen from outside is told: .begins_once for a jump or a
+// blow, .outside_of_scene for music or the pointer, and, as the action is entered, machine->goes_on_with_state(index) when its
+// exit ends something that outlasts its finish.
 #pragma once
 
 #include "common/nodes.h"

@@ -1,11 +1,10 @@
 // The shapes that many kinds share; see the header.
 #include "kinds/shapes.h"
 
+#include "common/ids.h"
 #include "common/own_memory.h"
 
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/scene_tree_timer.hpp>
 
 #include <optional>
 #include <utility>
@@ -157,7 +156,7 @@ bool goes_on_after(SCMachineBase *machine, const StringName &event, const Node *
 	if (!machine->still_here()) {
 		return false;
 	}
-	const Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(id));
+	const Node *alive = node_of(id);
 	return alive && alive->is_inside_tree();
 }
 

@@ -210,8 +210,8 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 		return;
 	}
 	set_floor_speed(character, direction * speed, stride.falls);
-	if (std::is_same_v<V, Vector2> && stride.falls && !body->has_meta(SC_NAME("tallowmere_side_on"))) {
-		body->set_meta(SC_NAME("tallowmere_side_on"), true);
+	if (std::is_same_v<V, Vector2> && stride.falls) {
+		note_seen_from_the_side(body);
 	}
 	face_toward(body, direction, stride);
 	machine->move_character(character, stride.falls, 0.0, stride.delta);

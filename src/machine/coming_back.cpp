@@ -80,6 +80,7 @@ static Dictionary waits_of(const SCRun *p_run) {
 
 static void go_on_waiting(SCRun *p_run, const Dictionary &p_left, double p_time) {
 	p_run->enter_time -= p_time;
+	p_run->is_timed = p_time > 0;
 	for (const Variant &index : p_left.keys()) {
 		if (index.get_type() == Variant::INT && p_run->has_action(index)) {
 			p_run->actions[(size_t)(int64_t)index].most_to_wait = finite_or_zero(p_left[index]);

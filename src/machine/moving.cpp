@@ -156,8 +156,8 @@ bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, doub
 	moved_this_frame.push_back(id);
 	const bool floats = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
 	// A flat body that falls is seen from the side, and looks left or right from now on.
-	if (flat && p_falls && !floats && !flat->has_meta(SC_NAME("tallowmere_side_on"))) {
-		flat->set_meta(SC_NAME("tallowmere_side_on"), true);
+	if (flat && p_falls && !floats) {
+		note_seen_from_the_side(flat);
 	}
 	p_delta = time_to_move(p_body, p_delta, (int64_t)frame);
 	note_step(p_body, (int64_t)frame);
@@ -197,8 +197,7 @@ Vector3 along_ground(const CharacterBody3D *p_body, const Vector3 &p_velocity) {
 	return with_rise(p_velocity, p_body->get_up_direction(), 0);
 }
 Vector2 along_ground(const CharacterBody2D *p_body, const Vector2 &p_velocity) {
-	return p_body->has_meta(SC_NAME("tallowmere_side_on")) ? with_rise(p_velocity, p_body->get_up_direction(), 0)
-														   : p_velocity;
+	return is_seen_from_the_side(p_body) ? with_rise(p_velocity, p_body->get_up_direction(), 0) : p_velocity;
 }
 
 /// What the agent has changed. One that would stop the body dead isn't obeyed: the body goes where it wanted to.

@@ -89,12 +89,20 @@ int64_t id_in_tables(const Node *p_node) { return (int64_t)p_node->get_instance_
 
 // ---- Which way ----
 
+static const StringName &side_on() { return SC_NAME("tallowmere_side_on"); }
+
+bool is_seen_from_the_side(const Node *p_node) { return p_node->has_meta(side_on()); }
+
+void note_seen_from_the_side(Node *p_node) {
+	if (!is_seen_from_the_side(p_node)) {
+		p_node->set_meta(side_on(), true);
+	}
+}
+
 namespace {
 
 /// Whoever goes slower than this only settles, in pixels a second or pixels on the way.
 constexpr float HARDLY = 1.0f;
-
-bool is_seen_from_the_side(const Node *p_node) { return p_node->has_meta(SC_NAME("tallowmere_side_on")); }
 
 /// In pixels, as the player sees it. Zero for what has no such way: a 3D node that isn't seen from the side.
 Vector2 as_seen(const Node *p_node, const Variant &p_way) {

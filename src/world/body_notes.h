@@ -1,4 +1,5 @@
-// What is remembered of things that move: when a machine moved them last, when they stood last, and which way they went.
+// What is remembered of things that move: when a machine moved them last, when they stood last, which way they went, and
+// whether they are seen from the side.
 //
 // The mover notes the bodies that it moves, and so does whoever moves other nodes by their position. What a game's script,
 // the physics world or a tween moves is looked up when somebody asks. The tables belong to the add-on's move script.
@@ -10,6 +11,10 @@
 void note_step(godot::Node *p_body, int64_t p_frame);
 /// Somebody moves a node by its position: that way, in the world.
 void note_way(godot::Node *p_node, const godot::Vector2 &p_way);
+
+/// Whether the player sees it from the side, as in a platformer. Once noted, that stays.
+bool is_seen_from_the_side(const godot::Node *p_node);
+void note_seen_from_the_side(godot::Node *p_node);
 
 /// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
 /// exactly left or right. Zero when nobody knows.

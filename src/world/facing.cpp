@@ -60,7 +60,7 @@ void set_faces_left(Node *p_node, bool p_left) {
 
 static Vector3 look_of(Node3D *p_node) {
 	const Vector3 ahead = -p_node->get_global_basis().get_column(2).normalized();
-	if (!p_node->has_meta(SC_NAME("tallowmere_side_on"))) {
+	if (!is_seen_from_the_side(p_node)) {
 		return ahead;
 	}
 	// It may be turning round just now, or look into the picture.
@@ -71,7 +71,7 @@ static Vector3 look_of(Node3D *p_node) {
 
 static Vector2 look_of(Node2D *p_node) {
 	// Seen from the side, its rotation only tells how it leans.
-	const bool is_from_above = !p_node->has_meta(SC_NAME("tallowmere_side_on")), is_marked = marked_at(p_node);
+	const bool is_from_above = !is_seen_from_the_side(p_node), is_marked = marked_at(p_node);
 	if (!is_marked && (!is_from_above || p_node->get_rotation() == 0)) {
 		const Vector2 heading = heading_of(p_node);
 		if (heading != Vector2()) {
@@ -133,7 +133,7 @@ double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front
 void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front) {
 	if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
 		const Vector2 direction = to_vector2(p_direction);
-		if (flat->has_meta(SC_NAME("tallowmere_side_on"))) {
+		if (is_seen_from_the_side(flat)) {
 			if (std::abs(direction.x) > 0.001f) {
 				set_faces_left(flat, direction.x < 0);
 			}

@@ -7,7 +7,6 @@
 #include "common/tween_step.h"
 #include "common/unloading.h"
 #include "sc_native_actions.h"
-#include "world/changes.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
@@ -70,6 +69,13 @@ public:
 	explicit Over(const Object *thing) : SCCallable(thing, "fade over") {}
 };
 
+/// Whoever waited for a fade that was stopped. That can run others.
+void let_go_on(const Ref<Tween> &stopped) {
+	if (stopped.is_valid()) {
+		stopped->emit_signal(SC_NAME("finished"));
+	}
+}
+
 void mark(Object *thing, uint64_t &r_change, const StringName &name, const Variant &value) {
 	take_off(r_change);
 	r_change = name.is_empty() ? 0 : put_on(thing, name, becomes(value), COVERS);
@@ -106,7 +112,7 @@ void fade(Object *thing, const SCShown &shown, bool in, double seconds, const Re
 	fades().of(id) = fade;
 	// The game hears of it, and whoever waits for the earlier fade can start another.
 	set_for_good(thing, shown.seen, in);
-	end_stopped_change(stopped);
+	let_go_on(stopped);
 }
 
 static void stop_fade(uint64_t thing) {
@@ -118,14 +124,14 @@ static void stop_fade(uint64_t thing) {
 void end_fade(Object *thing) {
 	const uint64_t id = thing->get_instance_id();
 	stop_fade(id);
-	end_stopped_change(take_fade_off(id));
+	let_go_on(take_fade_off(id));
 }
 
 void show_at_once(Object *thing, const SCShown &shown, bool on) {
 	const uint64_t id = thing->get_instance_id();
 	stop_fade(id);
 	set_for_good(thing, shown.seen, on);
-	end_stopped_change(take_fade_off(id));
+	let_go_on(take_fade_off(id));
 }
 
 void stay_half_faded(Object *thing, const SCShown &shown) {

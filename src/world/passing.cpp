@@ -235,14 +235,17 @@ void set_now(const EntryPtr &entry, Object *object) {
 	}
 }
 
+void land(const EntryPtr &entry, Object *object) {
+	if (std::exchange(entry->is_landing, false)) {
+		set_now(entry, object);
+		forget_if_over(entry);
+	}
+}
+
 class Landing final : public SCCallable {
 	const EntryPtr entry;
 
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		entry->is_landing = false;
-		set_now(entry, owner);
-		forget_if_over(entry);
-	}
+	void run(Object *owner, const Variant **arguments, int argument_count) const override { land(entry, owner); }
 
 public:
 	Landing(const Object *object, const EntryPtr &entry) :
@@ -375,6 +378,12 @@ void take_off(uint64_t id) {
 		table().changed.erase(id);
 	}
 	bring(entry);
+}
+
+void land_now(Object *object, const StringName &property) {
+	if (const EntryPtr entry = find_entry(object, Named::of(property))) {
+		land(entry, object);
+	}
 }
 
 void take_off_later(const Node *machine, double seconds, uint64_t change, bool runs_through_pause) {

@@ -57,6 +57,10 @@ bool is_on(uint64_t change);
 /// After so many seconds of game time. A pause holds the time, unless it runs through.
 void take_off_later(const Node *machine, double seconds, uint64_t change, bool runs_through_pause = false);
 
+/// "freeze" and "disabled" change as the frame ends, since physics may be busy with them. For whoever throws a body that was
+/// frozen until now: at once.
+void land_now(Object *object, const StringName &property);
+
 /// Takes all off that no state will take off. What is on its way to something is there at once.
 void end_short_changes(Object *object);
 

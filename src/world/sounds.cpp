@@ -9,7 +9,6 @@
 #include "common/nodes.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
-#include "world/changes.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
 
@@ -173,12 +172,29 @@ void stop_player(Node *player) {
 	}
 }
 
-// ---- Fading out ----
+// ---- Getting louder and quieter ----
+
+void stop_change(Node *player, const StringName &key, const Ref<Tween> &in_place) {
+	// A copy of a player has its metadata and with it the tween, which says here whom it changes. One that somebody put there by
+	// hand names nobody.
+	const StringName &changed = SC_NAME("tallowmere_changes");
+	const Variant id = player->get_instance_id();
+	const Ref<Tween> earlier =
+			player->has_meta(key) ? Object::cast_to<Tween>(live_object(player->get_meta(key))) : nullptr;
+	player->remove_meta(key);
+	if (in_place.is_valid()) {
+		in_place->set_meta(changed, id);
+		player->set_meta(key, in_place);
+	}
+	if (earlier.is_valid() && earlier->get_meta(changed, id) == id) {
+		earlier->kill();
+	}
+}
 
 const StringName &fade_key() { return SC_NAME("tallowmere_fade"); }
 const StringName &fade_from_key() { return SC_NAME("tallowmere_fade_from"); }
 
-void end_fade(Node *player) {
+void end_fade_out(Node *player) {
 	if (!player || !player->has_meta(fade_key())) {
 		return;
 	}
@@ -198,7 +214,7 @@ double wobbled_pitch(double middle, double wobble) {
 }
 
 void play_sound_on(Node *player, Dictionary record) {
-	end_fade(player);
+	end_fade_out(player);
 	forget_waiting_hold(player);
 	record[SC_NAME("player")] = player;
 	player->call(SC_NAME("play"));
@@ -267,7 +283,7 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	if (!path.is_empty()) {
 		Node *picked = machine_node_at(machine, path);
 		if (is_sound_player(picked) && picked->is_inside_tree()) {
-			end_fade(picked);
+			end_fade_out(picked);
 			picked->set(SC_NAME("stream"), sound.stream);
 			picked->set(SC_NAME("volume_db"), sound.volume_db);
 			if (sound.pitch > 0) {

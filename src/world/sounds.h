@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/tween.hpp>
 
 #include <functional>
 #include <vector>
@@ -45,15 +46,18 @@ const StringName &temporary_player_mark();
 /// A copy of a node that makes a sound has its player, too, but is silent: nobody would ever take that player away.
 void drop_copied_sounds(Node *copy);
 
-// ---- Fading out ----
+// ---- Getting louder and quieter ----
 
 inline constexpr double SILENCE_DB = -60;
+
+/// Ends the change that the player keeps under this key, where it has got to, and keeps the other one there, if there is one.
+void stop_change(Node *player, const StringName &key, const Ref<Tween> &in_place = Ref<Tween>());
 
 /// Where a player keeps the tween that fades it out, and how loud it was before.
 const StringName &fade_key();
 const StringName &fade_from_key();
 /// Ends a fade-out half way, and makes the player as loud as before.
-void end_fade(Node *player);
+void end_fade_out(Node *player);
 
 // ---- Playing ----
 

@@ -95,6 +95,19 @@ TEST_F(CarryTest, PutsDownWhatItPickedUpAsItWas) {
 	}
 }
 
+TEST_F(CarryTest, WhatIsFrozenForATimeStaysSoWhenItIsPutDown) {
+	Node3D *hand = add<Node3D>("Hand");
+	RigidBody3D *thing = crate();
+	play(Array::make(make("SCFreezeAction", {{"for_seconds", 0.5}})), {}, thing);
+	run(FRAME);
+	act(hand, PICK_UP, "../../Crate");
+	act(hand, PUT_DOWN, "../../Crate");
+	run(0.3);
+	EXPECT_TRUE(thing->is_freeze_enabled());
+	run(0.3);
+	EXPECT_FALSE(thing->is_freeze_enabled());
+}
+
 TEST_F(CarryTest, ThrowsInTheDirectionsThatTheHandFaces) {
 	Node3D *hand = add<Node3D>("Hand");
 	hand->set_scale(Vector3(2, 2, 2));

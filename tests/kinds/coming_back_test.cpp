@@ -547,6 +547,10 @@ TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
 			make("SCCheckAction",
 					{{"run_mode", 1}, {"true_event", "ripe"},
 							{"condition", make("SCTimeoutCondition", {{"seconds", 2.0}})}}));
+	put("Nest", top, Vector2(),
+			design(Array::make(state("Breeding",
+					Array::make(make("SCInstantiateAction",
+							{{"scene", files[0]}, {"parent_path", NodePath("..")}, {"every_seconds", 2.0}}))))));
 	enter(top);
 	run(1);
 	const auto expect_all = [&](const char *as, const char *how) {
@@ -554,9 +558,14 @@ TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
 			EXPECT_EQ(state_of(name), as) << name << " " << how;
 		}
 	};
-	expect_each_time([&](const char *how) { expect_all("Green", how); });
+	const auto wolves = [&] { return in_scene("Nest")->get_child_count() - 1; };
+	expect_each_time([&](const char *how) {
+		expect_all("Green", how);
+		EXPECT_EQ(wolves(), 1) << how;
+	});
 	run(1);
 	expect_all("Ripe", "in time");
+	EXPECT_EQ(wolves(), 2);
 }
 
 TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 #include "pressing.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
@@ -302,6 +303,8 @@ TEST_F(MouseKindsTest, ACrateFallsWhenItIsLetGo) {
 	crate->set_freeze_enabled(false);
 	press();
 	EXPECT_TRUE(crate->is_freeze_enabled());
+	EXPECT_EQ(at_rest(crate, "freeze"), Variant(false))
+			<< "so copies of it fall, and so does it when a saved game is loaded";
 	point(middle() + Vector2(100, 0));
 	const Vector3 place = crate->get_position();
 	EXPECT_GT(place.x, 1);

@@ -7,6 +7,7 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
+#include "world/body_notes.h"
 #include "world/facing.h"
 #include "world/senses.h"
 
@@ -244,7 +245,7 @@ private:
 	/// sway: from 0 to 1, to -1 and back again. A body seen from the side only turns round for the second half.
 	static void look_around(Node *body, const Search &search, bool falls, double sway) {
 		constexpr double WIDEST = FULL_TURN / 6;
-		if (Object::cast_to<CharacterBody2D>(body) && (falls || body->has_meta(SC_NAME("tallowmere_side_on")))) {
+		if (Object::cast_to<CharacterBody2D>(body) && (falls || is_seen_from_the_side(body))) {
 			set_faces_left(body, (sway < 0) != search.left);
 			return;
 		}

@@ -5,9 +5,9 @@
 // itself was begun anew or jumped back, and what it skipped wasn't reached. One that is held has gone no way.
 //
 // Nobody says whether a clip that no longer plays has ended or was stopped. It has ended if it could get there.
-#include "common/twins.h"
 #include "common/known_node.h"
 #include "common/own_memory.h"
+#include "common/twins.h"
 #include "kinds/animation/animation_event.h"
 #include "kinds/shapes.h"
 #include "world/facings.h"

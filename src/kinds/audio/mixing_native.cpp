@@ -1,8 +1,7 @@
 // How the kinds that change how something sounds work while a machine runs.
+#include "common/tween_step.h"
 #include "kinds/audio/mixing.h"
 #include "kinds/shapes.h"
-#include "world/changes.h"
-#include "common/tween_step.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>

@@ -49,7 +49,7 @@ void SCPlaySoundAction::_bind_methods() {
 			&K::play_through, DEFVAL(StringName()), DEFVAL("Play Sound"));
 	ClassDB::bind_static_method(name, D_METHOD("bus_missing", "m", "bus"), &K::bus_missing);
 	ClassDB::bind_static_method(name, D_METHOD("is_player", "node"), &is_sound_player);
-	ClassDB::bind_static_method(name, D_METHOD("end_fade", "player"), &end_fade);
+	ClassDB::bind_static_method(name, D_METHOD("end_fade", "player"), &end_fade_out);
 	ClassDB::bind_static_method(name, D_METHOD("loops", "sound"), &sound_loops);
 }
 

@@ -1,7 +1,6 @@
 // How Stop Sound, Pause Sound and Mute work while a machine runs.
 #include "kinds/audio/silence.h"
 #include "kinds/shapes.h"
-#include "world/changes.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
@@ -16,7 +15,7 @@ namespace {
 class FadedOut final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		Node *player = static_cast<Node *>(owner);
-		end_fade(player);
+		end_fade_out(player);
 		stop_player(player);
 	}
 
@@ -28,7 +27,7 @@ struct StopSound final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const double seconds = SC_SETTING(action, fade_seconds);
 		for (Node *player : players_to_stop(machine, action, index)) {
-			end_fade(player);
+			end_fade_out(player);
 			if (seconds > 0 && player->is_inside_tree()) {
 				fade_out(player, seconds);
 			} else {

@@ -1,7 +1,7 @@
 // What Set Background Color does while a machine runs.
+#include "common/tween_step.h"
 #include "kinds/camera/background_color.h"
 #include "kinds/shapes.h"
-#include "common/tween_step.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/environment.hpp>

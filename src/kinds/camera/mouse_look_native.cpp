@@ -1,8 +1,8 @@
 // What Mouse Look does while a machine runs.
 #include "kinds/camera/mouse_look.h"
+#include "kinds/shapes.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_owner.h"
-#include "kinds/shapes.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -7,11 +7,11 @@
 #include "common/kept_memory.h"
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
+#include "kinds/shapes.h"
+#include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_owner.h"
 #include "world/passing.h"
-#include "kinds/shapes.h"
-#include "world/input.h"
 
 #include <godot_cpp/core/math.hpp>
 

@@ -135,7 +135,7 @@ Stature stature_of(Node *fighter) {
 		return measure(deep, AABB());
 	}
 	CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(fighter);
-	return flat && flat->has_meta(SC_NAME("tallowmere_side_on")) ? measure(flat, Rect2()) : Stature();
+	return flat && is_seen_from_the_side(flat) ? measure(flat, Rect2()) : Stature();
 }
 
 // ---- What hangs on the fighter ----

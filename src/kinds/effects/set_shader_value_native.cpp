@@ -1,8 +1,8 @@
 // What Set Shader Parameter does while a machine runs.
 #include "common/helper_of.h"
+#include "common/tween_step.h"
 #include "kinds/effects/set_shader_value.h"
 #include "kinds/shapes.h"
-#include "common/tween_step.h"
 #include "world/own_copies.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>

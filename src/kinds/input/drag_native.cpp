@@ -4,12 +4,12 @@
 // until it is dropped, wherever the settings lead meanwhile: to what the mouse is over, for one.
 #include "common/ids.h"
 #include "common/twins.h"
-#include "common/unloading.h"
 #include "kinds/input/drag.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
+#include "world/passing.h"
 #include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
@@ -27,26 +27,25 @@ namespace {
 
 // ---- Bodies held still ----
 
-/// Whether each carried rigid body was frozen before, by its id. Several actions can carry one: the first to pick it up
-/// notes it here, and the first to drop it gives it back.
-std::unordered_map<uint64_t, bool> frozen_before;
-
-SC_AT_UNLOADING(dragged_bodies) { frozen_before.clear(); }
+/// What freezes each carried rigid body, by its id. Several actions can carry one: the first to drop it lets it fall.
+std::unordered_map<uint64_t, uint64_t> frozen_by;
 
 void hold_still(Node *node) {
-	with_twin<RigidBody2D, RigidBody3D>(node, [](auto *body) {
-		frozen_before.try_emplace(body->get_instance_id(), body->is_freeze_enabled());
-		body->set_freeze_enabled(true);
-	});
+	const bool is_rigid = Object::cast_to<RigidBody2D>(node) || Object::cast_to<RigidBody3D>(node);
+	if (is_rigid && !frozen_by.contains(node->get_instance_id())) {
+		frozen_by[node->get_instance_id()] = put_on(node, SC_NAME("freeze"), becomes(true), SHADES);
+		land_now(node, SC_NAME("freeze"));
+	}
 }
 
 void let_fall(uint64_t id) {
-	const auto before = frozen_before.extract(id);
-	if (before.empty()) {
+	const auto change = frozen_by.extract(id);
+	if (change.empty()) {
 		return;
 	}
-	with_twin<RigidBody2D, RigidBody3D>(node_of(id), [&](auto *body) {
-		body->set_freeze_enabled(before.mapped());
+	take_off(change.mapped());
+	with_twin<RigidBody2D, RigidBody3D>(node_of(id), [](auto *body) {
+		land_now(body, SC_NAME("freeze"));
 		body->set_linear_velocity({});
 	});
 }

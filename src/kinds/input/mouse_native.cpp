@@ -2,9 +2,9 @@
 #include "common/helper_of.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
-#include "world/mouse_looking.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
+#include "world/mouse_looking.h"
 #include "world/mouse_place.h"
 
 #include <godot_cpp/classes/control.hpp>

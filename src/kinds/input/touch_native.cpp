@@ -1,8 +1,8 @@
 // What Touch Count and Pinch do while a machine runs. Touch Gesture stands in touch_gesture_native.cpp.
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "world/mouse_looking.h"
 #include "kinds/shapes.h"
+#include "world/mouse_looking.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>

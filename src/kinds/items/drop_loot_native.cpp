@@ -7,6 +7,7 @@
 #include "kinds/items/item_numbers.h"
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
+#include "world/body_notes.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -46,8 +47,7 @@ public:
 		Node *scene = tree ? tree->get_current_scene() : nullptr;
 		parent = id_of(scene ? scene : body->get_parent());
 		const Node *player = tree ? tree->get_first_node_in_group(SC_NAME("player")) : nullptr;
-		const StringName &mark = SC_NAME("tallowmere_side_on");
-		side_on = body->has_meta(mark) || (player && player->has_meta(mark));
+		side_on = is_seen_from_the_side(body) || (player && is_seen_from_the_side(player));
 	}
 
 	/// p_item: null for gold. Null when nobody laid anything.

@@ -3,6 +3,7 @@
 //
 // A bullet's own code may run as it joins the game, so a volley is worked out before the first one is fired.
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/shapes.h"
@@ -23,8 +24,6 @@ using enum SCBulletPatternAction::Aim;
 using enum SCBulletPatternAction::Problem;
 
 SCAddonScript bullets_script("tallowmere_bullets.gd");
-
-Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
 
 bool is_placed(const Node *node) {
 	return node && node->is_inside_tree() && (Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node));

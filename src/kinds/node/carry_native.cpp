@@ -8,12 +8,13 @@
 // scene's first state the parents are still busy with their children, so the whole step waits for the end of the frame.
 #include "common/callable.h"
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
-#include "world/facing.h"
 #include "world/collision_shapes.h"
+#include "world/facing.h"
 #include "world/in_the_game.h"
 #include "world/new_nodes.h"
 #include "world/passing.h"
@@ -32,8 +33,6 @@ namespace {
 
 using enum SCCarryAction::Change;
 using enum SCCarryAction::Problem;
-
-Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
 
 // ---- What is carried ----
 
@@ -135,11 +134,6 @@ bool is_mirrored(const Node *thing) {
 	return flat && flat->get_global_transform().determinant() < 0;
 }
 
-/// What is thrown gets its speed in the same frame, which a frozen body doesn't take.
-void freeze_at_once(Node *thing, bool frozen) {
-	with_twin<RigidBody2D, RigidBody3D>(thing, [frozen](auto *body) { body->set_freeze_enabled(frozen); });
-}
-
 /// Takes a thing out of the world's way until it is let go of.
 void take_hold(Node *thing) {
 	wake_what_rests_on(all_shapes_in(thing));
@@ -154,7 +148,7 @@ void take_hold(Node *thing) {
 	}
 	if (Object::cast_to<RigidBody2D>(thing) || Object::cast_to<RigidBody3D>(thing)) {
 		changes.push_back(put_on(thing, SC_NAME("freeze"), becomes(true), SHADES));
-		freeze_at_once(thing, true);
+		land_now(thing, SC_NAME("freeze"));
 	}
 	record["changes"] = changes;
 }
@@ -237,7 +231,8 @@ void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 	for (const Variant &change : (Array)record.get("changes", Array())) {
 		take_off(change);
 	}
-	freeze_at_once(thing, is_truthy(at_rest(thing, SC_NAME("freeze"))));
+	// It gets its speed in the same frame, which a frozen body doesn't take.
+	land_now(thing, SC_NAME("freeze"));
 	std::erase(carried_things(), thing->get_instance_id());
 	if (flight.get_type() != Variant::NIL) {
 		set_velocity_of(thing, flight);

@@ -1,5 +1,6 @@
 // What Queue Free does while a machine runs.
 #include "common/callable.h"
+#include "common/ids.h"
 #include "kinds/node/destroy.h"
 #include "kinds/shapes.h"
 #include "world/collision_shapes.h"
@@ -21,7 +22,7 @@ class RemoveLater final : public SCCallable {
 	const uint64_t node;
 
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+		if (Node *alive = node_of(node)) {
 			remove(alive);
 		}
 	}

@@ -63,7 +63,7 @@ private:
 		const uint64_t parent = original->get_parent()->get_instance_id(), original_id = original->get_instance_id();
 		Node *made = original->duplicate();
 		// A script of the copy may have run and removed anything.
-		Node *beside = Object::cast_to<Node>(ObjectDB::get_instance(parent));
+		Node *beside = node_of(parent);
 		if (!made || !beside) {
 			return made ? memdelete(made) : void();
 		}

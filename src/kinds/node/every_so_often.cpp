@@ -7,6 +7,7 @@
 #include "sc_machine_base.h"
 
 #include <algorithm>
+#include <cmath>
 
 using namespace godot;
 
@@ -19,8 +20,10 @@ struct NextTime {
 } // namespace
 
 void SCEverySoOften::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->memory<NextTime>(index).next = machine->state_time() + (double)SC_SETTING(action, every_seconds);
-	if (!machine->begins_again(index)) {
+	const double now = machine->state_time(), every = SC_SETTING(action, every_seconds);
+	const bool goes_on = machine->begins_again(index);
+	machine->memory<NextTime>(index).next = now + every - (goes_on && every > 0 ? std::fmod(now, every) : 0);
+	if (!goes_on) {
 		act(machine, action, index);
 	}
 	machine->finish(index);

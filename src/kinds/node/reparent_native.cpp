@@ -3,6 +3,7 @@
 // The move waits for the end of the frame when one of the two parents is busy with its children, as in a scene's first
 // state, and when the machine itself is moved, which can't leave the tree in the middle of its own step.
 #include "common/callable.h"
+#include "common/ids.h"
 #include "kinds/node/reparent.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -20,7 +21,7 @@ class MoveLater final : public SCCallable {
 
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		Node *node = static_cast<Node *>(owner);
-		Node *new_parent = Object::cast_to<Node>(ObjectDB::get_instance(parent));
+		Node *new_parent = node_of(parent);
 		// Another move of this frame may have put the parent under the node.
 		if (new_parent && !is_top_of_scene(node) && !is_at_or_under(new_parent, node)) {
 			SCMachine::move_node(node, new_parent, keeps_place);

@@ -4,6 +4,7 @@
 // that machines share, free the parent, spawn more. So everything is read first into a NewNode, which holds ids. One that
 // comes after a warning waits in the same form, and needs neither the state nor the machine any more.
 #include "common/callable.h"
+#include "common/ids.h"
 #include "common/spaces.h"
 #include "kinds/node/children.h"
 #include "kinds/node/every_so_often.h"
@@ -19,16 +20,14 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-#include <algorithm>
-#include <vector>
+#include <cmath>
+#include <optional>
 
 namespace {
 
 using At = SCInstantiateAction::At;
 using enum SCInstantiateAction::At;
 using enum SCInstantiateAction::Problem;
-
-Node *node_of(uint64_t id) { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
 
 // ---- One new node ----
 

@@ -65,8 +65,6 @@ bool may_dash_again(Object *action, const Node *body) {
 
 // ---- Which way ----
 
-bool is_seen_from_the_side(const Object *body) { return body->has_meta(SC_NAME("tallowmere_side_on")); }
-
 /// Where the body goes by itself: not how it falls.
 Vector2 moving_way(const CharacterBody2D *body) {
 	const bool has_ground = body->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED;

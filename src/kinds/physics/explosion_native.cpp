@@ -3,6 +3,7 @@
 // Each hit runs the game's own code, which can free anything and set off further blasts of the same template. So all
 // settings are read before the first one, and nodes are looked up again after each.
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/physics/explosion.h"
 #include "kinds/shapes.h"
@@ -35,7 +36,7 @@ struct Blast {
 
 	/// Null once the node is gone or out of the tree.
 	Node *center() const {
-		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(center_id));
+		Node *node = node_of(center_id);
 		return node && node->is_inside_tree() ? node : nullptr;
 	}
 	double damage_at(double distance) const {

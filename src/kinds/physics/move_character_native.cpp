@@ -9,9 +9,10 @@
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
-#include "world/facing.h"
+#include "world/body_notes.h"
 #include "world/camera_ground.h"
 #include "world/characters.h"
+#include "world/facing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -221,15 +222,13 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	if constexpr (!IS_FLAT) {
 		if ((int64_t)SC_SETTING(action, space) == Kind::SIDE_ON) {
 			velocity.z = 0;
-			if (!body->has_meta(SC_NAME("tallowmere_side_on"))) {
-				body->set_meta(SC_NAME("tallowmere_side_on"), true);
-			}
+			note_seen_from_the_side(body);
 		}
 	}
 	body->set_velocity(velocity);
 	turn_along(action, body, course.way, falls, delta);
 
-	if (IS_FLAT || body->has_meta(SC_NAME("tallowmere_side_on"))) {
+	if (IS_FLAT || is_seen_from_the_side(body)) {
 		const double corners = falls ? (double)SC_SETTING(action, slips_round_corners) : 0.0;
 		leave_note(body, SC_NAME("tallowmere_corners"), corners, 0);
 	}

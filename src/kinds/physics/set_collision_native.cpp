@@ -37,28 +37,21 @@ private:
 			wake_what_rests_on(shapes);
 		}
 		for (int64_t i = 0; i < shapes.size(); i++) {
-			change(machine, for_seconds, shapes[i], SC_NAME("disabled"), becomes(disable));
+			change_for_a_time(machine, for_seconds, shapes[i], SC_NAME("disabled"), becomes(disable));
 		}
 		return !shapes.is_empty();
 	}
 
-	static bool change_layers(const SCMachineBase *machine, const TypedArray<Node> &bodies, int change_made,
-			int64_t layers, double for_seconds) {
-		const bool adds = change_made == ADD_COLLISION_LAYER || change_made == ADD_COLLISION_MASK;
-		const bool is_layer = change_made == ADD_COLLISION_LAYER || change_made == REMOVE_COLLISION_LAYER;
+	static bool change_layers(const SCMachineBase *machine, const TypedArray<Node> &bodies, int change, int64_t layers,
+			double for_seconds) {
+		const bool adds = change == ADD_COLLISION_LAYER || change == ADD_COLLISION_MASK;
+		const bool is_layer = change == ADD_COLLISION_LAYER || change == REMOVE_COLLISION_LAYER;
+		const StringName &property = is_layer ? SC_NAME("collision_layer") : SC_NAME("collision_mask");
 		const SCMake make = [=](const Variant &now) { return adds ? (int64_t)now | layers : (int64_t)now & ~layers; };
 		for (int64_t i = 0; i < bodies.size(); i++) {
-			change(machine, for_seconds, bodies[i], is_layer ? SC_NAME("collision_layer") : SC_NAME("collision_mask"),
-					make, (uint64_t)layers);
+			change_for_a_time(machine, for_seconds, bodies[i], property, make, (uint64_t)layers);
 		}
 		return !bodies.is_empty();
-	}
-
-	static void change(const SCMachineBase *machine, double for_seconds, Object *thing, const StringName &property,
-			const SCMake &make, uint64_t bits = ALL_OF_IT) {
-		if (for_seconds <= 0) {
-		}
-		change_for_a_time(machine, for_seconds, thing, property, make, bits);
 	}
 };
 

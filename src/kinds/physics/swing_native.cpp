@@ -5,6 +5,7 @@
 #include "kinds/physics/swing.h"
 #include "kinds/shapes.h"
 #include "world/bodies.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
 
 #include <godot_cpp/classes/line2d.hpp>
@@ -42,7 +43,7 @@ Vector2 push_of(const CharacterBody2D *, const Variant &held) { return Vector2(t
 Vector3 push_of(const CharacterBody3D *body, const Variant &held) {
 	const Vector2 flat = held.get_type() == Variant::VECTOR2 ? (Vector2)held : Vector2();
 	Vector3 push = held.get_type() == Variant::VECTOR2 ? Vector3(flat.x, 0, flat.y) : to_vector3(held);
-	if (body->has_meta(SC_NAME("tallowmere_side_on"))) {
+	if (is_seen_from_the_side(body)) {
 		// Up and down would push it out of the plane in which it plays.
 		push.z = 0;
 	}

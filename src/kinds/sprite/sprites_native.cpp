@@ -2,8 +2,8 @@
 #include "common/kept_memory.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
-#include "world/facings.h"
 #include "kinds/sprite/sprites.h"
+#include "world/facings.h"
 #include "world/found_node.h"
 #include "world/playback.h"
 

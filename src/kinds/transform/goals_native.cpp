@@ -1,11 +1,11 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
-#include "common/spaces.h"
 #include "common/kept_memory.h"
-#include "world/angles.h"
+#include "common/spaces.h"
 #include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/places.h"
+#include "world/angles.h"
 #include "world/facing.h"
 
 #include <godot_cpp/classes/node3d.hpp>

@@ -5,8 +5,8 @@
 #include "kinds/transform/gradual.h"
 
 #include "common/kept_memory.h"
-#include "kinds/transform/kicks.h"
 #include "common/tween_step.h"
+#include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>

@@ -2,9 +2,9 @@
 //
 // A path is a line in its own space: its curve gives a place for each distance from the start, and the path node's own place
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
-#include "common/spaces.h"
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
+#include "common/spaces.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/kicks.h"

@@ -4,7 +4,6 @@
 #include "common/nodes.h"
 #include "common/setting_reader.h"
 #include "sc_machine_base.h"
-#include "common/spaces.h"
 
 // Kinds are written in the engine's types throughout.
 using namespace godot;

@@ -1,14 +1,15 @@
 // What Rotate and Translate do while a machine runs.
 #include "common/addon_script.h"
 #include "common/helper_of.h"
+#include "common/ids.h"
+#include "common/tween_step.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
-#include "world/angles.h"
-#include "world/given.h"
 #include "kinds/transform/steady.h"
-#include "common/tween_step.h"
+#include "world/angles.h"
 #include "world/facing.h"
+#include "world/given.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -72,7 +73,7 @@ class Spin final : public SCTweenStep {
 	mutable double turned_until = 0;
 
 	void step(Object *owner, const Variant &second) const override {
-		if (Node *turning = Object::cast_to<Node>(ObjectDB::get_instance(node))) {
+		if (Node *turning = node_of(node)) {
 			const double now = second;
 			const double seconds = now - turned_until;
 			turned_until = now < 1 ? now : 0;

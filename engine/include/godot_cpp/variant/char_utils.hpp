@@ -34,13 +34,9 @@ constexpr bool is_whitespace(char32_t p_char) {
 	return p_char == ' ' || p_char == 0xa0 || p_char == 0x1680 || (p_char >= 0x2000 && p_char <= 0x200a) ||
 			p_char == 0x202f || p_char == 0x205f || p_char == 0x3000 || p_char == '\t' || is_linebreak(p_char);
 }
-/// Punctuation, but for the underscore.
-constexpr bool is_punct(char32_t p_char) { return (p_char > ' ' && p_char < 127 && !is_ascii_identifier_char(p_char)); }
-/// Anything in ASCII that is no part of a word, and a space.
-constexpr bool is_symbol(char32_t p_char) {
-	return p_char != '_' &&
-			((p_char >= '!' && p_char <= '/') || (p_char >= ':' && p_char <= '@') || (p_char >= '[' && p_char <= '`') ||
-					(p_char >= '{' && p_char <= '~') || p_char == '\t' || p_char == ' ');
-}
+/// What ASCII has beside words, space and control.
+constexpr bool is_punct(char32_t p_char) { return p_char > ' ' && p_char < 127 && !is_ascii_identifier_char(p_char); }
+/// Where one word ends and the next begins.
+constexpr bool is_symbol(char32_t p_char) { return p_char == ' ' || p_char == '\t' || is_punct(p_char); }
 
 } // namespace godot
