@@ -172,6 +172,23 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	});
 }
 
+TEST_F(ComingBackTest, SoundsAreAsLoudAsTheyWereToBeWhenTheirSceneWasLeft) {
+	Node *top = level();
+	does<AudioStreamPlayer2D>("Wind", top, Array::make(make("SCStopSoundAction", {{"fade_seconds", 1.0}})))
+			->set_volume_db(-6);
+	does<AudioStreamPlayer2D>("Mill", top,
+			Array::make(make("SCSetVolumeAction", {{"what", 0}, {"volume_db", -20.0}, {"over_seconds", 1.0}})));
+	enter(top);
+	go();
+	run(0.4);
+	EXPECT_LT((double)in_scene("Wind")->get("volume_db"), -12);
+	EXPECT_GT((double)in_scene("Mill")->get("volume_db"), -15);
+	expect_each_time([&](const char *how) {
+		EXPECT_NEAR((double)in_scene("Wind")->get("volume_db"), -6, 0.01) << how;
+		EXPECT_NEAR((double)in_scene("Mill")->get("volume_db"), -20, 0.01) << how;
+	});
+}
+
 TEST_F(ComingBackTest, WhatWasDoneOnceIsntDoneAgain) {
 	const Ref<AudioStream> creak = sound("res://creak.wav", 0.5), fanfare = sound("res://fanfare.wav", 0.5);
 	const Ref<Resource> gives =
