@@ -155,6 +155,7 @@ void Node::_notification(int p_what) {
 				memdelete(child);
 				if (!data->children.empty() && data->children.back() == child) {
 					// It is being freed already, and its way out of the tree led here.
+					child->notification(NOTIFICATION_UNPARENTED);
 					unlist_child(*data, child);
 					child->data->parent = nullptr;
 					data->children.pop_back();

@@ -377,7 +377,8 @@ void TreeAccess::detach(Node *p_parent, Node *p_child) {
 	if (was_inside) {
 		set_tree(p_child, nullptr);
 	}
-	if (child_there.still_here()) {
+	// A parent that was freed meanwhile has let go of the child itself.
+	if (child_there.still_here() && child->parent == p_parent) {
 		tell(p_child, Node::NOTIFICATION_UNPARENTED);
 	}
 	if (!parent_there.still_here()) {

@@ -131,7 +131,8 @@ func _touched_by(striker: Node) -> Array:
 
 func _new_query(is_3d: bool) -> RefCounted:
 	var query = PhysicsShapeQueryParameters3D.new() if is_3d else PhysicsShapeQueryParameters2D.new()
-	var reach := size * (Senses.PIXELS_PER_METRE if size == SIZE and not is_3d else 1.0)
+	# Sizes may come out of variables.
+	var reach := maxf(size, 0.0) * (Senses.PIXELS_PER_METRE if size == SIZE and not is_3d else 1.0)
 	if shape == Shape.BALL and height > reach * 2.0:
 		query.shape = CapsuleShape3D.new() if is_3d else CapsuleShape2D.new()
 		query.shape.height = height
