@@ -447,6 +447,30 @@ TEST_F(ComingBackTest, WhoeverHasMovedIsThereOnce) {
 	});
 }
 
+TEST_F(ComingBackTest, WhoeverHadLeftACartIsntGoneWithIt) {
+	Node *top = level();
+	for (const char *name : {"Rider", "Walker"}) {
+		Node *cart = put((std::string(name) + "Cart").c_str(), top);
+		put("Hat", does<Node2D>(name, cart, Array()));
+	}
+	does<Node2D>(
+			"Hands", top, Array::make(make("SCReparentAction", {{"node_path", NodePath("../../RiderCart/Rider")}})));
+	enter(top);
+	go();
+	in_scene("WalkerCart/Walker")->reparent(scene());
+	memdelete(in_scene("RiderCart"));
+	memdelete(in_scene("WalkerCart"));
+	expect_each_time(
+			[&](const char *how) {
+				for (const char *name : {"Rider", "Walker"}) {
+					ASSERT_TRUE(in_scene((std::string(name) + "/Hat").c_str())) << name << " " << how;
+					EXPECT_EQ(state_of(name), "After") << name << " " << how;
+					EXPECT_FALSE(in_scene((std::string(name) + "Cart").c_str())) << name << " " << how;
+				}
+			},
+			[&] { memdelete(in_scene("Rider")); });
+}
+
 // It tells its old place until the next physics step.
 TEST_F(ComingBackTest, APlatformIsSavedWhereTheLoadedGamePutIt) {
 	Node *top = level();
