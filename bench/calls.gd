@@ -16,7 +16,9 @@ var cases := {
 	"Set Variable": [SCSetVariableAction, {variable_name = &"pitch", value = 2.0}],
 	"Flip Sprite": [SCFlipSpriteAction, {sprite_path = ^"../Sprite", body_path = ^".."}],
 	"Play Sprite Animation": [SCPlaySpriteAnimationAction,
-			{sprite_path = ^"../Sprite", animation_name = &"default", when_moving = &"default"}],
+			{sprite_path = ^"../Sprite", animation_name = &"dance", when_moving = &"dance"}],
+	"Play Sprite Animation, sides": [SCPlaySpriteAnimationAction,
+			{sprite_path = ^"../Sprite", animation_name = &"walk", when_moving = &"walk"}],
 	"Play Animation": [SCPlayAnimationAction,
 			{player_path = ^"../Player", animation_name = &"walk", when_moving = &"walk"}],
 	"Animation Event": [SCAnimationEventAction, {player_path = ^"../Player", event_name = &"Step", at = 0.5}],
@@ -81,7 +83,12 @@ func add_body(template: SCMachineTemplate, place: Vector2, goal: Node) -> void:
 	body.position = place
 	body.velocity = Vector2(1, 0)
 	add(body, AudioStreamPlayer.new(), "Sound")
-	add(body, AnimatedSprite2D.new(), "Sprite").sprite_frames = SpriteFrames.new()
+	var pictures := SpriteFrames.new()
+	for name in [&"dance", &"walk up", &"walk down", &"walk left", &"walk right"]:
+		pictures.add_animation(name)
+		pictures.add_frame(name, PlaceholderTexture2D.new())
+		pictures.add_frame(name, PlaceholderTexture2D.new())
+	add(body, AnimatedSprite2D.new(), "Sprite").sprite_frames = pictures
 	var clip := Animation.new()
 	clip.length = 1000
 	var clips := AnimationLibrary.new()

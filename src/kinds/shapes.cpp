@@ -197,13 +197,6 @@ bool is_new_problem(SCMachineBase *machine, int index, int problem) {
 	return true;
 }
 
-void keep_exact_number(Dictionary memory, double exact, const Variant &shown) {
-	memory[SC_NAME("exact")] = exact;
-	memory[SC_NAME("wrote")] = shown;
-}
-
-double exact_number(const Dictionary &memory, const Variant &held) {
-	const Variant wrote = memory.get(SC_NAME("wrote"), Variant());
-	const bool is_ours = wrote.get_type() == held.get_type() && wrote == held;
-	return as_number(is_ours ? memory.get(SC_NAME("exact"), held) : held);
+double SCExactNumber::behind(const Variant &held) const {
+	return wrote.get_type() == held.get_type() && wrote == held ? exact : as_number(held);
 }

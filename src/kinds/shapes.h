@@ -158,9 +158,11 @@ void warn_condition_once(
 	}
 }
 
-// An action that counts in a variable may do so in one for whole numbers. It remembers the exact number behind what it
-// wrote, which holds until somebody else writes the variable.
+/// For the memory of an action that counts in a variable, which may be one for whole numbers: the exact number behind what
+/// the action wrote. It holds until somebody else writes the variable, so note both before you write it.
+struct SCExactNumber {
+	double exact = 0;
+	Variant wrote;
 
-/// Notes what the shown value stands for; call it before the variable is written.
-void keep_exact_number(Dictionary memory, double exact, const Variant &shown);
-double exact_number(const Dictionary &memory, const Variant &held);
+	double behind(const Variant &held) const;
+};

@@ -1,22 +1,27 @@
 // Sounds and who plays them; see the header.
 #include "world/sounds.h"
 
+#include "common/by_object.h"
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/tween_step.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -194,14 +199,64 @@ void stop_change(Node *player, const StringName &key, const Ref<Tween> &in_place
 const StringName &fade_key() { return SC_NAME("tallowmere_fade"); }
 const StringName &fade_from_key() { return SC_NAME("tallowmere_fade_from"); }
 
+/// What makes each player quieter that fades out.
+static SCByObject<uint64_t> &fading() {
+	static auto *const all = new SCByObject<uint64_t>;
+	return *all;
+}
+
+namespace {
+
+class Quieter final : public SCTweenStep {
+	void step(Object *player, const Variant &loudness) const override {
+		if (const uint64_t *change = fading().find(player->get_instance_id())) {
+			remake(*change, becomes(loudness));
+		}
+	}
+
+public:
+	explicit Quieter(const Node *player) : SCTweenStep(player, "Stop Sound: fade") {}
+};
+
+class FadedOut final : public SCCallable {
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Node *player = static_cast<Node *>(owner);
+		end_fade_out(player);
+		stop_player(player);
+	}
+
+public:
+	explicit FadedOut(const Node *player) : SCCallable(player, "Stop Sound: faded") {}
+};
+
+} // namespace
+
+void fade_out(Node *player, double seconds) {
+	const Variant loudness = player->get(SC_NAME("volume_db"));
+	fading().of(player->get_instance_id()) = put_on(player, SC_NAME("volume_db"), becomes(loudness), SHADES);
+	const Ref<Tween> tween = player->create_tween();
+	tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
+	tween->tween_method(Callable(memnew(Quieter(player))), loudness, SILENCE_DB, seconds);
+	tween->tween_callback(Callable(memnew(FadedOut(player))));
+	stop_change(player, fade_key(), tween);
+	player->set_meta(fade_from_key(), loudness);
+}
+
 void end_fade_out(Node *player) {
 	if (!player || !player->has_meta(fade_key())) {
 		return;
 	}
 	stop_change(player, fade_key());
-	if (player->has_meta(fade_from_key())) {
-		player->set(SC_NAME("volume_db"), (double)player->get_meta(fade_from_key()));
-		player->remove_meta(fade_from_key());
+	const Variant before = player->has_meta(fade_from_key()) ? player->get_meta(fade_from_key()) : Variant();
+	player->remove_meta(fade_from_key());
+	if (const uint64_t *found = fading().find(player->get_instance_id())) {
+		// As loud as Set Volume wants it by now.
+		const uint64_t change = *found;
+		fading().forget(player->get_instance_id());
+		take_off(change);
+	} else if (before.get_type() != Variant::NIL) {
+		// A copy has the marks of a fade, but nothing fades it.
+		player->set(SC_NAME("volume_db"), (double)before);
 	}
 }
 

@@ -56,6 +56,8 @@ void stop_change(Node *player, const StringName &key, const Ref<Tween> &in_place
 /// Where a player keeps the tween that fades it out, and how loud it was before.
 const StringName &fade_key();
 const StringName &fade_from_key();
+/// Stops the player once it is silent. The next sound on it is as loud as this one was.
+void fade_out(Node *player, double seconds);
 /// Ends a fade-out half way, and makes the player as loud as before.
 void end_fade_out(Node *player);
 

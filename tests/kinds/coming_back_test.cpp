@@ -172,6 +172,23 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	});
 }
 
+TEST_F(ComingBackTest, SoundsAreAsLoudAsTheyWereToBeWhenTheirSceneWasLeft) {
+	Node *top = level();
+	does<AudioStreamPlayer2D>("Wind", top, Array::make(make("SCStopSoundAction", {{"fade_seconds", 1.0}})))
+			->set_volume_db(-6);
+	does<AudioStreamPlayer2D>("Mill", top,
+			Array::make(make("SCSetVolumeAction", {{"what", 0}, {"volume_db", -20.0}, {"over_seconds", 1.0}})));
+	enter(top);
+	go();
+	run(0.4);
+	EXPECT_LT((double)in_scene("Wind")->get("volume_db"), -12);
+	EXPECT_GT((double)in_scene("Mill")->get("volume_db"), -15);
+	expect_each_time([&](const char *how) {
+		EXPECT_NEAR((double)in_scene("Wind")->get("volume_db"), -6, 0.01) << how;
+		EXPECT_NEAR((double)in_scene("Mill")->get("volume_db"), -20, 0.01) << how;
+	});
+}
+
 TEST_F(ComingBackTest, WhatWasDoneOnceIsntDoneAgain) {
 	const Ref<AudioStream> creak = sound("res://creak.wav", 0.5), fanfare = sound("res://fanfare.wav", 0.5);
 	const Ref<Resource> gives =
@@ -428,6 +445,30 @@ TEST_F(ComingBackTest, WhoeverHasMovedIsThereOnce) {
 			EXPECT_FALSE(in_scene(then)) << then << " " << how;
 		}
 	});
+}
+
+TEST_F(ComingBackTest, WhoeverHadLeftACartIsntGoneWithIt) {
+	Node *top = level();
+	for (const char *name : {"Rider", "Walker"}) {
+		Node *cart = put((std::string(name) + "Cart").c_str(), top);
+		put("Hat", does<Node2D>(name, cart, Array()));
+	}
+	does<Node2D>(
+			"Hands", top, Array::make(make("SCReparentAction", {{"node_path", NodePath("../../RiderCart/Rider")}})));
+	enter(top);
+	go();
+	in_scene("WalkerCart/Walker")->reparent(scene());
+	memdelete(in_scene("RiderCart"));
+	memdelete(in_scene("WalkerCart"));
+	expect_each_time(
+			[&](const char *how) {
+				for (const char *name : {"Rider", "Walker"}) {
+					ASSERT_TRUE(in_scene((std::string(name) + "/Hat").c_str())) << name << " " << how;
+					EXPECT_EQ(state_of(name), "After") << name << " " << how;
+					EXPECT_FALSE(in_scene((std::string(name) + "Cart").c_str())) << name << " " << how;
+				}
+			},
+			[&] { memdelete(in_scene("Rider")); });
 }
 
 // It tells its old place until the next physics step.

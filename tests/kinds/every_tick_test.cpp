@@ -192,6 +192,30 @@ TEST_F(EveryTickTest, ScriptsReadAndWriteWhatAnActionRemembers) {
 	EXPECT_EQ(events(), 1u);
 }
 
+TEST_F(EveryTickTest, ScriptsFindItUnderItsNames) {
+	const struct {
+		const char *kind;
+		Settings settings;
+		std::vector<const char *> names;
+	} cases[] = {
+			{"SCTimerAction", {{"variable_name", "left"}}, {"time", "whole", "wrote"}},
+			{"SCStaminaAction", {{"variable_name", "left"}}, {"rested", "whole", "exact", "wrote"}},
+			{"SCEaseVariableAction", {{"variable_name", "left"}, {"to", 9.0}}, {"from", "goal", "whole", "time"}},
+			{"SCClampAction", {{"variable_name", "left"}, {"run_mode", EVERY_FRAME}}, {"end"}},
+			{"SCFlickerAction", {}, {"node", "time", "seed", "next"}},
+	};
+	for (const auto &each : cases) {
+		play(Array::make(make(each.kind, each.settings)), {{"left", 5.0}}, add<Node2D>("Lamp"));
+		physics();
+		idle();
+		const Dictionary memory = machine->call("slot", 0);
+		for (const char *name : each.names) {
+			EXPECT_TRUE(memory.has(StringName(name))) << each.kind << " " << name;
+		}
+		memdelete(machine);
+	}
+}
+
 TEST_F(EveryTickTest, AMemoryBeginsAnewWithEachVisit) {
 	Node2D *wolf = add<Node2D>("Wolf"), *sheep = add<Node2D>("Sheep");
 	const Ref<Resource> chase = make("SCChaseAction", {{"target_variable", "prey"}, {"falls", false}});

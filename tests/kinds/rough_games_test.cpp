@@ -134,6 +134,23 @@ TEST_F(RoughGamesTest, NewAnswersShowWhateverGoesWithTheOldOnes) {
 	EXPECT_EQ(other->get_child_count(), 0);
 }
 
+TEST_F(RoughGamesTest, ARunningTemplateMayBeFreedAsItEnds) {
+	Node *hero = add("Hero");
+	play_states(after_go(Array::make(make(
+								 "SCRunTemplateAction", {{"template", design(Array::make(state("Inside", Array())))}})),
+						Array::make(transition("stop", "Waiting"))),
+			{}, hero);
+	send("go");
+	Node *inner = hero->get_node_or_null("RunningTemplate");
+	ASSERT_TRUE(inner);
+	inner->connect("renamed", doing([inner] { memdelete(inner); }));
+	send("stop");
+	idle();
+	EXPECT_EQ(now(), "Waiting");
+	EXPECT_EQ(hero->get_child_count(), 1);
+	memdelete(hero);
+}
+
 // ---- Circles ----
 
 TEST_F(RoughGamesTest, ATemplateThatIsRunInACircleLeavesNoRowBehind) {

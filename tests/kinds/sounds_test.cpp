@@ -372,6 +372,18 @@ TEST_F(SoundsTest, StopsAllOrTheOneThatIsPicked) {
 	EXPECT_TRUE(inner->get_stream_paused());
 }
 
+TEST_F(SoundsTest, AVolumeThatIsOnItsWayGetsThereBelowAFade) {
+	AudioStreamPlayer2D *player = horn(looping(1));
+	player->play();
+	act("SCSetVolumeAction", {{"what", 0}, {"volume_db", -20.0}, {"over_seconds", 1.0}});
+	run(0.3);
+	act(STOP, {{"fade_seconds", 0.3}});
+	run(0.4);
+	EXPECT_FALSE(player->is_playing());
+	run(0.5);
+	EXPECT_NEAR(player->get_volume_db(), -20, 0.01);
+}
+
 TEST_F(SoundsTest, TheNextSoundIsAsLoudAsBeforeAFade) {
 	AudioStreamPlayer2D *player = horn(looping(1));
 	player->set_volume_db(-6);

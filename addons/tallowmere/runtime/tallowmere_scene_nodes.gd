@@ -76,6 +76,7 @@ static func made_of(node: Node) -> String:
 # Before the nodes come into the tree: nobody who is gone, switched off, or on to other things is to make a noise first.
 static func prepare(top: Node, record: Dictionary, path := "") -> void:
 	var there: Dictionary = new(top, true, path).nodes
+	spare_those_who_left(top, there, record)
 	for gone in record.gone:
 		if is_instance_valid(there.get(gone)):
 			there[gone].free()
@@ -88,6 +89,16 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 			node.process_mode = about.properties[&"process_mode"]
 		if about.has("states") and node is SCMachine:
 			node._core_wait_for_record()
+
+
+# Whoever had stepped out of a cart before it broke isn't gone with it. They wait at the top to be put where they stood.
+static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionary) -> void:
+	for path in record.nodes:
+		var node = there.get(path)
+		if (is_instance_valid(node) and record.nodes[path].has("stands")
+				and record.gone.any(func(gone): return path.begins_with(gone + "/"))):
+			node.set_meta(HOME, path)
+			move(node, top, node.name)
 
 
 # ---- Where they stand ----
@@ -108,7 +119,7 @@ static func move(node: Node, above: Node, name: String) -> void:
 		if not above or above == node or node.is_ancestor_of(above):
 			return
 		SCMachine.move_node(node, above, false)
-	if node.name != name:
+	if is_instance_valid(node) and node.name != name:
 		# Whoever has the name is about to be moved, too.
 		var other := above.get_node_or_null(name)
 		if other:

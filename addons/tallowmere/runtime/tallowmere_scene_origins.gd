@@ -27,25 +27,39 @@ func _init(scene: Node, with_travellers: bool) -> void:
 # is gone from its place and stands elsewhere under the same name is the same, and so is one of the scene's own beside it.
 # Gives whether there were any: they go by other paths then.
 func note_homes(scene: Node, nodes: Dictionary) -> bool:
-	var gone := paths_below("").filter(func(path): return not nodes.has(path) and nodes.has(path.get_base_dir()))
-	var many := gone.size()
+	var lost := paths_below("").filter(func(path): return not nodes.has(path))
+	var gone := lost.filter(func(path): return nodes.has(path.get_base_dir()))
 	if not gone:
 		return false
+	# Somebody may have stepped out of what is gone.
+	gone += lost.filter(func(path): return not nodes.has(path.get_base_dir()))
+	var many := gone.size()
 	learn(nodes)
 	for path in nodes:
 		var node: Node = nodes[path]
 		var above: String = path.get_base_dir()
-		if knows(path) or SceneNodes.made_of(node) or not (knows(above) or SceneNodes.made_of(nodes[above])):
+		if (knows(path) or SceneNodes.made_of(node) or not nodes.has(above)
+				or not (knows(above) or SceneNodes.made_of(nodes[above]))):
 			continue
-		for home in gone:
-			var is_named_so: bool = node.name == home.get_file() or (node.owner and above == home.get_base_dir())
-			if (is_named_so and node.get_meta(SceneNodes.HOME, home) == home
-					and _nodes_in(_origins[""][0])[home].get_class() == node.get_class()):
-				node.set_meta(SceneNodes.HOME, home)
-				node.owner = scene
-				gone.erase(home)
-				break
+		var home := _home_among(gone, nodes, node, above)
+		if home:
+			node.set_meta(SceneNodes.HOME, home)
+			node.owner = scene
+			gone.erase(home)
 	return gone.size() < many
+
+
+func _home_among(gone: Array, nodes: Dictionary, node: Node, above: String) -> String:
+	var beside := ""
+	for home in gone:
+		if (node.get_meta(SceneNodes.HOME, home) != home
+				or _nodes_in(_origins[""][0])[home].get_class() != node.get_class()):
+			continue
+		if node.name == home.get_file() and (node.owner or nodes.has(home.get_base_dir())):
+			return home
+		if not beside and node.owner and above == home.get_base_dir():
+			beside = home
+	return beside
 
 
 func forget() -> void:
@@ -60,7 +74,8 @@ func learn(nodes: Dictionary) -> void:
 	for path in nodes:
 		if not _origins.has(path):
 			var made := SceneNodes.made_of(nodes[path])
-			var above: Array = _origins.get(path.get_base_dir(), ["", ""])
+			# What somebody stood in at first may be gone.
+			var above: Array = _origins.get(path.get_base_dir(), [_origins[""][0], path.get_base_dir()])
 			_origins[path] = _parts_of(made) if made else [above[0], above[1].path_join(path.get_file())]
 
 

@@ -137,6 +137,7 @@ func _give_back(path: String, node: Node) -> void:
 
 # All who were there then, where they stood, and nobody else.
 func _gather() -> void:
+	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
 	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
 	for path in _nodes:
 		var node: Node = _nodes[path]
@@ -150,8 +151,15 @@ func _gather() -> void:
 	_bring_back()
 	for path in _nodes:
 		var stands: String = _about(path).get("stands", path)
-		if path and not SceneNodes.is_carried(_nodes[path]):
-			SceneNodes.move(_nodes[path], _nodes.get(stands.get_base_dir()), stands.get_file())
+		var node := _node_at(path)
+		if path and node and not SceneNodes.is_carried(node):
+			SceneNodes.move(node, _node_at(stands.get_base_dir()), stands.get_file())
+
+
+# Null for whoever is gone. The game may free anybody as it hears of somebody who comes or goes.
+func _node_at(path: String) -> Node:
+	var node = _nodes.get(path)
+	return node if is_instance_valid(node) else null
 
 
 # But for whoever asks for it.
@@ -161,7 +169,8 @@ func _take_out(node: Variant) -> void:
 	if not _asking or (node != _asking and not node.is_ancestor_of(_asking)):
 		SceneMachines.end_pause_of(node)
 		node.get_parent().remove_child(node)
-		node.queue_free()
+		if is_instance_valid(node):
+			node.queue_free()
 
 
 # The scene's own nodes that went since, and what the game had made, are made again.
@@ -187,18 +196,21 @@ func _bring_back() -> void:
 	for path in all:
 		place_of[path] = _about(path).get("at", all[path].get_index())
 	for path in all:
-		if not _nodes.has(path):
+		if not _nodes.has(path) and is_instance_valid(all[path]):
 			_put_there(path, all[path], all.find_key(all[path].owner), place_of[path])
 	if fresh:
 		fresh.free()
 
 
 func _is_missing(path: String) -> bool:
-	return not _nodes.has(path) and _nodes.has(path.get_base_dir()) and not path in _record.gone
+	return (not _nodes.has(path) and not path in _record.gone
+			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
 
 
 func _put_there(path: String, node: Node, owner_path: Variant, place: int) -> void:
-	var above: Node = _nodes[path.get_base_dir()]
+	var above := _node_at(path.get_base_dir())
+	if not above:
+		above = _scene
 	_nodes[path] = node
 	# Else it has come along with the one above it.
 	if node.get_parent() != above:
@@ -207,5 +219,7 @@ func _put_there(path: String, node: Node, owner_path: Variant, place: int) -> vo
 			node.get_parent().remove_child(node)
 		SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
 		above.add_child(node)
+		if not is_instance_valid(node):
+			return
 		above.move_child(node, clampi(place, 0, node.get_index()))
 	node.owner = _nodes.get(owner_path)

@@ -1,4 +1,5 @@
 // What Take Cover does while a machine runs: it picks its place as the state is entered, and then goes and stays there.
+#include "common/own_memory.h"
 #include "kinds/ai/take_cover.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -8,6 +9,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -45,13 +47,24 @@ Variant hidden_at(const Array &arguments) {
 
 // ---- The action ----
 
+struct Cover {
+	/// The marker to hide at; null for none.
+	Variant spot;
+	bool in_cover = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("spot"), &Cover::spot);
+		field(SC_NAME("in_cover"), &Cover::in_cover);
+	}
+};
+
 struct TakeCover final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *body = steered_body(machine, action);
 		Node *marker = body ? nearest_cover(machine, action, index, body) : nullptr;
 		const Variant cover = marker ? Variant(marker) : Variant();
 		const StringName no_cover_event = SC_SETTING(action, no_cover_event);
-		machine->slot(index)[SC_NAME("spot")] = cover;
+		machine->memory<Cover>(index).spot = cover;
 		store(machine, SC_SETTING(action, store_cover_in), cover);
 		if (!marker && machine->still_here()) {
 			send_and_finish(machine, index, no_cover_event);
@@ -60,18 +73,17 @@ struct TakeCover final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *body = steered_body(machine, action);
-		Dictionary memory = machine->slot(index);
-		Node *marker = live_node(memory.get(SC_NAME("spot"), Variant()));
+		Cover &cover = machine->memory<Cover>(index);
+		Node *marker = live_node(cover.spot);
 		if (!body || !marker || !marker->is_inside_tree()) {
 			machine->finish(index);
 			return;
 		}
 		const SCStride stride = stride_of(machine, action, body, delta);
 		const StringName event = SC_SETTING(action, in_cover_event);
-		const bool was_there = memory.get(SC_NAME("in_cover"), false);
 		const bool is_there =
 				steer_toward(machine, body, node_position(marker), SC_SETTING(action, arrive_within), stride);
-		memory[SC_NAME("in_cover")] = is_there;
+		const bool was_there = std::exchange(cover.in_cover, is_there);
 		if (is_there && !was_there) {
 			send_and_finish(machine, index, event, marker);
 		}

@@ -2,6 +2,7 @@
 //
 // A tree follows what it is told only in its own next frame, which may come after several ticks of a machine. So whoever
 // waits for it first has to see that it took the order.
+#include "common/own_memory.h"
 #include "kinds/animation/trees.h"
 #include "kinds/shapes.h"
 #include "world/animation_trees.h"
@@ -12,25 +13,48 @@
 #include <godot_cpp/classes/animation_root_node.hpp>
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace {
 
-AnimationTree *tree_for(SCMachineBase *machine, Object *action, int index) {
-	return picked_or_found<AnimationTree>(machine, SC_SETTING(action, tree_path), machine->slot(index));
+/// r_found: what the action remembers of its search.
+AnimationTree *tree_for(SCMachineBase *machine, Object *action, Variant &r_found) {
+	return picked_or_found<AnimationTree>(machine, SC_SETTING(action, tree_path), r_found);
 }
 
 // ---- Set Tree Parameter ----
+
+struct Told {
+	Variant tree;
+	/// The tree has no such parameter.
+	bool missing = false;
+	/// Whether the OneShot has begun, and how many ticks it has had for that.
+	bool started = false;
+	int64_t waited = 0;
+	/// The parameter that was last told to hold something else.
+	std::optional<StringName> kind_warned;
+
+	static void each(auto &&field) {
+		field(SC_NAME("found_AnimationTree"), &Told::tree);
+		field(SC_NAME("missing"), &Told::missing);
+		field(SC_NAME("started"), &Told::started);
+		field(SC_NAME("waited"), &Told::waited);
+		field(SC_NAME("kind_warned"), &Told::kind_warned);
+	}
+};
 
 struct SetTreeParameter final : SCNativeAction {
 	using K = SCSetTreeParameterAction;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		AnimationTree *tree = tree_for(machine, action, index);
+		Told &memory = machine->memory<Told>(index);
+		AnimationTree *tree = tree_for(machine, action, memory.tree);
 		const StringName parameter = SC_SETTING(action, parameter);
 		const StringName property = tree_property(parameter);
 		const bool is_missing = tree && (parameter.is_empty() || tree->get(property).get_type() == Variant::NIL);
 		if (!tree || is_missing) {
-			machine->slot(index)[SC_NAME("missing")] = is_missing;
+			memory.missing = is_missing;
 			action->call(
 					SC_NAME("_warn_tree"), machine, index, (int)(tree ? K::NO_PARAMETER : K::NO_TREE), tree, Variant());
 			machine->finish(index);
@@ -57,12 +81,13 @@ struct SetTreeParameter final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		if (machine->slot(index).get(SC_NAME("missing"), false)) {
+		Told &memory = machine->memory<Told>(index);
+		if (memory.missing) {
 			return;
 		}
-		AnimationTree *tree = tree_for(machine, action, index);
+		AnimationTree *tree = tree_for(machine, action, memory.tree);
 		if ((int)SC_SETTING(action, kind) == K::ONE_SHOT) {
-			if (!tree || is_over(tree, SC_SETTING(action, parameter), machine->slot(index))) {
+			if (!tree || is_over(tree, SC_SETTING(action, parameter), memory)) {
 				machine->finish(index);
 			}
 		} else if (!runs_every_frame(action)) {
@@ -74,15 +99,13 @@ struct SetTreeParameter final : SCNativeAction {
 
 private:
 	/// Whether a OneShot has played, or doesn't begin.
-	static bool is_over(const AnimationTree *tree, const StringName &parameter, Dictionary memory) {
+	static bool is_over(const AnimationTree *tree, const StringName &parameter, Told &memory) {
 		constexpr int64_t LONGEST_WAIT = 4;
 		if (tree->get(activity_of_one_shot(parameter)).booleanize()) {
-			memory[SC_NAME("started")] = true;
+			memory.started = true;
 			return false;
 		}
-		const int64_t waited = (int64_t)memory.get(SC_NAME("waited"), 0) + 1;
-		memory[SC_NAME("waited")] = waited;
-		return memory.has(SC_NAME("started")) || waited >= LONGEST_WAIT;
+		return ++memory.waited >= LONGEST_WAIT || memory.started;
 	}
 
 	/// Sets what isn't a OneShot, or takes it as near to its new value as it gets in this time.
@@ -120,10 +143,8 @@ private:
 
 	/// Once for each parameter that is tried.
 	static void warn_kind(SCMachineBase *machine, Object *action, int index, int which, const Variant &held) {
-		Dictionary memory = machine->slot(index);
-		const Variant parameter = SC_SETTING(action, parameter);
-		if (memory.get(SC_NAME("kind_warned"), Variant()) != parameter) {
-			memory[SC_NAME("kind_warned")] = parameter;
+		const StringName parameter = SC_SETTING(action, parameter);
+		if (std::exchange(machine->memory<Told>(index).kind_warned, parameter) != parameter) {
 			action->call(SC_NAME("_warn_tree"), machine, index, which, Variant(), held);
 		}
 	}
@@ -145,6 +166,17 @@ bool has_state(const AnimationTree *tree, const StringName &state_machine, const
 	return !states || states->has_node(state);
 }
 
+struct Journey {
+	Variant tree;
+	/// The frames in which it was told to set out.
+	Vector2i told_in;
+
+	static void each(auto &&field) {
+		field(SC_NAME("found_AnimationTree"), &Journey::tree);
+		field(SC_NAME("told_in"), &Journey::told_in);
+	}
+};
+
 struct TravelTo final : SCNativeAction {
 	using enum SCTravelToAction::Problem;
 
@@ -153,7 +185,8 @@ struct TravelTo final : SCNativeAction {
 			action->call(SC_NAME("_warn_travel"), machine, index, which, node);
 			machine->finish(index);
 		};
-		AnimationTree *tree = tree_for(machine, action, index);
+		Journey &journey = machine->memory<Journey>(index);
+		AnimationTree *tree = tree_for(machine, action, journey.tree);
 		const StringName state_machine = SC_SETTING(action, state_machine), state = SC_SETTING(action, animation_state);
 		const Ref<AnimationNodeStateMachinePlayback> playback = travel_playback_of(tree, state_machine);
 		if (!tree) {
@@ -171,7 +204,7 @@ struct TravelTo final : SCNativeAction {
 			} else {
 				playback->travel(state);
 			}
-			machine->slot(index)[SC_NAME("told_in")] = frames_now();
+			journey.told_in = frames_now();
 			if (!(bool)SC_SETTING(action, wait_for_arrival)) {
 				machine->finish(index);
 			}
@@ -180,11 +213,11 @@ struct TravelTo final : SCNativeAction {
 
 	/// It is over on arrival, and when nothing of the way is left: the tree passed the state, was led elsewhere or is off.
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		Journey &journey = machine->memory<Journey>(index);
 		const Ref<AnimationNodeStateMachinePlayback> playback =
-				travel_playback_of(tree_for(machine, action, index), SC_SETTING(action, state_machine));
+				travel_playback_of(tree_for(machine, action, journey.tree), SC_SETTING(action, state_machine));
 		if (playback.is_null() || playback->get_current_node() == (StringName)SC_SETTING(action, animation_state) ||
-				(both_frames_passed_since(machine->slot(index)[SC_NAME("told_in")]) &&
-						playback->get_travel_path().is_empty())) {
+				(both_frames_passed_since(journey.told_in) && playback->get_travel_path().is_empty())) {
 			machine->finish(index);
 		}
 	}

@@ -2,11 +2,11 @@
 #include "common/tween_step.h"
 #include "kinds/audio/mixing.h"
 #include "kinds/shapes.h"
+#include "world/passing.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
@@ -67,13 +67,14 @@ private:
 		stop_change(player, easing);
 		stop_change(player, SC_NAME("_tallowmere_music_rising"));
 		if (!(seconds > 0) || !player->is_inside_tree()) {
-			player->set(SC_NAME("volume_db"), loudness);
+			set_for_good(player, SC_NAME("volume_db"), loudness);
 			return;
 		}
 		const Ref<Tween> tween = player->create_tween();
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-		tween->tween_property(player, NodePath("volume_db"), loudness, seconds);
+		go_for_good(player, SC_NAME("volume_db"), loudness, seconds, tween);
 		stop_change(player, easing, tween);
+		let_replaced_go_on();
 	}
 
 	static void set_bus(const SCMachineBase *machine, int32_t bus, double loudness, double seconds) {

@@ -4,24 +4,10 @@
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
-#include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
 
 namespace {
 
 // ---- Stop Sound ----
-
-/// Stops a player that has faded out. The next sound on it is as loud as this one was.
-class FadedOut final : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *player = static_cast<Node *>(owner);
-		end_fade_out(player);
-		stop_player(player);
-	}
-
-public:
-	explicit FadedOut(const Node *player) : SCCallable(player, "Stop Sound: faded") {}
-};
 
 struct StopSound final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -50,16 +36,6 @@ private:
 		}
 		action->call(SC_NAME("_warn_stop"), machine, index, (int)(picked ? K::NOT_A_PLAYER : K::NOT_THERE), picked);
 		return {};
-	}
-
-	static void fade_out(Node *player, double seconds) {
-		const double loudness = player->get(SC_NAME("volume_db"));
-		const Ref<Tween> tween = player->create_tween();
-		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-		tween->tween_property(player, NodePath("volume_db"), SILENCE_DB, seconds);
-		tween->tween_callback(Callable(memnew(FadedOut(player))));
-		stop_change(player, fade_key(), tween);
-		player->set_meta(fade_from_key(), loudness);
 	}
 };
 

@@ -1,5 +1,6 @@
 // What the easing actions do while a machine runs: on entering they note where the variable is and where it goes, and
 // each update writes it once, at the share of the way that belongs to the time gone by.
+#include "common/own_memory.h"
 #include "kinds/easing.h"
 #include "kinds/shapes.h"
 
@@ -12,17 +13,43 @@
 
 namespace {
 
+struct Way {
+	/// Null before it has set out.
+	Variant from, goal;
+	/// The variable holds whole numbers.
+	bool whole = false;
+	/// In seconds, since it has set out.
+	double time = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("from"), &Way::from);
+		field(SC_NAME("goal"), &Way::goal);
+		field(SC_NAME("whole"), &Way::whole);
+		field(SC_NAME("time"), &Way::time);
+	}
+
+	Variant value_at(double share, bool is_over) const {
+		// What it ends with is exact.
+		if (is_over && Math::is_equal_approx(share, 1.0)) {
+			return goal;
+		}
+		if (is_over && Math::is_zero_approx(share)) {
+			return from;
+		}
+		return UtilityFunctions::lerp(from, goal, share);
+	}
+};
+
 /// What both kinds share. They differ in the shape of the way.
 struct Easing : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		Dictionary memory = machine->slot(index);
-		if (!memory.has(SC_NAME("from")) || !has_variable(action)) {
+		Way &way = machine->memory<Way>(index);
+		if (way.from.get_type() == Variant::NIL || !has_variable(action)) {
 			machine->finish(index);
 			return;
 		}
-		const double time = (double)memory[SC_NAME("time")] + delta;
-		memory[SC_NAME("time")] = time;
-		move(machine, action, index, memory, time);
+		way.time += delta;
+		move(machine, action, index, way);
 	}
 
 protected:
@@ -40,41 +67,24 @@ protected:
 	void set_out(SCMachineBase *machine, Object *action, int index, const Variant &to) const {
 		const Variant held = machine->get_value(SC_SETTING(action, variable_name), Variant());
 		const Variant from = in_kind_of(held, held);
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("from")] = from;
-		memory[SC_NAME("goal")] = in_kind_of(from, to);
-		memory[SC_NAME("whole")] = held.get_type() == Variant::INT;
-		memory[SC_NAME("time")] = 0.0;
+		Way &way = machine->memory<Way>(index);
+		way = {from, in_kind_of(from, to), held.get_type() == Variant::INT};
 		if ((double)SC_SETTING(action, seconds) <= 0) {
-			move(machine, action, index, memory, 0);
+			move(machine, action, index, way);
 		}
 	}
 
 private:
-	void move(SCMachineBase *machine, Object *action, int index, const Dictionary &memory, double time) const {
+	void move(SCMachineBase *machine, Object *action, int index, const Way &way) const {
 		const double seconds = SC_SETTING(action, seconds);
-		const double along = seconds > 0 ? std::clamp(time / seconds, 0.0, 1.0) : 1;
+		const double along = seconds > 0 ? std::clamp(way.time / seconds, 0.0, 1.0) : 1;
 		if (const std::optional<double> share = share_of_way(action, along)) {
-			const Variant value = value_at(memory, *share, along >= 1);
-			machine->set_value(SC_SETTING(action, variable_name),
-					memory[SC_NAME("whole")] ? Variant(nearest_whole(value)) : value);
+			const Variant value = way.value_at(*share, along >= 1);
+			machine->set_value(SC_SETTING(action, variable_name), way.whole ? Variant(nearest_whole(value)) : value);
 		}
 		if (along >= 1) {
 			machine->finish(index);
 		}
-	}
-
-	static Variant value_at(const Dictionary &memory, double share, bool is_over) {
-		const Variant from = memory[SC_NAME("from")];
-		const Variant goal = memory[SC_NAME("goal")];
-		// What it ends with is exact.
-		if (is_over && Math::is_equal_approx(share, 1.0)) {
-			return goal;
-		}
-		if (is_over && Math::is_zero_approx(share)) {
-			return from;
-		}
-		return UtilityFunctions::lerp(from, goal, share);
 	}
 };
 

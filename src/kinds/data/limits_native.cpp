@@ -1,19 +1,27 @@
 // What keeps a number in bounds while a machine runs: a range that it may not leave, a meter that empties and fills.
+#include "common/own_memory.h"
 #include "kinds/shapes.h"
 #include "world/input.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
 // ---- Clamp ----
 
-struct Clamp final : SCRepeatingAction {
-	/// Where the value was after the last step.
-	enum End { AT_MINIMUM = -1, BETWEEN = 0, AT_MAXIMUM = 1 };
+enum End { AT_MINIMUM = -1, BETWEEN = 0, AT_MAXIMUM = 1 };
 
+struct LastStep {
+	/// Where the value was after it, as an End.
+	int64_t end = BETWEEN;
+
+	static void each(auto &&field) { field(SC_NAME("end"), &LastStep::end); }
+};
+
+struct Clamp final : SCRepeatingAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("end")] = BETWEEN;
+		machine->memory<LastStep>(index).end = BETWEEN;
 		SCRepeatingAction::enter(machine, action, index);
 	}
 
@@ -35,9 +43,7 @@ struct Clamp final : SCRepeatingAction {
 		const double number = as_number(held);
 		const End end = number <= minimum ? AT_MINIMUM : number >= maximum ? AT_MAXIMUM : BETWEEN;
 		// The write below wakes this action again, which must find the end as told.
-		Dictionary memory = machine->slot(index);
-		const bool is_new = (int64_t)memory[SC_NAME("end")] != end;
-		memory[SC_NAME("end")] = end;
+		const bool is_new = std::exchange(machine->memory<LastStep>(index).end, end) != end;
 
 		const double kept = std::min(maximum, std::max(minimum, number));
 		// A number in range stays as it is, since a very large int would lose digits on the way.
@@ -53,12 +59,26 @@ struct Clamp final : SCRepeatingAction {
 
 // ---- Stamina ----
 
+struct Meter : SCExactNumber {
+	/// In seconds, since it was last spent.
+	double rested = 0;
+	/// The variable is for whole numbers.
+	bool whole = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("exact"), &Meter::exact);
+		field(SC_NAME("wrote"), &Meter::wrote);
+		field(SC_NAME("rested"), &Meter::rested);
+		field(SC_NAME("whole"), &Meter::whole);
+	}
+};
+
 struct Stamina final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const StringName name = SC_SETTING(action, variable_name);
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("rested")] = 0.0;
-		memory[SC_NAME("whole")] = (bool)machine->call(SC_NAME("holds_whole"), name);
+		Meter &meter = machine->memory<Meter>(index);
+		meter.rested = 0;
+		meter.whole = machine->call(SC_NAME("holds_whole"), name);
 		if (name.is_empty()) {
 			action->call(SC_NAME("_warn_stamina"), machine, index);
 		} else if (machine->get_value(name).get_type() == Variant::NIL) {
@@ -72,16 +92,17 @@ struct Stamina final : SCNativeAction {
 		if (name.is_empty()) {
 			return;
 		}
-		Dictionary memory = machine->slot(index);
+		Meter &meter = machine->memory<Meter>(index);
 		const double most = SC_SETTING(action, most);
-		const double before = level(machine->get_value(name), memory);
-		const double after = next_level(action, memory, before, most, delta);
+		const double before = level(machine->get_value(name), meter);
+		const double after = next_level(action, meter, before, most, delta);
 		// A full, empty or resting meter wakes nobody.
 		if (after == before) {
 			return;
 		}
-		const Variant written = (bool)memory[SC_NAME("whole")] ? Variant(nearest_whole(after)) : Variant(after);
-		keep_exact_number(memory, after, written);
+		const Variant written = meter.whole ? Variant(nearest_whole(after)) : Variant(after);
+		meter.exact = after;
+		meter.wrote = written;
 		machine->set_value(name, written);
 		if (after <= 0 && before > 0) {
 			machine->send_event(SC_SETTING(action, empty_event));
@@ -92,23 +113,22 @@ struct Stamina final : SCNativeAction {
 
 private:
 	/// What the variable holds, with the fraction that a whole number has no room for, unless somebody else wrote it.
-	static double level(const Variant &held, const Dictionary &memory) {
+	static double level(const Variant &held, const Meter &meter) {
 		// Somebody's direction or place isn't a meter to be used up.
-		return is_vector(held) ? 0 : exact_number(memory, held);
+		return is_vector(held) ? 0 : meter.behind(held);
 	}
 
-	static double next_level(Object *action, Dictionary memory, double before, double most, double delta) {
+	static double next_level(Object *action, Meter &meter, double before, double most, double delta) {
 		if (is_spending(action)) {
-			memory[SC_NAME("rested")] = 0.0;
+			meter.rested = 0;
 			return std::max(before - (double)SC_SETTING(action, drain_rate) * delta, 0.0);
 		}
 		const double rate = SC_SETTING(action, recover_rate);
 		if (rate <= 0) {
 			return before;
 		}
-		const double rested = (double)memory[SC_NAME("rested")] + delta;
-		memory[SC_NAME("rested")] = rested;
-		return rested >= (double)SC_SETTING(action, rests_first) ? std::min(before + rate * delta, most) : before;
+		meter.rested += delta;
+		return meter.rested >= (double)SC_SETTING(action, rests_first) ? std::min(before + rate * delta, most) : before;
 	}
 
 	static bool is_spending(Object *action) {

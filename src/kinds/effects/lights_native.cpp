@@ -1,6 +1,7 @@
 // What Set Light and Flicker do while a machine runs.
 #include "common/helper_of.h"
 #include "common/kept_memory.h"
+#include "common/own_memory.h"
 #include "kinds/effects/lights.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
@@ -14,14 +15,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
 using K = SCSetLightAction;
 
 /// The light at the path itself; for an empty path the first one at or under Self, a 2D one before any 3D one.
-Node *light_for(SCMachineBase *machine, int index, const NodePath &path) {
-	const Dictionary memory = machine->slot(index);
+/// memory: where the action remembers what it found.
+Node *light_for(SCMachineBase *machine, const NodePath &path, const Dictionary &memory) {
 	Node *flat = picked_or_found<Light2D>(machine, path, memory);
 	return flat ? flat : picked_or_found<Light3D>(machine, path, memory);
 }
@@ -43,7 +45,7 @@ double at_least_zero(double value) { return value > 0 ? value : 0; }
 
 struct SetLight final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Node *light = light_for(machine, index, SC_SETTING(action, light_path));
+		Node *light = light_for(machine, SC_SETTING(action, light_path), machine->slot(index));
 		if (!light) {
 			action->call(SC_NAME("_warn_light"), machine, index, (int)K::NO_LIGHT, light);
 			machine->finish(index);
@@ -96,53 +98,76 @@ private:
 
 // ---- Flicker ----
 
+struct Unrest {
+	Variant node;
+	/// In seconds, since it began.
+	double time = 0;
+	/// Where in the flame it began, so that no two torches burn alike.
+	double seed = 0;
+	/// Whether it goes on and off, and when it does so next.
+	bool can_switch = false;
+	double next = 0;
+	/// What is on the node: the one that goes on and off, and for a light that wavers its flame.
+	uint64_t change = 0;
+	std::optional<uint64_t> flame;
+
+	static void each(auto &&field) {
+		field(SC_NAME("node"), &Unrest::node);
+		field(SC_NAME("time"), &Unrest::time);
+		field(SC_NAME("seed"), &Unrest::seed);
+		field(SC_NAME("can_switch"), &Unrest::can_switch);
+		field(SC_NAME("next"), &Unrest::next);
+		field(SC_NAME("switch"), &Unrest::change);
+		field(SC_NAME("flame"), &Unrest::flame);
+	}
+};
+
 struct Flicker final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const NodePath path = SC_SETTING(action, node_path);
 		const bool wavers = (int)SC_SETTING(action, property) == SCFlickerAction::ENERGY;
-		Node *node = wavers ? light_for(machine, index, path) : node_for_path(machine, path);
+		Node *node = wavers ? light_for(machine, path, Dictionary()) : node_for_path(machine, path);
 		if (!node || !(wavers || Object::cast_to<CanvasItem>(node) || Object::cast_to<Node3D>(node))) {
 			warn(machine, action, index, wavers ? SCFlickerAction::NO_LIGHT : SCFlickerAction::CANNOT_HIDE, node);
 			return;
 		}
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("node")] = node;
-		memory[SC_NAME("time")] = 0.0;
-		memory[SC_NAME("seed")] = 100 * UtilityFunctions::randf();
+		Unrest &unrest = machine->memory<Unrest>(index);
+		unrest = Unrest();
+		unrest.node = node;
+		unrest.seed = 100 * UtilityFunctions::randf();
 		const bool is_visible = wavers || (bool)node->get(SC_NAME("visible"));
-		memory[SC_NAME("can_switch")] = is_visible;
-		memory[SC_NAME("next")] = seconds_until_switch(true, SC_SETTING(action, flicker));
+		unrest.can_switch = is_visible;
+		unrest.next = seconds_until_switch(true, SC_SETTING(action, flicker));
 		if (!is_visible) {
 			warn(machine, action, index, SCFlickerAction::HIDDEN_ALREADY, node);
 		}
 		// Whatever becomes of it meanwhile, it is as it was when the state is left.
 		const StringName &property = wavers ? shown(node).strength : SC_NAME("visible");
-		memory[SC_NAME("switch")] = lasts_with_state(machine, index, put_on(node, property, stays(), COVERS));
-		if (wavers && live_node(memory[SC_NAME("node")])) {
-			memory[SC_NAME("flame")] = lasts_with_state(machine, index, put_on(node, property, stays(), SHADES));
+		unrest.change = lasts_with_state(machine, index, put_on(node, property, stays(), COVERS));
+		if (wavers && live_node(unrest.node)) {
+			unrest.flame = lasts_with_state(machine, index, put_on(node, property, stays(), SHADES));
 		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		Dictionary memory = machine->slot(index);
-		Node *node = live_node(memory.get(SC_NAME("node"), Variant()));
+		Unrest &unrest = machine->memory<Unrest>(index);
+		Node *node = live_node(unrest.node);
 		if (!node) {
 			return;
 		}
-		const double time = (double)memory[SC_NAME("time")] + delta;
-		memory[SC_NAME("time")] = time;
+		unrest.time += delta;
 		const double flicker = SC_SETTING(action, flicker);
-		if (memory.has(SC_NAME("flame"))) {
-			const double dip = (0.5 * flame(time, memory[SC_NAME("seed")]) + 0.5) * 0.35 * flicker;
-			remake(memory[SC_NAME("flame")], shows_a_share(std::max(1 - dip, 0.0)));
+		if (unrest.flame) {
+			const double dip = (0.5 * flame(unrest.time, unrest.seed) + 0.5) * 0.35 * flicker;
+			remake(*unrest.flame, shows_a_share(std::max(1 - dip, 0.0)));
 			return;
 		}
-		if (flicker <= 0 || !(bool)memory[SC_NAME("can_switch")] || (double)memory[SC_NAME("next")] > time) {
+		if (flicker <= 0 || !unrest.can_switch || unrest.next > unrest.time) {
 			return;
 		}
 		const bool shows = !(bool)node->get(SC_NAME("visible"));
-		memory[SC_NAME("next")] = time + seconds_until_switch(shows, flicker);
-		remake(memory[SC_NAME("switch")], becomes(shows));
+		unrest.next = unrest.time + seconds_until_switch(shows, flicker);
+		remake(unrest.change, becomes(shows));
 	}
 
 private:

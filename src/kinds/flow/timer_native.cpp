@@ -2,11 +2,23 @@
 //
 // The timer keeps the exact time itself, since the variable may hold whole numbers. The variable shows the time and can
 // set it: once it holds something else than the timer wrote, the timer goes on from there.
+#include "common/own_memory.h"
 #include "kinds/shapes.h"
 
 #include <cmath>
 
 namespace {
+
+struct Time : SCExactNumber {
+	/// The variable is for whole numbers.
+	bool whole = false;
+
+	static void each(auto &&field) {
+		field(SC_NAME("time"), &Time::exact);
+		field(SC_NAME("wrote"), &Time::wrote);
+		field(SC_NAME("whole"), &Time::whole);
+	}
+};
 
 struct Countdown final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -14,15 +26,15 @@ struct Countdown final : SCNativeAction {
 		if (variable.is_empty()) {
 			action->call(SC_NAME("_warn_no_variable"), machine, index);
 		}
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("whole")] = (bool)machine->call(SC_NAME("holds_whole"), variable);
+		Time &memory = machine->memory<Time>(index);
+		memory.whole = machine->call(SC_NAME("holds_whole"), variable);
 		keep_time(machine, action, memory, starting_time(machine, action, index, variable));
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const double seconds = SC_SETTING(action, seconds);
 		const bool count_up = SC_SETTING(action, count_up);
-		const Dictionary memory = machine->slot(index);
+		Time &memory = machine->memory<Time>(index);
 		const double time = time_now(machine, action, memory) + (count_up ? delta : -delta);
 		const bool goes_on = count_up ? seconds <= 0 || time < seconds : time > 0;
 		if (goes_on) {
@@ -47,21 +59,21 @@ private:
 		return count_up || left > 0 ? left : beginning;
 	}
 
-	static double time_now(SCMachineBase *machine, Object *action, const Dictionary &memory) {
+	static double time_now(SCMachineBase *machine, Object *action, const Time &memory) {
 		const StringName variable = SC_SETTING(action, variable_name);
-		return variable.is_empty() ? (double)memory[SC_NAME("exact")]
-								   : exact_number(memory, machine->get_value(variable, Variant()));
+		return variable.is_empty() ? memory.exact : memory.behind(machine->get_value(variable, Variant()));
 	}
 
 	/// A variable for whole numbers shows the seconds that have begun, or when counting up, those that are over.
-	static void keep_time(SCMachineBase *machine, Object *action, Dictionary memory, double time) {
+	static void keep_time(SCMachineBase *machine, Object *action, Time &memory, double time) {
 		constexpr double HAIR = 0.0001;
 		Variant shown = time;
-		if ((bool)memory.get(SC_NAME("whole"), false)) {
+		if (memory.whole) {
 			const bool count_up = SC_SETTING(action, count_up);
 			shown = whole_number(count_up ? std::floor(time + HAIR) : std::ceil(time - HAIR));
 		}
-		keep_exact_number(memory, time, shown);
+		memory.exact = time;
+		memory.wrote = shown;
 		store(machine, SC_SETTING(action, variable_name), shown);
 	}
 };

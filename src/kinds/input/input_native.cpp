@@ -174,12 +174,19 @@ struct InputStrength final : SCReadingAction {
 
 // ---- Input Combo ----
 
-struct InputCombo final : SCNativeAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("step")] = 0;
-		memory[SC_NAME("since")] = 0.0;
+struct Progress {
+	/// How many inputs of the combo have come, and the seconds since the last of them.
+	int64_t step = 0;
+	double since = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("step"), &Progress::step);
+		field(SC_NAME("since"), &Progress::since);
 	}
+};
+
+struct InputCombo final : SCNativeAction {
+	void enter(SCMachineBase *machine, Object *action, int index) override { machine->memory<Progress>(index) = {}; }
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		// Run once, it lets its state finish and goes on listening.
@@ -191,9 +198,8 @@ struct InputCombo final : SCNativeAction {
 			return;
 		}
 		SceneTree *tree = machine->get_tree();
-		Dictionary memory = machine->slot(index);
-		int64_t step = memory.get(SC_NAME("step"), 0);
-		double since = delta + (double)memory.get(SC_NAME("since"), 0.0);
+		auto &[step, since] = machine->memory<Progress>(index);
+		since += delta;
 		if (step >= inputs.size() || (step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
 			step = 0;
 		}
@@ -205,10 +211,8 @@ struct InputCombo final : SCNativeAction {
 			step = input_just_pressed(tree, inputs[0]) ? 1 : 0;
 			since = 0;
 		}
-		const bool is_done = step == inputs.size();
-		memory[SC_NAME("step")] = is_done ? 0 : step;
-		memory[SC_NAME("since")] = since;
-		if (is_done) {
+		if (step == inputs.size()) {
+			step = 0;
 			machine->send_event(SC_SETTING(action, event_name));
 		}
 	}

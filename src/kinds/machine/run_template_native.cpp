@@ -156,9 +156,12 @@ struct RunTemplate final : SCNativeAction {
 			inner->disconnect(SC_NAME("ready"), start);
 		}
 		inner->stop();
-		// One that begins in the same frame gets the name, by which others reach it.
-		inner->set_name("Stopped");
-		inner->queue_free();
+		// Whoever heard of that may have freed it.
+		if (SCMachine *stopped = inner_machine(memory)) {
+			stopped->queue_free();
+			// One that begins in the same frame gets the name, by which others reach it.
+			stopped->set_name("Stopped");
+		}
 	}
 
 private:

@@ -1,6 +1,8 @@
 // What Crouch does while a machine runs.
 //
 // The shape may be shared, so the character gets a shorter copy of it for the time being.
+#include "common/ids.h"
+#include "common/own_memory.h"
 #include "kinds/physics/crouch.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
@@ -15,9 +17,30 @@
 #include <godot_cpp/classes/cylinder_shape3d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
 
+#include <optional>
+#include <utility>
+
 namespace {
 
 using Kind = SCCrouchAction;
+
+struct Posture {
+	bool crouched = false;
+	/// How much lower it is, and whether it could stand up when it was last looked at.
+	double lost = 0;
+	std::optional<bool> had_room;
+	/// Who crouches, by the id, and what makes the shape shorter and lower meanwhile.
+	uint64_t body = 0, shorter = 0, lower = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("crouched"), &Posture::crouched);
+		field(SC_NAME("lost"), &Posture::lost);
+		field(SC_NAME("had_room"), &Posture::had_room);
+		field(SC_NAME("body"), &Posture::body);
+		field(SC_NAME("shorter"), &Posture::shorter);
+		field(SC_NAME("lower"), &Posture::lower);
+	}
+};
 
 // ---- The shape ----
 
@@ -64,37 +87,34 @@ void shorten(SCMachineBase *machine, int index, const Node *body, Node *shape_no
 	const Ref<Resource> shorter = shape->duplicate();
 	shorter->set_indexed(height_of(shorter.ptr()), wanted);
 	const float down = side_of_feet(body, shape_node) * (float)(standing - wanted) * 0.5f;
-	Dictionary memory = machine->slot(index);
-	memory[SC_NAME("body")] = body ? (int64_t)body->get_instance_id() : 0;
-	memory[SC_NAME("lost")] = standing - wanted;
-	memory[SC_NAME("shorter")] =
-			lasts_with_state(machine, index, put_on(shape_node, SC_NAME("shape"), becomes(shorter), COVERS));
+	Posture &posture = machine->memory<Posture>(index);
+	posture.body = id_of(body);
+	posture.lost = standing - wanted;
+	posture.shorter = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("shape"), becomes(shorter), COVERS));
 	const SCMake lower = [down](const Variant &place) { return lowered(place, down); };
-	memory[SC_NAME("lower")] = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("position"), lower, COVERS));
-	memory[SC_NAME("crouched")] = true;
+	posture.lower = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("position"), lower, COVERS));
+	posture.crouched = true;
 }
 
-void stand_up(Dictionary memory) {
-	memory[SC_NAME("crouched")] = false;
-	take_off(memory[SC_NAME("shorter")]);
-	take_off(memory[SC_NAME("lower")]);
+void stand_up(Posture &posture) {
+	posture.crouched = false;
+	take_off(posture.shorter);
+	take_off(posture.lower);
 }
 
 /// Whether the body could grow to its full height. The crouched shape, moved up by what it lost, covers just that space.
-bool has_room_above(const Dictionary &memory, Node *body) {
-	const float lost = (float)(double)memory[SC_NAME("lost")];
+bool has_room_above(const Posture &posture, Node *body) {
 	bool room = true;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		room = is_way_free(character, character->get_global_position(), character->get_up_direction() * lost);
+		room = is_way_free(
+				character, character->get_global_position(), character->get_up_direction() * (float)posture.lost);
 	});
 	return room;
 }
 
 struct Crouch final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("crouched")] = false;
-		memory[SC_NAME("had_room")] = Variant();
+		machine->memory<Posture>(index) = {};
 		machine->finish(index);
 
 		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
@@ -122,17 +142,15 @@ struct Crouch final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		Dictionary memory = machine->slot(index);
-		Node *body = node_noted(memory, SC_NAME("body"));
-		if (!(bool)memory.get(SC_NAME("crouched"), false) || !body || !body->is_inside_tree()) {
+		Posture &posture = machine->memory<Posture>(index);
+		Node *body = node_of(posture.body);
+		if (!posture.crouched || !body || !body->is_inside_tree()) {
 			return;
 		}
 		const StringName held = SC_SETTING(action, stays_while_held),
 						 stood_up_event = SC_SETTING(action, stood_up_event);
-		const bool room = has_room_above(memory, body);
-		const Variant had_room = memory[SC_NAME("had_room")];
-		if (had_room.get_type() == Variant::NIL || (bool)had_room != room) {
-			memory[SC_NAME("had_room")] = room;
+		const bool room = has_room_above(posture, body);
+		if (std::exchange(posture.had_room, room) != room) {
 			const StringName event =
 					room ? SC_SETTING(action, room_above_event) : SC_SETTING(action, no_room_above_event);
 			if (!goes_on_after(machine, event, body)) {
@@ -140,19 +158,19 @@ struct Crouch final : SCNativeAction {
 			}
 		}
 		if (room && !held.is_empty() && !input_is_held(held)) {
-			stand_up(memory);
+			stand_up(posture);
 			machine->send_event(stood_up_event);
 		}
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		const Dictionary memory = machine->slot(index);
-		if (!(bool)memory.get(SC_NAME("crouched"), false)) {
+		const Posture &posture = machine->memory<Posture>(index);
+		if (!posture.crouched) {
 			return;
 		}
 		// When the whole scene goes, there is nothing left to bump into.
-		Node *body = node_noted(memory, SC_NAME("body"));
-		if (body && body->is_inside_tree() && !has_room_above(memory, body)) {
+		Node *body = node_of(posture.body);
+		if (body && body->is_inside_tree() && !has_room_above(posture, body)) {
 			action->call(SC_NAME("_warn_crouch"), machine, index, (int)Kind::STOOD_UP_WITHOUT_ROOM, body, 0.0, 0.0);
 		}
 	}

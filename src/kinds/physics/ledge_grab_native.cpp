@@ -2,11 +2,30 @@
 //
 // Its first update looks for a place to stand on top of the wall that the character touches. From then on it sets the
 // character's place in each tick: straight up in the first half of the time, across onto the ledge in the second.
+#include "common/own_memory.h"
 #include "kinds/physics/ledge_grab.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
 
+#include <utility>
+
 namespace {
+
+struct Climb {
+	/// It is still to look for a ledge.
+	bool to_do = false;
+	/// Vectors of the character's world. Without a place to climb to, there is no climb.
+	Variant from, to;
+	/// In seconds.
+	double gone = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("to_do"), &Climb::to_do);
+		field(SC_NAME("from"), &Climb::from);
+		field(SC_NAME("to"), &Climb::to);
+		field(SC_NAME("gone"), &Climb::gone);
+	}
+};
 
 template <typename Body, typename V>
 bool find_ledge(SCMachineBase *machine, Object *action, Body *body, V &r_ledge) {
@@ -25,13 +44,11 @@ bool find_ledge(SCMachineBase *machine, Object *action, Body *body, V &r_ledge) 
 }
 
 template <typename Body>
-void climb(SCMachineBase *machine, int index, Body *body, double seconds, double delta) {
+void go_up(SCMachineBase *machine, int index, Climb &climb, Body *body, double seconds, double delta) {
 	using V = SCVectorOf<Body>;
-	Dictionary memory = machine->slot(index);
-	const double gone = std::min((double)memory[SC_NAME("gone")] + delta, seconds);
-	memory[SC_NAME("gone")] = gone;
-	const double share = gone / seconds;
-	const V up = body->get_up_direction(), from = memory[SC_NAME("from")], way = (V)memory[SC_NAME("to")] - from;
+	climb.gone = std::min(climb.gone + delta, seconds);
+	const double share = climb.gone / seconds;
+	const V up = body->get_up_direction(), from = climb.from, way = (V)climb.to - from;
 	const V across = with_rise(way, up, 0);
 	body->set_global_position(
 			from + (way - across) * (float)std::min(2 * share, 1.0) + across * (float)std::max(2 * share - 1, 0.0));
@@ -41,7 +58,7 @@ void climb(SCMachineBase *machine, int index, Body *body, double seconds, double
 	}
 
 	// One short slide down puts it on the floor, as the character itself sees it.
-	memory.erase(SC_NAME("to"));
+	climb.to = Variant();
 	const double down = std::max((double)body->get_floor_snap_length(), 0.001) / std::max(delta, 0.0001);
 	body->set_velocity(up * (float)-down);
 	body->move_and_slide();
@@ -51,14 +68,14 @@ void climb(SCMachineBase *machine, int index, Body *body, double seconds, double
 
 struct LedgeGrab final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("to_do")] = true;
+		machine->memory<Climb>(index).to_do = true;
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		with_character(
 				machine, SC_SETTING(action, body_path), [&](auto *body) { grab(machine, action, index, body, delta); },
 				[&](Node *other) {
-					machine->slot(index).erase(SC_NAME("to"));
+					machine->memory<Climb>(index).to = Variant();
 					action->call(SC_NAME("_warn_ledge_grab"), machine, index, other);
 					machine->finish(index);
 				});
@@ -67,26 +84,23 @@ struct LedgeGrab final : SCNativeAction {
 private:
 	template <typename Body>
 	static void grab(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
-		Dictionary memory = machine->slot(index);
+		Climb &climb = machine->memory<Climb>(index);
 		const double seconds = std::max(0.0001, (double)SC_SETTING(action, seconds));
-		if ((bool)memory.get(SC_NAME("to_do"), false)) {
-			memory[SC_NAME("to_do")] = false;
+		if (std::exchange(climb.to_do, false)) {
 			SCVectorOf<Body> ledge;
 			if (!find_ledge(machine, action, body, ledge)) {
 				machine->finish(index);
 				machine->send_event(SC_SETTING(action, no_ledge_event));
 				return;
 			}
-			memory[SC_NAME("from")] = body->get_global_position();
-			memory[SC_NAME("to")] = ledge;
-			memory[SC_NAME("gone")] = 0.0;
+			climb = {.from = body->get_global_position(), .to = ledge};
 			body->set_velocity(SCVectorOf<Body>());
 			if (!goes_on_after(machine, SC_SETTING(action, grabbed_event), body)) {
 				return;
 			}
 		}
-		if (memory.has(SC_NAME("to"))) {
-			climb(machine, index, body, seconds, delta);
+		if (climb.to.get_type() != Variant::NIL) {
+			go_up(machine, index, climb, body, seconds, delta);
 		} else {
 			machine->finish(index);
 		}

@@ -2,6 +2,7 @@
 //
 // In the water the body weighs nothing, and its speed along the up direction is set in every tick; whoever walks it moves
 // it.
+#include "common/own_memory.h"
 #include "kinds/physics/swim.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
@@ -13,19 +14,31 @@ namespace {
 
 using Kind = SCSwimAction;
 
+struct Dip {
+	/// Who is in the water, by the id; 0 for nobody.
+	uint64_t swimmer = 0;
+	/// What is on the swimmer meanwhile.
+	uint64_t mark = 0, weightless = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("swimmer"), &Dip::swimmer);
+		field(SC_NAME("mark"), &Dip::mark);
+		field(SC_NAME("weightless"), &Dip::weightless);
+	}
+};
+
 /// Scripts find on the body what it weighs out of the water.
-void take_weight(SCMachineBase *machine, int index, Node *body) {
+void take_weight(SCMachineBase *machine, int index, Dip &dip, Node *body) {
 	const Variant weight = body->get_meta(SC_NAME("tallowmere_gravity_scale"), 1.0);
 	const uint64_t mark = put_on(body, SC_NAME("metadata/tallowmere_weight_out_of_water"), becomes(weight), COVERS);
 	const uint64_t weightless = put_on(body, SC_NAME("metadata/tallowmere_gravity_scale"), becomes(0.0), SHADES);
-	Dictionary memory = machine->slot(index);
-	memory[SC_NAME("mark")] = lasts_with_state(machine, index, mark);
-	memory[SC_NAME("weightless")] = lasts_with_state(machine, index, weightless);
+	dip.mark = lasts_with_state(machine, index, mark);
+	dip.weightless = lasts_with_state(machine, index, weightless);
 }
-void give_weight_back(Dictionary memory) {
-	memory[SC_NAME("swimmer")] = 0;
-	take_off(memory[SC_NAME("mark")]);
-	take_off(memory[SC_NAME("weightless")]);
+void give_weight_back(Dip &dip) {
+	dip.swimmer = 0;
+	take_off(dip.mark);
+	take_off(dip.weightless);
 }
 
 Node *chosen_water(SCMachineBase *machine, Object *action) {
@@ -35,7 +48,7 @@ Node *chosen_water(SCMachineBase *machine, Object *action) {
 
 struct Swim final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index)[SC_NAME("swimmer")] = 0;
+		machine->memory<Dip>(index).swimmer = 0;
 		machine->finish(index);
 	}
 
@@ -46,11 +59,10 @@ struct Swim final : SCNativeAction {
 		Node *water = chosen_water(machine, action);
 		const bool is_in = is_character && is_monitoring(water) && is_covered(water, body);
 
-		Dictionary memory = machine->slot(index);
-		const int64_t was_in = memory.get(SC_NAME("swimmer"), 0);
-		const int64_t now_in = is_in ? (int64_t)body->get_instance_id() : 0;
-		if (was_in != 0 && was_in != now_in) {
-			give_weight_back(memory);
+		Dip &dip = machine->memory<Dip>(index);
+		const uint64_t now_in = is_in ? body->get_instance_id() : 0;
+		if (dip.swimmer != 0 && dip.swimmer != now_in) {
+			give_weight_back(dip);
 			machine->send_event(SC_SETTING(action, left_event));
 			return;
 		}
@@ -59,9 +71,9 @@ struct Swim final : SCNativeAction {
 			return;
 		}
 		const double speed = speed_up(action);
-		if (was_in == 0) {
-			memory[SC_NAME("swimmer")] = now_in;
-			take_weight(machine, index, body);
+		if (dip.swimmer == 0) {
+			dip.swimmer = now_in;
+			take_weight(machine, index, dip, body);
 			if (!goes_on_after(machine, SC_SETTING(action, entered_event), body)) {
 				return;
 			}

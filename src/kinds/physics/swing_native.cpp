@@ -2,6 +2,8 @@
 //
 // A pendulum that is moved in steps would gain or lose speed with each of them. So the action remembers the energy of the
 // last tick, and the swinger gets the speed that goes with its height now.
+#include "common/ids.h"
+#include "common/own_memory.h"
 #include "kinds/physics/swing.h"
 #include "kinds/shapes.h"
 #include "world/bodies.h"
@@ -11,6 +13,7 @@
 #include <godot_cpp/classes/line2d.hpp>
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -54,32 +57,51 @@ double climbing_of(const CharacterBody3D *, const Variant &) { return 0; }
 
 // ---- The rope ----
 
-double climbed_length(Object *action, const Dictionary &memory, double climbing, double delta) {
-	const double length = memory[SC_NAME("length")], speed = SC_SETTING(action, climb_speed);
+struct Rope {
+	/// None while there is nothing to swing from.
+	std::optional<double> length;
+	double started_at = 0;
+	bool taut = false;
+	/// Of moving and of height together, for each unit of mass.
+	double energy = 0;
+	/// The line that shows it, by its id.
+	uint64_t line = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("length"), &Rope::length);
+		field(SC_NAME("started_at"), &Rope::started_at);
+		field(SC_NAME("taut"), &Rope::taut);
+		field(SC_NAME("energy"), &Rope::energy);
+		field(SC_NAME("line"), &Rope::line);
+	}
+};
+
+double climbed_length(Object *action, const Rope &rope, double climbing, double delta) {
+	const double speed = SC_SETTING(action, climb_speed);
 	if (!(speed > 0)) {
-		return length;
+		return *rope.length;
 	}
 	const double longest = SC_SETTING(action, longest);
-	const double most = longest > 0 ? longest : (double)memory[SC_NAME("started_at")];
+	const double most = longest > 0 ? longest : rope.started_at;
 	const double least = std::min((double)SC_SETTING(action, shortest), most);
-	return std::clamp(length + finite_or_zero(speed * climbing * delta), least, most);
+	return std::clamp(*rope.length + finite_or_zero(speed * climbing * delta), least, most);
 }
 
-void draw_rope(SCMachineBase *machine, Object *action, Dictionary memory, const CharacterBody2D *body, Vector2 anchor) {
+void draw_rope(SCMachineBase *machine, Object *action, Rope &rope, const CharacterBody2D *body, Vector2 anchor) {
 	const NodePath path = SC_SETTING(action, rope_line_path);
 	Line2D *line = path.is_empty() ? nullptr : Object::cast_to<Line2D>(node_for_path(machine, path));
 	if (line && line->is_inside_tree()) {
 		line->set_points({line->to_local(body->get_global_position()), line->to_local(anchor)});
-		memory[SC_NAME("line")] = (int64_t)line->get_instance_id();
+		rope.line = line->get_instance_id();
 	}
 }
-void draw_rope(SCMachineBase *, Object *, const Dictionary &, const CharacterBody3D *, const Vector3 &) {}
+void draw_rope(SCMachineBase *, Object *, Rope &, const CharacterBody3D *, const Vector3 &) {}
 
 // ---- One tick ----
 
 template <typename Body>
-void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body, const SCVectorOf<Body> &anchor,
-		double delta) {
+void swing(
+		SCMachineBase *machine, Object *action, Rope &rope, Body *body, const SCVectorOf<Body> &anchor, double delta) {
 	using V = SCVectorOf<Body>;
 	const Margins margins = margins_for(body);
 	const V place = body->get_global_position(), up = body->get_up_direction(), offset = place - anchor;
@@ -91,13 +113,13 @@ void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body
 	const Variant held =
 			value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
 	const bool stiff = SC_SETTING(action, stiff);
-	bool was_taut = memory.get(SC_NAME("taut"), false);
-	double length = climbed_length(action, memory, climbing_of(body, held), delta);
+	bool was_taut = rope.taut;
+	double length = climbed_length(action, rope, climbing_of(body, held), delta);
 	if (was_taut && distance > length + std::max(margins.snap, length * 0.25)) {
 		length = distance;
 		was_taut = false;
 	}
-	memory[SC_NAME("length")] = length;
+	rope.length = length;
 
 	const double gravity = gravity_or_default(body, std::max((double)SC_SETTING(action, gravity), 0.0));
 	const double height_energy = gravity * place.dot(up);
@@ -106,7 +128,7 @@ void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body
 	if (is_taut) {
 		const float outward = velocity.dot(radial);
 		velocity -= radial * (stiff ? outward : std::max(outward, 0.0f));
-		const double left = 2 * ((double)memory.get(SC_NAME("energy"), 0.0) - height_energy);
+		const double left = 2 * (rope.energy - height_energy);
 		if (was_taut && velocity.length() > SMALLEST && left > margins.least_energy) {
 			velocity = velocity.normalized() * (float)std::sqrt(left);
 		}
@@ -130,17 +152,15 @@ void swing(SCMachineBase *machine, Object *action, Dictionary memory, Body *body
 	// A slack rope that pulls tight really stops the fall.
 	const V speed_left = body->get_velocity() - (is_taut ? past_walls(body, correction) : V());
 	body->set_velocity(speed_left);
-	memory[SC_NAME("taut")] = is_taut;
-	memory[SC_NAME("energy")] = 0.5 * (hit ? speed_left : velocity).length_squared() + height_energy;
-	draw_rope(machine, action, memory, body, anchor);
+	rope.taut = is_taut;
+	rope.energy = 0.5 * (hit ? speed_left : velocity).length_squared() + height_energy;
+	draw_rope(machine, action, rope, body, anchor);
 }
 
 struct Swing final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		memory.erase(SC_NAME("length"));
-		memory[SC_NAME("taut")] = false;
-		memory[SC_NAME("line")] = 0;
+		Rope &rope = machine->memory<Rope>(index);
+		rope = Rope();
 		Node *point = chosen_point(machine, action);
 		const auto warn = [&](int problem, Node *body) {
 			action->call(SC_NAME("_warn_swing"), machine, index, problem, body, point);
@@ -153,30 +173,30 @@ struct Swing final : SCNativeAction {
 			const double given = finite_or_zero(number_or_variable(
 					machine, SC_SETTING(action, rope_length), SC_SETTING(action, rope_length_variable)));
 			const double distance = (body->get_global_position() - there->get_global_position()).length();
-			memory[SC_NAME("length")] = given > 0 ? given : distance;
-			memory[SC_NAME("started_at")] = memory[SC_NAME("length")];
+			rope.started_at = given > 0 ? given : distance;
+			rope.length = rope.started_at;
 		};
 		with_character(machine, SC_SETTING(action, body_path), catch_hold,
 				[&](Node *other) { warn(Kind::NO_CHARACTER, other); });
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		const Dictionary memory = machine->slot(index);
-		if (!memory.has(SC_NAME("length")) || !(delta > 0)) {
+		Rope &rope = machine->memory<Rope>(index);
+		if (!rope.length || !(delta > 0)) {
 			return;
 		}
 		with_character(
 				machine, SC_SETTING(action, body_path),
 				[&](auto *body) {
 					if (const auto *point = as_point(body, chosen_point(machine, action))) {
-						swing(machine, action, memory, body, point->get_global_position(), delta);
+						swing(machine, action, rope, body, point->get_global_position(), delta);
 					}
 				},
 				[](Node *) {});
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		if (Line2D *line = Object::cast_to<Line2D>(node_noted(machine->slot(index), SC_NAME("line")))) {
+		if (Line2D *line = Object::cast_to<Line2D>(node_of(machine->memory<Rope>(index).line))) {
 			line->set_points({});
 		}
 	}

@@ -263,12 +263,8 @@ struct PlaySpriteAnimation final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *sprite = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
-		const StringName when_moving = SC_SETTING(action, when_moving),
-						 variable = SC_SETTING(action, animation_variable);
-		const Dictionary from_variables = SC_SETTING(action, from_variables);
-		const bool follows_variable = !from_variables.has(SC_NAME("when_moving")) && !variable.is_empty() &&
-				!(bool)SC_SETTING(action, wait_for_the_end);
-		if (!when_moving.is_empty() || follows_variable) {
+		const StringName when_moving = SC_SETTING(action, when_moving);
+		if (!when_moving.is_empty() || follows_variable(action)) {
 			with_sprite(machine, action, index, sprite, [&](auto &call) {
 				if (!call.is_held()) {
 					when_moving.is_empty() ? call.follow_variable() : call.follow_movement(when_moving);
@@ -298,6 +294,13 @@ struct PlaySpriteAnimation final : SCNativeAction {
 		if (sprite && sprite->is_connected(SC_NAME("animation_finished"), heard[1])) {
 			sprite->disconnect(SC_NAME("animation_finished"), heard[1]);
 		}
+	}
+
+private:
+	static bool follows_variable(const Object *action) {
+		const StringName variable = SC_SETTING(action, animation_variable);
+		return !variable.is_empty() && !(bool)SC_SETTING(action, wait_for_the_end) &&
+				!((Dictionary)SC_SETTING(action, from_variables)).has(SC_NAME("when_moving"));
 	}
 };
 

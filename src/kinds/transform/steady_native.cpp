@@ -2,6 +2,7 @@
 #include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/own_memory.h"
 #include "common/tween_step.h"
 #include "common/twins.h"
 #include "kinds/shapes.h"
@@ -18,6 +19,8 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/core/math.hpp>
+
+#include <optional>
 
 namespace {
 
@@ -44,9 +47,16 @@ struct Rates {
 	}
 };
 
+struct Turned {
+	/// What a 3D node was given last.
+	std::optional<Vector3> angles;
+
+	static void each(auto &&field) { field(SC_NAME("angles"), &Turned::angles); }
+};
+
 /// A 3D node goes on from the angles that it was given last, while it still stands in them. It may call them otherwise by
 /// now.
-void turn_on(Node *node, const Rates &rates, double seconds, Dictionary memory) {
+void turn_on(Node *node, const Rates &rates, double seconds, std::optional<Vector3> &r_angles) {
 	const SCAsGiven given(node);
 	const double share = Math::deg_to_rad(seconds);
 	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
@@ -54,13 +64,11 @@ void turn_on(Node *node, const Rates &rates, double seconds, Dictionary memory) 
 	} else if (Control *control = Object::cast_to<Control>(node)) {
 		control->set_rotation(control->get_rotation() + rates.flat * share);
 	} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
-		const Variant last = memory.get(SC_NAME("angles"), Variant());
-		const bool goes_on = last.get_type() != Variant::NIL && stands_in(deep, last);
-		Vector3 angles =
-				goes_on ? (Vector3)last : told_without_rolling(deep->get_rotation(), deep->get_rotation_order());
-		angles += rates.deep * (float)share;
-		memory[SC_NAME("angles")] = angles;
-		deep->set_rotation(angles);
+		if (!r_angles || !stands_in(deep, *r_angles)) {
+			r_angles = told_without_rolling(deep->get_rotation(), deep->get_rotation_order());
+		}
+		*r_angles += rates.deep * (float)share;
+		deep->set_rotation(*r_angles);
 	}
 }
 
@@ -69,7 +77,7 @@ class Spin final : public SCTweenStep {
 	const uint64_t node;
 	const uint64_t tween;
 	const Rates rates;
-	const Dictionary memory;
+	mutable std::optional<Vector3> angles;
 	mutable double turned_until = 0;
 
 	void step(Object *owner, const Variant &second) const override {
@@ -77,17 +85,16 @@ class Spin final : public SCTweenStep {
 			const double now = second;
 			const double seconds = now - turned_until;
 			turned_until = now < 1 ? now : 0;
-			turn_on(turning, rates, seconds, memory);
+			turn_on(turning, rates, seconds, angles);
 		} else if (Tween *endless = Object::cast_to<Tween>(ObjectDB::get_instance(tween))) {
 			endless->kill();
 		}
 	}
 
 public:
-	Spin(const SCMachineBase *machine, const Node *node, const Ref<Tween> &tween, const Rates &rates,
-			const Dictionary &memory) :
-			SCTweenStep(machine, "Rotate: turn on"),
-			node(node->get_instance_id()), tween(tween->get_instance_id()), rates(rates), memory(memory) {}
+	Spin(const SCMachineBase *machine, const Node *node, const Ref<Tween> &tween, const Rates &rates) :
+			SCTweenStep(machine, "Rotate: turn on"), node(node->get_instance_id()), tween(tween->get_instance_id()),
+			rates(rates) {}
 };
 
 struct KeepTurning final : SCNativeAction {
@@ -98,7 +105,7 @@ struct KeepTurning final : SCNativeAction {
 			action->call(SC_NAME("_warn_turn"), machine, index, node);
 		} else if (!works_by_updates(action) && rates.can_turn(node)) {
 			const Ref<Tween> tween = machine->create_tween();
-			const Callable spin(memnew(Spin(machine, node, tween, rates, machine->slot(index))));
+			const Callable spin(memnew(Spin(machine, node, tween, rates)));
 			tween->set_loops(0);
 			tween->tween_method(spin, 0.0, 1.0, 1.0);
 			machine->keep_tween(index, tween);
@@ -108,7 +115,7 @@ struct KeepTurning final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		if (Node *node = node_for_path(machine, SC_SETTING(action, node_path))) {
-			turn_on(node, Rates(action), delta, machine->slot(index));
+			turn_on(node, Rates(action), delta, machine->memory<Turned>(index).angles);
 		}
 	}
 };
