@@ -2,11 +2,12 @@
 //
 // The runtime (SCMachineBase) runs the states. This class brings it to life and ties it to its surroundings:
 //
-//   sc_machine                becoming ready, starting, leaving the tree and coming back, nodes by path, moved nodes
+//   sc_machine                becoming ready, starting, leaving the tree and coming back, nodes by path
 //   machine/system_events     signals of the target and the window that become events of the machine
 //   machine/scene             the machines of the scene, global variables and events
 //   machine/editor            what the editor is told of a running machine, and what it may ask for
 //   machine/starting_values   limits and starting values of variables, data that events bring
+//   machine/moved_nodes       nodes that get another parent without stopping their machines
 //   machine/node_bind         the names that scripts and scene files know
 #pragma once
 
@@ -144,7 +145,7 @@ public:
 	/// Whether the variable's value changed.
 	bool _core_store_event_data(const godot::StringName &p_stored, const godot::Variant &p_data);
 
-	// ---- sc_machine: moved nodes ----
+	// ---- machine/moved_nodes ----
 
 	/// Machines that act on the moved node, or on one below it, go on running. The parents mustn't be busy with their
 	/// children: see is_busy_with_children.
@@ -152,6 +153,9 @@ public:
 	/// Whoever gives a node another process mode says so here, for the machines that are the node or below it. Their
 	/// clocks stand still while they are switched off.
 	static void process_mode_changed_under(godot::Node *p_node, const SCMachineBase *p_except = nullptr);
+
+	// ---- machine/moving ----
+
 	void _ask_the_agent(godot::Node *p_agent, godot::Node *p_body);
 	/// With the push that the body has for so many frames.
 	void ask_the_agent(godot::Node *p_agent, godot::Node *p_body, const godot::Variant &p_push, double p_frames);

@@ -2,6 +2,7 @@
 #include "common/nodes.h"
 
 #include "common/callable.h"
+#include "common/ids.h"
 #include "common/internal_nodes.h"
 #include "common/name_map.h"
 
@@ -133,7 +134,7 @@ class AddLater final : public SCCallable {
 		if (child->get_parent()) {
 			return;
 		}
-		if (Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(parent))) {
+		if (Node *alive = node_of(parent)) {
 			alive->add_child(child, readable_name, internal);
 		} else {
 			memdelete(child);
@@ -168,7 +169,7 @@ static Node *add_when_free(Node *p_parent, Node *p_child, bool p_readable_name, 
 		p_parent->add_child(p_child, p_readable_name, p_internal);
 	}
 	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.
-	Node *alive = Object::cast_to<Node>(ObjectDB::get_instance(child));
+	Node *alive = node_of(child);
 	if (alive && !alive->get_parent()) {
 		add_later(parent, alive, p_readable_name, p_internal);
 	}
@@ -183,7 +184,7 @@ void take_out(Node *p_node) {
 	if (Node *parent = p_node->get_parent()) {
 		parent->remove_child(p_node);
 	}
-	if (Node *removed = Object::cast_to<Node>(ObjectDB::get_instance(id))) {
+	if (Node *removed = node_of(id)) {
 		removed->queue_free();
 	}
 }

@@ -4,6 +4,7 @@
 // One scene tree at a time drives four clocks, two additions a frame for the whole process. A machine whose callbacks
 // are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing. The same tree
 // counts its changes, for whoever has found a node in it.
+#include "common/ids.h"
 #include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
@@ -124,9 +125,7 @@ Object *SCMachineBase::sender_of(const StringName &p_sent) {
 	return found == senders.end() ? nullptr : ObjectDB::get_instance(found->second);
 }
 
-Node *SCMachineBase::last_event_sender() const {
-	return last_sender ? Object::cast_to<Node>(ObjectDB::get_instance(last_sender)) : nullptr;
-}
+Node *SCMachineBase::last_event_sender() const { return node_of(last_sender); }
 
 Variant SCMachineBase::event_data(const StringName &p_event_name) const {
 	return p_event_name == last_event_name ? last_data : Variant();

@@ -8,9 +8,9 @@
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/spaces.h"
 #include "world/angles.h"
 #include "world/given.h"
+#include "world/spaces.h"
 
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>

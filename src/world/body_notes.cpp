@@ -2,6 +2,7 @@
 #include "world/body_notes.h"
 
 #include "common/addon_script.h"
+#include "common/by_object.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
@@ -15,7 +16,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
 
 using namespace godot;
 
@@ -137,32 +137,28 @@ struct KnownPlace {
 	Vector2 place;
 	int64_t frame = NEVER;
 };
-std::unordered_map<uint64_t, KnownPlace> &known_places() {
-	static auto *const places = new std::unordered_map<uint64_t, KnownPlace>;
+SCByObject<KnownPlace> &known_places() {
+	static auto *const places = new SCByObject<KnownPlace>;
 	return *places;
 }
 void set_known_place(const Node *p_node, const Vector2 &p_place) {
-	constexpr size_t MOST_KNOWN = 4096;
-	if (known_places().size() > MOST_KNOWN) {
-		known_places().clear();
-	}
-	known_places()[p_node->get_instance_id()] = {p_place, frame_now()};
+	known_places().of(p_node->get_instance_id()) = {p_place, frame_now()};
 }
 
 /// The way since somebody asked last; none when a machine has moved it since, in that frame, which knows the way better. One
 /// that stands is carried by its floor.
 Vector2 way_since_asked(Node *p_node, int64_t p_driven) {
 	const Vector2 place = as_seen(p_node, node_position(p_node));
-	const auto known = known_places().find(p_node->get_instance_id());
-	if (known == known_places().end() || known->second.frame <= p_driven) {
+	KnownPlace *known = known_places().find(p_node->get_instance_id());
+	if (!known || known->frame <= p_driven) {
 		set_known_place(p_node, place);
 		return Vector2();
 	}
-	const Vector2 way = place - known->second.place;
+	const Vector2 way = place - known->place;
 	if (way.length_squared() <= HARDLY) {
 		return Vector2();
 	}
-	known->second = {place, frame_now()};
+	*known = {place, frame_now()};
 	bool stands = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [&](const auto *body) { stands = body->is_on_floor(); });
 	return stands ? Vector2() : way;

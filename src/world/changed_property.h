@@ -1,5 +1,5 @@
 // A property that something is on: what it is at rest, the changes on it in their order, and what they make of it. Only for
-// world/passing.cpp.
+// world/changed_things and world/passing.cpp.
 #pragma once
 
 #include "world/passing.h"

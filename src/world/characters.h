@@ -35,11 +35,6 @@ bool with_character(SCMachineBase *machine, const NodePath &path, F &&act, W &&w
 	return false;
 }
 
-/// The node whose id an action keeps in its memory, so that it gives back to the one that it took from. Null once it is gone.
-inline Node *node_noted(const Dictionary &memory, const StringName &key) {
-	return Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)(int64_t)memory.get(key, 0)));
-}
-
 /// Vector2 or Vector3, as the body has it.
 template <typename Body>
 using SCVectorOf = decltype(std::declval<Body>().get_velocity());

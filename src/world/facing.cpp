@@ -4,11 +4,11 @@
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/spaces.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/body_notes.h"
 #include "world/facings.h"
+#include "world/spaces.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -2,9 +2,9 @@
 #include "world/new_nodes.h"
 
 #include "common/names.h"
-#include "common/spaces.h"
 #include "common/values.h"
 #include "world/facing.h"
+#include "world/spaces.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>

@@ -88,7 +88,6 @@ void add_noted(const Object *object, const Object *fresh, const Dictionary &note
 	// A fresh node doesn't know yet which of its script's variables were set.
 	Array names = array_in(object->get_meta(set_variables(), Array())).duplicate();
 	names.append_array(array_in(noted.get(SC_METADATA + String(set_variables()), Variant())));
-	names.erase(SC_NAME("script"));
 	const auto add_metadata = [&](const Array &metadata) {
 		for (const Variant &name : metadata) {
 			const StringName property = SC_METADATA + String(name);
@@ -104,8 +103,11 @@ void add_noted(const Object *object, const Object *fresh, const Dictionary &note
 			add_metadata(Array::make(property.trim_prefix(SC_METADATA)));
 		}
 	}
-	for (const Variant &name : names) {
-		r_list.push_back({name, String()});
+	for (const String name : names) {
+		// Players may have changed what was noted. With a colon, it would be a part of some other property.
+		if (name != "script" && !name.contains(":")) {
+			r_list.push_back({name, String()});
+		}
 	}
 }
 

@@ -1,5 +1,6 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
 #include "media.h"
+#include "sc_native_actions.h"
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
@@ -886,6 +887,21 @@ TEST_F(ComingBackTest, NoFileBringsCode) {
 		load();
 		EXPECT_EQ(in_scene("Sign")->get_script(), Variant()) << instead;
 		EXPECT_EQ(in_scene("Sign")->get_child_count(), String(text).contains("Marker") ? 0 : 1) << instead;
+	}
+}
+
+TEST_F(ComingBackTest, NoFileTakesCodeAway) {
+	const Node *fresh = put("Fresh");
+	Node *guard = put("Guard");
+	guard->set_script(compiled("extends Node2D"));
+	// Names of variables should stand there, and the second one means a part of a property.
+	for (const char *name : {"script", "script:x"}) {
+		Dictionary noted, about;
+		noted["metadata/tallowmere_set_variables"] = Array::make(name);
+		noted[name] = Variant();
+		about["properties"] = noted;
+		sc_native_helper("make_differ", Array::make(guard, fresh, about));
+		EXPECT_NE(guard->get_script(), Variant()) << name;
 	}
 }
 

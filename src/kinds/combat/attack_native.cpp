@@ -5,6 +5,7 @@
 // off again.
 #include "common/addon_script.h"
 #include "common/internal_nodes.h"
+#include "common/own_memory.h"
 #include "kinds/combat/attack.h"
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
@@ -16,6 +17,8 @@
 
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
+
+#include <optional>
 
 namespace {
 
@@ -209,6 +212,43 @@ void place_weapon(Sprite2D *picture, const Vector2 &heading, double share, doubl
 
 // ---- The action ----
 
+struct Swing {
+	/// How many of its seconds are left; none of a swing that is over.
+	std::optional<double> left;
+	double seconds = 0;
+	/// The Hit Box, and the number of the swing there.
+	Variant box;
+	int64_t number = 0;
+	/// The picture of the weapon, and where the fighter aims with it.
+	Variant shown;
+	Vector2 heading;
+
+	static void each(auto &&field) {
+		field(SC_NAME("left"), &Swing::left);
+		field(SC_NAME("seconds"), &Swing::seconds);
+		field(SC_NAME("box"), &Swing::box);
+		field(SC_NAME("swing"), &Swing::number);
+		field(SC_NAME("shown"), &Swing::shown);
+		field(SC_NAME("heading"), &Swing::heading);
+	}
+
+	Sprite2D *picture() const { return Object::cast_to<Sprite2D>(live_object(shown)); }
+	/// Whether nobody else has attacked with the same character since.
+	bool is_last() const {
+		const Node *hit_box = live_node(box);
+		return hit_box && hit_box->get(SC_NAME("swing")) == Variant(number);
+	}
+	void end() {
+		if (left && is_last()) {
+			live_node(box)->set(SC_NAME("on"), false);
+			if (Sprite2D *weapon = picture()) {
+				weapon->set_visible(false);
+			}
+		}
+		left.reset();
+	}
+};
+
 struct Attack final : SCNativeAction {
 	using enum SCAttackAction::Problem;
 
@@ -231,11 +271,9 @@ struct Attack final : SCNativeAction {
 		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
 		const Vector3 heading = take_aim(fighter, aimed_at, weapon.reach);
 
-		Dictionary memory = machine->slot(index);
-		memory[SC_NAME("left")] = weapon.seconds;
-		memory[SC_NAME("seconds")] = weapon.seconds;
-		memory.erase(SC_NAME("box"));
-		memory.erase(SC_NAME("shown"));
+		Swing &swing = machine->memory<Swing>(index);
+		swing = Swing();
+		swing.left = swing.seconds = weapon.seconds;
 		Node *box = swinging_box(fighter);
 		if (!box) {
 			// The swing takes its time, and hits nobody.
@@ -253,20 +291,20 @@ struct Attack final : SCNativeAction {
 		box->call(SC_NAME("aim"), 0.5 * weapon.reach,
 				heading * (float)(0.5 * weapon.reach) + Vector3(0, (float)stature.middle, 0), stature.height);
 
-		memory[SC_NAME("box")] = box;
-		memory[SC_NAME("swing")] = last_swing;
+		swing.box = box;
+		swing.number = last_swing;
 		if (weapon.icon.is_valid() && (bool)SC_SETTING(action, show_weapon) && Object::cast_to<Node2D>(fighter)) {
 			if (Sprite2D *picture = show_weapon(fighter, weapon)) {
-				memory[SC_NAME("shown")] = picture;
-				memory[SC_NAME("heading")] = Vector2(heading.x, heading.y);
-				place_weapon(picture, Vector2(heading.x, heading.y), 0, weapon.reach);
+				swing.shown = picture;
+				swing.heading = Vector2(heading.x, heading.y);
+				place_weapon(picture, swing.heading, 0, weapon.reach);
 			}
 		} else if (Sprite2D *from_before = weapon_picture(fighter)) {
 			from_before->set_visible(false);
 		}
 
 		// It strikes at once, and whoever hears of that can end the state. So can whoever has seen the weapon come.
-		box = live_node(memory[SC_NAME("box")]);
+		box = live_node(swing.box);
 		if (box && machine->still_here()) {
 			box->set(SC_NAME("on"), false);
 			box->set(SC_NAME("on"), true);
@@ -274,42 +312,25 @@ struct Attack final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		Dictionary memory = machine->slot(index);
-		if (!memory.has(SC_NAME("left"))) {
+		Swing &swing = machine->memory<Swing>(index);
+		if (!swing.left) {
 			return;
 		}
-		const double left = (double)memory[SC_NAME("left")] - delta;
-		memory[SC_NAME("left")] = left;
-		Sprite2D *picture = Object::cast_to<Sprite2D>(live_object(memory.get(SC_NAME("shown"), Variant())));
-		if (picture && is_last_swing(memory)) {
-			const double share = 1 - std::clamp(left / (double)memory[SC_NAME("seconds")], 0.0, 1.0);
+		const double left = *swing.left - delta;
+		swing.left = left;
+		Sprite2D *picture = swing.picture();
+		if (picture && swing.is_last()) {
+			const double share = 1 - std::clamp(left / swing.seconds, 0.0, 1.0);
 			const double reach = weapon_of(action, machine_target(machine)).reach;
-			place_weapon(picture, memory[SC_NAME("heading")], share, reach);
+			place_weapon(picture, swing.heading, share, reach);
 		}
 		if (left <= 0) {
-			end_swing(memory);
+			swing.end();
 			machine->finish(index);
 		}
 	}
 
-	void exit(SCMachineBase *machine, Object *action, int index) override { end_swing(machine->slot(index)); }
-
-private:
-	/// Whether nobody else has attacked with the same character since.
-	static bool is_last_swing(const Dictionary &memory) {
-		const Node *box = live_node(memory.get(SC_NAME("box"), Variant()));
-		return box && box->get(SC_NAME("swing")) == memory[SC_NAME("swing")];
-	}
-
-	static void end_swing(Dictionary memory) {
-		if (memory.has(SC_NAME("left")) && is_last_swing(memory)) {
-			live_node(memory[SC_NAME("box")])->set(SC_NAME("on"), false);
-			if (Sprite2D *picture = Object::cast_to<Sprite2D>(live_object(memory.get(SC_NAME("shown"), Variant())))) {
-				picture->set_visible(false);
-			}
-		}
-		memory.erase(SC_NAME("left"));
-	}
+	void exit(SCMachineBase *machine, Object *action, int index) override { machine->memory<Swing>(index).end(); }
 };
 
 } // namespace

@@ -1,4 +1,5 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable.
+#include "common/own_memory.h"
 #include "kinds/flow/flow.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -20,6 +21,13 @@ struct Wait final : SCNativeAction {
 
 // ---- Send Event ----
 
+struct Beginning {
+	/// In seconds of the state's time: when an event for every frame is sent first.
+	double from = 0;
+
+	static void each(auto &&field) { field(SC_NAME("from"), &Beginning::from); }
+};
+
 struct SendEvent final : SCNativeAction {
 	using enum SCSendEventAction::Reach;
 	using enum SCSendEventAction::Problem;
@@ -27,7 +35,7 @@ struct SendEvent final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const double delay = number_or_variable(machine, SC_SETTING(action, delay), SC_SETTING(action, delay_variable));
 		if (runs_every_frame(action)) {
-			machine->slot(index)[SC_NAME("from")] = machine->state_time() + delay;
+			machine->memory<Beginning>(index).from = machine->state_time() + delay;
 			if (delay <= 0 && !machine->begins_again(index)) {
 				send_now(machine, action, index);
 			}
@@ -43,8 +51,7 @@ struct SendEvent final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		if (runs_every_frame(action) &&
-				machine->state_time() >= (double)machine->slot(index).get(SC_NAME("from"), 0.0)) {
+		if (runs_every_frame(action) && machine->state_time() >= machine->memory<Beginning>(index).from) {
 			send_now(machine, action, index);
 		}
 	}

@@ -1,4 +1,5 @@
 // What Touch Count and Pinch do while a machine runs. Touch Gesture stands in touch_gesture_native.cpp.
+#include "common/own_memory.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
 #include "kinds/shapes.h"
@@ -9,6 +10,7 @@
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -51,12 +53,26 @@ private:
 // The zoom is counted in times the camera's first view, which the camera itself remembers: so it goes on where it was in
 // the next state, and means the same to every action that zooms this camera.
 
+struct Zoom {
+	double zoom = 1;
+	/// How far the two fingers were apart, in pixels.
+	std::optional<double> spread;
+	/// What the camera showed first.
+	Variant start;
+
+	static void each(auto &&field) {
+		field(SC_NAME("zoom"), &Zoom::zoom);
+		field(SC_NAME("spread"), &Zoom::spread);
+		field(SC_NAME("start"), &Zoom::start);
+	}
+};
+
 struct Pinch final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		listen_to_fingers(machine);
 		(void)wheel_turned(machine);
-		Dictionary memory = machine->slot(index);
-		memory.erase(spread());
+		Zoom &memory = machine->memory<Zoom>(index);
+		memory.spread.reset();
 		const bool zooms_camera = SC_SETTING(action, zoom_the_camera);
 		Node *node = node_for_path(machine, SC_SETTING(action, camera_path));
 		double zoom = stored_zoom(machine, SC_SETTING(action, store_zoom_in));
@@ -67,7 +83,7 @@ struct Pinch final : SCNativeAction {
 		} else if (zooms_camera) {
 			zoom = seen;
 		}
-		memory[last_zoom()] = zoom;
+		memory.zoom = zoom;
 		machine->finish(index);
 	}
 
@@ -75,20 +91,20 @@ struct Pinch final : SCNativeAction {
 		if (!machine->is_inside_tree()) {
 			return;
 		}
-		Dictionary memory = machine->slot(index);
-		const double before = memory.get(last_zoom(), 1.0);
+		Zoom &memory = machine->memory<Zoom>(index);
+		const double before = memory.zoom;
 		const double limits[] = {SC_SETTING(action, most_zoomed_out), SC_SETTING(action, most_zoomed_in)};
 		const auto [least, most] = std::minmax(limits[0], limits[1]);
 		const double turned = times_by_wheel(machine, SC_SETTING(action, wheel_step));
 		// Nothing grows out of nothing, so it never gets that small.
 		const double zoom =
 				std::max(std::clamp(before * times_by_fingers(machine, memory) * turned, least, most), LEAST);
-		memory[last_zoom()] = zoom;
+		memory.zoom = zoom;
 		if (Math::is_equal_approx(zoom, before)) {
 			return;
 		}
 		if (SC_SETTING(action, zoom_the_camera)) {
-			show(node_for_path(machine, SC_SETTING(action, camera_path)), memory.get(first_view(), Variant()), zoom);
+			show(node_for_path(machine, SC_SETTING(action, camera_path)), memory.start, zoom);
 		}
 		store(machine, SC_SETTING(action, store_zoom_in), zoom);
 	}
@@ -96,18 +112,13 @@ struct Pinch final : SCNativeAction {
 private:
 	static constexpr double LEAST = 0.0001;
 
-	static const StringName &last_zoom() { return SC_NAME("zoom"); }
-	/// How far the fingers were apart.
-	static const StringName &spread() { return SC_NAME("spread"); }
-	static const StringName &first_view() { return SC_NAME("start"); }
-
 	static double stored_zoom(SCMachineBase *machine, const StringName &variable) {
 		const double held = variable.is_empty() ? 0 : finite_or_zero(as_number(machine->get_value(variable)));
 		return held > 0 ? held : 1;
 	}
 
 	/// Gives what the camera shows now in times its first view; 0 for what is no camera.
-	static double remember_first_view(Node *node, Dictionary memory) {
+	static double remember_first_view(Node *node, Zoom &memory) {
 		Camera2D *flat = Object::cast_to<Camera2D>(node);
 		Camera3D *deep = Object::cast_to<Camera3D>(node);
 		if (!flat && !deep) {
@@ -118,16 +129,16 @@ private:
 			node->set_meta(key, flat ? Variant(flat->get_zoom()) : Variant((double)deep->get_fov()));
 		}
 		const Variant first = node->get_meta(key);
-		memory[first_view()] = first;
+		memory.start = first;
 		return flat ? flat->get_zoom().x / std::max((double)to_vector2(first).x, LEAST)
 					: as_number(first) / std::max((double)deep->get_fov(), LEAST);
 	}
 
 	/// The two fingers that came first, unless each steers a stick. The mouse never pinches.
-	static double times_by_fingers(const SCMachineBase *machine, Dictionary memory) {
+	static double times_by_fingers(const SCMachineBase *machine, Zoom &memory) {
 		const Dictionary fingers = fingers_down(machine);
 		if (fingers.size() < 2) {
-			memory.erase(spread());
+			memory.spread.reset();
 			return 1;
 		}
 		std::vector<int64_t> down;
@@ -137,18 +148,18 @@ private:
 			}
 		}
 		if (down.size() < 2) {
-			memory.erase(spread());
+			memory.spread.reset();
 			return 1;
 		}
 		std::sort(down.begin(), down.end());
 		const Dictionary first = fingers[down[0]], second = fingers[down[1]];
 		if (first.has(steering()) && second.has(steering())) {
-			memory.erase(spread());
+			memory.spread.reset();
 			return 1;
 		}
 		const double now = Vector2(first["where"]).distance_to(second["where"]);
-		const double before = memory.get(spread(), now);
-		memory[spread()] = now;
+		const double before = memory.spread.value_or(now);
+		memory.spread = now;
 		return before > 1 ? now / before : 1;
 	}
 

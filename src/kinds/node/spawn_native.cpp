@@ -5,7 +5,6 @@
 // comes after a warning waits in the same form, and needs neither the state nor the machine any more.
 #include "common/callable.h"
 #include "common/ids.h"
-#include "common/spaces.h"
 #include "kinds/node/children.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/node/spawn.h"
@@ -13,6 +12,7 @@
 #include "world/areas.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
+#include "world/spaces.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>

@@ -1,12 +1,12 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
 #include "common/kept_memory.h"
-#include "common/spaces.h"
 #include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/places.h"
 #include "world/angles.h"
 #include "world/facing.h"
+#include "world/spaces.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>

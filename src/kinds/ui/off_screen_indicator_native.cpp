@@ -2,10 +2,10 @@
 //
 // It places the marker in each tick, and once more just before the frame is drawn, since the camera may have moved by
 // then. Machines of one design share its settings, which therefore are read afresh at both moments.
+#include "common/ids.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/off_screen_indicator.h"
 #include "world/camera_ground.h"
-#include "world/characters.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -165,10 +165,13 @@ struct ScreenMarker final : SCListeningAction {
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
 		SCListeningAction::exit(machine, action, index);
-		put_away(node_noted(machine->slot(index), SC_NAME("marker")));
+		put_away(marker_in(machine->slot(index)));
 	}
 
 private:
+	/// Null once it is gone.
+	static Node *marker_in(const Dictionary &memory) { return node_of((int64_t)memory.get(SC_NAME("marker"), 0)); }
+
 	static void put_away(Node *node) {
 		if (Control *marker = Object::cast_to<Control>(node)) {
 			turn_back(marker);
@@ -179,7 +182,7 @@ private:
 	static void place_and_note(SCMachineBase *machine, Object *action, int index) {
 		const Placed placed = place(machine, action);
 		Dictionary memory = machine->slot(index);
-		if (Node *before = node_noted(memory, SC_NAME("marker")); before != placed.marker) {
+		if (Node *before = marker_in(memory); before != placed.marker) {
 			put_away(before);
 			memory[SC_NAME("marker")] = placed.marker ? (int64_t)placed.marker->get_instance_id() : 0;
 		}

@@ -1,0 +1,154 @@
+// Nodes that get another parent while the game runs, and the machines that go with them.
+//
+// The engine takes a node out of the tree to move it. A machine that acts on it, or on something below it, would take that for
+// leaving its scene, so it is told that it only moves.
+#include "common/callable.h"
+#include "common/ids.h"
+#include "common/names.h"
+#include "common/nodes.h"
+#include "common/twins.h"
+#include "sc_machine.h"
+#include "world/in_the_game.h"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/core/object.hpp>
+
+using namespace godot;
+
+bool SCMachine::is_moved_with(Node *p_node) const {
+	Node *node = get_target();
+	return node && (node == p_node || p_node->is_ancestor_of(node));
+}
+
+/// The node's own and all below it, by id.
+static std::vector<uint64_t> machines_under(Node *p_node) {
+	Array below = p_node->find_children("*", SCMachine::get_class_static(), true, false);
+	below.push_front(p_node);
+	std::vector<uint64_t> machines;
+	for (const Variant &entry : below) {
+		if (const SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object())) {
+			machines.push_back(machine->get_instance_id());
+		}
+	}
+	return machines;
+}
+
+/// A scene that is left or saved finds its own nodes again by where its file has them: see tallowmere_scene_nodes.gd.
+static void remember_home(Node *p_node) {
+	const StringName &home = SC_NAME("tallowmere_home");
+	const Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
+	if (!scene || !p_node->get_owner() || p_node->has_meta(home) || !scene->is_ancestor_of(p_node)) {
+		return;
+	}
+	String path = p_node->get_name();
+	const Node *above = p_node->get_parent();
+	while (above != scene && !above->has_meta(home)) {
+		path = String(above->get_name()) + "/" + path;
+		above = above->get_parent();
+	}
+	p_node->set_meta(home, above == scene ? path : (String)above->get_meta(home) + "/" + path);
+}
+
+namespace {
+
+/// Where a node is in the world, for `put_into_world`; nothing for what has no place.
+Variant place_in_world(Node *p_node) {
+	Variant place;
+	if (const Control *control = Object::cast_to<Control>(p_node)) {
+		place = control->get_global_position();
+	} else if (p_node->is_inside_tree()) {
+		with_twin<Node2D, Node3D>(p_node, [&place](auto *p_placed) { place = p_placed->get_global_transform(); });
+	}
+	return place;
+}
+void put_into_world(Node *p_node, const Variant &p_place) {
+	if (Control *control = Object::cast_to<Control>(p_node)) {
+		control->set_global_position(p_place);
+	} else {
+		with_twin<Node2D, Node3D>(p_node, [&p_place](auto *p_placed) { p_placed->set_global_transform(p_place); });
+	}
+}
+
+/// Ends a move that a parent refused, since it was letting another child go. No parent can be asked whether it is.
+class MoveAgain final : public SCCallable {
+	const uint64_t new_parent;
+	/// Where the move left the node: under its old parent, or under none.
+	const uint64_t left_under;
+	/// None for what doesn't keep it.
+	const Variant place;
+
+	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
+		Node *node = static_cast<Node *>(p_owner);
+		Node *parent = node_of(new_parent);
+		const bool keeps_place = place.get_type() != Variant::NIL;
+		if (id_of(node->get_parent()) != left_under) {
+			return;
+		}
+		if (left_under == 0) {
+			const Node *added = add_child_when_free(parent, node);
+			if (added && added->is_inside_tree() && keeps_place) {
+				put_into_world(node, place);
+			}
+		} else if (parent && !is_at_or_under(parent, node)) {
+			SCMachine::move_node(node, parent, keeps_place);
+		}
+	}
+
+public:
+	MoveAgain(const Node *p_node, uint64_t p_new_parent, const Variant &p_place) :
+			SCCallable(p_node, "Move again"), new_parent(p_new_parent), left_under(id_of(p_node->get_parent())),
+			place(p_place) {}
+};
+
+} // namespace
+
+void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
+	ERR_FAIL_NULL(p_node);
+	ERR_FAIL_NULL(p_parent);
+	remember_home(p_node);
+	std::vector<uint64_t> moved;
+	for (const uint64_t id : machines_under(p_node)) {
+		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));
+		if (machine->is_running() && machine->is_moved_with(p_node)) {
+			machine->moving = true;
+			moved.push_back(id);
+		}
+	}
+	const uint64_t node = p_node->get_instance_id(), old_parent = id_of(p_node->get_parent());
+	const uint64_t new_parent = p_parent->get_instance_id();
+	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
+	p_node->reparent(p_parent, p_keep_global_transform);
+	if (const Node *alive = node_of(node); alive && new_parent != old_parent) {
+		const uint64_t left_under = id_of(alive->get_parent());
+		if (left_under == 0 || left_under == old_parent) {
+			Callable(memnew(MoveAgain(alive, new_parent, place))).call_deferred();
+		}
+	}
+	for (const uint64_t id : moved) {
+		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
+			machine->moving = false;
+			if (!machine->is_inside_tree()) {
+				// Its new place isn't in the tree, so it has left after all.
+				machine->_exit_tree();
+			}
+		}
+	}
+	if (Node *alive = node_of(node)) {
+		process_mode_changed_under(alive);
+	}
+	if (Node *alive = node_of(node)) {
+		leave_switched_off_rooms(alive, node_of(old_parent));
+	}
+}
+
+void SCMachine::process_mode_changed_under(Node *p_node, const SCMachineBase *p_except) {
+	for (const uint64_t id : machines_under(p_node)) {
+		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));
+		if (machine && machine != p_except) {
+			machine->process_mode_changed();
+		}
+	}
+}
