@@ -2,6 +2,7 @@
 #include "stage.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
@@ -37,18 +38,20 @@ public:
 	}
 };
 
-constexpr const char *NAMES[] = {"House", "Door", "Lock", "Window", "Garden"};
+constexpr const char *NAMES[] = {"House", "Door", "Bolt", "Lock", "Window", "Garden"};
 
-/// Garden beside House, which has a Door with a Lock, and a Window. Some belong to more than the tree.
+/// Garden beside House, which has a Door with a Bolt and a Lock, and a Window. Some belong to more than the tree.
 std::map<std::string, uint64_t> build(Node *p_root) {
 	std::map<std::string, uint64_t> made;
 	std::map<std::string, Node *> nodes = {{"House", memnew(Node2D)}, {"Door", memnew(StaticBody2D)},
-			{"Lock", memnew(Camera2D)}, {"Window", memnew(NavigationRegion2D)}, {"Garden", memnew(Node2D)}};
+			{"Bolt", memnew(CollisionShape2D)}, {"Lock", memnew(Camera2D)}, {"Window", memnew(NavigationRegion2D)},
+			{"Garden", memnew(Node2D)}};
 	for (const auto &[name, node] : nodes) {
 		node->set_name(name.c_str());
 		node->add_to_group("all");
 		made[name] = node->get_instance_id();
 	}
+	nodes["Door"]->add_child(nodes["Bolt"]);
 	nodes["Door"]->add_child(nodes["Lock"]);
 	nodes["House"]->add_child(nodes["Door"]);
 	nodes["House"]->add_child(nodes["Window"]);
