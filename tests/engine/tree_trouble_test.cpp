@@ -38,20 +38,18 @@ public:
 	}
 };
 
-constexpr const char *NAMES[] = {"House", "Door", "Bolt", "Lock", "Window", "Garden"};
+constexpr const char *NAMES[] = {"House", "Door", "Lock", "Window", "Garden"};
 
-/// Garden beside House, which has a Door with a Bolt and a Lock, and a Window. Some belong to more than the tree.
+/// Garden beside House, which has a Door with a Lock, and a Window. Some belong to more than the tree.
 std::map<std::string, uint64_t> build(Node *p_root) {
 	std::map<std::string, uint64_t> made;
 	std::map<std::string, Node *> nodes = {{"House", memnew(Node2D)}, {"Door", memnew(StaticBody2D)},
-			{"Bolt", memnew(CollisionShape2D)}, {"Lock", memnew(Camera2D)}, {"Window", memnew(NavigationRegion2D)},
-			{"Garden", memnew(Node2D)}};
+			{"Lock", memnew(Camera2D)}, {"Window", memnew(NavigationRegion2D)}, {"Garden", memnew(Node2D)}};
 	for (const auto &[name, node] : nodes) {
 		node->set_name(name.c_str());
 		node->add_to_group("all");
 		made[name] = node->get_instance_id();
 	}
-	nodes["Door"]->add_child(nodes["Bolt"]);
 	nodes["Door"]->add_child(nodes["Lock"]);
 	nodes["House"]->add_child(nodes["Door"]);
 	nodes["House"]->add_child(nodes["Window"]);
@@ -134,4 +132,15 @@ TEST_F(Stage, AnythingMayHappenWhileNodesComeAndGo) {
 	}
 	// Refusals of a busy parent are errors, and right.
 	take_errors();
+}
+
+TEST_F(Stage, ABodyMayBeFreedAsItsShapeIs) {
+	StaticBody2D *door = memnew(StaticBody2D);
+	CollisionShape2D *bolt = memnew(CollisionShape2D);
+	door->add_child(bolt);
+	root->add_child(door);
+	const auto act = std::make_shared<std::function<void()>>([door] { memdelete(door); });
+	bolt->connect("tree_exiting", Callable(memnew(OnceHeard(act))));
+	memdelete(bolt);
+	EXPECT_EQ(root->get_child_count(), 0);
 }
