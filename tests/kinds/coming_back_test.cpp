@@ -891,8 +891,7 @@ TEST_F(ComingBackTest, NoFileBringsCode) {
 }
 
 TEST_F(ComingBackTest, NoFileTakesCodeAway) {
-	const Node *fresh = put("Fresh");
-	Node *guard = put("Guard");
+	Node *fresh = put("Fresh"), *guard = put("Guard");
 	guard->set_script(compiled("extends Node2D"));
 	// Names of variables should stand there, and the second one means a part of a property.
 	for (const char *name : {"script", "script:x"}) {
@@ -903,6 +902,8 @@ TEST_F(ComingBackTest, NoFileTakesCodeAway) {
 		sc_native_helper("make_differ", Array::make(guard, fresh, about));
 		EXPECT_NE(guard->get_script(), Variant()) << name;
 	}
+	memdelete(fresh);
+	memdelete(guard);
 }
 
 TEST_F(ComingBackTest, GamesSavedBeforeLoadAsTheyDid) {
