@@ -31,7 +31,12 @@ static func read(on_a_stick: Dictionary) -> void:
 	give_awaited()
 
 
-# To be called in every frame: scripts make controls of their own at any time.
+# Whether the players chose keys for controls that aren't there yet.
+static func are_any_awaited() -> bool:
+	return not _awaited.is_empty()
+
+
+# To be called in every frame while any are awaited: scripts make controls of their own at any time.
 static func give_awaited() -> void:
 	for i in range(_awaited.size() - 1, -1, -1):
 		if InputMap.has_action(_awaited[i]):

@@ -73,6 +73,7 @@ static func action_for(name: StringName) -> StringName:
 		Input.action_press(action)
 		_held_since_made[action] = Engine.get_process_frames()
 		_held_by_hand[action] = events
+		_watch()
 	return action
 
 
@@ -232,17 +233,25 @@ static func _note_swallowed() -> void:
 		_swallowed = true
 	if _swallowed != null:
 		SCMachineBase.input_swallowed()
+		_watch()
 
 
 # ---- Once a frame ----
 
+# Looks in each frame while there is something to look for. Other games pay nothing for it.
 static func _watch() -> void:
 	var tree := Engine.get_main_loop() as SceneTree
 	if not tree or Engine.is_editor_hint():
 		return
 	Controls.read(_on_a_stick)
-	if not tree.process_frame.is_connected(_look):
+	var is_needed := (_swallowed != null or not _held_by_hand.is_empty() or not _pressed_at.is_empty()
+			or Controls.are_any_awaited())
+	if is_needed == tree.process_frame.is_connected(_look):
+		return
+	if is_needed:
 		tree.process_frame.connect(_look)
+	else:
+		tree.process_frame.disconnect(_look)
 
 
 static func _look() -> void:
@@ -258,6 +267,7 @@ static func _look() -> void:
 	for name in _pressed_at:
 		if just_pressed(null, name):
 			_pressed_at[name] = _now()
+	_watch()
 
 
 static func _now() -> float:
