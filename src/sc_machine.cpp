@@ -6,7 +6,6 @@
 #include "sc_machine.h"
 
 #include "common/addon_script.h"
-#include "common/engine_bridge.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/names.h"

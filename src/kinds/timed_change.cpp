@@ -1,7 +1,6 @@
 // Changes that a designer can give some time; see the header.
 #include "kinds/timed_change.h"
 
-#include "common/names.h"
 #include "common/setting_reader.h"
 
 #include <algorithm>

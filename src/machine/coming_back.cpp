@@ -6,7 +6,6 @@
 // A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only does
 // what its first state does outside of the scene: nobody else would end the music of the cave in the village.
 #include "common/kept_memory.h"
-#include "common/names.h"
 #include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"

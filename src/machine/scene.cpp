@@ -1,6 +1,5 @@
 // The machines of the scene, and what they share: global variables and events.
 #include "common/addon_script.h"
-#include "common/engine_bridge.h"
 #include "common/names.h"
 #include "design/lists.h"
 #include "machine/shared.h"

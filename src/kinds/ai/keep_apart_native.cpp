@@ -5,7 +5,6 @@
 // square of the grid then stands together in a few stretches of the list, one for each column, and empty squares cost
 // nothing, however many there are. The pushes are added up in this order, so that a seeded game repeats.
 #include "common/name_map.h"
-#include "common/twins.h"
 #include "kinds/ai/keep_apart.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"

@@ -4,7 +4,6 @@
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/facing.h"
 #include "world/hits.h"

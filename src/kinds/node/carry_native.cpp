@@ -9,7 +9,6 @@
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
-#include "common/twins.h"
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"

@@ -4,7 +4,6 @@
 // settings are read before the first one, and nodes are looked up again after each.
 #include "common/addon_script.h"
 #include "common/ids.h"
-#include "common/twins.h"
 #include "kinds/physics/explosion.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
