@@ -1,4 +1,5 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
+#include "bodies_stage.h"
 #include "media.h"
 #include "sc_native_actions.h"
 #include "saves_stage.h"
@@ -34,7 +35,6 @@
 #include <godot_cpp/classes/pin_joint2d.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
-#include <godot_cpp/classes/rectangle_shape2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
@@ -328,9 +328,7 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 					make("SCSetGravityAction", {{"change", 0}, {"strength", 0.1}, {"reset_on_exit", true}})));
 	CollisionShape2D *shape = memnew(CollisionShape2D);
 	shape->set_name("Shape");
-	const Ref<RectangleShape2D> box = memnew(RectangleShape2D);
-	box->set_size(Vector2(20, 60));
-	shape->set_shape(box);
+	shape->set_shape(rectangle(20, 60));
 	duck->add_child(shape);
 	const Ref<Resource> ducks = make("SCCrouchAction", {{"crouched_height", 0.5}});
 	Node *frog = does<CharacterBody3D>("Frog", top, Array::make(ducks));
@@ -764,9 +762,7 @@ TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
 	Node *top = level();
 	CollisionShape2D *field = memnew(CollisionShape2D);
 	field->set_name("Field");
-	const Ref<RectangleShape2D> box = memnew(RectangleShape2D);
-	box->set_size(Vector2(1000, 1000));
-	field->set_shape(box);
+	field->set_shape(rectangle(1000, 1000));
 	top->add_child(field);
 	enter(top);
 	const auto build = [&] {
