@@ -3,21 +3,17 @@
 # package, which it fetches into the user's cache. All clones share that one, and nothing on the system is changed.
 #   engine=$(tools/engine.sh)
 set -eu
+. "$(dirname "$(readlink -f "$0")")/prepare.sh"
 OLDEST=4.6
-
-say() { printf '%s\n' "$*" >&2; }
 
 is_new_enough() {
 	local version
-	version=$(timeout 20 "$1" --version 2>/dev/null | grep -oE '^[0-9]+\.[0-9]+') || return
-	[ "$(printf '%s\n' "$OLDEST" "$version" | sort -V | head -n 1)" = "$OLDEST" ]
+	version=$(version_of "$1") && ! is_older "$version" "$OLDEST"
 }
 
 if [ -n "${GODOT:-}" ]; then
-	if ! found=$(command -v -- "$GODOT") || ! is_new_enough "$found"; then
-		say "GODOT is \"$GODOT\", which starts no engine of version $OLDEST or newer. Set it to one that does, or unset it."
-		exit 1
-	fi
+	found=$(command -v -- "$GODOT") && is_new_enough "$found" ||
+		fail "GODOT is \"$GODOT\", which starts no engine of version $OLDEST or newer. Set it to one that does, or unset it."
 	realpath -s -- "$found"
 	exit
 fi
@@ -82,7 +78,7 @@ settle() {
 	chmod +x godot
 }
 
-say "Fetching the engine: 160 MB, once for all clones."
+echo "Fetching the engine: 160 MB, once for all clones." >&2
 mkdir -p "$cache"
 new=$(mktemp -d "$cache/fetching.XXXXXX")
 trap 'rm -rf "$new"' EXIT
@@ -90,11 +86,8 @@ set +e
 (set -e -o pipefail; cd "$new"; fetch; unpack; settle) >"$cache/engine.log" 2>&1
 failed=$?
 set -e
-if [ $failed != 0 ]; then
-	say "There is no engine here, and Debian's could not be fetched ($cache/engine.log says why)." \
-		"Install Godot $OLDEST or newer as \"godot\", or set GODOT to its program."
-	exit 1
-fi
+[ $failed = 0 ] || fail "There is no engine here, and Debian's could not be fetched ($cache/engine.log says why)." \
+	"Install Godot $OLDEST or newer as \"godot\", or set GODOT to its program."
 # Another clone may have been faster.
 mv -T "$new" "$home" 2>/dev/null || [ -x "$home/godot" ]
 echo "$home/godot"
