@@ -14,6 +14,7 @@
 #include "world/passing.h"
 #include "world/stored_properties.h"
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -242,17 +243,20 @@ void join(Node *node, const Node *fresh, const Dictionary &noted) {
 
 } // namespace
 
-/// What has begun since isn't so any more. A menu that fades out as it loads a game goes on with that. False when the thing is
-/// gone then.
+/// What has begun since isn't so any more. False when the thing is gone then.
 static bool end_what_passes(Object *object) {
 	const uint64_t id = object->get_instance_id();
-	if (!is_in_menu(object)) {
-		end_fade(object);
-		if (ObjectDB::get_instance(id)) {
-			end_short_changes(object);
-		}
+	end_fade(object);
+	if (ObjectDB::get_instance(id)) {
+		end_short_changes(object);
 	}
 	return ObjectDB::get_instance(id);
+}
+
+/// A menu that fades out as it loads a game goes on with that, unless it was open then.
+static bool fades_out_on_screen(const Object *object) {
+	const Control *control = Object::cast_to<Control>(object);
+	return control && fades_in(control) == false && lies_in_layer(control);
 }
 
 Dictionary differences(const Object *p_object, const Object *p_fresh) {
@@ -269,7 +273,8 @@ Dictionary differences(const Object *p_object, const Object *p_fresh) {
 
 void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_differences) {
 	const uint64_t id = p_object->get_instance_id();
-	if (!end_what_passes(p_object)) {
+	const bool fades_out = fades_out_on_screen(p_object);
+	if (!fades_out && !end_what_passes(p_object)) {
 		return;
 	}
 	const Noted noted(p_differences);
@@ -278,7 +283,7 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	}
 	const SCAsGiven given(Object::cast_to<Node>(p_object));
 	const SCHeldOff added = hold_off_own(p_object);
-	stored_properties(p_object, p_fresh, noted.properties).for_each([&](const SCStoredProperty &property) {
+	const auto give_back = [&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.
 		if (!ObjectDB::get_instance(id)) {
 			return;
@@ -293,7 +298,16 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 		} else {
 			set_for_good(p_object, property.name, *wanted);
 		}
-	});
+	};
+	if (const StringName count = entry_count_of(p_object); !count.is_empty()) {
+		give_back({count, String()});
+	}
+	if (ObjectDB::get_instance(id)) {
+		stored_properties(p_object, p_fresh, noted.properties).for_each(give_back);
+	}
+	if (fades_out && ObjectDB::get_instance(id) && is_truthy(at_rest(p_object, SC_NAME("visible")))) {
+		end_what_passes(p_object);
+	}
 }
 
 // ---- For scripts ----
@@ -310,4 +324,5 @@ static void make_differ_for_script(Object *p_object, const Object *p_fresh, cons
 SC_NATIVES(differences) {
 	register_native_helper("differences", &helper_of<&differences_for_script>);
 	register_native_helper("make_differ", &helper_of<&make_differ_for_script>);
+	register_native_helper("lies_in_layer", &helper_of<&lies_in_layer>);
 }
