@@ -11,7 +11,7 @@ static func open_in(scene: Node, path_of: Dictionary, asking: Array) -> Array:
 	for machine in asking:
 		if _lies_in_layer(machine):
 			open.append(_menu_around(machine, open))
-	return open.filter(path_of.has).map(func(menu): return path_of[menu])
+	return open.filter(func(menu): return path_of.has(menu)).map(func(menu): return path_of[menu])
 
 
 # Whether the path is one of theirs or leads into one.
