@@ -52,11 +52,8 @@ fetch() {
 }
 
 unpack() {
-	local package
-	for package in apt/archives/*.deb; do
-		dpkg-deb --fsys-tarfile "$package" |
-			tar x --exclude='./usr/share/doc*' --exclude='./usr/share/man*' --exclude='./usr/share/locale*'
-	done
+	printf '%s\0' apt/archives/*.deb | xargs -0 -n 1 -P "$(nproc)" bash -o pipefail -c 'dpkg-deb --fsys-tarfile "$0" |
+		tar x --exclude="./usr/share/doc*" --exclude="./usr/share/man*" --exclude="./usr/share/locale*"'
 	rm -r apt
 }
 
