@@ -59,6 +59,6 @@ func _show_time() -> void:
 
 # Drivers only look at their light, and stop before the line.
 func _drive(car: Node2D, way: float) -> void:
-	var ahead := ($Kerb.position.x - car.position.x) * car.scale.x - STOP_LINE
+	var ahead: float = ($Kerb.position.x - car.position.x) * car.scale.x - STOP_LINE
 	if $CarLight.color != RED or ahead < 0.0 or ahead > way:
 		car.position.x = wrapf(car.position.x + way * car.scale.x, STREET.x, STREET.y)
