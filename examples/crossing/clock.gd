@@ -5,7 +5,6 @@ const SECONDS_PER_HOUR := 6.0
 const LAST_HOUR := 31
 const RED := Color(0.9, 0.1, 0.1)
 const GREEN := Color(0.1, 0.8, 0.2)
-const NIGHT := Color(0.45, 0.5, 0.75)
 
 # Where cars stop, from the middle of the crossing, and how far they drive before they come again.
 const STOP_LINE := 140.0
@@ -54,7 +53,8 @@ func _show_time() -> void:
 	$Screen/Clock.text = "%d:00" % machine.get_value("hour")
 	var seconds: int = machine.get_value("time left")
 	$Seconds.text = str(seconds) if $WalkLight.color == GREEN and seconds else ""
-	$Daylight.color = NIGHT.lerp(Color.WHITE, smoothstep(-0.6, 0.2, cos((hours - 13.0) / 24.0 * TAU)))
+	# It is darkest an hour after midnight.
+	$Darkness.modulate.a = 0.7 * smoothstep(-0.2, 0.6, cos((hours - 1.0) / 24.0 * TAU))
 
 
 # Drivers only look at their light, and stop before the line.

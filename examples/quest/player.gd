@@ -28,6 +28,7 @@ func _ready() -> void:
 	do("fall")
 	tell("He falls into the pit. Health: %d" % health())
 	await get_tree().create_timer(1.2).timeout
+	hero().position = at("Fire")
 	tell("That was only a bad dream at the fire. Health: %d" % health())
 	await walk_to("Way In")
 	do("leave")
@@ -58,12 +59,16 @@ func note(what: String) -> void:
 	print("%.1f s: %s" % [time, what])
 
 
+func hero() -> Node2D:
+	return get_tree().current_scene.get_node("Hero")
+
+
 func machine() -> SCMachine:
-	return get_tree().current_scene.get_node("Hero/Machine")
+	return hero().get_node("Machine")
 
 
 func pack() -> SCInventory:
-	return get_tree().current_scene.get_node("Hero/Pack")
+	return hero().get_node("Pack")
 
 
 func health() -> int:
@@ -74,27 +79,31 @@ func do(deed: StringName) -> void:
 	machine().send_event(deed)
 
 
-# Up to a thing or somebody, and into a hole.
-func walk_to(place: String) -> void:
+func walk_to(thing: String) -> void:
 	if not is_watched:
 		return
-	var hero: Node2D = get_tree().current_scene.get_node("Hero")
-	var goal: Node2D = get_tree().current_scene.get_node(place)
-	var side := signf(goal.position.x - hero.position.x)
-	var x := goal.position.x - (BESIDE * side if place in ["Healer", "Fire", "Chest"] else 0.0)
-	hero.get_node("Look").scale.x = side
+	var goal := at(thing)
+	hero().get_node("Look").scale.x = signf(goal.x - hero().position.x)
 	var walk := create_tween()
-	walk.tween_property(hero, "position:x", x, absf(x - hero.position.x) / SPEED)
-	walk.tween_property(hero, "position:y", goal.position.y, 0.2)
+	walk.tween_property(hero(), "position:x", goal.x, absf(goal.x - hero().position.x) / SPEED)
+	walk.tween_property(hero(), "position:y", goal.y, 0.2)
 	walk.tween_interval(0.5)
 	await walk.finished
+
+
+# He stands in doors and holes, and beside all else.
+func at(thing: String) -> Vector2:
+	var place: Vector2 = get_tree().current_scene.get_node(thing).position
+	if thing in ["Cave Mouth", "Way In", "Pit"]:
+		return place
+	return place + Vector2(BESIDE * signf(hero().position.x - place.x), 0)
 
 
 func arrival(scene: String) -> void:
 	while not get_tree().current_scene or get_tree().current_scene.name != scene:
 		await get_tree().process_frame
 	await get_tree().create_timer(0.6).timeout
-	tell("He arrives: %s, at %s" % [scene, get_tree().current_scene.get_node("Hero").position])
+	tell("He arrives: %s, at %s" % [scene, hero().position])
 
 
 # Presses Enter until all is said: it shows the whole line, goes on, or picks the first answer.
