@@ -28,12 +28,12 @@ namespace {
 
 // ---- Reading ----
 
-Variant read(const Object *object, const StringName &name) {
-	if (const String text = name; text.begins_with(SC_METADATA)) {
-		const StringName name_there = text.trim_prefix(SC_METADATA);
+Variant read(const Object *object, const SCStoredProperty &property) {
+	if (property.is_metadata) {
+		const StringName name_there = String(property.name).trim_prefix(SC_METADATA);
 		return object->has_meta(name_there) ? object->get_meta(name_there) : Variant();
 	}
-	return object->get(name);
+	return object->get(property.name);
 }
 
 /// A 3D node stores place, turn and size in one.
@@ -58,14 +58,15 @@ struct AtRest {
 	const Dictionary properties = all_at_rest(object);
 
 	explicit AtRest(const Object *p_object) : object(p_object) {}
-	Variant get(const StringName &name) const {
+	Variant get(const SCStoredProperty &property) const {
 		if (properties.is_empty()) {
-			return read(object, name);
+			return read(object, property);
 		}
+		const StringName &name = property.name;
 		if (const Node3D *node = name == SC_NAME("transform") ? Object::cast_to<Node3D>(object) : nullptr) {
 			return whole_pose(node, properties);
 		}
-		return properties.has(name) ? properties[name] : read(object, name);
+		return properties.has(name) ? properties[name] : read(object, property);
 	}
 };
 
@@ -182,11 +183,10 @@ struct Noted {
 	/// What the property is to become; nothing when it stays.
 	std::optional<Variant> wanted(const SCStoredProperty &property, const Variant &now, const Variant &then) const {
 		const StringName &name = property.name;
-		const bool is_metadata = String(name).begins_with(SC_METADATA);
 		if (properties.has(name)) {
 			const Variant value = properties[name];
 			const Variant::Type type = is_null_or_freed(then) ? now.get_type() : then.get_type();
-			const bool fits = value.get_type() == type || is_metadata || type == Variant::NIL ||
+			const bool fits = value.get_type() == type || property.is_metadata || type == Variant::NIL ||
 					(type == Variant::OBJECT && value.get_type() == Variant::NIL);
 			return fits && !holds_an_object(value) ? std::optional(value) : std::nullopt;
 		}
@@ -198,7 +198,8 @@ struct Noted {
 		// It was as in its file. What can't be noted may have been there then, too.
 		Dictionary changed;
 		note_difference(changed, name, now, then);
-		const bool is_known = then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT || is_metadata;
+		const bool is_known =
+				then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT || property.is_metadata;
 		return !changed.is_empty() && is_known ? std::optional(then) : std::nullopt;
 	}
 };
@@ -263,7 +264,7 @@ Dictionary differences(const Object *p_object, const Object *p_fresh) {
 	Dictionary found;
 	const AtRest now(p_object);
 	stored_properties(p_object, p_fresh).for_each([&](const SCStoredProperty &property) {
-		note_difference(found, property.name, now.get(property.name), read(p_fresh, property.name));
+		note_difference(found, property.name, now.get(property), read(p_fresh, property));
 	});
 	if (const Node *node = Object::cast_to<Node>(p_object), *fresh = Object::cast_to<Node>(p_fresh); node && fresh) {
 		note_groups(found, node, fresh);
@@ -289,7 +290,7 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 			return;
 		}
 		const Variant now = at_rest(p_object, property.name);
-		const std::optional<Variant> wanted = noted.wanted(property, now, read(p_fresh, property.name));
+		const std::optional<Variant> wanted = noted.wanted(property, now, read(p_fresh, property));
 		if (!wanted || (wanted->get_type() == now.get_type() && *wanted == now)) {
 			return;
 		}

@@ -131,7 +131,7 @@ void add_noted(const Object *object, const Object *fresh, const Dictionary &note
 	for (const String name : names) {
 		// Players may have changed what was noted. With a colon, it would be a part of some other property.
 		if (name != "script" && !name.contains(":")) {
-			r_list.push_back({name, String()});
+			r_list.push_back({name, String(), false, name.begins_with(SC_METADATA)});
 		}
 	}
 }

@@ -12,8 +12,10 @@ struct SCStoredProperty {
 	godot::StringName name;
 	/// For a resource: the classes that it may be of, with commas.
 	godot::String classes;
-	/// Where a control is in what lies around it.
+	/// It says where a control is in what lies around it.
 	bool is_place_around = false;
+	/// It lies in the metadata, under the name behind SC_METADATA.
+	bool is_metadata = false;
 };
 
 struct SCStoredProperties {
