@@ -78,14 +78,14 @@ void catch_up_with_physics(const Node *p_node) {
 	}
 }
 
-uint64_t platform_that_tells_late(const Node *p_node) {
+/// Not one that somebody else holds already.
+uint64_t free_platform(const Node *p_node) {
 	uint64_t id = 0;
-	if (!p_node) {
+	if (!p_node || !p_node->is_inside_tree()) {
 		return id;
 	}
 	with_platform(ObjectDB::get_instance(p_node->get_instance_id()), [&](const auto *body) {
-		if (body->is_sync_to_physics_enabled() && body->is_inside_tree() &&
-				body->is_local_transform_notification_enabled()) {
+		if (!body->is_sync_to_physics_enabled() || body->is_local_transform_notification_enabled()) {
 			id = body->get_instance_id();
 		}
 	});
@@ -94,19 +94,22 @@ uint64_t platform_that_tells_late(const Node *p_node) {
 
 } // namespace
 
-SCAsGiven::SCAsGiven(const Node *p_node) : platform(platform_that_tells_late(p_node)) {
+SCAsGiven::SCAsGiven(const Node *p_node) : platform(free_platform(p_node)) {
 	if (!platform) {
 		catch_up_with_physics(p_node);
 		return;
 	}
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
-		body->set_notify_local_transform(false);
 		auto transform = body->get_transform();
-		for (const Given &each : all_given()) {
-			if (each.platform == platform) {
-				const decltype(transform) given = each.transform;
-				transform = each.is_place ? joined(given, transform) : joined(transform, given);
-				is_ahead = true;
+		tells_late = body->is_sync_to_physics_enabled();
+		if (tells_late) {
+			body->set_notify_local_transform(false);
+			for (const Given &each : all_given()) {
+				if (each.platform == platform) {
+					const decltype(transform) given = each.transform;
+					transform = each.is_place ? joined(given, transform) : joined(transform, given);
+					is_ahead = true;
+				}
 			}
 		}
 		if (is_ahead) {
@@ -123,10 +126,16 @@ SCAsGiven::~SCAsGiven() {
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		const auto now = body->get_transform(), then = (decltype(now))before;
 		if (now.get_origin() != then.get_origin()) {
-			note(platform, true, now);
-			// The engine lets what sleeps there hang in the air.
+			// What sleeps there would stay behind.
 			body->set_transform(then);
 			wake_what_rests_on(shapes_of(body));
+			body->set_transform(now);
+		}
+		if (!tells_late) {
+			return;
+		}
+		if (now.get_origin() != then.get_origin()) {
+			note(platform, true, now);
 		}
 		if (joined(then, now) != then) {
 			note(platform, false, now);

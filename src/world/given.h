@@ -18,6 +18,8 @@ class SCAsGiven {
 	/// 0 for a node that needs nothing.
 	const uint64_t platform;
 	godot::Variant before;
+	/// It has Sync To Physics on.
+	bool tells_late = false;
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
 
