@@ -5,6 +5,7 @@
 #include "world/given.h"
 
 #include "common/twins.h"
+#include "common/unloading.h"
 #include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -93,6 +94,8 @@ uint64_t free_platform(const Node *p_node) {
 }
 
 } // namespace
+
+SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
 SCAsGiven::SCAsGiven(const Node *p_node) : platform(free_platform(p_node)) {
 	if (!platform) {
