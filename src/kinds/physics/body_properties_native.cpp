@@ -2,7 +2,6 @@
 //
 // What lies still sleeps, and would lie on a slope that has become ice for ever. So a body is woken with what rests on it,
 // but only by a new value: one that is set on every frame must let it sleep.
-#include "common/callable.h"
 #include "common/twins.h"
 #include "kinds/physics/body_properties.h"
 #include "kinds/shapes.h"
@@ -13,7 +12,6 @@
 #include <godot_cpp/classes/physics_material.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 
@@ -44,36 +42,6 @@ Ref<PhysicsMaterial> own_material(Body *body) {
 	return material;
 }
 
-/// A body that was woken sleeps again at once, unless it has become faster than 0.1 m/s in the first step. On a gentle
-/// slope, that takes it a few.
-class LetSleep final : public SCCallable {
-	static constexpr int STEPS = 3;
-	const uint64_t change;
-	const int steps_left;
-
-	LetSleep(const Node *body, uint64_t change, int steps_left) :
-			SCCallable(body, "Set Body Properties: let it sleep again"), change(change), steps_left(steps_left) {}
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		const Node *body = static_cast<Node *>(owner);
-		if (steps_left > 1 && body->is_inside_tree()) {
-			after_steps(body, change, steps_left - 1);
-		} else {
-			take_off(change);
-		}
-	}
-
-	static void after_steps(const Node *body, uint64_t change, int steps) {
-		const Callable later(memnew(LetSleep(body, change, steps)));
-		body->get_tree()->connect(SC_NAME("physics_frame"), later, Object::CONNECT_ONE_SHOT);
-	}
-
-public:
-	static void after_few_steps(Node *body) {
-		after_steps(body, put_on(body, SC_NAME("can_sleep"), becomes(false), COVERS), STEPS);
-	}
-};
-
 struct SetBodyProperties final : SCRepeatingAction {
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		Node *body = node_for_path(machine, SC_SETTING(action, node_path));
@@ -82,7 +50,7 @@ struct SetBodyProperties final : SCRepeatingAction {
 		if (!body) {
 			warn(machine, action, index, Problem::NO_BODY);
 		} else if (property == Property::BOUNCE || property == Property::FRICTION) {
-			const auto set = [&](auto *solid) { set_surface(solid, property, value); };
+			const auto set = [&](auto *solid) { set_surface(machine, solid, property, value); };
 			if (!with_twin<RigidBody2D, RigidBody3D>(body, set) && !with_twin<StaticBody2D, StaticBody3D>(body, set)) {
 				warn(machine, action, index, Problem::NO_MATERIAL, body);
 			}
@@ -96,12 +64,15 @@ struct SetBodyProperties final : SCRepeatingAction {
 	}
 
 private:
+	/// For so long, what was woken may not sleep: it would at once, unless it is faster than 0.1 m/s after the first step.
+	static constexpr double SETTING_OFF = 0.5;
+
 	static bool is_rigid(Node *body) {
 		return with_twin<RigidBody2D, RigidBody3D>(body, [](auto *) {});
 	}
 
 	template <typename Body>
-	static void set_surface(Body *body, int property, float value) {
+	static void set_surface(const SCMachineBase *machine, Body *body, int property, float value) {
 		const Ref<PhysicsMaterial> material = own_material(body);
 		const bool is_bounce = property == Property::BOUNCE;
 		if ((is_bounce ? material->get_bounce() : material->get_friction()) == value) {
@@ -115,7 +86,9 @@ private:
 		const Array resting = what_rests_on(all_shapes_in(body));
 		wake_sleepers(resting);
 		for (int64_t i = 0; i < resting.size(); i++) {
-			with_twin<RigidBody2D, RigidBody3D>(live_object(resting[i]), &LetSleep::after_few_steps);
+			with_twin<RigidBody2D, RigidBody3D>(live_object(resting[i]), [machine](auto *sliding) {
+				change_for_a_time(machine, SETTING_OFF, sliding, SC_NAME("can_sleep"), becomes(false));
+			});
 		}
 	}
 
