@@ -147,8 +147,7 @@ void hold_animation(Node *player) {
 }
 
 void note_held(Node *player, bool held) {
-	with_player(player,
-			[held](auto *noted) { noted->set_meta(held_moment(), held ? moment_of(noted) : Variant()); });
+	with_player(player, [held](auto *noted) { noted->set_meta(held_moment(), held ? moment_of(noted) : Variant()); });
 }
 
 void release_animation(Node *player) {

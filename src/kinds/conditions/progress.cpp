@@ -163,8 +163,8 @@ bool SCDialogueLineSaidCondition::_set(const StringName &p_name, const Variant &
 void SCDialogueLineSaidCondition::_get_property_list(List<PropertyInfo> *p_list) const {
 	go_by_file();
 	if (!dialogue_file.is_empty()) {
-		p_list->push_back(PropertyInfo(
-				Variant::STRING, "dialogue_file", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE | PROPERTY_USAGE_INTERNAL));
+		p_list->push_back(PropertyInfo(Variant::STRING, "dialogue_file", PROPERTY_HINT_NONE, "",
+				PROPERTY_USAGE_STORAGE | PROPERTY_USAGE_INTERNAL));
 	}
 }
 
@@ -203,5 +203,5 @@ void SCDialogueLineSaidCondition::_warn_dialogue_line_said(SCMachineBase *m) {
 	warn_once_of(this, m, "dialogue_line_said:%d",
 			vformat("Dialogue Line Said on %s has %s, so the answer is always no.", machine_in_words(m),
 					get_dialogue().is_valid() ? "a line the dialogue does not have, so pick one under Line"
-										: "no dialogue to ask about, so pick one under Dialogue"));
+											  : "no dialogue to ask about, so pick one under Dialogue"));
 }
