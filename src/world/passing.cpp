@@ -113,7 +113,7 @@ void land_now(Object *object, const StringName &property) {
 void take_off_later(const Node *machine, double seconds, uint64_t change, bool runs_through_pause) {
 	const SCEntry entry = entry_with(change);
 	if (const Object *object = entry ? ObjectDB::get_instance(entry->object) : nullptr) {
-		call_after(machine, seconds, Callable(memnew(TakeOff(object, change))), runs_through_pause);
+		call_after(machine, seconds, takes_off(object, change), runs_through_pause);
 	}
 }
 
@@ -138,6 +138,8 @@ void end_short_changes(Object *object) {
 }
 
 bool is_on(uint64_t change) { return entry_with(change) != nullptr; }
+
+Callable takes_off(const Object *object, uint64_t change) { return Callable(memnew(TakeOff(object, change))); }
 
 uint64_t lasts_with_state(SCMachineBase *machine, int index, uint64_t change) {
 	if (const SCEntry entry = entry_with(change)) {
@@ -177,6 +179,19 @@ void set_for_good(Object *object, const StringName &property, const Variant &val
 	change_for_good(object, property, becomes(value));
 }
 
+void replace_cover(Object *object, const StringName &property, const Variant &value) {
+	if (const SCEntry entry = find_entry(object, Named::of(property))) {
+		look_at(*entry, object);
+		const auto last = std::find_if(entry->changes.rbegin(), entry->changes.rend(),
+				[](const SCPassingChange &each) { return each.manner == COVERS; });
+		if (last != entry->changes.rend()) {
+			remake(last->id, becomes(value));
+			return;
+		}
+	}
+	set_for_good(object, property, value);
+}
+
 bool go_for_good(
 		Object *object, const StringName &property, const Variant &value, double seconds, const Ref<Tween> &tween) {
 	const Named &changed = Named::of(property);
@@ -194,7 +209,7 @@ bool go_for_good(
 						.way = tween,
 						.written = now,
 						.written_parts = parts});
-		tween->connect(SC_NAME("finished"), Callable(memnew(TakeOff(object, id))));
+		tween->connect(SC_NAME("finished"), takes_off(object, id));
 	}
 	bring(entry);
 	return can_go;

@@ -133,13 +133,13 @@ bool is_mirrored(const Node *thing) {
 	return flat && flat->get_global_transform().determinant() < 0;
 }
 
-/// Takes a thing out of the world's way until it is let go of.
-void take_hold(Node *thing) {
+/// Takes a thing out of the world's way until it is let go of. Then it gets back its name, its home and whether it is mirrored.
+void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirrored) {
 	wake_what_rests_on(all_shapes_in(thing));
 	Dictionary record;
-	record["name"] = thing->get_name();
-	record["parent"] = thing->get_parent();
-	record["mirrored"] = is_mirrored(thing);
+	record["name"] = name;
+	record["parent"] = home;
+	record["mirrored"] = mirrored;
 	Array changes = Array::make(put_on(thing, "metadata/" + String(record_key()), becomes(record), SHADES));
 	if (Object::cast_to<CollisionObject2D>(thing) || Object::cast_to<CollisionObject3D>(thing)) {
 		changes.push_back(put_on(thing, SC_NAME("collision_layer"), becomes(0), SHADES));
@@ -150,6 +150,14 @@ void take_hold(Node *thing) {
 		land_now(thing, SC_NAME("freeze"));
 	}
 	record["changes"] = changes;
+	carried_things().push_back(thing->get_instance_id());
+}
+
+/// Nothing that passes is on a copy. That of a held thing lies in the same hand, so it is held as well.
+void hold_copy(Node *copy, const Node *original) {
+	if (const Dictionary record = record_of(original); !record.is_empty()) {
+		take_hold(copy, record["name"], record["parent"], record["mirrored"]);
+	}
 }
 
 /// A mirrored hand mirrors what it holds; by itself the thing stands upright in it.
@@ -162,13 +170,8 @@ void snap_to_parent(Node *thing) {
 }
 
 void pick_up(Node *thing, Node *hand, bool snaps) {
-	const uint64_t id = thing->get_instance_id();
 	if (!is_carried(thing)) {
-		take_hold(thing);
-	}
-	std::vector<uint64_t> &things = carried_things();
-	if (std::find(things.begin(), things.end(), id) == things.end()) {
-		things.push_back(id);
+		take_hold(thing, thing->get_name(), thing->get_parent(), is_mirrored(thing));
 	}
 	move_thing(
 			thing, hand, snaps ? snap_to_parent : [](Node *) {});
@@ -337,4 +340,5 @@ struct Carry final : SCNativeAction {
 SC_NATIVES(carry) {
 	register_native_action<Carry>("carry");
 	register_native_helper("carry_put_down", &helper_of<&put_down>);
+	register_native_helper("hold_copy", &helper_of<&hold_copy>);
 }
