@@ -262,6 +262,14 @@ void put_copy_at_rest(Object *copy) {
 
 // ---- Without what is added ----
 
+/// Also what else would change only as the frame ends.
+static void bring_at_once(const SCEntry &entry) {
+	bring(entry);
+	if (Object *object = ObjectDB::get_instance(entry->object)) {
+		land(entry, object);
+	}
+}
+
 /// Keeps those at rest to which this applies, as long as the result lives. What lies on top is taken off first and put back
 /// last.
 template <typename F>
@@ -280,12 +288,12 @@ static SCHeldOff hold_off(const Object *object, F &&applies) {
 			[](const SCEntry &a, const SCEntry &b) { return a->property.own->use < b->property.own->use; });
 	for (size_t i = held.size(); i-- > 0;) {
 		held[i]->times_held++;
-		bring(held[i]);
+		bring_at_once(held[i]);
 	}
 	return SCHeldOff(new std::vector<SCEntry>(std::move(held)), [](std::vector<SCEntry> *p_held) {
 		for (const SCEntry &each : *p_held) {
 			each->times_held--;
-			bring(each);
+			bring_at_once(each);
 		}
 		delete p_held;
 	});

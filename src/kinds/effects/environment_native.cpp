@@ -68,10 +68,8 @@ struct SetEnvironment final : SCNativeAction {
 			return refuse(K::SHOWS_2D, holder);
 		}
 		const Variant to = K::value_for(action, property);
-		std::vector<SCChange> changes = {{.object = environment.ptr(),
-				.property = K::name_of_property(property),
-				.to = to,
-				.shown_by = holder}};
+		std::vector<SCChange> changes = {
+				{.object = environment.ptr(), .property = K::name_of_property(property), .to = to, .shown_by = holder}};
 		if (property == K::FOG_DENSITY) {
 			const double share = own_fog_on_sky(environment);
 			changes.push_back({.object = environment.ptr(),

@@ -6,6 +6,7 @@
 #include "kinds/transform/punch.h"
 #include "world/added_pose.h"
 
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
