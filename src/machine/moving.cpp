@@ -284,7 +284,10 @@ static void smooth_tree(SceneTree *p_tree) {
 	for (int64_t i = 0; i < views.size(); i++) {
 		leave_rest_as_it_was(live_node(views[i]));
 	}
-	p_tree->connect(SC_NAME("node_added"), callable_mp_static(&leave_rest_as_it_was));
+	const Callable for_those_to_come = callable_mp_static(&leave_rest_as_it_was);
+	if (!p_tree->is_connected(SC_NAME("node_added"), for_those_to_come)) {
+		p_tree->connect(SC_NAME("node_added"), for_those_to_come);
+	}
 	p_tree->set_physics_interpolation_enabled(true);
 }
 

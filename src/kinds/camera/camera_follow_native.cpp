@@ -93,7 +93,9 @@ struct CameraFollow final : SCNativeAction {
 		}
 		const StringName &placed_before = SC_NAME("tallowmere_followed");
 		const bool jumps = !camera->has_meta(placed_before);
-		camera->set_meta(placed_before, true);
+		if (jumps) {
+			camera->set_meta(placed_before, true);
+		}
 		const float weight = jumps ? 1 : weight_of(action, delta);
 		if (Node2D *flat = Object::cast_to<Node2D>(camera)) {
 			follow(flat, followed, action, weight);
