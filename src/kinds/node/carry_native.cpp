@@ -153,10 +153,27 @@ void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirro
 	carried_things().push_back(thing->get_instance_id());
 }
 
-/// Nothing that passes is on a copy. That of a held thing lies in the same hand, so it is held as well.
+/// Stands in the copy where the node stands in the original. Null for one that isn't in that.
+Node *counterpart_in(Node *copy, const Node *original, Node *node) {
+	if (!node || !is_at_or_under(node, original)) {
+		return nullptr;
+	}
+	// A copy has the same names, but for the @ in those that the engine has given.
+	return copy->get_node_or_null(NodePath(String(original->get_path_to(node)).replace("@", "_")));
+}
+
+/// Nothing that passes is on a copy, but what is held in the original is held in the copy, too: the thing itself, or what
+/// somebody has in his hand.
 void hold_copy(Node *copy, const Node *original) {
-	if (const Dictionary record = record_of(original); !record.is_empty()) {
-		take_hold(copy, record["name"], record["parent"], record["mirrored"]);
+	const std::vector<uint64_t> things = carried_things();
+	for (const uint64_t id : things) {
+		Node *thing = node_of(id);
+		Node *copied = counterpart_in(copy, original, thing);
+		const Dictionary record = copied ? record_of(thing) : Dictionary();
+		if (!record.is_empty()) {
+			Node *home = live_node(record["parent"]), *own_home = counterpart_in(copy, original, home);
+			take_hold(copied, record["name"], own_home ? own_home : home, record["mirrored"]);
+		}
 	}
 }
 
