@@ -1,15 +1,20 @@
-// Lets platforms tell where they were put; see the header.
+// Lets bodies tell where they are; see the header.
 //
-// Such a body hears of each change of its own transform, hands it on to the physics and takes it back. While it hears
+// A platform hears of each change of its own transform, hands it on to the physics and takes it back. While it hears
 // nothing, it is where it is put, as any other node.
 #include "world/given.h"
 
 #include "common/twins.h"
 #include "common/unloading.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
@@ -52,14 +57,36 @@ bool with_platform(Object *p_object, F &&p_do) {
 	return with_twin<AnimatableBody2D, AnimatableBody3D>(p_object, p_do);
 }
 
-uint64_t platform_that_tells_late(const Node *p_node) {
+/// In 2D, physics hears of a change only if somebody has read the node's global transform since its last step.
+template <typename Server, typename Body>
+void catch_up(Body *body) {
+	const auto told = body->get_global_transform();
+	if (body->is_sleeping() || body->is_freeze_enabled()) {
+		return;
+	}
+	// What was changed in this frame is still on its way there.
+	body->force_update_transform();
+	const decltype(told) there = Server::get_singleton()->body_get_state(body->get_rid(), Server::BODY_STATE_TRANSFORM);
+	body->set_global_transform(there);
+}
+
+void catch_up_with_physics(const Node *p_node) {
+	Object *object = p_node && p_node->is_inside_tree() ? ObjectDB::get_instance(p_node->get_instance_id()) : nullptr;
+	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(object)) {
+		catch_up<PhysicsServer2D>(flat);
+	} else if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(object)) {
+		catch_up<PhysicsServer3D>(deep);
+	}
+}
+
+/// Not one that somebody else holds already.
+uint64_t free_platform(const Node *p_node) {
 	uint64_t id = 0;
-	if (!p_node) {
+	if (!p_node || !p_node->is_inside_tree()) {
 		return id;
 	}
 	with_platform(ObjectDB::get_instance(p_node->get_instance_id()), [&](const auto *body) {
-		if (body->is_sync_to_physics_enabled() && body->is_inside_tree() &&
-				body->is_local_transform_notification_enabled()) {
+		if (!body->is_sync_to_physics_enabled() || body->is_local_transform_notification_enabled()) {
 			id = body->get_instance_id();
 		}
 	});
@@ -70,18 +97,22 @@ uint64_t platform_that_tells_late(const Node *p_node) {
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
-SCAsGiven::SCAsGiven(const Node *p_node) : platform(platform_that_tells_late(p_node)) {
+SCAsGiven::SCAsGiven(const Node *p_node) : platform(free_platform(p_node)) {
 	if (!platform) {
+		catch_up_with_physics(p_node);
 		return;
 	}
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
-		body->set_notify_local_transform(false);
 		auto transform = body->get_transform();
-		for (const Given &each : all_given()) {
-			if (each.platform == platform) {
-				const decltype(transform) given = each.transform;
-				transform = each.is_place ? joined(given, transform) : joined(transform, given);
-				is_ahead = true;
+		tells_late = body->is_sync_to_physics_enabled();
+		if (tells_late) {
+			body->set_notify_local_transform(false);
+			for (const Given &each : all_given()) {
+				if (each.platform == platform) {
+					const decltype(transform) given = each.transform;
+					transform = each.is_place ? joined(given, transform) : joined(transform, given);
+					is_ahead = true;
+				}
 			}
 		}
 		if (is_ahead) {
@@ -97,6 +128,15 @@ SCAsGiven::~SCAsGiven() {
 	}
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		const auto now = body->get_transform(), then = (decltype(now))before;
+		if (now.get_origin() != then.get_origin()) {
+			// What sleeps there would stay behind.
+			body->set_transform(then);
+			wake_what_rests_on(shapes_of(body));
+			body->set_transform(now);
+		}
+		if (!tells_late) {
+			return;
+		}
 		if (now.get_origin() != then.get_origin()) {
 			note(platform, true, now);
 		}

@@ -14,6 +14,8 @@
 #include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters2d.hpp>
@@ -21,6 +23,7 @@
 #include <godot_cpp/classes/physics_shape_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_shape_query_parameters3d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
@@ -79,6 +82,13 @@ Array colliders_in(const TypedArray<Dictionary> &results);
 Node *node_that_counts(const Variant &thing, const StringName &group);
 /// Rigid bodies among them that had come to rest fall, roll and push again.
 void wake_sleepers(const Array &colliders);
+/// The same for all that there are, as the frame ends: what they rested on has gone by then. They are looked for once,
+/// however much goes in one frame.
+void wake_all_sleepers(const SceneTree *tree);
+
+/// A node that is switched off is in none, and the engine answers questions about its body with an error.
+bool is_in_a_space(const PhysicsBody2D *body);
+bool is_in_a_space(const PhysicsBody3D *body);
 
 // ---- What a rigid body touches ----
 

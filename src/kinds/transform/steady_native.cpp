@@ -72,7 +72,8 @@ void turn_on(Node *node, const Rates &rates, double seconds, std::optional<Vecto
 	}
 }
 
-/// What an endless tween calls, with the share of the second that has gone by. It ends with the node.
+/// What an endless tween calls, with the share of the second that has gone by. It ends with the node. The end of a second can
+/// come twice, so only a smaller share tells that the next one has begun.
 class Spin final : public SCTweenStep {
 	const uint64_t node;
 	const uint64_t tween;
@@ -83,8 +84,8 @@ class Spin final : public SCTweenStep {
 	void step(Object *owner, const Variant &second) const override {
 		if (Node *turning = node_of(node)) {
 			const double now = second;
-			const double seconds = now - turned_until;
-			turned_until = now < 1 ? now : 0;
+			const double seconds = now < turned_until ? now : now - turned_until;
+			turned_until = now;
 			turn_on(turning, rates, seconds, angles);
 		} else if (Tween *endless = Object::cast_to<Tween>(ObjectDB::get_instance(tween))) {
 			endless->kill();
