@@ -417,7 +417,27 @@ Variant ClassMethod::call_packed(const Wrapped *p_of, const Variant *const *p_ar
 			reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count, &result, &error);
 	return result;
 }
-Object *Singleton::find() const { return met(global_get_singleton(StringName(name)._native_ptr())); }
+
+/// Some of the engine's singletons are there for longer than the module, which has to let go of them before it goes.
+static struct {
+	std::mutex lock;
+	std::vector<GDExtensionObjectPtr> all;
+} met_singletons;
+
+Object *Singleton::find() const {
+	const GDExtensionObjectPtr found = global_get_singleton(StringName(name)._native_ptr());
+	if (found) {
+		const std::lock_guard guard(met_singletons.lock);
+		met_singletons.all.push_back(found);
+	}
+	return met(found);
+}
+
+static void let_go_of_singletons() {
+	for (const GDExtensionObjectPtr each : std::exchange(met_singletons.all, {})) {
+		object_free_instance_binding(each, library);
+	}
+}
 
 // ---- Start and end ----
 
@@ -438,6 +458,7 @@ void GDExtensionBinding::InitObject::deinitialize(void *p_module, GDExtensionIni
 		own_classes.pop_back();
 	}
 	if (p_level == module.minimum_level) {
+		let_go_of_singletons();
 		end_values();
 	}
 }

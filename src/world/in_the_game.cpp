@@ -97,12 +97,12 @@ static void take_part_about(const Node *p_node, Dictionary p_from, Dictionary r_
 
 /// A copy of a switched-off node has the first one's note, and so has one from a scene that was saved meanwhile. It finds
 /// its own parts in the same order.
-static void make_about(const Node *p_node, SCSwitchedOff &r_note) {
+static void make_about(const Node *p_node, const Node *p_just_left, SCSwitchedOff &r_note) {
 	Array ids = r_note.visible.keys();
 	ids.append_array(r_note.disable_modes.keys());
 	for (int64_t i = 0; i < ids.size(); i++) {
 		Node *each = node_of((int64_t)ids[i]);
-		if (each && is_at_or_under(each, p_node)) {
+		if (each && (is_at_or_under(each, p_node) || (p_just_left && is_at_or_under(each, p_just_left)))) {
 			return;
 		}
 	}
@@ -115,7 +115,7 @@ static void make_about(const Node *p_node, SCSwitchedOff &r_note) {
 	}
 }
 
-std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node) {
+std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node, const Node *p_just_left) {
 	const Variant held = p_node->get_meta(note_key(), Array());
 	const Array parts = held.get_type() == Variant::ARRAY ? Array(held) : Array();
 	if (parts.size() != 3 || parts[0].get_type() != Variant::INT || parts[1].get_type() != Variant::DICTIONARY ||
@@ -123,7 +123,7 @@ std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node) {
 		return std::nullopt;
 	}
 	SCSwitchedOff note = {parts[0], parts[1], parts[2]};
-	make_about(p_node, note);
+	make_about(p_node, p_just_left, note);
 	return note;
 }
 
@@ -179,7 +179,7 @@ void leave_switched_off_rooms(Node *p_moved, Node *p_old_parent) {
 	const uint64_t id = p_moved->get_instance_id();
 	SCSwitchedOff before;
 	for (Node *room = p_old_parent; room && !room->is_ancestor_of(p_moved); room = room->get_parent()) {
-		if (const std::optional<SCSwitchedOff> note = switched_off_note_on(room)) {
+		if (const std::optional<SCSwitchedOff> note = switched_off_note_on(room, p_moved)) {
 			take_part_about(p_moved, note->visible, before.visible);
 			take_part_about(p_moved, note->disable_modes, before.disable_modes);
 			note->note_on(room);

@@ -36,7 +36,8 @@ struct SCSwitchedOff {
 	void give_back() const;
 };
 /// Nothing for a node that Enable Node hasn't switched off.
-std::optional<SCSwitchedOff> switched_off_note_on(const godot::Node *p_node);
+/// p_just_left: who was in it until now. The note may be about nobody else.
+std::optional<SCSwitchedOff> switched_off_note_on(const godot::Node *p_node, const godot::Node *p_just_left = nullptr);
 void remove_switched_off_note(godot::Node *p_node);
 
 /// By id: the node itself; for one that can't be hidden, the topmost ones below it that can.

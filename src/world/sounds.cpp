@@ -359,6 +359,12 @@ Node *new_player_for(const Node *place) {
 	return memnew(AudioStreamPlayer);
 }
 
+/// Whether sounds in the view of that place can be heard at all.
+bool listens(const Node *place) {
+	const Viewport *view = place->get_viewport();
+	return Object::cast_to<Node3D>(place) ? view->is_audio_listener_3d() : view->is_audio_listener_2d();
+}
+
 /// Lets the player go as soon as its sound has ended. Answers false for a bus that isn't there.
 bool prepare(Node *player, const SCSound &sound) {
 	player->set(SC_NAME("stream"), sound.stream);
@@ -424,7 +430,7 @@ void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
 	} else {
 		player->set_meta(temporary_player_mark(), true);
 	}
-	Node *scene = tree->get_current_scene();
+	Node *scene = heard_from && listens(heard_from) ? scene_around(heard_from) : tree->get_current_scene();
 	play_under(scene ? scene : tree->get_root(), player, heard_from, Dictionary());
 }
 

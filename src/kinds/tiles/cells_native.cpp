@@ -168,10 +168,12 @@ struct PaintTerrain final : TileAction {
 		}
 		const bool in_a_row =
 				(int64_t)SC_SETTING(action, at) == K::CELLS && (int64_t)SC_SETTING(action, mode) == K::PATH;
+		// Else the engine passes over cells of which no tile has edges towards nothing.
+		constexpr bool IGNORES_EMPTY = false;
 		if (in_a_row) {
-			layer->set_cells_terrain_path(cells, set, terrain);
+			layer->set_cells_terrain_path(cells, set, terrain, IGNORES_EMPTY);
 		} else {
-			layer->set_cells_terrain_connect(cells, set, terrain);
+			layer->set_cells_terrain_connect(cells, set, terrain, IGNORES_EMPTY);
 		}
 	}
 
