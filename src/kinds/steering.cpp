@@ -157,18 +157,26 @@ double distance_in_space(const Variant &from, const Variant &to) {
 											   : to_vector3(from).distance_to(to_vector3(to));
 }
 
+Variant corner_of(Node *agent) {
+	Variant corner;
+	const auto ask = [&](auto *known) { corner = known->get_next_path_position(); };
+	return with_twin<NavigationAgent2D, NavigationAgent3D>(agent, ask)
+			? corner
+			: ask_agent(agent, SC_NAME("get_next_path_position"));
+}
+
 /// The engine's way has a corner at every edge between two polygons of the mesh, and goes on to the next one when the
 /// body is near enough in space. Who falls can't change his height, and has reached a corner right above or below him.
 Variant corner_ahead(Node *body, Node *agent, const SCStride &stride) {
 	constexpr double HAIR = 0.01;
-	const StringName &ask = SC_NAME("get_next_path_position"), &near_enough = SC_NAME("path_desired_distance");
-	const Variant here = node_position(body), corner = ask_agent(agent, ask);
+	const StringName &near_enough = SC_NAME("path_desired_distance");
+	const Variant here = node_position(body), corner = corner_of(agent);
 	if (!stride.falls || corner == here || ai_distance(body, corner, true) > length_of(stride)) {
 		return corner;
 	}
 	const double own = agent->get(near_enough);
 	agent->set(near_enough, std::max(own, distance_in_space(here, corner) + HAIR));
-	const Variant next = ask_agent(agent, ask);
+	const Variant next = corner_of(agent);
 	agent->set(near_enough, own);
 	return next;
 }

@@ -2,10 +2,12 @@
 #include "world/collision_shapes.h"
 
 #include "common/helper_of.h"
+#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
 #include "world/space.h"
+#include "world/spaces.h"
 
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -16,6 +18,8 @@
 #include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 
@@ -68,6 +72,19 @@ Placed<Shape3D, Transform3D> placed_shape(const Node3D *node) {
 	return {shape, polygon->get_global_transform() * Transform3D(Basis(), Vector3(center.x, center.y, 0))};
 }
 
+/// From where the shape's node stands to where the physics still has the shape, in a frame in which somebody moves its body.
+template <typename D>
+typename D::Transform way_back(const typename D::Node *shape) {
+	const typename D::Body *body = Object::cast_to<typename D::Body>(shape->get_parent());
+	const typename D::Transform here = body ? body->get_global_transform() : typename D::Transform();
+	if (!body || is_flat(here)) {
+		return here;
+	}
+	const typename D::Transform there =
+			D::Server::get_singleton()->body_get_state(body->get_rid(), D::Server::BODY_STATE_TRANSFORM);
+	return there * here.affine_inverse();
+}
+
 template <typename D>
 Array all_around(const typename D::Node *node, float margin) {
 	const auto placed = placed_shape(node);
@@ -75,7 +92,7 @@ Array all_around(const typename D::Node *node, float margin) {
 	if (placed.shape.is_null() || !space) {
 		return Array();
 	}
-	const auto query = shape_query<D>(placed.shape, placed.transform);
+	const auto query = shape_query<D>(placed.shape, way_back<D>(node) * placed.transform);
 	query->set_margin(margin);
 	return colliders_in(space->intersect_shape(query, 32));
 }
@@ -193,6 +210,36 @@ Array what_rests_on(const Array &p_shapes) {
 }
 
 void wake_what_rests_on(const Array &p_shapes) { wake_sleepers(what_rests_on(p_shapes)); }
+
+// ---- What is moved with something on it ----
+
+/// The engine wakes by itself what rests on a rigid body that goes.
+static bool is_ground(const Object *p_body) {
+	return (Object::cast_to<PhysicsBody2D>(p_body) && !Object::cast_to<RigidBody2D>(p_body)) ||
+			(Object::cast_to<PhysicsBody3D>(p_body) && !Object::cast_to<RigidBody3D>(p_body));
+}
+
+static Node *first_ground_in(Node *p_node) {
+	if (is_body(p_node)) {
+		return is_ground(p_node) ? p_node : nullptr;
+	}
+	Node *ground = nullptr;
+	const int count = p_node->get_child_count();
+	for (int i = 0; i < count && !ground; i++) {
+		ground = first_ground_in(p_node->get_child(i));
+	}
+	return ground;
+}
+bool has_ground_in_it(Node *p_node) { return found_once<&first_ground_in>(p_node); }
+
+void wake_riders(Node *p_node) {
+	const TypedArray<Node> bodies = bodies_of(p_node);
+	for (int64_t i = 0; i < bodies.size(); i++) {
+		if (is_ground(bodies[i])) {
+			wake_what_rests_on(shapes_of(live_node(bodies[i])));
+		}
+	}
+}
 
 void let_fall_what_rests_in(Node *p_node) {
 	const Array nodes = all_in(p_node);

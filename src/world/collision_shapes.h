@@ -26,6 +26,12 @@ void wake_what_rests_on(const godot::Array &p_shapes);
 /// The same for a node that goes as a whole, with all in it.
 void let_fall_what_rests_in(godot::Node *p_node);
 
+/// Whether the node is or holds a body from which the engine doesn't wake what sleeps there when it is moved. Cheap enough to
+/// ask for at every step.
+bool has_ground_in_it(godot::Node *p_node);
+/// For a node that has just been moved or turned: what slept on it in the last physics step goes along, or falls.
+void wake_riders(godot::Node *p_node);
+
 /// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False
 /// without any shapes; the box then stays as it was.
 bool box_of_shapes(godot::CollisionObject2D *p_object, godot::Rect2 &r_box);

@@ -4,6 +4,7 @@
 // nothing, it is where it is put, as any other node.
 #include "world/given.h"
 
+#include "common/ids.h"
 #include "common/twins.h"
 #include "common/unloading.h"
 #include "world/collision_shapes.h"
@@ -70,49 +71,53 @@ void catch_up(Body *body) {
 	body->set_global_transform(there);
 }
 
-void catch_up_with_physics(const Node *p_node) {
-	Object *object = p_node && p_node->is_inside_tree() ? ObjectDB::get_instance(p_node->get_instance_id()) : nullptr;
-	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(object)) {
+void catch_up_with_physics(Object *p_node) {
+	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(p_node)) {
 		catch_up<PhysicsServer2D>(flat);
-	} else if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(object)) {
+	} else if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(p_node)) {
 		catch_up<PhysicsServer3D>(deep);
 	}
 }
 
-/// Not one that somebody else holds already.
-uint64_t free_platform(const Node *p_node) {
+uint64_t platform_that_tells_late(Object *p_object) {
 	uint64_t id = 0;
-	if (!p_node || !p_node->is_inside_tree()) {
-		return id;
-	}
-	with_platform(ObjectDB::get_instance(p_node->get_instance_id()), [&](const auto *body) {
-		if (!body->is_sync_to_physics_enabled() || body->is_local_transform_notification_enabled()) {
+	with_platform(p_object, [&](const auto *body) {
+		if (body->is_sync_to_physics_enabled() && body->is_local_transform_notification_enabled()) {
 			id = body->get_instance_id();
 		}
 	});
 	return id;
 }
 
+Node *in_tree(const Node *p_node) {
+	return p_node && p_node->is_inside_tree() ? node_of(p_node->get_instance_id()) : nullptr;
+}
+
+Variant place_of(Object *p_node) {
+	Variant place;
+	with_twin<Node2D, Node3D>(p_node, [&](const auto *node) { place = node->get_global_transform(); });
+	return place;
+}
+
 } // namespace
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
-SCAsGiven::SCAsGiven(const Node *p_node) : platform(free_platform(p_node)) {
-	if (!platform) {
-		catch_up_with_physics(p_node);
+SCAsGiven::SCAsGiven(const Node *p_node) {
+	Node *node = in_tree(p_node);
+	if (!node) {
 		return;
 	}
+	catch_up_with_physics(node);
+	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
+		body->set_notify_local_transform(false);
 		auto transform = body->get_transform();
-		tells_late = body->is_sync_to_physics_enabled();
-		if (tells_late) {
-			body->set_notify_local_transform(false);
-			for (const Given &each : all_given()) {
-				if (each.platform == platform) {
-					const decltype(transform) given = each.transform;
-					transform = each.is_place ? joined(given, transform) : joined(transform, given);
-					is_ahead = true;
-				}
+		for (const Given &each : all_given()) {
+			if (each.platform == platform) {
+				const decltype(transform) given = each.transform;
+				transform = each.is_place ? joined(given, transform) : joined(transform, given);
+				is_ahead = true;
 			}
 		}
 		if (is_ahead) {
@@ -120,23 +125,18 @@ SCAsGiven::SCAsGiven(const Node *p_node) : platform(free_platform(p_node)) {
 		}
 		before = transform;
 	});
+	if (has_ground_in_it(node)) {
+		ground = node->get_instance_id();
+		stood = place_of(node);
+	}
 }
 
 SCAsGiven::~SCAsGiven() {
-	if (!platform) {
-		return;
+	if (Node *moved = in_tree(node_of(ground)); moved && place_of(moved) != stood) {
+		wake_riders(moved);
 	}
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		const auto now = body->get_transform(), then = (decltype(now))before;
-		if (now.get_origin() != then.get_origin()) {
-			// What sleeps there would stay behind.
-			body->set_transform(then);
-			wake_what_rests_on(shapes_of(body));
-			body->set_transform(now);
-		}
-		if (!tells_late) {
-			return;
-		}
 		if (now.get_origin() != then.get_origin()) {
 			note(platform, true, now);
 		}

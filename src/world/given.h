@@ -12,16 +12,20 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
-/// While it lives, a platform is where it was put last, and goes where it is put now; what sleeps on it wakes. A rigid
-/// body is where the physics has it, and goes where it is put. Any other node is left alone. There may be none.
+/// While it lives, a platform is where it was put last, and goes where it is put now. A rigid body is where the physics has
+/// it, and goes where it is put. Any other node is left alone. There may be none.
+///
+/// What sleeps on a floor, a lift or a door that is moved or turned meanwhile, wakes.
 class SCAsGiven {
-	/// 0 for a node that needs nothing.
-	const uint64_t platform;
+	/// 0 for a node that isn't one.
+	uint64_t platform = 0;
 	godot::Variant before;
-	/// It has Sync To Physics on.
-	bool tells_late = false;
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
+
+	/// 0 for a node on which nothing can sleep.
+	uint64_t ground = 0;
+	godot::Variant stood;
 
 public:
 	explicit SCAsGiven(const godot::Node *p_node);

@@ -21,6 +21,8 @@
 #include <godot_cpp/classes/physics_ray_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/physics_shape_query_parameters2d.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/physics_shape_query_parameters3d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -36,6 +38,8 @@ struct SCFlat {
 	using Node = Node2D;
 	using Vector = Vector2;
 	using Transform = Transform2D;
+	using Body = PhysicsBody2D;
+	using Server = PhysicsServer2D;
 	using Space = PhysicsDirectSpaceState2D;
 	using RayQuery = PhysicsRayQueryParameters2D;
 	using ShapeQuery = PhysicsShapeQueryParameters2D;
@@ -46,6 +50,8 @@ struct SCDeep {
 	using Node = Node3D;
 	using Vector = Vector3;
 	using Transform = Transform3D;
+	using Body = PhysicsBody3D;
+	using Server = PhysicsServer3D;
 	using Space = PhysicsDirectSpaceState3D;
 	using RayQuery = PhysicsRayQueryParameters3D;
 	using ShapeQuery = PhysicsShapeQueryParameters3D;

@@ -20,9 +20,9 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	var now := there.nodes
 	var everybody := there if with_travellers else SceneNodes.new(scene)
 	origins.learn(now)
-	var open_menus := SceneMenus.open_in(scene, everybody.path_of, asking)
 	# The pause isn't there any more when the scene comes back.
-	var only_values := asking + [SCPauseGameAction._pausing_machine()]
+	var beginning_anew := asking + [SCPauseGameAction._pausing_machine()]
+	var open_menus := SceneMenus.open_in(scene, everybody.path_of, beginning_anew)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
 	var nodes := {}
@@ -52,7 +52,7 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 			about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
 		OwnState.note(node, fresh, about, scene)
 		if node is SCMachine:
-			SceneMachines.note(node, about, everybody.path_of, only_values.has(node))
+			SceneMachines.note(node, about, everybody.path_of, beginning_anew.has(node))
 		if about:
 			nodes[path] = about
 	origins.forget()
