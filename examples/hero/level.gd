@@ -50,4 +50,5 @@ func _on_event(event: StringName, _data: Variant) -> void:
 	if event in NEWS:
 		print("%.1f s: the hero %s" % [time, NEWS[event]])
 	if event == &"goal":
+		await get_tree().create_timer(1.0).timeout
 		get_tree().quit()
