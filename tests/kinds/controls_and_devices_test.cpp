@@ -5,8 +5,6 @@
 #include "pressing.h"
 #include "world/input.h"
 
-#include "core/joypads.hpp"
-#include "core/keyboard.hpp"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/file_access.hpp>
