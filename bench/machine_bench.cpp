@@ -104,7 +104,7 @@ BENCH("A step with one action") {
 	Plain plain;
 	Plain *each = &plain;
 	bench::compare(
-			2'000'000, [&] { machine->_process(FRAME); },
+			2'000'000, [&] { machine->notification(Node::NOTIFICATION_PROCESS); },
 			[&] {
 				each->update(FRAME);
 				bench::keep(each);
@@ -255,7 +255,7 @@ BENCH("A formula worked out every frame") {
 	double time_left = 100.0;
 	double speed = 2.0;
 	bench::compare(
-			1'000'000, [&] { machine->_process(FRAME); },
+			1'000'000, [&] { machine->notification(Node::NOTIFICATION_PROCESS); },
 			[&] {
 				bench::keep(speed);
 				time_left = std::clamp(time_left - speed * FRAME, 0.0, 100.0);

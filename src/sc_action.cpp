@@ -22,7 +22,7 @@ using namespace godot;
 SCMachineAction::SCMachineAction() { set_from_variables(Dictionary()); }
 
 void SCMachineAction::set_from_variables(const Dictionary &named) {
-	from_variables = TypedDictionary<StringName, StringName>(named);
+	from_variables = as_new(TypedDictionary<StringName, StringName>(named));
 }
 
 // ---- The class's own answers ----
@@ -238,7 +238,8 @@ bool SCMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 
 bool SCMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 	if (is_setting_variable_name(p_name)) {
-		return set_twin(this, from_variables, p_name, is_text(p_value) ? StringName(p_value) : StringName());
+		followed_variables.learn_anew();
+		return set_twin(this, from_variables, _typed_in, p_name, is_text(p_value) ? StringName(p_value) : StringName());
 	}
 	if (p_name != SC_NAME("run_mode_saved")) {
 		return false;

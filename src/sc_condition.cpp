@@ -18,7 +18,7 @@ using namespace godot;
 SCMachineCondition::SCMachineCondition() { set_from_variables(Dictionary()); }
 
 void SCMachineCondition::set_from_variables(const Dictionary &named) {
-	from_variables = TypedDictionary<StringName, StringName>(named);
+	from_variables = as_new(TypedDictionary<StringName, StringName>(named));
 }
 
 // ---- The class's own answers ----
@@ -110,7 +110,8 @@ bool SCMachineCondition::_set(const StringName &p_name, const Variant &p_value) 
 		return false;
 	}
 	const bool is_nil = p_value.get_type() == Variant::NIL;
-	return set_twin(this, from_variables, p_name, is_nil ? StringName() : StringName(p_value.stringify()));
+	followed_variables.learn_anew();
+	return set_twin(this, from_variables, _typed_in, p_name, is_nil ? StringName() : StringName(p_value.stringify()));
 }
 
 void SCMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const { list_twins(this, p_list); }

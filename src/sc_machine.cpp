@@ -10,6 +10,7 @@
 #include "common/kept_memory.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/values.h"
 #include "design/lists.h"
 #include "machine/shared.h"
 
@@ -45,20 +46,18 @@ void SCMachine::set_physics_tick(bool p_on) { _core_setting(SC_NAME("physics_tic
 void SCMachine::set_debug_log(bool p_on) { _core_setting(SC_NAME("debug_log"), p_on); }
 Node *SCMachine::get_target() const { return static_cast<Node *>(ObjectDB::get_instance(target)); }
 
+void SCMachine::set_handed_values(const Dictionary &p_values) { handed_values = as_new(Values(p_values)); }
+void SCMachine::set_starting_values(const Dictionary &p_values) { starting_values = as_new(Values(p_values)); }
+
 void SCMachine::set_values(const Dictionary &p_table) {
 	// The table of another running machine can only be read; this one has to write into its own.
-	values = Values(p_table.is_read_only() ? p_table.duplicate() : p_table);
+	values = as_new(Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
 	_core_setting(SC_NAME("values"), values);
 }
 
 // Ready.
 
 bool SCMachine::_switched_off() const { return is_switched_off(); }
-
-void SCMachine::stop_processing() {
-	set_process(false);
-	set_physics_process(false);
-}
 
 void SCMachine::find_target() { set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path)); }
 
@@ -83,9 +82,8 @@ void SCMachine::set_up_devices() {
 	}
 }
 
-void SCMachine::_ready() {
+void SCMachine::enter_game() {
 	if (is_part_of_edited_scene()) {
-		stop_processing();
 		return;
 	}
 	SCMachineShared &shared = SCMachineShared::get();
@@ -118,12 +116,9 @@ void SCMachine::_ready() {
 		_connect_system_events();
 	} else if (switched_off) {
 		waits_for_enable = true;
-		stop_processing();
 	} else if (wants_to_start) {
 		start_pending = false;
 		start();
-	} else {
-		stop_processing();
 	}
 }
 
@@ -150,16 +145,21 @@ void SCMachine::come_back() {
 	if (waits_for_enable && !_switched_off()) {
 		waits_for_enable = false;
 		start();
-		return;
 	}
-	stop_processing();
 }
 
 void SCMachine::_notification(int p_what) {
-	if (p_what == NOTIFICATION_ENABLED && waits_for_enable && is_inside_tree() && !_switched_off()) {
-		const SCBusyParents busy;
-		waits_for_enable = false;
-		start();
+	switch (p_what) {
+		case NOTIFICATION_READY: enter_game(); break;
+		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
+		case NOTIFICATION_ENABLED:
+			if (waits_for_enable && is_inside_tree() && !_switched_off()) {
+				const SCBusyParents busy;
+				waits_for_enable = false;
+				start();
+			}
+			break;
+		default: break;
 	}
 }
 
@@ -172,7 +172,7 @@ void SCMachine::_let_go() {
 	}
 }
 
-void SCMachine::_exit_tree() {
+void SCMachine::leave_tree() {
 	if (moving) {
 		found_nodes.clear();
 		return;

@@ -33,8 +33,6 @@ public:
 	using Names = godot::TypedArray<godot::StringName>;
 
 	~SCMachine() override;
-	void _ready() override;
-	void _exit_tree() override;
 
 	// ---- What a designer sets ----
 
@@ -52,9 +50,9 @@ public:
 	godot::Ref<SCMachineState> get_initial_state() const { return initial_state; }
 	void set_variables(const godot::Array &p_variables) { variables = Variables(p_variables); }
 	godot::Array get_variables() const { return variables; }
-	void set_handed_values(const godot::Dictionary &p_values) { handed_values = Values(p_values); }
+	void set_handed_values(const godot::Dictionary &p_values);
 	godot::Dictionary get_handed_values() const { return handed_values; }
-	void set_starting_values(const godot::Dictionary &p_values) { starting_values = Values(p_values); }
+	void set_starting_values(const godot::Dictionary &p_values);
 	godot::Dictionary get_starting_values() const { return starting_values; }
 	void set_target(godot::Node *p_target) { target = p_target ? p_target->get_instance_id() : 0; }
 	godot::Node *get_target() const;
@@ -214,8 +212,9 @@ private:
 	};
 	std::vector<AskedAgent> asked_agents;
 
-	void stop_processing();
 	bool is_target_visible() const;
+	void enter_game();
+	void leave_tree();
 	void find_target();
 	void come_back();
 	void warm_up_template();

@@ -46,8 +46,6 @@ public:
 
 	SCMachineBase();
 	~SCMachineBase() override;
-	void _process(double p_delta) override;
-	void _physics_process(double p_delta) override;
 
 	// ---- Starting and stopping ----
 
@@ -490,6 +488,8 @@ private:
 	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 
 	// machine/step
+	void tick_idle(double p_delta);
+	void tick_physics(double p_delta);
 	void tick(double p_delta, bool p_physics);
 	void advance_runs(double p_delta, bool p_physics);
 	/// False when the machine stopped meanwhile and nothing more may be done.

@@ -13,6 +13,10 @@ class SCMachineBase;
 /// In radians.
 inline constexpr double FULL_TURN = 2 * std::numbers::pi;
 
+/// For a table that a function gives, to be kept where another one was: `table = as_new(function())`. The official binding
+/// library never lets go of what a Dictionary held when a temporary one is assigned to it; this has it copied instead.
+inline const godot::Dictionary &as_new(const godot::Dictionary &p_table) { return p_table; }
+
 inline bool is_number(const godot::Variant &p_value) {
 	return p_value.get_type() == godot::Variant::INT || p_value.get_type() == godot::Variant::FLOAT;
 }

@@ -24,4 +24,6 @@ public:
 	/// p_named: setting to variable. p_typed_in: what stood in the settings before they were first read.
 	void read(godot::Object *p_object, const godot::Dictionary &p_named, godot::Dictionary p_typed_in,
 			SCMachineBase *p_machine);
+	/// To be told when a setting's variable was changed or let go: what is typed in then counts afresh.
+	void learn_anew() { learnt_from = -1; }
 };

@@ -49,6 +49,10 @@ uint64_t kind_key(const Variant &p_kind) {
 	return (uint64_t)name_identity(p_kind);
 }
 
+/// Scenes that load on other threads ask as well. Nobody may hold it while a game's own code runs: that may wait for a file
+/// which another thread is loading, and that one for this.
+static std::mutex kinds_mutex;
+
 static KnownKind &known_kind(const Variant &p_kind) {
 	static auto &kinds = *new std::unordered_map<uint64_t, KnownKind>();
 	KnownKind &known = kinds[kind_key(p_kind)];
@@ -148,6 +152,7 @@ TypedArray<StringName> readable_settings(const Variant &p_kind) {
 	if (is_null_or_freed(p_kind)) {
 		return TypedArray<StringName>();
 	}
+	const std::lock_guard lock(kinds_mutex);
 	KnownKind &known = known_kind(p_kind);
 	if (!known.readable) {
 		find_readable_settings(p_kind, known);
@@ -159,6 +164,7 @@ StringName setting_behind_kind(const Variant &p_kind, const StringName &p_proper
 	if (is_null_or_freed(p_kind)) {
 		return StringName();
 	}
+	const std::lock_guard lock(kinds_mutex);
 	KnownKind &known = known_kind(p_kind);
 	if (!known.readable) {
 		find_readable_settings(p_kind, known);
@@ -204,13 +210,18 @@ bool get_twin(const Object *p_object, const Dictionary &p_from_variables, const 
 	return true;
 }
 
-bool set_twin(Resource *p_object, Dictionary p_from_variables, const StringName &p_name, const StringName &p_variable) {
+bool set_twin(Resource *p_object, Dictionary p_from_variables, Dictionary p_typed_in, const StringName &p_name,
+		const StringName &p_variable) {
 	const StringName setting = setting_behind_kind(SCMachineAction::kind_of(p_object), p_name);
 	if (setting.is_empty()) {
 		return false;
 	}
 	if (p_variable.is_empty()) {
 		p_from_variables.erase(setting);
+		if (p_typed_in.has(setting)) {
+			p_object->set(setting, p_typed_in[setting]);
+			p_typed_in.erase(setting);
+		}
 	} else {
 		p_from_variables[setting] = p_variable;
 	}
@@ -364,11 +375,15 @@ int SCMachineAction::_starting_run_mode(const Variant &kind) {
 	if (is_null_or_freed(kind)) {
 		return ONCE;
 	}
-	if (const std::optional<int> known = known_kind(kind).starting_run_mode) {
-		return *known;
+	{
+		const std::lock_guard lock(kinds_mutex);
+		std::optional<int> &known = known_kind(kind).starting_run_mode;
+		if (known) {
+			return *known;
+		}
+		// The new one may ask for its properties as it is made, which leads here again.
+		known = ONCE;
 	}
-	// The new one may ask for its properties as it is made, which leads here again.
-	known_kind(kind).starting_run_mode = ONCE;
 	Variant made;
 	if (GDScript *script = Object::cast_to<GDScript>(live_object(kind))) {
 		made = script->new_();
@@ -380,6 +395,7 @@ int SCMachineAction::_starting_run_mode(const Variant &kind) {
 	if (instance && !Object::cast_to<RefCounted>(instance)) {
 		memdelete(instance);
 	}
+	const std::lock_guard lock(kinds_mutex);
 	known_kind(kind).starting_run_mode = mode;
 	return mode;
 }

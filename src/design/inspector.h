@@ -19,11 +19,12 @@ godot::StringName setting_behind_kind(const godot::Variant &p_kind, const godot:
 /// Whether a name ends like a twin's. Fast, and safe on any thread: the engine asks it for every property.
 bool is_setting_variable_name(const godot::StringName &p_name);
 
-/// Reads and writes the twins of an object through its `from_variables`. False for every other property.
+/// Reads and writes the twins of an object through its `from_variables`. False for every other property. A setting that
+/// lets its variable go gets back what was typed in.
 bool get_twin(const godot::Object *p_object, const godot::Dictionary &p_from_variables, const godot::StringName &p_name,
 		godot::Variant &r_value);
-bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, const godot::StringName &p_name,
-		const godot::StringName &p_variable);
+bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, godot::Dictionary p_typed_in,
+		const godot::StringName &p_name, const godot::StringName &p_variable);
 void list_twins(const godot::Object *p_object, godot::List<godot::PropertyInfo> *p_list);
 
 /// What a setting takes from a variable, beside what can be turned into the type of its own value. Each takes what the one

@@ -29,10 +29,7 @@ static String marker_digits(int p_number) { return vformat("99%02d", p_number % 
 
 static Ref<RegEx> pattern(const String &p_text) { return RegEx::create_from_string(p_text); }
 
-static const Ref<RegEx> &any_marker() {
-	static const auto &compiled = *new Ref<RegEx>(pattern("-?99\\d\\d[123](\\.\\d+)?"));
-	return compiled;
-}
+static Ref<RegEx> any_marker() { return pattern("-?99\\d\\d[123](\\.\\d+)?"); }
 
 Variant SCMachineAction::_marker_for(const Variant &like, int number) {
 	const int base = 99000 + 10 * (number % 100);
@@ -438,9 +435,8 @@ String SCMachineAction::summary_with_variables(Object *object, const String &sai
 // ---- The whole line ----
 
 bool SCMachineAction::has_a_hole(const String &line) {
-	static const auto &hanging_word = *new Ref<RegEx>(pattern("\\s(sends|to|at|of|by|in|on|their|=)$"));
 	return line.contains("  ") || line.contains(" ,") || line.begins_with(" ") || line.ends_with(" ") ||
-			hanging_word->search(line).is_valid();
+			pattern("\\s(sends|to|at|of|by|in|on|their|=)$")->search(line).is_valid();
 }
 
 /// The empty names and files that may have left a gap in the summary.

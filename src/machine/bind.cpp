@@ -31,12 +31,9 @@ SCMachineBase::~SCMachineBase() {
 
 void SCMachineBase::_notification(int p_what) {
 	switch (p_what) {
-		case NOTIFICATION_READY:
-			// The engine has just switched the frame callbacks on, whether or not anything wants them.
-			if (begun) {
-				refresh_ticking();
-			}
-			break;
+		// The engine would call a `_process` of a script on the node in place of one of this class; notifications reach both.
+		case NOTIFICATION_PROCESS: tick_idle(get_process_delta_time()); break;
+		case NOTIFICATION_PHYSICS_PROCESS: tick_physics(get_physics_process_delta_time()); break;
 		case NOTIFICATION_PAUSED:
 			// The one that runs this machine may go on in a pause by now, which nobody was told of until it mattered.
 			if (SCMachineBase *outer = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(outer_machine))) {

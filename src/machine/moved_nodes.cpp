@@ -132,7 +132,7 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 			machine->moving = false;
 			if (!machine->is_inside_tree()) {
 				// Its new place isn't in the tree, so it has left after all.
-				machine->_exit_tree();
+				machine->leave_tree();
 			}
 		}
 	}

@@ -4,6 +4,7 @@
 // What a state's settings say is learnt when it is first entered, once for all machines, and looked at again only when
 // the state's list of actions or transitions changes. After every change that matters the tick lists are made anew; a
 // machine whose lists are all empty switches its frame callbacks off and takes its time from the frame clocks.
+#include "common/engine_bridge.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "machine/hold.h"
@@ -431,8 +432,9 @@ void SCMachineBase::refresh_ticking_if_stale() {
 			any_physics |= !run->physics_ticks.empty();
 		}
 	}
-	const bool wants_idle = any_idle && !paused;
-	const bool wants_physics = any_physics && !paused;
+	// A script on the node has its own frames, whatever the machine does.
+	const bool wants_idle = (any_idle && !paused) || has_script_method(this, SC_NAME("_process"));
+	const bool wants_physics = (any_physics && !paused) || has_script_method(this, SC_NAME("_physics_process"));
 	if (is_processing() != wants_idle) {
 		set_process(wants_idle);
 	}

@@ -1,6 +1,7 @@
 // The machines of the scene, and what they share: global variables and events.
 #include "common/addon_script.h"
 #include "common/names.h"
+#include "common/values.h"
 #include "design/lists.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
@@ -177,7 +178,7 @@ void SCMachine::_note_scene_start() {
 		return;
 	}
 	noted = scene->get_instance_id();
-	SCMachineShared::get().scene_start_values = SCMachineShared::get().global_values.duplicate(true);
+	SCMachineShared::get().scene_start_values = as_new(SCMachineShared::get().global_values.duplicate(true));
 }
 
 void SCMachine::put_globals_back(const Names &p_keep) {

@@ -12,12 +12,12 @@
 
 using namespace godot;
 
-void SCMachineBase::_process(double p_delta) {
+void SCMachineBase::tick_idle(double p_delta) {
 	const Measurement measurement;
 	tick(p_delta, false);
 }
 
-void SCMachineBase::_physics_process(double p_delta) {
+void SCMachineBase::tick_physics(double p_delta) {
 	const Measurement measurement(true);
 	tick(p_delta, true);
 }

@@ -7,6 +7,7 @@
 #include "common/names.h"
 #include "common/words.h"
 #include "design/lists.h"
+#include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -68,7 +69,7 @@ void SCMachineBase::_core_setting(const StringName &p_name, const Variant &p_val
 	} else if (p_name == SC_NAME("debug_log")) {
 		debug_log = p_value;
 	} else if (p_name == SC_NAME("values")) {
-		value_table = p_value;
+		value_table = as_new(p_value);
 		if (values_compiled) {
 			compile_values(value_table);
 			_tell_every_watcher();

@@ -31,10 +31,10 @@ void SCMachineBase::fetch_value_tables() {
 		return;
 	}
 	has_tables = true;
-	value_table = get(SC_NAME("values"));
-	limits = get(SC_NAME("_limits"));
-	limited_by = get(SC_NAME("_limited_by"));
-	shares = get(SC_NAME("_shares"));
+	value_table = as_new(get(SC_NAME("values")));
+	limits = as_new(get(SC_NAME("_limits")));
+	limited_by = as_new(get(SC_NAME("_limited_by")));
+	shares = as_new(get(SC_NAME("_shares")));
 }
 
 void SCMachineBase::compile_values(const Dictionary &p_values) {

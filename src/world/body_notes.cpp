@@ -44,9 +44,10 @@ class BodyNotes {
 	}
 
 public:
-	BodyNotes() = default;
-	explicit BodyNotes(const Dictionary &p_notes) : notes(p_notes) {}
-
+	void take(const Dictionary &p_notes) {
+		notes = p_notes;
+		room = FEW;
+	}
 	void set(int64_t p_body, const Variant &p_note) {
 		notes[p_body] = p_note;
 		if (notes.size() > room) {
@@ -71,9 +72,9 @@ struct Tables {
 		Script *found = move_script.get();
 		if (found && found->get_instance_id() != script) {
 			script = found->get_instance_id();
-			driven = BodyNotes(found->get(SC_NAME("_driven")));
-			heading = BodyNotes(found->get(SC_NAME("_heading")));
-			grounded = BodyNotes(found->get(SC_NAME("_grounded")));
+			driven.take(found->get(SC_NAME("_driven")));
+			heading.take(found->get(SC_NAME("_heading")));
+			grounded.take(found->get(SC_NAME("_grounded")));
 		}
 		return found != nullptr;
 	}

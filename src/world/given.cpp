@@ -5,6 +5,7 @@
 #include "world/given.h"
 
 #include "common/twins.h"
+#include "common/unloading.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
@@ -66,6 +67,8 @@ uint64_t platform_that_tells_late(const Node *p_node) {
 }
 
 } // namespace
+
+SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
 SCAsGiven::SCAsGiven(const Node *p_node) : platform(platform_that_tells_late(p_node)) {
 	if (!platform) {

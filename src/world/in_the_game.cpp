@@ -105,8 +105,8 @@ static void make_about(const Node *p_node, SCSwitchedOff &r_note) {
 	}
 	const Array visible = r_note.visible.values();
 	const std::vector<uint64_t> own = shown_parts_of(p_node);
-	r_note.visible = Dictionary();
-	r_note.disable_modes = Dictionary();
+	r_note.visible = as_new(Dictionary());
+	r_note.disable_modes = as_new(Dictionary());
 	for (int64_t i = 0; i < std::min<int64_t>(visible.size(), (int64_t)own.size()); i++) {
 		r_note.visible[(int64_t)own[(size_t)i]] = visible[i];
 	}

@@ -4,6 +4,7 @@
 #include "common/addon_script.h"
 #include "common/names.h"
 #include "common/unloading.h"
+#include "common/values.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -37,9 +38,9 @@ Script *input_script() {
 		// Asking for nothing makes the script set itself up.
 		found->call(SC_NAME("action_for"), StringName());
 		tables = std::make_unique<InputTables>();
-		tables->held_since_made = found->get(SC_NAME("_held_since_made"));
-		tables->on_a_stick = found->get(SC_NAME("_on_a_stick"));
-		tables->control_of = found->get(SC_NAME("_control_of"));
+		tables->held_since_made = as_new(found->get(SC_NAME("_held_since_made")));
+		tables->on_a_stick = as_new(found->get(SC_NAME("_on_a_stick")));
+		tables->control_of = as_new(found->get(SC_NAME("_control_of")));
 	}
 	return found;
 }

@@ -164,12 +164,12 @@ func _swap(next: Node) -> void:
 # Players pause also while a scene fades out. Whoever would let the game run again then goes with that scene, and the next
 # one would stand still for ever.
 func _is_paused_by_the_old_scene() -> bool:
+	var scene := _tree.current_scene
 	var pausing := SCPauseGameAction._pausing_machine()
-	if _began_paused or not pausing or not _tree.current_scene:
+	if _began_paused or not pausing or not scene:
 		return false
 	var keep_running := SCPauseGameAction._kept_running().keys().map(instance_from_id).filter(is_instance_valid)
-	return (keep_running + [pausing]).all(func(node): return node == _tree.current_scene
-			or _tree.current_scene.is_ancestor_of(node))
+	return (keep_running + [pausing]).all(func(node): return node == scene or scene.is_ancestor_of(node))
 
 
 func _is_led_on_by(machine: Variant) -> bool:

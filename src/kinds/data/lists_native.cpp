@@ -137,7 +137,7 @@ struct ContainerAction : SCNativeAction {
 		std::optional<T> copy = copy_of<T>(held);
 		if (!copy) {
 			action->call(names.wrong_kind_warning, machine, index, held);
-			copy = T();
+			copy.emplace();
 		}
 		if (store_in.is_empty() && needs_answer(operation, !missing_event.is_empty())) {
 			action->call(SC_NAME("_warn_answer_lost"), machine, index);

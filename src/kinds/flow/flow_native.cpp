@@ -132,11 +132,17 @@ struct SetVariable final : SCRepeatingAction {
 			case ADD: machine->set_value(name, changed(machine, name, value, false, scale)); break;
 			case SUBTRACT: machine->set_value(name, changed(machine, name, value, false, -scale)); break;
 			case MULTIPLY: machine->set_value(name, changed(machine, name, value, true, 1)); break;
-			default: machine->set_value(name, own_copy(value));
+			default: machine->set_value(name, as_typed_in(machine, name, value));
 		}
 	}
 
 private:
+	/// A file leaves out a 1, since it equals what the setting starts with, and so it comes back as 1.0.
+	static Variant as_typed_in(SCMachineBase *machine, const StringName &name, const Variant &value) {
+		return value.get_type() == Variant::FLOAT && (double)value == 1.0 ? number_for_variable(machine, name, 1)
+																		  : own_copy(value);
+	}
+
 	/// What the variable becomes: multiplied by the value, or with factor times the value added.
 	static Variant changed(
 			SCMachineBase *machine, const StringName &name, const Variant &value, bool multiply, double factor) {

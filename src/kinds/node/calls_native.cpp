@@ -106,14 +106,14 @@ private:
 		Dictionary record;
 		const Variant holder = object_named(machine, named);
 		if (Object *object = live_object(holder)) {
-			record = method_record(object, call.method);
+			record = as_new(method_record(object, call.method));
 			if (!object->has_method(call.method)) {
 				// Of a script, only the static methods can be called.
 				return refuse(Object::cast_to<Script>(object) && !record.is_empty() ? NOT_STATIC : NO_SUCH_METHOD);
 			}
 			r_target = holder;
 		} else {
-			record = static_method_record(named, call.method);
+			record = as_new(static_method_record(named, call.method));
 			if (record.is_empty()) {
 				return refuse(ClassDB::class_exists(named) ? NO_STATIC_METHOD : NO_SUCH_CLASS);
 			}

@@ -111,7 +111,7 @@ public:
 	Dictionary next() {
 		Dictionary hit;
 		while (space) {
-			hit = space->intersect_ray(query);
+			hit = as_new(space->intersect_ray(query));
 			if (areas_to_look_through == 0 || !is_looked_through(hit)) {
 				break;
 			}
@@ -143,7 +143,7 @@ struct Raycast final : SCLookingAction {
 		const bool has_end = toward || toward_path.is_empty();
 		Dictionary hit = has_end ? line.next() : Dictionary();
 		if (reaches(toward, hit)) {
-			hit = Dictionary();
+			hit = as_new(Dictionary());
 		}
 
 		const StringName event = event_after(machine, action, index, !hit.is_empty());

@@ -60,7 +60,7 @@ Found nearest_of(const TypedArray<Dictionary> &inside, const typename D::Vector 
 		}
 	}
 	query->set_exclude(others);
-	found.touch = space->get_rest_info(query);
+	found.touch = as_new(space->get_rest_info(query));
 	return found;
 }
 
@@ -75,7 +75,7 @@ Found sweep(const typename D::Vector &motion, typename D::Space *space, const Re
 	query->set_transform(query->get_transform().translated(motion * reach[1]));
 	query->set_motion(typename D::Vector());
 	Found found;
-	found.touch = space->get_rest_info(query);
+	found.touch = as_new(space->get_rest_info(query));
 	found.colliders = colliders_in(space->intersect_shape(query, MOST_TOUCHED));
 	found.distance = reach[0] * motion.length();
 	found.node = ObjectDB::get_instance((uint64_t)(int64_t)found.touch.get(SC_NAME("collider_id"), 0));
