@@ -1,5 +1,6 @@
 // Play Sound, Play Random Sound, Play Sound At Position, Stop Sound and Pause Sound: what is to be heard is heard, whoever
 // waits for its end goes on, and no player is left behind.
+#include "common/values.h"
 #include "inspected.h"
 #include "sound_stage.h"
 
@@ -340,7 +341,7 @@ func go(machine, sound, path):
 	EXPECT_EQ(record["started"], Variant(true));
 	EXPECT_EQ(player->get_pitch_scale(), 2);
 	EXPECT_EQ(player->get_volume_db(), -3);
-	record = script.get_validated_object()->call("go", machine, sound_of(1), NodePath());
+	record = as_new(script.get_validated_object()->call("go", machine, sound_of(1), NodePath()));
 	EXPECT_EQ(Object::cast_to<Node>(record["player"])->get("pitch_scale"), Variant(1.0));
 }
 
