@@ -68,7 +68,7 @@ public:
 		const OutputKind kind = p_type == ERROR_TYPE_WARNING ? OutputKind::WARNING
 				: p_type == ERROR_TYPE_SCRIPT				 ? OutputKind::SCRIPT_ERROR
 															 : OutputKind::ERROR;
-		tell({kind, p_rationale.is_empty() ? p_code : p_rationale, p_function, p_file, p_line});
+		tell({kind, p_rationale.length() == 0 ? p_code : p_rationale, p_function, p_file, p_line});
 	}
 
 protected:
@@ -108,23 +108,23 @@ std::string tests_to_run() {
 
 class Notes : public testing::EmptyTestEventListener {
 	std::ofstream file{setting("TEST_NOTES"), std::ios::app}, faults{setting("TEST_FAULTS"), std::ios::app};
-
-	void note(const char *p_what, const testing::TestInfo &p_test) {
-		file << p_what << ' ' << p_test.test_suite_name() << '.' << p_test.name() << std::endl;
-	}
+	std::string test;
 
 public:
-	void note_end() { file << "done" << std::endl; }
-	void OnTestStart(const testing::TestInfo &p_test) override { note("begins", p_test); }
+	void note(const std::string &p_what) { file << p_what << std::endl; }
+
+	void OnTestStart(const testing::TestInfo &p_test) override {
+		test = std::string(p_test.test_suite_name()) + "." + p_test.name();
+		note("begins " + test);
+	}
 	void OnTestPartResult(const testing::TestPartResult &p_part) override {
 		if (p_part.failed()) {
-			const testing::TestInfo &test = *testing::UnitTest::GetInstance()->current_test_info();
-			faults << test.test_suite_name() << '.' << test.name() << "\n" << p_part.file_name() << ':'
-				   << p_part.line_number() << ": " << p_part.message() << std::endl;
+			faults << test << '\n'
+				   << p_part.file_name() << ':' << p_part.line_number() << ": " << p_part.message() << std::endl;
 		}
 	}
 	void OnTestEnd(const testing::TestInfo &p_test) override {
-		note(p_test.result()->Passed() ? "passed" : "failed", p_test);
+		note((p_test.result()->Passed() ? "passed " : "failed ") + test);
 		if (engine::has_ended()) {
 			// Another engine has to go on.
 			engine::leave();
@@ -147,7 +147,7 @@ int run_tests() {
 		testing::GTEST_FLAG(filter) = names;
 		failed = RUN_ALL_TESTS();
 	}
-	notes->note_end();
+	notes->note("done");
 	return failed;
 }
 

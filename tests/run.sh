@@ -32,6 +32,7 @@ with_library() {
 	LD_PRELOAD=$preload timeout 300 "$engine" "$@" </dev/null
 }
 preload=$build/libclock.so
+[ -e "$build/libtests.so" ] || { echo "$build has no tests; build them first." >&2 && exit 1; }
 
 # One file's tests of one way: play FILE WAY
 play() {
