@@ -15,7 +15,12 @@ class PhysicsServer3D : public Object {
 	GDCLASS(PhysicsServer3D, Object)
 
 public:
+	enum BodyState { BODY_STATE_TRANSFORM };
+
 	static PhysicsServer3D *get_singleton();
+
+	RID body_get_space(const RID &p_body) const;
+	Variant body_get_state(const RID &p_body, PhysicsServer3D::BodyState p_state) const;
 
 	/// Null for a body outside the world.
 	PhysicsDirectBodyState3D *body_get_direct_state(const RID &p_body);
