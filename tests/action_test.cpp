@@ -1,5 +1,4 @@
 // The action base: questions, names, settings read from variables, the inspector's rules, the summary line, 2D values.
-#include "common/values.h"
 #include "inspected.h"
 #include "stage.h"
 
@@ -267,7 +266,7 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	SCMachineBase *machine = add<SCMachineBase>("Brain");
 	Node *enemy = add<Node>("Enemy");
 	const Ref<SCSampleAction> sample = make<SCSampleAction>();
-	sample->from_variables = as_new(TypedDictionary<StringName, StringName>());
+	sample->from_variables.clear();
 	for (const char *setting : {"speed", "text", "node_path", "count", "loud"}) {
 		sample->from_variables[setting] = vformat("%s_now", setting);
 	}
@@ -570,7 +569,7 @@ TEST_F(ActionTest, SettingsAreReadByNameFromKindsAndScriptsAlike) {
 TEST_F(ActionTest, TheEditorOffersTheMethodsThatAScriptMayDefine) {
 	std::map<std::string, Dictionary> methods;
 	for (const Variant &method : Array(ClassDB::class_get_method_list("SCMachineAction", true))) {
-		methods[String(Dictionary(method)["name"]).utf8().get_data()] = as_new(method);
+		methods.emplace(String(Dictionary(method)["name"]).utf8().get_data(), method);
 	}
 	EXPECT_TRUE((int64_t)methods["_update"]["flags"] & METHOD_FLAG_VIRTUAL);
 	for (const char *name : {"_update", "update", "update_default"}) {
