@@ -6,7 +6,7 @@
 set -eu
 cd "$(dirname "$0")/.."
 build=$PWD/$1 word=${2:-}
-engine=${GODOT:-$HOME/engine/godot}
+engine=$(tools/engine.sh)
 all=$(mktemp -d)
 trap 'rm -rf "$all"' EXIT
 
