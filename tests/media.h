@@ -19,6 +19,8 @@ inline Ref<AudioStreamWAV> sound_of(double p_seconds) {
 	sound.instantiate();
 	sound->set_mix_rate(RATE);
 	sound->set_data(samples);
+	// Where it loops if it does, as in a file that was imported.
+	sound->set_loop_end((int32_t)samples.size());
 	return sound;
 }
 
