@@ -263,9 +263,10 @@ void end_fade_out(Node *player) {
 // ---- Playing ----
 
 double wobbled_pitch(double middle, double wobble) {
-	constexpr double LOWEST = 0.01;
+	// Above the highest, one step of the mixer could go through a looped sound for ever.
+	constexpr double LOWEST = 0.01, HIGHEST = 10000;
 	// In this order, so that what is no number gives the lowest.
-	return std::max(LOWEST, middle + UtilityFunctions::randf_range(-wobble, wobble));
+	return std::min(HIGHEST, std::max(LOWEST, middle + UtilityFunctions::randf_range(-wobble, wobble)));
 }
 
 void play_sound_on(Node *player, Dictionary record) {
