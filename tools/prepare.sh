@@ -1,5 +1,16 @@
 # What ./play and ./test share: the tools they need, and building.
 
+fail() {
+	printf '%s\n' "$*" >&2
+	exit 1
+}
+
+# version_of PROGRAM: an engine's version, such as 4.6.3; fails when it is no engine.
+version_of() { timeout 20 "$1" --version 2>/dev/null | grep -oE '^[0-9]+(\.[0-9]+)+'; }
+
+# is_older VERSION THAN
+is_older() { [ "$1" != "$2" ] && [ "$(printf '%s\n' "$1" "$2" | sort -V | head -n 1)" = "$1" ]; }
+
 # Installs Debian's packages for the commands and headers that are missing, where that is allowed, else names them.
 need() {
 	local missing=() tool package
@@ -13,21 +24,22 @@ need() {
 	local install="apt-get install -y ${missing[*]}"
 	if command -v apt-get >/dev/null && { [ -z "$sudo" ] || sudo -n true 2>/dev/null; }; then
 		echo "Installing ${missing[*]}"
-		{ $sudo apt-get update && $sudo $install; } >/dev/null 2>&1 && return
+		{ $sudo apt-get update && $sudo env DEBIAN_FRONTEND=noninteractive $install; } >/dev/null 2>&1 </dev/null && return
 	fi
-	echo "These are missing: ${missing[*]}. On Debian and Ubuntu this installs them:" >&2
-	echo "	sudo $install" >&2
-	exit 1
+	fail "These are missing: ${missing[*]}. On Debian and Ubuntu this installs them:
+	sudo $install"
 }
 
-# build FOLDER 'cmake options' TARGET... : quiet unless it takes long or fails.
+# build FOLDER 'cmake options' TARGET... : for the engine that $engine names; quiet unless it takes long or fails.
 build() {
-	local folder=build/$1 options=$2
+	local folder=build/$1 options=$2 with="$2 ${engine:-}"
 	shift 2
-	if [ ! -e "$folder/build.ninja" ]; then
-		cmake -S . -B "$folder" -G Ninja $options >"$folder.log" 2>&1 || { cat "$folder.log" >&2; exit 1; }
+	if [ "$with" != "$(cat "$folder/built_with" 2>/dev/null)" ]; then
+		cmake -S . -B "$folder" -G Ninja $options ${engine:+-DGODOT="$engine"} >"$folder.log" 2>&1 ||
+			fail "$(cat "$folder.log")"
+		echo "$with" >"$folder/built_with"
 	fi
-	ninja -C "$folder" "$@" >"$folder.log" 2>&1 || { grep -vE '^\[[0-9]+/' "$folder.log" | tail -n 60 >&2; exit 1; }
+	ninja -C "$folder" "$@" >"$folder.log" 2>&1 || fail "$(grep -vE '^\[[0-9]+/' "$folder.log" | tail -n 60)"
 }
 
-TOOLS="cmake=cmake ninja=ninja-build g++=g++"
+TOOLS="cmake=cmake ninja=ninja-build g++=g++ python3=python3"

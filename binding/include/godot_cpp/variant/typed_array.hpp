@@ -1,0 +1,38 @@
+// An Array that knows the type of its elements.
+#pragma once
+
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/core/type_info.hpp>
+#include <godot_cpp/variant/array.hpp>
+
+namespace godot {
+
+template <typename T>
+class TypedArray : public Array {
+	typedef internal::Element<T> Held;
+
+	static bool fits(const Array &p_array) {
+		return p_array.get_typed_builtin() == Held::TYPE && p_array.get_typed_class_name() == Held::class_name() &&
+				p_array.get_typed_script() == Variant();
+	}
+
+public:
+	TypedArray() { set_typed(Held::TYPE, Held::class_name(), Variant()); }
+	TypedArray(std::initializer_list<Variant> p_init) : TypedArray() {
+		for (const Variant &value : p_init) {
+			push_back(value);
+		}
+	}
+	TypedArray(const Variant &p_variant) : TypedArray(Array(p_variant)) {}
+	/// A list of another type is copied into one of the right type.
+	TypedArray(const Array &p_array) :
+			Array(fits(p_array) ? p_array : Array(p_array, Held::TYPE, Held::class_name(), Variant())) {}
+	void operator=(const Array &p_array) {
+		ERR_FAIL_COND_MSG(!fits(p_array), "Cannot assign an array with a different element type.");
+		Array::operator=(p_array);
+	}
+	TypedArray(const TypedArray &) = default;
+	TypedArray &operator=(const TypedArray &) = default;
+};
+
+} // namespace godot
