@@ -417,7 +417,16 @@ Variant ClassMethod::call_packed(const Wrapped *p_of, const Variant *const *p_ar
 			reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count, &result, &error);
 	return result;
 }
-Object *Singleton::find() const { return met(global_get_singleton(StringName(name)._native_ptr())); }
+/// Some of the engine's singletons outlive the library, and must have forgotten it by then.
+static std::vector<GDExtensionObjectPtr> known_singletons;
+
+Object *Singleton::find() const {
+	const GDExtensionObjectPtr found = global_get_singleton(StringName(name)._native_ptr());
+	if (found) {
+		known_singletons.push_back(found);
+	}
+	return met(found);
+}
 
 // ---- Start and end ----
 
@@ -438,6 +447,9 @@ void GDExtensionBinding::InitObject::deinitialize(void *p_module, GDExtensionIni
 		own_classes.pop_back();
 	}
 	if (p_level == module.minimum_level) {
+		for (const GDExtensionObjectPtr each : known_singletons) {
+			object_free_instance_binding(each, internal::library);
+		}
 		end_values();
 	}
 }
