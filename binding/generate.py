@@ -160,9 +160,7 @@ class Binding:
         const = " const" if method.get("is_const") else ""
         static = "static " if method.get("is_static") else ""
         if method.get("is_virtual"):
-            result = self.result(method)
-            body = " {}" if result == "void" else " { return {}; }"
-            return f"\tvirtual {self.head(method)}({self.parameters(method, False)}){const}{body}\n"
+            return f"\tvirtual {self.head(method)}({self.parameters(method, False)}){const};\n"
         if not method["is_vararg"]:
             return f"\t{static}{self.head(method)}({self.parameters(method, True)}){const};\n"
         names = "".join(f"p_{a['name']}, " for a in method.get("arguments", []))
@@ -286,7 +284,8 @@ public:
         own, taken = self.own_members(name)
         engine_name = "ClassDB" if name == "ClassDBSingleton" else name
         methods = [m for m in told.get("methods", []) if m["name"] not in taken and self.usable(m)]
-        members, bodies, virtuals = "", "", ""
+        members, virtuals = "", ""
+        bodies = f"ENGINE_CLASS_BODIES({name}, {parent})\n"
         members += self.enumerations(told.get("enums", []), "\t")
         members += "".join(f"\tstatic constexpr int64_t {c['name']} = {c['value']};\n" for c in told.get("constants", []))
         if engine_name in self.singletons:
@@ -298,6 +297,9 @@ public:
             if method["is_virtual"]:
                 virtuals += (f"\t\tr_list.note<&{name}::{method['name']}, decltype(&T::{method['name']})>("
                              f"\"{method['name']}\", {method['hash']}u);\n")
+                const = " const" if method["is_const"] else ""
+                body = "" if self.result(method) == "void" else " return {}; "
+                bodies += f"{self.head(method, name + '::')}({self.parameters(method, False)}){const} {{{body}}}\n"
             else:
                 of = "nullptr" if method["is_static"] else "this"
                 record = f"ClassMethod method(\"{engine_name}\", \"{method['name']}\", {method['hash']})"
@@ -336,9 +338,8 @@ public:
         self.write("include/godot_cpp/classes/global_constants.hpp",
                    f"#pragma once\n\nnamespace godot {{\n\n{self.enumerations(enums, '')}\n}} // namespace godot\n")
         self.write("include/godot_cpp/classes/global_constants_names.inc", self.cast_enumerations(enums, ""))
-        bodies = [self.value(name) for name in OPAQUE] + [self.utilities(), self.maths()]
+        bodies = [self.value(name) for name in OPAQUE] + [self.utilities(), self.maths(), self.questions()]
         bodies += [self.engine_class(name) for name in sorted(self.chosen)]
-        self.write_questions()
         self.write("include/godot_cpp/classes/all.hpp", "#pragma once\n\n" + "".join(
             f"#include <godot_cpp/classes/{snake(name)}.hpp>\n" for name in sorted(self.chosen)))
         self.write("src/known_classes.cpp", "#include <godot_cpp/classes/all.hpp>\n#include <godot_cpp/core/known_classes.hpp>\n\nnamespace godot::internal {\n\n"
@@ -349,7 +350,7 @@ public:
         for text in sorted(bodies, key=len, reverse=True):
             parts[min(range(PARTS), key=lambda i: len(parts[i]))] += text
         for i, part in enumerate(parts):
-            self.write(f"src/bodies_{i}.cpp", "#include <godot_cpp/classes/all.hpp>\n#include <godot_cpp/core/call.hpp>\n"
+            self.write(f"src/bodies_{i}.cpp", "#include <godot_cpp/classes/all.hpp>\n#include <godot_cpp/core/call.hpp>\n#include <godot_cpp/core/class_db.hpp>\n"
                        f"#include <godot_cpp/variant/utility_functions.hpp>\n\nnamespace godot {{\n\n{part}\n}}\n")
         for path in (self.into / "include").rglob("*.hpp"):
             if path not in self.written:
@@ -383,17 +384,21 @@ public:
                    f"class UtilityFunctions {{\npublic:\n{members}}};\n\n}}\n")
         return bodies
 
-    def write_questions(self):
+    def questions(self):
         """`ClassDB` answers as static functions what scripts ask of its object."""
-        text = ""
+        members, bodies = "", ""
         for method in self.classes["ClassDBSingleton"]["methods"]:
             parameters, passed = self.parameters(method, True), ["p_" + a["name"] for a in method.get("arguments", [])]
             asked = f"ClassDBSingleton::get_singleton()->{method['name']}"
             if method["is_vararg"]:
-                text += f"template <typename... Args>\n"
-                parameters, passed = parameters + ", const Args &...p_args", passed + ["p_args..."]
-            text += f"static {self.head(method)}({parameters}) {{ return {asked}({', '.join(passed)}); }}\n"
-        self.write("include/godot_cpp/core/class_db_questions.inc", text)
+                members += (f"template <typename... Args>\nstatic {self.head(method)}({parameters}, const Args &...p_args) {{\n"
+                            f"\treturn {asked}({', '.join(passed)}, p_args...);\n}}\n")
+            else:
+                members += f"static {self.head(method)}({parameters});\n"
+                bodies += (f"{self.head(method, 'ClassDB::')}({self.parameters(method, False)}) {{\n"
+                           f"\treturn {asked}({', '.join(passed)});\n}}\n") if method["name"] in self.words else ""
+        self.write("include/godot_cpp/core/class_db_questions.inc", members)
+        return bodies
 
 
 def cpp_name(method):

@@ -347,6 +347,11 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 		found_nodes.erase(p_path);
 		return node;
 	}
+	if (found_nodes.size() >= many_found) {
+		constexpr size_t FEW = 32;
+		std::erase_if(found_nodes, [](const auto &each) { return !each.second.known.node(); });
+		many_found = std::max(FEW, found_nodes.size() * 2);
+	}
 	found_nodes[p_path] = {SCKnownNode(node), id_of(node->get_parent()), node->get_name()};
 	return node;
 }

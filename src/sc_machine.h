@@ -199,6 +199,8 @@ private:
 	/// The editor looks at this machine.
 	bool watched = false;
 	std::unordered_map<godot::NodePath, FoundNode, PathHash> found_nodes;
+	/// How many there may be until those that are gone are looked for.
+	size_t many_found = 0;
 	/// Mouse buttons that went down over the target and are not up yet.
 	std::unordered_map<int, bool> held_buttons;
 	/// Whether the target was seen when it last changed, for those who wait for "hidden" and for "shown".

@@ -52,11 +52,8 @@ fetch() {
 }
 
 unpack() {
-	local package
-	for package in apt/archives/*.deb; do
-		dpkg-deb --fsys-tarfile "$package" |
-			tar x --exclude='./usr/share/doc*' --exclude='./usr/share/man*' --exclude='./usr/share/locale*'
-	done
+	printf '%s\0' apt/archives/*.deb | xargs -0 -n 1 -P "$(nproc)" bash -o pipefail -c 'dpkg-deb --fsys-tarfile "$0" |
+		tar x --exclude="./usr/share/doc*" --exclude="./usr/share/man*" --exclude="./usr/share/locale*"'
 	rm -r apt
 }
 
@@ -68,10 +65,11 @@ settle() {
 	patch --remove-rpath "$libraries"/*.so.*
 	patch --set-interpreter "$home/$libraries/ld-linux-x86-64.so.2" \
 		--force-rpath --set-rpath "\$ORIGIN/../../$libraries:\$ORIGIN/../../$libraries/pulseaudio" usr/bin/godot
-	# A bare machine has neither drivers for a screen nor fonts nor keyboards.
+	# A bare machine has nothing that draws, nothing that plays sounds, no fonts and no keyboards.
 	cat >godot <<-END
 		#!/bin/sh
-		export LIBGL_DRIVERS_PATH="$home/$libraries/dri"
+		export LIBGL_DRIVERS_PATH="$home/$libraries/dri" __EGL_VENDOR_LIBRARY_DIRS="$home/usr/share/glvnd/egl_vendor.d"
+		export ALSA_CONFIG_DIR="$home/usr/share/alsa"
 		export FONTCONFIG_PATH="$home/etc/fonts" XLOCALEDIR="$home/usr/share/X11/locale"
 		exec "$home/usr/bin/godot" "\$@"
 	END

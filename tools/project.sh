@@ -28,6 +28,9 @@ lend() {
 	sed -E "/^config\/features/s/\"[0-9.]+\"/\"$(cut -d . -f 1,2 <<<"$version")\"/" "$project/project.godot" \
 		>"$folder/project.godot"
 	cp "$folder/project.godot" "$folder/.godot/lent_settings"
+	# They are as old as what they were made from.
+	touch -r "$project/addons/tallowmere/tallowmere.gdextension" "$folder/addons/tallowmere/tallowmere.gdextension"
+	touch -r "$project/project.godot" "$folder/project.godot"
 	link_all "$project" "$folder"
 	link_all "$project/addons" "$folder/addons"
 	link_all "$project/addons/tallowmere" "$folder/addons/tallowmere"

@@ -102,8 +102,8 @@ template <typename H>
 static H last_hook(const Wrapped *p_of, H ClassHooks::*p_hook) {
 	const ClassInfo &info = p_of->_get_class_info();
 	for (int i = info.depth; i >= 0; i--) {
-		if (info.line[i]->hooks.*p_hook) {
-			return info.line[i]->hooks.*p_hook;
+		if (info.line[i]->hooks->*p_hook) {
+			return info.line[i]->hooks->*p_hook;
 		}
 	}
 	return nullptr;
@@ -143,7 +143,7 @@ static void notify(void *p_of, int32_t p_what, GDExtensionBool p_reversed) {
 	Wrapped *of = static_cast<Wrapped *>(p_of);
 	const ClassInfo &info = of->_get_class_info();
 	for (int i = 0; i <= info.depth; i++) {
-		const auto hook = info.line[p_reversed ? info.depth - i : i]->hooks.notification;
+		const auto hook = info.line[p_reversed ? info.depth - i : i]->hooks->notification;
 		if (hook) {
 			hook(of, p_what);
 		}
@@ -160,8 +160,8 @@ static GDExtensionBool validate_property(void *p_of, GDExtensionPropertyInfo *r_
 			*static_cast<String *>(r_told->hint_string), r_told->usage, name_at(r_told->class_name));
 	const ClassInfo &classes = of->_get_class_info();
 	for (int i = 0; i <= classes.depth; i++) {
-		if (classes.line[i]->hooks.validate_property) {
-			classes.line[i]->hooks.validate_property(of, info);
+		if (classes.line[i]->hooks->validate_property) {
+			classes.line[i]->hooks->validate_property(of, info);
 		}
 	}
 	r_told->type = (GDExtensionVariantType)info.type;
@@ -243,7 +243,7 @@ void ClassDB::add_class(const StringName &p_class, const StringName &p_parent, c
 	told.set_func = &set_property;
 	told.get_func = &get_property;
 	// The engine asks each class of a chain for its own list.
-	told.get_property_list_func = p_info.hooks.get_property_list;
+	told.get_property_list_func = p_info.hooks->get_property_list;
 	told.free_property_list_func = &take_back;
 	told.property_can_revert_func = &internal::property_can_revert;
 	told.property_get_revert_func = &internal::property_get_revert;
@@ -417,16 +417,7 @@ Variant ClassMethod::call_packed(const Wrapped *p_of, const Variant *const *p_ar
 			reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count, &result, &error);
 	return result;
 }
-/// Some of the engine's singletons outlive the library, and must have forgotten it by then.
-static std::vector<GDExtensionObjectPtr> known_singletons;
-
-Object *Singleton::find() const {
-	const GDExtensionObjectPtr found = global_get_singleton(StringName(name)._native_ptr());
-	if (found) {
-		known_singletons.push_back(found);
-	}
-	return met(found);
-}
+Object *Singleton::find() const { return met(global_get_singleton(StringName(name)._native_ptr())); }
 
 // ---- Start and end ----
 
@@ -447,9 +438,6 @@ void GDExtensionBinding::InitObject::deinitialize(void *p_module, GDExtensionIni
 		own_classes.pop_back();
 	}
 	if (p_level == module.minimum_level) {
-		for (const GDExtensionObjectPtr each : known_singletons) {
-			object_free_instance_binding(each, internal::library);
-		}
 		end_values();
 	}
 }

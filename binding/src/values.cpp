@@ -29,7 +29,9 @@ bool start_values() {
 	}
 	return lies_as_ours(GDEXTENSION_VARIANT_TYPE_BOOL, true) &&
 			lies_as_ours(GDEXTENSION_VARIANT_TYPE_INT, (int64_t)-77) &&
-			lies_as_ours(GDEXTENSION_VARIANT_TYPE_FLOAT, -0.625);
+			lies_as_ours(GDEXTENSION_VARIANT_TYPE_FLOAT, -0.625) &&
+			lies_as_ours(GDEXTENSION_VARIANT_TYPE_VECTOR3, Vector3(1, 2, 3)) &&
+			lies_as_ours(GDEXTENSION_VARIANT_TYPE_COLOR, Color(1, 2, 3, 4));
 }
 
 /// What static variables hold is let go of when the process ends, and by then the engine is gone.
@@ -38,6 +40,7 @@ void end_values() {
 		work.let_go = [](void *) {};
 	}
 	variant_destroy = [](void *) {};
+	object_method_bind_ptrcall = [](GDExtensionMethodBindPtr, void *, const void *const *, void *) {};
 }
 
 GDExtensionPtrBuiltInMethod ValueMethod::find() const {
@@ -59,22 +62,15 @@ using namespace internal;
 	}                                                                                                                  \
 	Variant::operator m_type() const { return converted<m_type>(m_variant_type); }
 VALUE(String, STRING)
-VALUE(Vector2, VECTOR2)
-VALUE(Vector2i, VECTOR2I)
 VALUE(Rect2, RECT2)
 VALUE(Rect2i, RECT2I)
-VALUE(Vector3, VECTOR3)
-VALUE(Vector3i, VECTOR3I)
 VALUE(Transform2D, TRANSFORM2D)
-VALUE(Vector4, VECTOR4)
-VALUE(Vector4i, VECTOR4I)
 VALUE(Plane, PLANE)
 VALUE(Quaternion, QUATERNION)
 VALUE(godot::AABB, AABB)
 VALUE(Basis, BASIS)
 VALUE(Transform3D, TRANSFORM3D)
 VALUE(Projection, PROJECTION)
-VALUE(Color, COLOR)
 VALUE(StringName, STRING_NAME)
 VALUE(NodePath, NODE_PATH)
 VALUE(godot::RID, RID)

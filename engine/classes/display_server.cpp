@@ -89,6 +89,11 @@ PackedStringArray DisplayServer::tts_get_voices_for_language(const String &p_lan
 	const auto voices = display().voices.find(p_language);
 	return voices == display().voices.end() ? PackedStringArray() : voices->second;
 }
+TypedArray<Dictionary> DisplayServer::tts_get_voices() const {
+	TypedArray<Dictionary> voices;
+	voices.resize((int64_t)display().voices.size());
+	return voices;
+}
 void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32_t p_volume, float p_pitch,
 		float p_rate, int64_t p_utterance_id, bool p_interrupt) {
 	display().spoken.push_back({p_text, p_voice, p_volume, p_pitch, p_rate, p_interrupt});

@@ -19,6 +19,7 @@ void Environment::_bind_methods() {
 	BIND_FLAG(fog_enabled);
 	BIND_VALUE(fog_light_color);
 	BIND_VALUE(fog_density);
+	BIND_VALUE(fog_sky_affect);
 	BIND_FLAG(glow_enabled);
 	BIND_VALUE(glow_intensity);
 	BIND_FLAG(adjustment_enabled);

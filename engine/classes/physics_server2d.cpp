@@ -23,6 +23,14 @@ Body *PhysicsServer2D::body_of(const RID &p_body) {
 	return object ? object->solid->body.get() : nullptr;
 }
 
+RID PhysicsServer2D::body_get_space(const RID &p_body) const {
+	const Body *body = body_of(p_body);
+	return body && body->is_in_world() ? p_body : RID();
+}
+Variant PhysicsServer2D::body_get_state(const RID &p_body, PhysicsServer2D::BodyState p_state) const {
+	return cast_to<CollisionObject2D>(object_of(p_body))->get_global_transform();
+}
+
 PhysicsDirectBodyState2D *PhysicsServer2D::body_get_direct_state(const RID &p_body) {
 	Body *body = body_of(p_body);
 	ERR_FAIL_NULL_V(body, nullptr);

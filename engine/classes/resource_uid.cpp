@@ -80,6 +80,8 @@ void ResourceUID::_bind_methods() {
 	BIND_METHOD(has_id, "id");
 	BIND_METHOD(get_id_path, "id");
 	BIND_METHOD(remove_id, "id");
+	ClassDB::bind_static_method("ResourceUID", D_METHOD("path_to_uid", "path"), &ResourceUID::path_to_uid);
+	ClassDB::bind_static_method("ResourceUID", D_METHOD("ensure_path", "path_or_uid"), &ResourceUID::ensure_path);
 	BIND_CONSTANT(INVALID_ID);
 }
 

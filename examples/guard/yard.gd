@@ -35,9 +35,12 @@ func _physics_process(delta: float) -> void:
 	if time > 60.0:
 		print("The guards never came back.")
 		get_tree().quit(1)
+	for sign: Node2D in [$Guard/Sign, $Friend/Sign]:
+		sign.global_rotation = 0.0
 
 
-func _on_turn(_from: Resource, _to: Resource, who: String, machine: SCMachine) -> void:
+func _on_turn(_from: Resource, to: Resource, who: String, machine: SCMachine) -> void:
+	machine.get_node("../Sign/State").text = str(to)
 	if machine.last_event() in NEWS:
 		print("%.1f s: the %s %s" % [time, who.to_lower(), NEWS[machine.last_event()]])
 
@@ -51,6 +54,9 @@ func _on_guards_event(event: StringName, where: Variant) -> void:
 
 
 func _on_thiefs_event(event: StringName, _data: Variant) -> void:
+	if event == &"throw":
+		$Bottle/Crash.show()
+		create_tween().tween_callback($Bottle/Crash.hide).set_delay(1.5)
 	if event == &"HURT" and not was_hit:
 		was_hit = true
 		print("%.1f s: the thief runs" % time)

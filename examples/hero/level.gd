@@ -11,6 +11,7 @@ const NEWS := {
 	&"rope": "swings on the rope",
 	&"goal": "is there",
 }
+const STANDING := 40.0
 
 var time := 0.0
 
@@ -20,15 +21,29 @@ var time := 0.0
 
 func _ready() -> void:
 	machine.event_sent.connect(_on_event)
+	machine.state_changed.connect(_on_state_changed)
 	for sign: Area2D in $Signs.get_children():
-		sign.body_entered.connect(func(_who: Node2D) -> void: machine.send_event(sign.name.to_lower()))
+		sign.body_entered.connect(_on_passed.bind(sign.name.to_lower()))
 
 
 func _physics_process(delta: float) -> void:
 	time += delta
+	# He is drawn as tall as he is just now.
+	$Hero/Look.scale.y = $Hero/Body.shape.size.y / STANDING
+	$Hero/Look.position.y = $Hero/Body.position.y + $Hero/Body.shape.size.y / 2.0
 	if time > 30.0:
 		print("The hero is stuck at %d." % hero.position.x)
 		get_tree().quit(1)
+
+
+# The ground is in the signs' way, too.
+func _on_passed(who: Node2D, order: StringName) -> void:
+	if who == hero:
+		machine.send_event_from_signal(order)
+
+
+func _on_state_changed(_previous: SCMachineState, current: SCMachineState) -> void:
+	$Screen/State.text = str(current)
 
 
 func _on_event(event: StringName, _data: Variant) -> void:

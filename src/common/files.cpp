@@ -15,9 +15,16 @@ using namespace godot;
 
 namespace fs = std::filesystem;
 
+/// The engine takes both slashes on every system.
 static fs::path on_disk(const String &p_path) {
-	const CharString whole = ProjectSettings::get_singleton()->globalize_path(p_path).utf8();
+	const CharString whole = ProjectSettings::get_singleton()->globalize_path(p_path).replace("\\", "/").utf8();
 	return reinterpret_cast<const char8_t *>(whole.get_data());
+}
+
+/// The engine takes a ".." back by the words alone, also behind a link or a folder that isn't there.
+static fs::path as_engine_finds_it(const String &p_path) {
+	std::error_code failed;
+	return fs::absolute(on_disk(p_path), failed).lexically_normal();
 }
 
 /// A name beside the file that no other writer has just now, in whatever thread or game.
@@ -94,9 +101,8 @@ Error copy_whole(const String &p_from, const String &p_to) {
 
 bool lies_in(const String &p_place, const String &p_folder) {
 	std::error_code failed;
-	const fs::path folder = on_disk(p_folder);
-	for (fs::path at = fs::weakly_canonical(fs::absolute(on_disk(p_place), failed), failed); !at.empty();
-			at = at.parent_path()) {
+	const fs::path folder = as_engine_finds_it(p_folder);
+	for (fs::path at = fs::weakly_canonical(as_engine_finds_it(p_place), failed); !at.empty(); at = at.parent_path()) {
 		if (fs::equivalent(at, folder, failed)) {
 			return true;
 		}

@@ -78,6 +78,8 @@ void set_node_position(Node *p_node, const Variant &p_place) {
 	if (Node3D *node = Object::cast_to<Node3D>(p_node)) {
 		node->set_global_position(to_vector3(p_place));
 	} else if (Node2D *flat = Object::cast_to<Node2D>(p_node)) {
+		// The physics hears of a body's new place only if somebody has read the old one since its last step.
+		(void)flat->get_global_transform();
 		flat->set_global_position(to_vector2(p_place));
 	} else if (Control *control = Object::cast_to<Control>(p_node)) {
 		control->set_global_position(to_vector2(p_place));

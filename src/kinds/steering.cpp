@@ -7,6 +7,7 @@
 #include "world/agents.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"
+#include "world/characters.h"
 #include "world/facing.h"
 #include "world/senses.h"
 #include "world/space.h"
@@ -18,6 +19,7 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 
 #include <algorithm>
+#include <cmath>
 
 // ---- Who ----
 
@@ -148,7 +150,39 @@ void aim_agent(Node *agent, const Variant &place, bool anew) {
 /// How far the body would go in this tick on a way without an end.
 static double length_of(const SCStride &stride) { return stride.speed * stride.delta; }
 
-Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride) {
+namespace {
+
+double distance_in_space(const Variant &from, const Variant &to) {
+	return from.get_type() == Variant::VECTOR2 ? to_vector2(from).distance_to(to_vector2(to))
+											   : to_vector3(from).distance_to(to_vector3(to));
+}
+
+Variant corner_of(Node *agent) {
+	Variant corner;
+	const auto ask = [&](auto *known) { corner = known->get_next_path_position(); };
+	return with_twin<NavigationAgent2D, NavigationAgent3D>(agent, ask)
+			? corner
+			: ask_agent(agent, SC_NAME("get_next_path_position"));
+}
+
+/// The engine's way has a corner at every edge between two polygons of the mesh, and goes on to the next one when the
+/// body is near enough in space. Who falls can't change his height, and has reached a corner right above or below him.
+Variant corner_ahead(Node *body, Node *agent, const SCStride &stride) {
+	constexpr double HAIR = 0.01;
+	const StringName &near_enough = SC_NAME("path_desired_distance");
+	const Variant here = node_position(body), corner = corner_of(agent);
+	if (!stride.falls || corner == here || ai_distance(body, corner, true) > length_of(stride)) {
+		return corner;
+	}
+	const double own = agent->get(near_enough);
+	agent->set(near_enough, std::max(own, distance_in_space(here, corner) + HAIR));
+	const Variant next = corner_of(agent);
+	agent->set(near_enough, own);
+	return next;
+}
+
+/// Agents cut corners, and over a void, too. There, a body that falls keeps to the ground.
+Variant corner_over_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride) {
 	constexpr float HERE = 0.1f;
 	const Node3D *deep = Object::cast_to<Node3D>(body);
 	// Seen from the side, there is only one way to a corner.
@@ -159,7 +193,10 @@ Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SC
 	if (!map.is_valid()) {
 		return corner;
 	}
-	const PackedVector3Array way = NavigationServer3D::get_singleton()->map_get_path(map, deep->get_global_position(),
+	// The mesh lies above the ground, and on a slope the nearest place on it behind the body. From right above the
+	// body's feet, it is less far behind, and from there again.
+	const Vector3 begin = ground_below(map, ground_below(map, deep->get_global_position()));
+	const PackedVector3Array way = NavigationServer3D::get_singleton()->map_get_path(map, begin,
 			agent->get(SC_NAME("target_position")), true, (uint32_t)(int64_t)agent->get(SC_NAME("navigation_layers")));
 	for (const Vector3 &place : way) {
 		if (way_to(deep, place).length() > HERE) {
@@ -167,6 +204,61 @@ Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SC
 		}
 	}
 	return corner;
+}
+
+// ---- Along walls ----
+
+/// The normal of the wall that a character leans on; zero without one. Seen from the side, a wall leaves no way along
+/// it.
+Vector2 wall_beside(CharacterBody2D *body, bool falls) {
+	const Ref<KinematicCollision2D> hit = falls ? Ref<KinematicCollision2D>() : body->get_last_slide_collision();
+	return hit.is_valid() ? hit->get_normal() : Vector2();
+}
+Vector3 wall_beside(CharacterBody3D *body, bool) {
+	const Vector3 normal = body->is_on_wall() ? body->get_wall_normal() : Vector3();
+	return Vector3(normal.x, 0, normal.z).normalized();
+}
+
+/// Along the wall, to the side on which the way leads on. It can lead straight into the corner of a wall: then to the
+/// side that is free.
+Vector2 way_along(CharacterBody2D *body, const Vector2 &wall, const Vector2 &way) {
+	constexpr float STRAIGHT = 0.05f, BESIDE = 16.0f;
+	const Vector2 along = wall.orthogonal(), direction = way.normalized();
+	const float share = direction.dot(along);
+	if (std::abs(share) >= STRAIGHT) {
+		return share < 0 ? -along : along;
+	}
+	return is_way_free(body, body->get_global_position() + along * BESIDE, direction * BESIDE) ? along : -along;
+}
+Vector3 way_along(CharacterBody3D *, const Vector3 &wall, const Vector3 &way) {
+	const Vector3 along = wall.cross(Vector3(0, 1, 0));
+	return way.dot(along) < 0 ? -along : along;
+}
+
+/// A mesh of tiles reaches up to the walls, and who goes into one nearly straight doesn't slide along it: he stands.
+Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
+	constexpr double STANDS = 0.1;
+	Variant past = corner;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		if (character->get_real_velocity().length() >= STANDS * stride.speed) {
+			return;
+		}
+		const auto here = character->get_global_position(), wall = wall_beside(character, stride.falls);
+		if (wall != decltype(wall)()) {
+			const decltype(here) there = corner;
+			past = here + way_along(character, wall, there - here) * (float)length_of(stride);
+		}
+	});
+	return past;
+}
+
+} // namespace
+
+Variant next_corner(Node *body, Node *agent, const SCStride &stride) {
+	const Variant corner = corner_ahead(body, agent, stride);
+	return corner == Variant(node_position(body))
+			? corner
+			: corner_past_wall(body, corner_over_floor(body, agent, corner, stride), stride);
 }
 
 // ---- One tick ----
@@ -226,8 +318,12 @@ Variant led_to(Node *body, const V &place, const SCStride &stride) {
 	}
 	// One that was sent nowhere has no way left, either.
 	aim_agent(agent, place);
-	return agent->is_navigation_finished() ? Variant()
-										   : corner_on_floor(body, agent, agent->get_next_path_position(), stride);
+	if (agent->is_navigation_finished()) {
+		return Variant();
+	}
+	const Variant corner = next_corner(body, agent, stride);
+	// In a level without a mesh, an agent leads to where the body stands, and never gets there.
+	return corner == Variant(node_position(body)) && !has_mesh(agent) ? Variant() : corner;
 }
 
 } // namespace

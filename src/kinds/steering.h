@@ -91,9 +91,8 @@ void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls);
 /// Sends a navigation agent to a place. It looks for a new way only when that has moved, when nobody sent it in the last
 /// frame, when the level's ground has changed, or when it is sent anew.
 void aim_agent(Node *agent, const Variant &place, bool anew = false);
-/// Where a body goes on the way to its agent's next corner. Agents cut corners, and over a void, too; there a body that falls
-/// keeps to the ground.
-Variant corner_on_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride);
+/// Where a body goes next on the way that its agent knows. Exactly where it stands, when that knows none.
+Variant next_corner(Node *body, Node *agent, const SCStride &stride);
 /// One step towards the next corner of a way of which that much is left, and no further than to either.
 void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride);
 

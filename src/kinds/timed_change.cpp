@@ -40,35 +40,43 @@ void SCTimedChange::start() {
 	}
 }
 
-static void change_at_once(SCMachineBase *machine, int index, const SCChange &change) {
-	set_for_good(change.object, change.property, change.to);
+static void change_at_once(SCMachineBase *machine, int index, const std::vector<SCChange> &changes) {
+	for (const SCChange &each : changes) {
+		set_for_good(each.object, each.property, each.to);
+	}
 	machine->finish(index);
 }
 
-static void change_within(SCTimedChange &timed, const SCChange &change, double seconds) {
-	if (!go_for_good(change.object, change.property, change.to, seconds, timed.tween)) {
+static void change_within(SCTimedChange &timed, const std::vector<SCChange> &changes, double seconds) {
+	timed.tween->set_parallel(true);
+	bool goes = false;
+	for (const SCChange &each : changes) {
+		goes |= go_for_good(each.object, each.property, each.to, seconds, timed.tween);
+	}
+	if (!goes) {
 		timed.tween->kill();
 	}
 	timed.start();
 }
 
-void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change) {
+void change_over_time(SCMachineBase *machine, Object *action, int index, const std::vector<SCChange> &changes) {
 	const double duration = SC_SETTING(action, duration);
 	if (!(duration > 0)) {
-		change_at_once(machine, index, change);
+		change_at_once(machine, index, changes);
 		return;
 	}
-	Node *node = change.shown_by ? change.shown_by : Object::cast_to<Node>(change.object);
+	const SCChange &first = changes.front();
+	Node *node = first.shown_by ? first.shown_by : Object::cast_to<Node>(first.object);
 	ERR_FAIL_NULL(node);
 	SCTimedChange timed(machine, action, index, node);
-	change_within(timed, change, duration);
+	change_within(timed, changes, duration);
 }
 
 void change_steadily(SCMachineBase *machine, int index, const SCChange &change, double seconds) {
 	if (!(seconds > 0)) {
-		change_at_once(machine, index, change);
+		change_at_once(machine, index, {change});
 		return;
 	}
 	SCTimedChange timed(machine, index);
-	change_within(timed, change, seconds);
+	change_within(timed, {change}, seconds);
 }

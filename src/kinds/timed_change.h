@@ -11,7 +11,7 @@
 // Its implementation works out the new value and hands over the rest, finishing included. The next change of the property
 // takes the place of one that still goes on:
 //
-//     change_over_time(machine, action, index, {.object = node, .property = SC_NAME("modulate"), .to = colour});
+//     change_over_time(machine, action, index, {{.object = node, .property = SC_NAME("modulate"), .to = colour}});
 //
 // A change of several things fills the tween itself:
 //
@@ -26,6 +26,8 @@
 #include "world/passing.h"
 
 #include <godot_cpp/classes/ref.hpp>
+
+#include <vector>
 
 // ---- The settings ----
 
@@ -72,8 +74,8 @@ struct SCChange {
 	Node *shown_by = nullptr;
 };
 
-/// At once or over the action's duration, and finishes the action.
-void change_over_time(SCMachineBase *machine, Object *action, int index, const SCChange &change);
+/// At once or over the action's duration, all side by side, and finishes the action.
+void change_over_time(SCMachineBase *machine, Object *action, int index, const std::vector<SCChange> &changes);
 /// For a kind with no choice but the seconds: with one speed all the way, and the action waits for the end.
 void change_steadily(SCMachineBase *machine, int index, const SCChange &change, double seconds);
 

@@ -24,6 +24,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
 
@@ -268,15 +269,35 @@ static bool smoothing_is_ours = false;
 
 bool SCMachineBase::core_smoothing_switched_on() { return smoothing_is_ours; }
 
+/// Nodes inherit from their view, and each view is on from the start. So the rest of the game stays as it was only when all of
+/// them are off.
+static void leave_rest_as_it_was(Node *p_node) {
+	if (Object::cast_to<Viewport>(p_node) &&
+			p_node->get_physics_interpolation_mode() == Node::PHYSICS_INTERPOLATION_MODE_ON) {
+		p_node->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
+	}
+}
+
+static void smooth_tree(SceneTree *p_tree) {
+	Array views = p_tree->get_root()->find_children("*", "Viewport", true, false);
+	views.push_back(p_tree->get_root());
+	for (int64_t i = 0; i < views.size(); i++) {
+		leave_rest_as_it_was(live_node(views[i]));
+	}
+	const Callable for_those_to_come = callable_mp_static(&leave_rest_as_it_was);
+	if (!p_tree->is_connected(SC_NAME("node_added"), for_those_to_come)) {
+		p_tree->connect(SC_NAME("node_added"), for_those_to_come);
+	}
+	p_tree->set_physics_interpolation_enabled(true);
+}
+
 void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 	if (!p_node || !p_node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
 	SceneTree *tree = p_node->get_tree();
 	if (!tree->is_physics_interpolation_enabled()) {
-		// The rest of the scene inherits from the root and stays as it was.
-		tree->get_root()->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_OFF);
-		tree->set_physics_interpolation_enabled(true);
+		smooth_tree(tree);
 		smoothing_is_ours = true;
 	} else if (!smoothing_is_ours) {
 		return;

@@ -44,7 +44,8 @@ static SCNamedProperty read_name(const String &p_text) {
 	}
 	named.own = own_property(named.name);
 	named.has_layers = named.name == SC_NAME("collision_layer") || named.name == SC_NAME("collision_mask");
-	named.lands_later = named.name == SC_NAME("disabled") || named.name == SC_NAME("freeze");
+	named.lands_later = named.name == SC_NAME("disabled") || named.name == SC_NAME("freeze") ||
+			named.name == SC_NAME("tallowmere_stands_alone");
 	named.wakes_body = named.has_layers || named.name == SC_NAME("freeze") || named.name == SC_NAME("gravity_scale");
 	return named;
 }

@@ -14,7 +14,7 @@ struct SCNamedProperty {
 	StringName meta;
 	const SCOwnProperty *own = nullptr;
 	bool has_layers = false;
-	/// Physics may be busy with it, so it changes as the frame ends.
+	/// It changes as the frame ends: physics may be busy with it, or the next state wants it as the last one had it.
 	bool lands_later = false;
 	/// A body that has come to rest wouldn't notice.
 	bool wakes_body = false;

@@ -9,6 +9,7 @@
 
 #include "common/twins.h"
 #include "sc_machine_base.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -39,6 +40,23 @@ bool with_character(SCMachineBase *machine, const NodePath &path, F &&act, W &&w
 template <typename Body>
 using SCVectorOf = decltype(std::declval<Body>().get_velocity());
 
+// ---- Touches ----
+
+/// In 2D, each collision of a slide is one touch. In 3D it holds up to six, such as four with the floor and one with an
+/// enemy, and its own questions are about the first:
+///
+///     for_each_touch(collision, [&](const auto &hit, auto... which) { use(hit.get_normal(which...)); });
+template <typename F>
+void for_each_touch(const KinematicCollision2D &collision, F &&act) {
+	act(collision);
+}
+template <typename F>
+void for_each_touch(const KinematicCollision3D &collision, F &&act) {
+	for (int touch = 0; touch < collision.get_collision_count(); touch++) {
+		act(collision, touch);
+	}
+}
+
 // ---- Speed ----
 
 /// The same speed across the up direction, and this one along it.
@@ -51,8 +69,10 @@ V with_rise(const V &speed, const V &up, double rise) {
 template <typename Body, typename V>
 V past_walls(Body *body, V speed) {
 	for (int i = 0; speed != V() && i < body->get_slide_collision_count(); i++) {
-		const V normal = body->get_slide_collision(i)->get_normal();
-		speed -= normal * std::min(speed.dot(normal), 0.0f);
+		for_each_touch(*body->get_slide_collision(i).ptr(), [&](const auto &hit, auto... which) {
+			const V normal = hit.get_normal(which...);
+			speed -= normal * std::min(speed.dot(normal), 0.0f);
+		});
 	}
 	return speed;
 }
@@ -66,9 +86,12 @@ SCVectorOf<Body> way_into_wall(const Body *body) {
 	return (up * normal.dot(up) - normal).normalized();
 }
 
-/// Whether the body could move that far from the place without touching anything.
+/// Whether the body could move that far from the place without touching anything. Always, while it is in no space.
 template <typename Body, typename V>
 bool is_way_free(Body *body, const V &from, const V &way) {
+	if (!is_in_a_space(body)) {
+		return true;
+	}
 	auto there = body->get_global_transform();
 	there.set_origin(from);
 	return !body->test_move(there, way);
@@ -82,7 +105,7 @@ bool find_landing(Body *body, double height, const V &forward, V &r_landing) {
 	using Collision = std::conditional_t<std::is_same_v<V, Vector2>, KinematicCollision2D, KinematicCollision3D>;
 	const V up = body->get_up_direction();
 	const V above = body->get_global_position() + up * (float)height;
-	if (!is_way_free(body, above, forward)) {
+	if (!is_in_a_space(body) || !is_way_free(body, above, forward)) {
 		return false;
 	}
 	auto there = body->get_global_transform();

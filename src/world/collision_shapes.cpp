@@ -2,10 +2,12 @@
 #include "world/collision_shapes.h"
 
 #include "common/helper_of.h"
+#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
 #include "world/space.h"
+#include "world/spaces.h"
 
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -14,6 +16,12 @@
 #include <godot_cpp/classes/collision_polygon3d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/csg_shape3d.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
 
 namespace {
 
@@ -64,16 +72,29 @@ Placed<Shape3D, Transform3D> placed_shape(const Node3D *node) {
 	return {shape, polygon->get_global_transform() * Transform3D(Basis(), Vector3(center.x, center.y, 0))};
 }
 
+/// From where the shape's node stands to where the physics still has the shape, in a frame in which somebody moves its body.
 template <typename D>
-void wake_around(const typename D::Node *node, float margin) {
+typename D::Transform way_back(const typename D::Node *shape) {
+	const typename D::Body *body = Object::cast_to<typename D::Body>(shape->get_parent());
+	const typename D::Transform here = body ? body->get_global_transform() : typename D::Transform();
+	if (!body || is_flat(here)) {
+		return here;
+	}
+	const typename D::Transform there =
+			D::Server::get_singleton()->body_get_state(body->get_rid(), D::Server::BODY_STATE_TRANSFORM);
+	return there * here.affine_inverse();
+}
+
+template <typename D>
+Array all_around(const typename D::Node *node, float margin) {
 	const auto placed = placed_shape(node);
 	typename D::Space *space = space_around(node);
 	if (placed.shape.is_null() || !space) {
-		return;
+		return Array();
 	}
-	const auto query = shape_query<D>(placed.shape, placed.transform);
+	const auto query = shape_query<D>(placed.shape, way_back<D>(node) * placed.transform);
 	query->set_margin(margin);
-	wake_sleepers(colliders_in(space->intersect_shape(query, 32)));
+	return colliders_in(space->intersect_shape(query, 32));
 }
 
 } // namespace
@@ -126,31 +147,105 @@ TypedArray<Node> bodies_of(Node *p_node) {
 	return bodies;
 }
 
-TypedArray<Node> all_shapes_in(Node *p_node) {
-	TypedArray<Node> shapes;
-	ERR_FAIL_NULL_V(p_node, shapes);
+static Array all_in(Node *p_node) {
 	Array nodes = p_node->find_children("*", "", true, false);
 	nodes.push_front(p_node);
-	for (int64_t i = 0; i < nodes.size(); i++) {
-		if (is_shape(nodes[i])) {
-			shapes.push_back(nodes[i]);
+	return nodes;
+}
+
+static TypedArray<Node> shapes_among(const Array &p_nodes) {
+	TypedArray<Node> shapes;
+	for (int64_t i = 0; i < p_nodes.size(); i++) {
+		if (is_shape(p_nodes[i])) {
+			shapes.push_back(p_nodes[i]);
 		}
 	}
 	return shapes;
 }
 
-void wake_what_rests_on(const Array &p_shapes) {
+TypedArray<Node> all_shapes_in(Node *p_node) {
+	ERR_FAIL_NULL_V(p_node, TypedArray<Node>());
+	return shapes_among(all_in(p_node));
+}
+
+// ---- Walls ----
+
+const StringName &what_makes_solid(const Object *p_node) {
+	static auto *const nothing = new StringName;
+	return Object::cast_to<TileMapLayer>(p_node)  ? SC_NAME("collision_enabled")
+			: Object::cast_to<CSGShape3D>(p_node) ? SC_NAME("use_collision")
+			: Object::cast_to<GridMap>(p_node)	  ? SC_NAME("collision_layer")
+												  : *nothing;
+}
+
+static TypedArray<Node> walls_among(const Array &p_nodes) {
+	TypedArray<Node> walls;
+	for (int64_t i = 0; i < p_nodes.size(); i++) {
+		if (!what_makes_solid(p_nodes[i]).is_empty()) {
+			walls.push_back(p_nodes[i]);
+		}
+	}
+	return walls;
+}
+
+TypedArray<Node> all_walls_in(Node *p_node) { return walls_among(all_in(p_node)); }
+
+// ---- What rests on them ----
+
+Array what_rests_on(const Array &p_shapes) {
 	constexpr float NEAR_2D = 1.0f, NEAR_3D = 0.05f;
+	Array resting;
 	for (int64_t i = 0; i < p_shapes.size(); i++) {
 		const Node *node = live_node(p_shapes[i]);
 		if (!node || !node->is_inside_tree() || node->get(SC_NAME("disabled")).booleanize()) {
 			continue;
 		}
 		if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
-			wake_around<SCFlat>(flat, NEAR_2D);
+			resting.append_array(all_around<SCFlat>(flat, NEAR_2D));
 		} else if (const Node3D *deep = Object::cast_to<Node3D>(node)) {
-			wake_around<SCDeep>(deep, NEAR_3D);
+			resting.append_array(all_around<SCDeep>(deep, NEAR_3D));
 		}
+	}
+	return resting;
+}
+
+void wake_what_rests_on(const Array &p_shapes) { wake_sleepers(what_rests_on(p_shapes)); }
+
+// ---- What is moved with something on it ----
+
+/// The engine wakes by itself what rests on a rigid body that goes.
+static bool is_ground(const Object *p_body) {
+	return (Object::cast_to<PhysicsBody2D>(p_body) && !Object::cast_to<RigidBody2D>(p_body)) ||
+			(Object::cast_to<PhysicsBody3D>(p_body) && !Object::cast_to<RigidBody3D>(p_body));
+}
+
+static Node *first_ground_in(Node *p_node) {
+	if (is_body(p_node)) {
+		return is_ground(p_node) ? p_node : nullptr;
+	}
+	Node *ground = nullptr;
+	const int count = p_node->get_child_count();
+	for (int i = 0; i < count && !ground; i++) {
+		ground = first_ground_in(p_node->get_child(i));
+	}
+	return ground;
+}
+bool has_ground_in_it(Node *p_node) { return found_once<&first_ground_in>(p_node); }
+
+void wake_riders(Node *p_node) {
+	const TypedArray<Node> bodies = bodies_of(p_node);
+	for (int64_t i = 0; i < bodies.size(); i++) {
+		if (is_ground(bodies[i])) {
+			wake_what_rests_on(shapes_of(live_node(bodies[i])));
+		}
+	}
+}
+
+void let_fall_what_rests_in(Node *p_node) {
+	const Array nodes = all_in(p_node);
+	wake_what_rests_on(shapes_among(nodes));
+	if (p_node->is_inside_tree() && !walls_among(nodes).is_empty()) {
+		wake_all_sleepers(p_node->get_tree());
 	}
 }
 

@@ -1,4 +1,4 @@
-// The collision shapes and the bodies that lie in a node, and what rests on them.
+// The collision shapes, the bodies and the walls that lie in a node, and what rests on them.
 #pragma once
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -11,9 +11,26 @@ godot::TypedArray<godot::Node> shapes_of(godot::Node *p_node);
 godot::TypedArray<godot::Node> bodies_of(godot::Node *p_node);
 /// The node itself, if it is a shape, and all below it, also those of other bodies inside.
 godot::TypedArray<godot::Node> all_shapes_in(godot::Node *p_node);
+
+/// Walls of tiles, CSG shapes and grid maps are solid without any body or shape that lies below them. The property that
+/// makes one solid; empty for any other node.
+const godot::StringName &what_makes_solid(const godot::Object *p_node);
+/// The node itself, if it is such a wall, and all below it.
+godot::TypedArray<godot::Node> all_walls_in(godot::Node *p_node);
+
+/// The bodies that touch these shapes, those to which the shapes belong among them.
+godot::Array what_rests_on(const godot::Array &p_shapes);
 /// A body that has come to rest sleeps, and goes on hanging in the air when what it lies on goes. So wake what touches
-/// these shapes before they go or are switched off. The bodies to which the shapes belong wake, too.
+/// these shapes before they go or are switched off.
 void wake_what_rests_on(const godot::Array &p_shapes);
+/// The same for a node that goes as a whole, with all in it.
+void let_fall_what_rests_in(godot::Node *p_node);
+
+/// Whether the node is or holds a body from which the engine doesn't wake what sleeps there when it is moved. Cheap enough to
+/// ask for at every step.
+bool has_ground_in_it(godot::Node *p_node);
+/// For a node that has just been moved or turned: what slept on it in the last physics step goes along, or falls.
+void wake_riders(godot::Node *p_node);
 
 /// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False
 /// without any shapes; the box then stays as it was.

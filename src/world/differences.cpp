@@ -14,6 +14,7 @@
 #include "world/passing.h"
 #include "world/stored_properties.h"
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -27,12 +28,12 @@ namespace {
 
 // ---- Reading ----
 
-Variant read(const Object *object, const StringName &name) {
-	if (const String text = name; text.begins_with(SC_METADATA)) {
-		const StringName name_there = text.trim_prefix(SC_METADATA);
+Variant read(const Object *object, const SCStoredProperty &property) {
+	if (property.is_metadata) {
+		const StringName name_there = String(property.name).trim_prefix(SC_METADATA);
 		return object->has_meta(name_there) ? object->get_meta(name_there) : Variant();
 	}
-	return object->get(name);
+	return object->get(property.name);
 }
 
 /// A 3D node stores place, turn and size in one.
@@ -57,14 +58,15 @@ struct AtRest {
 	const Dictionary properties = all_at_rest(object);
 
 	explicit AtRest(const Object *p_object) : object(p_object) {}
-	Variant get(const StringName &name) const {
+	Variant get(const SCStoredProperty &property) const {
 		if (properties.is_empty()) {
-			return read(object, name);
+			return read(object, property);
 		}
+		const StringName &name = property.name;
 		if (const Node3D *node = name == SC_NAME("transform") ? Object::cast_to<Node3D>(object) : nullptr) {
 			return whole_pose(node, properties);
 		}
-		return properties.has(name) ? properties[name] : read(object, name);
+		return properties.has(name) ? properties[name] : read(object, property);
 	}
 };
 
@@ -181,11 +183,10 @@ struct Noted {
 	/// What the property is to become; nothing when it stays.
 	std::optional<Variant> wanted(const SCStoredProperty &property, const Variant &now, const Variant &then) const {
 		const StringName &name = property.name;
-		const bool is_metadata = String(name).begins_with(SC_METADATA);
 		if (properties.has(name)) {
 			const Variant value = properties[name];
 			const Variant::Type type = is_null_or_freed(then) ? now.get_type() : then.get_type();
-			const bool fits = value.get_type() == type || is_metadata || type == Variant::NIL ||
+			const bool fits = value.get_type() == type || property.is_metadata || type == Variant::NIL ||
 					(type == Variant::OBJECT && value.get_type() == Variant::NIL);
 			return fits && !holds_an_object(value) ? std::optional(value) : std::nullopt;
 		}
@@ -197,7 +198,8 @@ struct Noted {
 		// It was as in its file. What can't be noted may have been there then, too.
 		Dictionary changed;
 		note_difference(changed, name, now, then);
-		const bool is_known = then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT || is_metadata;
+		const bool is_known =
+				then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT || property.is_metadata;
 		return !changed.is_empty() && is_known ? std::optional(then) : std::nullopt;
 	}
 };
@@ -242,24 +244,27 @@ void join(Node *node, const Node *fresh, const Dictionary &noted) {
 
 } // namespace
 
-/// What has begun since isn't so any more. A menu that fades out as it loads a game goes on with that. False when the thing is
-/// gone then.
+/// What has begun since isn't so any more. False when the thing is gone then.
 static bool end_what_passes(Object *object) {
 	const uint64_t id = object->get_instance_id();
-	if (!is_in_menu(object)) {
-		end_fade(object);
-		if (ObjectDB::get_instance(id)) {
-			end_short_changes(object);
-		}
+	end_fade(object);
+	if (ObjectDB::get_instance(id)) {
+		end_short_changes(object);
 	}
 	return ObjectDB::get_instance(id);
+}
+
+/// A menu that fades out as it loads a game goes on with that, unless it was open then.
+static bool fades_out_on_screen(const Object *object) {
+	const Control *control = Object::cast_to<Control>(object);
+	return control && fades_in(control) == false && lies_in_layer(control);
 }
 
 Dictionary differences(const Object *p_object, const Object *p_fresh) {
 	Dictionary found;
 	const AtRest now(p_object);
 	stored_properties(p_object, p_fresh).for_each([&](const SCStoredProperty &property) {
-		note_difference(found, property.name, now.get(property.name), read(p_fresh, property.name));
+		note_difference(found, property.name, now.get(property), read(p_fresh, property));
 	});
 	if (const Node *node = Object::cast_to<Node>(p_object), *fresh = Object::cast_to<Node>(p_fresh); node && fresh) {
 		note_groups(found, node, fresh);
@@ -269,7 +274,8 @@ Dictionary differences(const Object *p_object, const Object *p_fresh) {
 
 void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_differences) {
 	const uint64_t id = p_object->get_instance_id();
-	if (!end_what_passes(p_object)) {
+	const bool fades_out = fades_out_on_screen(p_object);
+	if (!fades_out && !end_what_passes(p_object)) {
 		return;
 	}
 	const Noted noted(p_differences);
@@ -278,13 +284,13 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	}
 	const SCAsGiven given(Object::cast_to<Node>(p_object));
 	const SCHeldOff added = hold_off_own(p_object);
-	stored_properties(p_object, p_fresh, noted.properties).for_each([&](const SCStoredProperty &property) {
+	const auto give_back = [&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.
 		if (!ObjectDB::get_instance(id)) {
 			return;
 		}
 		const Variant now = at_rest(p_object, property.name);
-		const std::optional<Variant> wanted = noted.wanted(property, now, read(p_fresh, property.name));
+		const std::optional<Variant> wanted = noted.wanted(property, now, read(p_fresh, property));
 		if (!wanted || (wanted->get_type() == now.get_type() && *wanted == now)) {
 			return;
 		}
@@ -293,7 +299,16 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 		} else {
 			set_for_good(p_object, property.name, *wanted);
 		}
-	});
+	};
+	if (const StringName count = entry_count_of(p_object); !count.is_empty()) {
+		give_back({count, String()});
+	}
+	if (ObjectDB::get_instance(id)) {
+		stored_properties(p_object, p_fresh, noted.properties).for_each(give_back);
+	}
+	if (fades_out && ObjectDB::get_instance(id) && is_truthy(at_rest(p_object, SC_NAME("visible")))) {
+		end_what_passes(p_object);
+	}
 }
 
 // ---- For scripts ----
@@ -310,4 +325,5 @@ static void make_differ_for_script(Object *p_object, const Object *p_fresh, cons
 SC_NATIVES(differences) {
 	register_native_helper("differences", &helper_of<&differences_for_script>);
 	register_native_helper("make_differ", &helper_of<&make_differ_for_script>);
+	register_native_helper("lies_in_layer", &helper_of<&lies_in_layer>);
 }

@@ -1,15 +1,21 @@
-// Lets platforms tell where they were put; see the header.
+// Lets bodies tell where they are; see the header.
 //
-// Such a body hears of each change of its own transform, hands it on to the physics and takes it back. While it hears
+// A platform hears of each change of its own transform, hands it on to the physics and takes it back. While it hears
 // nothing, it is where it is put, as any other node.
 #include "world/given.h"
 
+#include "common/ids.h"
 #include "common/twins.h"
 #include "common/unloading.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
@@ -52,28 +58,58 @@ bool with_platform(Object *p_object, F &&p_do) {
 	return with_twin<AnimatableBody2D, AnimatableBody3D>(p_object, p_do);
 }
 
-uint64_t platform_that_tells_late(const Node *p_node) {
-	uint64_t id = 0;
-	if (!p_node) {
-		return id;
+/// In 2D, physics hears of a change only if somebody has read the node's global transform since its last step.
+template <typename Server, typename Body>
+void catch_up(Body *body) {
+	const auto told = body->get_global_transform();
+	if (body->is_sleeping() || body->is_freeze_enabled()) {
+		return;
 	}
-	with_platform(ObjectDB::get_instance(p_node->get_instance_id()), [&](const auto *body) {
-		if (body->is_sync_to_physics_enabled() && body->is_inside_tree() &&
-				body->is_local_transform_notification_enabled()) {
+	// What was changed in this frame is still on its way there.
+	body->force_update_transform();
+	const decltype(told) there = Server::get_singleton()->body_get_state(body->get_rid(), Server::BODY_STATE_TRANSFORM);
+	body->set_global_transform(there);
+}
+
+void catch_up_with_physics(Object *p_node) {
+	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(p_node)) {
+		catch_up<PhysicsServer2D>(flat);
+	} else if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(p_node)) {
+		catch_up<PhysicsServer3D>(deep);
+	}
+}
+
+uint64_t platform_that_tells_late(Object *p_object) {
+	uint64_t id = 0;
+	with_platform(p_object, [&](const auto *body) {
+		if (body->is_sync_to_physics_enabled() && body->is_local_transform_notification_enabled()) {
 			id = body->get_instance_id();
 		}
 	});
 	return id;
 }
 
+Node *in_tree(const Node *p_node) {
+	return p_node && p_node->is_inside_tree() ? node_of(p_node->get_instance_id()) : nullptr;
+}
+
+Variant place_of(Object *p_node) {
+	Variant place;
+	with_twin<Node2D, Node3D>(p_node, [&](const auto *node) { place = node->get_global_transform(); });
+	return place;
+}
+
 } // namespace
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
-SCAsGiven::SCAsGiven(const Node *p_node) : platform(platform_that_tells_late(p_node)) {
-	if (!platform) {
+SCAsGiven::SCAsGiven(const Node *p_node) {
+	Node *node = in_tree(p_node);
+	if (!node) {
 		return;
 	}
+	catch_up_with_physics(node);
+	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		body->set_notify_local_transform(false);
 		auto transform = body->get_transform();
@@ -89,11 +125,15 @@ SCAsGiven::SCAsGiven(const Node *p_node) : platform(platform_that_tells_late(p_n
 		}
 		before = transform;
 	});
+	if (has_ground_in_it(node)) {
+		ground = node->get_instance_id();
+		stood = place_of(node);
+	}
 }
 
 SCAsGiven::~SCAsGiven() {
-	if (!platform) {
-		return;
+	if (Node *moved = in_tree(node_of(ground)); moved && place_of(moved) != stood) {
+		wake_riders(moved);
 	}
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		const auto now = body->get_transform(), then = (decltype(now))before;

@@ -1,7 +1,9 @@
-// Platforms that tell late.
+// Bodies that tell late where they are.
 //
-// An AnimatableBody has Sync To Physics on by default: it goes where it is put with the next physics step, and tells its old
-// place until then. Whoever adds to what it tells would lose what was added meanwhile:
+// An AnimatableBody has Sync To Physics on by default: it goes where it is put with the next physics step, and tells
+// its old place until then. Whoever adds to what it tells would lose what was added meanwhile. A rigid body's node
+// stands where the body was before the last physics step, and whoever only turns it would hand that place back: a
+// falling crate would hang in the air. So whoever places a node makes one of these first:
 //
 //     const SCAsGiven now(node);
 //     node->set_rotation(node->get_rotation() + turn);
@@ -10,14 +12,20 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
-/// While it lives, a platform is where it was put last, and goes where it is put now. Any other node is left alone. There
-/// may be none.
+/// While it lives, a platform is where it was put last, and goes where it is put now. A rigid body is where the physics has
+/// it, and goes where it is put. Any other node is left alone. There may be none.
+///
+/// What sleeps on a floor, a lift or a door that is moved or turned meanwhile, wakes.
 class SCAsGiven {
-	/// 0 for a node that needs nothing.
-	const uint64_t platform;
+	/// 0 for a node that isn't one.
+	uint64_t platform = 0;
 	godot::Variant before;
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
+
+	/// 0 for a node on which nothing can sleep.
+	uint64_t ground = 0;
+	godot::Variant stood;
 
 public:
 	explicit SCAsGiven(const godot::Node *p_node);

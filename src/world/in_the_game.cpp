@@ -7,9 +7,12 @@
 #include "common/nodes.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
+#include "world/collision_shapes.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 #include <algorithm>
 
@@ -86,12 +89,12 @@ static void take_part_about(const Node *p_node, Dictionary p_from, Dictionary r_
 
 /// A copy of a switched-off node has the first one's note, and so has one from a scene that was saved meanwhile. It finds
 /// its own parts in the same order.
-static void make_about(const Node *p_node, SCSwitchedOff &r_note) {
+static void make_about(const Node *p_node, const Node *p_just_left, SCSwitchedOff &r_note) {
 	Array ids = r_note.visible.keys();
 	ids.append_array(r_note.disable_modes.keys());
 	for (int64_t i = 0; i < ids.size(); i++) {
 		Node *each = node_of((int64_t)ids[i]);
-		if (each && is_at_or_under(each, p_node)) {
+		if (each && (is_at_or_under(each, p_node) || (p_just_left && is_at_or_under(each, p_just_left)))) {
 			return;
 		}
 	}
@@ -104,7 +107,7 @@ static void make_about(const Node *p_node, SCSwitchedOff &r_note) {
 	}
 }
 
-std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node) {
+std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node, const Node *p_just_left) {
 	const Variant held = p_node->get_meta(note_key(), Array());
 	const Array parts = held.get_type() == Variant::ARRAY ? Array(held) : Array();
 	if (parts.size() != 3 || parts[0].get_type() != Variant::INT || parts[1].get_type() != Variant::DICTIONARY ||
@@ -112,7 +115,7 @@ std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node) {
 		return std::nullopt;
 	}
 	SCSwitchedOff note = {parts[0], parts[1], parts[2]};
-	make_about(p_node, note);
+	make_about(p_node, p_just_left, note);
 	return note;
 }
 
@@ -135,16 +138,49 @@ void SCSwitchedOff::give_back() const {
 	give(visible, SC_NAME("visible"));
 }
 
+// Each wall keeps by itself what it was. What its room notes goes by instance ids, and copies and loaded games have
+// others.
+void open_walls_while_off(Node *p_node) {
+	const StringName &key = SC_NAME("tallowmere_solid");
+	bool has_opened = false;
+	const uint64_t id = p_node->get_instance_id();
+	const Array walls = all_walls_in(p_node);
+	for (int64_t i = 0; i < walls.size(); i++) {
+		Node *wall = live_node(walls[i]);
+		if (!wall || is_switched_off(wall) == wall->has_meta(key)) {
+			continue;
+		}
+		const StringName &solid = what_makes_solid(wall);
+		if (wall->has_meta(key)) {
+			const Variant before = wall->get_meta(key);
+			wall->remove_meta(key);
+			wall->set(solid, before);
+		} else if (const Variant now = wall->get(solid); now.booleanize()) {
+			wall->set_meta(key, now);
+			wall->set(solid, now.get_type() == Variant::BOOL ? Variant(false) : Variant(0));
+			has_opened = true;
+		}
+	}
+	const Node *alive = has_opened ? node_of(id) : nullptr;
+	if (alive && alive->is_inside_tree()) {
+		wake_all_sleepers(alive->get_tree());
+	}
+}
+
 void leave_switched_off_rooms(Node *p_moved, Node *p_old_parent) {
+	const uint64_t id = p_moved->get_instance_id();
 	SCSwitchedOff before;
 	for (Node *room = p_old_parent; room && !room->is_ancestor_of(p_moved); room = room->get_parent()) {
-		if (const std::optional<SCSwitchedOff> note = switched_off_note_on(room)) {
+		if (const std::optional<SCSwitchedOff> note = switched_off_note_on(room, p_moved)) {
 			take_part_about(p_moved, note->visible, before.visible);
 			take_part_about(p_moved, note->disable_modes, before.disable_modes);
 			note->note_on(room);
 		}
 	}
 	before.give_back();
+	if (Node *moved = node_of(id)) {
+		open_walls_while_off(moved);
+	}
 }
 
 SC_NATIVES(in_the_game) { register_native_helper("is_in_the_game", &helper_of<&is_in_the_game>); }

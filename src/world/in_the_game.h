@@ -33,11 +33,17 @@ struct SCSwitchedOff {
 	void give_back() const;
 };
 /// Nothing for a node that Enable Node hasn't switched off.
-std::optional<SCSwitchedOff> switched_off_note_on(const godot::Node *p_node);
+/// p_just_left: who was in it until now. The note may be about nobody else.
+std::optional<SCSwitchedOff> switched_off_note_on(const godot::Node *p_node, const godot::Node *p_just_left = nullptr);
 void remove_switched_off_note(godot::Node *p_node);
 
 /// By id: the node itself; for one that can't be hidden, the topmost ones below it that can.
 std::vector<uint64_t> shown_parts_of(const godot::Node *p_node);
+
+/// The engine takes only bodies and areas out of the physics world when they are disabled. So whoever has switched a
+/// node off or on, or moved it, opens the walls at and under it for as long as they are switched off. This runs the
+/// game's own code.
+void open_walls_while_off(godot::Node *p_node);
 
 /// For a node that has just been moved: gives back what the switched-off rooms that it has left remember of it and of all
 /// in it.

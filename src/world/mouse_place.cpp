@@ -39,6 +39,6 @@ Node *node_under_mouse(Node *p_body, int64_t p_layers) {
 }
 
 bool is_mouse_over(Node *p_node) { return mouse_script.call(SC_NAME("is_over"), p_node); }
-bool is_node_at(Node *p_node, const Vector2 &p_on_screen) {
-	return mouse_script.call(SC_NAME("is_over"), p_node, p_on_screen);
+bool is_node_at(Node *p_node, const Vector2 &p_in_window) {
+	return mouse_script.call(SC_NAME("is_over"), p_node, p_in_window);
 }

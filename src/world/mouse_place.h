@@ -25,6 +25,6 @@ bool is_in_2d_game(godot::Node *p_node);
 
 /// In the body's own world, on these layers. Null for nothing.
 godot::Node *node_under_mouse(godot::Node *p_body, int64_t p_layers);
-/// Whether the pointer, or another place on the screen, is over the node's shapes or over what is drawn of it.
+/// Whether the pointer, or another place in the window, is over the node's shapes or over what is drawn of it.
 bool is_mouse_over(godot::Node *p_node);
-bool is_node_at(godot::Node *p_node, const godot::Vector2 &p_on_screen);
+bool is_node_at(godot::Node *p_node, const godot::Vector2 &p_in_window);

@@ -11,18 +11,21 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
 
 using namespace godot;
 
+Node *scene_around(const Node *p_node) {
+	Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
+	Node *view = scene ? Object::cast_to<SubViewport>(p_node->get_viewport()) : nullptr;
+	return view && scene->is_ancestor_of(view) ? view : scene;
+}
+
 Node *home_of_new_nodes(const Node *p_asking) {
-	if (!p_asking->is_inside_tree()) {
-		return nullptr;
-	}
-	const SceneTree *tree = p_asking->get_tree();
-	Node *scene = tree->get_current_scene();
-	return scene ? scene : tree->get_root();
+	Node *scene = scene_around(p_asking);
+	return scene || !p_asking->is_inside_tree() ? scene : p_asking->get_tree()->get_root();
 }
 
 // ---- What nodes are made of ----
@@ -34,7 +37,7 @@ static String origin_of(const Node *p_node) {
 	if (p_node->has_meta(made_of())) {
 		return p_node->get_meta(made_of());
 	}
-	const Node *scene = home_of_new_nodes(p_node);
+	const Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
 	String file = p_node->get_scene_file_path();
 	if (p_node == scene || (!p_node->get_owner() && !file.is_empty())) {
 		return file.is_empty() ? String() : file + "::";

@@ -7,7 +7,10 @@
 #include "common/nodes.h"
 #include "sc_machine_base.h"
 
-/// The scene being played; without one, the root. Null when asked by a node outside of the tree.
+/// Where new nodes meet this one: the scene being played, or the node's own view when that is part of the scene, such as the
+/// small one of a game with large pixels. Null without a scene, and for a node outside of the tree.
+godot::Node *scene_around(const godot::Node *p_node);
+/// The same; without a scene, the root. Null when asked by a node outside of the tree.
 godot::Node *home_of_new_nodes(const godot::Node *p_asking);
 
 /// The node at the path, for new ones to go under. An empty path means the scene being played, and so does one that

@@ -113,7 +113,7 @@ void land_now(Object *object, const StringName &property) {
 void take_off_later(const Node *machine, double seconds, uint64_t change, bool runs_through_pause) {
 	const SCEntry entry = entry_with(change);
 	if (const Object *object = entry ? ObjectDB::get_instance(entry->object) : nullptr) {
-		call_after(machine, seconds, Callable(memnew(TakeOff(object, change))), runs_through_pause);
+		call_after(machine, seconds, takes_off(object, change), runs_through_pause);
 	}
 }
 
@@ -138,6 +138,8 @@ void end_short_changes(Object *object) {
 }
 
 bool is_on(uint64_t change) { return entry_with(change) != nullptr; }
+
+Callable takes_off(const Object *object, uint64_t change) { return Callable(memnew(TakeOff(object, change))); }
 
 uint64_t lasts_with_state(SCMachineBase *machine, int index, uint64_t change) {
 	if (const SCEntry entry = entry_with(change)) {
@@ -177,6 +179,19 @@ void set_for_good(Object *object, const StringName &property, const Variant &val
 	change_for_good(object, property, becomes(value));
 }
 
+void replace_cover(Object *object, const StringName &property, const Variant &value) {
+	if (const SCEntry entry = find_entry(object, Named::of(property))) {
+		look_at(*entry, object);
+		const auto last = std::find_if(entry->changes.rbegin(), entry->changes.rend(),
+				[](const SCPassingChange &each) { return each.manner == COVERS; });
+		if (last != entry->changes.rend()) {
+			remake(last->id, becomes(value));
+			return;
+		}
+	}
+	set_for_good(object, property, value);
+}
+
 bool go_for_good(
 		Object *object, const StringName &property, const Variant &value, double seconds, const Ref<Tween> &tween) {
 	const Named &changed = Named::of(property);
@@ -194,7 +209,7 @@ bool go_for_good(
 						.way = tween,
 						.written = now,
 						.written_parts = parts});
-		tween->connect(SC_NAME("finished"), Callable(memnew(TakeOff(object, id))));
+		tween->connect(SC_NAME("finished"), takes_off(object, id));
 	}
 	bring(entry);
 	return can_go;
@@ -247,6 +262,14 @@ void put_copy_at_rest(Object *copy) {
 
 // ---- Without what is added ----
 
+/// Also what else would change only as the frame ends.
+static void bring_at_once(const SCEntry &entry) {
+	bring(entry);
+	if (Object *object = ObjectDB::get_instance(entry->object)) {
+		land(entry, object);
+	}
+}
+
 /// Keeps those at rest to which this applies, as long as the result lives. What lies on top is taken off first and put back
 /// last.
 template <typename F>
@@ -265,12 +288,12 @@ static SCHeldOff hold_off(const Object *object, F &&applies) {
 			[](const SCEntry &a, const SCEntry &b) { return a->property.own->use < b->property.own->use; });
 	for (size_t i = held.size(); i-- > 0;) {
 		held[i]->times_held++;
-		bring(held[i]);
+		bring_at_once(held[i]);
 	}
 	return SCHeldOff(new std::vector<SCEntry>(std::move(held)), [](std::vector<SCEntry> *p_held) {
 		for (const SCEntry &each : *p_held) {
 			each->times_held--;
-			bring(each);
+			bring_at_once(each);
 		}
 		delete p_held;
 	});

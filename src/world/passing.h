@@ -54,6 +54,8 @@ void remake(uint64_t change, const SCMake &make);
 /// Does nothing for one that has ended, or for 0.
 void take_off(uint64_t change);
 bool is_on(uint64_t change);
+/// For a tween or a signal that is to take the change off. It works as long as the object lives.
+Callable takes_off(const Object *object, uint64_t change);
 /// After so many seconds of game time. A pause holds the time, unless it runs through.
 void take_off_later(const Node *machine, double seconds, uint64_t change, bool runs_through_pause = false);
 
@@ -75,6 +77,9 @@ void change_for_a_time(const SCMachineBase *machine, double seconds, Object *obj
 // ---- What stays ----
 
 void set_for_good(Object *object, const StringName &property, const Variant &value);
+/// For a thing's own copy of what the property holds: takes the place of what covers the property, and passes with that. Where
+/// nothing does, it stays.
+void replace_cover(Object *object, const StringName &property, const Variant &value);
 void change_for_good(Object *object, const StringName &property, const SCMake &make, uint64_t bits = ALL_OF_IT);
 /// Over time: adds the way there to the tween. At rest, the property has arrived already; when the tween is
 /// stopped, it stays where it has come to. False when it can't become that.

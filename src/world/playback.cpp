@@ -22,22 +22,22 @@ bool with_sprite(Node *node, F &&act) {
 }
 
 const StringName &paused_speed() { return SC_NAME("tallowmere_paused_speed"); }
-/// Where a sprite is held, as its frame and the progress in it.
+/// Where one is held: a clip's seconds, or a sprite's frame and the progress in it.
 const StringName &held_moment() { return SC_NAME("tallowmere_held_moment"); }
 
+Variant moment_of(const AnimationPlayer *clips) { return clips->get_current_animation_position(); }
 template <typename Sprite>
-Vector2 moment_of(const Sprite *sprite) {
+Variant moment_of(const Sprite *sprite) {
 	return Vector2((float)sprite->get_frame(), sprite->get_frame_progress());
 }
 
-template <typename Sprite>
-SCPlayback playback_of_sprite(Sprite *sprite) {
-	if (sprite->is_playing()) {
+template <typename Player>
+SCPlayback playback_on(Player *player) {
+	if (player->is_playing()) {
 		return SCPlayback::PLAYING;
 	}
-	const bool is_held =
-			sprite->has_meta(held_moment()) && sprite->get_meta(held_moment()) == Variant(moment_of(sprite));
-	return is_held || !is_at_an_end(sprite) ? SCPlayback::HELD : SCPlayback::ENDED;
+	const bool is_held = player->has_meta(held_moment()) && player->get_meta(held_moment()) == moment_of(player);
+	return is_held || !is_at_an_end(player) ? SCPlayback::HELD : SCPlayback::ENDED;
 }
 
 } // namespace
@@ -89,13 +89,12 @@ bool is_at_an_end(Node *player) {
 }
 
 SCPlayback playback_of(Node *player) {
-	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
-		return clips->is_playing()			   ? SCPlayback::PLAYING
-				: clips->is_animation_active() ? SCPlayback::HELD
-											   : SCPlayback::ENDED;
+	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		// One that was stopped has no place any more.
+		return clips->is_animation_active() ? playback_on(clips) : SCPlayback::ENDED;
 	}
 	SCPlayback now = SCPlayback::ENDED;
-	with_sprite(player, [&](auto *sprite) { now = playback_of_sprite(sprite); });
+	with_sprite(player, [&](auto *sprite) { now = playback_on(sprite); });
 	return now;
 }
 
@@ -122,8 +121,18 @@ void finish_with_animation(SCMachineBase *machine, int index) {
 	}
 }
 
+/// Does this with the AnimationPlayer or the animated sprite that it is.
+template <typename F>
+static void with_player(Node *node, F &&act) {
+	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(node)) {
+		act(clips);
+	} else {
+		with_sprite(node, act);
+	}
+}
+
 void hold_animation(Node *player) {
-	const auto hold = [](auto *held) {
+	with_player(player, [](auto *held) {
 		const bool was_playing = held->is_playing();
 		if (was_playing) {
 			// The player puts its speed scale on top again, which may be another one by then.
@@ -131,36 +140,39 @@ void hold_animation(Node *player) {
 			held->set_meta(paused_speed(), scale == 0 ? 1.0f : held->get_playing_speed() / scale);
 		}
 		held->pause();
-		return was_playing;
-	};
-	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
-		hold(clips);
-	} else {
-		with_sprite(player, [&](auto *sprite) {
-			if (hold(sprite)) {
-				note_held(sprite);
-			}
-		});
-	}
+		if (was_playing) {
+			note_held(held);
+		}
+	});
 }
 
-void note_held(Node *sprite, bool held) {
-	with_sprite(sprite,
-			[held](auto *noted) { noted->set_meta(held_moment(), held ? Variant(moment_of(noted)) : Variant()); });
+void note_held(Node *player, bool held) {
+	with_player(player, [held](auto *noted) { noted->set_meta(held_moment(), held ? moment_of(noted) : Variant()); });
 }
 
 void release_animation(Node *player) {
+	note_held(player, false);
 	const auto speed_of = [](auto *held) {
 		const float speed = held->get_meta(paused_speed(), 1.0);
 		held->remove_meta(paused_speed());
 		return speed == 0 ? 1.0f : speed;
 	};
 	if (AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
-		clips->play(clips->get_assigned_animation(), -1, speed_of(clips));
+		const float speed = speed_of(clips);
+		clips->play(clips->get_assigned_animation(), -1, speed, speed < 0);
 	} else {
-		with_sprite(player, [&](auto *sprite) {
-			note_held(sprite, false);
-			sprite->play(sprite->get_animation(), speed_of(sprite));
-		});
+		with_sprite(player, [&](auto *sprite) { sprite->play(sprite->get_animation(), speed_of(sprite)); });
 	}
+}
+
+void outlast_autoplay(Node *player, const Callable &play) {
+	if (player->is_node_ready() || String(player->get(SC_NAME("autoplay"))).is_empty()) {
+		return;
+	}
+	// The arguments don't count here: what was played before goes.
+	const StringName &ready = SC_NAME("ready");
+	if (player->is_connected(ready, play)) {
+		player->disconnect(ready, play);
+	}
+	player->connect(ready, play, Object::CONNECT_ONE_SHOT);
 }

@@ -42,8 +42,12 @@ void finish_with_animation(SCMachineBase *machine, int index);
 
 /// Holds an animation where it is.
 void hold_animation(Node *player);
-/// For whoever holds a sprite in another way, and whoever plays or stops it then: the engine can't tell one that is held on
-/// its first frame from a stopped one.
-void note_held(Node *sprite, bool held = true);
+/// For whoever holds one in another way, and whoever plays or stops it then: the engine can't tell one that is held on its
+/// very first moment from one that has ended.
+void note_held(Node *player, bool held = true);
 /// Plays it on as fast as it went before it was held.
 void release_animation(Node *player);
+
+/// For whoever is about to play something: a player that is still to be readied begins its autoplay then. So it calls this
+/// back afterwards, the same play with the same arguments.
+void outlast_autoplay(Node *player, const Callable &play);

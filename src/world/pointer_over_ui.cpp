@@ -15,6 +15,9 @@
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 
@@ -37,13 +40,43 @@ static bool is_stopped_above(const Control *p_control) {
 	return p_control;
 }
 
-static bool is_over_ui_now(const Viewport *p_view) {
-	const Control *hovered = p_view->gui_get_hovered_control();
-	if (!hovered || !hovered->is_visible_in_tree() || hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
+static bool takes_click(const Control *p_hovered) {
+	if (!p_hovered->is_visible_in_tree() || p_hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
 		return false;
 	}
-	const bool only_holds_others = Object::cast_to<Container>(hovered) || String(hovered->get_class()) == "Control";
-	return hovered->get_mouse_filter() != Control::MOUSE_FILTER_PASS || !only_holds_others || is_stopped_above(hovered);
+	const bool only_holds_others = Object::cast_to<Container>(p_hovered) || String(p_hovered->get_class()) == "Control";
+	return p_hovered->get_mouse_filter() != Control::MOUSE_FILTER_PASS || !only_holds_others ||
+			is_stopped_above(p_hovered);
+}
+
+/// The controls around a view that a container shows count, too, but not that container.
+static bool is_over_ui_now(const Viewport *p_view) {
+	const Node *shown_by = nullptr;
+	while (p_view) {
+		const Control *hovered = p_view->gui_get_hovered_control();
+		if (hovered && hovered != shown_by && takes_click(hovered)) {
+			return true;
+		}
+		shown_by = Object::cast_to<SubViewportContainer>(p_view->get_parent());
+		p_view = shown_by ? shown_by->get_viewport() : nullptr;
+	}
+	return false;
+}
+
+/// The view that the pointer is in: the window's own, or one that is shown in it.
+static const Viewport *innermost_view(const Viewport *p_window) {
+	const Viewport *view = p_window;
+	while (const auto *container = Object::cast_to<SubViewportContainer>(view->gui_get_hovered_control())) {
+		const Viewport *shown = nullptr;
+		for (int i = 0; i < container->get_child_count() && !shown; i++) {
+			shown = Object::cast_to<SubViewport>(container->get_child(i));
+		}
+		if (!shown) {
+			break;
+		}
+		view = shown;
+	}
+	return view;
 }
 
 /// The one under the pointer, or one above it that gets the click from there.
@@ -59,7 +92,7 @@ static const BaseButton *button_under_pointer(const Viewport *p_view) {
 // ---- The last click ----
 
 static struct {
-	uint64_t view = 0;
+	uint64_t window = 0;
 	bool is_for_ui = false;
 	/// The id of the button that took it, or 0.
 	uint64_t button = 0;
@@ -74,21 +107,23 @@ static struct {
 } click;
 
 /// Gives the id of the button that takes the click, or 0. A list that drops down is a window of its own, so that a click in it
-/// never reaches the scenes: the view itself stands for the button then, since it is a part of nobody.
-static int64_t note_click(Viewport *p_view, bool p_reaches_scenes, const Vector2i &p_seen_in) {
-	if (!p_view) {
+/// never reaches the scenes: the window itself stands for the button then, since it is a part of nobody.
+static int64_t note_click(Window *p_window, bool p_reaches_scenes, const Vector2i &p_seen_in) {
+	if (!p_window) {
 		return 0;
 	}
-	click.view = p_view->get_instance_id();
-	click.is_for_ui = !p_reaches_scenes || is_over_ui_now(p_view);
-	click.button = p_reaches_scenes ? id_of(button_under_pointer(p_view)) : click.view;
+	const Viewport *view = innermost_view(p_window);
+	click.window = p_window->get_instance_id();
+	click.is_for_ui = !p_reaches_scenes || is_over_ui_now(view);
+	click.button = p_reaches_scenes ? id_of(button_under_pointer(view)) : click.window;
 	click.seen_in = p_seen_in;
 	return (int64_t)click.button;
 }
 
 bool pointer_over_ui(Viewport *p_view) {
 	return p_view &&
-			(is_over_ui_now(p_view) || (click.is_for_ui && click.view == p_view->get_instance_id() && click.is_new()));
+			(is_over_ui_now(p_view) ||
+					(click.is_for_ui && click.is_new() && click.window == id_of(p_view->get_window())));
 }
 
 bool is_click_free_for(const Node *p_node, uint64_t p_button) {

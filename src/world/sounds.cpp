@@ -5,6 +5,7 @@
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/internal_nodes.h"
 #include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
@@ -26,6 +27,7 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
+#include <cmath>
 
 // ---- Players ----
 
@@ -107,10 +109,49 @@ static const StringName &waiting_order() { return SC_NAME("_tallowmere_waiting_h
 
 static void forget_waiting_hold(Node *player) { player->remove_meta(waiting_order()); }
 
+static SCAddonScript held_sound_script("tallowmere_held_sound.gd");
+
+/// The node below each held player that holds it again after a pause.
+static SCByObject<uint64_t> &keepers() {
+	static auto *const all = new SCByObject<uint64_t>;
+	return *all;
+}
+
+static void keep_held(Node *player) {
+	uint64_t &keeper = keepers().of(player->get_instance_id());
+	const Node *earlier = node_of(keeper);
+	if (earlier && !earlier->is_queued_for_deletion()) {
+		return;
+	}
+	Script *script = held_sound_script.get();
+	Node *made = script ? live_node(script->call(SC_NAME("new"))) : nullptr;
+	keeper = id_of(made);
+	if (made) {
+		add_internal_child_when_free(player, made);
+	}
+}
+
+/// As soon as it is to go, it holds nothing any more.
+static void end_hold(Node *player) {
+	const uint64_t id = player->get_instance_id();
+	if (const uint64_t *keeper = keepers().find(id)) {
+		if (Node *alive = node_of(*keeper)) {
+			alive->queue_free();
+		}
+		keepers().forget(id);
+	}
+}
+
 /// Whether the engine takes it.
 static bool try_to_hold(Node *player, bool held) {
 	player->set(SC_NAME("stream_paused"), held);
-	return is_held(player) == held;
+	if (is_held(player) != held) {
+		return false;
+	}
+	if (held) {
+		keep_held(player);
+	}
+	return true;
 }
 
 namespace {
@@ -164,6 +205,9 @@ public:
 
 void hold_player(Node *player, bool held) {
 	forget_waiting_hold(player);
+	if (!held) {
+		end_hold(player);
+	}
 	if (!try_to_hold(player, held) && player->is_inside_tree()) {
 		HoldAgain::begin(player, held);
 	}
@@ -171,6 +215,7 @@ void hold_player(Node *player, bool held) {
 
 void stop_player(Node *player) {
 	forget_waiting_hold(player);
+	end_hold(player);
 	player->call(SC_NAME("stop"));
 	if (player->has_meta(temporary_player_mark())) {
 		player->queue_free();
@@ -266,12 +311,15 @@ double wobbled_pitch(double middle, double wobble) {
 	// Above the highest, one step of the mixer could go through a looped sound for ever.
 	constexpr double LOWEST = 0.01, HIGHEST = 10000;
 	// In this order, so that what is no number gives the lowest.
-	return std::min(HIGHEST, std::max(LOWEST, middle + UtilityFunctions::randf_range(-wobble, wobble)));
+	const double pitch = std::max(LOWEST, middle + UtilityFunctions::randf_range(-wobble, wobble));
+	// The engine goes by single precision, and a sound at an endless pitch never ends.
+	return std::isinf((float)pitch) ? 1 : std::min(pitch, HIGHEST);
 }
 
 void play_sound_on(Node *player, Dictionary record) {
 	end_fade_out(player);
 	forget_waiting_hold(player);
+	end_hold(player);
 	record[SC_NAME("player")] = player;
 	player->call(SC_NAME("play"));
 	record[SC_NAME("started")] = true;
@@ -310,6 +358,12 @@ Node *new_player_for(const Node *place) {
 		return memnew(AudioStreamPlayer2D);
 	}
 	return memnew(AudioStreamPlayer);
+}
+
+/// Whether sounds in the view of that place can be heard at all.
+bool listens(const Node *place) {
+	const Viewport *view = place->get_viewport();
+	return Object::cast_to<Node3D>(place) ? view->is_audio_listener_3d() : view->is_audio_listener_2d();
 }
 
 /// Lets the player go as soon as its sound has ended. Answers false for a bus that isn't there.
@@ -377,7 +431,7 @@ void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
 	} else {
 		player->set_meta(temporary_player_mark(), true);
 	}
-	Node *scene = tree->get_current_scene();
+	Node *scene = heard_from && listens(heard_from) ? scene_around(heard_from) : tree->get_current_scene();
 	play_under(scene ? scene : tree->get_root(), player, heard_from, Dictionary());
 }
 

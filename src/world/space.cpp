@@ -2,6 +2,7 @@
 #include "world/space.h"
 
 #include "common/addon_script.h"
+#include "common/callable.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
@@ -14,10 +15,12 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 static SCAddonScript layers_script("tallowmere_layers.gd");
@@ -65,6 +68,44 @@ void wake_sleepers(const Array &colliders) {
 			}
 		});
 	}
+}
+
+namespace {
+
+class WakeSleepers final : public SCCallable {
+	static inline uint64_t awaited_in = 0;
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		awaited_in = 0;
+		Window *root = static_cast<SceneTree *>(owner)->get_root();
+		if (!root) {
+			// The game is over.
+			return;
+		}
+		for (const StringName &type : {RigidBody2D::get_class_static(), RigidBody3D::get_class_static()}) {
+			wake_sleepers(root->find_children("*", type, true, false));
+		}
+	}
+
+	explicit WakeSleepers(const SceneTree *tree) : SCCallable(tree, "wake all sleepers") {}
+
+public:
+	static void at_end_of_frame(const SceneTree *tree) {
+		if (std::exchange(awaited_in, tree->get_instance_id()) != tree->get_instance_id()) {
+			Callable(memnew(WakeSleepers(tree))).call_deferred();
+		}
+	}
+};
+
+} // namespace
+
+void wake_all_sleepers(const SceneTree *tree) { WakeSleepers::at_end_of_frame(tree); }
+
+bool is_in_a_space(const PhysicsBody2D *body) {
+	return PhysicsServer2D::get_singleton()->body_get_space(body->get_rid()).is_valid();
+}
+bool is_in_a_space(const PhysicsBody3D *body) {
+	return PhysicsServer3D::get_singleton()->body_get_space(body->get_rid()).is_valid();
 }
 
 // ---- What a rigid body touches ----
@@ -179,7 +220,8 @@ bool floor_ends(CharacterBody3D *body, const Vector3 &place, double step) {
 bool floor_ends_toward(Object *body, const Variant &place, double step) {
 	bool ends = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		ends = character->is_inside_tree() && character->is_on_floor() && floor_ends(character, place, step);
+		ends = character->is_inside_tree() && character->is_on_floor() && is_in_a_space(character) &&
+				floor_ends(character, place, step);
 	});
 	return ends;
 }

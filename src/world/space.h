@@ -14,13 +14,18 @@
 #include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/physics_shape_query_parameters2d.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/physics_shape_query_parameters3d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
@@ -33,6 +38,8 @@ struct SCFlat {
 	using Node = Node2D;
 	using Vector = Vector2;
 	using Transform = Transform2D;
+	using Body = PhysicsBody2D;
+	using Server = PhysicsServer2D;
 	using Space = PhysicsDirectSpaceState2D;
 	using RayQuery = PhysicsRayQueryParameters2D;
 	using ShapeQuery = PhysicsShapeQueryParameters2D;
@@ -43,6 +50,8 @@ struct SCDeep {
 	using Node = Node3D;
 	using Vector = Vector3;
 	using Transform = Transform3D;
+	using Body = PhysicsBody3D;
+	using Server = PhysicsServer3D;
 	using Space = PhysicsDirectSpaceState3D;
 	using RayQuery = PhysicsRayQueryParameters3D;
 	using ShapeQuery = PhysicsShapeQueryParameters3D;
@@ -79,6 +88,13 @@ Array colliders_in(const TypedArray<Dictionary> &results);
 Node *node_that_counts(const Variant &thing, const StringName &group);
 /// Rigid bodies among them that had come to rest fall, roll and push again.
 void wake_sleepers(const Array &colliders);
+/// The same for all that there are, as the frame ends: what they rested on has gone by then. They are looked for once,
+/// however much goes in one frame.
+void wake_all_sleepers(const SceneTree *tree);
+
+/// A node that is switched off is in none, and the engine answers questions about its body with an error.
+bool is_in_a_space(const PhysicsBody2D *body);
+bool is_in_a_space(const PhysicsBody3D *body);
 
 // ---- What a rigid body touches ----
 

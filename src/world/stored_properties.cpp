@@ -1,7 +1,8 @@
 // Which properties a scene remembers; see the header.
 //
 // Lists of properties are dear, so they are kept by class. What only some things of a class have, such as the materials of a
-// mesh's surfaces, is asked for each time.
+// mesh's surfaces, is asked for each time. Controls have lists of their own for the sake of their theme overrides; there are
+// too many of those on a screen to ask each.
 #include "world/stored_properties.h"
 
 #include "common/name_map.h"
@@ -10,7 +11,8 @@
 
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
-#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/gpu_particles3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -32,27 +34,50 @@ bool is_noted_apart(const StringName &type, const String &name) {
 			(is_animated && (name == "animation" || name == "frame" || name == "frame_progress"));
 }
 
-StoredList stored_among(const StringName &type, const TypedArray<Dictionary> &list) {
+/// entries: how the properties of entries begin. The engine stores them only where they aren't as in a new entry, but a file
+/// may not have the entry at all.
+StoredList stored_among(const StringName &type, const TypedArray<Dictionary> &list, const String &entries = String()) {
 	StoredList stored;
 	for (int64_t i = 0; i < list.size(); i++) {
 		const Dictionary property = list[i];
 		const int64_t usage = property["usage"];
 		const String name = property["name"];
-		if ((usage & PROPERTY_USAGE_STORAGE) && !(usage & PROPERTY_USAGE_SCRIPT_VARIABLE) &&
-				!is_noted_apart(type, name)) {
+		const bool is_stored = (usage & PROPERTY_USAGE_STORAGE) || (!entries.is_empty() && name.begins_with(entries));
+		if (is_stored && !(usage & PROPERTY_USAGE_SCRIPT_VARIABLE) && !is_noted_apart(type, name)) {
 			const bool is_resource = (int64_t)property["hint"] == PROPERTY_HINT_RESOURCE_TYPE;
-			stored.push_back({name, is_resource ? (String)property["hint_string"] : String()});
+			stored.push_back({name, is_resource ? (String)property["hint_string"] : String(),
+					name.begins_with("anchor_") || name.begins_with("offset_")});
 		}
 	}
 	return stored;
 }
 
-const StoredList &stored_by(const StringName &type) {
-	static auto *const known = new SCNameTable<StoredList>;
+struct ClassProperties {
+	StoredList stored;
+	/// Of lists and tabs: what counts their entries, and how the properties of those begin.
+	StringName entry_count;
+	String entries;
+};
+
+ClassProperties asked_of_engine(const StringName &type) {
+	const TypedArray<Dictionary> list = ClassDB::class_get_property_list(type);
+	ClassProperties properties{stored_among(type, list), {}, {}};
+	for (int64_t i = 0; i < list.size(); i++) {
+		const Dictionary property = list[i];
+		const String name = property["name"];
+		if (name == "item_count" || name == "tab_count") {
+			properties.entry_count = name;
+			// As in "Items,popup/item_".
+			properties.entries = String(property["class_name"]).get_slice(",", 1);
+		}
+	}
+	return properties;
+}
+
+const ClassProperties &properties_of(const StringName &type) {
+	static auto *const known = new SCNameTable<ClassProperties>;
 	const auto found = known->find(type);
-	return found != known->end()
-			? found->second
-			: known->emplace(type, stored_among(type, ClassDB::class_get_property_list(type))).first->second;
+	return found != known->end() ? found->second : known->emplace(type, asked_of_engine(type)).first->second;
 }
 
 // ---- Of one thing ----
@@ -106,34 +131,36 @@ void add_noted(const Object *object, const Object *fresh, const Dictionary &note
 	for (const String name : names) {
 		// Players may have changed what was noted. With a colon, it would be a part of some other property.
 		if (name != "script" && !name.contains(":")) {
-			r_list.push_back({name, String()});
+			r_list.push_back({name, String(), false, name.begins_with(SC_METADATA)});
 		}
 	}
 }
 
 } // namespace
 
-bool is_in_menu(const Object *p_object) {
-	const Node *node = Object::cast_to<Control>(p_object);
-	while (node && !Object::cast_to<CanvasLayer>(node)) {
-		node = node->get_parent();
+bool lies_in_layer(const Node *p_node) {
+	while (p_node && !Object::cast_to<CanvasLayer>(p_node)) {
+		p_node = p_node->get_parent();
 	}
-	return node != nullptr;
+	return p_node != nullptr;
 }
+
+StringName entry_count_of(const Object *p_object) { return properties_of(p_object->get_class()).entry_count; }
 
 SCStoredProperties stored_properties(const Object *p_object, const Object *p_fresh, const Dictionary &p_noted) {
 	static auto *const none = new StoredList;
-	if (is_in_menu(p_object)) {
-		return {*none, {{SC_NAME("process_mode"), String()}}};
-	}
-	const bool has_list_of_its_own = Object::cast_to<AnimationTree>(p_object) || Object::cast_to<Control>(p_object) ||
-			Object::cast_to<Resource>(p_object);
 	// What a machine does and knows is noted apart.
 	const StringName type =
 			Object::cast_to<SCMachineBase>(p_object) ? Node::get_class_static() : StringName(p_object->get_class());
-	SCStoredProperties stored{has_list_of_its_own ? *none : stored_by(type), {}};
+	const ClassProperties &of_class = properties_of(type);
+	const Control *control = Object::cast_to<Control>(p_object);
+	const bool has_list_of_its_own = !of_class.entry_count.is_empty() || (control && !lies_in_layer(control)) ||
+			Object::cast_to<AnimationTree>(p_object) || Object::cast_to<GPUParticles3D>(p_object) ||
+			Object::cast_to<Resource>(p_object);
+	SCStoredProperties stored{has_list_of_its_own ? *none : of_class.stored, {},
+			control && Object::cast_to<Container>(control->get_parent())};
 	if (has_list_of_its_own) {
-		stored.others = stored_among(type, p_object->get_property_list());
+		stored.others = stored_among(type, p_object->get_property_list(), of_class.entries);
 	}
 	add_own(p_object, stored.others);
 	if (!p_object->get_meta_list().is_empty() || !p_fresh->get_meta_list().is_empty() || !p_noted.is_empty()) {
@@ -146,7 +173,7 @@ void note_set_variable(Node *p_node, const StringName &p_variable) {
 	if (((Variant)p_node->get_script()).get_type() != Variant::OBJECT) {
 		return;
 	}
-	const StoredList &of_class = stored_by(p_node->get_class());
+	const StoredList &of_class = properties_of(p_node->get_class()).stored;
 	const bool is_of_class = std::any_of(
 			of_class.begin(), of_class.end(), [&](const SCStoredProperty &each) { return each.name == p_variable; });
 	Array variables = p_node->get_meta(set_variables(), Array());

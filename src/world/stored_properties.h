@@ -12,25 +12,37 @@ struct SCStoredProperty {
 	godot::StringName name;
 	/// For a resource: the classes that it may be of, with commas.
 	godot::String classes;
+	/// It says where a control is in what lies around it.
+	bool is_place_around = false;
+	/// It lies in the metadata, under the name behind SC_METADATA.
+	bool is_metadata = false;
 };
 
 struct SCStoredProperties {
 	/// What all things of its class have.
 	const std::vector<SCStoredProperty> &of_class;
 	std::vector<SCStoredProperty> others;
+	/// Its container puts it somewhere, which is another place in a window of another size.
+	bool lies_in_container = false;
 
 	template <typename F>
 	void for_each(F &&p_visit) const {
 		for (const std::vector<SCStoredProperty> *list : {&of_class, &others}) {
 			for (const SCStoredProperty &each : *list) {
-				p_visit(each);
+				if (!(lies_in_container && each.is_place_around)) {
+					p_visit(each);
+				}
 			}
 		}
 	}
 };
 
-/// Whoever runs a menu shows it anew, so hardly anything of it is remembered.
-bool is_in_menu(const godot::Object *p_object);
+/// Whether it belongs to what is drawn over the game, such as goals, hints and menus.
+bool lies_in_layer(const godot::Node *p_node);
+
+/// What says how many entries a list or tabs have. Entries that aren't there have no properties, nor can one of them be
+/// chosen, so it comes first. Empty for all else.
+godot::StringName entry_count_of(const godot::Object *p_object);
 
 /// Those that the thing or the fresh one may have, or that were noted of it.
 SCStoredProperties stored_properties(const godot::Object *p_object, const godot::Object *p_fresh,

@@ -7,8 +7,10 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
 
 Variant velocity_of(Object *body) {
 	Variant velocity;
@@ -23,6 +25,24 @@ bool set_velocity_of(Object *body, const Variant &velocity) {
 	return with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		character->set_velocity(velocity);
 	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) { rigid->set_linear_velocity(velocity); });
+}
+
+/// How many times the mass that the engine still reckons with goes into the body's own; 0 for a body that nothing
+/// moves.
+template <typename Server, typename Body>
+static float mass_ahead_of_engine(const Body *body) {
+	const auto *state = Server::get_singleton()->body_get_direct_state(body->get_rid());
+	return state ? (float)(state->get_inverse_mass() * body->get_mass()) : 0;
+}
+template <typename V>
+static V as_engine_needs(const V &push, float ahead) {
+	return ahead > 0 ? push / ahead : push;
+}
+void shove(RigidBody2D *body, const Vector2 &push) {
+	body->apply_central_impulse(as_engine_needs(push, mass_ahead_of_engine<PhysicsServer2D>(body)));
+}
+void shove(RigidBody3D *body, const Vector3 &push) {
+	body->apply_central_impulse(as_engine_needs(push, mass_ahead_of_engine<PhysicsServer3D>(body)));
 }
 
 double frames_in(const Node *body, double seconds) {

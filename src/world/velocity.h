@@ -3,6 +3,8 @@
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 
 #include <optional>
 
@@ -13,6 +15,11 @@ using namespace godot;
 Variant velocity_of(Object *body);
 /// False for what has no velocity.
 bool set_velocity_of(Object *body, const Variant &velocity);
+
+/// Gives a rigid body this push, which makes it as fast as its mass says. The engine itself goes by the mass that the
+/// body had in its last physics step, and a new one flies off as if it had 1 kg.
+void shove(RigidBody2D *body, const Vector2 &push);
+void shove(RigidBody3D *body, const Vector3 &push);
 
 /// The engine slides and pushes a body for one physics frame at a time, but with an Update Interval a step stands for
 /// several: so many. Outside of the physics frames it is always one.

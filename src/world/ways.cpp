@@ -1,6 +1,7 @@
 // Maps of ways and places on them; see the header.
 #include "world/ways.h"
 
+#include "common/addon_script.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
@@ -43,10 +44,19 @@ RID map_of(Node *node) {
 	const Node3D *deep = Object::cast_to<Node3D>(node);
 	return deep ? deep->get_world_3d()->get_navigation_map() : RID();
 }
+
+static bool is_in_2d(const Node *node) { return Object::cast_to<NavigationAgent2D>(node) || is_2d_node(node); }
+
 RID built_map_of(Node *node) {
 	const RID map = map_of(node);
-	const bool is_flat = Object::cast_to<NavigationAgent2D>(node) || Object::cast_to<Node2D>(node);
-	return (is_flat ? is_built<NavigationServer2D>(map) : is_built<NavigationServer3D>(map)) ? map : RID();
+	return (is_in_2d(node) ? is_built<NavigationServer2D>(map) : is_built<NavigationServer3D>(map)) ? map : RID();
+}
+
+static SCAddonScript move_script("tallowmere_move.gd");
+
+bool has_mesh(Node *node) {
+	return move_script.call(is_in_2d(node) ? SC_NAME("has_mesh_2d") : SC_NAME("has_mesh_3d"), map_of(node))
+			.booleanize();
 }
 
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place) {

@@ -13,6 +13,8 @@ using namespace godot;
 RID map_of(Node *node);
 /// The same, but invalid until the engine has built it: before that it answers questions about a map with an error.
 RID built_map_of(Node *node);
+/// Whether that map has a navigation mesh, or the level will bring it one within its first frames.
+bool has_mesh(Node *node);
 /// The place on the mesh that is nearest to another; without a built map that other place itself.
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place);
 Vector3 nearest_on_mesh(const RID &map, const Vector3 &place);

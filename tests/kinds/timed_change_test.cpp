@@ -24,7 +24,7 @@ public:
 	bool _finishes_as_it_starts() const override { return finishes_before_its_change(*this); }
 	void _enter(SCMachineBase *m, int index) override {
 		Node *node = node_for_path(m, node_path);
-		change_over_time(m, this, index, {.object = node, .property = property, .to = to});
+		change_over_time(m, this, index, {{.object = node, .property = property, .to = to}});
 	}
 };
 

@@ -25,7 +25,8 @@ func offered(machine: Node, _memory: Dictionary) -> bool:
 func make_change(machine: Node) -> void:
 	if variable:
 		var now = machine.get_value(variable)
-		machine.set_value(variable, SCMachineAction.fitted_to(now, value if now is String else _typed()))
+		var is_text := now is String or now is StringName
+		machine.set_value(variable, SCMachineAction.fitted_to(now, value if is_text else _typed()))
 
 
 func _typed() -> Variant:

@@ -115,9 +115,9 @@ func _show_all() -> void:
 	for i in _offers.size():
 		var button := Button.new()
 		button.text = _offers[i]
-		button.autowrap_mode = TextServer.AUTOWRAP_WORD_SMART
 		button.pressed.connect(_pick.bind(i))
 		_answers.add_child(button)
+		SCMachineBase.native_helper(&"wrap_answer", [button])
 		if i == 0:
 			SCMachineBase.native_helper(&"focus_answers", [button])
 
@@ -146,9 +146,14 @@ func _part(wanted: String, kind: Variant) -> Control:
 		add_child(column)
 	var made: Control = kind.new()
 	made.name = wanted
+	# A column gives its children no more room than they need.
 	if made is RichTextLabel:
-		# A column gives its children no more room than they need.
 		made.fit_content = true
 		made.custom_minimum_size.x = get_viewport_rect().size.x / 2.0
+	elif made is TextureRect:
+		# And no less than that, which would be the whole picture.
+		made.expand_mode = TextureRect.EXPAND_IGNORE_SIZE
+		made.stretch_mode = TextureRect.STRETCH_KEEP_ASPECT
+		made.custom_minimum_size.y = get_viewport_rect().size.y / 4.0
 	column.add_child(made)
 	return made

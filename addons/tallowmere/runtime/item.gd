@@ -83,9 +83,9 @@ func record_name() -> String:
 	return path if path else "item %d" % get_instance_id()
 
 
-# Whether it has numbers of its own.
+# Whether it has numbers of its own. A copy of what has none, such as a potion, is like all others.
 func is_varied() -> bool:
-	return has_meta(VARIED_FROM)
+	return has_meta(VARIED_FROM) and (damage != 0.0 or not changes.is_empty())
 
 
 func made_from() -> String:

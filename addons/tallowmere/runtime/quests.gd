@@ -71,7 +71,7 @@ static func heard(event: StringName, tree: SceneTree) -> void:
 
 static func talked(dialogue: Resource, tree: SceneTree) -> void:
 	if dialogue:
-		_tick_off(func(step): return step.dialogue == dialogue, tree)
+		_tick_off(func(step): return step.asks_for(dialogue), tree)
 
 
 # To be called whenever records may have been put back: a loaded game, a level started again. Machines tell quests only of

@@ -28,7 +28,6 @@ static func read(on_a_stick: Dictionary) -> void:
 	var saved = JSON.parse_string(FileAccess.get_file_as_string(FILE)) if FileAccess.file_exists(FILE) else null
 	_choices = saved if saved is Dictionary else {}
 	_awaited = _choices.keys()
-	give_awaited()
 
 
 # Whether the players chose keys for controls that aren't there yet.

@@ -244,6 +244,7 @@ static func _watch() -> void:
 	if not tree or Engine.is_editor_hint():
 		return
 	Controls.read(_on_a_stick)
+	Controls.give_awaited()
 	var is_needed := (_swallowed != null or not _held_by_hand.is_empty() or not _pressed_at.is_empty()
 			or Controls.are_any_awaited())
 	if is_needed == tree.process_frame.is_connected(_look):

@@ -127,8 +127,8 @@ static func _named(prefix: String, inputs: Dictionary, wanted: Variant) -> Strin
 static func label_of(event: InputEvent) -> String:
 	if event is InputEventKey:
 		var key: int = event.keycode if event.keycode != KEY_NONE else event.physical_keycode
-		# Only a computer's own system knows the keyboard. Browsers and phones complain when they are asked.
-		if event.keycode == KEY_NONE and OS.has_feature("pc"):
+		# Only a computer's own system knows the keyboard. Browsers, phones and servers complain when they are asked.
+		if event.keycode == KEY_NONE and OS.has_feature("pc") and DisplayServer.get_name() != "headless":
 			key = DisplayServer.keyboard_get_keycode_from_physical(key)
 		return OS.get_keycode_string(key) if key != KEY_NONE else ""
 	var name := name_of(event)

@@ -134,7 +134,7 @@ static func on_screen(view: Viewport) -> Vector2:
 	return view.get_mouse_position()
 
 
-# Without a place on the screen these mean the pointer.
+# Without a place in the window these mean the pointer.
 static func in_2d(view: Viewport, place: Variant = null) -> Vector2:
 	return view.canvas_transform.affine_inverse() * _spot(view, place)
 
@@ -145,7 +145,7 @@ static func in_3d(camera: Camera3D, height: float, mask := 0, place: Variant = n
 		return null
 	var spot := _spot(camera.get_viewport(), place)
 	var hit := _hit(camera, spot, mask, false)
-	return hit.position if hit else on_ground(camera, height, spot)
+	return hit.position if hit else on_ground(camera, height, place)
 
 
 static func on_ground(camera: Camera3D, height: float, place: Variant = null) -> Variant:
@@ -156,8 +156,13 @@ static func on_ground(camera: Camera3D, height: float, place: Variant = null) ->
 	return ground.intersects_ray(camera.project_ray_origin(spot), camera.project_ray_normal(spot))
 
 
+# In pixels of the view, which can be larger than those of the window around it.
 static func _spot(view: Viewport, place: Variant) -> Vector2:
-	return on_screen(view) if place == null else place
+	if place == null:
+		return on_screen(view)
+	if not view.get_parent() is SubViewportContainer:
+		return place
+	return view.get_screen_transform().affine_inverse() * (view.get_tree().root.get_screen_transform() * place)
 
 
 # ---- What lies under it ----
@@ -181,7 +186,7 @@ static func under(body: Node, mask: int) -> Node:
 	return _hit(camera, on_screen(view), mask, true).get("collider")
 
 
-# Whether a place on the screen, or the pointer, is over the node's shapes or over what is drawn of it.
+# Whether a place in the window, or the pointer, is over the node's shapes or over what is drawn of it.
 static func is_over(node: Node, place: Variant = null) -> bool:
 	if not node or not node.is_inside_tree():
 		return false
@@ -228,6 +233,9 @@ static func _hits_2d(node: CanvasItem, spot: Vector2, mask: int) -> Array[Dictio
 	query.position = node.get_canvas_transform().affine_inverse() * spot
 	query.collision_mask = mask
 	query.collide_with_areas = true
+	var layer := node.get_canvas_layer_node()
+	if layer:
+		query.canvas_instance_id = layer.get_instance_id()
 	return node.get_world_2d().direct_space_state.intersect_point(query)
 
 

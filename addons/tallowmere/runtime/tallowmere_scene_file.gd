@@ -7,10 +7,10 @@ extends RefCounted
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
-# A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, and what
-# lies on the floor. In a saved game, also the records of scenes that were left before.
-const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "loot": TYPE_ARRAY,
-		"left_behind": TYPE_ARRAY}
+# A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
+# open menus, and what lies on the floor. In a saved game, also the records of scenes that were left before.
+const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
+		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: of what, and its place among its siblings.
@@ -35,7 +35,8 @@ static func write(record: Dictionary, path: String) -> bool:
 	var written := record.duplicate(true)
 	for about in _holders_in(written):
 		about.held = about.held.map(_row_of).filter(func(row): return row != null)
-	return SCMachineBase.native_helper(&"save_game_write", [path, JSON.stringify(JSON.from_native(written), "\t")])
+	# With a line for each value, one with large maps would be six times as long.
+	return SCMachineBase.native_helper(&"save_game_write", [path, JSON.stringify(JSON.from_native(written))])
 
 
 # Empty when there is no record in it.
@@ -99,10 +100,10 @@ static func _stack_of(row: Variant) -> SCItemStack:
 static func _is_record(record: Variant) -> bool:
 	if record is Dictionary:
 		# Files of older games lack them.
-		record.merge({"loot": [], "left_behind": []})
+		record.merge({"open_menus": [], "loot": [], "left_behind": []})
 	return (_fits(record, SCENE) and record.has_all(SCENE.keys())
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
-			and record.nodes.values().all(_is_node) and record.loot.all(_is_loot)
+			and record.nodes.values().all(_is_node) and record.open_menus.all(_is_name) and record.loot.all(_is_loot)
 			and record.left_behind.all(_is_record))
 
 

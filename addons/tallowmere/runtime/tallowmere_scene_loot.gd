@@ -8,6 +8,7 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 
 static func noted(scene: Node) -> Array:
 	return _lying_in(scene).map(func(loot): return {
+		"below": str(scene.get_path_to(loot.get_parent())),
 		"place": loot.global_position,
 		"held": [SCItemStack.of(loot.item, loot.how_many)] if loot.item else [],
 		"gold": loot.gold,
@@ -24,7 +25,8 @@ static func put_back(scene: Node, noted_then: Array) -> void:
 		if not about.held and about.gold < 1:
 			continue
 		var is_3d: bool = about.place is Vector3
-		var loot: Node = (Loot3D if is_3d else Loot2D).lay(scene, about.place, about.held[0].item if about.held else null,
+		var home := scene.get_node_or_null(about.get("below", "."))
+		var loot: Node = (Loot3D if is_3d else Loot2D).lay(home if home else scene, about.place, about.held[0].item if about.held else null,
 				about.gold, Vector3.ZERO if is_3d else Vector2.ZERO)
 		loot.how_many = about.held[0].how_many if about.held else 1
 		loot.gold_variable = about.gold_variable

@@ -6,6 +6,7 @@ const Origins := preload("tallowmere_scene_origins.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 
@@ -19,6 +20,9 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	var now := there.nodes
 	var everybody := there if with_travellers else SceneNodes.new(scene)
 	origins.learn(now)
+	# The pause isn't there any more when the scene comes back.
+	var beginning_anew := asking + [SCPauseGameAction._pausing_machine()]
+	var open_menus := SceneMenus.open_in(scene, everybody.path_of, beginning_anew)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
 	var nodes := {}
@@ -28,6 +32,11 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		if node.has_meta(SceneNodes.SOUNDING) or node.has_meta(&"tallowmere_bullet"):
 			continue
 		var about := {}
+		if SceneMenus.holds(open_menus, path):
+			if node is SCMachine:
+				SceneMachines.note(node, about, everybody.path_of, true)
+				nodes[path] = about
+			continue
 		var fresh := origins.twin_of(path, node)
 		var made := "" if node == scene else SceneNodes.made_of(node)
 		if made:
@@ -43,14 +52,15 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 			about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
 		OwnState.note(node, fresh, about, scene)
 		if node is SCMachine:
-			SceneMachines.note(node, about, everybody.path_of, asking.has(node))
+			SceneMachines.note(node, about, everybody.path_of, beginning_anew.has(node))
 		if about:
 			nodes[path] = about
 	origins.forget()
 	# What lay below a node that is gone is gone with it.
-	var gone := own.keys().filter(func(path): return not now.has(path) and now.has(path.get_base_dir()))
-	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "loot": SceneLoot.noted(scene),
-			"left_behind": []}
+	var gone := own.keys().filter(func(path):
+		return not now.has(path) and now.has(path.get_base_dir()) and not SceneMenus.holds(open_menus, path))
+	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": open_menus,
+			"loot": SceneLoot.noted(scene), "left_behind": []}
 
 
 # Below whoever it stood under. It will stand upright where it is now.

@@ -9,6 +9,7 @@ const Origins := preload("tallowmere_scene_origins.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # Nobody is to save half of a scene.
@@ -112,6 +113,10 @@ func _about(path: String) -> Dictionary:
 	return _record.nodes.get(path, {})
 
 
+func _is_in_open_menu(path: String) -> bool:
+	return SceneMenus.holds(_record.open_menus, path)
+
+
 # By their paths, those that the record speaks of.
 func _machines() -> Dictionary:
 	var machines := {}
@@ -125,12 +130,27 @@ func _machines() -> Dictionary:
 
 func _give_back(path: String, node: Node) -> void:
 	# The record can't know what a script has put there since.
-	if not _about(path) and not _origins.knows(path):
+	if _is_in_open_menu(path) or (not _about(path) and not _origins.knows(path)):
 		return
 	var fresh := _origins.twin_of(path, node)
-	SCMachineBase.native_helper(&"make_differ", [node, fresh, _about(path)])
+	var about := _about(path)
+	# A script that shows the gold as the scene begins knows better than the last visit.
+	if not _asking and node is Control and SCMachineBase.native_helper(&"lies_in_layer", [node]):
+		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
+	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
-		OwnState.put_back(node, fresh, _about(path), _scene)
+		OwnState.put_back(node, fresh, about, _scene)
+
+
+# The differences of a node, with others in the place of those in the same properties.
+static func _put_over(about: Dictionary, others: Dictionary) -> Dictionary:
+	var both := about.duplicate(true)
+	for part in others:
+		for name in others[part]:
+			if part != "groups":
+				["properties", "files", "within"].map(func(each): both.get(each, {}).erase(name))
+			both.get_or_add(part, {})[name] = others[part][name]
+	return both
 
 
 # ---- Who is there ----
@@ -140,6 +160,8 @@ func _gather() -> void:
 	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
 	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
 	for path in _nodes:
+		if _is_in_open_menu(path):
+			continue
 		var node: Node = _nodes[path]
 		var made := SceneNodes.made_of(node) if path else ""
 		# Sounds of what hasn't happened now go, too.
@@ -152,7 +174,7 @@ func _gather() -> void:
 	for path in _nodes:
 		var stands: String = _about(path).get("stands", path)
 		var node := _node_at(path)
-		if path and node and not SceneNodes.is_carried(node):
+		if path and node and not SceneNodes.is_carried(node) and not _is_in_open_menu(path):
 			SceneNodes.move(node, _node_at(stands.get_base_dir()), stands.get_file())
 
 
@@ -203,7 +225,7 @@ func _bring_back() -> void:
 
 
 func _is_missing(path: String) -> bool:
-	return (not _nodes.has(path) and not path in _record.gone
+	return (not _nodes.has(path) and not path in _record.gone and not _is_in_open_menu(path)
 			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
 
 

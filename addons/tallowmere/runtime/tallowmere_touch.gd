@@ -50,7 +50,7 @@ static func lifted(tree: SceneTree) -> Array:
 	return watcher._lifted_this_physics if Engine.is_in_physics_frame() else watcher._lifted_this_frame
 
 
-# The place in the node's game world that shows there on the screen; null for none.
+# The place in the node's game world that shows there in the window; null for none.
 static func world_place(node: Node, place: Vector2) -> Variant:
 	if not node or not node.is_inside_tree():
 		return null
@@ -153,6 +153,6 @@ func _lift(finger: int, record: Dictionary) -> void:
 	_lifted_since_physics.append(lift)
 
 
-# In the pixels of the game's view, however large the window is.
+# In the pixels of the root's view, however large the window is.
 func _place_of(event: InputEvent) -> Vector2:
 	return _window.get_final_transform().affine_inverse() * event.position

@@ -11,11 +11,6 @@
 
 static SCAddonScript move_script("tallowmere_move.gd");
 
-bool has_mesh(Node *body) {
-	return move_script.call(is_2d_node(body) ? SC_NAME("has_mesh_2d") : SC_NAME("has_mesh_3d"), map_of(body))
-			.booleanize();
-}
-
 namespace {
 
 /// How the script's questions about each kind of mesh are called, and how near to the place that was picked the mesh

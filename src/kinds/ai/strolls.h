@@ -3,7 +3,5 @@
 
 #include "kinds/ai/rounds.h"
 
-/// Whether there is a navigation mesh where the body stands.
-bool has_mesh(Node *body);
 /// Numbers are drawn in a fixed order, so that a seed brings the same strolls back.
 Variant place_for_a_stroll(Node *body, const Variant &home, const SCWanderAction &wander);

@@ -222,11 +222,16 @@ private:
 			if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::FRAMES) {
 				warn(machine, action, index, COUNTS_IN_SECONDS, player);
 			}
+			const double length = player->get_current_animation_length();
 			now.at = player->get_current_animation_position();
 			now.speed = is_held ? before.speed : player->get_playing_speed();
-			reached |= before.at < 0
-					? has_just_reached(now, moment, delta)
-					: passed(before, now, player->get_current_animation_length(), moment, delta, seconds);
+			if (now.at == 0 && now.speed < 0 &&
+					player->get_animation(now.name)->get_loop_mode() == Animation::LOOP_LINEAR) {
+				// Backwards, a clip that goes round stands at 0 for a frame as it begins, and goes on from its end.
+				now.at = length;
+			}
+			reached |= before.at < 0 ? has_just_reached(now, moment, delta)
+									 : passed(before, now, length, moment, delta, seconds);
 		}
 		memory = now;
 		return reached;

@@ -122,6 +122,10 @@ private:
 		} else if (!pause && was_playing && !player->is_playing() && !stays_there) {
 			// An empty name plays the same clip on. From its end it would begin anew.
 			player->play();
+			return;
+		}
+		if (!player->is_playing()) {
+			note_held(player, !stays_there);
 		}
 	}
 };

@@ -7,12 +7,13 @@
 #include <godot_cpp/classes/display_server.hpp>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
 using K = SCTextToSpeechAction;
 
-/// Language to the id of its first voice. Empty for a language without one.
+/// Language to the id of its first voice.
 Dictionary *voices = nullptr;
 
 SC_AT_UNLOADING(voices) {
@@ -20,16 +21,25 @@ SC_AT_UNLOADING(voices) {
 	voices = nullptr;
 }
 
-/// Each language is looked up once.
-String voice_for(const String &language) {
+/// The first voice of the language; empty for a language without one, and nothing at all for a computer without any. A
+/// computer looks for its voices as the game begins and has none until then, so only one that was found is kept.
+std::optional<String> voice_for(const String &language) {
 	if (!voices) {
 		voices = new Dictionary;
 	}
-	if (!voices->has(language)) {
-		const PackedStringArray found = DisplayServer::get_singleton()->tts_get_voices_for_language(language);
-		(*voices)[language] = found.is_empty() ? String() : found[0];
+	if (voices->has(language)) {
+		return (*voices)[language];
 	}
-	return (*voices)[language];
+	DisplayServer *service = DisplayServer::get_singleton();
+	if (!service->has_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH) || service->tts_get_voices().is_empty()) {
+		return std::nullopt;
+	}
+	const PackedStringArray found = service->tts_get_voices_for_language(language);
+	if (found.is_empty()) {
+		return String();
+	}
+	(*voices)[language] = found[0];
+	return found[0];
 }
 
 struct TextToSpeech final : SCNativeAction {
@@ -75,8 +85,8 @@ private:
 		if (words.strip_edges().is_empty()) {
 			return variable.is_empty() && warn(K::NO_WORDS, words);
 		}
-		DisplayServer *service = DisplayServer::get_singleton();
-		if (!service->has_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH)) {
+		const std::optional<String> voice = voice_for(SC_SETTING(action, language));
+		if (!voice) {
 			if (K::said_there_is_no_voice()) {
 				return false;
 			}
@@ -85,7 +95,7 @@ private:
 		}
 		const int64_t volume = std::clamp<int64_t>(nearest_whole(SC_SETTING(action, volume)), 0, 100);
 		const double pitch = SC_SETTING(action, pitch), rate = SC_SETTING(action, rate);
-		service->tts_speak(words, voice_for(SC_SETTING(action, language)), (int32_t)volume, std::clamp(pitch, 0.0, 2.0),
+		DisplayServer::get_singleton()->tts_speak(words, *voice, (int32_t)volume, std::clamp(pitch, 0.0, 2.0),
 				std::clamp(rate, 0.1, 10.0), 0, SC_SETTING(action, interrupt));
 		return true;
 	}

@@ -91,10 +91,20 @@ struct CameraFollow final : SCNativeAction {
 		if (!camera->is_inside_tree()) {
 			return;
 		}
+		const StringName &placed_before = SC_NAME("tallowmere_followed");
+		const bool jumps = !camera->has_meta(placed_before);
+		if (jumps) {
+			camera->set_meta(placed_before, true);
+		}
+		const float weight = jumps ? 1 : weight_of(action, delta);
 		if (Node2D *flat = Object::cast_to<Node2D>(camera)) {
-			follow(flat, followed, action, weight_of(camera, action, delta));
+			follow(flat, followed, action, weight);
 		} else if (Node3D *deep = Object::cast_to<Node3D>(camera)) {
-			follow(deep, followed, action, weight_of(camera, action, delta));
+			follow(deep, followed, action, weight);
+		}
+		if (jumps) {
+			// Else it would be drawn on its way from where the designer has left it.
+			camera->reset_physics_interpolation();
 		}
 	}
 
@@ -109,14 +119,9 @@ private:
 		return node && node->is_inside_tree() ? node : nullptr;
 	}
 
-	/// How much of the way to its place the camera goes now: all of it when no action has placed it before.
-	static float weight_of(Node *camera, const Object *action, double delta) {
-		const StringName &placed_before = SC_NAME("tallowmere_followed");
+	/// How much of the way to its place the camera goes now.
+	static float weight_of(const Object *action, double delta) {
 		const double smoothing = SC_SETTING(action, smoothing);
-		if (!camera->has_meta(placed_before)) {
-			camera->set_meta(placed_before, true);
-			return 1;
-		}
 		return smoothing > 0 ? (float)std::clamp(smoothing * delta, 0.0, 1.0) : 1;
 	}
 

@@ -38,6 +38,9 @@ const SCOwnProperty stands_alone(
 		[](const Object *camera) -> Variant { return static_cast<const Node3D *>(camera)->is_set_as_top_level(); },
 		[](Object *object, const Variant &alone) {
 			Node3D *camera = static_cast<Node3D *>(object);
+			if (camera->is_set_as_top_level() == (bool)alone) {
+				return;
+			}
 			camera->set_as_top_level(alone);
 			if (Object::cast_to<Node3D>(camera->get_parent())) {
 				// Its transform is seen from somewhere else now, and nothing leads there from the last one.
@@ -119,6 +122,10 @@ struct OrbitCamera final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		turn(machine, action, memory, delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
+		if (!memory.has(put_key())) {
+			// Else it would be drawn on its way from where the designer has left it.
+			camera->reset_physics_interpolation();
+		}
 		memory[put_key()] = camera->get_global_position();
 	}
 
@@ -154,6 +161,7 @@ private:
 				((Vector3)orbit[SC_NAME("place")]).is_equal_approx(camera->get_global_position());
 		if (stands_there) {
 			memory.merge(orbit, true);
+			memory[put_key()] = orbit[SC_NAME("place")];
 		}
 		return stands_there;
 	}

@@ -1,7 +1,12 @@
 // The conditions about the player's progress; see the header.
 #include "kinds/conditions/progress.h"
 
+#include "common/name_map.h"
 #include "common/names.h"
+#include "common/unloading.h"
+
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 
 SC_KIND_CLASS(SCQuestIsCondition);
 SC_KIND_CLASS(SCQuestStepIsCondition);
@@ -103,16 +108,78 @@ void SCDialogueLineSaidCondition::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_warn_dialogue_line_said", "m"), &K::_warn_dialogue_line_said);
 }
 
+/// Those that are asked about, by their files. No condition holds its own, which may hold the condition.
+static SCNameTable<Ref<Resource>> dialogues_by_file;
+SC_AT_UNLOADING(dialogues_by_file) { dialogues_by_file.clear(); }
+
 void SCDialogueLineSaidCondition::set_dialogue(const Ref<Resource> &p_dialogue) {
 	dialogue = p_dialogue;
+	dialogue_file = StringName();
+	go_by_file();
 	notify_property_list_changed();
 }
 
+/// A new dialogue gets its file when it is saved for the first time.
+void SCDialogueLineSaidCondition::go_by_file() const {
+	if (dialogue.is_valid() && !dialogue->is_built_in()) {
+		dialogue_file = ResourceUID::path_to_uid(dialogue->get_path());
+		dialogue.unref();
+	}
+}
+
+Ref<Resource> SCDialogueLineSaidCondition::get_dialogue() const {
+	go_by_file();
+	if (dialogue_file.is_empty()) {
+		return dialogue;
+	}
+	if (const auto known = dialogues_by_file.find(dialogue_file); known != dialogues_by_file.end()) {
+		return known->second;
+	}
+	ResourceLoader *loader = ResourceLoader::get_singleton();
+	const Ref<Resource> loaded = loader->exists(dialogue_file) ? loader->load(dialogue_file) : Ref<Resource>();
+	if (loaded.is_valid()) {
+		dialogues_by_file[dialogue_file] = loaded;
+	}
+	return loaded;
+}
+
+bool SCDialogueLineSaidCondition::_get(const StringName &p_name, Variant &r_value) const {
+	if (p_name != SC_NAME("dialogue_file")) {
+		return false;
+	}
+	r_value = String(dialogue_file);
+	return true;
+}
+
+bool SCDialogueLineSaidCondition::_set(const StringName &p_name, const Variant &p_value) {
+	if (p_name != SC_NAME("dialogue_file")) {
+		return false;
+	}
+	dialogue_file = p_value.stringify();
+	dialogue.unref();
+	return true;
+}
+
+void SCDialogueLineSaidCondition::_get_property_list(List<PropertyInfo> *p_list) const {
+	go_by_file();
+	if (!dialogue_file.is_empty()) {
+		p_list->push_back(PropertyInfo(Variant::STRING, "dialogue_file", PROPERTY_HINT_NONE, "",
+				PROPERTY_USAGE_STORAGE | PROPERTY_USAGE_INTERNAL));
+	}
+}
+
 void SCDialogueLineSaidCondition::_validate_property(PropertyInfo &p_property) const {
+	if (p_property.name == SC_NAME("dialogue")) {
+		go_by_file();
+		if (!dialogue_file.is_empty()) {
+			p_property.usage &= ~PROPERTY_USAGE_STORAGE;
+		}
+	}
 	if (p_property.name != SC_NAME("line")) {
 		return;
 	}
 	PackedStringArray ids;
+	const Ref<Resource> dialogue = get_dialogue();
 	const Variant held = dialogue.is_valid() ? dialogue->get(SC_NAME("lines")) : Variant();
 	const Array lines = held.get_type() == Variant::ARRAY ? Array(held) : Array();
 	for (const Variant &each : lines) {
@@ -126,14 +193,15 @@ void SCDialogueLineSaidCondition::_validate_property(PropertyInfo &p_property) c
 
 String SCDialogueLineSaidCondition::_summary() const {
 	constexpr int LONGEST = 30;
-	Resource *in = const_cast<Resource *>(dialogue.ptr());
-	const Variant spoken = in && in->has_method(SC_NAME("line")) ? in->call(SC_NAME("line"), line) : Variant();
+	const Ref<Resource> in = get_dialogue();
+	const Variant spoken =
+			in.is_valid() && in->has_method(SC_NAME("line")) ? in->call(SC_NAME("line"), line) : Variant();
 	return vformat("\"%s\" was said", live_object(spoken) ? words_of(spoken).left(LONGEST) : String("(pick a line)"));
 }
 
 void SCDialogueLineSaidCondition::_warn_dialogue_line_said(SCMachineBase *m) {
 	warn_once_of(this, m, "dialogue_line_said:%d",
 			vformat("Dialogue Line Said on %s has %s, so the answer is always no.", machine_in_words(m),
-					dialogue.is_valid() ? "a line the dialogue does not have, so pick one under Line"
-										: "no dialogue to ask about, so pick one under Dialogue"));
+					get_dialogue().is_valid() ? "a line the dialogue does not have, so pick one under Line"
+											  : "no dialogue to ask about, so pick one under Dialogue"));
 }

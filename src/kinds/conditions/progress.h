@@ -43,14 +43,23 @@ public:
 	StringName line;
 
 	void set_dialogue(const Ref<Resource> &p_dialogue);
-	Ref<Resource> get_dialogue() const { return dialogue; }
+	Ref<Resource> get_dialogue() const;
 
 	String _summary() const override;
 	void _warn_dialogue_line_said(SCMachineBase *m);
 
 protected:
+	bool _get(const StringName &p_name, Variant &r_value) const;
+	bool _set(const StringName &p_name, const Variant &p_value);
+	void _get_property_list(List<PropertyInfo> *p_list) const;
 	void _validate_property(PropertyInfo &p_property) const;
 
 private:
-	Ref<Resource> dialogue;
+	/// A dialogue with a file of its own goes by the name of that. So it can ask about its own lines, and two about each other:
+	/// the engine neither saves nor loads resources that hold each other.
+	mutable StringName dialogue_file;
+	/// One without.
+	mutable Ref<Resource> dialogue;
+
+	void go_by_file() const;
 };

@@ -4,6 +4,7 @@
 #include "common/twins.h"
 #include "kinds/conditions/touching.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
 #include "world/facing.h"
 #include "world/space.h"
 
@@ -26,6 +27,19 @@ Variant first_that_counts(const Array &things, const StringName &group) {
 	return Variant();
 }
 
+/// Null when nobody counts.
+Node *first_hit(Object *collision, const StringName &group) {
+	const KinematicCollision3D *deep = Object::cast_to<KinematicCollision3D>(collision);
+	if (!deep) {
+		return node_that_counts(collision->call(SC_NAME("get_collider")), group);
+	}
+	Node *found = nullptr;
+	for_each_touch(*deep, [&](const auto &hit, auto... which) {
+		found = found ? found : node_that_counts(hit.get_collider(which...), group);
+	});
+	return found;
+}
+
 Variant first_slid_against(Node *body, const StringName &group) {
 	const StringName &count_method = SC_NAME("get_slide_collision_count");
 	const int64_t count = body->has_method(count_method) ? (int64_t)body->call(count_method) : 0;
@@ -35,7 +49,7 @@ Variant first_slid_against(Node *body, const StringName &group) {
 		if (!collision) {
 			break;
 		}
-		if (Node *node = node_that_counts(collision->call(SC_NAME("get_collider")), group)) {
+		if (Node *node = first_hit(collision, group)) {
 			return node;
 		}
 	}

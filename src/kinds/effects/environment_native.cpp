@@ -68,10 +68,17 @@ struct SetEnvironment final : SCNativeAction {
 			return refuse(K::SHOWS_2D, holder);
 		}
 		const Variant to = K::value_for(action, property);
+		std::vector<SCChange> changes = {
+				{.object = environment.ptr(), .property = K::name_of_property(property), .to = to, .shown_by = holder}};
+		if (property == K::FOG_DENSITY) {
+			const double share = own_fog_on_sky(environment);
+			changes.push_back({.object = environment.ptr(),
+					.property = SC_NAME("fog_sky_affect"),
+					.to = (double)to > 0 ? share : 0.0,
+					.shown_by = holder});
+		}
 		make_visible(environment, property, to);
-		const StringName changed = K::name_of_property(property);
-		change_over_time(machine, action, index,
-				{.object = environment.ptr(), .property = changed, .to = to, .shown_by = holder});
+		change_over_time(machine, action, index, changes);
 	}
 
 private:
@@ -86,12 +93,23 @@ private:
 		return in_scene ? in_scene : first_in_scene<WorldEnvironment>(machine->get_tree()->get_root());
 	}
 
+	/// The share of the sky that its fog hides. The engine hides that much behind any fog, however thin, so it has to come and go
+	/// with the fog. What the environment had before the first change is noted on it.
+	static double own_fog_on_sky(const Ref<Environment> &environment) {
+		const StringName &own = SC_NAME("_tallowmere_fog_sky_affect");
+		if (!environment->has_meta(own)) {
+			environment->set_meta(own, environment->get_fog_sky_affect());
+		}
+		return environment->get_meta(own);
+	}
+
 	/// Switches on what the property belongs to; fog and glow begin from nothing.
 	static void make_visible(const Ref<Environment> &environment, int property, const Variant &to) {
 		switch (property) {
 			case K::FOG_DENSITY:
 				if (!environment->is_fog_enabled() && (double)to > 0) {
 					environment->set_fog_density(0);
+					environment->set_fog_sky_affect(0);
 					environment->set_fog_enabled(true);
 				}
 				break;

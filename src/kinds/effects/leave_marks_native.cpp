@@ -4,13 +4,13 @@
 // oldest.
 #include "kinds/effects/leave_marks.h"
 #include "kinds/shapes.h"
+#include "world/new_nodes.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/quad_mesh.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
 #include <algorithm>
@@ -78,7 +78,7 @@ MultiMeshInstance3D *holder_of(SCMachineBase *machine, Object *action, Node3D *p
 			return known;
 		}
 	}
-	Node *parent = machine->is_inside_tree() ? machine->get_tree()->get_current_scene() : nullptr;
+	Node *parent = scene_around(part);
 	parent = parent ? parent : machine->get_owner();
 	parent = parent ? parent : part->get_parent();
 	if (!parent) {

@@ -73,7 +73,7 @@ struct SetLight final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		change_over_time(machine, action, index, {.object = light, .property = changed, .to = to});
+		change_over_time(machine, action, index, {{.object = light, .property = changed, .to = to}});
 	}
 
 private:

@@ -7,6 +7,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "world/own_copies.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/mesh.hpp>
@@ -91,7 +92,7 @@ std::vector<Ref<BaseMaterial3D>> own_materials_of(GeometryInstance3D *p_part) {
 	MeshInstance3D *mesh = painted_by_surface(p_part);
 	if (!mesh) {
 		if (take(whole_material_of(p_part))) {
-			p_part->set_material_override(own.back());
+			replace_cover(p_part, SC_NAME("material_override"), own.back());
 		}
 		return own;
 	}

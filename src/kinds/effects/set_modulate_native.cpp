@@ -37,7 +37,7 @@ struct SetModulate final : SCNativeAction {
 				break;
 			default: break;
 		}
-		change_over_time(machine, action, index, {.object = node, .property = property, .to = goal});
+		change_over_time(machine, action, index, {{.object = node, .property = property, .to = goal}});
 	}
 
 private:

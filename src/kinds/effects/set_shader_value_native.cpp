@@ -4,6 +4,7 @@
 #include "kinds/effects/set_shader_value.h"
 #include "kinds/shapes.h"
 #include "world/own_copies.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
@@ -137,12 +138,12 @@ private:
 	/// Puts the material where the other one was found.
 	static void paint_with(Node *node, const Ref<ShaderMaterial> &material, const Ref<ShaderMaterial> &found) {
 		if (CanvasItem *drawn = Object::cast_to<CanvasItem>(node)) {
-			drawn->set_material(material);
+			replace_cover(drawn, SC_NAME("material"), material);
 			return;
 		}
 		GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(node);
 		if (part->get_material_override().ptr() == found.ptr()) {
-			part->set_material_override(material);
+			replace_cover(part, SC_NAME("material_override"), material);
 		} else {
 			Object::cast_to<MeshInstance3D>(part)->set_surface_override_material(0, material);
 		}

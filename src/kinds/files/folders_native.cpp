@@ -34,7 +34,7 @@ String system_path(const String &named) {
 /// Whether the last part of the path is left to variables, and they name nothing in the folder before it: an empty slot in
 /// user://saves/{slot} would stand for all the saves, and ".." for everything that the game has written.
 bool names_nothing(SCMachineBase *machine, const String &written, const String &path) {
-	const String whole = without_last_slashes(written.strip_edges());
+	const String whole = written.strip_edges().simplify_path();
 	const String folder = system_path(filled_name(machine, whole.get_base_dir()));
 	return whole.get_file().contains("{") && !folder.is_empty() && lies_in(folder, path);
 }

@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <type_traits>
 
 namespace {
 
@@ -47,8 +48,9 @@ const StringName &next() { return SC_NAME("next"); }
 
 constexpr double STEERS_FROM = 0.05;
 constexpr double LOOKS_AGAIN_AFTER = 0.3;
-/// Corners that are this near are passed.
-constexpr double NEAR_CORNER = 8;
+/// Corners that are this near are passed: in pixels, or in metres.
+template <typename V>
+constexpr double NEAR_CORNER = std::is_same_v<V, Vector2> ? 8 : 0.25;
 
 /// Along the ground.
 double distance(const Vector2 &a, const Vector2 &b) { return a.distance_to(b); }
@@ -80,7 +82,7 @@ void look_for_way(Body *body, Dictionary memory, const V &to, double now) {
 template <typename Body, typename V>
 std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double tolerance) {
 	const V here = body->get_global_position();
-	const double near = std::max(tolerance, NEAR_CORNER);
+	const double near = std::max(tolerance, NEAR_CORNER<V>);
 	const double now = (double)Time::get_singleton()->get_ticks_msec() / 1000.0;
 	const Variant known = memory.get(corner(), Variant());
 	const bool knows_way = known.get_type() != Variant::NIL && distance(memory[path_goal()], to) <= 2 * tolerance &&

@@ -8,7 +8,8 @@
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
-#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
 
@@ -86,6 +87,8 @@ private:
 		constexpr int ON_TOP = 100;
 		CanvasLayer *on_top = memnew(CanvasLayer);
 		on_top->set_layer(ON_TOP);
+		// The fingers are told in its pixels, wherever the machine is.
+		on_top->set_custom_viewport(machine->get_tree()->get_root());
 		const Ref<Script> script = SCVirtualJoystickAction::stick_view();
 		Node *shown = script.is_valid() ? live_node(script->call(SC_NAME("new"))) : nullptr;
 		if (shown) {
@@ -131,7 +134,7 @@ private:
 	}
 
 	static bool came_down_in(const SCMachineBase *machine, int64_t area, const Vector2 &place) {
-		const bool is_left = place.x < machine->get_viewport()->get_visible_rect().get_center().x;
+		const bool is_left = place.x < machine->get_tree()->get_root()->get_visible_rect().get_center().x;
 		return area == LEFT_HALF ? is_left : area != RIGHT_HALF || !is_left;
 	}
 };

@@ -7,15 +7,13 @@
 #include "kinds/shapes.h"
 #include "world/new_nodes.h"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 namespace {
 
 using K = SCDropItemAction;
 
 /// Without a scene being played, the machine itself is the pickup's home.
 Node *home_of_pickup(SCMachineBase *machine) {
-	Node *scene = machine->is_inside_tree() ? machine->get_tree()->get_current_scene() : nullptr;
+	Node *scene = scene_around(machine);
 	return scene ? scene : machine;
 }
 

@@ -8,6 +8,7 @@
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
 #include "world/body_notes.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -44,7 +45,7 @@ class Floor {
 public:
 	explicit Floor(Node *body) : place(node_position(body)) {
 		SceneTree *tree = body->is_inside_tree() ? body->get_tree() : nullptr;
-		Node *scene = tree ? tree->get_current_scene() : nullptr;
+		Node *scene = scene_around(body);
 		parent = id_of(scene ? scene : body->get_parent());
 		const Node *player = tree ? tree->get_first_node_in_group(SC_NAME("player")) : nullptr;
 		side_on = is_seen_from_the_side(body) || (player && is_seen_from_the_side(player));

@@ -101,8 +101,7 @@ struct NavigateTo final : SCNativeAction {
 		if (!is_there) {
 			journey.arrived = false;
 			tell_if_it_cannot_slide(body);
-			const Variant corner = ask_agent(agent, SC_NAME("get_next_path_position"));
-			step_toward(machine, body, corner_on_floor(body, agent, corner, stride), way_left, stride);
+			step_toward(machine, body, next_corner(body, agent, stride), way_left, stride);
 			return;
 		}
 		halt_body(machine, body, stride);
@@ -160,11 +159,13 @@ private:
 
 // ---- Get Navigation Point ----
 
-bool has_regions(const Vector2 &, const RID &map) {
-	return !NavigationServer2D::get_singleton()->map_get_regions(map).is_empty();
+/// A map has its regions some frames before their polygons, and until then the nearest place is the middle of the
+/// world.
+bool has_ground(const Vector2 &here, const RID &map) {
+	return NavigationServer2D::get_singleton()->map_get_closest_point_owner(map, here).is_valid();
 }
-bool has_regions(const Vector3 &, const RID &map) {
-	return !NavigationServer3D::get_singleton()->map_get_regions(map).is_empty();
+bool has_ground(const Vector3 &here, const RID &map) {
+	return NavigationServer3D::get_singleton()->map_get_closest_point_owner(map, here).is_valid();
 }
 /// Whether a place that was picked lies on the mesh, by the way from there to the nearest point.
 bool is_on_mesh(const Vector2 &off) { return off.length() <= 0.5f; }
@@ -210,7 +211,7 @@ private:
 	template <typename V>
 	static void find(SCMachineBase *machine, Object *action, const V &here, Node *from) {
 		const RID map = built_map_of(from);
-		if (!map.is_valid() || !has_regions(here, map)) {
+		if (!map.is_valid() || !has_ground(here, map)) {
 			machine->send_event(SC_SETTING(action, nothing_event));
 			return;
 		}

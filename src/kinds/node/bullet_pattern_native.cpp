@@ -8,6 +8,7 @@
 #include "kinds/node/every_so_often.h"
 #include "kinds/shapes.h"
 #include "world/facing.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -137,7 +138,7 @@ struct BulletPattern final : SCEverySoOften {
 		const bool is_2d = Object::cast_to<Node2D>(from) != nullptr;
 		const Variant middle_place = node_position(from);
 		SceneTree *tree = machine->get_tree();
-		const Node *scene_played = tree->get_current_scene();
+		const Node *scene_played = scene_around(from);
 		const uint64_t parent = (scene_played ? scene_played : from->get_parent())->get_instance_id();
 		for (const double each : pattern.angles()) {
 			const double angle = middle + each;

@@ -191,7 +191,7 @@ class Flight final : public SCFlight {
 	/// More than that isn't met in one step.
 	static constexpr int MOST_LEGS = 16;
 
-	const Ref<typename D::ShapeQuery> query = shape_query<D>(Ref<Resource>(), typename D::Transform());
+	Ref<typename D::ShapeQuery> query;
 	/// What it flies through from now on.
 	TypedArray<RID> passed;
 	/// The same, for the bullets that were in the air when it last met one.
@@ -394,6 +394,7 @@ class Flight final : public SCFlight {
 public:
 	Flight(typename D::Node *p_bullet, double p_angle, const Dictionary &p_settings) :
 			SCFlight(p_bullet, p_angle, p_settings), passed(itself(p_bullet)) {
+		query.instantiate();
 		query->set_collide_with_areas(true);
 		query->set_exclude(passed);
 	}

@@ -133,13 +133,13 @@ bool is_mirrored(const Node *thing) {
 	return flat && flat->get_global_transform().determinant() < 0;
 }
 
-/// Takes a thing out of the world's way until it is let go of.
-void take_hold(Node *thing) {
+/// Takes a thing out of the world's way until it is let go of. Then it gets back its name, its home and whether it is mirrored.
+void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirrored) {
 	wake_what_rests_on(all_shapes_in(thing));
 	Dictionary record;
-	record["name"] = thing->get_name();
-	record["parent"] = thing->get_parent();
-	record["mirrored"] = is_mirrored(thing);
+	record["name"] = name;
+	record["parent"] = home;
+	record["mirrored"] = mirrored;
 	Array changes = Array::make(put_on(thing, "metadata/" + String(record_key()), becomes(record), SHADES));
 	if (Object::cast_to<CollisionObject2D>(thing) || Object::cast_to<CollisionObject3D>(thing)) {
 		changes.push_back(put_on(thing, SC_NAME("collision_layer"), becomes(0), SHADES));
@@ -150,6 +150,31 @@ void take_hold(Node *thing) {
 		land_now(thing, SC_NAME("freeze"));
 	}
 	record["changes"] = changes;
+	carried_things().push_back(thing->get_instance_id());
+}
+
+/// Stands in the copy where the node stands in the original. Null for one that isn't in that.
+Node *counterpart_in(Node *copy, const Node *original, Node *node) {
+	if (!node || !is_at_or_under(node, original)) {
+		return nullptr;
+	}
+	// A copy has the same names, but for the @ in those that the engine has given.
+	return copy->get_node_or_null(NodePath(String(original->get_path_to(node)).replace("@", "_")));
+}
+
+/// Nothing that passes is on a copy, but what is held in the original is held in the copy, too: the thing itself, or what
+/// somebody has in his hand.
+void hold_copy(Node *copy, const Node *original) {
+	const std::vector<uint64_t> things = carried_things();
+	for (const uint64_t id : things) {
+		Node *thing = node_of(id);
+		Node *copied = counterpart_in(copy, original, thing);
+		const Dictionary record = copied ? record_of(thing) : Dictionary();
+		if (!record.is_empty()) {
+			Node *home = live_node(record["parent"]), *own_home = counterpart_in(copy, original, home);
+			take_hold(copied, record["name"], own_home ? own_home : home, record["mirrored"]);
+		}
+	}
 }
 
 /// A mirrored hand mirrors what it holds; by itself the thing stands upright in it.
@@ -162,13 +187,8 @@ void snap_to_parent(Node *thing) {
 }
 
 void pick_up(Node *thing, Node *hand, bool snaps) {
-	const uint64_t id = thing->get_instance_id();
 	if (!is_carried(thing)) {
-		take_hold(thing);
-	}
-	std::vector<uint64_t> &things = carried_things();
-	if (std::find(things.begin(), things.end(), id) == things.end()) {
-		things.push_back(id);
+		take_hold(thing, thing->get_name(), thing->get_parent(), is_mirrored(thing));
 	}
 	move_thing(
 			thing, hand, snaps ? snap_to_parent : [](Node *) {});
@@ -337,4 +357,5 @@ struct Carry final : SCNativeAction {
 SC_NATIVES(carry) {
 	register_native_action<Carry>("carry");
 	register_native_helper("carry_put_down", &helper_of<&put_down>);
+	register_native_helper("hold_copy", &helper_of<&hold_copy>);
 }

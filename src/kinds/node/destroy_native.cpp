@@ -12,7 +12,7 @@ namespace {
 /// What rests on the node falls when it goes.
 void remove(Node *node) {
 	if (!node->is_queued_for_deletion()) {
-		wake_what_rests_on(all_shapes_in(node));
+		let_fall_what_rests_in(node);
 		node->queue_free();
 	}
 }

@@ -73,6 +73,7 @@ private:
 		shift(made, offset);
 		if (const Node *copied = node_of(original_id)) {
 			note_copy_of(made, copied);
+			sc_native_helper(SC_NAME("hold_copy"), Array::make(made, copied));
 		}
 		join_later(made, beside);
 		store(machine, store_in, made);

@@ -2,7 +2,6 @@
 //
 // A node that is switched off remembers how it was: see world/in_the_game.h. Hiding, showing and stopping nodes can run the
 // game's own code, so nodes are looked up again after each of them.
-#include "common/callable.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/loops.h"
@@ -11,16 +10,13 @@
 #include "kinds/shapes.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -37,40 +33,6 @@ Dictionary hide_all(const Node *node) {
 	}
 	return visible;
 }
-
-// ---- The physics world ----
-
-/// Bodies that rested on what has gone fall. They are looked for once, however much is switched off in one frame.
-class WakeSleepers final : public SCCallable {
-	static inline uint64_t awaited_in = 0;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		awaited_in = 0;
-		Window *root = static_cast<SceneTree *>(owner)->get_root();
-		if (!root) {
-			// The game is over.
-			return;
-		}
-		for (const StringName &type : {RigidBody2D::get_class_static(), RigidBody3D::get_class_static()}) {
-			for (const Variant &each : Array(root->find_children("*", type, true, false))) {
-				with_twin<RigidBody2D, RigidBody3D>(each, [](auto *body) {
-					if (body->is_sleeping()) {
-						body->set_sleeping(false);
-					}
-				});
-			}
-		}
-	}
-
-	explicit WakeSleepers(const SceneTree *tree) : SCCallable(tree, "Enable Node: wake sleepers") {}
-
-public:
-	static void at_end_of_frame(const SceneTree *tree) {
-		if (std::exchange(awaited_in, tree->get_instance_id()) != tree->get_instance_id()) {
-			Callable(memnew(WakeSleepers(tree))).call_deferred();
-		}
-	}
-};
 
 /// Lets the bodies and areas of a disabled node go out of the world, and tells what they did before.
 Dictionary leave_world(Node *node) {
@@ -89,7 +51,7 @@ Dictionary leave_world(Node *node) {
 		});
 	}
 	if (any && node->is_inside_tree()) {
-		WakeSleepers::at_end_of_frame(node->get_tree());
+		wake_all_sleepers(node->get_tree());
 	}
 	return modes;
 }
@@ -142,6 +104,9 @@ struct EnableNode final : SCNativeAction {
 			switch_off(node);
 		} else {
 			switch_on(node);
+		}
+		if (node_of(id)) {
+			open_walls_while_off(node);
 		}
 		if (node_of(id)) {
 			// The node above that keeps this one switched off.

@@ -8,7 +8,10 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -30,33 +33,37 @@ bool is_driven(const Node *character) {
 	return last >= (int64_t)Engine::get_singleton()->get_physics_frames() - RECENTLY;
 }
 
-/// The engine finds out a new 2D body's inertia in its first physics step, and until then nothing turns the body. So the
+bool can_be_turned(const RigidBody2D *body) {
+	const PhysicsDirectBodyState2D *state = PhysicsServer2D::get_singleton()->body_get_direct_state(body->get_rid());
+	return state && state->get_inverse_inertia() != 0;
+}
+bool can_be_turned(const RigidBody3D *body) {
+	const PhysicsDirectBodyState3D *state = PhysicsServer3D::get_singleton()->body_get_direct_state(body->get_rid());
+	return state && state->get_inverse_inertia() != Vector3();
+}
+
+/// The engine finds out a new body's inertia in its first physics step, and until then nothing turns the body. So the
 /// spin waits for it, for a few frames at most.
+template <typename Body, typename Spin>
 class SpinWhenReady final : public SCCallable {
 	static constexpr int MOST_FRAMES = 10;
-	const double spin;
+	const Spin spin;
 	const int frames_left;
 
-	SpinWhenReady(const RigidBody2D *body, double spin, int frames_left) :
+	SpinWhenReady(const Body *body, const Spin &spin, int frames_left) :
 			SCCallable(body, "Apply Force: spin when ready"), spin(spin), frames_left(frames_left) {}
 
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		RigidBody2D *body = static_cast<RigidBody2D *>(owner);
+		Body *body = static_cast<Body *>(owner);
 		if (body->is_inside_tree()) {
 			apply(body, spin, frames_left - 1);
 		}
 	}
 
-	static bool has_inertia(const RigidBody2D *body) {
-		return body->get_inertia() > 0 ||
-				(double)PhysicsServer2D::get_singleton()->body_get_param(
-						body->get_rid(), PhysicsServer2D::BODY_PARAM_INERTIA) > 0;
-	}
-
 public:
-	static void apply(RigidBody2D *body, double spin, int frames_left = MOST_FRAMES) {
-		if (frames_left <= 0 || has_inertia(body)) {
-			body->apply_torque_impulse((float)spin);
+	static void apply(Body *body, const Spin &spin, int frames_left = MOST_FRAMES) {
+		if (frames_left <= 0 || can_be_turned(body)) {
+			body->apply_torque_impulse(spin);
 		} else {
 			const Callable later(memnew(SpinWhenReady(body, spin, frames_left)));
 			body->get_tree()->connect(SC_NAME("physics_frame"), later, Object::CONNECT_ONE_SHOT);
@@ -102,7 +109,7 @@ private:
 				const float frames = (float)frames_in(rigid, seconds);
 				switch (kind) {
 					case Kind::FORCE: rigid->apply_central_force(push * frames); break;
-					case Kind::IMPULSE: rigid->apply_central_impulse(push); break;
+					case Kind::IMPULSE: shove(rigid, push); break;
 					case Kind::TORQUE: turn(action, rigid, push, frames); break;
 				}
 			})) {
@@ -137,18 +144,18 @@ private:
 	}
 
 	static void turn(Object *action, RigidBody2D *body, const Vector2 &, float frames) {
-		const double spin = SC_SETTING(action, spin);
+		const float spin = SC_SETTING(action, spin);
 		if (runs_every_frame(action)) {
-			body->apply_torque((float)spin * frames);
+			body->apply_torque(spin * frames);
 		} else {
-			SpinWhenReady::apply(body, spin);
+			SpinWhenReady<RigidBody2D, float>::apply(body, spin);
 		}
 	}
 	static void turn(Object *action, RigidBody3D *body, const Vector3 &torque, float frames) {
 		if (runs_every_frame(action)) {
 			body->apply_torque(torque * frames);
 		} else {
-			body->apply_torque_impulse(torque);
+			SpinWhenReady<RigidBody3D, Vector3>::apply(body, torque);
 		}
 	}
 

@@ -6,6 +6,8 @@
 #include "kinds/physics/body_properties.h"
 #include "kinds/shapes.h"
 #include "world/collision_shapes.h"
+#include "world/passing.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/physics_material.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -48,7 +50,7 @@ struct SetBodyProperties final : SCRepeatingAction {
 		if (!body) {
 			warn(machine, action, index, Problem::NO_BODY);
 		} else if (property == Property::BOUNCE || property == Property::FRICTION) {
-			const auto set = [&](auto *solid) { set_surface(solid, property, value); };
+			const auto set = [&](auto *solid) { set_surface(machine, solid, property, value); };
 			if (!with_twin<RigidBody2D, RigidBody3D>(body, set) && !with_twin<StaticBody2D, StaticBody3D>(body, set)) {
 				warn(machine, action, index, Problem::NO_MATERIAL, body);
 			}
@@ -62,12 +64,15 @@ struct SetBodyProperties final : SCRepeatingAction {
 	}
 
 private:
+	/// For so long, what was woken may not sleep: it would at once, unless it is faster than 0.1 m/s after the first step.
+	static constexpr double SETTING_OFF = 0.5;
+
 	static bool is_rigid(Node *body) {
 		return with_twin<RigidBody2D, RigidBody3D>(body, [](auto *) {});
 	}
 
 	template <typename Body>
-	static void set_surface(Body *body, int property, float value) {
+	static void set_surface(const SCMachineBase *machine, Body *body, int property, float value) {
 		const Ref<PhysicsMaterial> material = own_material(body);
 		const bool is_bounce = property == Property::BOUNCE;
 		if ((is_bounce ? material->get_bounce() : material->get_friction()) == value) {
@@ -78,7 +83,13 @@ private:
 		} else {
 			material->set_friction(value);
 		}
-		wake_what_rests_on(all_shapes_in(body));
+		const Array resting = what_rests_on(all_shapes_in(body));
+		wake_sleepers(resting);
+		for (int64_t i = 0; i < resting.size(); i++) {
+			with_twin<RigidBody2D, RigidBody3D>(live_object(resting[i]), [machine](auto *sliding) {
+				change_for_a_time(machine, SETTING_OFF, sliding, SC_NAME("can_sleep"), becomes(false));
+			});
+		}
 	}
 
 	template <typename Body>

@@ -7,6 +7,7 @@
 #include "kinds/physics/drive.h"
 #include "kinds/physics/driving.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
 #include "world/input.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -101,11 +102,10 @@ double turn_of(Object *action, const Driver &driver, double speed) {
 			Math::deg_to_rad((double)SC_SETTING(action, turn_speed)) * driver.steer * share * more * driver.delta);
 }
 
-/// What a car can run into; zero for the ground.
-Vector2 wall_in(const KinematicCollision2D &hit) { return hit.get_normal(); }
-Vector3 wall_in(const KinematicCollision3D &hit) {
+/// What a car can run into, by what it touches; zero for the ground.
+Vector2 wall_of(const Vector2 &normal) { return normal; }
+Vector3 wall_of(const Vector3 &normal) {
 	constexpr float GROUND = 0.7f;
-	const Vector3 normal = hit.get_normal();
 	return normal.y >= GROUND ? Vector3() : Vector3(normal.x, 0, normal.z).normalized();
 }
 
@@ -115,11 +115,13 @@ void finish_ride(Body *car, const V &way, Ride &r_ride) {
 	V left = way * (float)r_ride.speed;
 	bool has_hit = false;
 	for (int i = 0; i < car->get_slide_collision_count(); i++) {
-		const V wall = wall_in(*car->get_slide_collision(i).ptr());
-		if (left.dot(wall) < 0) {
-			left = left.slide(wall);
-			has_hit = true;
-		}
+		for_each_touch(*car->get_slide_collision(i).ptr(), [&](const auto &hit, auto... which) {
+			const V wall = wall_of(hit.get_normal(which...));
+			if (left.dot(wall) < 0) {
+				left = left.slide(wall);
+				has_hit = true;
+			}
+		});
 	}
 	const double fast = std::abs(r_ride.speed), after = left.length();
 	if (has_hit && after < fast) {

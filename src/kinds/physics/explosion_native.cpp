@@ -10,6 +10,7 @@
 #include "world/hits.h"
 #include "world/in_the_game.h"
 #include "world/space.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
@@ -144,7 +145,7 @@ void push_all(const Blast &blast, typename D::Node *center) {
 		const typename D::Vector way = outward(body->get_global_position() - here);
 		const double speed = blast.push * (1 - std::clamp(way.length() / blast.radius, 0.0, 1.0));
 		if (speed > 0 && reaches(blast, center, body)) {
-			body->apply_central_impulse(way.normalized() * (float)speed * body->get_mass());
+			shove(body, way.normalized() * (float)speed * body->get_mass());
 		}
 	}
 }

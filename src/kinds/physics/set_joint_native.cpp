@@ -206,9 +206,13 @@ private:
 	}
 
 	/// Whether the joint had another value. Bodies that sleep wouldn't notice that a motor runs, but one that is set on
-	/// every frame must let them sleep.
+	/// every frame must let them sleep. The engine keeps a joint's numbers in single precision, and writing one wakes
+	/// them.
 	static bool set_anew(Node *joint, const StringName &property, const Variant &value) {
 		const Variant before = joint->get(property);
+		if ((float)as_number(before) == (float)as_number(value)) {
+			return false;
+		}
 		joint->set(property, value);
 		return joint->get(property) != before;
 	}

@@ -3,33 +3,33 @@
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
 #include "kinds/shapes.h"
+#include "world/characters.h"
 #include "world/space.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
-
 #include <cmath>
+#include <optional>
 
 namespace {
 
 struct GetLastCollision final : SCRepeatingAction {
 	using Kind = SCGetLastCollisionAction;
 
-	/// The last one with a member of the group; null without one.
+	struct Touch {
+		Variant node, point, normal;
+	};
+
+	/// In the last collision with a member of the group; nothing without one.
 	template <typename Body>
-	static auto last_collision(Body *body, const StringName &group) {
-		if (group.is_empty()) {
-			return body->get_last_slide_collision();
+	static std::optional<Touch> last_touch(Body *body, const StringName &group) {
+		std::optional<Touch> last;
+		for (int i = body->get_slide_collision_count() - 1; i >= 0 && !last; i--) {
+			for_each_touch(*body->get_slide_collision(i).ptr(), [&](const auto &hit, auto... which) {
+				if (!last && (group.is_empty() || node_that_counts(hit.get_collider(which...), group))) {
+					last = {hit.get_collider(which...), hit.get_position(which...), hit.get_normal(which...)};
+				}
+			});
 		}
-		for (int i = body->get_slide_collision_count() - 1; i >= 0; i--) {
-			const auto collision = body->get_slide_collision(i);
-			if (node_that_counts(collision->get_collider(), group)) {
-				return collision;
-			}
-		}
-		return decltype(body->get_last_slide_collision())();
+		return last;
 	}
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
@@ -45,14 +45,13 @@ struct GetLastCollision final : SCRepeatingAction {
 				warn(Kind::NOTHING_TO_STORE, body);
 				return;
 			}
-			const auto collision = last_collision(body, SC_SETTING(action, only_group));
-			if (collision.is_null()) {
+			const std::optional<Touch> touch = last_touch(body, SC_SETTING(action, only_group));
+			if (!touch) {
 				store_no_node(machine, node_in);
 				return;
 			}
 			tell_of_findings(machine, StringName(),
-					{{node_in, collision->get_collider()}, {point_in, collision->get_position()},
-							{normal_in, collision->get_normal()}});
+					{{node_in, touch->node}, {point_in, touch->point}, {normal_in, touch->normal}});
 		};
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		if (!with_twin<CharacterBody2D, CharacterBody3D>(node, read)) {

@@ -8,6 +8,7 @@
 #include "kinds/seeds.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/given.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -191,6 +192,7 @@ void move_player(SCMachineBase *machine, Object *action, int index, const Node *
 		return;
 	}
 	const Node2D *marker = Object::cast_to<Node2D>(start->get_node_or_null(NodePath("PlayerStart")));
+	const SCAsGiven given(player);
 	player->set_global_position(marker ? marker->get_global_position() : start->get_global_position() + room_size / 2);
 	settle(player);
 }

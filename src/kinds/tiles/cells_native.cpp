@@ -3,6 +3,7 @@
 #include "kinds/tiles/cells.h"
 #include "kinds/tiles/layers.h"
 #include "world/mouse_place.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/tile_set_source.hpp>
 
@@ -47,6 +48,13 @@ protected:
 	}
 };
 
+/// Before the tile goes.
+void let_fall_what_rests_on(const TileMapLayer *layer, const Vector2i &cell) {
+	if (layer->get_cell_source_id(cell) != -1) {
+		wake_all_sleepers(layer->get_tree());
+	}
+}
+
 // ---- Get Cell ----
 
 struct GetCell final : TileAction {
@@ -86,6 +94,7 @@ struct SetCell final : TileAction {
 			return;
 		}
 		if (SC_SETTING(action, erase)) {
+			let_fall_what_rests_on(layer, cell);
 			layer->erase_cell(cell);
 			return;
 		}
@@ -154,12 +163,17 @@ struct PaintTerrain final : TileAction {
 		if (cells.is_empty()) {
 			return;
 		}
+		for (int64_t i = 0; terrain == -1 && i < cells.size(); i++) {
+			let_fall_what_rests_on(layer, cells[i]);
+		}
 		const bool in_a_row =
 				(int64_t)SC_SETTING(action, at) == K::CELLS && (int64_t)SC_SETTING(action, mode) == K::PATH;
+		// Else the engine passes over cells of which no tile has edges towards nothing.
+		constexpr bool IGNORES_EMPTY = false;
 		if (in_a_row) {
-			layer->set_cells_terrain_path(cells, set, terrain);
+			layer->set_cells_terrain_path(cells, set, terrain, IGNORES_EMPTY);
 		} else {
-			layer->set_cells_terrain_connect(cells, set, terrain);
+			layer->set_cells_terrain_connect(cells, set, terrain, IGNORES_EMPTY);
 		}
 	}
 

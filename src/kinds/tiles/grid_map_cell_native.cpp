@@ -2,6 +2,7 @@
 #include "kinds/shapes.h"
 #include "kinds/tiles/grid_map_cell.h"
 #include "world/mouse_place.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
@@ -52,9 +53,17 @@ private:
 
 	static void work_on(SCMachineBase *machine, Object *action, int index, GridMap *grid, const Vector3i &cell) {
 		switch ((int64_t)SC_SETTING(action, change)) {
-			case K::CLEAR: grid->set_cell_item(cell, GridMap::INVALID_CELL_ITEM); break;
+			case K::CLEAR: clear(grid, cell); break;
 			case K::GET: tell(machine, action, grid, cell); break;
 			default: put(machine, action, index, grid, cell); break;
+		}
+	}
+
+	static void clear(GridMap *grid, const Vector3i &cell) {
+		if (grid->get_cell_item(cell) != GridMap::INVALID_CELL_ITEM) {
+			// What rests on the piece falls.
+			wake_all_sleepers(grid->get_tree());
+			grid->set_cell_item(cell, GridMap::INVALID_CELL_ITEM);
 		}
 	}
 

@@ -6,6 +6,7 @@
 #include "kinds/transform/punch.h"
 #include "world/added_pose.h"
 
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -16,18 +17,17 @@ namespace {
 
 using What = SCPunchAction::What;
 
-/// The spring that takes a kick off again: it keeps a share of it on the node, from 1 to 0.
+/// The spring that wears a kick off: it keeps a share of it on the node, from 1 to 0. It passes through 0 several times on the
+/// way.
 class Spring final : public SCTweenStep {
 	const uint64_t change;
 	const Vector3 kick;
 	const bool goes_aside;
 
-	/// Outside of the tree the node rests until all is to be off.
+	/// Outside of the tree the node rests.
 	void step(Object *owner, const Variant &share) const override {
 		const Node *node = static_cast<Node *>(owner);
-		if ((double)share == 0) {
-			take_off(change);
-		} else if (node->is_inside_tree()) {
+		if (node->is_inside_tree()) {
 			const Vector3 left = kick * (float)(double)share;
 			remake(change, plus(goes_aside ? way_in_parent(node, left) : left));
 		}
@@ -45,7 +45,8 @@ struct Punch final : SCNativeAction {
 		Node *node = placed_node(machine, action);
 		const int64_t picked = SC_SETTING(action, what);
 		const What what = (What)std::clamp<int64_t>(picked, What::POSITION, What::SCALE);
-		const double duration = finite_or_zero(SC_SETTING(action, duration));
+		// The engine counts a tween's time in single precision.
+		const double duration = finite_or_zero((float)SC_SETTING(action, duration));
 		const bool waits = SC_SETTING(action, wait_for_end);
 		const auto refuse = [&](int which) {
 			action->call(SC_NAME("_warn_punch"), machine, index, which, node);
@@ -73,6 +74,7 @@ struct Punch final : SCNativeAction {
 		keep_step_with_physics(tween, node);
 		const Callable spring(memnew(Spring(node, change, what, kick)));
 		tween->tween_method(spring, 1.0, 0.0, duration)->set_trans(Tween::TRANS_ELASTIC)->set_ease(Tween::EASE_OUT);
+		tween->tween_callback(takes_off(node, change));
 		if (waits) {
 			lasts_with_state(machine, index, change);
 			machine->finish_with_tween(index, tween);

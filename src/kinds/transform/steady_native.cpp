@@ -72,7 +72,7 @@ void turn_on(Node *node, const Rates &rates, double seconds, std::optional<Vecto
 	}
 }
 
-/// What an endless tween calls, with the share of the second that has gone by. It ends with the node.
+/// What an endless tween calls. It ends with the node.
 class Spin final : public SCTweenStep {
 	const uint64_t node;
 	const uint64_t tween;
@@ -80,15 +80,16 @@ class Spin final : public SCTweenStep {
 	mutable std::optional<Vector3> angles;
 	mutable double turned_until = 0;
 
-	void step(Object *owner, const Variant &second) const override {
-		if (Node *turning = node_of(node)) {
-			const double now = second;
-			const double seconds = now - turned_until;
-			turned_until = now < 1 ? now : 0;
-			turn_on(turning, rates, seconds, angles);
-		} else if (Tween *endless = Object::cast_to<Tween>(ObjectDB::get_instance(tween))) {
-			endless->kill();
+	/// Goes by the tween's time: the values that it leads through are rounded, and come to their end twice.
+	void step(Object *owner, const Variant &value) const override {
+		Tween *endless = static_cast<Tween *>(ObjectDB::get_instance(tween));
+		Node *turning = node_of(node);
+		if (!endless || !turning) {
+			return endless ? endless->kill() : void();
 		}
+		const double now = endless->get_total_elapsed_time();
+		turn_on(turning, rates, now - turned_until, angles);
+		turned_until = now;
 	}
 
 public:

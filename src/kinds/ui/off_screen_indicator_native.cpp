@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <algorithm>
@@ -35,6 +36,14 @@ std::optional<Vector2> point_on_screen(const Node *target) {
 		return std::nullopt;
 	}
 	return camera->unproject_position(deep->get_global_position());
+}
+
+/// A view that is shown within another one has pixels of its own.
+Vector2 as_seen_in(const Viewport *view, const Node *target, const Vector2 &point) {
+	const Viewport *own = target->get_viewport();
+	return own == view || !Object::cast_to<SubViewportContainer>(own->get_parent())
+			? point
+			: view->get_screen_transform().affine_inverse().xform(own->get_screen_transform().xform(point));
 }
 
 /// As on a compass whose top is where the camera looks. How high the target lies doesn't matter.
@@ -82,7 +91,9 @@ void put_over_target_or_at_edge(Object *action, Control *marker, const Node *tar
 
 	// What lies behind the camera is marked at the top.
 	const std::optional<Vector2> point = point_on_screen(target);
-	const Vector2 way = point ? *point - Vector2(0, lift) - screen.get_center() : Vector2(0, -screen.size.y);
+	const Vector2 way = point
+			? as_seen_in(marker->get_viewport(), target, *point) - Vector2(0, lift) - screen.get_center()
+			: Vector2(0, -screen.size.y);
 	if (point && way.x >= -reach.x && way.x < reach.x && way.y >= -reach.y && way.y < reach.y) {
 		if (points) {
 			turn_back(marker);

@@ -6,6 +6,7 @@
 #include "common/ids.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/answer_focus.h"
+#include "kinds/ui/answer_width.h"
 #include "kinds/ui/show_choices.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -75,6 +76,16 @@ class TakeFocus final : public SCCallable {
 
 public:
 	explicit TakeFocus(const Button *p_button) : SCCallable(p_button, "Show Choices: take the focus") {}
+};
+
+/// The tree says how wide the words are.
+class WrapWords final : public SCCallable {
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		wrap_answer(static_cast<Button *>(owner));
+	}
+
+public:
+	explicit WrapWords(const Button *p_button) : SCCallable(p_button, "Show Choices: wrap the words") {}
 };
 
 struct ShowChoices final : SCNativeAction {
@@ -149,7 +160,7 @@ private:
 			button->set_name(vformat("Choice%d", i + 1));
 			button->set_text(has_placeholders ? fill_in(words, machine, box, Dictionary()) : words);
 			if (wraps) {
-				button->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
+				button->connect(SC_NAME("ready"), Callable(memnew(WrapWords(button))), Object::CONNECT_ONE_SHOT);
 			}
 			buttons.push_back(button);
 			if (row_words.is_empty()) {
@@ -185,4 +196,5 @@ private:
 SC_NATIVES(show_choices) {
 	register_native_action<ShowChoices>("show_choices");
 	register_native_helper("focus_answers", &helper_of<&focus_answers>);
+	register_native_helper("wrap_answer", &helper_of<&wrap_answer>);
 }

@@ -7,6 +7,7 @@
 #include "kinds/video/play_video.h"
 #include "world/found_node.h"
 
+#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/video_stream_player.hpp>
 
 #include <algorithm>
@@ -125,10 +126,15 @@ private:
 					return warn(K::NO_VIDEO);
 				}
 				forget_listeners(player, true);
+				// One that plays or is held would only go on.
+				player->stop();
 				player->set_paused(false);
 				player->play();
-				// A file that can't be read doesn't begin.
-				return player->is_playing() ? listen(machine, action, index, player) : warn(K::NO_VIDEO);
+				if (!shows_a_film(player)) {
+					player->stop();
+					return warn(K::NO_VIDEO);
+				}
+				return listen(machine, action, index, player);
 			}
 			case K::PAUSE:
 				if (!player->is_playing()) {
@@ -150,13 +156,24 @@ private:
 				if (!player->is_playing()) {
 					return warn(K::NOTHING_TO_SEEK);
 				}
+				// The engine doesn't jump to the very end.
+				constexpr double HAIR = 0.001;
 				const double wanted = SC_SETTING(action, stream_position), length = player->get_stream_length();
 				const double place = wanted > 0 ? wanted : 0;
-				player->set_stream_position(length > 0 ? std::min(place, length) : place);
+				player->set_stream_position(length > HAIR ? std::min(place, length - HAIR) : place);
 				return false;
 			}
 			default: return false;
 		}
+	}
+
+	/// What can't be read, or is no film, "plays" for ever: without a length, and without a picture.
+	static bool shows_a_film(const VideoStreamPlayer *player) {
+		if (!player->is_playing()) {
+			return false;
+		}
+		const Ref<Texture2D> picture = player->get_video_texture();
+		return player->get_stream_length() > 0 || (picture.is_valid() && picture->get_width() > 0);
 	}
 
 	static bool listen(SCMachineBase *machine, Object *action, int index, VideoStreamPlayer *player) {

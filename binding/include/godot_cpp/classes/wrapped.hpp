@@ -38,9 +38,9 @@ struct ClassInfo {
 	/// From `Object` down to itself.
 	const ClassInfo *line[MOST] = {};
 	int depth = 0;
-	ClassHooks hooks;
+	const ClassHooks *hooks;
 
-	constexpr ClassInfo(const ClassInfo *p_parent, const ClassHooks &p_hooks) : hooks(p_hooks) {
+	constexpr ClassInfo(const ClassInfo *p_parent, const ClassHooks *p_hooks) : hooks(p_hooks) {
 		if (p_parent) {
 			depth = p_parent->depth + 1;
 			for (int i = 0; i < depth; i++) {
@@ -52,14 +52,15 @@ struct ClassInfo {
 	bool derives_from(const ClassInfo &p_other) const { return line[p_other.depth] == &p_other; }
 };
 
+/// Filled when a class is registered. The engine's own classes have none.
 template <typename T>
-struct HooksOf;
+inline constinit ClassHooks hooks_of;
 
 template <typename T>
 constexpr const ClassInfo *parent_info();
 
 template <typename T>
-inline constexpr ClassInfo class_info{parent_info<T>(), HooksOf<T>::get()};
+inline constexpr ClassInfo class_info{parent_info<T>(), &hooks_of<T>};
 
 template <typename T>
 constexpr const ClassInfo *parent_info() {
@@ -132,7 +133,7 @@ const GDExtensionPropertyInfo *hand_over(const List<PropertyInfo> &p_list, uint3
 template <typename T>
 struct HooksOf {
 	/// A member that a class inherits is one of the parent's type.
-	static constexpr ClassHooks get() {
+	static ClassHooks get() {
 		ClassHooks hooks;
 		if constexpr (std::is_same_v<decltype(&T::_notification), void (T::*)(int)>) {
 			hooks.notification = [](Wrapped *p_of, int p_what) { static_cast<T *>(p_of)->_notification(p_what); };
@@ -191,9 +192,6 @@ public:                                                                         
 	static const ::godot::StringName &get_class_static() {                                                             \
 		static const ::godot::StringName name(m_name);                                                                 \
 		return name;                                                                                                   \
-	}                                                                                                                  \
-	const ::godot::internal::ClassInfo &_get_class_info() const override {                                             \
-		return ::godot::internal::class_info<m_class>;                                                                 \
 	}
 
 /// A class of a module.
@@ -201,6 +199,9 @@ public:                                                                         
 	_CLASS_BODY(m_class, m_inherits, #m_class)                                                                         \
 	static constexpr bool IS_OF_ENGINE = false;                                                                        \
 	static const ::godot::StringName &get_parent_class_static() { return m_inherits::get_class_static(); }             \
+	const ::godot::internal::ClassInfo &_get_class_info() const override {                                             \
+		return ::godot::internal::class_info<m_class>;                                                                 \
+	}                                                                                                                  \
                                                                                                                        \
 private:
 
@@ -208,8 +209,19 @@ private:
 #define ENGINE_CLASS(m_class, m_inherits, m_name)                                                                      \
 	_CLASS_BODY(m_class, m_inherits, m_name)                                                                           \
 	static constexpr bool IS_OF_ENGINE = true;                                                                         \
-	m_class() : m_class(::godot::internal::Owner::make(get_class_static())) {}                                         \
-	static ::godot::Wrapped *_meet(GDExtensionObjectPtr p_object) { return new m_class({p_object, false}); }           \
+	m_class();                                                                                                         \
+	~m_class() override;                                                                                               \
+	const ::godot::internal::ClassInfo &_get_class_info() const override;                                              \
+	static ::godot::Wrapped *_meet(GDExtensionObjectPtr p_object);                                                     \
                                                                                                                        \
 protected:                                                                                                             \
-	explicit m_class(::godot::internal::Owner p_owner) : m_inherits(p_owner) {}
+	explicit m_class(::godot::internal::Owner p_owner);
+
+#define ENGINE_CLASS_BODIES(m_class, m_inherits)                                                                       \
+	m_class::m_class() : m_class(::godot::internal::Owner::make(get_class_static())) {}                                \
+	m_class::m_class(::godot::internal::Owner p_owner) : m_inherits(p_owner) {}                                        \
+	m_class::~m_class() {}                                                                                             \
+	const ::godot::internal::ClassInfo &m_class::_get_class_info() const {                                             \
+		return ::godot::internal::class_info<m_class>;                                                                 \
+	}                                                                                                                  \
+	::godot::Wrapped *m_class::_meet(GDExtensionObjectPtr p_object) { return new m_class({p_object, false}); }

@@ -75,6 +75,7 @@ private:
 		}
 		internal::Virtuals virtuals;
 		T::template list_virtuals<T>(virtuals);
+		internal::hooks_of<T> = internal::HooksOf<T>::get();
 		const bool binds = &T::_bind_methods != &T::parent_type::_bind_methods;
 		add_class(T::get_class_static(), T::get_parent_class_static(), internal::class_info<T>, p_manner, create,
 				std::move(virtuals), binds ? &T::_bind_methods : nullptr);

@@ -47,8 +47,9 @@ struct Wire<T *, std::enable_if_t<std::is_base_of_v<Wrapped, std::remove_const_t
 		return p_at ? Object::cast_to<std::remove_const_t<T>>(met(*static_cast<const Room *>(p_at))) : nullptr;
 	}
 	static T *take(Room p_room) { return static_cast<T *>(met(p_room)); }
+	/// Whoever gets a counted object lets go of it later, also when it comes as a bare pointer.
 	static void answer(void *r_at, const T *p_object) {
-		if constexpr (std::is_base_of_v<RefCounted, T>) {
+		if (Object::cast_to<RefCounted>(p_object)) {
 			ref_set_object(r_at, send(p_object));
 		} else {
 			*static_cast<Room *>(r_at) = send(p_object);
@@ -71,7 +72,7 @@ struct WireTyped {
 	typedef Plain Room;
 	static const Plain &send(const T &p_value) { return p_value; }
 	static T read(const void *p_at) { return T(*static_cast<const Plain *>(p_at)); }
-	static T take(Room &r_room) { return T(r_room); }
+	static T take(Room &r_room) { return T::_as_told(std::move(r_room)); }
 	static void answer(void *r_at, const T &p_value) { *static_cast<Plain *>(r_at) = p_value; }
 };
 template <typename T>

@@ -13,8 +13,10 @@ class TypedArray : public Array {
 
 	static bool fits(const Array &p_array) {
 		return p_array.get_typed_builtin() == Held::TYPE && p_array.get_typed_class_name() == Held::class_name() &&
-				p_array.get_typed_script() == Variant();
+				!p_array.get_typed_script().booleanize();
 	}
+
+	TypedArray(Array &&p_array, bool) : Array(std::move(p_array)) {}
 
 public:
 	TypedArray() { set_typed(Held::TYPE, Held::class_name(), Variant()); }
@@ -31,6 +33,8 @@ public:
 		ERR_FAIL_COND_MSG(!fits(p_array), "Cannot assign an array with a different element type.");
 		Array::operator=(p_array);
 	}
+	/// What the engine says to be of this type.
+	static TypedArray _as_told(Array &&p_array) { return TypedArray(std::move(p_array), true); }
 	TypedArray(const TypedArray &) = default;
 	TypedArray &operator=(const TypedArray &) = default;
 };

@@ -16,12 +16,14 @@ class TypedDictionary : public Dictionary {
 		return p_table.get_typed_key_builtin() == Key::TYPE && p_table.get_typed_value_builtin() == Value::TYPE &&
 				p_table.get_typed_key_class_name() == Key::class_name() &&
 				p_table.get_typed_value_class_name() == Value::class_name() &&
-				p_table.get_typed_key_script() == Variant() && p_table.get_typed_value_script() == Variant();
+				!p_table.get_typed_key_script().booleanize() && !p_table.get_typed_value_script().booleanize();
 	}
 	static Dictionary typed(const Dictionary &p_table) {
 		return Dictionary(
 				p_table, Key::TYPE, Key::class_name(), Variant(), Value::TYPE, Value::class_name(), Variant());
 	}
+
+	TypedDictionary(Dictionary &&p_table, bool) : Dictionary(std::move(p_table)) {}
 
 public:
 	TypedDictionary() {
@@ -34,6 +36,8 @@ public:
 		ERR_FAIL_COND_MSG(!fits(p_table), "Cannot assign a dictionary with a different element type.");
 		Dictionary::operator=(p_table);
 	}
+	/// What the engine says to be of these types.
+	static TypedDictionary _as_told(Dictionary &&p_table) { return TypedDictionary(std::move(p_table), true); }
 	TypedDictionary(const TypedDictionary &) = default;
 	TypedDictionary &operator=(const TypedDictionary &) = default;
 };

@@ -1,7 +1,7 @@
 // A value of any of the engine's types, in 24 bytes that are the engine's own.
 //
-// Only numbers are read and written here, since that is most of what is done with values: the type stands in front, the
-// number behind it. `start` makes sure that the engine sees it so. All else is the engine's work.
+// Only numbers and vectors are read and written here, since that is most of what is done with values: the type stands in
+// front, the number behind it. `start_values` makes sure that the engine sees it so. All else is the engine's work.
 #pragma once
 
 #include <godot_cpp/core/defs.hpp>
@@ -151,22 +151,22 @@ public:
 	Variant(const String &p_value);
 	Variant(const char *const p_value);
 	Variant(const char32_t *p_value);
-	Variant(const Vector2 &p_value);
-	Variant(const Vector2i &p_value);
+	Variant(const Vector2 &p_value) : type(VECTOR2) { std::memcpy(data, &p_value, sizeof(p_value)); }
+	Variant(const Vector2i &p_value) : type(VECTOR2I) { std::memcpy(data, &p_value, sizeof(p_value)); }
 	Variant(const Rect2 &p_value);
 	Variant(const Rect2i &p_value);
-	Variant(const Vector3 &p_value);
-	Variant(const Vector3i &p_value);
+	Variant(const Vector3 &p_value) : type(VECTOR3) { std::memcpy(data, &p_value, sizeof(p_value)); }
+	Variant(const Vector3i &p_value) : type(VECTOR3I) { std::memcpy(data, &p_value, sizeof(p_value)); }
 	Variant(const Transform2D &p_value);
-	Variant(const Vector4 &p_value);
-	Variant(const Vector4i &p_value);
+	Variant(const Vector4 &p_value) : type(VECTOR4) { std::memcpy(data, &p_value, sizeof(p_value)); }
+	Variant(const Vector4i &p_value) : type(VECTOR4I) { std::memcpy(data, &p_value, sizeof(p_value)); }
 	Variant(const Plane &p_value);
 	Variant(const Quaternion &p_value);
 	Variant(const godot::AABB &p_value);
 	Variant(const Basis &p_value);
 	Variant(const Transform3D &p_value);
 	Variant(const Projection &p_value);
-	Variant(const Color &p_value);
+	Variant(const Color &p_value) : type(COLOR) { std::memcpy(data, &p_value, sizeof(p_value)); }
 	Variant(const StringName &p_value);
 	Variant(const NodePath &p_value);
 	Variant(const godot::RID &p_value);
@@ -207,22 +207,22 @@ public:
 	operator double() const { return type == FLOAT ? std::bit_cast<double>(data[0]) : converted<double>(FLOAT); }
 	operator float() const { return (float)operator double(); }
 	operator String() const;
-	operator Vector2() const;
-	operator Vector2i() const;
+	operator Vector2() const { return type == VECTOR2 ? plain<Vector2>() : converted<Vector2>(VECTOR2); }
+	operator Vector2i() const { return type == VECTOR2I ? plain<Vector2i>() : converted<Vector2i>(VECTOR2I); }
 	operator Rect2() const;
 	operator Rect2i() const;
-	operator Vector3() const;
-	operator Vector3i() const;
+	operator Vector3() const { return type == VECTOR3 ? plain<Vector3>() : converted<Vector3>(VECTOR3); }
+	operator Vector3i() const { return type == VECTOR3I ? plain<Vector3i>() : converted<Vector3i>(VECTOR3I); }
 	operator Transform2D() const;
-	operator Vector4() const;
-	operator Vector4i() const;
+	operator Vector4() const { return type == VECTOR4 ? plain<Vector4>() : converted<Vector4>(VECTOR4); }
+	operator Vector4i() const { return type == VECTOR4I ? plain<Vector4i>() : converted<Vector4i>(VECTOR4I); }
 	operator Plane() const;
 	operator Quaternion() const;
 	operator godot::AABB() const;
 	operator Basis() const;
 	operator Transform3D() const;
 	operator Projection() const;
-	operator Color() const;
+	operator Color() const { return type == COLOR ? plain<Color>() : converted<Color>(COLOR); }
 	operator StringName() const;
 	operator NodePath() const;
 	operator godot::RID() const;
@@ -304,6 +304,12 @@ private:
 		std::swap(data, p_other.data);
 	}
 	template <typename T>
+	T plain() const {
+		T value;
+		std::memcpy(&value, data, sizeof(T));
+		return value;
+	}
+	template <typename T>
 	T converted(Type p_type) const {
 		internal::Bare<T> bare;
 		internal::type_work[p_type].from_variant(&bare, _native_ptr());
@@ -339,6 +345,7 @@ Variant Variant::call(const StringName &p_method, const Args &...p_args) {
 	return call_with(p_method, arguments.list, arguments.COUNT);
 }
 
+String itos(int64_t p_value);
 /// Fills a format text with values, as the engine's `%` operator does.
 String vformat_values(const String &p_format, const Variant *p_values, int p_count);
 

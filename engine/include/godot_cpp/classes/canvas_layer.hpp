@@ -36,6 +36,7 @@ public:
 	bool is_following_viewport() const;
 	void set_follow_viewport_scale(float p_scale);
 	float get_follow_viewport_scale() const;
+	void set_custom_viewport(Node *p_viewport) {}
 
 protected:
 	static void _bind_methods();

@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/global_constants.hpp>
 #include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
 
 namespace godot {
 
@@ -57,6 +58,7 @@ public:
 	DisplayServer::ScreenOrientation screen_get_orientation(int32_t p_screen = -1) const;
 	bool tts_is_speaking() const;
 	PackedStringArray tts_get_voices_for_language(const String &p_language) const;
+	TypedArray<Dictionary> tts_get_voices() const;
 	void tts_speak(const String &p_text, const String &p_voice, int32_t p_volume = 50, float p_pitch = 1.0,
 			float p_rate = 1.0, int64_t p_utterance_id = 0, bool p_interrupt = false);
 	void tts_stop();

@@ -35,6 +35,7 @@ public:
 	ENGINE_FLAG(fog_enabled, false)
 	ENGINE_VALUE(Color, fog_light_color, 0.518f, 0.553f, 0.608f, 1)
 	ENGINE_VALUE(float, fog_density, 0.01f)
+	ENGINE_VALUE(float, fog_sky_affect, 1.0f)
 	ENGINE_FLAG(glow_enabled, false)
 	ENGINE_VALUE(float, glow_intensity, 0.8f)
 	ENGINE_FLAG(adjustment_enabled, false)

@@ -20,6 +20,7 @@ public:
 	Vector3 get_travel() const;
 	Vector3 get_remainder() const;
 	float get_depth() const;
+	int32_t get_collision_count() const { return 1; }
 	Vector3 get_position(int32_t p_collision_index = 0) const;
 	Vector3 get_normal(int32_t p_collision_index = 0) const;
 	Object *get_collider(int32_t p_collision_index = 0) const;

@@ -13,6 +13,8 @@ class PhysicsDirectBodyState2D : public Object {
 	GDCLASS(PhysicsDirectBodyState2D, Object)
 
 public:
+	float get_inverse_mass() const { return 0; }
+	float get_inverse_inertia() const { return 1; }
 	int32_t get_contact_count() const;
 	/// In the world, whatever is local in these names.
 	Vector2 get_contact_local_position(int32_t p_contact_idx) const;

@@ -13,6 +13,8 @@ class PhysicsDirectBodyState3D : public Object {
 	GDCLASS(PhysicsDirectBodyState3D, Object)
 
 public:
+	float get_inverse_mass() const { return 0; }
+	Vector3 get_inverse_inertia() const { return Vector3(1, 1, 1); }
 	int32_t get_contact_count() const;
 	/// In the world, whatever is local in these names.
 	Vector3 get_contact_local_position(int32_t p_contact_idx) const;

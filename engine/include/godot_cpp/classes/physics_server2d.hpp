@@ -38,6 +38,9 @@ public:
 
 	static PhysicsServer2D *get_singleton();
 
+	RID body_get_space(const RID &p_body) const;
+	Variant body_get_state(const RID &p_body, PhysicsServer2D::BodyState p_state) const;
+
 	/// Null for a body outside the world.
 	PhysicsDirectBodyState2D *body_get_direct_state(const RID &p_body);
 	void body_set_mode(const RID &p_body, PhysicsServer2D::BodyMode p_mode);

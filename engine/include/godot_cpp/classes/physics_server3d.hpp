@@ -16,7 +16,12 @@ class PhysicsServer3D : public Object {
 
 public:
 	void set_active(bool p_active) {}
+	enum BodyState { BODY_STATE_TRANSFORM };
+
 	static PhysicsServer3D *get_singleton();
+
+	RID body_get_space(const RID &p_body) const;
+	Variant body_get_state(const RID &p_body, PhysicsServer3D::BodyState p_state) const;
 
 	/// Null for a body outside the world.
 	PhysicsDirectBodyState3D *body_get_direct_state(const RID &p_body);

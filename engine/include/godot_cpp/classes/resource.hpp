@@ -20,6 +20,7 @@ public:
 	void set_path(const String &p_path);
 	void take_over_path(const String &p_path);
 	String get_path() const { return path; }
+	bool is_built_in() const { return path.is_empty() || path.contains("::"); }
 	void set_path_cache(const String &p_path) { path = p_path; }
 	void set_name(const String &p_name);
 	String get_name() const { return name; }

@@ -28,6 +28,8 @@ public:
 	/// Empty, with an error, when there is none.
 	String get_id_path(int64_t p_id) const;
 	void remove_id(int64_t p_id) { paths.erase(p_id); }
+	static String path_to_uid(const String &p_path) { return p_path; }
+	static String ensure_path(const String &p_path_or_uid) { return p_path_or_uid; }
 
 protected:
 	static void _bind_methods();

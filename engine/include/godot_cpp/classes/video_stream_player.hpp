@@ -2,6 +2,7 @@
 #pragma once
 
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/core/stored_values.hpp>
 
 namespace godot {
@@ -21,6 +22,7 @@ public:
 	void set_paused(bool p_paused) { paused = p_paused; }
 	bool is_paused() const { return paused; }
 	double get_stream_length() const { return length; }
+	Ref<Texture2D> get_video_texture() const { return Ref<Texture2D>(); }
 	void set_stream_position(double p_position);
 	double get_stream_position() const { return position; }
 

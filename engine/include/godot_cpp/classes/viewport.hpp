@@ -61,6 +61,8 @@ public:
 	Camera2D *get_camera_2d() const;
 	Camera3D *get_camera_3d() const;
 	Ref<ViewportTexture> get_texture() const;
+	bool is_audio_listener_2d() const { return true; }
+	bool is_audio_listener_3d() const { return true; }
 
 protected:
 	static void _bind_methods();

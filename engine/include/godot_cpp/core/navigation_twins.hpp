@@ -127,6 +127,10 @@ public:
 	uint32_t map_get_iteration_id(const RID &p_map) const;
 	TypedArray<RID> map_get_regions(const RID &p_map) const;
 	Place map_get_closest_point(const RID &p_map, const Place &p_to_point) const;
+	RID map_get_closest_point_owner(const RID &p_map, const Place &p_to_point) const {
+		const Array regions = map_get_regions(p_map);
+		return regions.is_empty() ? RID() : (RID)regions[0];
+	}
 	Places map_get_path(const RID &p_map, const Place &p_origin, const Place &p_destination, bool p_optimize,
 			uint32_t p_navigation_layers = 1);
 };

@@ -1,0 +1,21 @@
+# Holds the sound player above it for as long as the game wants that.
+#
+# The engine lets each sound go on that comes out of a pause, is switched on again or comes back into the tree. A child hears of
+# all that after its parent. Whoever else lets the sound go or plays it anew has the last word: then this node goes, too.
+extends Node
+
+
+func _ready() -> void:
+	# Comes in a pause and outside of the tree as well.
+	get_tree().process_frame.connect(_look)
+
+
+func _notification(what: int) -> void:
+	var comes_back := what == NOTIFICATION_UNPAUSED or (what == NOTIFICATION_ENTER_TREE and is_node_ready())
+	if comes_back and not is_queued_for_deletion():
+		get_parent().stream_paused = true
+
+
+func _look() -> void:
+	if not get_parent().stream_paused:
+		queue_free()
