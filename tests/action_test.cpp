@@ -266,7 +266,7 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	SCMachineBase *machine = add<SCMachineBase>("Brain");
 	Node *enemy = add<Node>("Enemy");
 	const Ref<SCSampleAction> sample = make<SCSampleAction>();
-	sample->from_variables = TypedDictionary<StringName, StringName>();
+	sample->from_variables.clear();
 	for (const char *setting : {"speed", "text", "node_path", "count", "loud"}) {
 		sample->from_variables[setting] = vformat("%s_now", setting);
 	}
@@ -569,7 +569,7 @@ TEST_F(ActionTest, SettingsAreReadByNameFromKindsAndScriptsAlike) {
 TEST_F(ActionTest, TheEditorOffersTheMethodsThatAScriptMayDefine) {
 	std::map<std::string, Dictionary> methods;
 	for (const Variant &method : Array(ClassDB::class_get_method_list("SCMachineAction", true))) {
-		methods[String(Dictionary(method)["name"]).utf8().get_data()] = method;
+		methods.emplace(String(Dictionary(method)["name"]).utf8().get_data(), method);
 	}
 	EXPECT_TRUE((int64_t)methods["_update"]["flags"] & METHOD_FLAG_VIRTUAL);
 	for (const char *name : {"_update", "update", "update_default"}) {

@@ -1,7 +1,6 @@
 // The stage with a machine on it: one state with some actions, played on a node, and everything that it sends.
 #pragma once
 
-#include "project_dir.h"
 #include "stage.h"
 
 #include <godot_cpp/classes/resource.hpp>
@@ -132,11 +131,6 @@ protected:
 	Words heard() { return heard_by(machine); }
 	Words heard_by(Node *p_machine) { return std::exchange(events[p_machine->get_instance_id()], {}); }
 
-	void SetUp() override {
-		Stage::SetUp();
-		// The add-on's helper scripts.
-		engine::platform().project_folder = project_dir;
-	}
 	void TearDown() override {
 		machine = nullptr;
 		Stage::TearDown();
@@ -146,7 +140,7 @@ private:
 	std::map<uint64_t, Words> events;
 
 	void hear(const StringName &p_event, const Variant &p_data, uint64_t p_machine) {
-		const String data = p_data.get_type() == Variant::NIL ? String() : ": " + p_data.stringify();
+		const String data = p_data.get_type() == Variant::NIL ? String() : String(": ") + p_data.stringify();
 		events[p_machine].push_back((String(p_event) + data).utf8().get_data());
 	}
 };

@@ -1,55 +1,196 @@
-// Starts the engine, and the module where it is linked in, once for all tests.
-#include "core/engine_class.hpp"
-#include "core/engine_state.hpp"
-#include "core/module_loader.hpp"
-#include "core/testing.hpp"
-#include "project_dir.h"
-#include "script/scripts.hpp"
+// The tests' library: the module and all tests, which the engine loads as it loads the module in a game.
+//
+// One engine runs the tests of one file. run.sh starts it, with these in its environment:
+//   TEST_FILE   the file's name as the compiler got it
+//   TEST_WORD   only tests with this in their names, when there is one
+//   TEST_WAY    "headless", "shown" or "editor"; a test's suite says which one it needs (stage.h)
+//   TEST_NOTES  a file that gets the name of each test as it begins, and then how it ended. Tests that are in it already
+//               aren't run again: after a crash another engine goes on behind it.
+//   TEST_FAULTS a file that gets what is wrong
+#include "clock.h"
+#include "known_class.h"
+#include "output.h"
+#include "turns.h"
+
+#include "register_types.h"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/logger.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/script_backtrace.hpp>
+#include <godot_cpp/core/class_db.hpp>
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
+#include <fstream>
+#include <mutex>
+#include <set>
+#include <string>
 
-const char *const project_dir = PROJECT_DIR;
+using namespace godot;
 
-#ifdef WITH_MODULE
 extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization);
-#endif
 
-/// Classes in one script that extend or make each other hold each other for good, as do the scripts of a game.
-extern "C" const char *__lsan_default_suppressions() { return "leak:engine::script::compile_script"; }
+namespace {
 
-/// Whatever the tests write. Several runs at a time don't write over each other's files.
-class OwnTempFolder {
-	char path[32] = "/tmp/tallowmere_tests_XXXXXX";
+std::string setting(const char *p_name) {
+	const char *value = std::getenv(p_name);
+	return value ? value : "";
+}
+
+// ---- What the engine says ----
+
+/// The engine's threads may all have something to say.
+std::mutex listening;
+std::function<void(const engine::OutputMessage &)> listener;
+
+void tell(const engine::OutputMessage &p_message) {
+	const std::lock_guard lock(listening);
+	if (listener) {
+		listener(p_message);
+	}
+}
+
+class Ear : public Logger {
+	GDCLASS(Ear, Logger)
 
 public:
-	OwnTempFolder() {
-		if (mkdtemp(path)) {
-			setenv("TEST_TMPDIR", path, true);
+	void _log_message(const String &p_message, bool p_error) override {
+		using engine::OutputKind;
+		tell({p_error ? OutputKind::ERROR_LINE : OutputKind::LINE, p_message.trim_suffix("\n")});
+	}
+	void _log_error(const String &p_function, const String &p_file, int32_t p_line, const String &p_code,
+			const String &p_rationale, bool p_editor_notify, int32_t p_type,
+			const TypedArray<Ref<ScriptBacktrace>> &p_backtraces) override {
+		using engine::OutputKind;
+		const OutputKind kind = p_type == ERROR_TYPE_WARNING ? OutputKind::WARNING
+				: p_type == ERROR_TYPE_SCRIPT				 ? OutputKind::SCRIPT_ERROR
+															 : OutputKind::ERROR;
+		tell({kind, p_rationale.length() == 0 ? p_code : p_rationale, p_function, p_file, p_line});
+	}
+
+protected:
+	static void _bind_methods() {}
+};
+const KnownClass<Ear> ear_is_known;
+
+// ---- The tests of this engine ----
+
+/// "ShownMouseTest" needs a screen.
+std::string way_of(const std::string &p_suite) {
+	return p_suite.starts_with("Shown") ? "shown" : p_suite.starts_with("Editor") ? "editor" : "headless";
+}
+
+/// The names of the tests that are left to do, as gtest wants to be told.
+std::string tests_to_run() {
+	std::set<std::string> done;
+	std::ifstream notes(setting("TEST_NOTES"));
+	for (std::string line; std::getline(notes, line);) {
+		done.insert(line.substr(line.find(' ') + 1));
+	}
+	std::string names;
+	const testing::UnitTest &all = *testing::UnitTest::GetInstance();
+	for (int i = 0; i < all.total_test_suite_count(); i++) {
+		const testing::TestSuite &suite = *all.GetTestSuite(i);
+		for (int k = 0; k < suite.total_test_count(); k++) {
+			const testing::TestInfo &test = *suite.GetTestInfo(k);
+			const std::string name = std::string(suite.name()) + "." + test.name();
+			if (std::string(test.file()).ends_with(setting("TEST_FILE")) &&
+					way_of(suite.name()) == setting("TEST_WAY") &&
+					name.find(setting("TEST_WORD")) != std::string::npos && !done.contains(name)) {
+				names += name + ":";
+			}
 		}
 	}
-	~OwnTempFolder() {
-		std::error_code ignored;
-		std::filesystem::remove_all(path, ignored);
+	return names;
+}
+
+class Notes : public testing::EmptyTestEventListener {
+	std::ofstream file{setting("TEST_NOTES"), std::ios::app}, faults{setting("TEST_FAULTS"), std::ios::app};
+	std::string test;
+
+public:
+	void note(const std::string &p_what) { file << p_what << std::endl; }
+
+	void OnTestStart(const testing::TestInfo &p_test) override {
+		test = std::string(p_test.test_suite_name()) + "." + p_test.name();
+		note("begins " + test);
+	}
+	void OnTestPartResult(const testing::TestPartResult &p_part) override {
+		if (p_part.failed()) {
+			faults << test << '\n'
+				   << p_part.file_name() << ':' << p_part.line_number() << ": " << p_part.message() << std::endl;
+		}
+	}
+	void OnTestEnd(const testing::TestInfo &p_test) override {
+		note((p_test.result()->Passed() ? "passed " : "failed ") + test);
+		if (engine::has_ended()) {
+			// Another engine has to go on.
+			engine::leave();
+		}
 	}
 };
 
-int main(int p_count, char **p_words) {
-	testing::InitGoogleTest(&p_count, p_words);
-	const OwnTempFolder temp_folder;
-	engine::start_engine();
-	engine::platform().project_folder = project_dir;
-	// The stage listens to what is printed, and what a test doesn't expect fails it.
-	engine::state().print_to_stdout = false;
-	engine::state().print_error_messages = false;
-#ifdef WITH_MODULE
-	if (!engine::start_module(&tallowmere_core_init)) {
-		return 1;
+int run_tests() {
+	// Children of the engine have nothing to do with it.
+	unsetenv("LD_PRELOAD");
+	OS::get_singleton()->add_logger(memnew(Ear));
+	int count = 1;
+	char name[] = "tests", *words[] = {name, nullptr};
+	testing::InitGoogleTest(&count, words);
+	Notes *notes = new Notes;
+	testing::UnitTest::GetInstance()->listeners().Append(notes);
+	int failed = 0;
+	// Without a name, gtest would run them all.
+	if (const std::string names = tests_to_run(); !names.empty()) {
+		testing::GTEST_FLAG(filter) = names;
+		failed = RUN_ALL_TESTS();
 	}
-	engine::register_global_scripts();
-#endif
-	return RUN_ALL_TESTS();
+	notes->note("done");
+	return failed;
+}
+
+// ---- How the engine meets the library ----
+
+decltype(GDExtensionInitialization::initialize) initialize_module_level;
+
+void initialize_level(void *p_data, GDExtensionInitializationLevel p_level) {
+	initialize_module_level(p_data, p_level);
+	if (p_level == GDEXTENSION_INITIALIZATION_SCENE) {
+		for (void (*const make_known)() : known_classes()) {
+			make_known();
+		}
+	}
+}
+
+} // namespace
+
+void engine::set_output_listener(std::function<void(const OutputMessage &)> p_listener) {
+	const std::lock_guard lock(listening);
+	listener = std::move(p_listener);
+}
+
+std::vector<void (*)()> &known_classes() {
+	static std::vector<void (*)()> all;
+	return all;
+}
+
+extern "C" GDE_EXPORT GDExtensionBool tallowmere_tests_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
+		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization) {
+	if (!tallowmere_core_init(p_get_proc_address, p_library, r_initialization)) {
+		return false;
+	}
+	initialize_module_level = std::exchange(r_initialization->initialize, &initialize_level);
+	if (setting("TEST_NOTES").empty()) {
+		// The editor looks through the project.
+		stage_clock::let_go();
+	} else {
+		const auto register_callbacks = reinterpret_cast<GDExtensionInterfaceRegisterMainLoopCallbacks>(
+				p_get_proc_address("register_main_loop_callbacks"));
+		const GDExtensionMainLoopCallbacks callbacks = engine::main_loop_callbacks(&run_tests);
+		register_callbacks(p_library, &callbacks);
+	}
+	return true;
 }

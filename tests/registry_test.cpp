@@ -5,6 +5,7 @@
 #include "common/values.h"
 #include "common/warnings.h"
 
+#include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -70,13 +71,15 @@ TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
 TEST_F(RegistryTest, TheEngineWouldReadTheAddonsScripts) {
 	const char *inference = "debug/gdscript/warnings/inference_on_variant";
 	ProjectSettings::get_singleton()->set_setting(inference, 2);
-	const std::string project = project_dir;
-	for (const auto &file : std::filesystem::recursive_directory_iterator(project + "/addons/tallowmere")) {
-		if (file.path().extension() == ".gd") {
-			const String path = ("res:/" + file.path().string().substr(project.size())).c_str();
+	const String folder = "res://addons/tallowmere/runtime/";
+	const PackedStringArray files = DirAccess::get_files_at(folder);
+	EXPECT_GT(files.size(), 50);
+	for (const String &file : files) {
+		if (file.get_extension() == "gd") {
 			const Ref<Script> script =
-					ResourceLoader::get_singleton()->load(path, "", ResourceLoader::CACHE_MODE_IGNORE);
-			EXPECT_TRUE(script.is_valid()) << file.path();
+					ResourceLoader::get_singleton()->load(folder + file, "", ResourceLoader::CACHE_MODE_IGNORE);
+			ASSERT_TRUE(script.is_valid()) << file.utf8().get_data();
+			EXPECT_TRUE(script->can_instantiate()) << file.utf8().get_data();
 		}
 	}
 	ProjectSettings::get_singleton()->set_setting(inference, Variant());

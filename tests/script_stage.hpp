@@ -1,7 +1,7 @@
 // Short ways to run a piece of script and look at what it gives.
 #pragma once
 
-#include "core/output.hpp"
+#include "output.h"
 
 #include <godot_cpp/classes/expression.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
@@ -19,7 +19,7 @@ public:
 		engine::set_output_listener([this](const engine::OutputMessage &p_message) {
 			if (p_message.kind != engine::OutputKind::LINE) {
 				text += (p_message.text + godot::String("\n   at: ") + p_message.function + " (" + p_message.file +
-						":" + godot::itos(p_message.line) + ")\n")
+						":" + godot::String::num_int64(p_message.line) + ")\n")
 								.utf8()
 								.get_data();
 			}

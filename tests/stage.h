@@ -1,13 +1,14 @@
 // The stage that tests play on: a fresh scene tree, frames stepped by hand, and a node that tells what happens to it.
 #pragma once
 
-#include "core/engine_state.hpp"
-#include "core/frames.hpp"
-#include "core/output.hpp"
-#include "core/testing.hpp"
+#include "known_class.h"
+#include "missing.h"
+#include "output.h"
+#include "turns.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input_event.hpp>
+#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -80,6 +81,11 @@ protected:
 	}
 };
 
+inline const KnownClass<Probe> probe_is_known;
+
+/// Frees all that is in the tree, and puts back what a game sets.
+void clear(SceneTree *p_tree);
+
 class Stage : public testing::Test {
 protected:
 	static constexpr double FRAME = 1.0 / 60.0;
@@ -87,36 +93,26 @@ protected:
 	Window *root = nullptr;
 	Log log;
 	/// What lies behind user://, empty when a test begins.
-	const std::filesystem::path user_folder = std::filesystem::path(testing::TempDir()) / "user";
+	const std::filesystem::path user_folder = OS::get_singleton()->get_user_data_dir().utf8().get_data();
 
 	/// What the game printed, and its errors and warnings, since the test began or last emptied them. Errors that are
 	/// left at the end fail the test.
 	std::vector<std::string> printed, errors, warnings;
 
 	void SetUp() override {
-		[[maybe_unused]] static const bool known = (ClassDB::register_class<Probe>(), true);
 		engine::set_output_listener([this](const engine::OutputMessage &p_message) {
 			const bool line =
 					p_message.kind == engine::OutputKind::LINE || p_message.kind == engine::OutputKind::ERROR_LINE;
 			const bool warning = p_message.kind == engine::OutputKind::WARNING;
 			(line ? printed : warning ? warnings : errors).push_back(p_message.text.utf8().get_data());
 		});
-		engine::reset_platform();
-		std::filesystem::create_directories(user_folder);
-		engine::platform().user_folder = user_folder.c_str();
-		// What an earlier game noted as just now is long over.
-		engine::set_clock_usec(engine::clock_usec() + 60'000'000);
-		engine::state().process_frames += 100;
-		engine::state().physics_frames += 100;
-		Engine::get_singleton()->set_time_scale(1.0);
-		Engine::get_singleton()->set_physics_ticks_per_second(60);
 		UtilityFunctions::seed(1);
-		tree = memnew(SceneTree);
+		std::filesystem::create_directories(user_folder);
+		tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 		root = tree->get_root();
-		engine::start_main_loop(tree);
 	}
 	void TearDown() override {
-		engine::end_main_loop();
+		clear(tree);
 		engine::set_output_listener(nullptr);
 		std::filesystem::remove_all(user_folder);
 		EXPECT_TRUE(errors.empty()) << "Unexpected: " << errors.front();

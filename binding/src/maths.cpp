@@ -6,8 +6,10 @@ namespace godot {
 using namespace internal;
 
 Vector2i::operator Vector2() const { return Vector2(x, y); }
+Vector2::operator Vector2i() const { return Vector2i((int32_t)x, (int32_t)y); }
 
 void Rect2::expand_to(const Vector2 &p_vector) { *this = expand(p_vector); }
+void AABB::expand_to(const Vector3 &p_vector) { *this = merge(AABB(p_vector, Vector3())); }
 
 Transform2D::Transform2D(real_t p_rot, const Vector2 &p_pos) : Transform2D(p_rot, Size2(1, 1), 0, p_pos) {}
 Transform2D::Transform2D(real_t p_rot, const Size2 &p_scale, real_t p_skew, const Vector2 &p_pos) :

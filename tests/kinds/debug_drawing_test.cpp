@@ -1,7 +1,4 @@
 // Draw Debug: the right lines, in the right place, for as long as they should stay.
-#include "core/canvas_access.hpp"
-#include "core/mesh_access.hpp"
-#include "core/testing.hpp"
 #include "kind_stage.h"
 #include "kinds/flow/debug_drawings.h"
 #include "common/nodes.h"

@@ -2,9 +2,6 @@
 #include "kind_stage.h"
 #include "script_stage.hpp"
 
-#include "core/class_info.hpp"
-#include "core/project.hpp"
-
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/timer.hpp>
@@ -30,9 +27,8 @@ protected:
 		KindStage::SetUp();
 		classes_before = ProjectSettings::get_singleton()->get_global_class_list();
 		if (!ClassDB::class_exists("GizmoNode")) {
-			engine::set_registering_for(ClassDB::API_EDITOR);
+			// Classes that come this late count as the editor's.
 			ClassDB::register_class<GizmoNode>();
-			engine::set_registering_for(ClassDB::API_CORE);
 		}
 	}
 	void TearDown() override {

@@ -142,7 +142,7 @@ TEST_F(MovedAndSwitchedTest, NothingIsLostBetweenParentsThatLetAnotherChildGo) {
 			leaving->connect("tree_exiting", doing([&] { machine->call("send_event", "take"); }));
 			memdelete(leaving);
 			idle();
-			EXPECT_EQ(take_errors(), 1) << "the engine's own, of the parent that was busy";
+			EXPECT_EQ(take_errors(), 1u) << "the engine's own, of the parent that was busy";
 			ASSERT_EQ(sword->get_parent(), hand) << kind << hand_is_busy;
 			const bool snaps = kind == std::string("SCCarryAction");
 			EXPECT_EQ(sword->get_global_position(), snaps ? Vector2(0, 50) : Vector2(100, 0)) << kind << hand_is_busy;

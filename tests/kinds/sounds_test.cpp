@@ -335,13 +335,13 @@ func go(machine, sound, path):
 	AudioStreamPlayer2D *player = horn(Ref<AudioStream>());
 	player->set_pitch_scale(2);
 	act("SCWaitAction", {{"seconds", 9}});
-	Dictionary record = script.get_validated_object()->call("go", machine, sound_of(1), NodePath(HORN));
+	const Dictionary record = script.get_validated_object()->call("go", machine, sound_of(1), NodePath(HORN));
 	EXPECT_EQ(record["player"], Variant(player));
 	EXPECT_EQ(record["started"], Variant(true));
 	EXPECT_EQ(player->get_pitch_scale(), 2);
 	EXPECT_EQ(player->get_volume_db(), -3);
-	record = script.get_validated_object()->call("go", machine, sound_of(1), NodePath());
-	EXPECT_EQ(Object::cast_to<Node>(record["player"])->get("pitch_scale"), Variant(1.0));
+	const Dictionary other = script.get_validated_object()->call("go", machine, sound_of(1), NodePath());
+	EXPECT_EQ(Object::cast_to<Node>(other["player"])->get("pitch_scale"), Variant(1.0));
 }
 
 // ---- Stopping ----

@@ -1,0 +1,49 @@
+// What comes between two tests of one file, which share an engine: what the first left behind goes, and what it set is put
+// back as a game finds it.
+#include "stage.h"
+
+#include "clock.h"
+
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+using namespace godot;
+
+/// The stage's own nodes are internal ones.
+static void free_nodes(Window *p_root) {
+	while (p_root->get_child_count()) {
+		memdelete(p_root->get_child(p_root->get_child_count() - 1));
+	}
+}
+
+static void let_go_of_input() {
+	Input *input = Input::get_singleton();
+	for (const Variant &action : Array(InputMap::get_singleton()->get_actions())) {
+		input->action_release(action);
+	}
+	input->flush_buffered_events();
+	InputMap::get_singleton()->load_from_project_settings();
+}
+
+void stage::clear(SceneTree *p_tree) {
+	if (engine::has_ended()) {
+		return;
+	}
+	p_tree->set_pause(false);
+	free_nodes(p_tree->get_root());
+	for (const Variant &each : Array(p_tree->get_processed_tweens())) {
+		Ref<Tween>(each)->kill();
+	}
+	let_go_of_input();
+	Engine::get_singleton()->set_time_scale(1.0);
+	Engine::get_singleton()->set_physics_ticks_per_second(60);
+	p_tree->get_root()->set_size(Vector2i(1152, 648));
+	// What this test noted as just now is long over for the next one, and timers run out.
+	engine::run_idle_frame(1e6);
+	stage_clock::leap(60'000'000);
+	Engine::get_singleton()->set_max_physics_steps_per_frame(1);
+	engine::run_physics_frame();
+	engine::run_idle_frame(0);
+	Engine::get_singleton()->set_max_physics_steps_per_frame(1000);
+}
