@@ -6,11 +6,10 @@
 
 # open_project ENGINE PROJECT: sets `folder` to what the engine is to open, and `version` to the engine's.
 open_project() {
-	local engine=$1 project=$2 needed
+	local engine=$1 project=$2 extension=$2/addons/tallowmere/tallowmere.gdextension
 	version=$(version_of "$engine")
 	folder=$project
-	needed=$(sed -n 's/^compatibility_minimum = "\(.*\)"/\1/p' "$project/addons/tallowmere/tallowmere.gdextension" 2>/dev/null || true)
-	if [ -n "$needed" ] && is_older "$version" "$needed"; then
+	if [ -e "$extension" ] && is_older "$version" "$(sed -n 's/^compatibility_minimum = "\(.*\)"/\1/p' "$extension")"; then
 		folder=$PWD/build/projects/${project//\//_}
 		lend "$project" "$folder" "$version"
 	fi
@@ -19,45 +18,47 @@ open_project() {
 
 # lend PROJECT FOLDER VERSION: makes or renews that folder, for an engine of that version.
 lend() {
-	local project=$1 folder=$2 version=$3
+	local project=$1 folder=$2 version=$3 own=addons/tallowmere/tallowmere.gdextension
 	take_back "$project" "$folder"
 	mkdir -p "$folder/addons/tallowmere" "$folder/.godot"
 	find "$folder" -xtype l -delete
-	sed "s/^compatibility_minimum.*/compatibility_minimum = \"$version\"/" \
-		"$project/addons/tallowmere/tallowmere.gdextension" >"$folder/addons/tallowmere/tallowmere.gdextension"
+	sed "s/^compatibility_minimum.*/compatibility_minimum = \"$version\"/" "$project/$own" >"$folder/$own"
 	sed -E "/^config\/features/s/\"[0-9.]+\"/\"$(cut -d . -f 1,2 <<<"$version")\"/" "$project/project.godot" \
 		>"$folder/project.godot"
 	cp "$folder/project.godot" "$folder/.godot/lent_settings"
 	# They are as old as what they were made from.
-	touch -r "$project/addons/tallowmere/tallowmere.gdextension" "$folder/addons/tallowmere/tallowmere.gdextension"
+	touch -r "$project/$own" "$folder/$own"
 	touch -r "$project/project.godot" "$folder/project.godot"
-	link_all "$project" "$folder"
-	link_all "$project/addons" "$folder/addons"
-	link_all "$project/addons/tallowmere" "$folder/addons/tallowmere"
-}
 
-# link_all FROM TO: to everything in one folder that the other doesn't have itself.
-link_all() {
-	local file
-	for file in "$1"/*; do
-		[ -e "$2/${file##*/}" ] || ln -s "$file" "$2"
+	# All links go through this one, which tells them from the project's own.
+	ln -sfn "$project" "$folder/.godot/project"
+	local inside file
+	for inside in . addons addons/tallowmere; do
+		for file in "$project/$inside"/*; do
+			file=$inside/${file##*/}
+			[ -e "$folder/$file" ] || ln -s "$folder/.godot/project/${file#./}" "$folder/$file"
+		done
 	done
 }
 
 # take_back PROJECT FOLDER: what was saved through the links is in the project already. This brings what was moved or
 # renamed, what is new, and changed settings. What was deleted stays in the project.
 take_back() {
-	local project=$1 folder=$2 link file features
-	[ -e "$folder/.godot/lent_settings" ] || return 0
-	find "$project" "$folder" -name .godot -prune -o -type l -lname "$project/*" -print | while IFS= read -r link; do
+	local project=$1 folder=$2 links=$2/.godot/project link file features
+	[ -e "$links" ] || return 0
+	find "$project" "$folder" -name .godot -prune -o -type l -lname "$links/*" -print | while IFS= read -r link; do
 		file=$(readlink "$link")
-		[ "$link" = "$folder${file#"$project"}" ] || [ ! -e "$file" ] || mv -T "$file" "$link"
+		if [ "$link" != "$folder${file#"$links"}" ] && [ -e "$file" ]; then
+			mv -T "$file" "$link"
+		fi
 	done
 	for file in "$folder"/* "$folder"/addons/*; do
-		case ${file#"$folder/"} in project.godot | addons | addons/tallowmere) continue ;; esac
-		[ -L "$file" ] || [ ! -e "$file" ] || {
-			cp -r "$file" "$project$(dirname "${file#"$folder"}")" && rm -r "$file"
-		}
+		file=${file#"$folder/"}
+		case $file in project.godot | addons | addons/tallowmere) continue ;; esac
+		if [ -e "$folder/$file" ] && [ ! -L "$folder/$file" ]; then
+			cp -r "$folder/$file" "$project/$(dirname "$file")"
+			rm -r "${folder:?}/$file"
+		fi
 	done
 	if ! cmp -s "$folder/project.godot" "$folder/.godot/lent_settings"; then
 		features=$(grep '^config/features' "$project/project.godot" || true)
@@ -84,7 +85,7 @@ look_through() {
 
 # Which files there are, which classes, and when pictures, sounds and their like were changed.
 what_matters() {
-	find -L "$1" \( -name .godot -o -name bin \) -prune -o -type f \( -name '*.gd' -o -name '*.t???' \) -print \
+	find -L "$1" \( -name .godot -o -path '*/tallowmere/bin' \) -prune -o -type f \( -name '*.gd' -o -name '*.t???' \) -print \
 		-o -type f -printf '%p %T@\n' | sort | cksum
 	grep -RhsE --include='*.gd' '^class_name' "$1" | sort | cksum
 }
