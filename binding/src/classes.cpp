@@ -5,9 +5,9 @@
 #include <godot_cpp/godot.hpp>
 
 #include <list>
+#include <map>
 #include <memory>
 #include <mutex>
-#include <unordered_map>
 
 namespace godot {
 namespace internal {
@@ -16,48 +16,20 @@ static GDExtensionClassLibraryPtr library = nullptr;
 
 // ---- Objects ----
 
-typedef Wrapped *(*Meet)(GDExtensionObjectPtr);
-
-/// How to meet an object of a class. One without a header here is met as its nearest parent that has one.
-static Meet way_to_meet(const StringName &p_class) {
-	static std::mutex lock;
-	static std::unordered_map<uint64_t, Meet> ways;
-	const auto address = [](const StringName &p_name) { return *static_cast<const uint64_t *>(p_name._native_ptr()); };
-	const std::lock_guard guard(lock);
-	if (ways.empty()) {
-		for (int i = 0; i < known_class_count; i++) {
-			ways[address(known_classes[i].name())] = known_classes[i].meet;
-		}
-	}
-	const auto known = ways.find(address(p_class));
-	if (known != ways.end()) {
-		return known->second;
-	}
-	// No object may be met meanwhile, so the question doesn't go through `ClassDB`.
-	const StringName class_db = "ClassDB";
-	const GDExtensionObjectPtr asked = global_get_singleton(class_db._native_ptr());
-	const StringName question = "get_parent_class";
-	const GDExtensionMethodBindPtr method =
-			classdb_get_method_bind(class_db._native_ptr(), question._native_ptr(), 1965194235);
-	// The map knows names by their addresses, so they must stay.
-	StringName &name = *new StringName(p_class);
-	StringName parent = name;
-	Meet way = nullptr;
-	while (!way && !parent.is_empty()) {
-		const void *arguments[] = {parent._native_ptr()};
-		StringName above;
-		object_method_bind_ptrcall(method, asked, arguments, &above);
-		parent = above;
-		const auto found = ways.find(address(parent));
-		way = found == ways.end() ? nullptr : found->second;
-	}
-	return ways[address(name)] = way ? way : &Object::_meet;
-}
-
+/// An object of a class without a header here is met as its nearest parent that has one.
 static void *meet(void *, void *p_object) {
+	static std::mutex lock;
+	static std::map<StringName, Meet> ways;
 	StringName name;
 	object_get_class_name(p_object, library, &name);
-	return way_to_meet(name)(p_object);
+	const std::lock_guard guard(lock);
+	Meet &way = ways[name];
+	for (const KnownClass *known = known_classes; !way; known++) {
+		if (object_cast_to(p_object, classdb_get_class_tag(&known->name()))) {
+			way = known->meet;
+		}
+	}
+	return way(p_object);
 }
 static void part(void *, void *, void *p_wrapped) { delete static_cast<Wrapped *>(p_wrapped); }
 static const GDExtensionInstanceBindingCallbacks binding_callbacks = {&meet, &part, nullptr};
@@ -68,7 +40,7 @@ Object *met(GDExtensionObjectPtr p_object) {
 					: nullptr;
 }
 
-Owner Owner::make(const StringName &p_class) { return {classdb_construct_object2(p_class._native_ptr()), true}; }
+Owner Owner::make(const StringName &p_class) { return {classdb_construct_object2(&p_class), true}; }
 
 void complete(Wrapped *p_made, const StringName *p_own_class, bool p_notify) {
 	if (p_own_class) {
@@ -98,46 +70,42 @@ GDExtensionClassCallVirtual Virtuals::find(const StringName &p_name, uint32_t p_
 // The engine calls each once, with an object of the last class. Notifications and what is said about a property go
 // through all classes from the first one on; any other question is for the last class that has an answer.
 
-template <typename H>
-static H last_hook(const Wrapped *p_of, H ClassHooks::*p_hook) {
-	const ClassInfo &info = p_of->_get_class_info();
+/// What the last class answers that has the hook; nothing when none has it.
+template <typename R, typename... P, typename... A>
+static R ask(void *p_of, R (*ClassHooks::*p_hook)(Wrapped *, P...), A &&...p_args) {
+	Wrapped *of = static_cast<Wrapped *>(p_of);
+	const ClassInfo &info = of->_get_class_info();
 	for (int i = info.depth; i >= 0; i--) {
-		if (info.line[i]->hooks->*p_hook) {
-			return info.line[i]->hooks->*p_hook;
+		if (const auto hook = info.line[i]->hooks->*p_hook) {
+			return hook(of, std::forward<A>(p_args)...);
 		}
 	}
-	return nullptr;
+	return R();
 }
 
-static const StringName &name_at(const void *p_at) { return *static_cast<const StringName *>(p_at); }
+template <typename T>
+static T &at(void *p_address) {
+	return *static_cast<T *>(p_address);
+}
+template <typename T>
+static const T &at(const void *p_address) {
+	return *static_cast<const T *>(p_address);
+}
 
 static GDExtensionBool set_property(void *p_of, const void *p_name, const void *p_value) {
-	Wrapped *of = static_cast<Wrapped *>(p_of);
-	const auto hook = last_hook(of, &ClassHooks::set);
-	return hook && hook(of, name_at(p_name), *static_cast<const Variant *>(p_value));
+	return ask(p_of, &ClassHooks::set, at<StringName>(p_name), at<Variant>(p_value));
 }
 static GDExtensionBool get_property(void *p_of, const void *p_name, void *r_value) {
-	Wrapped *of = static_cast<Wrapped *>(p_of);
-	const auto hook = last_hook(of, &ClassHooks::get);
-	return hook && hook(of, name_at(p_name), *static_cast<Variant *>(r_value));
+	return ask(p_of, &ClassHooks::get, at<StringName>(p_name), at<Variant>(r_value));
 }
 static GDExtensionBool property_can_revert(void *p_of, const void *p_name) {
-	Wrapped *of = static_cast<Wrapped *>(p_of);
-	const auto hook = last_hook(of, &ClassHooks::property_can_revert);
-	return hook && hook(of, name_at(p_name));
+	return ask(p_of, &ClassHooks::property_can_revert, at<StringName>(p_name));
 }
 static GDExtensionBool property_get_revert(void *p_of, const void *p_name, void *r_value) {
-	Wrapped *of = static_cast<Wrapped *>(p_of);
-	const auto hook = last_hook(of, &ClassHooks::property_get_revert);
-	return hook && hook(of, name_at(p_name), *static_cast<Variant *>(r_value));
+	return ask(p_of, &ClassHooks::property_get_revert, at<StringName>(p_name), at<Variant>(r_value));
 }
 static void to_string(void *p_of, GDExtensionBool *r_is_valid, void *r_text) {
-	Wrapped *of = static_cast<Wrapped *>(p_of);
-	const auto hook = last_hook(of, &ClassHooks::to_string);
-	*r_is_valid = hook != nullptr;
-	if (hook) {
-		*static_cast<String *>(r_text) = hook(of);
-	}
+	*r_is_valid = ask(p_of, &ClassHooks::to_string, at<String>(r_text));
 }
 static void notify(void *p_of, int32_t p_what, GDExtensionBool p_reversed) {
 	Wrapped *of = static_cast<Wrapped *>(p_of);
@@ -156,8 +124,13 @@ static GDExtensionPropertyInfo as_told(const PropertyInfo &p_info) {
 }
 static GDExtensionBool validate_property(void *p_of, GDExtensionPropertyInfo *r_told) {
 	Wrapped *of = static_cast<Wrapped *>(p_of);
-	PropertyInfo info((Variant::Type)r_told->type, name_at(r_told->name), (PropertyHint)r_told->hint,
-			*static_cast<String *>(r_told->hint_string), r_told->usage, name_at(r_told->class_name));
+	PropertyInfo info;
+	info.type = (Variant::Type)r_told->type;
+	info.name = at<StringName>(r_told->name);
+	info.class_name = at<StringName>(r_told->class_name);
+	info.hint = r_told->hint;
+	info.hint_string = at<String>(r_told->hint_string);
+	info.usage = r_told->usage;
 	const ClassInfo &classes = of->_get_class_info();
 	for (int i = 0; i <= classes.depth; i++) {
 		if (classes.line[i]->hooks->validate_property) {
@@ -167,9 +140,9 @@ static GDExtensionBool validate_property(void *p_of, GDExtensionPropertyInfo *r_
 	r_told->type = (GDExtensionVariantType)info.type;
 	r_told->hint = info.hint;
 	r_told->usage = info.usage;
-	*static_cast<StringName *>(r_told->name) = info.name;
-	*static_cast<StringName *>(r_told->class_name) = info.class_name;
-	*static_cast<String *>(r_told->hint_string) = info.hint_string;
+	at<StringName>(r_told->name) = info.name;
+	at<StringName>(r_told->class_name) = info.class_name;
+	at<String>(r_told->hint_string) = info.hint_string;
 	return true;
 }
 
@@ -198,13 +171,6 @@ static void take_back(void *, const GDExtensionPropertyInfo *p_told, uint32_t) {
 
 // ---- The module's classes ----
 
-struct OwnClass {
-	StringName name;
-	GDExtensionInitializationLevel level;
-	Wrapped *(*create)(bool p_notify);
-	Virtuals virtuals;
-	std::vector<std::unique_ptr<MethodBind>> methods;
-};
 /// In the order in which they came. The engine holds on to each.
 static std::list<OwnClass> own_classes;
 /// The one that is being initialized.
@@ -218,7 +184,7 @@ static void free_instance(void *, void *p_instance) {
 	object_free_instance_binding(static_cast<Wrapped *>(p_instance)->_owner, library);
 }
 static GDExtensionClassCallVirtual get_virtual(void *p_class, const void *p_name, uint32_t p_hash) {
-	return static_cast<OwnClass *>(p_class)->virtuals.find(name_at(p_name), p_hash);
+	return static_cast<OwnClass *>(p_class)->virtuals.find(at<StringName>(p_name), p_hash);
 }
 
 } // namespace internal
@@ -233,31 +199,27 @@ Wrapped::Wrapped(Owner p_owner) : _owner(p_owner.object) {
 
 Object *ObjectDB::get_instance(uint64_t p_object_id) { return met(object_get_instance_from_id(p_object_id)); }
 
-void ClassDB::add_class(const StringName &p_class, const StringName &p_parent, const ClassInfo &p_info, Manner p_manner,
-		Create p_create, Virtuals &&p_virtuals, void (*p_bind_methods)()) {
-	OwnClass &own = own_classes.emplace_back(OwnClass{p_class, internal::level, p_create, std::move(p_virtuals), {}});
+void ClassDB::add_class(OwnClass &&p_class, const StringName &p_parent) {
+	OwnClass &own = own_classes.emplace_back(std::move(p_class));
+	own.level = internal::level;
 	GDExtensionClassCreationInfo5 told = {};
-	told.is_virtual = p_manner.is_virtual;
-	told.is_abstract = p_manner.is_abstract || !p_create;
-	told.is_exposed = p_manner.is_exposed;
+	told.is_virtual = own.is_virtual;
+	told.is_exposed = own.is_exposed;
 	told.set_func = &set_property;
 	told.get_func = &get_property;
 	// The engine asks each class of a chain for its own list.
-	told.get_property_list_func = p_info.hooks->get_property_list;
+	told.get_property_list_func = own.hooks.get_property_list;
 	told.free_property_list_func = &take_back;
 	told.property_can_revert_func = &internal::property_can_revert;
 	told.property_get_revert_func = &internal::property_get_revert;
 	told.validate_property_func = &validate_property;
 	told.notification_func = &notify;
 	told.to_string_func = &internal::to_string;
-	told.create_instance_func = p_create ? &create_instance : nullptr;
+	told.create_instance_func = &create_instance;
 	told.free_instance_func = &free_instance;
 	told.get_virtual_func = &get_virtual;
 	told.class_userdata = &own;
-	classdb_register_extension_class5(library, p_class._native_ptr(), p_parent._native_ptr(), &told);
-	if (p_bind_methods) {
-		p_bind_methods();
-	}
+	classdb_register_extension_class5(library, &own.name, &p_parent, &told);
 }
 
 MethodBind *ClassDB::bind(MethodBind *p_bind, const MethodDefinition &p_definition,
@@ -305,25 +267,16 @@ MethodBind *ClassDB::bind(MethodBind *p_bind, const MethodDefinition &p_definiti
 }
 
 void ClassDB::bind_integer_constant(const StringName &p_class_name, const StringName &p_enum_name,
-		const StringName &p_constant_name, GDExtensionInt p_constant_value, bool p_is_bitfield) {
+		const StringName &p_constant_name, GDExtensionInt p_constant_value) {
 	// An enum goes by its own name inside its class: "SCDoor.Side" is "Side" there.
 	const StringName enumeration = String(p_enum_name).get_slice(".", String(p_enum_name).get_slice_count(".") - 1);
-	classdb_register_extension_class_integer_constant(library, p_class_name._native_ptr(), enumeration._native_ptr(),
-			p_constant_name._native_ptr(), p_constant_value, p_is_bitfield);
+	classdb_register_extension_class_integer_constant(
+			library, &p_class_name, &enumeration, &p_constant_name, p_constant_value, false);
 }
 void ClassDB::add_property(const StringName &p_class, const PropertyInfo &p_pinfo, const StringName &p_setter,
-		const StringName &p_getter, int p_index) {
+		const StringName &p_getter) {
 	const GDExtensionPropertyInfo told = as_told(p_pinfo);
-	classdb_register_extension_class_property_indexed(
-			library, p_class._native_ptr(), &told, p_setter._native_ptr(), p_getter._native_ptr(), p_index);
-}
-void ClassDB::add_property_group(const StringName &p_class, const String &p_name, const String &p_prefix) {
-	classdb_register_extension_class_property_group(
-			library, p_class._native_ptr(), p_name._native_ptr(), p_prefix._native_ptr());
-}
-void ClassDB::add_property_subgroup(const StringName &p_class, const String &p_name, const String &p_prefix) {
-	classdb_register_extension_class_property_subgroup(
-			library, p_class._native_ptr(), p_name._native_ptr(), p_prefix._native_ptr());
+	classdb_register_extension_class_property(library, &p_class, &told, &p_setter, &p_getter);
 }
 void ClassDB::add_signal(const StringName &p_class, const MethodInfo &p_signal) {
 	std::vector<GDExtensionPropertyInfo> arguments;
@@ -331,7 +284,7 @@ void ClassDB::add_signal(const StringName &p_class, const MethodInfo &p_signal) 
 		arguments.push_back(as_told(argument));
 	}
 	classdb_register_extension_class_signal(
-			library, p_class._native_ptr(), p_signal.name._native_ptr(), arguments.data(), arguments.size());
+			library, &p_class, p_signal.name._native_ptr(), arguments.data(), arguments.size());
 }
 void ClassDB::add_virtual_method(
 		const StringName &p_class, const MethodInfo &p_method, const Vector<StringName> &p_arg_names) {
@@ -350,7 +303,7 @@ void ClassDB::add_virtual_method(
 	told.argument_count = (uint32_t)arguments.size();
 	told.arguments = arguments.data();
 	told.arguments_metadata = plain.data();
-	classdb_register_extension_class_virtual_method(library, p_class._native_ptr(), &told);
+	classdb_register_extension_class_virtual_method(library, &p_class, &told);
 }
 
 StringName internal::enum_class_name(const char *p_qualified) {
@@ -408,7 +361,7 @@ void MethodBind::call_plainly(void *p_bind, GDExtensionClassInstancePtr p_instan
 
 GDExtensionMethodBindPtr ClassMethod::find() const {
 	const StringName of = class_name, called = name;
-	return classdb_get_method_bind(of._native_ptr(), called._native_ptr(), hash);
+	return classdb_get_method_bind(&of, &called, hash);
 }
 Variant ClassMethod::call_packed(const Wrapped *p_of, const Variant *const *p_args, int p_count) {
 	Variant result;

@@ -5,16 +5,6 @@ namespace godot {
 
 using namespace internal;
 
-Vector2i::operator Vector2() const { return Vector2(x, y); }
-Vector2::operator Vector2i() const { return Vector2i((int32_t)x, (int32_t)y); }
-
-void Rect2::expand_to(const Vector2 &p_vector) { *this = expand(p_vector); }
-void AABB::expand_to(const Vector3 &p_vector) { *this = merge(AABB(p_vector, Vector3())); }
-
-Transform2D::Transform2D(real_t p_rot, const Vector2 &p_pos) : Transform2D(p_rot, Size2(1, 1), 0, p_pos) {}
-Transform2D::Transform2D(real_t p_rot, const Size2 &p_scale, real_t p_skew, const Vector2 &p_pos) :
-		Transform2D(Vector2::from_angle(p_rot) * p_scale.x,
-				Vector2::from_angle(p_rot + p_skew + (real_t)Math::PI / 2) * p_scale.y, p_pos) {}
 Rect2 Transform2D::xform(const Rect2 &p_rect) const {
 	static constinit Operator multiply(
 			GDEXTENSION_VARIANT_OP_MULTIPLY, GDEXTENSION_VARIANT_TYPE_TRANSFORM2D, GDEXTENSION_VARIANT_TYPE_RECT2);
@@ -25,10 +15,6 @@ void Basis::set_axis_angle(const Vector3 &p_axis, real_t p_angle) {
 	static constinit Constructor turn(GDEXTENSION_VARIANT_TYPE_BASIS, 3);
 	turn.make(this, p_axis, p_angle);
 }
-Vector3 Basis::get_scale_abs() const {
-	return Vector3(get_column(0).length(), get_column(1).length(), get_column(2).length());
-}
-/// The turn alone: a mirrored basis is mirrored back first.
 Vector3 Basis::get_euler_normalized(EulerOrder p_order) const {
 	const Basis pure = orthonormalized();
 	return (pure.determinant() < 0 ? pure * -1 : pure).get_euler(p_order);

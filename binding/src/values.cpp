@@ -93,7 +93,9 @@ VALUE(PackedVector4Array, PACKED_VECTOR4_ARRAY)
 Variant::Variant(const char *const p_value) : Variant(String(p_value)) {}
 Variant::Variant(const char32_t *p_value) : Variant(String(p_value)) {}
 Variant::Variant(const ObjectID &p_value) : Variant((uint64_t)p_value) {}
-Variant::operator ObjectID() const { return ObjectID(operator uint64_t()); }
+Variant::operator ObjectID() const {
+	return ObjectID(type == OBJECT ? variant_get_object_instance_id(this) : operator uint64_t());
+}
 Variant::Variant(const Object *p_value) {
 	if (p_value) {
 		GDExtensionObjectPtr object = p_value->_owner;
@@ -373,16 +375,12 @@ PropertyInfo internal::enum_info(const StringName &p_enum, bool p_is_bitfield) {
 
 // ---- Errors ----
 
-void _err_print_error(const char *p_function, const char *p_file, int p_line, const String &p_error,
-		const String &p_message, bool p_is_warning) {
-	const auto print = p_is_warning ? print_warning_with_message : print_error_with_message;
-	print(p_error.utf8().get_data(), p_message.utf8().get_data(), p_function, p_file, p_line, false);
+void internal::print_failure(
+		const char *p_function, const char *p_file, int p_line, const String &p_what, const String &p_message) {
+	print_error_with_message(p_what.utf8().get_data(), p_message.utf8().get_data(), p_function, p_file, p_line, false);
 }
-void _err_print_index_error(const char *p_function, const char *p_file, int p_line, int64_t p_index, int64_t p_size,
-		const char *p_index_text, const char *p_size_text, const String &p_message) {
-	_err_print_error(p_function, p_file, p_line,
-			vformat("Index %s = %d is out of bounds (%s = %d).", p_index_text, p_index, p_size_text, p_size),
-			p_message);
+String internal::out_of_bounds(const char *p_index_text, int64_t p_index, const char *p_size_text, int64_t p_size) {
+	return vformat("Index %s = %d is out of bounds (%s = %d).", p_index_text, p_index, p_size_text, p_size);
 }
 
 } // namespace godot

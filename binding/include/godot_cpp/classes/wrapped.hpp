@@ -19,6 +19,9 @@ class Wrapped;
 
 namespace internal {
 
+/// Tells the hooks of a class, for which it may look inside.
+template <typename T>
+struct HooksOf;
 /// The hooks that a class has of its own; what it inherits stands with its parents.
 struct ClassHooks {
 	void (*notification)(Wrapped *, int) = nullptr;
@@ -28,7 +31,7 @@ struct ClassHooks {
 	void (*validate_property)(Wrapped *, PropertyInfo &) = nullptr;
 	bool (*property_can_revert)(Wrapped *, const StringName &) = nullptr;
 	bool (*property_get_revert)(Wrapped *, const StringName &, Variant &) = nullptr;
-	String (*to_string)(Wrapped *) = nullptr;
+	bool (*to_string)(Wrapped *, String &) = nullptr;
 };
 
 /// A class with all that it derives from, so that a cast is one comparison.
@@ -40,14 +43,14 @@ struct ClassInfo {
 	int depth = 0;
 	const ClassHooks *hooks;
 
-	constexpr ClassInfo(const ClassInfo *p_parent, const ClassHooks *p_hooks) : hooks(p_hooks) {
-		if (p_parent) {
-			depth = p_parent->depth + 1;
-			for (int i = 0; i < depth; i++) {
-				line[i] = p_parent->line[i];
-			}
+	constexpr ClassInfo(int p_depth, const ClassInfo *p_parent, const ClassHooks *p_hooks) :
+			depth(p_depth), hooks(p_hooks) {
+		for (int i = 0; i < depth; i++) {
+			line[i] = p_parent->line[i];
 		}
-		line[depth] = this;
+		if (depth >= 0) {
+			line[depth] = this;
+		}
 	}
 	bool derives_from(const ClassInfo &p_other) const { return line[p_other.depth] == &p_other; }
 };
@@ -57,19 +60,11 @@ template <typename T>
 inline constinit ClassHooks hooks_of;
 
 template <typename T>
-constexpr const ClassInfo *parent_info();
-
-template <typename T>
-inline constexpr ClassInfo class_info{parent_info<T>(), &hooks_of<T>};
-
-template <typename T>
-constexpr const ClassInfo *parent_info() {
-	if constexpr (std::is_same_v<typename T::parent_type, Wrapped>) {
-		return nullptr;
-	} else {
-		return &class_info<typename T::parent_type>;
-	}
-}
+inline constexpr ClassInfo class_info{
+		class_info<typename T::parent_type>.depth + 1, &class_info<typename T::parent_type>, &hooks_of<T>};
+/// `Object` comes first.
+template <>
+inline constexpr ClassInfo class_info<Wrapped>{-1, nullptr, nullptr};
 
 /// The engine's object that a C++ object will stand for.
 struct Owner {
@@ -126,59 +121,6 @@ protected:
 	static void _bind_methods() {}
 };
 
-namespace internal {
-
-const GDExtensionPropertyInfo *hand_over(const List<PropertyInfo> &p_list, uint32_t *r_count);
-
-template <typename T>
-struct HooksOf {
-	/// A member that a class inherits is one of the parent's type.
-	static ClassHooks get() {
-		ClassHooks hooks;
-		if constexpr (std::is_same_v<decltype(&T::_notification), void (T::*)(int)>) {
-			hooks.notification = [](Wrapped *p_of, int p_what) { static_cast<T *>(p_of)->_notification(p_what); };
-		}
-		if constexpr (std::is_same_v<decltype(&T::_set), bool (T::*)(const StringName &, const Variant &)>) {
-			hooks.set = [](Wrapped *p_of, const StringName &p_name, const Variant &p_value) {
-				return static_cast<T *>(p_of)->_set(p_name, p_value);
-			};
-		}
-		if constexpr (std::is_same_v<decltype(&T::_get), bool (T::*)(const StringName &, Variant &) const>) {
-			hooks.get = [](Wrapped *p_of, const StringName &p_name, Variant &r_value) {
-				return static_cast<T *>(p_of)->_get(p_name, r_value);
-			};
-		}
-		if constexpr (std::is_same_v<decltype(&T::_get_property_list), void (T::*)(List<PropertyInfo> *) const>) {
-			hooks.get_property_list = [](void *p_of, uint32_t *r_count) {
-				List<PropertyInfo> list;
-				static_cast<T *>(static_cast<Wrapped *>(p_of))->_get_property_list(&list);
-				return hand_over(list, r_count);
-			};
-		}
-		if constexpr (std::is_same_v<decltype(&T::_validate_property), void (T::*)(PropertyInfo &) const>) {
-			hooks.validate_property = [](Wrapped *p_of, PropertyInfo &r_property) {
-				static_cast<T *>(p_of)->_validate_property(r_property);
-			};
-		}
-		if constexpr (std::is_same_v<decltype(&T::_property_can_revert), bool (T::*)(const StringName &) const>) {
-			hooks.property_can_revert = [](Wrapped *p_of, const StringName &p_name) {
-				return static_cast<T *>(p_of)->_property_can_revert(p_name);
-			};
-		}
-		if constexpr (std::is_same_v<decltype(&T::_property_get_revert),
-							  bool (T::*)(const StringName &, Variant &) const>) {
-			hooks.property_get_revert = [](Wrapped *p_of, const StringName &p_name, Variant &r_value) {
-				return static_cast<T *>(p_of)->_property_get_revert(p_name, r_value);
-			};
-		}
-		if constexpr (std::is_same_v<decltype(&T::_to_string), String (T::*)() const>) {
-			hooks.to_string = [](Wrapped *p_of) { return static_cast<T *>(p_of)->_to_string(); };
-		}
-		return hooks;
-	}
-};
-
-} // namespace internal
 } // namespace godot
 
 #define _CLASS_BODY(m_class, m_inherits, m_name)                                                                       \

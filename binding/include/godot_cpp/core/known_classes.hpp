@@ -5,11 +5,13 @@
 
 namespace godot::internal {
 
+typedef Wrapped *(*Meet)(GDExtensionObjectPtr p_object);
+
 struct KnownClass {
 	const StringName &(*name)();
-	Wrapped *(*meet)(GDExtensionObjectPtr p_object);
+	Meet meet;
 };
+/// Derived classes first. The last one is `Object`.
 extern const KnownClass known_classes[];
-extern const int known_class_count;
 
 } // namespace godot::internal

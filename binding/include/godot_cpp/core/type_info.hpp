@@ -20,11 +20,8 @@ class BitField {
 
 public:
 	BitField(int64_t p_value = 0) : value(p_value) {}
-	BitField(T p_value) : value((int64_t)p_value) {}
 	operator int64_t() const { return value; }
 	bool has_flag(T p_flag) const { return value & (int64_t)p_flag; }
-	void set_flag(T p_flag) { value |= (int64_t)p_flag; }
-	void clear_flag(T p_flag) { value &= ~(int64_t)p_flag; }
 };
 
 namespace internal {

@@ -1,8 +1,6 @@
 // The list that property hooks append to.
 #pragma once
 
-#include <godot_cpp/core/defs.hpp>
-
 #include <list>
 
 namespace godot {
@@ -15,8 +13,6 @@ public:
 	void push_back(const T &p_value) { items.push_back(p_value); }
 	void push_front(const T &p_value) { items.push_front(p_value); }
 	int size() const { return (int)items.size(); }
-	bool is_empty() const { return items.empty(); }
-	void clear() { items.clear(); }
 	auto begin() const { return items.begin(); }
 	auto end() const { return items.end(); }
 	auto begin() { return items.begin(); }
