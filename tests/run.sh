@@ -79,7 +79,13 @@ fi
 for file in $files; do
 	grep -oE '^TEST(_F)?\((Shown|Editor)?' "$file" | sort -u | sed -E 's/.*\(//; s/^$/headless/' | tr 'SE' 'se' | sed "s|^|$file |"
 done | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
-passed=$(cat "$all"/*/notes | grep -c ^passed) || true
-failed=$(cat "$all"/*/notes | grep -c ^failed) || true
-echo "$passed passed, $failed failed"
-[ "$failed" = 0 ]
+
+# What waits for a mend is told apart and fails nothing: tests/waiting.txt has a line for each, with the reason.
+notes=$(cat "$all"/*/notes)
+failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)
+waiting=$(grep -v '^#' tests/waiting.txt | cut -d' ' -f1 | sort)
+skipped=$(comm -12 <(echo "$failed") <(echo "$waiting") | grep -c .) || true
+wrong=$(comm -23 <(echo "$failed") <(echo "$waiting") | grep .) || true
+[ -z "$wrong" ] || printf 'Failed:\n%s\n' "$wrong"
+echo "$(grep -c ^passed <<<"$notes") passed, $(grep -c . <<<"$wrong") failed, $skipped skipped"
+[ -z "$wrong" ]

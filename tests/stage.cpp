@@ -12,7 +12,9 @@ using namespace godot;
 
 /// The stage's own nodes are internal ones.
 static void free_nodes(Window *p_root) {
-	while (p_root->get_child_count()) {
+	// What is there before the first test is the editor, where there is one.
+	static const int own = Engine::get_singleton()->is_editor_hint() ? p_root->get_child_count() : 0;
+	while (p_root->get_child_count() > own) {
 		memdelete(p_root->get_child(p_root->get_child_count() - 1));
 	}
 }

@@ -74,7 +74,7 @@ TEST_F(DebugDrawingTest, DrawsEachShapeWhereTheNodeIs) {
 		EXPECT_EQ(points.size(), each.points) << each.what;
 		AABB space(to_vector3(points[0]), Vector3());
 		for (const Variant &point : points) {
-			space.expand_to(to_vector3(point));
+			space = space.merge(AABB(to_vector3(point), Vector3()));
 		}
 		EXPECT_LT(space.position.distance_to(each.least), 0.01) << each.what;
 		EXPECT_LT(space.get_end().distance_to(each.most), 0.01) << each.what;

@@ -1,4 +1,0 @@
-// Every value type at once.
-#pragma once
-
-#include <godot_cpp/variant/variant.hpp>
