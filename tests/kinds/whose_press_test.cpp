@@ -1,5 +1,6 @@
 // Every press does one thing: what a button takes is no click on the ground behind it, no tap and no shot.
 #include "bodies_stage.h"
+#include "clock.h"
 #include "kind_stage.h"
 #include "pressing.h"
 #include "sc_native_actions.h"
@@ -9,7 +10,6 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 using namespace stage;
 
@@ -62,7 +62,7 @@ TEST_F(WhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
 			const auto begin = [&] {
 				start->hide();
 				machine->call("send_event", "play");
-				engine::set_clock_usec(Time::get_singleton()->get_ticks_usec() + 1000);
+				stage_clock::leap(1000);
 			};
 			if (is_button) {
 				start->connect("pressed", doing(begin));
