@@ -71,12 +71,16 @@ void catch_up(Body *body) {
 	body->set_global_transform(there);
 }
 
-void catch_up_with_physics(Object *p_node) {
+/// Gives the id of a rigid body, and 0 for any other node.
+uint64_t catch_up_with_physics(Object *p_node) {
 	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(p_node)) {
 		catch_up<PhysicsServer2D>(flat);
 	} else if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(p_node)) {
 		catch_up<PhysicsServer3D>(deep);
+	} else {
+		return 0;
 	}
+	return p_node->get_instance_id();
 }
 
 uint64_t platform_that_tells_late(Object *p_object) {
@@ -108,7 +112,7 @@ SCAsGiven::SCAsGiven(const Node *p_node) {
 	if (!node) {
 		return;
 	}
-	catch_up_with_physics(node);
+	rigid_body = catch_up_with_physics(node);
 	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		body->set_notify_local_transform(false);
@@ -132,6 +136,9 @@ SCAsGiven::SCAsGiven(const Node *p_node) {
 }
 
 SCAsGiven::~SCAsGiven() {
+	// While input comes in, the next physics step is nearer than the end of the frame, and would put the body back.
+	with_twin<RigidBody2D, RigidBody3D>(
+			in_tree(node_of(rigid_body)), [](auto *body) { body->force_update_transform(); });
 	if (Node *moved = in_tree(node_of(ground)); moved && place_of(moved) != stood) {
 		wake_riders(moved);
 	}

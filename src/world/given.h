@@ -18,6 +18,9 @@
 /// What sleeps on a floor, a lift or a door that is moved or turned meanwhile, wakes.
 class SCAsGiven {
 	/// 0 for a node that isn't one.
+	uint64_t rigid_body = 0;
+
+	/// 0 for a node that isn't one.
 	uint64_t platform = 0;
 	godot::Variant before;
 	/// Where it was put last isn't where it stands yet.

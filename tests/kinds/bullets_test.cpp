@@ -246,9 +246,10 @@ TEST_F(BulletsTest, ItComesOffAWallAsLightDoes) {
 	const float along = 230 / std::sqrt(2.0f);
 	EXPECT_NEAR(shot->get_position().x, along, 1);
 	EXPECT_NEAR(shot->get_position().y, 2 * 98 - along, 1);
-	EXPECT_NEAR(shot->get_rotation_degrees(), -45, 0.01);
+	// The engine finds out how a wall stands from the hair by which a bullet is in it.
+	EXPECT_NEAR(shot->get_rotation_degrees(), -45, 1);
 	run(0.4);
-	EXPECT_NEAR(shot->get_rotation_degrees(), 45, 0.01);
+	EXPECT_NEAR(shot->get_rotation_degrees(), 45, 1);
 	run(0.6);
 	EXPECT_FALSE(ObjectDB::get_instance(id));
 }

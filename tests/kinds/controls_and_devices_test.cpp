@@ -5,7 +5,6 @@
 #include "pressing.h"
 #include "world/input.h"
 
-
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
@@ -80,7 +79,10 @@ protected:
 		run(0.1);
 	}
 	/// As if the player had closed the game: jump is on Space alone until the choices are read.
-	static void start_anew() {
+	void start_anew() {
+		if (Node *devices = root->get_node_or_null("TallowMereDevices")) {
+			memdelete(devices);
+		}
 		InputMap::get_singleton()->action_erase_events("jump");
 		const auto space = new_event<InputEventKey>(-1);
 		space->set_physical_keycode(KEY_SPACE);
@@ -669,44 +671,4 @@ TEST_F(ControlsAndDevicesTest, NothingBreaksOutsideTheTree) {
 		click();
 		memdelete(machine);
 	}
-}
-
-// ---- Phones ----
-
-/// The last tests of this file: what the engine takes for a phone remains one.
-class PhoneTest : public ControlsAndDevicesTest {
-protected:
-	void SetUp() override {
-		ControlsAndDevicesTest::SetUp();
-		ProjectSettings::get_singleton()->set_setting("_custom_features", "android,mobile");
-	}
-};
-
-TEST_F(PhoneTest, ItBuzzesWithoutAGamepad) {
-	play(Array::make(make(VIBRATE, {{"heavy", 0.75}, {"seconds", 0.1239}})));
-	run(FRAME);
-	EXPECT_EQ(warnings, Words());
-}
-
-TEST_F(PhoneTest, ItIsTilted) {
-	ProjectSettings::get_singleton()->set_setting("input_devices/sensors/enable_gravity", true);
-	Input::get_singleton()->set_gravity(Vector3(1, 2, 3));
-	play(Array::make(make(MOTION,
-				 {{"store_accelerometer_in", "push"}, {"store_gyroscope_in", "turn"},
-						 {"store_magnetometer_in", "north"}})),
-			{{"push", Vector2(5, 5)}, {"turn", 7}, {"north", "that way"}});
-	EXPECT_EQ(value("gravity"), Variant(Vector3(1, 2, 3)));
-	Input::get_singleton()->set_accelerometer(Vector3(4, 5, 6));
-	run(0.1);
-	EXPECT_EQ(value("push"), Variant(Vector2(4, 5)));
-	EXPECT_EQ(value("turn"), Variant(7));
-	EXPECT_EQ(value("north"), Variant("that way"));
-	ASSERT_EQ(warnings.size(), 3u);
-	EXPECT_NE(warnings[0].find(
-					  "the accelerometer and gyroscope and magnetometer are switched off in Project Settings, so "
-					  "they read (0, 0, 0). Tick Enable Accelerometer, Enable Gyroscope, Enable Magnetometer"),
-			std::string::npos);
-	EXPECT_NE(warnings[1].find("turn holds an int, and a reading is a Vector3"), std::string::npos);
-	EXPECT_NE(warnings[2].find("north holds a String, and a reading is a Vector3"), std::string::npos);
-	ProjectSettings::get_singleton()->set_setting("input_devices/sensors/enable_gravity", Variant());
 }

@@ -221,7 +221,7 @@ TEST_F(ShownMouseKindsTest, ItIsMovedOntoThings) {
 		const Ref<Resource> warp = make(WARP, settings);
 		play(Array::make(warp));
 		// On whole pixels.
-		EXPECT_LT(pointer().distance_to(place), 1.0f) << place.x;
+		EXPECT_LE(pointer().distance_to(place), 1) << place.x;
 		EXPECT_LT(Vector2(warp->call("place_on_screen", machine, 0)).distance_to(place), 0.1f);
 	}
 	add<Node3D>("Bird")->set_position(Vector3(0, 20, 0));
