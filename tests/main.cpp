@@ -97,8 +97,7 @@ std::string tests_to_run() {
 		for (int k = 0; k < suite.total_test_count(); k++) {
 			const testing::TestInfo &test = *suite.GetTestInfo(k);
 			const std::string name = std::string(suite.name()) + "." + test.name();
-			if (std::string(test.file()).ends_with(setting("TEST_FILE")) &&
-					way_of(suite.name()) == setting("TEST_WAY") &&
+			if (std::string(test.file()).ends_with(setting("TEST_FILE")) && way_of(suite.name()) == setting("TEST_WAY") &&
 					name.find(setting("TEST_WORD")) != std::string::npos && !done.contains(name)) {
 				names += name + ":";
 			}

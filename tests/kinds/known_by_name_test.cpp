@@ -2,6 +2,7 @@
 #include "kind_stage.h"
 #include "script_stage.hpp"
 
+
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/timer.hpp>
