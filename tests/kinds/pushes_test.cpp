@@ -288,17 +288,17 @@ TEST_F(PushesTest, BarrelsInARowGoOffOnceEachWithTheirOwnDamage) {
 	}
 }
 
-TEST_F(PushesTest, AHitMayFreeTheBombAndItsMachine) {
-	for (const bool frees_machine_only : {true, false}) {
+TEST_F(PushesTest, AHitMayRemoveTheBombAndItsMachine) {
+	for (const bool removes_machine_only : {true, false}) {
 		Node *victim = soldier("Victim", Vector3(1, 0, 0)), *next = soldier("Next", Vector3(2, 0, 0));
 		Node3D *bomb = add<Node3D>("Bomb");
-		victim->connect("event_sent", doing([=, this] { memdelete(frees_machine_only ? machine : bomb); }));
+		victim->connect("event_sent", doing([=, this] { (removes_machine_only ? machine : bomb)->queue_free(); }));
 		play(Array::make(make("SCExplosionAction")), {}, bomb);
 		physics();
-		EXPECT_EQ(heard_by(next), frees_machine_only ? Words({"HIT: 70.0"}) : Words());
+		EXPECT_EQ(heard_by(next), Words({"HIT: 70.0"}));
 		memdelete(victim->get_parent());
 		memdelete(next->get_parent());
-		if (frees_machine_only) {
+		if (removes_machine_only) {
 			memdelete(bomb);
 		}
 	}

@@ -138,7 +138,7 @@ TEST_F(TouchesTest, ACrateTellsHowHardItLandsAndNothingMore) {
 	EXPECT_EQ(value("node"), Variant(floor));
 	EXPECT_NEAR(Vector3(value("normal")).y, 1, 1e-3);
 	EXPECT_NEAR(Vector3(value("point")).y, 0, 0.1);
-	EXPECT_EQ(heard(), Words({"touched: " + std::string(Variant(floor).stringify().utf8().get_data()), "hit"}));
+	EXPECT_EQ(heard(), Words({"hit", "touched: " + std::string(Variant(floor).stringify().utf8().get_data())}));
 	run(3);
 	machine->call("send_event", "again");
 	run(0.5);
