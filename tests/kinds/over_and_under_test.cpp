@@ -185,6 +185,21 @@ TEST_F(OverAndUnderTest, ItGivesBackTheShapeOfWhomItShortened) {
 
 // ---- Steps ----
 
+TEST_F(OverAndUnderTest, WhoIsSwitchedOffStandsUpWithoutAWord) {
+	CharacterBody3D *body = hero();
+	play_states(Array::make(state("Low", Array::make(make(CROUCH)), Array::make(transition("up", "High"))),
+						state("High", Array())),
+			{}, body);
+	machine->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	frames(2);
+	body->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	frames(2);
+	machine->call("send_event", "up");
+	frames(2);
+	EXPECT_EQ(machine->get("current_state").stringify(), "High");
+	EXPECT_TRUE(warnings.empty());
+}
+
 TEST_F(OverAndUnderTest, KerbsAreStepsAndBlocksAreWalls) {
 	for (const auto &[height, takes_it] : {std::pair(0.25f, true), {0.5f, false}}) {
 		for (const double speed : {1.0, 4.0}) {
