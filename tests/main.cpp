@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/logger.hpp>
 #include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script_backtrace.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
@@ -97,7 +98,8 @@ std::string tests_to_run() {
 		for (int k = 0; k < suite.total_test_count(); k++) {
 			const testing::TestInfo &test = *suite.GetTestInfo(k);
 			const std::string name = std::string(suite.name()) + "." + test.name();
-			if (std::string(test.file()).ends_with(setting("TEST_FILE")) && way_of(suite.name()) == setting("TEST_WAY") &&
+			if (std::string(test.file()).ends_with(setting("TEST_FILE")) &&
+					way_of(suite.name()) == setting("TEST_WAY") &&
 					name.find(setting("TEST_WORD")) != std::string::npos && !done.contains(name)) {
 				names += name + ":";
 			}
@@ -142,6 +144,8 @@ int run_tests() {
 	Notes *notes = new Notes;
 	testing::UnitTest::GetInstance()->listeners().Append(notes);
 	int failed = 0;
+	// The project's own, without which it wouldn't have started.
+	Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())->unload_current_scene();
 	// Without a name, gtest would run them all.
 	if (const std::string names = tests_to_run(); !names.empty()) {
 		testing::GTEST_FLAG(filter) = names;

@@ -90,7 +90,8 @@ void begin_tests() {
 
 void make_test_stack() {
 	test_stack.size = 64 << 20;
-	void *bottom = mmap(nullptr, test_stack.size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+	void *bottom =
+			mmap(nullptr, test_stack.size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
 	if (bottom == MAP_FAILED) {
 		std::perror("No stack for the tests");
 		std::abort();

@@ -5,7 +5,6 @@
 #include "pressing.h"
 #include "world/input.h"
 
-
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>

@@ -2,7 +2,6 @@
 #include "inspected.h"
 #include "kind_stage.h"
 
-
 #include "kinds/logic/logic.h"
 #include "sc_machine_base.h"
 
