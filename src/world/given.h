@@ -18,13 +18,13 @@
 /// What sleeps on a floor, a lift or a door that is moved or turned meanwhile, wakes.
 class SCAsGiven {
 	/// 0 for a node that isn't one.
-	uint64_t rigid_body = 0;
-
-	/// 0 for a node that isn't one.
 	uint64_t platform = 0;
 	godot::Variant before;
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
+
+	/// 0 for a node that isn't a rigid body.
+	uint64_t rigid = 0;
 
 	/// 0 for a node on which nothing can sleep.
 	uint64_t ground = 0;
