@@ -93,6 +93,7 @@ VALUE(PackedVector4Array, PACKED_VECTOR4_ARRAY)
 Variant::Variant(const char *const p_value) : Variant(String(p_value)) {}
 Variant::Variant(const char32_t *p_value) : Variant(String(p_value)) {}
 Variant::Variant(const ObjectID &p_value) : Variant((uint64_t)p_value) {}
+/// Also of one that is gone.
 Variant::operator ObjectID() const {
 	return ObjectID(type == OBJECT ? variant_get_object_instance_id(this) : operator uint64_t());
 }

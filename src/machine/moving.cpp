@@ -79,7 +79,7 @@ double time_to_move(const Node *p_body, double p_delta, int64_t p_frame) {
 
 template <typename Velocity>
 Velocity finite_parts(Velocity p_speed) {
-	for (int axis = 0; axis < Velocity::AXIS_COUNT; axis++) {
+	for (int axis = 0; axis < (int)(sizeof(Velocity) / sizeof(real_t)); axis++) {
 		p_speed[axis] = (float)finite_or_zero(p_speed[axis]);
 	}
 	return p_speed;

@@ -16,8 +16,11 @@ namespace {
 // ---- Shared questions ----
 
 template <typename V>
+constexpr int AXES = sizeof(V) / sizeof(real_t);
+
+template <typename V>
 V as_vector(const Variant &p_value) {
-	if constexpr (V::AXIS_COUNT == 2) {
+	if constexpr (AXES<V> == 2) {
 		return to_vector2(p_value);
 	} else {
 		return to_vector3(p_value);
@@ -150,7 +153,7 @@ private:
 	template <typename V>
 	static V quotient(const V &a, const V &b) {
 		V parts;
-		for (int axis = 0; axis < V::AXIS_COUNT; axis++) {
+		for (int axis = 0; axis < AXES<V>; axis++) {
 			parts[axis] = Math::is_zero_approx(b[axis]) ? 0 : a[axis] / b[axis];
 		}
 		return parts;
@@ -183,7 +186,7 @@ struct GetVectorParts final : SCRepeatingAction {
 		const Vector3 vector = to_vector3(*value);
 		const StringName stores[] = {
 				SC_SETTING(action, store_x_in), SC_SETTING(action, store_y_in), SC_SETTING(action, store_z_in)};
-		for (int axis = 0; axis < Vector3::AXIS_COUNT; axis++) {
+		for (int axis = 0; axis < AXES<Vector3>; axis++) {
 			if (!stores[axis].is_empty()) {
 				machine->set_value(stores[axis], vector[axis]);
 			}
@@ -211,7 +214,7 @@ private:
 	static Variant changed(Object *action, V vector) {
 		const int64_t parts = SC_SETTING(action, parts);
 		const double numbers[] = {SC_SETTING(action, x), SC_SETTING(action, y), SC_SETTING(action, z)};
-		for (int axis = 0; axis < V::AXIS_COUNT; axis++) {
+		for (int axis = 0; axis < AXES<V>; axis++) {
 			if (parts & (SCSetVectorComponentsAction::X << axis)) {
 				vector[axis] = (real_t)numbers[axis];
 			}
@@ -243,7 +246,7 @@ Vector3 random_in_ball(double p_radius, bool p_within) {
 template <typename V>
 V random_in_box(const V &p_size) {
 	V place;
-	for (int axis = 0; axis < V::AXIS_COUNT; axis++) {
+	for (int axis = 0; axis < AXES<V>; axis++) {
 		const double half = std::abs(p_size[axis]) / 2.0;
 		place[axis] = (real_t)UtilityFunctions::randf_range(-half, half);
 	}
@@ -261,7 +264,7 @@ V random_vector(Object *p_action, const Variant &p_middle) {
 	const double reach =
 			is_place ? std::abs((double)SC_SETTING(p_action, radius)) : (double)SC_SETTING(p_action, length);
 	const V middle = is_place ? as_vector<V>(p_middle) : V();
-	if constexpr (V::AXIS_COUNT == 2) {
+	if constexpr (AXES<V> == 2) {
 		return middle + random_in_circle(reach, is_place);
 	} else if ((bool)SC_SETTING(p_action, on_ground)) {
 		const Vector2 flat = random_in_circle(reach, is_place);
