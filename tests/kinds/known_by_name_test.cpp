@@ -299,7 +299,8 @@ TEST_F(KnownByNameTest, CallStaticMethodFindsWhoIsMeant) {
 	};
 	expect_same(call("OS", "get_name"), "Linux", "a singleton");
 	expect_same(call("Maths", "twice", 4), 8, "a script");
-	expect_same(call(" FileAccess ", "file_exists", "res://project.godot"), true, "a class, while no autoload is there");
+	expect_same(
+			call(" FileAccess ", "file_exists", "res://project.godot"), true, "a class, while no autoload is there");
 	scripted("FileAccess", "extends Node\nfunc file_exists(path): return path\n");
 	expect_same(call("FileAccess", "file_exists", "here"), "here", "an autoload goes before a class");
 	EXPECT_TRUE(warnings.empty());
