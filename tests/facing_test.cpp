@@ -72,7 +72,7 @@ TEST_F(FacingTest, NodesTurnToWhereTheyShallLook) {
 
 TEST_F(FacingTest, OnSomethingWithoutSizeNothingTurns) {
 	Node2D *panel = add<Node2D>("Panel");
-	panel->set_transform(Transform2D(0, 0, 0, 0, 0, 0));
+	panel->set_transform(Transform2D(Vector2(), Vector2(), Vector2()));
 	Node2D *node = add<Node2D>("Node", panel);
 	node->set_rotation(0.5);
 	turn_toward(node, Vector2(0, 1), 1);
