@@ -95,10 +95,8 @@ Variant::Variant(const char32_t *p_value) : Variant(String(p_value)) {}
 Variant::Variant(const ObjectID &p_value) : Variant((uint64_t)p_value) {}
 Variant::operator ObjectID() const { return ObjectID(operator uint64_t()); }
 Variant::Variant(const Object *p_value) {
-	if (p_value) {
-		GDExtensionObjectPtr object = p_value->_owner;
-		type_work[OBJECT].to_variant(this, &object);
-	}
+	GDExtensionObjectPtr object = p_value ? p_value->_owner : nullptr;
+	type_work[OBJECT].to_variant(this, &object);
 }
 Variant::operator Object *() const { return get_validated_object(); }
 Object *Variant::get_validated_object() const {
