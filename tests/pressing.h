@@ -53,11 +53,13 @@ inline void stick(JoyAxis p_axis, float p_value, int p_pad = 0) {
 	happens(event);
 }
 
-inline void mouse_to(const Window *p_window, const Vector2 &p_place) {
+inline void mouse_to(Window *p_window, const Vector2 &p_place) {
 	const auto event = new_event<InputEventMouseMotion>();
 	event->set_position(p_place);
 	event->set_global_position(p_place);
 	event->set_relative(p_place - p_window->get_mouse_position());
+	// On a screen there is a real pointer, too.
+	p_window->warp_mouse(p_place);
 	happens(event);
 }
 /// Where the pointer is.

@@ -66,6 +66,8 @@ protected:
 		return material.is_valid() ? material->get_albedo() : Color(0, 0, 0, 0);
 	}
 };
+/// Without a screen the engine doesn't know what a shader begins with.
+class ShownMaterialsTest : public MaterialsTest {};
 
 } // namespace
 
@@ -209,6 +211,31 @@ TEST_F(MaterialsTest, OnlyTheLastFlashIsPutBack) {
 	EXPECT_EQ(ball->get_material_override(), b) << "a lasting look outlives an earlier flash";
 }
 
+TEST_F(MaterialsTest, AFlashPassesWhateverIsPaintedMeanwhile) {
+	const Ref<StandardMaterial3D> flash = painted(white);
+	MeshInstance3D *enemy = add_mesh("Enemy", painted(red));
+	play(Array::make(KindStage::make(LOOK, {{"material", flash}, {"for_seconds", 0.3}}),
+				 KindStage::make(COLOR, {{"color", green}})),
+			{}, enemy);
+	run(0.1);
+	EXPECT_EQ(color_of(enemy), green);
+	EXPECT_EQ(flash->get_albedo(), white) << "others may flash, too";
+	run(0.4);
+	EXPECT_TRUE(enemy->get_material_override().is_null());
+	EXPECT_EQ(color_of(enemy), red);
+
+	Sprite2D *ghost = add<Sprite2D>("Ghost");
+	play(Array::make(
+				 KindStage::make(LOOK,
+						 {{"material", shaded("shader_type canvas_item; uniform float glow;")}, {"for_seconds", 0.3}}),
+				 KindStage::make(SHADER, {{"shader_value", "glow"}, {"value", 1.0}})),
+			{}, ghost);
+	run(0.1);
+	EXPECT_EQ(Ref<ShaderMaterial>(ghost->get_material())->get_shader_parameter("glow"), Variant(1.0));
+	run(0.4);
+	EXPECT_TRUE(ghost->get_material().is_null());
+}
+
 TEST_F(MaterialsTest, ASwapBeforeTheMachineIsInTheTreeFinishes) {
 	MeshInstance3D *ball = add_mesh("Ball", nullptr);
 	const Ref<Material> look = painted(red);
@@ -278,6 +305,8 @@ TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	EXPECT_EQ(color_of(half), red);
 	const Ref<ShaderMaterial> glowing = half->get_node<Sprite2D>("Ghost")->get_material();
 	EXPECT_EQ(glowing->get_shader_parameter("glow"), Variant(0.5));
+	// The engine complains of a mesh that goes in the frame in which it got a material.
+	run(FRAME);
 }
 
 TEST_F(MaterialsTest, OneEnemyOfAHundredIsColoured) {
@@ -308,6 +337,8 @@ TEST_F(MaterialsTest, OneEnemyOfAHundredIsColoured) {
 	EXPECT_EQ(color_of(enemies[6]), white);
 	EXPECT_EQ(shared->get_albedo(), white);
 	EXPECT_TRUE(mesh->surface_get_material(2).is_null());
+	// The engine complains of a mesh that goes in the frame in which it got a material.
+	run(FRAME);
 }
 
 TEST_F(MaterialsTest, ColourAndGlowOverTime) {
@@ -430,7 +461,7 @@ TEST_F(MaterialsTest, ShadersTakeWhatFitsThem) {
 	}
 }
 
-TEST_F(MaterialsTest, OneShaderValueEasesForOneNode) {
+TEST_F(ShownMaterialsTest, OneShaderValueEasesForOneNode) {
 	const Ref<ShaderMaterial> shared = shaded("shader_type spatial; uniform float glow = 0.5; uniform sampler2D "
 											  "picture; uniform vec4 tint : source_color;");
 	MeshInstance3D *ball = add_mesh("Ball", shared), *covered = add_mesh("Covered", nullptr);
@@ -450,7 +481,7 @@ TEST_F(MaterialsTest, OneShaderValueEasesForOneNode) {
 
 	act(covered, SHADER, {{"shader_value", "glow"}, {"value", 2}});
 	EXPECT_NE(covered->get_material_override().ptr(), shared.ptr());
-	EXPECT_EQ(shared->get_shader_parameter("glow"), Variant());
+	EXPECT_EQ(shared->get_shader_parameter("glow"), Variant(0.5)) << "the engine notes it as the material is copied";
 	MeshInstance3D *twin = Object::cast_to<MeshInstance3D>(ball->duplicate());
 	root->add_child(twin);
 	act(twin, SHADER, {{"shader_value", "glow"}, {"value", 9}});

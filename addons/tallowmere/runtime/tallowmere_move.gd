@@ -175,7 +175,6 @@ static func has_mesh_3d(map: RID) -> bool:
 # A level's regions reach their map a physics frame after the level began, but who sets out with it must know of them.
 static func _awaits_mesh(map: RID, iteration: int, region_class: String) -> bool:
 	var tree := Engine.get_main_loop() as SceneTree
-	# Levels may come in below a scene that stays.
 	var asked := [map, iteration, tree.current_scene.get_instance_id() if tree.current_scene else 0, tree.get_node_count()]
 	var answer: Array = _awaited.get(region_class, [[], false])
 	if answer[0] != asked:
