@@ -10,6 +10,7 @@
 #include "kinds/color/colors.h"
 
 #include <set>
+#include <tuple>
 
 using namespace stage;
 
@@ -224,13 +225,17 @@ TEST_F(ColoursTest, ASeedBringsTheSameColourBack) {
 
 TEST_F(ColoursTest, RandomColorPicksFromADrawnGradient) {
 	const Ref<Gradient> blend(memnew(Gradient));
-	std::set<Color> points, jumps, blends;
+	const auto by_parts = [](const Color &p_a, const Color &p_b) {
+		return std::tie(p_a.r, p_a.g, p_a.b, p_a.a) < std::tie(p_b.r, p_b.g, p_b.b, p_b.a);
+	};
+	using Colors = std::set<Color, decltype(by_parts)>;
+	Colors points, jumps, blends;
 	for (int i = 0; i < 100; i++) {
 		points.insert(drawn({{"mode", FROM_GRADIENT}}));
 		jumps.insert(drawn({{"mode", FROM_GRADIENT}, {"points_only", false}}));
 		blends.insert(drawn({{"mode", FROM_GRADIENT}, {"points_only", false}, {"gradient", blend}}));
 	}
-	const std::set<Color> at_first = {
+	const Colors at_first = {
 			Color(0.95f, 0.35f, 0.35f), Color(1, 0.85f, 0.3f), Color(0.4f, 0.85f, 0.5f), Color(0.36f, 0.62f, 1)};
 	EXPECT_TRUE(points == at_first);
 	EXPECT_TRUE(jumps == at_first);

@@ -191,7 +191,7 @@ TEST_F(DrivingTest, GoesOnFromAPushAndFromWhatIsNoNumber) {
 			{"top_speed", "acceleration", "turn_speed", "grip", "pull", "sideways_scrub", "brake_strength"}) {
 		drive(car, {{setting, none}, {"crash_event", ""}});
 		seconds(0.2);
-		EXPECT_TRUE(car->get_global_transform().is_finite()) << setting;
+		EXPECT_TRUE(car->get_global_position().is_finite()) << setting;
 		memdelete(machine);
 		drive(car);
 		seconds(1);
