@@ -301,7 +301,7 @@ TEST_F(SteadyTest, ANumberThatIsNoneLeavesTheNodeInItsPlace) {
 			physics();
 			idle();
 		}
-		EXPECT_TRUE(node->get_transform().is_finite()) << kind << ", " << name;
+		EXPECT_TRUE(node->get_transform().get_origin().is_finite()) << kind << ", " << name;
 		memdelete(node);
 	}
 }

@@ -43,23 +43,28 @@ TEST_F(WaterTest, WaterNoticesBodiesOnOtherLayersUnlessItsMaskWasChosen) {
 	}
 }
 
+template <typename Box>
+static bool is_near(const Box &p_box, const Box &p_other) {
+	return p_box.position.is_equal_approx(p_other.position) && p_box.size.is_equal_approx(p_other.size);
+}
+
 TEST_F(WaterTest, TheBoxIsThatOfAllShapesWhereTheyStand) {
 	Area2D *pool = solid<Area2D>("Pool", Vector2(100, 50), rectangle(20, 10), 90);
 	Rect2 flat(1, 2, 3, 4);
 	EXPECT_TRUE(box_of_shapes(pool, flat));
-	EXPECT_TRUE(flat.is_equal_approx(Rect2(95, 40, 10, 20))) << Variant(flat).stringify().utf8().get_data();
+	EXPECT_TRUE(is_near(flat, Rect2(95, 40, 10, 20))) << Variant(flat).stringify().utf8().get_data();
 	CollisionShape2D *second = add<CollisionShape2D>("Second", pool);
 	second->set_shape(circle(5));
 	second->set_position(Vector2(30, 0));
 	EXPECT_TRUE(box_of_shapes(pool, flat));
-	EXPECT_TRUE(flat.is_equal_approx(Rect2(95, 40, 10, 45)));
+	EXPECT_TRUE(is_near(flat, Rect2(95, 40, 10, 45)));
 	second->set_disabled(true);
 	EXPECT_TRUE(box_of_shapes(pool, flat));
-	EXPECT_TRUE(flat.is_equal_approx(Rect2(95, 40, 10, 20)));
+	EXPECT_TRUE(is_near(flat, Rect2(95, 40, 10, 20)));
 
 	AABB deep;
 	EXPECT_TRUE(box_of_shapes(solid<Area3D>("Lake", Vector3(0, -1, 0), box({8, 2, 6})), deep));
-	EXPECT_TRUE(deep.is_equal_approx(AABB(Vector3(-4, -2, -3), Vector3(8, 2, 6))));
+	EXPECT_TRUE(is_near(deep, AABB(Vector3(-4, -2, -3), Vector3(8, 2, 6))));
 	EXPECT_FALSE(box_of_shapes(add<Area3D>("Empty"), deep));
 	EXPECT_EQ(deep.size, Vector3(8, 2, 6)) << "as it was";
 }

@@ -197,7 +197,7 @@ TEST_F(WorldsFromSeedsTest, EveryFloorCanBeWalkedToItsEnd) {
 		std::map<Vector2i, std::vector<Vector2i>> ways;
 		for (const Variant &join : Array(layout["joins"])) {
 			const Vector2i a = Array(join)[0], b = Array(join)[1];
-			ASSERT_EQ((a - b).length_squared(), 1);
+			ASSERT_EQ(Vector2(a - b).length_squared(), 1);
 			ways[a].push_back(b);
 			ways[b].push_back(a);
 		}
