@@ -24,15 +24,6 @@ AABB Transform3D::xform(const AABB &p_aabb) const {
 			GDEXTENSION_VARIANT_OP_MULTIPLY, GDEXTENSION_VARIANT_TYPE_TRANSFORM3D, GDEXTENSION_VARIANT_TYPE_AABB);
 	return multiply.of<AABB>(this, &p_aabb);
 }
-bool Plane::intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *p_intersection) const {
-	const real_t slope = normal.dot(p_dir);
-	const real_t along = -distance_to(p_from) / slope;
-	if (Math::is_zero_approx(slope) || along < -(real_t)CMP_EPSILON) {
-		return false;
-	}
-	*p_intersection = p_from + p_dir * along;
-	return true;
-}
 
 static float part_of(const Color &p_color, const char *p_part) {
 	bool is_valid;

@@ -276,7 +276,7 @@ TEST_F(PassingTest, WhoWasMirroredOnTheCeilingComesDownOnHisFeet) {
 	hero->set_scale(Vector2(-1, hero->get_scale().y));
 	hero->set_global_transform(hero->get_global_transform().translated(Vector2(5, 0)));
 	leave(on_ceiling);
-	EXPECT_TRUE(hero->get_transform().is_equal_approx(Transform2D(-1, 0, 0, 1, 5, 0)));
+	EXPECT_TRUE(hero->get_transform().is_equal_approx(Transform2D(Vector2(-1, 0), Vector2(0, 1), Vector2(5, 0))));
 }
 
 /// All that passes at once, begun and ended in any order, with machines freed in between.

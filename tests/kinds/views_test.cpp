@@ -503,7 +503,7 @@ static bool is_sound(const Node *p_node) {
 	for (const Variant &each : Array(p_node->get_property_list())) {
 		const Variant held = p_node->get(Dictionary(each)["name"]);
 		const bool is_number = held.get_type() != Variant::FLOAT || std::isfinite((double)held);
-		const bool is_place = held.get_type() != Variant::TRANSFORM3D || ((Transform3D)held).is_finite();
+		const bool is_place = held.get_type() != Variant::TRANSFORM3D || ((Transform3D)held).get_origin().is_finite();
 		if (!is_number || !is_place || (held.get_type() == Variant::VECTOR2 && !((Vector2)held).is_finite())) {
 			ADD_FAILURE() << String(Dictionary(each)["name"]).utf8().get_data();
 			return false;
