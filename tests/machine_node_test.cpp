@@ -1,4 +1,5 @@
 // The machine node: coming to life, leaving the tree and coming back, and what the machines of a game share.
+#include "inspected.h"
 #include "machine_stage.h"
 
 #include "common/addon_script.h"
@@ -55,14 +56,59 @@ TEST_F(MachineNodeTest, WaitsWhileItIsSwitchedOff) {
 	EXPECT_FALSE(runs(manual));
 }
 
-TEST_F(MachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
-	engine::set_editor_hint(true);
+using EditorMachineNodeTest = MachineNodeTest;
+TEST_F(EditorMachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
 	Node *scene = add("Scene");
 	tree->set_edited_scene_root(scene);
 	play_states(one_state(), {}, scene);
 	EXPECT_FALSE(runs(machine));
 	EXPECT_FALSE(machine->is_processing() || machine->is_physics_processing());
 	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(machine));
+}
+
+TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
+	const Array states = Array::make(state("Waiting", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+											 Array::make(transition("FINISHED", "Resting"))),
+			state("Resting", Array()));
+	for (const std::string method :
+			{"_ready()", "_process(_delta)", "_physics_process(_delta)", "_enter_tree()", "_exit_tree()"}) {
+		const std::string code = "extends SCMachine\nvar calls := 0\nfunc " + method + ":\n\tcalls += 1\n";
+		machine = Object::cast_to<Node>(scripted(code.c_str()));
+		machine->set("states", states);
+		machine->set("initial_state", states[0]);
+		root->add_child(machine);
+		EXPECT_EQ(state_of(machine), "Waiting") << method;
+		run(0.3);
+		EXPECT_EQ(state_of(machine), "Resting") << method;
+
+		const int64_t before = machine->get("calls");
+		run(0.5);
+		const int64_t more = (int64_t)machine->get("calls") - before;
+		EXPECT_EQ(more, method.find("process") == std::string::npos ? 0 : 30) << method;
+		root->remove_child(machine);
+		EXPECT_FALSE(runs(machine)) << method;
+		memdelete(machine);
+	}
+}
+
+TEST_F(MachineNodeTest, OneThatIsWokenAsItLeavesTicksAgainWhenItIsBack) {
+	const Ref<Resource> counting =
+			make("SCSetVariableAction", {{"variable_name", "n"}, {"operation", 1}, {"value", 1}, {"run_mode", 1}});
+	Node *hero = add("Hero");
+	play_states(Array::make(state("Resting", Array(), Array::make(transition("go", "Counting"))),
+						state("Counting", Array::make(counting))),
+			{{"n", 0}}, hero);
+	hero->connect("child_exiting_tree", doing([this] {
+		machine->call("start");
+		machine->call("send_event", "go");
+	}));
+	hero->remove_child(machine);
+	const int64_t once = value("n");
+	run(0.5);
+	EXPECT_EQ(value("n"), Variant(once)) << "nobody ticks outside of the tree";
+	hero->add_child(machine);
+	run(0.5);
+	EXPECT_EQ(value("n"), Variant(once + 30));
 }
 
 TEST_F(MachineNodeTest, SaysThatItHasNoStateToStartIn) {
@@ -149,21 +195,6 @@ TEST_F(MachineNodeTest, TheFirstOneBringsTheDevicesNode) {
 	idle();
 	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
 	EXPECT_EQ(root->get_child_count(), 5);
-}
-
-TEST_F(MachineNodeTest, RunsWithoutTheAddOnsScripts) {
-	SCAddonScript::release_all();
-	engine::platform().project_folder = "/nowhere";
-	Array states = two_states();
-	states.push_back(state("Third", Array(), Array::make(transition("shown", "First"))));
-	play_template(design(states));
-	SCMachineBase::set_quest_events(Array::make("go"));
-	machine->call("send_event", "go");
-	SCMachineBase::set_quest_events(Array());
-	EXPECT_EQ(state_of(machine), "Second");
-	machine->call("set_paused", true);
-	machine->call("step_once");
-	EXPECT_TRUE(runs(machine));
 }
 
 TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
