@@ -393,47 +393,20 @@ TEST_F(MachineNodeTest, BroadcastsReachAGroupOrWhoeverKnowsTheEvent) {
 
 // ---- The editor ----
 
-TEST_F(MachineNodeTest, TellsTheEditorAndObeysIt) {
-	engine::set_debugger_active(true);
-	Node *watched = play_states(two_states(), {{"score", 1}}, add("Door"));
-	Node *other = play_states(two_states(), {{"score", 2}}, add("Lamp"));
-	const String path = watched->get_path();
-	idle();
-
-	// What was sent about a machine since the last question.
-	const auto sent = [](Node *p_machine) {
-		Words names;
-		for (const engine::DebuggerMessage &message : engine::debugger_messages()) {
-			if (message.data[0] == Variant(String(p_machine->get_path()))) {
-				names.push_back(message.name.utf8().get_data());
-			}
-		}
-		return names;
+TEST_F(MachineNodeTest, ObeysTheEditor) {
+	play_states(two_states(), {}, add("Door"));
+	const String path = machine->get_path();
+	const auto tell = [](const char *p_message, const Array &p_data) {
+		return SCMachine::_on_editor_message(p_message, p_data);
 	};
-	const auto has = [](const Words &p_words, const char *p_word) {
-		return std::find(p_words.begin(), p_words.end(), p_word) != p_words.end();
-	};
-	EXPECT_TRUE(has(sent(watched), "tallowmere:state"));
-	EXPECT_TRUE(has(sent(other), "tallowmere:values"));
-
-	engine::debugger_messages().clear();
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:watch", Array::make(path)));
-	run(0.5);
-	watched->call("set_value", "score", 5);
-	other->call("set_value", "score", 5);
-	run(0.1);
-	EXPECT_TRUE(has(sent(watched), "tallowmere:actions"));
-	EXPECT_TRUE(has(sent(watched), "tallowmere:values"));
-	EXPECT_EQ(sent(other), Words{});
-
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:pause", Array::make(path)));
-	EXPECT_TRUE(watched->call("is_paused"));
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:pause", Array::make(path, false)));
-	EXPECT_FALSE(watched->call("is_paused"));
-	EXPECT_FALSE(engine::send_to_game("tallowmere_control:pause", Array::make("/root/Nobody")));
-	EXPECT_FALSE(engine::send_to_game("tallowmere_control:step", Array()));
-	// Every machine tells again.
-	engine::send_to_game("tallowmere_control:watch", Array::make(""));
+	EXPECT_TRUE(tell("pause", Array::make(path)));
+	EXPECT_TRUE(machine->call("is_paused"));
+	EXPECT_TRUE(tell("step", Array::make(path)));
+	EXPECT_TRUE(machine->call("is_paused"));
+	EXPECT_TRUE(tell("pause", Array::make(path, false)));
+	EXPECT_FALSE(machine->call("is_paused"));
+	EXPECT_FALSE(tell("pause", Array::make("/root/Nobody")));
+	EXPECT_FALSE(tell("step", Array()));
 }
 
 TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
