@@ -299,6 +299,8 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	sample->read_variables(machine);
 	EXPECT_EQ(sample->speed, 2.5);
 	EXPECT_EQ(sample->node_path, SCMachineAction::no_node());
+	sample->set("text_variable", "");
+	EXPECT_EQ(sample->text, String("hello"));
 }
 
 TEST_F(ActionTest, LiveWordsTellAFewOfTheVariablesInUse) {
