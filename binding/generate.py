@@ -273,7 +273,8 @@ class Binding:
                 known = {method["name"]: method for method in self.values[name]["methods"]}
                 for static, result, method, parameters, const in re.findall(
                         r"^\t(static )?(\w+) (\w+)\(([^;{}]*)\)( const)?;$", members, re.M):
-                    if method in known and method in self.words:
+                    # What gives back more than its result is written by hand.
+                    if method in known and method in self.words and "*" not in parameters:
                         parameters = re.sub(r" = ([^,()]|\([^)]*\))+", "", parameters)
                         passed = "".join(", " + each for each in re.findall(r"p_\w+", parameters))
                         bodies += (f"{result} {name}::{method}({parameters}){const} {{\n\tstatic constinit internal::ValueMethod "

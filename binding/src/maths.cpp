@@ -25,6 +25,16 @@ AABB Transform3D::xform(const AABB &p_aabb) const {
 	return multiply.of<AABB>(this, &p_aabb);
 }
 
+bool Plane::intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *r_intersection) const {
+	const real_t slope = normal.dot(p_dir);
+	const real_t along = -distance_to(p_from) / slope;
+	if (Math::is_zero_approx(slope) || along < -(real_t)CMP_EPSILON) {
+		return false;
+	}
+	*r_intersection = p_from + p_dir * along;
+	return true;
+}
+
 static float part_of(const Color &p_color, const char *p_part) {
 	bool is_valid;
 	return Variant(p_color).get_named(p_part, is_valid);
