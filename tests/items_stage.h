@@ -22,7 +22,7 @@ protected:
 	static Ref<Resource> made(const char *p_file, const Settings &p_settings) {
 		const Ref<Resource> object = script(p_file)->call("new");
 		for (const auto &[name, value] : p_settings) {
-			object->set(name, value);
+			set_property(object.ptr(), name, value);
 			if (value.get_type() == Variant::ARRAY) {
 				// As if a script had declared the list as a constant.
 				Array(object->get(name)).make_read_only();
@@ -57,7 +57,7 @@ protected:
 		bag->set_name(p_name);
 		bag->set_script(script("bag.gd"));
 		for (const auto &[name, value] : p_settings) {
-			bag->set(name, value);
+			set_property(bag, name, value);
 		}
 		if (p_parent) {
 			p_parent->add_child(bag);

@@ -10,6 +10,7 @@
 #include "clock.h"
 #include "known_class.h"
 #include "output.h"
+#include "stage.h"
 #include "turns.h"
 
 #include "register_types.h"
@@ -140,6 +141,8 @@ int run_tests() {
 	int count = 1;
 	char name[] = "tests", *words[] = {name, nullptr};
 	testing::InitGoogleTest(&count, words);
+	// The main scene goes, and with it what the engine owes the clock for its first frames.
+	stage::clear(Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()));
 	Notes *notes = new Notes;
 	testing::UnitTest::GetInstance()->listeners().Append(notes);
 	int failed = 0;
