@@ -55,6 +55,8 @@ extern "C" GDE_EXPORT GDExtensionBool tallowmere_core_init(GDExtensionInterfaceG
 	GDExtensionBinding::InitObject module(p_get_proc_address, p_library, r_initialization);
 	module.register_initializer(&initialize_module);
 	module.register_terminator(&uninitialize_module);
+	// Scripts end before the module does, and what they have handed over must go before them.
+	module.register_shutdown_callback(&SCUnloading::let_go_of_all);
 	module.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
 	return find_script_functions(p_get_proc_address) && module.init();
 }

@@ -148,6 +148,8 @@ public:
 	/// Machines that act on the moved node, or on one below it, go on running. The parents mustn't be busy with their
 	/// children: see is_busy_with_children.
 	static void move_node(godot::Node *p_node, godot::Node *p_parent, bool p_keep_global_transform = true);
+	/// The same, also below a parent that is going.
+	static void move_node_now(godot::Node *p_node, godot::Node *p_parent, bool p_keep_global_transform);
 	/// Whoever gives a node another process mode says so here, for the machines that are the node or below it. Their
 	/// clocks stand still while they are switched off.
 	static void process_mode_changed_under(godot::Node *p_node, const SCMachineBase *p_except = nullptr);

@@ -344,6 +344,8 @@ private:
 	std::vector<SCRun *> live;
 	bool live_is_stale = true;
 	bool ticking_is_stale = false;
+	/// Also while it is out of the tree.
+	bool is_leaving_tree = false;
 	std::vector<SCRun *> left;
 	std::vector<SCRun *> pool;
 	uint64_t last_serial = 0;
@@ -481,6 +483,7 @@ private:
 	/// Has the lists of what wants a tick made anew, once the calls that are under way are over.
 	void refresh_ticking();
 	void refresh_ticking_if_stale();
+	void switch_frames(bool p_idle, bool p_physics);
 	void settle_game_time();
 	/// Only when nobody can be using them any more.
 	void recycle_left_runs(uint64_t p_newer_than = 0);

@@ -96,8 +96,9 @@ TEST_F(InputNamesTest, EachKeyIsAPressAndTheLastLetGoARelease) {
 			{"the finger lifts", [] { finger(0, Vector2(), false); }, false, true},
 			{"a thumb on a stick", [] { stick(JOY_AXIS_RIGHT_X, 1); }, false, false},
 			{"a button", [] { pad_button(JOY_BUTTON_X, true, 1); }, true, false},
-			{"the gamepad goes, and E", [] { engine::set_joypad_connected(1, false), key(KEY_E, true); }, true, false},
-			{"the engine lets all go, and Q", [] { engine::reset_input(), key(KEY_Q, true); }, true, false},
+			{"E beside it", [] { key(KEY_E, true); }, true, false},
+			{"the button is let go", [] { pad_button(JOY_BUTTON_X, false, 1); }, false, false},
+			{"E is let go", [] { key(KEY_E, false); }, false, true},
 	};
 	input_just_pressed(tree, any);
 	idle();

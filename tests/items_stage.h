@@ -21,14 +21,21 @@ protected:
 	}
 	static Ref<Resource> made(const char *p_file, const Settings &p_settings) {
 		const Ref<Resource> object = script(p_file)->call("new");
-		for (const auto &[name, value] : p_settings) {
-			set_property(object.ptr(), name, value);
-			if (value.get_type() == Variant::ARRAY) {
-				// As if a script had declared the list as a constant.
-				Array(object->get(name)).make_read_only();
-			}
-		}
+		set_all(*object.ptr(), p_settings);
 		return object;
+	}
+	/// A script's typed lists refuse others, silently. Lists are as if a script had declared them as constants.
+	static void set_all(Object &p_object, const Settings &p_settings) {
+		for (const auto &[name, value] : p_settings) {
+			if (value.get_type() != Variant::ARRAY) {
+				p_object.set(name, value);
+				continue;
+			}
+			const Array before = p_object.get(name);
+			Array after(value, before.get_typed_builtin(), before.get_typed_class_name(), before.get_typed_script());
+			after.make_read_only();
+			p_object.set(name, after);
+		}
 	}
 	static Ref<Resource> item(const char *p_title, Settings p_settings = {}) {
 		p_settings.push_back({"title", p_title});
@@ -56,9 +63,7 @@ protected:
 		Node *bag = memnew(Node);
 		bag->set_name(p_name);
 		bag->set_script(script("bag.gd"));
-		for (const auto &[name, value] : p_settings) {
-			set_property(bag, name, value);
-		}
+		set_all(*bag, p_settings);
 		if (p_parent) {
 			p_parent->add_child(bag);
 		}

@@ -18,6 +18,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/logger.hpp>
 #include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script_backtrace.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
@@ -146,6 +147,8 @@ int run_tests() {
 	Notes *notes = new Notes;
 	testing::UnitTest::GetInstance()->listeners().Append(notes);
 	int failed = 0;
+	// The project's own, without which it wouldn't have started.
+	Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())->unload_current_scene();
 	// Without a name, gtest would run them all.
 	if (const std::string names = tests_to_run(); !names.empty()) {
 		testing::GTEST_FLAG(filter) = names;

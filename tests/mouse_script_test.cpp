@@ -1,6 +1,7 @@
 // The add-on's script for the mouse: how far it came, who holds it, where it points and what lies there.
 #include "bodies_stage.h"
 #include "machine_stage.h"
+#include "pressing.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -128,7 +129,10 @@ TEST_F(MouseScriptTest, ItCountsThroughPausesAndIsKnownToAll) {
 	EXPECT_EQ(watcher->get("_moved_this_frame"), Variant(Vector2()));
 }
 
-TEST_F(MouseScriptTest, EscapeFreesTheMouseAndAClickTakesItBack) {
+/// Only a screen has a mouse to hold.
+class ShownMouseScriptTest : public MouseScriptTest {};
+
+TEST_F(ShownMouseScriptTest, EscapeFreesTheMouseAndAClickTakesItBack) {
 	const auto is_captured = [&] { return input->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED; };
 	const auto freed = [&] { return (bool)mouse->get("_freed_by_escape"); };
 	input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
@@ -176,14 +180,14 @@ TEST_F(MouseScriptTest, EscapeFreesTheMouseAndAClickTakesItBack) {
 
 TEST_F(MouseScriptTest, ItPointsIntoBothWorlds) {
 	root->set_canvas_transform(Transform2D(0, Vector2(2, 2), 0, Vector2(100, 0)));
-	root->warp_mouse(Vector2(300, 40));
+	mouse_to(root, Vector2(300, 40));
 	EXPECT_EQ(ask("on_screen", root), Variant(Vector2(300, 40)));
 	EXPECT_EQ(ask("in_2d", root), Variant(Vector2(100, 20)));
 
 	Camera3D *camera = add<Camera3D>("Camera");
 	camera->set_position(Vector3(1, 10, 2));
 	camera->set_rotation(Vector3(-Math_PI / 2, 0, 0));
-	root->warp_mouse(root->get_visible_rect().size / 2);
+	mouse_to(root, root->get_visible_rect().size / 2);
 	const auto near = [](const Variant &p_place, const Vector3 &p_expected) {
 		return p_place.get_type() == Variant::VECTOR3 && Vector3(p_place).distance_to(p_expected) < 0.01f;
 	};
@@ -215,11 +219,11 @@ TEST_F(MouseScriptTest, ItFindsWhatItPointsAt) {
 	Area2D *zone = solid<Area2D>("Zone", Vector2(100, 100), rectangle(80, 80));
 	StaticBody2D *enemy = solid<StaticBody2D>("Enemy", Vector2(100, 100), rectangle(20, 20));
 	enemy->set_collision_layer(2);
-	root->warp_mouse(Vector2(105, 100));
+	mouse_to(root, Vector2(105, 100));
 	EXPECT_EQ(ask("picked_2d", hero, 3), Variant(enemy));
 	EXPECT_EQ(ask("picked_2d", hero, 1), Variant(zone));
 	EXPECT_FALSE(ask("picked_2d", hero, 4).get_validated_object());
-	root->warp_mouse(Vector2(300, 100));
+	mouse_to(root, Vector2(300, 100));
 	EXPECT_FALSE(ask("picked_2d", hero, 3).get_validated_object());
 
 	EXPECT_FALSE(ask("under", Variant(), 1).get_validated_object());
@@ -227,7 +231,7 @@ TEST_F(MouseScriptTest, ItFindsWhatItPointsAt) {
 	StaticBody3D *crate = solid<StaticBody3D>("Crate", Vector3(0, 0, -9), box(Vector3(2, 2, 2)));
 	Area3D *coin = solid<Area3D>("Coin", Vector3(0, 0, -5), box(Vector3(1, 1, 1)));
 	coin->set_collision_layer(2);
-	root->warp_mouse(root->get_visible_rect().size / 2);
+	mouse_to(root, root->get_visible_rect().size / 2);
 	EXPECT_EQ(ask("under", Variant(), 3), Variant(coin));
 	EXPECT_EQ(ask("under", crate, 1), Variant(crate));
 }
@@ -259,7 +263,7 @@ TEST_F(MouseScriptTest, ItIsOverShapesAndPictures) {
 	Control *box = add<Control>("Box");
 	box->set_position(Vector2(400, 100));
 	box->set_size(Vector2(50, 20));
-	root->warp_mouse(Vector2(420, 110));
+	mouse_to(root, Vector2(420, 110));
 	EXPECT_TRUE(ask("is_over", box));
 	EXPECT_FALSE(ask("is_over", pair));
 	EXPECT_FALSE(ask("is_over", Variant()));

@@ -53,16 +53,20 @@ inline void stick(JoyAxis p_axis, float p_value, int p_pad = 0) {
 	happens(event);
 }
 
-inline void mouse_to(const Window *p_window, const Vector2 &p_place) {
+inline void mouse_to(Window *p_window, const Vector2 &p_place) {
 	const auto event = new_event<InputEventMouseMotion>();
 	event->set_position(p_place);
+	event->set_global_position(p_place);
 	event->set_relative(p_place - p_window->get_mouse_position());
+	// On a screen there is a real pointer, too.
+	p_window->warp_mouse(p_place);
 	happens(event);
 }
 /// Where the pointer is.
 inline void mouse_button(const Window *p_window, bool p_down, MouseButton p_button = MOUSE_BUTTON_LEFT) {
 	const auto event = new_event<InputEventMouseButton>();
 	event->set_position(p_window->get_mouse_position());
+	event->set_global_position(event->get_position());
 	event->set_button_index(p_button);
 	event->set_factor(1);
 	event->set_pressed(p_down);

@@ -15,7 +15,7 @@ make_project() {
 	local game=$1
 	rm -rf "$game" && mkdir -p "$game/.godot" "$game/addons"
 	cp -r addons/tallowmere "$game/addons" && rm -rf "$game/addons/tallowmere/bin"
-	cp tests/project.godot "$game"
+	cp tests/project.godot tests/scripts/*.gd "$game"
 	printf '[gd_scene format=3]\n\n[node name="Nothing" type="Node"]\n' >"$game/nothing.tscn"
 	printf '[configuration]\nentry_symbol = "tallowmere_tests_init"\ncompatibility_minimum = "4.5"\n[libraries]\nlinux = "%s"\n' \
 		"$build/libtests.so" >"$game/addons/tallowmere/tallowmere.gdextension"
@@ -67,7 +67,7 @@ play() {
 export -f play with_library
 export all build engine preload
 
-[ "$build/game/made" -nt tests/project.godot ] && [ -z "$(find addons -newer "$build/game/made" -print -quit)" ] ||
+[ "$build/game/made" -nt tests/project.godot ] && [ -z "$(find addons tests/scripts -newer "$build/game/made" -print -quit)" ] ||
 	make_project "$build/game"
 
 files=$(ls tests/*_test.cpp tests/kinds/*_test.cpp)

@@ -39,6 +39,7 @@ void stage::clear(SceneTree *p_tree) {
 	Engine::get_singleton()->set_time_scale(1.0);
 	Engine::get_singleton()->set_physics_ticks_per_second(60);
 	p_tree->get_root()->set_size(Vector2i(1152, 648));
+	p_tree->get_root()->set_canvas_transform(Transform2D());
 	// What this test noted as just now is long over for the next one, and timers run out.
 	engine::run_idle_frame(1e6);
 	stage_clock::leap(60'000'000);

@@ -83,23 +83,6 @@ protected:
 
 inline const KnownClass<Probe> probe_is_known;
 
-/// As a scene or the inspector does it: lists and tables take the type that the property has. A script's typed list would
-/// stay empty without a word when it is given another.
-inline void set_property(Object *p_object, const StringName &p_name, const Variant &p_value) {
-	const Variant before = p_object->get(p_name);
-	Variant value = p_value;
-	if (before.get_type() == p_value.get_type() && before.get_type() == Variant::ARRAY) {
-		Array list = Array(before).duplicate();
-		list.assign(p_value);
-		value = list;
-	} else if (before.get_type() == p_value.get_type() && before.get_type() == Variant::DICTIONARY) {
-		Dictionary table = Dictionary(before).duplicate();
-		table.assign(p_value);
-		value = table;
-	}
-	p_object->set(p_name, value);
-}
-
 /// Frees all that is in the tree, and puts back what a game sets.
 void clear(SceneTree *p_tree);
 

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/classes/world2d.hpp>
@@ -99,10 +100,19 @@ TEST_F(WalkingTest, ALevelHasAMeshFromItsFirstMoment) {
 
 TEST_F(WalkingTest, MapsAnswerOnceTheyAreBuilt) {
 	Node2D *villager = add<Node2D>("Villager");
-	Node *agent = add<NavigationAgent2D>("Agent", villager);
+	NavigationAgent2D *agent = add<NavigationAgent2D>("Agent", villager);
 	ground(Vector2());
-	EXPECT_FALSE(built_map_of(villager).is_valid());
+	NavigationServer2D *server = NavigationServer2D::get_singleton();
+	const RID new_map = server->map_create();
+	server->map_set_active(new_map, true);
+	agent->set_navigation_map(new_map);
+	EXPECT_FALSE(built_map_of(agent).is_valid());
+	EXPECT_EQ(nearest_on_mesh(new_map, Vector2(300, 50)), Vector2(300, 50));
 	EXPECT_EQ(nearest_on_mesh(RID(), Vector2(300, 50)), Vector2(300, 50));
+	physics();
+	EXPECT_EQ(built_map_of(agent), new_map);
+	agent->set_navigation_map(map());
+	server->free_rid(new_map);
 	physics();
 	EXPECT_EQ(built_map_of(villager), map());
 	EXPECT_EQ(built_map_of(agent), map());

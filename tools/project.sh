@@ -75,7 +75,8 @@ look_through() {
 	mkdir -p "$folder/.godot"
 	[ "$(what_matters "$folder")" != "$(cat "$seen" 2>/dev/null)" ] || return 0
 	# An extension that it finds only now would end it before it is through.
-	(cd "$folder" && find -L . -name .godot -prune -o -name '*.gdextension' -printf 'res://%P\n') >"$folder/.godot/extension_list.cfg"
+	find -L "$folder" -name .godot -prune -o -name '*.gdextension' -printf 'res://%P\n' \
+		>"$folder/.godot/extension_list.cfg"
 	if ! "$engine" --headless --path "$folder" --import >"$folder/.godot/import.log" 2>&1 </dev/null; then
 		cat "$folder/.godot/import.log" >&2
 		fail "The engine could not look through the project. Above is what it said."
@@ -85,7 +86,7 @@ look_through() {
 
 # Which files there are, which classes, and when pictures, sounds and their like were changed.
 what_matters() {
-	find -L "$1" \( -name .godot -o -path '*/tallowmere/bin' \) -prune -o -type f \( -name '*.gd' -o -name '*.t???' \) -print \
-		-o -type f -printf '%p %T@\n' | sort | cksum
+	find -L "$1" \( -name .godot -o -path '*/tallowmere/bin' \) -prune \
+		-o -type f \( -name '*.gd' -o -name '*.t???' \) -print -o -type f -printf '%p %T@\n' | sort | cksum
 	grep -RhsE --include='*.gd' '^class_name' "$1" | sort | cksum
 }

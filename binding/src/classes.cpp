@@ -462,6 +462,7 @@ GDExtensionBool GDExtensionBinding::InitObject::init() const {
 				__FUNCTION__, __FILE__, __LINE__, false);
 		return false;
 	}
+	register_main_loop_callbacks(library, &main_loop);
 	static InitObject module = *this;
 	initialization->userdata = &(module = *this);
 	initialization->initialize = &initialize;

@@ -93,7 +93,10 @@ VALUE(PackedVector4Array, PACKED_VECTOR4_ARRAY)
 Variant::Variant(const char *const p_value) : Variant(String(p_value)) {}
 Variant::Variant(const char32_t *p_value) : Variant(String(p_value)) {}
 Variant::Variant(const ObjectID &p_value) : Variant((uint64_t)p_value) {}
-Variant::operator ObjectID() const { return ObjectID(operator uint64_t()); }
+/// Also of one that is gone.
+Variant::operator ObjectID() const {
+	return ObjectID(type == OBJECT ? variant_get_object_instance_id(this) : operator uint64_t());
+}
 Variant::Variant(const Object *p_value) {
 	if (p_value) {
 		GDExtensionObjectPtr object = p_value->_owner;

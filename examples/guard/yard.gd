@@ -35,12 +35,12 @@ func _physics_process(delta: float) -> void:
 	if time > 60.0:
 		print("The guards never came back.")
 		get_tree().quit(1)
-	for sign: Node2D in [$Guard/Sign, $Friend/Sign]:
-		sign.global_rotation = 0.0
+	for words: Node2D in [$Guard/Words, $Friend/Words]:
+		words.global_rotation = 0.0
 
 
 func _on_turn(_from: Resource, to: Resource, who: String, machine: SCMachine) -> void:
-	machine.get_node("../Sign/State").text = str(to)
+	machine.get_node("../Words/State").text = str(to)
 	if machine.last_event() in NEWS:
 		print("%.1f s: the %s %s" % [time, who.to_lower(), NEWS[machine.last_event()]])
 

@@ -22,8 +22,8 @@ var time := 0.0
 func _ready() -> void:
 	machine.event_sent.connect(_on_event)
 	machine.state_changed.connect(_on_state_changed)
-	for sign: Area2D in $Signs.get_children():
-		sign.body_entered.connect(_on_passed.bind(sign.name.to_lower()))
+	for post: Area2D in $Signs.get_children():
+		post.body_entered.connect(_on_passed.bind(post.name.to_lower()))
 
 
 func _physics_process(delta: float) -> void:
@@ -50,4 +50,5 @@ func _on_event(event: StringName, _data: Variant) -> void:
 	if event in NEWS:
 		print("%.1f s: the hero %s" % [time, NEWS[event]])
 	if event == &"goal":
+		await get_tree().create_timer(1.0).timeout
 		get_tree().quit()

@@ -152,6 +152,16 @@ public:
 
 bool is_at_or_under(Node *p_node, const Node *p_above) { return p_node == p_above || p_above->is_ancestor_of(p_node); }
 
+bool is_going(const Node *p_node, const Node *p_below) {
+	const Node *node = p_node;
+	while (node && node != p_below && !node->is_queued_for_deletion()) {
+		node = node->get_parent();
+	}
+	return node && node != p_below;
+}
+
+bool is_root_window(const Node *p_node) { return p_node->is_inside_tree() && !p_node->get_parent(); }
+
 bool is_busy_with_children(const Node *p_node) {
 	return SCBusyParents::awaking > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
 }
@@ -167,7 +177,8 @@ static Node *add_when_free(Node *p_parent, Node *p_child, bool p_readable_name, 
 	}
 	const uint64_t parent = p_parent->get_instance_id();
 	const uint64_t child = p_child->get_instance_id();
-	if (!is_busy_with_children(p_parent)) {
+	// A child that comes as its parent leaves the tree would never leave it.
+	if (!is_busy_with_children(p_parent) && !is_going(p_parent)) {
 		p_parent->add_child(p_child, p_readable_name, p_internal);
 	}
 	// Other busy parents can't be told from free ones, and refuse the child. One that was added may be gone already.

@@ -50,12 +50,17 @@ bool is_null_or_freed(const godot::Variant &p_value);
 bool is_top_of_scene(const godot::Node *p_node);
 /// Whether it is that other node or lies anywhere below it.
 bool is_at_or_under(godot::Node *p_node, const godot::Node *p_above);
+/// Removed at the end of this frame, by itself or with something above it. Whoever looks around in a node names that as
+/// p_below: a machine on its way out still finds its own parts.
+bool is_going(const godot::Node *p_node, const godot::Node *p_below = nullptr);
+/// The one node that nobody may free while the game runs.
+bool is_root_window(const godot::Node *p_node);
 /// Whether the node is busy with its children: it would refuse to take one or to let one go.
 bool is_busy_with_children(const godot::Node *p_node);
 /// Adds the child at the end of the frame, for a parent that is still busy with its children. When the parent is gone by
 /// then, the child goes too. One that has found a parent meanwhile is left alone.
 void add_child_later(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);
-/// Adds the child at once, or at the end of the frame when the parent is busy. Without a parent the child goes.
+/// Adds the child at once, or at the end of the frame when the parent is busy or going. Without a parent the child goes.
 ///
 /// Whoever hears of it can free anything: go by ids afterwards. Gives the child, or null when it is gone already.
 godot::Node *add_child_when_free(godot::Node *p_parent, godot::Node *p_child, bool p_readable_name = false);

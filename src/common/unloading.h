@@ -10,7 +10,7 @@ struct SCUnloading {
 	void (*let_go)();
 	const SCUnloading *next;
 	explicit SCUnloading(void (*p_let_go)());
-	/// The module calls it once, as its last act.
+	/// Called when the last tree is gone, and again as the module's last act.
 	static void let_go_of_all();
 };
 

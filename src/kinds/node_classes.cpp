@@ -5,9 +5,14 @@
 #include "common/names.h"
 #include "common/nodes.h"
 
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/gd_extension_manager.hpp>
+#include <godot_cpp/classes/ip.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
+#include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 using namespace godot;
@@ -108,6 +113,17 @@ Node *new_node(const StringName &p_class) {
 	}
 	const Ref<Script> script = global_script_named(p_class);
 	return script.is_valid() ? live_node(script->call(SC_NAME("new"))) : nullptr;
+}
+
+Object *singleton_named(const String &p_name) {
+	// Asked for by name only, these outlive the module, and the game crashes as it ends. Once their classes have asked for
+	// them, they are let go of in time.
+	Time::get_singleton();
+	IP::get_singleton();
+	ResourceUID::get_singleton();
+	GDExtensionManager::get_singleton();
+	Engine *engine = Engine::get_singleton();
+	return engine->has_singleton(p_name) ? engine->get_singleton(p_name) : nullptr;
 }
 
 Ref<Script> global_script_named(const String &p_name) {

@@ -13,5 +13,7 @@ bool is_in_games(const godot::StringName &p_class);
 bool can_make_node(const godot::StringName &p_class);
 /// Null when it can't be made after all. A script's own `_init` runs in it.
 godot::Node *new_node(const godot::StringName &p_class);
+/// The engine's singleton of this name, or null.
+godot::Object *singleton_named(const godot::String &p_name);
 /// The script with this `class_name`, or null.
 godot::Ref<godot::Script> global_script_named(const godot::String &p_name);

@@ -342,8 +342,10 @@ bool steer_toward(
 	if (place.get_type() == Variant::NIL || (!is_flat && !Object::cast_to<Node3D>(body))) {
 		return false;
 	}
+	// Nobody ends up exactly at a place.
+	const double hair = is_flat ? 0.01 : 0.001;
 	const double way_left = ai_distance(body, place, stride.falls);
-	if (way_left <= stop_within) {
+	if (way_left <= std::max(stop_within, hair)) {
 		halt_body(machine, body, stride);
 		return true;
 	}

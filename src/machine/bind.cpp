@@ -34,6 +34,13 @@ void SCMachineBase::_notification(int p_what) {
 		// The engine would call a `_process` of a script on the node in place of one of this class; notifications reach both.
 		case NOTIFICATION_PROCESS: tick_idle(get_process_delta_time()); break;
 		case NOTIFICATION_PHYSICS_PROCESS: tick_physics(get_physics_process_delta_time()); break;
+		case NOTIFICATION_ENTER_TREE:
+			is_leaving_tree = false;
+			if (!holds) {
+				refresh_ticking_if_stale();
+			}
+			break;
+		case NOTIFICATION_EXIT_TREE: is_leaving_tree = true; break;
 		case NOTIFICATION_PAUSED:
 			// The one that runs this machine may go on in a pause by now, which nobody was told of until it mattered.
 			if (SCMachineBase *outer = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(outer_machine))) {

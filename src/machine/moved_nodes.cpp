@@ -72,7 +72,8 @@ void put_into_world(Node *p_node, const Variant &p_place) {
 	}
 }
 
-/// Ends a move that a parent refused, since it was letting another child go. No parent can be asked whether it is.
+/// Ends a move that had to wait: a parent refused, since it was letting another child go, or the new one is going. No parent
+/// can be asked whether it is doing either right now.
 class MoveAgain final : public SCCallable {
 	const uint64_t new_parent;
 	/// Where the move left the node: under its old parent, or under none.
@@ -93,7 +94,7 @@ class MoveAgain final : public SCCallable {
 				put_into_world(node, place);
 			}
 		} else if (parent && !is_at_or_under(parent, node)) {
-			SCMachine::move_node(node, parent, keeps_place);
+			SCMachine::move_node_now(node, parent, keeps_place);
 		}
 	}
 
@@ -108,6 +109,16 @@ public:
 void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
 	ERR_FAIL_NULL(p_node);
 	ERR_FAIL_NULL(p_parent);
+	if (!is_going(p_parent)) {
+		move_node_now(p_node, p_parent, p_keep_global_transform);
+		return;
+	}
+	// One that comes as its new parent leaves the tree would never leave it.
+	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
+	Callable(memnew(MoveAgain(p_node, p_parent->get_instance_id(), place))).call_deferred();
+}
+
+void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
 	remember_home(p_node);
 	std::vector<uint64_t> moved;
 	for (const uint64_t id : machines_under(p_node)) {

@@ -435,12 +435,7 @@ void SCMachineBase::refresh_ticking_if_stale() {
 	// A script on the node has its own frames, whatever the machine does.
 	const bool wants_idle = (any_idle && !paused) || has_script_method(this, SC_NAME("_process"));
 	const bool wants_physics = (any_physics && !paused) || has_script_method(this, SC_NAME("_physics_process"));
-	if (is_processing() != wants_idle) {
-		set_process(wants_idle);
-	}
-	if (is_physics_processing() != wants_physics) {
-		set_physics_process(wants_physics);
-	}
+	switch_frames(wants_idle, wants_physics);
 
 	// Whoever drives the machine's time is off now, so a frame clock takes over; or it is on again.
 	if (!begun || paused || (physics_tick ? wants_physics : wants_idle)) {
@@ -451,6 +446,21 @@ void SCMachineBase::refresh_ticking_if_stale() {
 		clock = frame_clock_of(this, physics_tick);
 		stopped_at = frame_clocks[clock];
 		clock_tick = frame_clock_ticks[physics_tick];
+	}
+}
+
+/// Whoever hears of a machine that leaves the tree can wake it. The engine has it off the lists of those that tick by then, and
+/// would put it back there for good; so that waits until it comes back.
+void SCMachineBase::switch_frames(bool p_idle, bool p_physics) {
+	if (is_leaving_tree && is_inside_tree()) {
+		ticking_is_stale = true;
+		return;
+	}
+	if (is_processing() != p_idle) {
+		set_process(p_idle);
+	}
+	if (is_physics_processing() != p_physics) {
+		set_physics_process(p_physics);
 	}
 }
 

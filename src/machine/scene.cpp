@@ -1,6 +1,7 @@
 // The machines of the scene, and what they share: global variables and events.
 #include "common/addon_script.h"
 #include "common/names.h"
+#include "common/unloading.h"
 #include "common/values.h"
 #include "design/lists.h"
 #include "machine/shared.h"
@@ -16,6 +17,11 @@ static SCAddonScript quests_script("quests.gd");
 SCMachineShared &SCMachineShared::get() {
 	static SCMachineShared *const shared = new SCMachineShared;
 	return *shared;
+}
+
+SC_AT_UNLOADING(global_values) {
+	SCMachineShared::get().global_values.clear();
+	SCMachineShared::get().scene_start_values.clear();
 }
 
 // Joining and leaving.

@@ -71,12 +71,16 @@ void catch_up(Body *body) {
 	body->set_global_transform(there);
 }
 
-void catch_up_with_physics(Object *p_node) {
-	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(p_node)) {
+/// False for what isn't a rigid body.
+bool catch_up_with_physics(Object *p_node) {
+	RigidBody2D *flat = Object::cast_to<RigidBody2D>(p_node);
+	RigidBody3D *deep = Object::cast_to<RigidBody3D>(p_node);
+	if (flat) {
 		catch_up<PhysicsServer2D>(flat);
-	} else if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(p_node)) {
+	} else if (deep) {
 		catch_up<PhysicsServer3D>(deep);
 	}
+	return flat || deep;
 }
 
 uint64_t platform_that_tells_late(Object *p_object) {
@@ -108,7 +112,7 @@ SCAsGiven::SCAsGiven(const Node *p_node) {
 	if (!node) {
 		return;
 	}
-	catch_up_with_physics(node);
+	rigid = catch_up_with_physics(node) ? node->get_instance_id() : 0;
 	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		body->set_notify_local_transform(false);
@@ -132,6 +136,9 @@ SCAsGiven::SCAsGiven(const Node *p_node) {
 }
 
 SCAsGiven::~SCAsGiven() {
+	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
+	// before that, such as by a key, can't wait for the end of a frame.
+	with_twin<RigidBody2D, RigidBody3D>(in_tree(node_of(rigid)), [](auto *body) { body->force_update_transform(); });
 	if (Node *moved = in_tree(node_of(ground)); moved && place_of(moved) != stood) {
 		wake_riders(moved);
 	}

@@ -23,6 +23,9 @@ class SCAsGiven {
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
 
+	/// 0 for a node that isn't a rigid body.
+	uint64_t rigid = 0;
+
 	/// 0 for a node on which nothing can sleep.
 	uint64_t ground = 0;
 	godot::Variant stood;

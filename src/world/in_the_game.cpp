@@ -41,14 +41,6 @@ Node *disabled_by(Node *p_node) {
 	return node && node->get_process_mode() == Node::PROCESS_MODE_DISABLED ? node : nullptr;
 }
 
-bool is_going(const Node *p_node, const Node *p_below) {
-	const Node *node = p_node;
-	while (node && node != p_below && !node->is_queued_for_deletion()) {
-		node = node->get_parent();
-	}
-	return node && node != p_below;
-}
-
 bool is_switched_off(Node *p_node) {
 	// True of nearly everybody, and the engine has it at hand.
 	if (p_node->is_inside_tree() && p_node->can_process()) {

@@ -14,9 +14,6 @@ bool is_visible(const godot::Node *p_node);
 /// isn't disabled.
 godot::Node *disabled_by(godot::Node *p_node);
 
-/// Removed at the end of this frame, by itself or with something above it. Whoever looks around in a node names that as
-/// p_below: a machine on its way out still finds its own parts.
-bool is_going(const godot::Node *p_node, const godot::Node *p_below = nullptr);
 /// Switched off by Enable Node, or disabled and hidden by a designer; by itself or with the room that it is in. Who is
 /// only disabled is still there: a player who talks.
 bool is_switched_off(godot::Node *p_node);

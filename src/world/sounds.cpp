@@ -308,11 +308,12 @@ void end_fade_out(Node *player) {
 // ---- Playing ----
 
 double wobbled_pitch(double middle, double wobble) {
-	constexpr double LOWEST = 0.01;
+	// Above the highest, one step of the mixer could go through a looped sound for ever.
+	constexpr double LOWEST = 0.01, HIGHEST = 10000;
 	// In this order, so that what is no number gives the lowest.
 	const double pitch = std::max(LOWEST, middle + UtilityFunctions::randf_range(-wobble, wobble));
 	// The engine goes by single precision, and a sound at an endless pitch never ends.
-	return std::isinf((float)pitch) ? 1 : pitch;
+	return std::isinf((float)pitch) ? 1 : std::min(pitch, HIGHEST);
 }
 
 void play_sound_on(Node *player, Dictionary record) {

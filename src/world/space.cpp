@@ -7,7 +7,9 @@
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "common/values.h"
+#include "sc_machine_base.h"
 #include "world/collision_shapes.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -67,6 +69,17 @@ void wake_sleepers(const Array &colliders) {
 				body->set_sleeping(false);
 			}
 		});
+	}
+}
+
+void let_set_off(const SCMachineBase *machine, const Array &colliders) {
+	constexpr double SETTING_OFF = 0.5;
+	wake_sleepers(colliders);
+	for (int64_t i = 0; i < colliders.size(); i++) {
+		Object *object = live_object(colliders[i]);
+		if (Object::cast_to<RigidBody2D>(object) || Object::cast_to<RigidBody3D>(object)) {
+			change_for_a_time(machine, SETTING_OFF, object, SC_NAME("can_sleep"), becomes(false));
+		}
 	}
 }
 

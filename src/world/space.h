@@ -29,6 +29,8 @@
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+class SCMachineBase;
+
 // Kinds are written in the engine's types throughout.
 using namespace godot;
 
@@ -88,6 +90,9 @@ Array colliders_in(const TypedArray<Dictionary> &results);
 Node *node_that_counts(const Variant &thing, const StringName &group);
 /// Rigid bodies among them that had come to rest fall, roll and push again.
 void wake_sleepers(const Array &colliders);
+/// The same for what may set off gently: on a slope that has become ice, or by a motor. It may not sleep for half a
+/// second. Else it would again at once, unless it was fast after a single step.
+void let_set_off(const SCMachineBase *machine, const Array &colliders);
 /// The same for all that there are, as the frame ends: what they rested on has gone by then. They are looked for once,
 /// however much goes in one frame.
 void wake_all_sleepers(const SceneTree *tree);

@@ -224,9 +224,18 @@ TEST_F(AnimationTreesTest, AStateMachineInsideTheTreeIsFoundByItsName) {
 }
 
 TEST_F(AnimationTreesTest, SayWhatTheyMiss) {
-	states();
 	const Variant path = NodePath("../../Hero/Moves");
 	const char *const set = "SCSetTreeParameterAction", *const travel = "SCTravelToAction";
+	blend();
+	expect_complaints({{travel, {{"tree_path", path}, {"animation_state", "Run"}},
+			"Travel To on Machine: Moves has no state machine called StateMachine to travel in."}});
+	warnings.clear();
+	play(Array::make(make(set, {{"parameter", "Mix/blend_amount"}, {"kind", 2}})), {}, hero);
+	run(0.1);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("Set Tree Parameter on Machine: Mix/blend_amount holds a float, not a bool"));
+
+	states();
 	expect_complaints({
 			{set, {{"run_mode", 0}}, "Set Tree Parameter on Machine: there is no AnimationTree here to set."},
 			{set, {{"tree_path", path}, {"parameter", "speed"}},
@@ -237,14 +246,6 @@ TEST_F(AnimationTreesTest, SayWhatTheyMiss) {
 			{travel, {{"tree_path", path}, {"animation_state", "Fly"}},
 					"Travel To on Machine: the animation tree has no state called \"Fly\""},
 	});
-	blend();
-	expect_complaints({{travel, {{"tree_path", path}, {"animation_state", "Run"}},
-			"Travel To on Machine: Moves has no state machine called StateMachine to travel in."}});
-	warnings.clear();
-	play(Array::make(make(set, {{"parameter", "Mix/blend_amount"}, {"kind", 2}})), {}, hero);
-	run(0.1);
-	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_TRUE(warnings[0].starts_with("Set Tree Parameter on Machine: Mix/blend_amount holds a float, not a bool"));
 }
 
 TEST_F(AnimationTreesTest, WhatIsPlaying) {

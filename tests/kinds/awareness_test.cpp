@@ -370,7 +370,7 @@ TEST_F(AwarenessTest, NoisesThatNobodyCanHearSayWhy) {
 	}
 }
 
-TEST_F(AwarenessTest, WhoeverIsToldMayFreeAnybody) {
+TEST_F(AwarenessTest, WhoeverIsToldMayRemoveAnybody) {
 	for (const char *kind : {"SCAlertAlliesAction", "SCMakeNoiseAction"}) {
 		for (const int victim : {0, 1, 2, 3}) {
 			Node *caller = creature("Node2D", Vector2(), "Caller"), *thief = player(Vector2(1, 0));
@@ -383,7 +383,7 @@ TEST_F(AwarenessTest, WhoeverIsToldMayFreeAnybody) {
 			}
 			Node *victims[] = {caller, thief, friends[0], friends[1]};
 			friends[0]->get_node_or_null("Machine")->connect(
-					"event_sent", doing([&] { memdelete(victims[victim]); }), Object::CONNECT_ONE_SHOT);
+					"event_sent", doing([&] { victims[victim]->queue_free(); }), Object::CONNECT_ONE_SHOT);
 			play(Array::make(make(kind, {{"target_variable", "who"}})), {{"who", thief}}, caller);
 			run(0.05);
 			for (const char *left : {"Caller", "Player"}) {

@@ -6,10 +6,12 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
+#include <godot_cpp/classes/tile_set_atlas_source.hpp>
 
 #include "common/nodes.h"
 #include "sc_action.h"
@@ -31,11 +33,19 @@ protected:
 	}
 	TileMapLayer *tiles(const char *p_name, int p_columns, int p_rows) {
 		TileMapLayer *layer = add<TileMapLayer>(p_name);
+		Ref<PlaceholderTexture2D> picture;
+		picture.instantiate();
+		picture->set_size(Vector2(16, 16));
+		Ref<TileSetAtlasSource> sheet;
+		sheet.instantiate();
+		sheet->set_texture(picture);
+		sheet->create_tile(Vector2i());
 		Ref<TileSet> set;
 		set.instantiate();
+		set->add_source(sheet, 0);
 		layer->set_tile_set(set);
-		layer->set_cell(Vector2i(), 0);
-		layer->set_cell(Vector2i(p_columns - 1, p_rows - 1), 0);
+		layer->set_cell(Vector2i(), 0, Vector2i());
+		layer->set_cell(Vector2i(p_columns - 1, p_rows - 1), 0, Vector2i());
 		return layer;
 	}
 	static Variant area_of(Node *p_node) { return sc_native_helper("camera_limits_area_of", Array::make(p_node)); }

@@ -292,12 +292,13 @@ TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {
 			}
 			const uint64_t freed = (frees_hand ? hand : thing)->get_instance_id();
 			thing->reaction = [freed](const std::string &what) {
-				Object *left = what == "enter" ? ObjectDB::get_instance(freed) : nullptr;
+				Node *left = what == "enter" ? Object::cast_to<Node>(ObjectDB::get_instance(freed)) : nullptr;
 				if (left) {
-					memdelete(left);
+					left->queue_free();
 				}
 			};
 			play(Array::make(carry(change, "../../Thing", {{"carried_by_path", hand->get_path()}})), {}, add("Self"));
+			idle();
 			EXPECT_FALSE(ObjectDB::get_instance(freed));
 			for (const char *left : {"Hand", "Thing", "Self"}) {
 				if (Node *node = root->get_node_or_null(left)) {

@@ -8,6 +8,8 @@
 using namespace stage;
 
 using ChangingScenesTest = ScenesStage;
+/// Only a screen has a mouse to hide.
+using ShownChangingScenesTest = ScenesStage;
 
 TEST_F(ChangingScenesTest, SaysWhereItGoes) {
 	ResourceUID *names = ResourceUID::get_singleton();
@@ -350,7 +352,7 @@ TEST_F(ChangingScenesTest, ThePlayerStandsInPlaceBeforeTheirFirstState) {
 	EXPECT_TRUE(warnings[0].starts_with("Change Scene: there is no Cellar in Inn")) << warnings[0];
 }
 
-TEST_F(ChangingScenesTest, TheMainMenuBehindAPauseRuns) {
+TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 	act("SCPauseGameAction", {});
 	EXPECT_TRUE(tree->is_paused());

@@ -174,6 +174,12 @@ TEST_F(ClipsTest, TheWalkKeepsInStepWithTheCharacter) {
 }
 
 TEST_F(ClipsTest, ABlendIsNotCutOff) {
+	for (const char *name : {"idle", "walk"}) {
+		const Ref<Animation> moves = player->get_animation(name);
+		moves->add_track(Animation::TYPE_VALUE);
+		moves->track_set_path(0, NodePath(".:rotation"));
+		moves->track_insert_key(0, 0, name == String("walk") ? 1.0 : 0.0);
+	}
 	play(Array::make(play_animation("idle", {{"when_moving", "walk"}, {"pace", 100}, {"blend_seconds", 0.2}})), {},
 			hero);
 	run(0.5);
@@ -181,8 +187,9 @@ TEST_F(ClipsTest, ABlendIsNotCutOff) {
 	run(0.1);
 	hero->set_velocity(Vector2(200, 0));
 	run(0.05);
-	EXPECT_GT(engine::blend_left(player), 0.0);
+	EXPECT_NEAR(hero->get_rotation(), 0.7, 0.15);
 	run(0.15);
+	EXPECT_FLOAT_EQ(hero->get_rotation(), 1);
 	EXPECT_NEAR(player->get_playing_speed(), 2, 1e-5);
 }
 
@@ -230,8 +237,7 @@ TEST_F(ClipsTest, OneWolfTrotsAndTheOtherIsDone) {
 			Node2D *wolf = add<Node2D>("Wolf");
 			give_player(wolf);
 			player->remove_animation_library("");
-			player->add_animation_library("", moves);
-			player->add_animation_library("moves", moves);
+			player->add_animation_library(String(trot).get_slice_count("/") == 1 ? "" : "moves", moves);
 			players[loops] = player;
 			play_until_done(Array::make(play_animation(trot, {{"loops", loops}})), {}, wolf);
 			machines[loops] = machine;
@@ -358,16 +364,17 @@ TEST_F(ClipsTest, AMomentIsToldOnceInEachRound) {
 		bool backwards;
 	} ways[] = {{Animation::LOOP_LINEAR, false}, {Animation::LOOP_LINEAR, true}, {Animation::LOOP_PINGPONG, false}};
 	for (const double rate : rates) {
-		for (const double moment : {0.5, 0.49, 0.01, 0.99}) {
+		for (const double moment : {0.5, 0.49, 0.01, 0.99, 0.2, 0.8}) {
 			for (const auto &way : ways) {
-				const bool in_physics = moment == 0.49;
+				const bool in_physics = moment == 0.49 || moment == 0.2 || moment == 0.8;
 				clips->get_animation("walk")->set_loop_mode(way.loop);
 				player->stop();
 				play(Array::make(make("SCAnimationEventAction", {{"at", moment}, {"event_name", "step"}}),
 							 play_animation("walk", {{"backwards", way.backwards}})),
 						{}, hero);
 				machine->set("physics_tick", in_physics);
-				run_at(rate, 10);
+				// A clip begins with the frame behind the one that it is played in.
+				run_at(rate, 10 + 1 / rate);
 				// Near an end it goes up and straight down again.
 				const int least = way.loop == Animation::LOOP_PINGPONG && moment != 0.5 && moment != 0.49 ? 5 : 10;
 				const int told = (int)heard().size();
@@ -514,7 +521,7 @@ TEST_F(ClipsTest, AClipThatBeginsMayFreeEverything) {
 			player->pause();
 			const uint64_t id = player->get_instance_id();
 			Node *freed = frees_all ? (Node *)body : player;
-			player->connect("animation_started", doing([freed] { memdelete(freed); }).unbind(1));
+			player->connect("animation_started", doing([freed] { freed->queue_free(); }).unbind(1));
 			play_until_done(Array::make(make(test.kind, test.settings)), {}, body);
 			run(0.1);
 			EXPECT_FALSE(ObjectDB::get_instance(id)) << test.kind;

@@ -264,10 +264,13 @@ TEST_F(SetJointTest, ADrawbridgeAtRestWakesWhenItsMotorRuns) {
 	play(Array::make(make("SCSetJointAction",
 				 {{"change", SET_VALUE}, {"value", MOTOR_SPEED}, {"from_variables", from}, {"run_mode", EVERY_FRAME}})),
 			{{"speed", 0.0}}, hinge);
+	solid<StaticBody2D>("Left", Vector2(-30, 60), rectangle(10, 200));
+	solid<StaticBody2D>("Right", Vector2(30, 60), rectangle(10, 200));
 	// A motor that stands still is a brake, and one that goes on as before is no news.
 	for (const auto &[speed, wakes] :
 			{std::pair(0.0, false), {90.0, true}, {90.0, false}, {0.0, false}, {-90.0, true}}) {
-		bridge->set_sleeping(true);
+		run(3);
+		ASSERT_TRUE(bridge->is_sleeping()) << speed;
 		set_value("speed", speed);
 		physics();
 		physics();

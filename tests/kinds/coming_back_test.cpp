@@ -250,7 +250,7 @@ TEST_F(ComingBackTest, TheSceneShowsItselfAndPlaysItsSong) {
 	enter(top);
 	const auto song = [&] {
 		Node *player = root->get_node_or_null(NodePath("TallowMereMusic"));
-		return player ? String(Object::cast_to<Resource>(player->get("stream").get_validated_object())->get_path())
+		return player ? String(Object::cast_to<Resource>(player->get("music").get_validated_object())->get_path())
 					  : String();
 	};
 	const auto is_black = [&] {
@@ -668,7 +668,7 @@ TEST_F(ComingBackTest, WhoeverStoodStillForATalkWalksOnAfterIt) {
 	const Ref<Resource> line = add_on("conversation_line.gd")->call("new"),
 						talk = add_on("conversation.gd")->call("new");
 	line->set("words", "Hello.");
-	talk->set("lines", Array::make(line));
+	Array(talk->get("lines")).push_back(line);
 	Node *top = level();
 	CharacterBody2D *player = memnew(CharacterBody2D);
 	player->set_name("Player");

@@ -5,8 +5,11 @@
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
 
 using namespace stage;
 
@@ -20,14 +23,8 @@ protected:
 		play(Array::make(make("SCDrawDebugAction", p_settings)), {}, p_node);
 	}
 	/// How many drawings are on the screen.
-	int seen_in_2d() {
-		const CanvasItem *drawer = root->get_node<CanvasItem>("DrawDebug2D");
-		return (int)engine::CanvasAccess::drawn_by(drawer).size();
-	}
-	const std::vector<engine::MeshSurface> &seen_in_3d() {
-		const Ref<ImmediateMesh> mesh = root->get_node<MeshInstance3D>("DrawDebug3D")->get_mesh();
-		return engine::MeshAccess::drawn_in(mesh.ptr());
-	}
+	int seen_in_2d() { return (int)Array(root->get_node<Node>("DrawDebug2D")->get("drawn")).size(); }
+	Ref<Mesh> seen_in_3d() { return root->get_node<MeshInstance3D>("DrawDebug3D")->get_mesh(); }
 };
 } // namespace
 
@@ -112,14 +109,14 @@ TEST_F(DebugDrawingTest, FollowsItsNodeEveryFrame) {
 		for (int i = 0; i < 5; i++) {
 			node->set_position(Vector3((real_t)i, 0, 0));
 			run(FRAME);
-			ASSERT_EQ(seen_in_3d().size(), 1u);
-			const engine::MeshSurface &seen = seen_in_3d()[0];
-			EXPECT_EQ(seen.points, (std::vector<Vector3>{node->get_position(), Vector3()})) << i;
-			EXPECT_EQ(seen.colors[0], Color(0, 1, 0));
+			ASSERT_EQ(seen_in_3d()->get_surface_count(), 1);
+			const Array seen = seen_in_3d()->surface_get_arrays(0);
+			EXPECT_EQ(seen[Mesh::ARRAY_VERTEX], Variant(PackedVector3Array({node->get_position(), Vector3()}))) << i;
+			EXPECT_EQ(PackedColorArray(seen[Mesh::ARRAY_COLOR])[0], Color(0, 1, 0));
 		}
 		memdelete(machine);
 		run(FRAME * 2);
-		EXPECT_EQ(seen_in_3d().size(), 0u);
+		EXPECT_EQ(seen_in_3d()->get_surface_count(), 0);
 	}
 }
 
@@ -167,16 +164,27 @@ TEST_F(DebugDrawingTest, OneDrawerServesACanvas) {
 	EXPECT_EQ(ObjectDB::get_instance(drawer), nullptr);
 }
 
-TEST_F(DebugDrawingTest, PlayersSeeNothing) {
+/// Without a screen, nobody can tell what was drawn on a canvas.
+class ShownDebugDrawingTest : public DebugDrawingTest {};
+
+TEST_F(ShownDebugDrawingTest, ALineIsOnTheScreenWhileItShould) {
 	Node2D *node = add<Node2D>("Node");
-	engine::platform().debug_build = false;
-	draw_once(node, {{"node_path", NodePath("/root/Nobody")}});
-	draw_once(node, {});
-	idle();
-	EXPECT_EQ(root->get_node_or_null("DrawDebug2D"), nullptr);
-	draw_once(node, {{"debug_only", false}});
-	idle();
-	EXPECT_EQ(seen_in_2d(), 1);
+	node->set_position(Vector2(100, 50));
+	draw_once(node, {{"to_point", Vector2(300, 50)}, {"color", Color(1, 0, 0)}, {"duration", 0.2}});
+	const auto is_red = [&] {
+		RenderingServer::get_singleton()->force_draw();
+		const Ref<Image> picture = root->get_texture()->get_image();
+		for (const int y : {49, 50}) {
+			if (picture->get_pixel(200, y).is_equal_approx(Color(1, 0, 0))) {
+				return true;
+			}
+		}
+		return false;
+	};
+	run(0.1);
+	EXPECT_TRUE(is_red());
+	run(0.2);
+	EXPECT_FALSE(is_red());
 }
 
 TEST_F(DebugDrawingTest, TellsWhatItDrawsAndWhatItLacks) {

@@ -203,9 +203,12 @@ TEST_F(DrivingTest, GoesOnFromAPushAndFromWhatIsNoNumber) {
 TEST_F(DrivingTest, WorksTheEngineOfAVehicle) {
 	VehicleBody3D *car = solid<VehicleBody3D>("Car", Vector3(), box({2, 1, 4}));
 	car->set_gravity_scale(0);
-	VehicleWheel3D *front = add<VehicleWheel3D>("Front", car), *rear = add<VehicleWheel3D>("Rear", car);
-	front->set_position(Vector3(0, 0, -1));
-	rear->set_position(Vector3(0, 0, 1));
+	// A wheel keeps the place at which it is added.
+	VehicleWheel3D *front = memnew(VehicleWheel3D), *rear = memnew(VehicleWheel3D);
+	for (const auto &[wheel, place] : {std::pair(front, -1.0f), {rear, 1.0f}}) {
+		wheel->set_position(Vector3(0, 0, place));
+		car->add_child(wheel);
+	}
 	// By the name that stands in scenes.
 	rear->set("wheel_friction_slip", 8);
 	drive(car);

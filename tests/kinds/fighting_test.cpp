@@ -68,7 +68,7 @@ TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
 	for (const World &world : arenas) {
 		for (const int ticks : {20, 60, 240}) {
 			for (const double frame : {0.1, 1.0 / 60, 1.0 / 240}) {
-				SCOPED_TRACE(std::string(world.name) + " at " + std::to_string(ticks));
+				SCOPED_TRACE(std::string(world.name) + " at " + std::to_string(ticks) + " by " + std::to_string(frame));
 				set_ticks(ticks);
 				Node *foe = fighter(world, 0.9), *behind = fighter(world, -0.9), *far = fighter(world, 1.5);
 				Node *hero = attacker(world, {{"strength_variable", "arms"}, {"hit_event", "Hit"}}, {{"arms", "3"}});

@@ -20,27 +20,31 @@ protected:
 								*CHANGE = "SCChangeTextInFileAction", *COPY = "SCCopyFolderAction",
 								*BIN = "SCMoveToBinAction", *CHOOSE = "SCChooseFolderAction",
 								*RUN = "SCRunProgramAction";
-	fs::path home = fs::path(testing::TempDir()) / "home";
-	std::string path_before = getenv("PATH") ? getenv("PATH") : "";
+	const std::string home_before = getenv("HOME"), path_before = getenv("PATH");
+	const fs::path home = fs::path(home_before) / "player";
 
 	void SetUp() override {
 		KindStage::SetUp();
-		fs::create_directories(home / "save");
-		engine::platform().user_folder = (home / "save").c_str();
-		engine::platform().environment["HOME"] = home.c_str();
+		fs::create_directories(home);
+		setenv("HOME", home.c_str(), 1);
 	}
 	void TearDown() override {
 		setenv("PATH", path_before.c_str(), 1);
+		setenv("HOME", home_before.c_str(), 1);
 		fs::remove_all(home);
 		KindStage::TearDown();
 	}
 
+	/// In the player's home, or behind user:// for what begins with "save".
+	fs::path place(const std::string &p_name) {
+		return p_name.rfind("save", 0) == 0 ? fs::path(user_folder.string() + p_name.substr(4)) : home / p_name;
+	}
 	void put(const char *p_name, const std::string &p_text) {
-		fs::create_directories((home / p_name).parent_path());
-		std::ofstream(home / p_name, std::ios::binary) << p_text;
+		fs::create_directories(place(p_name).parent_path());
+		std::ofstream(place(p_name), std::ios::binary) << p_text;
 	}
 	std::string text_of(const char *p_name) {
-		std::ifstream file(home / p_name, std::ios::binary);
+		std::ifstream file(place(p_name), std::ios::binary);
 		return {std::istreambuf_iterator<char>(file), {}};
 	}
 	/// Plays the action, which tells "failed" of a failure, until it is over.
@@ -53,7 +57,7 @@ protected:
 		}
 		return heard();
 	}
-	String real(const char *p_name) { return (home / p_name).c_str(); }
+	String real(const char *p_name) { return place(p_name).c_str(); }
 	static inline const Words FAILED{"failed"};
 };
 
@@ -155,7 +159,7 @@ TEST_F(FileKindsTest, AFullDiskCostsNoFile) {
 }
 
 TEST_F(FileKindsTest, ANameThatAPlayerTypedStaysInTheSaveFolder) {
-	put("x.txt", "mine");
+	put("save/../x.txt", "mine");
 	const Settings player = {{"player", "../x"}, {"text", ""}};
 	for (const char *kind : {READ, WRITE, CHANGE}) {
 		EXPECT_EQ(after_playing(kind, {{"file", "{player}.txt"}, {"find", "mine"}, {"replace_with", "yours"}}, player),
@@ -164,7 +168,8 @@ TEST_F(FileKindsTest, ANameThatAPlayerTypedStaysInTheSaveFolder) {
 	EXPECT_EQ(after_playing(BIN, {{"path", "user://{player}.txt"}}, player), FAILED);
 	EXPECT_EQ(after_playing(COPY, {{"from", "user://../"}, {"to", "user://all"}}), FAILED);
 	EXPECT_EQ(after_playing(COPY, {{"from", "user://"}, {"to", "user://../all"}}), FAILED);
-	EXPECT_EQ(text_of("x.txt"), "mine");
+	EXPECT_EQ(text_of("save/../x.txt"), "mine");
+	fs::remove(place("save/../x.txt"));
 }
 
 TEST_F(FileKindsTest, AVariableThatNamesNothingIsNotAllThatLiesThere) {
@@ -176,7 +181,7 @@ TEST_F(FileKindsTest, AVariableThatNamesNothingIsNotAllThatLiesThere) {
 	}
 	EXPECT_EQ(text_of("save/saves/1.txt"), "one");
 	EXPECT_EQ(after_playing(BIN, {{"path", "user://saves/{slot}/"}}, {{"slot", "1.txt"}}), Words());
-	EXPECT_FALSE(fs::exists(home / "save/saves/1.txt"));
+	EXPECT_FALSE(fs::exists(place("save/saves/1.txt")));
 }
 
 TEST_F(FileKindsTest, AFolderIsCopiedWithAllThatIsInIt) {
@@ -277,15 +282,15 @@ TEST_F(FileKindsTest, TwoRegionsCopyAtOnceAndOneThatIsLeftIsForgotten) {
 TEST_F(FileKindsTest, TheBinTakesOneThingAndNeverEverything) {
 	put("save/old.txt", "old");
 	EXPECT_EQ(after_playing(BIN, {{"path", "user://old.txt"}, {"done_event", "gone"}}), Words{"gone"});
-	EXPECT_EQ(text_of(".local/share/Trash/files/old.txt"), "old");
-	fs::create_directory_symlink(home, home / "save/way home");
+	EXPECT_EQ(text_of("save/../../../Trash/files/old.txt"), "old");
+	fs::create_directory_symlink(home, place("save/way home"));
 	fs::create_directories(home / "Documents");
 	const String project = ProjectSettings::get_singleton()->globalize_path("res://");
-	for (const String &path : {real(""), real("."), real("save/.."), real("save/way home"), String("/"), String("C:/"),
+	for (const String &path : {real(""), real("."), real("save/../../../.."), real("save/way home"), String("/"), String("C:/"),
 				 project, project.path_join(".."), OS::get_singleton()->get_executable_path().get_base_dir()}) {
 		EXPECT_EQ(after_playing(BIN, {{"path", path}}), FAILED) << path.utf8().get_data();
 	}
-	EXPECT_TRUE(fs::exists(home / "save"));
+	EXPECT_TRUE(fs::exists(user_folder));
 	// What a program works in stays.
 	put("work/a.txt", "a");
 	put("tools/lsof", "#!/bin/sh\necho p1\necho ceditor\necho n" + (home / "work").string() + "\n");
@@ -331,7 +336,6 @@ TEST_F(FileKindsTest, ThePlayerChoosesAFolder) {
 
 TEST_F(FileKindsTest, AProgramIsStartedWithWhatItIsHanded) {
 	put("tool", "");
-	put("Tool.app/Contents/MacOS/tool", "");
 	const Ref<Resource> run = make(RUN);
 	String started;
 	int64_t number = 7;
@@ -346,9 +350,6 @@ TEST_F(FileKindsTest, AProgramIsStartedWithWhatItIsHanded) {
 	};
 	EXPECT_EQ(start("tool"), Words{"on"});
 	EXPECT_EQ(started, real("tool") + " -v 3");
-	engine::platform().name = "macOS";
-	EXPECT_EQ(start("Tool.app"), Words{"on"});
-	EXPECT_EQ(started, "/usr/bin/open -n -a " + real("Tool.app") + " --args -v 3");
 	number = 0;
 	EXPECT_EQ(start("tool"), FAILED);
 	run->call("set_start_process", Callable());

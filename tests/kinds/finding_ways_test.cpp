@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
 
@@ -126,6 +127,82 @@ TEST_F(FindingWaysTest, AVillagerWalksRoundAWallAndArrivesOnce) {
 	EXPECT_TRUE(
 			warnings[0].starts_with("Villager is not a character body, so it is moved straight to where it is going"));
 	warnings.clear();
+}
+
+// The ways reach up to the walls, and have a corner at every edge between two cells.
+TEST_F(FindingWaysTest, NobodySticksInAMaze) {
+	constexpr const char *maze[] = {
+			"#########", "#...#...#", "#.#.#.#.#", "#.#...#.#", "#.#####.#", "#.......#", "#########"};
+	static constexpr float CELL = 32;
+	const auto middle = [](int p_x, int p_y) { return Vector2((float)p_x + 0.5f, (float)p_y + 0.5f) * CELL; };
+	const float half = CELL / 2;
+	Ref<NavigationPolygon> cell;
+	cell.instantiate();
+	cell->set_vertices({Vector2(-half, -half), Vector2(half, -half), Vector2(half, half), Vector2(-half, half)});
+	cell->add_polygon({0, 1, 2, 3});
+	for (int y = 0; y < 7; y++) {
+		for (int x = 0; x < 9; x++) {
+			if (maze[y][x] == '#') {
+				solid<StaticBody2D>("Wall", middle(x, y), rectangle(CELL, CELL));
+			} else {
+				NavigationRegion2D *region = add<NavigationRegion2D>("Cell");
+				region->set_navigation_polygon(cell);
+				region->set_position(middle(x, y));
+			}
+		}
+	}
+	physics();
+	physics();
+	std::vector<std::pair<CharacterBody2D *, Vector2>> walkers;
+	const std::pair<int, int> places[] = {{1, 1}, {3, 1}, {7, 1}, {3, 3}, {1, 5}, {7, 5}};
+	for (const auto &from : places) {
+		for (const auto &to : places) {
+			if (from == to) {
+				continue;
+			}
+			CharacterBody2D *walker = solid<CharacterBody2D>("Walker", middle(from.first, from.second), circle(8));
+			// They pass through each other.
+			walker->set_collision_layer(2);
+			add<NavigationAgent2D>("Agent", walker);
+			const Vector2 goal = middle(to.first, to.second);
+			play(Array::make(make(NAVIGATE, {{"to", goal}, {"speed", 128}, {"falls", false}})), {}, walker);
+			walkers.emplace_back(walker, goal);
+		}
+	}
+	live(10);
+	for (const auto &[walker, goal] : walkers) {
+		EXPECT_LT(walker->get_position().distance_to(goal), 12) << goal.x << " " << goal.y;
+	}
+}
+
+// Who falls can't get up or down to a corner.
+TEST_F(FindingWaysTest, SeenFromTheSideItPassesCornersThatLieHigher) {
+	solid<StaticBody2D>("Ground", Vector2(256, 96), rectangle(1000, 64));
+	Ref<NavigationPolygon> row;
+	row.instantiate();
+	PackedVector2Array corners;
+	for (int i = 0; i <= 8; i++) {
+		corners.push_back(Vector2((float)i * 64, 0));
+		corners.push_back(Vector2((float)i * 64, 64));
+		if (i < 8) {
+			row->add_polygon({2 * i, 2 * i + 2, 2 * i + 3, 2 * i + 1});
+		}
+	}
+	row->set_vertices(corners);
+	add<NavigationRegion2D>("Row")->set_navigation_polygon(row);
+	physics();
+	CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(30, 50), rectangle(16, 16));
+	NavigationAgent2D *agent = add<NavigationAgent2D>("Agent", walker);
+	agent->set_path_desired_distance(4);
+	agent->set_target_desired_distance(4);
+	play_states(Array::make(state("Walking", Array::make(make(NAVIGATE, {{"to", Vector2(400, 5)}, {"speed", 128}})),
+									Array::make(transition("FINISHED", "Done"))),
+						state("Done", Array())),
+			{}, walker);
+	live(200 / 60.0);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+	EXPECT_NEAR(walker->get_position().x, 398, 3);
+	EXPECT_EQ(agent->get_path_desired_distance(), 4);
 }
 
 TEST_F(FindingWaysTest, SeenFromTheSideItIsThereWhenItIsLevelWithThePlace) {

@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/timer.hpp>
 
 using namespace stage;
@@ -20,36 +21,13 @@ protected:
 
 class KnownByNameTest : public KindStage {
 protected:
-	TypedArray<Dictionary> classes_before;
-	std::vector<Ref<GDScript>> scripts;
-
 	void SetUp() override {
 		KindStage::SetUp();
-		classes_before = ProjectSettings::get_singleton()->get_global_class_list();
 		if (!ClassDB::class_exists("GizmoNode")) {
 			// Classes that come this late count as the editor's.
 			ClassDB::register_class<GizmoNode>();
 		}
 	}
-	void TearDown() override {
-		engine::set_global_classes(classes_before);
-		KindStage::TearDown();
-	}
-
-	/// A class_name script of the project. What a name leads to is remembered for good, so each test takes new ones.
-	void declare(const char *p_name, const char *p_base, const char *p_code) {
-		const String path = String("res://tests/") + p_name + ".gd";
-		scripts.push_back(compiled(p_code));
-		scripts.back()->take_over_path(path);
-		Dictionary record;
-		record["class"] = StringName(p_name);
-		record["base"] = StringName(p_base);
-		record["path"] = path;
-		TypedArray<Dictionary> classes = ProjectSettings::get_singleton()->get_global_class_list().duplicate();
-		classes.push_back(record);
-		engine::set_global_classes(classes);
-	}
-
 	Node *scripted(const char *p_name, const char *p_code) {
 		Node *node = add(p_name);
 		node->set_script(compiled(p_code));
@@ -108,7 +86,6 @@ TEST_F(KnownByNameTest, SayWhatTheyLack) {
 	scripted("Door",
 			"extends Node\nsignal opened(by)\nfunc open(by, loudly = false): pass\n"
 			"func paint(r, g, b): pass\nfunc rest(a): pass\n");
-	declare("Vault", "Node", "extends Node\nfunc open(): pass\nstatic func count(a, b, c = 1, d = 2): pass\n");
 	const Variant door = NodePath("../../Door");
 	const Variant nobody = NodePath("../Nobody");
 	expect_complaints({
@@ -166,7 +143,6 @@ TEST_F(KnownByNameTest, SayWhatTheyLack) {
 }
 
 TEST_F(KnownByNameTest, TheEditorHearsOfProblemsBeforeTheGameRuns) {
-	declare("Safe", "Node", "extends Node\nfunc open(): pass\nstatic func count(a, b = 1): pass\n");
 	ProjectSettings::get_singleton()->set_setting("autoload/Music", "*res://music.gd");
 	const Ref<Resource> adds = make("SCAddNodeAction");
 	const std::pair<const char *, const char *> types[] = {{"timer", ""}, {"Safe", ""},
@@ -211,9 +187,6 @@ TEST_F(KnownByNameTest, TheEditorHearsOfProblemsBeforeTheGameRuns) {
 // ---- Add Node ----
 
 TEST_F(KnownByNameTest, AddNodeForgivesHowAKindIsWritten) {
-	declare("SCLantern", "Lamp", "extends Node\nvar lit = true\n");
-	declare("Lamp", "Node", "extends Node\n");
-	declare("collisionshape3D", "Node", "extends Node\nvar own = true\n");
 	const std::pair<const char *, const char *> cases[] = {{" timer ", "Timer"}, {"Machine", "SCMachine"},
 			{"collision shape 2d", "CollisionShape2D"}, {"Node", "Node"}, {"Character Body 2D", "CharacterBody2D"},
 			{"lantern", "Node"}, {"collision shape 3d", "Node"}};
@@ -316,7 +289,6 @@ TEST_F(KnownByNameTest, AListThatWasTypedInStaysAsItWas) {
 }
 
 TEST_F(KnownByNameTest, CallStaticMethodFindsWhoIsMeant) {
-	declare("Maths", "RefCounted", "extends RefCounted\nstatic func twice(a): return a * 2\n");
 	ProjectSettings::get_singleton()->set_setting("autoload/FileAccess", "*res://files.gd");
 	const auto call = [this](const char *p_named, const char *p_method, const Variant &p_value = Variant()) {
 		return after("SCCallStaticMethodAction",
@@ -327,7 +299,7 @@ TEST_F(KnownByNameTest, CallStaticMethodFindsWhoIsMeant) {
 	};
 	expect_same(call("OS", "get_name"), "Linux", "a singleton");
 	expect_same(call("Maths", "twice", 4), 8, "a script");
-	expect_same(call(" FileAccess ", "file_exists", "res://README.md"), true, "a class, while no autoload is there");
+	expect_same(call(" FileAccess ", "file_exists", "res://project.godot"), true, "a class, while no autoload is there");
 	scripted("FileAccess", "extends Node\nfunc file_exists(path): return path\n");
 	expect_same(call("FileAccess", "file_exists", "here"), "here", "an autoload goes before a class");
 	EXPECT_TRUE(warnings.empty());
@@ -391,11 +363,10 @@ TEST_F(KnownByNameTest, TheCalledCodeMayEndEverything) {
 		}
 	}
 	Node *door = scripted("Door", "extends Node\nsignal hit\n");
-	door->connect("hit", doing([&] { memdelete(door); }));
+	door->connect("hit", doing([&] { door->queue_free(); }));
 	play(Array::make(make("SCEmitSignalAction", {{"signal_name", "hit"}}), make("SCWaitAction")), {}, door);
 	run(0.05);
 	// A new node whose first act is to free the one that it was put under.
-	declare("Bomb", "Node", "extends Node\nfunc _ready(): get_parent().free()\n");
 	play(Array::make(add_node("Bomb"), make("SCWaitAction")), {{"made", Variant()}}, add("Room"));
 	run(0.05);
 }
@@ -403,12 +374,11 @@ TEST_F(KnownByNameTest, TheCalledCodeMayEndEverything) {
 // ---- Has Child Of Type ----
 
 TEST_F(KnownByNameTest, HasChildOfTypeLooksForTheKindAndWhatIsBuiltOnIt) {
-	declare("Loot", "Node", "class_name Loot extends Node\n");
 	Node *room = add("Room");
 	Node *shelf = add("Shelf", room);
 	add<CharacterBody2D>("Guard", shelf);
 	Node *coin = add("Coin", room);
-	coin->set_script(scripts.back());
+	coin->set_script(ResourceLoader::get_singleton()->load("res://loot.gd"));
 	Node *timer = add<Timer>("Clock", room);
 	const auto has = [&](const char *p_type, bool p_recursive = true) {
 		return asked(make("SCHasChildOfTypeCondition", {{"type", p_type}, {"recursive", p_recursive}}), room);

@@ -66,6 +66,8 @@ protected:
 		return material.is_valid() ? material->get_albedo() : Color(0, 0, 0, 0);
 	}
 };
+/// Without a screen the engine doesn't know what a shader begins with, nor what the shaders of a copied mesh take.
+class ShownMaterialsTest : public MaterialsTest {};
 
 } // namespace
 
@@ -258,7 +260,7 @@ TEST_F(MaterialsTest, HelpersTakeWhatTheyGet) {
 
 // ---- Set Material Color ----
 
-TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
+TEST_F(ShownMaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	MeshInstance3D *slime = add_mesh("Slime", painted(white));
 	Sprite2D *ghost = add<Sprite2D>("Ghost", slime);
 	ghost->set_material(shaded("shader_type canvas_item; uniform float glow = 0.0;"));
@@ -280,7 +282,7 @@ TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	EXPECT_EQ(glowing->get_shader_parameter("glow"), Variant(0.5));
 }
 
-TEST_F(MaterialsTest, OneEnemyOfAHundredIsColoured) {
+TEST_F(ShownMaterialsTest, OneEnemyOfAHundredIsColoured) {
 	const Ref<StandardMaterial3D> shared = painted(white);
 	const Ref<Material> shader = shaded(IN_SPACE);
 	const Ref<ImmediateMesh> mesh = mesh_with({shared, shader, nullptr});
@@ -430,7 +432,7 @@ TEST_F(MaterialsTest, ShadersTakeWhatFitsThem) {
 	}
 }
 
-TEST_F(MaterialsTest, OneShaderValueEasesForOneNode) {
+TEST_F(ShownMaterialsTest, OneShaderValueEasesForOneNode) {
 	const Ref<ShaderMaterial> shared = shaded("shader_type spatial; uniform float glow = 0.5; uniform sampler2D "
 											  "picture; uniform vec4 tint : source_color;");
 	MeshInstance3D *ball = add_mesh("Ball", shared), *covered = add_mesh("Covered", nullptr);
@@ -450,7 +452,7 @@ TEST_F(MaterialsTest, OneShaderValueEasesForOneNode) {
 
 	act(covered, SHADER, {{"shader_value", "glow"}, {"value", 2}});
 	EXPECT_NE(covered->get_material_override().ptr(), shared.ptr());
-	EXPECT_EQ(shared->get_shader_parameter("glow"), Variant());
+	EXPECT_EQ(shared->get_shader_parameter("glow"), Variant(0.5)) << "the engine notes it as the material is copied";
 	MeshInstance3D *twin = Object::cast_to<MeshInstance3D>(ball->duplicate());
 	root->add_child(twin);
 	act(twin, SHADER, {{"shader_value", "glow"}, {"value", 9}});

@@ -25,11 +25,6 @@ protected:
 								*PICK = "SCMousePickAction", *WARP = "SCWarpMouseAction", *DRAG = "SCDragAction",
 								*CLICK = "SCClickToMoveAction";
 
-	void SetUp() override {
-		KindStage::SetUp();
-		engine::display().features.insert(DisplayServer::FEATURE_MOUSE_WARP);
-	}
-
 	/// Moves the pointer, and lets the game take that in.
 	void point(const Vector2 &p_place) {
 		mouse_to(root, p_place);
@@ -202,7 +197,10 @@ TEST_F(MouseKindsTest, WhatLiesUnderIt) {
 
 // ---- Moving the pointer ----
 
-TEST_F(MouseKindsTest, ItIsMovedOntoThings) {
+/// Only a screen has a pointer that can be moved.
+class ShownMouseKindsTest : public MouseKindsTest {};
+
+TEST_F(ShownMouseKindsTest, ItIsMovedOntoThings) {
 	Control *button = add<Control>("Button");
 	button->set_position(Vector2(200, 100));
 	button->set_size(Vector2(80, 20));
@@ -210,6 +208,9 @@ TEST_F(MouseKindsTest, ItIsMovedOntoThings) {
 	add<Node2D>("Enemy")->set_position(Vector2(30, 40));
 	add<Node3D>("Tower");
 	camera_above(10);
+	const auto pointer = [this] {
+		return Vector2(DisplayServer::get_singleton()->mouse_get_position() - root->get_position());
+	};
 	const struct {
 		Settings settings;
 		Vector2 place;
@@ -219,7 +220,8 @@ TEST_F(MouseKindsTest, ItIsMovedOntoThings) {
 	for (const auto &[settings, place] : cases) {
 		const Ref<Resource> warp = make(WARP, settings);
 		play(Array::make(warp));
-		EXPECT_LT(root->get_mouse_position().distance_to(place), 0.1f) << place.x;
+		// On whole pixels.
+		EXPECT_LE(pointer().distance_to(place), 1) << place.x;
 		EXPECT_LT(Vector2(warp->call("place_on_screen", machine, 0)).distance_to(place), 0.1f);
 	}
 	add<Node3D>("Bird")->set_position(Vector3(0, 20, 0));
@@ -227,15 +229,14 @@ TEST_F(MouseKindsTest, ItIsMovedOntoThings) {
 	EXPECT_EQ(warp->call("place_on_screen", machine, 0), Variant());
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_TRUE(warnings[0].ends_with("Bird is behind the camera, so the pointer stayed where it was."));
+}
 
-	// A phone has no pointer to move, and one warning is enough for a whole game.
-	engine::display().features.clear();
+TEST_F(MouseKindsTest, WithoutAPointerToMoveOneWarningIsEnough) {
 	for (int times = 0; times < 2; times++) {
 		play(Array::make(make(WARP, {{"where", 1}})));
 	}
-	EXPECT_EQ(root->get_mouse_position(), middle());
-	ASSERT_EQ(warnings.size(), 2u);
-	EXPECT_TRUE(warnings[1].find("the pointer cannot be moved here") != std::string::npos);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].find("the pointer cannot be moved here") != std::string::npos);
 }
 
 // ---- Dragging ----

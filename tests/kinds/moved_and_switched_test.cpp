@@ -3,9 +3,12 @@
 #include "kind_stage.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/csg_box3d.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
 
 using namespace stage;
 
@@ -284,6 +287,39 @@ TEST_F(MovedAndSwitchedTest, CoinsFallWhenTheirFloorIsSwitchedOff) {
 	EXPECT_NEAR(coins[0]->get_position().y, -10, 0.1);
 	EXPECT_EQ(sleepers(), 0);
 	EXPECT_GT(coins[4]->get_position().y, 50);
+}
+
+// The engine takes only bodies and areas out of the world.
+TEST_F(MovedAndSwitchedTest, WallsAreOpenWhileTheyAreSwitchedOff) {
+	Node *house = add("House"), *room = add("Room", house);
+	TileMapLayer *tiles = add<TileMapLayer>("Tiles", room);
+	CSGBox3D *block = add<CSGBox3D>("Block", room);
+	GridMap *grid = add<GridMap>("Grid", room);
+	block->set_use_collision(true);
+	grid->set_collision_layer(5);
+	const auto are_solid = [](const Node *p_room) {
+		return std::vector<Variant>{p_room->get_child(0)->get("collision_enabled"),
+				p_room->get_child(1)->get("use_collision"), p_room->get_child(2)->get("collision_layer")};
+	};
+	const std::vector<Variant> solid = {true, true, 5}, open = {false, false, 0};
+	disable(room);
+	disable(room);
+	EXPECT_EQ(are_solid(room), open);
+	Node *copy = room->duplicate();
+	house->add_child(copy);
+	enable(copy);
+	EXPECT_EQ(are_solid(copy), solid);
+	EXPECT_EQ(are_solid(room), open);
+
+	disable(house);
+	enable(room);
+	EXPECT_EQ(are_solid(room), open) << "the house is still off";
+	enable(house);
+	EXPECT_EQ(are_solid(room), solid);
+	disable(house);
+	act("SCReparentAction", tiles, {{"new_parent_path", root->get_path()}});
+	EXPECT_TRUE(tiles->is_collision_enabled());
+	EXPECT_FALSE(block->is_using_collision());
 }
 
 TEST_F(MovedAndSwitchedTest, TheGameMayFreeWhatIsBeingSwitched) {

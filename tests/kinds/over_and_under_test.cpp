@@ -30,8 +30,8 @@ protected:
 		return solid<CharacterBody3D>("Hero", p_place, round<CapsuleShape3D>(0.4f, 1.8f));
 	}
 	/// A box that reaches up to the height.
-	void ground(float p_from, float p_to, float p_top) {
-		solid<StaticBody3D>("Ground", Vector3((p_from + p_to) / 2, p_top - 5, 0), box({p_to - p_from, 10, 10}));
+	StaticBody3D *ground(float p_from, float p_to, float p_top) {
+		return solid<StaticBody3D>("Ground", Vector3((p_from + p_to) / 2, p_top - 5, 0), box({p_to - p_from, 10, 10}));
 	}
 	void frames(int p_count) {
 		for (int frame = 0; frame < p_count; frame++) {
@@ -185,12 +185,26 @@ TEST_F(OverAndUnderTest, ItGivesBackTheShapeOfWhomItShortened) {
 
 // ---- Steps ----
 
+TEST_F(OverAndUnderTest, WhoIsSwitchedOffStandsUpWithoutAWord) {
+	CharacterBody3D *body = hero();
+	play_states(Array::make(state("Low", Array::make(make(CROUCH)), Array::make(transition("up", "High"))),
+						state("High", Array())),
+			{}, body);
+	machine->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	frames(2);
+	body->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	frames(2);
+	machine->call("send_event", "up");
+	frames(2);
+	EXPECT_EQ(machine->get("current_state").stringify(), "High");
+	EXPECT_TRUE(warnings.empty());
+}
+
 TEST_F(OverAndUnderTest, KerbsAreStepsAndBlocksAreWalls) {
 	for (const auto &[height, takes_it] : {std::pair(0.25f, true), {0.5f, false}}) {
 		for (const double speed : {1.0, 4.0}) {
 			SCOPED_TRACE(testing::Message() << height << " m at " << speed << " m/s");
-			ground(-10, 2, 0);
-			ground(2, 20, height);
+			Node *floor = ground(-10, 2, 0), *step = ground(2, 20, height);
 			CharacterBody3D *body = hero();
 			play(Array::make(make(STEP, {{"stepped_event", "up"}}),
 						 make(MOVE, {{"direction", Vector2(1, 0)}, {"speed", speed}})),
@@ -204,7 +218,7 @@ TEST_F(OverAndUnderTest, KerbsAreStepsAndBlocksAreWalls) {
 			EXPECT_NEAR(body->get_position().y, takes_it ? 0.9 + height : 0.9, 0.02);
 			EXPECT_LT(highest, (takes_it ? 0.9 + height : 0.9) + 0.05);
 			EXPECT_NEAR(body->get_position().x, takes_it ? speed * 5 : 1.6, 0.1);
-			for (Node *each : {(Node *)body, root->get_node_or_null("Ground"), root->get_child(-1)}) {
+			for (Node *each : {(Node *)body, floor, step}) {
 				memdelete(each);
 			}
 		}
@@ -282,8 +296,8 @@ TEST_F(OverAndUnderTest, AWeakPushHoldsOnToTheWall) {
 	seconds(1);
 	EXPECT_NEAR(body->get_position().y - height, 48, 1);
 	EXPECT_EQ(heard(), Words{"hold"});
-	set_value("way", Vector2());
-	frames(2);
+	set_value("way", Vector2(-1, 0));
+	frames(5);
 	EXPECT_EQ(heard(), Words{"slip"});
 }
 
@@ -310,8 +324,7 @@ TEST_F(OverAndUnderTest, ItClimbsWhatItCanReach) {
 	for (const Case &each : {Case{"a low wall", 1, 1.2, true}, {"a high one", 2, 1.2, false},
 				 {"with long arms", 2, 2.5, true}, {"no arms", 1, 0, false}}) {
 		SCOPED_TRACE(each.what);
-		ground(-10, 2, 0);
-		ground(2, 20, each.height);
+		Node *floor = ground(-10, 2, 0), *wall = ground(2, 20, each.height);
 		CharacterBody3D *body = hero(Vector3(1.5f, 0.901f, 0));
 		play_states(Array::make(state("Walk", Array::make(make(MOVE, {{"direction", Vector2(1, 0)}})),
 										Array::make(transition("grab", "Grab"))),
@@ -331,10 +344,11 @@ TEST_F(OverAndUnderTest, ItClimbsWhatItCanReach) {
 		seconds(0.4);
 		EXPECT_EQ(machine->get("current_state").stringify(), "Done");
 		EXPECT_NEAR(body->get_position().y, each.climbs ? 0.9 + each.height : 0.9, 0.01);
-		EXPECT_NEAR(body->get_position().x, each.climbs ? 2.2 : 1.6, 0.01);
+		// A step that a wall ends, ends up to a fifth of it before the wall.
+		EXPECT_NEAR(body->get_position().x, each.climbs ? 2.2 : 1.6, 0.02);
 		EXPECT_EQ(body->is_on_floor(), true);
 		EXPECT_EQ(body->get_velocity(), Vector3());
-		for (Node *each_node : {(Node *)body, root->get_node_or_null("Ground"), root->get_child(-1)}) {
+		for (Node *each_node : {(Node *)body, floor, wall}) {
 			memdelete(each_node);
 		}
 	}

@@ -371,7 +371,7 @@ TEST_F(PassingTest, WhoeverHearsOfAChangeMayFreeEverything) {
 								std::string(freed) == "both" || (std::string(freed) == "node") == (i == 0);
 						Object *object = left == 0 && is_meant ? ObjectDB::get_instance(ids[i]) : nullptr;
 						if (object) {
-							memdelete(object);
+							Object::cast_to<Node>(object)->queue_free();
 						}
 					}
 					left--;

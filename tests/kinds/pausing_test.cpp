@@ -28,6 +28,9 @@ protected:
 	}
 };
 
+/// Only a screen has a mouse to hide.
+using ShownPausingTest = PausingTest;
+
 } // namespace
 
 TEST_F(PausingTest, TheirLines) {
@@ -54,7 +57,7 @@ TEST_F(PausingTest, TheirLines) {
 	});
 }
 
-TEST_F(PausingTest, OneResumeUndoesEveryPause) {
+TEST_F(ShownPausingTest, OneResumeUndoesEveryPause) {
 	Node *shop = add("Shop"), *always = add("Always"), *gone = add("Gone");
 	shop->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
 	always->set_process_mode(Node::PROCESS_MODE_ALWAYS);
@@ -91,7 +94,7 @@ TEST_F(PausingTest, OneResumeUndoesEveryPause) {
 	EXPECT_NEAR(clock->call("state_time").operator double(), resumed, 0.02);
 }
 
-TEST_F(PausingTest, AResumeThatLeavesTheMouseAloneForgetsIt) {
+TEST_F(ShownPausingTest, AResumeThatLeavesTheMouseAloneForgetsIt) {
 	play_template(menu({}, {{"what", TOGGLING}, {"free_the_mouse", false}}));
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 	machine->call("send_event", "pause");
@@ -101,7 +104,7 @@ TEST_F(PausingTest, AResumeThatLeavesTheMouseAloneForgetsIt) {
 	EXPECT_EQ(ClassDB::class_call_static("SCPauseGameAction", "_mouse_before_pause"), Variant(-1));
 }
 
-TEST_F(PausingTest, AResumeWithoutAPauseLeavesTheMouseToTheGame) {
+TEST_F(ShownPausingTest, AResumeWithoutAPauseLeavesTheMouseToTheGame) {
 	Node *options = play_template(menu());
 	const auto pause_and_resume = [&] {
 		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);

@@ -4,6 +4,7 @@
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
@@ -57,6 +58,20 @@ TEST_F(PursuitTest, AChaserStopsShortAndSaysSoOnceForEachArrival) {
 			memdelete(wolf);
 			memdelete(sheep);
 		}
+	}
+}
+
+TEST_F(PursuitTest, InALevelWithoutAMeshAnAgentIsNoHindrance) {
+	for (const World &world : {worlds[0], worlds[1], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		Node *wolf = creature(world.body, world.place(0)), *sheep = creature(world.body, world.place(6), "Sheep");
+		wolf->add_child(world.metre > 1 ? (Node *)memnew(NavigationAgent2D) : memnew(NavigationAgent3D));
+		play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", sheep}}, wolf);
+		live(2);
+		EXPECT_NEAR(apart(world, wolf, sheep), 1.5, 0.08);
+		EXPECT_EQ(heard().size(), 1u);
+		memdelete(wolf);
+		memdelete(sheep);
 	}
 }
 

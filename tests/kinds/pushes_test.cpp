@@ -153,6 +153,33 @@ TEST_F(PushesTest, AnImpulsePushesHeavyBodiesLess) {
 	EXPECT_EQ(hero->get_velocity(), Vector2(0, 70));
 }
 
+TEST_F(PushesTest, ANewBodyAndANewMassCountAtOnce) {
+	RigidBody2D *crate = floating("Crate", 4);
+	RigidBody3D *boulder = solid<RigidBody3D>("Boulder", Vector3(), box({1, 1, 1}));
+	boulder->set_mass(2);
+	boulder->set_gravity_scale(0);
+	play(Array::make(make("SCApplyForceAction", {{"force", Vector2(0, -160)}})), {}, crate);
+	play(Array::make(make("SCApplyForceAction", {{"force", Vector3(0, 5, 0)}})), {}, boulder);
+	physics();
+	physics();
+	EXPECT_NEAR(crate->get_linear_velocity().y, -40, 0.2);
+	EXPECT_NEAR(boulder->get_linear_velocity().y, 2.5, 0.02);
+
+	crate->set_linear_velocity(Vector2());
+	play(Array::make(make("SCSetBodyPropertiesAction", {{"property", MASS}, {"value", 8}}),
+				 make("SCApplyForceAction", {{"force", Vector2(80, 0)}})),
+			{}, crate);
+	physics();
+	physics();
+	EXPECT_NEAR(crate->get_linear_velocity().x, 10, 0.1);
+
+	RigidBody3D *die = solid<RigidBody3D>("Die", Vector3(5, 0, 0), box({1, 1, 1}));
+	die->set_gravity_scale(0);
+	play(Array::make(make("SCApplyForceAction", {{"kind", TORQUE}, {"force", Vector3(0, 1, 0)}})), {}, die);
+	run(0.1);
+	EXPECT_NEAR(die->get_angular_velocity().y, 6, 0.1);
+}
+
 TEST_F(PushesTest, ASteadyForceIsTheSameAtEveryTickRate) {
 	const Ref<Resource> wind =
 			make("SCApplyForceAction", {{"kind", FORCE}, {"force", Vector2(60, 0)}, {"run_mode", EVERY_FRAME}});
@@ -288,17 +315,17 @@ TEST_F(PushesTest, BarrelsInARowGoOffOnceEachWithTheirOwnDamage) {
 	}
 }
 
-TEST_F(PushesTest, AHitMayFreeTheBombAndItsMachine) {
-	for (const bool frees_machine_only : {true, false}) {
+TEST_F(PushesTest, AHitMayRemoveTheBombAndItsMachine) {
+	for (const bool removes_machine_only : {true, false}) {
 		Node *victim = soldier("Victim", Vector3(1, 0, 0)), *next = soldier("Next", Vector3(2, 0, 0));
 		Node3D *bomb = add<Node3D>("Bomb");
-		victim->connect("event_sent", doing([=, this] { memdelete(frees_machine_only ? machine : bomb); }));
+		victim->connect("event_sent", doing([=, this] { (removes_machine_only ? machine : bomb)->queue_free(); }));
 		play(Array::make(make("SCExplosionAction")), {}, bomb);
 		physics();
-		EXPECT_EQ(heard_by(next), frees_machine_only ? Words({"HIT: 70.0"}) : Words());
+		EXPECT_EQ(heard_by(next), Words({"HIT: 70.0"}));
 		memdelete(victim->get_parent());
 		memdelete(next->get_parent());
-		if (frees_machine_only) {
+		if (removes_machine_only) {
 			memdelete(bomb);
 		}
 	}

@@ -256,6 +256,7 @@ TEST_F(RoundsTest, AWandererWhoIsThereFirstStillKeepsToTheMesh) {
 
 TEST_F(RoundsTest, AScriptCanChooseThePlaces) {
 	const Ref<Resource> wander = scripted("extends SCWanderAction\n"
+										  "@warning_ignore(\"native_method_override\")\n"
 										  "func _somewhere(body, home):\n\treturn home + Vector2(100, 0)\n");
 	wander->set("pause_for", 0);
 	wander->set("speed", 200);

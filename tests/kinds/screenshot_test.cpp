@@ -15,13 +15,12 @@
 
 using namespace stage;
 
-class ScreenshotTest : public KindStage {
+class ShownScreenshotTest : public KindStage {
 protected:
 	static constexpr const char *SHOT = "SCTakeScreenshotAction";
 
 	void SetUp() override {
 		KindStage::SetUp();
-		engine::display().name = "X11";
 		root->set_size(Vector2i(64, 36));
 	}
 
@@ -37,6 +36,16 @@ protected:
 	static void while_drawn(const std::function<void()> &p_work) {
 		RenderingServer::get_singleton()->connect("frame_post_draw", doing(p_work), Object::CONNECT_ONE_SHOT);
 	}
+	void expect_failure(const char *p_warning) {
+		play_states(Array::make(state("Trying", Array::make(make(SHOT, {{"failed_event", "no picture"}})),
+										Array::make(transition("FINISHED", "Done"))),
+				state("Done", Array())));
+		run(0.05);
+		EXPECT_EQ(heard(), Words{"no picture"});
+		EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+		ASSERT_EQ(warnings.size(), 1u);
+		EXPECT_TRUE(warnings[0].starts_with(p_warning)) << warnings[0];
+	}
 	CanvasLayer *layer(const char *p_name, int p_layer) {
 		CanvasLayer *made = add<CanvasLayer>(p_name);
 		made->set_layer(p_layer);
@@ -44,7 +53,7 @@ protected:
 	}
 };
 
-TEST_F(ScreenshotTest, ItsLine) {
+TEST_F(ShownScreenshotTest, ItsLine) {
 	expect_summaries({
 			{SHOT, {}, "Save the screen as screenshot.png"},
 			{SHOT, {{"file_name", ""}, {"hide_ui", true}}, "Save the screen as screenshot.png without the UI"},
@@ -52,7 +61,7 @@ TEST_F(ScreenshotTest, ItsLine) {
 	});
 }
 
-TEST_F(ScreenshotTest, PicturesOfOneSecondAreAllKept) {
+TEST_F(ShownScreenshotTest, PicturesOfOneSecondAreAllKept) {
 	const Ref<Resource> shot = make(SHOT, {{"store_path_in", "path"}});
 	play_states(Array::make(state("First", Array::make(shot), Array::make(transition("FINISHED", "Second"))),
 						state("Second", Array::make(shot), Array::make(transition("FINISHED", "Third"))),
@@ -70,7 +79,7 @@ TEST_F(ScreenshotTest, PicturesOfOneSecondAreAllKept) {
 	EXPECT_TRUE(String(value("path")).begins_with("user://screenshots/screenshot 20"));
 }
 
-TEST_F(ScreenshotTest, APictureWithoutADateReplacesTheOneBefore) {
+TEST_F(ShownScreenshotTest, APictureWithoutADateReplacesTheOneBefore) {
 	const std::pair<const char *, const char *> names[] = {{"  shot:1 ", "shot_1.png"}, {"   ", "screenshot.png"},
 			{"", "screenshot.png"}, {"slot {slot}", "slot 3.png"}, {"a/../{slot}", "a_.._3.png"}};
 	for (const auto &[name, file] : names) {
@@ -82,7 +91,7 @@ TEST_F(ScreenshotTest, APictureWithoutADateReplacesTheOneBefore) {
 	EXPECT_EQ(files().size(), 4);
 }
 
-TEST_F(ScreenshotTest, TheInterfaceIsGoneFromThePictureAndBackAfterwards) {
+TEST_F(ShownScreenshotTest, TheInterfaceIsGoneFromThePictureAndBackAfterwards) {
 	CanvasLayer *hud = layer("Hud", 1), *closed = layer("Closed", 2), *sky = layer("Sky", -1);
 	CanvasLayer *fade = layer("TallowMereScreenFade", 128);
 	closed->hide();
@@ -116,7 +125,7 @@ TEST_F(ScreenshotTest, TheInterfaceIsGoneFromThePictureAndBackAfterwards) {
 	EXPECT_EQ(files().size(), 1);
 }
 
-TEST_F(ScreenshotTest, AMenuThatIsClosedMeanwhileStaysClosed) {
+TEST_F(ShownScreenshotTest, AMenuThatIsClosedMeanwhileStaysClosed) {
 	Button *menu = add<Button>("Menu", layer("Hud", 1));
 	const Ref<Resource> shot = make(SHOT, {{"hide_ui", true}}),
 						closes = make("SCSetVisibleAction", {{"node_path", menu->get_path()}, {"what", 1}});
@@ -128,7 +137,7 @@ TEST_F(ScreenshotTest, AMenuThatIsClosedMeanwhileStaysClosed) {
 	}
 }
 
-TEST_F(ScreenshotTest, TheFocusStaysWhereThePlayerHasMovedIt) {
+TEST_F(ShownScreenshotTest, TheFocusStaysWhereThePlayerHasMovedIt) {
 	Button *start = add<Button>("Start", layer("Hud", 1));
 	Button *in_world = add<Button>("InWorld", layer("Sky", -1));
 	start->grab_focus();
@@ -151,7 +160,7 @@ TEST_F(ScreenshotTest, TheFocusStaysWhereThePlayerHasMovedIt) {
 }
 
 // A menu may tidy up when it is hidden, and leave the state.
-TEST_F(ScreenshotTest, WhatIsHiddenMayFreeItsNeighboursAndTheMachine) {
+TEST_F(ShownScreenshotTest, WhatIsHiddenMayFreeItsNeighboursAndTheMachine) {
 	Label *first = add<Label>("First");
 	add<Label>("Second");
 	Label *last = add<Label>("Last");
@@ -173,7 +182,7 @@ TEST_F(ScreenshotTest, WhatIsHiddenMayFreeItsNeighboursAndTheMachine) {
 	EXPECT_EQ(files().size(), 1);
 }
 
-TEST_F(ScreenshotTest, AStateThatEndsFirstStillGetsItsPicture) {
+TEST_F(ShownScreenshotTest, AStateThatEndsFirstStillGetsItsPicture) {
 	play_states(Array::make(state("Posing", Array::make(make(SHOT, {{"store_path_in", "path"}, {"hide_ui", true}})),
 									Array::make(transition("go", "Done"))),
 						state("Done", Array())),
@@ -185,28 +194,20 @@ TEST_F(ScreenshotTest, AStateThatEndsFirstStillGetsItsPicture) {
 	EXPECT_TRUE(hint->is_visible());
 }
 
-TEST_F(ScreenshotTest, AFailureIsToldAndEndsTheAction) {
-	const auto expect_failure = [this](const char *p_warning) {
-		warnings.clear();
-		play_states(Array::make(state("Trying", Array::make(make(SHOT, {{"failed_event", "no picture"}})),
-										Array::make(transition("FINISHED", "Done"))),
-				state("Done", Array())));
-		run(0.05);
-		EXPECT_EQ(heard(), Words{"no picture"});
-		EXPECT_EQ(machine->get("current_state").stringify(), "Done");
-		ASSERT_EQ(warnings.size(), 1u);
-		EXPECT_TRUE(warnings[0].starts_with(p_warning)) << warnings[0];
-		memdelete(machine);
-	};
+TEST_F(ShownScreenshotTest, AFailureIsToldAndEndsTheAction) {
 	// A file lies where the folder should.
 	FileAccess::open("user://screenshots", FileAccess::WRITE)->store_string("in the way");
 	expect_failure("Take Screenshot on Machine: the picture could not be saved into user://screenshots.");
 	take_errors();
-	engine::display().name = "headless";
+}
+
+class ScreenshotTest : public ShownScreenshotTest {};
+
+TEST_F(ScreenshotTest, WithoutAScreenThereIsNone) {
 	expect_failure("Take Screenshot on Machine: the game is running with no screen");
 }
 
-TEST_F(ScreenshotTest, ScriptsTakeTheSameSteps) {
+TEST_F(ShownScreenshotTest, ScriptsTakeTheSameSteps) {
 	Label *hint = add<Label>("Hint");
 	CanvasLayer *hud = layer("Hud", 1);
 	const auto ask = [](const char *p_method, const auto &...p_arguments) {

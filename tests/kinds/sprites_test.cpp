@@ -459,7 +459,7 @@ TEST_F(SpritesTest, APictureThatChangesMayFreeEverything) {
 				own->set_frame_and_progress(3, 0.5);
 				Node *freed = frees_all ? (Node *)body : own;
 				const uint64_t id = freed->get_instance_id();
-				own->connect(signal, doing([freed] { memdelete(freed); }), Object::CONNECT_ONE_SHOT);
+				own->connect(signal, doing([freed] { freed->queue_free(); }), Object::CONNECT_ONE_SHOT);
 				play_until_done(Array::make(make(test.kind, test.settings)), {}, body);
 				run(0.7);
 				if (!frees_all) {

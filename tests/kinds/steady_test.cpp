@@ -1,5 +1,6 @@
 // Things that keep turning, moving or facing something for as long as a state runs.
 #include "kind_stage.h"
+#include "pressing.h"
 
 #include "common/nodes.h"
 
@@ -371,7 +372,7 @@ TEST_F(SteadyTest, ItFacesWhateverIsAskedFor) {
 		memdelete(guard);
 	}
 
-	root->warp_mouse(Vector2(0, 50));
+	mouse_to(root, Vector2(0, 50));
 	for (Node *node : {(Node *)add<Node2D>("Flat"), (Node *)add<Control>("Control")}) {
 		keep(node, "SCLookAtAction", {{"face", 1}});
 		idle();

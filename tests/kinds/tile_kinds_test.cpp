@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
@@ -29,6 +30,12 @@ protected:
 		KindStage::SetUp();
 		Ref<TileSetAtlasSource> sheet;
 		sheet.instantiate();
+		// A sheet has room for tiles only where its picture is.
+		Ref<PlaceholderTexture2D> picture;
+		picture.instantiate();
+		picture->set_size(Vector2(30, 10));
+		sheet->set_texture(picture);
+		sheet->set_texture_region_size(Vector2i(10, 10));
 		tiles.instantiate();
 		tiles->set_tile_size(Vector2i(10, 10));
 		for (const char *name : {"danger", "surface"}) {
@@ -215,7 +222,9 @@ TEST_F(TileKindsTest, TerrainIsPaintedAllOrNothing) {
 		play(Array::make(make(
 				PAINT, on_ground({{"at", 3}, {"cells", p_cells}, {"erase", p_erase}, {"terrain", p_erase ? 9 : 0}}))));
 		layer->erase_cell(Vector2i(9, 9));
-		return std::string(String(Variant(layer->get_used_cells())).utf8().get_data());
+		Array cells = layer->get_used_cells();
+		cells.sort();
+		return std::string(String(Variant(cells)).utf8().get_data());
 	};
 	EXPECT_EQ(paint(Array::make(" -2,+5 ", Vector2(2.5, -2.5), Vector3(1.4, 2.6, 9))), "[(-2, 5), (1, 3), (3, -3)]");
 	EXPECT_EQ(paint(Array::make(Vector2i(1, 1), Vector2i(9, 9)), true), "[]");

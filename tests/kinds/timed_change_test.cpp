@@ -36,15 +36,12 @@ void SampleTurnAction::_bind_methods() {
 	timed_change_settings<K>([](const K &k) { return k.property == StringName("rotation"); });
 }
 
+const KnownClass<SampleTurnAction> action_is_known;
+
 class TimedChangeTest : public KindStage {
 protected:
 	Node2D *hand = nullptr;
 
-	static void SetUpTestSuite() {
-		if (!ClassDB::class_exists("SampleTurnAction")) {
-			ClassDB::register_class<SampleTurnAction>();
-		}
-	}
 	void SetUp() override {
 		KindStage::SetUp();
 		hand = add<Node2D>("Hand");

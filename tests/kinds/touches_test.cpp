@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/physics_material.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
@@ -138,7 +139,7 @@ TEST_F(TouchesTest, ACrateTellsHowHardItLandsAndNothingMore) {
 	EXPECT_EQ(value("node"), Variant(floor));
 	EXPECT_NEAR(Vector3(value("normal")).y, 1, 1e-3);
 	EXPECT_NEAR(Vector3(value("point")).y, 0, 0.1);
-	EXPECT_EQ(heard(), Words({"touched: " + std::string(Variant(floor).stringify().utf8().get_data()), "hit"}));
+	EXPECT_EQ(heard(), Words({"hit", "touched: " + std::string(Variant(floor).stringify().utf8().get_data())}));
 	run(3);
 	machine->call("send_event", "again");
 	run(0.5);
@@ -217,6 +218,29 @@ TEST_F(TouchesTest, TheLastCollisionIsThatOfTheGroup) {
 	}
 	EXPECT_EQ(value("node"), Variant(enemy));
 	EXPECT_LT(Vector2(value("normal")).distance_to(Vector2(-1, 0)), 1e-3);
+}
+
+// In space, one collision holds all that was touched at once, and the floor can come first.
+TEST_F(TouchesTest, AnEnemyIsFoundBehindTheFloor) {
+	floor_3d();
+	StaticBody3D *enemy = solid<StaticBody3D>("Enemy", Vector3(1.6f, 1, 0), box({1, 2, 4}));
+	enemy->add_to_group("enemies");
+	CharacterBody3D *hero = solid<CharacterBody3D>("Hero", Vector3(0, 0.51f, 0), box({1, 1, 1}));
+	play(Array::make(make("SCGetLastCollisionAction",
+							 {{"only_group", "enemies"}, {"store_node_in", "node"}, {"store_normal_in", "normal"}}),
+				 check(touching({{"only_group", "enemies"}, {"store_touching_in", "touched"}}))),
+			{{"node", Variant()}, {"normal", Variant()}, {"touched", Variant()}}, hero);
+	const Callable walking = doing([hero] {
+		hero->set_velocity(Vector3(2, -4, 0));
+		hero->move_and_slide();
+	});
+	tree->connect("physics_frame", walking);
+	run(1);
+	EXPECT_NE(hero->get_slide_collision(0)->get_collider(), enemy);
+	EXPECT_EQ(value("node"), Variant(enemy));
+	EXPECT_EQ(value("touched"), Variant(enemy));
+	EXPECT_LT(Vector3(value("normal")).distance_to(Vector3(-1, 0, 0)), 1e-3);
+	tree->disconnect("physics_frame", walking);
 }
 
 TEST_F(TouchesTest, AnAreaListsWhatIsInside) {

@@ -46,6 +46,9 @@ protected:
 	int marks_seen() const { return marks() ? marks()->get_visible_instance_count() : 0; }
 };
 
+/// Without a screen, the engine doesn't know where it draws marks.
+using ShownTracesTest = TracesTest;
+
 } // namespace
 
 TEST_F(TracesTest, SayWhatTheyDo) {
@@ -108,7 +111,7 @@ TEST_F(TracesTest, SelfThenTheFirstClassFoundBelowEmits) {
 
 // ---- Leave Marks ----
 
-TEST_F(TracesTest, AWheelLaysAnEvenTrail) {
+TEST_F(ShownTracesTest, AWheelLaysAnEvenTrail) {
 	drive_with({});
 	EXPECT_EQ(marks_seen(), 0);
 	for (int i = 1; i <= 60; i++) {
@@ -138,7 +141,7 @@ TEST_F(TracesTest, NoMarksOverAHoleOrAfterAJump) {
 	EXPECT_EQ(marks_seen(), 3);
 }
 
-TEST_F(TracesTest, TheOldestMakeRoom) {
+TEST_F(ShownTracesTest, TheOldestMakeRoom) {
 	drive_with({{"marks_kept", 3}, {"colour_variable", "colour"}});
 	for (int i = 1; i <= 4; i++) {
 		move_to(Vector3((float)i, 0.5f, 0));

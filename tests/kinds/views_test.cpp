@@ -155,7 +155,8 @@ TEST_F(ViewsTest, TheViewTurnsAsFarAtAnyFrameRate) {
 		run_at(frames, 1);
 		turn_stick(0);
 		run_at(frames, 0.1);
-		EXPECT_NEAR(hero->get_rotation_degrees().y, 135, 1e-2);
+		// The clock has whole microseconds, so frames are up to one longer.
+		EXPECT_NEAR(hero->get_rotation_degrees().y, 135, 150 * frames * 1e-6 + 1e-3);
 		memdelete(hero);
 	}
 }
@@ -173,7 +174,10 @@ TEST_F(ViewsTest, ASmoothedViewArrivesWhereTheMouseSentIt) {
 	EXPECT_NEAR(hero->get_rotation_degrees().y, -15, 0.01);
 }
 
-TEST_F(ViewsTest, TheLastToLookAroundGivesTheMouseBack) {
+/// Only a screen has a mouse to hold.
+class ShownViewsTest : public ViewsTest {};
+
+TEST_F(ShownViewsTest, TheLastToLookAroundGivesTheMouseBack) {
 	Node3D *hero = add<Node3D>("Hero");
 	add<Camera3D>("Camera");
 	const auto walk = [&] { return play(Array::make(make("SCMouseLookAction")), {}, hero); };
@@ -213,7 +217,7 @@ TEST_F(ViewsTest, TheLastToLookAroundGivesTheMouseBack) {
 	memdelete(machine);
 }
 
-TEST_F(ViewsTest, APauseGivesTheMouseToWhoeverLooksAroundThen) {
+TEST_F(ShownViewsTest, APauseGivesTheMouseToWhoeverLooksAroundThen) {
 	const auto look = [&] { return play(Array::make(make("SCMouseLookAction")), {}, add<Node3D>("Hero")); };
 	const auto set_pause = [&](int p_what) { play(Array::make(make("SCPauseGameAction", {{"what", p_what}}))); };
 	const Node *walker = look();
@@ -373,6 +377,7 @@ TEST_F(ViewsTest, ACameraBelowTheHeroDoesNotTurnWithHim) {
 		run(0.05);
 	}
 	machine->call("go_to", "Sit");
+	run(FRAME);
 	hero->rotate_y(0.3f);
 	EXPECT_GT(camera->get_global_position().distance_to(Vector3(0, 1.5f, 5)), 1) << "it is the hero's again";
 }

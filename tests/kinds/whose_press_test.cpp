@@ -1,5 +1,6 @@
 // Every press does one thing: what a button takes is no click on the ground behind it, no tap and no shot.
 #include "bodies_stage.h"
+#include "clock.h"
 #include "kind_stage.h"
 #include "pressing.h"
 #include "sc_native_actions.h"
@@ -9,13 +10,13 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 using namespace stage;
 
 namespace {
 
-class WhosePressTest : public WithBodies<KindStage> {
+/// Only on a screen is the pointer over a button.
+class ShownWhosePressTest : public WithBodies<KindStage> {
 protected:
 	const Vector2 on_it = Vector2(150, 150), beside_it = Vector2(400, 300);
 
@@ -53,7 +54,7 @@ protected:
 
 } // namespace
 
-TEST_F(WhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
+TEST_F(ShownWhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
 	for (const bool by_mouse : {false, true}) {
 		for (const bool is_button : {true, false}) {
 			play_states(Array::make(state("Menu", Array(), Array::make(transition("play", "Game"))),
@@ -62,7 +63,7 @@ TEST_F(WhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
 			const auto begin = [&] {
 				start->hide();
 				machine->call("send_event", "play");
-				engine::set_clock_usec(Time::get_singleton()->get_ticks_usec() + 1000);
+				stage_clock::leap(1000);
 			};
 			if (is_button) {
 				start->connect("pressed", doing(begin));
@@ -87,12 +88,13 @@ TEST_F(WhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
 	}
 }
 
-TEST_F(WhosePressTest, ATapOnAButtonIsNoJump) {
+TEST_F(ShownWhosePressTest, ATapOnAButtonIsNoJump) {
 	play(Array::make(make("SCTouchGestureAction",
 			{{"tap_event", "jump"}, {"long_press_event", "duck"}, {"swipe_right_event", "dash"}})));
 	ColorRect *background = add<ColorRect>("Background");
 	background->set_size(Vector2(1000, 600));
 	Button *pause = shown<Button>("Pause");
+	pause->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 	pause->connect("pressed", doing([&] { tree->set_pause(!tree->is_paused()); }));
 	run(0.1);
 	for (int times = 0; times < 3; times++) {
@@ -122,7 +124,7 @@ TEST_F(WhosePressTest, ATapOnAButtonIsNoJump) {
 	EXPECT_EQ(heard(), Words{"jump"}) << "the engine presses buttons with the first finger alone";
 }
 
-TEST_F(WhosePressTest, AClickOnWhatClosesIsNoClickOnTheGround) {
+TEST_F(ShownWhosePressTest, AClickOnWhatClosesIsNoClickOnTheGround) {
 	for (const bool physics_tick : {false, true}) {
 		const auto ticking = [&](Node *p_machine) {
 			p_machine->call("stop");
@@ -163,7 +165,7 @@ TEST_F(WhosePressTest, AClickOnWhatClosesIsNoClickOnTheGround) {
 	}
 }
 
-TEST_F(WhosePressTest, AClickInAListThatDropsDownIsTheInterfaces) {
+TEST_F(ShownWhosePressTest, AClickInAListThatDropsDownIsTheInterfaces) {
 	play(Array::make(taps("jump")));
 	run(0.1);
 	const auto click = new_event<InputEventMouseButton>();
@@ -179,7 +181,7 @@ TEST_F(WhosePressTest, AClickInAListThatDropsDownIsTheInterfaces) {
 	EXPECT_EQ(sc_native_helper("pointer_over_ui", Array::make(root)), Variant(false));
 }
 
-TEST_F(WhosePressTest, AButtonThatLeadsToWalkingIsNoPlaceToGo) {
+TEST_F(ShownWhosePressTest, AButtonThatLeadsToWalkingIsNoPlaceToGo) {
 	play_states(Array::make(state("Menu", Array(), Array::make(transition("play", "Walks"))),
 						state("Walks", Array::make(make("SCClickToMoveAction")))),
 			{{"way", Vector2()}}, add<Node2D>("Hero"));
@@ -201,7 +203,7 @@ TEST_F(WhosePressTest, AButtonThatLeadsToWalkingIsNoPlaceToGo) {
 	up();
 }
 
-TEST_F(WhosePressTest, ACardIsPickedUpBesideTheButtonsOnIt) {
+TEST_F(ShownWhosePressTest, ACardIsPickedUpBesideTheButtonsOnIt) {
 	Area2D *card = solid<Area2D>("Card", Vector2(200, 200), rectangle(300, 300));
 	Button *above = shown<Button>("Above");
 	const auto picks_up = [&](const Vector2 &p_place, const Settings &p_settings = {}) {

@@ -73,10 +73,13 @@ static func _connected_pad(place: int) -> int:
 
 # Its make, for the pictures of its buttons.
 static func pad_kind(pad: int) -> String:
-	var name := Input.get_joy_name(pad).to_lower() if pad >= 0 else ""
+	return make_of(Input.get_joy_name(pad)) if pad >= 0 else OTHER_MAKE
+
+
+static func make_of(pad_name: String) -> String:
 	for make in MAKES:
 		for word in MAKES[make]:
-			if word in name:
+			if word in pad_name.to_lower():
 				return make
 	return OTHER_MAKE
 

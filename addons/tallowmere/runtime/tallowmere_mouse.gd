@@ -25,6 +25,9 @@ var _moved_since_physics := Vector2.ZERO
 var _wheel_since_frame := 0.0
 var _wheel_since_physics := 0.0
 
+# The engine tells of each gesture twice.
+var _last_gesture: InputEventGesture
+
 
 # ---- Movement and wheel ----
 
@@ -72,6 +75,10 @@ func _hear(event: InputEvent) -> void:
 		_moved_since_physics += event.relative
 	elif event is InputEventKey:
 		_let_go_on_escape(event)
+	elif event is InputEventGesture:
+		if event == _last_gesture:
+			return
+		_last_gesture = event
 	var clicks := _wheel_clicks(event)
 	_wheel_since_frame += clicks
 	_wheel_since_physics += clicks

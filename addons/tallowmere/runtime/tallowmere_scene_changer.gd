@@ -138,7 +138,10 @@ func _swap(next: Node) -> void:
 	else:
 		SceneSave.leave(_tree.current_scene)
 	var pause_ends := _is_paused_by_the_old_scene()
-	# The old scene leaves the tree here, and its machines may still write global values.
+	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
+	# that it is going.
+	if _tree.current_scene:
+		_tree.current_scene.queue_free()
 	_tree.change_scene_to_node(next)
 	if pause_ends:
 		SCPauseGameAction.resume(_tree)

@@ -24,6 +24,7 @@ public:
 		GDExtensionInitialization *initialization;
 		Callback initializer = nullptr;
 		Callback terminator = nullptr;
+		GDExtensionMainLoopCallbacks main_loop = {};
 		GDExtensionInitializationLevel minimum_level = GDEXTENSION_INITIALIZATION_CORE;
 
 		static void initialize(void *p_module, GDExtensionInitializationLevel p_level);
@@ -37,6 +38,9 @@ public:
 
 		void register_initializer(Callback p_init) { initializer = p_init; }
 		void register_terminator(Callback p_terminate) { terminator = p_terminate; }
+		void register_shutdown_callback(GDExtensionMainLoopShutdownCallback p_callback) {
+			main_loop.shutdown_func = p_callback;
+		}
 		void set_minimum_library_initialization_level(ModuleInitializationLevel p_level) {
 			minimum_level = (GDExtensionInitializationLevel)p_level;
 		}

@@ -34,6 +34,7 @@ public:
 
 		void register_initializer(Callback p_init) { initializer = p_init; }
 		void register_terminator(Callback p_terminate) { terminator = p_terminate; }
+		void register_shutdown_callback(void (*p_callback)()) {}
 		void set_minimum_library_initialization_level(ModuleInitializationLevel p_level) {
 			minimum_level = (GDExtensionInitializationLevel)p_level;
 		}

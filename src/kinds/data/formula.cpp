@@ -218,6 +218,8 @@ struct Formula {
 
 	String plain;
 	std::vector<Input> inputs;
+	/// Such as enemy.get_health().
+	bool calls_methods = false;
 	/// By the inputs that are left to the helpers, one bit for each.
 	std::unordered_map<uint64_t, Parsed> parsed;
 
@@ -226,6 +228,9 @@ struct Formula {
 		constexpr size_t MOST_FOR_HELPERS = 60;
 		PackedStringArray braced;
 		plain = replace_braces(p_text, braced);
+		for (Words words(plain); words.next();) {
+			calls_methods |= words.is_member && words.is_called;
+		}
 		for (const String &name : formula_plain_names(plain)) {
 			inputs.push_back({name, name, inputs.size() < MOST_FOR_HELPERS ? HELPERS : NOTHING});
 		}
@@ -333,6 +338,44 @@ Object *formula_helpers() {
 
 // ---- Working out ----
 
+static bool is_gone(const Variant &p_value) { return p_value.get_type() == Variant::OBJECT && !live_object(p_value); }
+
+static bool any_gone(const Array &p_values) {
+	for (int64_t i = 0; i < p_values.size(); i++) {
+		if (is_gone(p_values[i])) {
+			return true;
+		}
+	}
+	return false;
+}
+
+/// Nothing in place of an object that is gone, also in a list or table: the engine would call its methods, and crash.
+static Variant without_gone_objects(const Variant &p_value) {
+	if (is_gone(p_value)) {
+		return Variant();
+	}
+	if (p_value.get_type() == Variant::ARRAY && any_gone(p_value)) {
+		Array list = Array(p_value).duplicate();
+		for (int64_t i = 0; i < list.size(); i++) {
+			if (is_gone(list[i])) {
+				list[i] = Variant();
+			}
+		}
+		return list;
+	}
+	if (p_value.get_type() == Variant::DICTIONARY && any_gone(Dictionary(p_value).values())) {
+		Dictionary table = Dictionary(p_value).duplicate();
+		const Array keys = table.keys();
+		for (int64_t i = 0; i < keys.size(); i++) {
+			if (is_gone(table[keys[i]])) {
+				table[keys[i]] = Variant();
+			}
+		}
+		return table;
+	}
+	return p_value;
+}
+
 SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p_variables, double p_delta) {
 	Formula &formula = formula_of(p_text);
 	Array values;
@@ -340,13 +383,17 @@ SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p
 	uint64_t missing = 0;
 	for (size_t i = 0; i < formula.inputs.size(); i++) {
 		const Formula::Input &input = formula.inputs[i];
-		if (p_variables(input.variable, values[(int64_t)i])) {
+		Variant &value = values[(int64_t)i];
+		if (p_variables(input.variable, value)) {
+			if (formula.calls_methods) {
+				value = without_gone_objects(value);
+			}
 			continue;
 		}
 		if (input.otherwise == Formula::HELPERS) {
 			missing |= 1ull << i;
 		} else if (input.otherwise == Formula::DELTA) {
-			values[(int64_t)i] = p_delta;
+			value = p_delta;
 		}
 	}
 	const Formula::Parsed &parsed = formula.parsed_without(missing);

@@ -128,6 +128,11 @@ void SCBulletPatternAction::_warn_bullets(SCMachineBase *m, int index, int which
 			return warn_once(m, index,
 					vformat("Bullet Pattern on %s has a Count of %d, so nothing was fired. Give Count 1 or more.", name,
 							count));
+		case TOO_MANY_BULLETS:
+			return warn_once(m, index,
+					vformat("Bullet Pattern on %s has a Count of %d, and no game bears that. It fires %d at once. Give "
+							"Count a smaller number.",
+							name, count, MOST_AT_ONCE));
 		case NO_FROM: {
 			const String reason = node ? vformat("From, %s, is a %s, which has no place in the game to fire from",
 												 node->get_name(), node->get_class())

@@ -21,8 +21,10 @@ public:
 		NO_TARGET,
 		ALL_GAP,
 		NO_PLACE_FOR_BULLET,
-		BULLET_OF_THE_OTHER_WORLD
+		BULLET_OF_THE_OTHER_WORLD,
+		TOO_MANY_BULLETS
 	};
+	static constexpr int MOST_AT_ONCE = 10000;
 
 	Ref<PackedScene> scene;
 	NodePath from_path;

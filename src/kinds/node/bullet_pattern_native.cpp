@@ -100,10 +100,14 @@ struct BulletPattern final : SCEverySoOften {
 		if (scene.is_null()) {
 			return warn(NO_SCENE);
 		}
-		const int count = (int)(int64_t)SC_SETTING(action, count);
-		if (count < 1) {
+		const int64_t wanted = SC_SETTING(action, count);
+		if (wanted < 1) {
 			return warn(NO_BULLETS);
 		}
+		if (wanted > SCBulletPatternAction::MOST_AT_ONCE) {
+			warn(TOO_MANY_BULLETS);
+		}
+		const int count = (int)std::min<int64_t>(wanted, SCBulletPatternAction::MOST_AT_ONCE);
 		Node *from = node_for_path(machine, SC_SETTING(action, from_path));
 		if (!is_placed(from)) {
 			return warn(NO_FROM, from && from->is_inside_tree() ? from : nullptr);

@@ -244,6 +244,8 @@ class Flight final : public SCFlight {
 		if (typename D::Space *space = length > 0 ? ask_from(flying) : nullptr) {
 			query->set_motion(motion);
 			const PackedFloat32Array shares = space->cast_motion(query);
+			// Else it would touch all that lies so far ahead of it.
+			query->set_motion(Vector());
 			if (shares.size() == 2 && shares[1] < 1) {
 				free_place = flying->get_global_position() + motion * shares[0];
 				share = shares[1];

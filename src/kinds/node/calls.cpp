@@ -4,7 +4,6 @@
 #include "kinds/node/arguments.h"
 #include "kinds/node_classes.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
 SC_KIND_CLASS(SCCallMethodAction);
@@ -95,12 +94,9 @@ String SCCallStaticMethodAction::call_problem() const {
 	if (named.is_empty() || method_name.is_empty()) {
 		return String();
 	}
-	Engine *engine = Engine::get_singleton();
-	if (engine->has_singleton(named)) {
-		Object *singleton = engine->get_singleton(named);
-		return singleton && singleton->has_method(method_name)
-				? count_problem(named, method_record(singleton, method_name))
-				: vformat("%s can do nothing called %s", named, method_name);
+	if (Object *singleton = singleton_named(named)) {
+		return singleton->has_method(method_name) ? count_problem(named, method_record(singleton, method_name))
+												  : vformat("%s can do nothing called %s", named, method_name);
 	}
 	if (ProjectSettings::get_singleton()->has_setting("autoload/" + named)) {
 		// Its node exists only while the game runs.

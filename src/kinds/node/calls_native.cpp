@@ -9,7 +9,6 @@
 #include "kinds/node_classes.h"
 #include "kinds/shapes.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -23,7 +22,14 @@ struct CallMethod final : SCRepeatingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		const StringName method = SC_SETTING(action, method);
+		StringName method = SC_SETTING(action, method);
+		if (method == SC_NAME("free")) {
+			// The engine may be adding the node right now, or sending one of its signals.
+			method = SC_NAME("queue_free");
+		}
+		if (node && method == SC_NAME("queue_free") && is_root_window(node)) {
+			node = nullptr;
+		}
 		const int64_t count = std::clamp<int64_t>(SC_SETTING(action, argument_count), 0, SCArguments::MOST);
 		const StringName store_in = SC_SETTING(action, store_result_in);
 		if (!node || method.is_empty() || !node->has_method(method)) {
@@ -125,9 +131,8 @@ private:
 
 	/// The singleton, autoload or script of that name, whichever comes first.
 	static Variant object_named(SCMachineBase *machine, const String &named) {
-		Engine *engine = Engine::get_singleton();
-		if (engine->has_singleton(named)) {
-			return engine->get_singleton(named);
+		if (Object *singleton = singleton_named(named)) {
+			return singleton;
 		}
 		if (machine->is_inside_tree() && ProjectSettings::get_singleton()->has_setting("autoload/" + named)) {
 			if (Node *autoload = machine->get_tree()->get_root()->get_node_or_null(NodePath(named))) {

@@ -36,9 +36,10 @@ struct Destroy final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const StringName group = SC_SETTING(action, group);
 		const double delay = SC_SETTING(action, delay);
+		Node *node = group.is_empty() ? node_for_path(machine, SC_SETTING(action, node_path)) : nullptr;
 		if (!group.is_empty()) {
 			remove_group(machine, action, group, delay);
-		} else if (Node *node = node_for_path(machine, SC_SETTING(action, node_path))) {
+		} else if (node && !is_root_window(node)) {
 			remove_after(machine, action, node, delay);
 		} else {
 			action->call(SC_NAME("_warn_destroy"), machine, index);

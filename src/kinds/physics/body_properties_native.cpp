@@ -6,7 +6,6 @@
 #include "kinds/physics/body_properties.h"
 #include "kinds/shapes.h"
 #include "world/collision_shapes.h"
-#include "world/passing.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/physics_material.hpp>
@@ -57,16 +56,13 @@ struct SetBodyProperties final : SCRepeatingAction {
 		} else if (property == Property::MASS && !(value > 0) && is_rigid(body)) {
 			warn(machine, action, index, Problem::NO_WEIGHT, body);
 		} else if (!with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
-					   set_weight(rigid, property, value, SC_SETTING(action, lock_rotation).booleanize());
+					   set_weight(machine, rigid, property, value, SC_SETTING(action, lock_rotation).booleanize());
 				   })) {
 			warn(machine, action, index, Problem::NO_RIGID_BODY, body);
 		}
 	}
 
 private:
-	/// For so long, what was woken may not sleep: it would at once, unless it is faster than 0.1 m/s after the first step.
-	static constexpr double SETTING_OFF = 0.5;
-
 	static bool is_rigid(Node *body) {
 		return with_twin<RigidBody2D, RigidBody3D>(body, [](auto *) {});
 	}
@@ -83,17 +79,11 @@ private:
 		} else {
 			material->set_friction(value);
 		}
-		const Array resting = what_rests_on(all_shapes_in(body));
-		wake_sleepers(resting);
-		for (int64_t i = 0; i < resting.size(); i++) {
-			with_twin<RigidBody2D, RigidBody3D>(live_object(resting[i]), [machine](auto *sliding) {
-				change_for_a_time(machine, SETTING_OFF, sliding, SC_NAME("can_sleep"), becomes(false));
-			});
-		}
+		let_set_off(machine, what_rests_on(all_shapes_in(body)));
 	}
 
 	template <typename Body>
-	static void set_weight(Body *body, int property, float value, bool lock_rotation) {
+	static void set_weight(const SCMachineBase *machine, Body *body, int property, float value, bool lock_rotation) {
 		switch (property) {
 			case Property::MASS: body->set_mass(value); break;
 			case Property::LINEAR_DAMP:
@@ -107,7 +97,7 @@ private:
 			case Property::LOCK_ROTATION:
 				if (body->is_lock_rotation_enabled() != lock_rotation) {
 					body->set_lock_rotation_enabled(lock_rotation);
-					wake_what_rests_on(all_shapes_in(body));
+					let_set_off(machine, what_rests_on(all_shapes_in(body)));
 				}
 				break;
 		}

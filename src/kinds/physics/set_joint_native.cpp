@@ -95,7 +95,7 @@ struct SetJoint final : SCNativeAction {
 					let_go(joint);
 				}
 				bodies.append_array(held_bodies(joint));
-				wake_sleepers(bodies);
+				let_set_off(machine, bodies);
 			}
 		}
 		if (!repeats(action)) {
@@ -201,7 +201,7 @@ private:
 		}
 		const bool is_brake = value == K::MOTOR_TARGET_VELOCITY && amount == 0;
 		if (is_new && !is_brake) {
-			wake_sleepers(held_bodies(joint));
+			let_set_off(machine, held_bodies(joint));
 		}
 	}
 

@@ -1,6 +1,7 @@
 // What Get Time and Set Time Scale do while a machine runs.
 #include "kinds/shapes.h"
 #include "kinds/time/game_time.h"
+#include "kinds/time/standstill.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -112,7 +113,7 @@ struct SetTimeScale final : SCNativeAction {
 			machine->slot(index)[SC_NAME("mine")] = last_entry;
 			machine->goes_on_with_state(index);
 		}
-		Engine::get_singleton()->set_time_scale(scale);
+		set_scale(scale);
 		machine->finish(index);
 	}
 
@@ -127,8 +128,7 @@ struct SetTimeScale final : SCNativeAction {
 			}
 		}
 		if (SC_SETTING(action, restore_on_exit)) {
-			Engine::get_singleton()->set_time_scale(
-					in_force.is_empty() ? before : (double)Array(in_force[in_force.size() - 1])[1]);
+			set_scale(in_force.is_empty() ? before : (double)Array(in_force[in_force.size() - 1])[1]);
 		}
 	}
 
@@ -136,6 +136,14 @@ private:
 	/// The scale from before the first that is in force.
 	double before = 1.0;
 	int64_t last_entry = 0;
+
+	static void set_scale(double scale) {
+		Engine *engine = Engine::get_singleton();
+		engine->set_time_scale(scale);
+		if (SceneTree *tree = Object::cast_to<SceneTree>(engine->get_main_loop()); tree && scale == 0) {
+			SCStandstill::begin(tree);
+		}
+	}
 
 	static double wanted_scale(SCMachineBase *machine, Object *action) {
 		const double scale =

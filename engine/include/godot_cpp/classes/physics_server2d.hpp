@@ -15,6 +15,7 @@ class PhysicsServer2D : public Object {
 	GDCLASS(PhysicsServer2D, Object)
 
 public:
+	void set_active(bool p_active) {}
 	enum BodyMode {
 		BODY_MODE_STATIC = 0,
 		BODY_MODE_KINEMATIC = 1,

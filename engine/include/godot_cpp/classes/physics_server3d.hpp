@@ -15,6 +15,7 @@ class PhysicsServer3D : public Object {
 	GDCLASS(PhysicsServer3D, Object)
 
 public:
+	void set_active(bool p_active) {}
 	enum BodyState { BODY_STATE_TRANSFORM };
 
 	static PhysicsServer3D *get_singleton();

@@ -1,0 +1,25 @@
+#!/usr/bin/env bash
+# Plays the examples to their end in the engine: each tells how it went, and nothing of errors or leaks.
+set -u
+cd "$(dirname "$0")/.."
+# Games that save do so here.
+XDG_DATA_HOME=$(mktemp -d)
+export XDG_DATA_HOME
+trap 'rm -rf "$XDG_DATA_HOME"' EXIT
+failed=0
+while IFS='|' read -r example words; do
+	output=$(timeout 300 ./play --headless "examples/$example" 2>&1 </dev/null)
+	status=$?
+	if [ $status != 0 ] || [[ $output != *"$words"* ]] || grep -qE 'ERROR|WARNING|leaked|still in use' <<<"$output"; then
+		printf 'examples/%s ended with %s, lacks "%s" or tells of a fault:\n%s\n' "$example" "$status" "$words" "$output"
+		failed=1
+	fi
+done <<'END'
+door|The door was opened 2 times.
+crossing|4 people walked across.
+hero|the hero is there
+guard|the friend finds nobody and goes back to his round
+quest|He drinks the potion. Health: 120, left: []
+END
+[ $failed = 0 ] && echo "The examples play to their end."
+exit $failed

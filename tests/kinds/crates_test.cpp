@@ -1,0 +1,172 @@
+// Crates that are turned and moved while they fall, and those that sleep on what is moved or goes.
+#include "bodies_stage.h"
+#include "kind_stage.h"
+
+#include "common/ids.h"
+
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
+#include <godot_cpp/classes/csg_box3d.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
+#include <godot_cpp/classes/mesh_library.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class CratesTest : public WithBodies<KindStage> {
+protected:
+	RigidBody2D *crate_2d(const Vector2 &p_place = Vector2()) {
+		return solid<RigidBody2D>("Crate", p_place, rectangle(20, 20));
+	}
+	RigidBody3D *crate_3d(const Vector3 &p_place = Vector3()) {
+		return solid<RigidBody3D>("Crate", p_place, box({1, 1, 1}));
+	}
+
+	/// Where the physics has it.
+	static Vector3 place_of(const RigidBody2D *p_crate) {
+		const Transform2D place = PhysicsServer2D::get_singleton()->body_get_state(
+				p_crate->get_rid(), PhysicsServer2D::BODY_STATE_TRANSFORM);
+		return Vector3(place.get_origin().x, place.get_origin().y, 0);
+	}
+	static Vector3 place_of(const RigidBody3D *p_crate) {
+		const Transform3D place = PhysicsServer3D::get_singleton()->body_get_state(
+				p_crate->get_rid(), PhysicsServer3D::BODY_STATE_TRANSFORM);
+		return place.origin;
+	}
+	/// How far the crate has moved by itself after so long, from when it slept.
+	template <typename Crate, typename F>
+	double moved(Crate *p_crate, double p_seconds, F &&p_do) {
+		run(3);
+		EXPECT_TRUE(p_crate->is_sleeping());
+		const Vector3 before = place_of(p_crate);
+		p_do();
+		run(p_seconds);
+		return place_of(p_crate).distance_to(before);
+	}
+	void act(const char *p_kind, Node *p_node, const Settings &p_settings = {}) {
+		play(Array::make(make(p_kind, p_settings)), {}, p_node);
+	}
+};
+
+} // namespace
+
+TEST_F(CratesTest, TheyFallOnWhileTheyAreTurnedOrMoved) {
+	const struct {
+		const char *kind;
+		Settings settings;
+	} cases[] = {{"SCRotateAction", {{"degrees_per_second", 90}, {"turn_per_second", 90}}},
+			{"SCRotateToAction", {{"angle", 90}, {"turn", 90}, {"duration", 1.5}}},
+			{"SCLookAtAction", {{"face", 2}, {"place", Vector3(900, 0, 900)}, {"turn_speed", 45}}},
+			{"SCPunchAction", {{"what", 1}, {"amount", 30}, {"duration", 2}}},
+			{"SCSetPropertyAction", {{"property", "position:x"}, {"value", 7}, {"run_mode", EVERY_FRAME}}}};
+	for (const auto &[kind, settings] : cases) {
+		RigidBody2D *flat = crate_2d();
+		RigidBody3D *deep = crate_3d();
+		flat->set_linear_damp_mode(RigidBody2D::DAMP_MODE_REPLACE);
+		deep->set_linear_damp_mode(RigidBody3D::DAMP_MODE_REPLACE);
+		act(kind, flat, settings);
+		act(kind, deep, settings);
+		run(0.25);
+		EXPECT_TRUE(flat->get_rotation() != 0 || flat->get_position().x == 7) << kind;
+		EXPECT_TRUE(deep->get_rotation() != Vector3() || deep->get_position().x == 7) << kind;
+		run(0.75);
+		EXPECT_NEAR(place_of(flat).y, 490, 18) << kind;
+		EXPECT_NEAR(place_of(deep).y, -4.9, 0.18) << kind;
+		memdelete(flat);
+		memdelete(deep);
+	}
+}
+
+TEST_F(CratesTest, TheyAreWhereTheyWerePut) {
+	const auto ways = [](const Variant &p_place) {
+		return std::vector<std::pair<const char *, Settings>>{{"SCMoveToAction", {{"to", p_place}, {"duration", 0.1}}},
+				{"SCSetPropertyAction", {{"property", "position"}, {"value", p_place}}},
+				{"SCTweenPropertyAction", {{"property", "position"}, {"to", p_place}, {"duration", 0.1}}}};
+	};
+	for (const bool sleeps : {false, true}) {
+		for (size_t way = 0; way < 3; way++) {
+			SCOPED_TRACE(testing::Message() << "way " << way << (sleeps ? ", asleep" : ", awake"));
+			RigidBody2D *flat = crate_2d(Vector2(300, 200));
+			RigidBody3D *deep = crate_3d(Vector3(0, 9, 0));
+			flat->set_gravity_scale(0);
+			deep->set_gravity_scale(0);
+			run(0.1);
+			flat->set_sleeping(sleeps);
+			deep->set_sleeping(sleeps);
+			run(0.1);
+			const auto [kind, to_flat] = ways(Vector2(5, 6))[way];
+			act(kind, flat, to_flat);
+			act(kind, deep, ways(Vector3(5, 6, 7))[way].second);
+			run(0.3);
+			EXPECT_EQ(flat->get_position(), Vector2(5, 6));
+			EXPECT_EQ(place_of(flat), Vector3(5, 6, 0));
+			EXPECT_EQ(place_of(deep), Vector3(5, 6, 7));
+			memdelete(flat);
+			memdelete(deep);
+		}
+	}
+}
+
+// The engine leaves sleepers where they are.
+TEST_F(CratesTest, TheyGoAlongOnALift) {
+	for (const Vector2 &way : {Vector2(100, 0), Vector2(0, 100), Vector2(0, -100)}) {
+		AnimatableBody2D *flat = solid<AnimatableBody2D>("Lift", Vector2(), rectangle(200, 20));
+		AnimatableBody3D *deep = solid<AnimatableBody3D>("Lift 3D", Vector3(), box({4, 1, 4}));
+		RigidBody2D *flat_crate = crate_2d(Vector2(0, -20));
+		RigidBody3D *deep_crate = crate_3d(Vector3(0, 1, 0));
+		run(3);
+		const Vector3 from_flat = place_of(flat_crate), from_deep = place_of(deep_crate);
+		const Vector3 deep_way = Vector3(way.x, -way.y, 0) * 0.05f;
+		act("SCMoveToAction", flat, {{"to", way}, {"duration", 2}});
+		act("SCMoveToAction", deep, {{"to", deep_way}, {"duration", 2}});
+		run(2.5);
+		EXPECT_LT((place_of(flat_crate) - from_flat).distance_to(Vector3(way.x, way.y, 0)), 4) << way.x << way.y;
+		EXPECT_LT((place_of(deep_crate) - from_deep).distance_to(deep_way), 0.2) << way.x << way.y;
+		for (Node *each : {(Node *)flat, (Node *)deep, (Node *)flat_crate, (Node *)deep_crate}) {
+			memdelete(each);
+		}
+	}
+}
+
+TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
+	const auto on = [this](Node *p_floor, const char *p_kind, const Settings &p_settings) {
+		RigidBody3D *crate = crate_3d(Vector3(1, 2.51f, 1));
+		const uint64_t id = p_floor->get_instance_id();
+		const double fallen = moved(crate, 1, [&] { act(p_kind, p_floor, p_settings); });
+		memdelete(crate);
+		if (Node *floor = node_of(id)) {
+			memdelete(floor);
+		}
+		return fallen;
+	};
+	const auto slab = [this] {
+		CSGBox3D *floor = add<CSGBox3D>("Slab");
+		floor->set_size(Vector3(6, 4, 6));
+		floor->set_use_collision(true);
+		return floor;
+	};
+	EXPECT_GT(on(slab(), "SCQueueFreeAction", {}), 3);
+	EXPECT_GT(on(slab(), "SCEnableNodeAction", {}), 3);
+
+	// A door in the floor: it is no body itself, but holds one.
+	Node3D *door = add<Node3D>("Door");
+	StaticBody3D *leaf = solid<StaticBody3D>("Leaf", Vector3(), box({6, 4, 6}));
+	leaf->reparent(door);
+	EXPECT_GT(on(door, "SCMoveToAction", {{"to", Vector3(0, 0, 50)}, {"duration", 0.2}}), 3);
+
+	GridMap *grid = add<GridMap>("Blocks");
+	Ref<MeshLibrary> blocks;
+	blocks.instantiate();
+	blocks->create_item(0);
+	blocks->set_item_shapes(0, Array::make(box({2, 2, 2}), Transform3D()));
+	grid->set_mesh_library(blocks);
+	grid->set_cell_item(Vector3i(), 0);
+	EXPECT_GT(on(grid, "SCGridMapCellAction", {{"change", 1}}), 3);
+}

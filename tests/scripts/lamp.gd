@@ -1,0 +1,3 @@
+# What a lantern is built on.
+class_name Lamp
+extends Node
