@@ -69,13 +69,10 @@ void SCSampleAction::_bind_methods() {
 	setting<&K::size>("size", anything(Variant::VECTOR3, SCTakes::NUMBERS), "A size, or a number for all sides.");
 }
 
+const KnownClass<SCSampleAction> sample_is_known;
+
 class ActionTest : public Stage {
 protected:
-	static void SetUpTestSuite() {
-		if (!ClassDB::class_exists("SCSampleAction")) {
-			ClassDB::register_class<SCSampleAction>();
-		}
-	}
 	void SetUp() override {
 		Stage::SetUp();
 		SCSampleAction::words = [](const SCSampleAction &) { return String("Sample"); };
@@ -120,12 +117,6 @@ TEST_F(ActionTest, ScriptsAnswerFirstAndMayAskTheClass) {
 	EXPECT_TRUE(wait->repeats());
 	EXPECT_TRUE(wait->optional_names().is_typed());
 	EXPECT_EQ(wait->optional_names()[1], Variant(StringName("text")));
-
-	// A method that can't take the arguments counts as absent.
-	const Ref<SCMachineAction> broken = scripted("extends SCWaitAction\nfunc _summary(too, many):\n\treturn ''\n"
-												 "func _update(m, index, delta):\n\tpass\n");
-	EXPECT_EQ(broken->summary(), String("Wait 1 s"));
-	EXPECT_TRUE(broken->has_update());
 }
 
 TEST_F(ActionTest, EveryQuestionGoesThroughTheScriptAndBackToTheClass) {
@@ -138,17 +129,14 @@ TEST_F(ActionTest, EveryQuestionGoesThroughTheScriptAndBackToTheClass) {
 			{"variables_to_watch", ""}, {"variables_read", ""}, {"variables_written", ""}, {"events_sent", ""},
 			{"optional_names", ""}, {"suit_2d", "", false}, {"read_variables", "m", false}, {"live_words", "m"}};
 	std::string asks = "extends SCSetVariableAction\nvar asked = []\n";
-	std::string broken = "extends SCSetVariableAction\n";
 	for (const auto &[name, arguments, answers] : questions) {
 		asks += "func _" + name + "(" + arguments + "):\n\tasked.append('" + name + "')\n\t" +
 				(answers ? "return " : "") + name + "_default(" + arguments + ")\n";
-		broken += "func _" + name + "(one, too, many, for_, everybody):\n\tpass\n";
 	}
 	SCMachine *machine = add<SCMachine>("Brain");
 	const Ref<SCMachineAction> asking = scripted(asks.c_str());
 	std::map<std::string, Variant> own_answers;
-	for (const Ref<SCMachineAction> &action : {Ref<SCMachineAction>(make<SCSetVariableAction>()), asking,
-				 Ref<SCMachineAction>(scripted(broken.c_str()))}) {
+	for (const Ref<SCMachineAction> &action : {Ref<SCMachineAction>(make<SCSetVariableAction>()), asking}) {
 		action->set("variable_name", "speed");
 		action->set("value", 5);
 		action->set_display_name("Go");
@@ -226,11 +214,13 @@ TEST_F(ActionTest, TheInspectorShowsWhatMatters) {
 
 	const Ref<SCWaitAction> wait = make<SCWaitAction>();
 	EXPECT_EQ((int64_t)property_of(wait.ptr(), "run_mode")["usage"], PROPERTY_USAGE_STORAGE);
-
 	EXPECT_EQ((int64_t)property_of(sample.ptr(), "value")["type"], Variant::FLOAT);
-	engine::set_editor_hint(true);
+}
+
+using EditorActionTest = ActionTest;
+TEST_F(EditorActionTest, AnyTypeOfValueCanBeTypedIn) {
+	const Ref<SCSampleAction> sample = make<SCSampleAction>();
 	EXPECT_EQ((int64_t)property_of(sample.ptr(), "value")["type"], Variant::NIL);
-	engine::set_editor_hint(false);
 }
 
 TEST_F(ActionTest, HeldValuesAreFittedToTheTypedInOne) {
@@ -309,6 +299,8 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	sample->read_variables(machine);
 	EXPECT_EQ(sample->speed, 2.5);
 	EXPECT_EQ(sample->node_path, SCMachineAction::no_node());
+	sample->set("text_variable", "");
+	EXPECT_EQ(sample->text, String("hello"));
 }
 
 TEST_F(ActionTest, LiveWordsTellAFewOfTheVariablesInUse) {

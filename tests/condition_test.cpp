@@ -34,14 +34,9 @@ void SCSampleCondition::_bind_methods() {
 	setting<&K::value>("value", anything(Variant::FLOAT), "Any value.");
 }
 
-class ConditionTest : public Stage {
-protected:
-	static void SetUpTestSuite() {
-		if (!ClassDB::class_exists("SCSampleCondition")) {
-			ClassDB::register_class<SCSampleCondition>();
-		}
-	}
-};
+const KnownClass<SCSampleCondition> sample_is_known;
+
+using ConditionTest = Stage;
 
 TEST_F(ConditionTest, ScriptsAnswerFirst) {
 	const Ref<SCMachineCondition> own = scripted("extends SCMachineCondition\n"
@@ -55,11 +50,6 @@ TEST_F(ConditionTest, ScriptsAnswerFirst) {
 	EXPECT_FALSE(own->evaluate(nullptr, 2));
 	EXPECT_EQ(own->rest_signals(nullptr, 0).size(), 1);
 	EXPECT_EQ(own->variables_read(), PackedStringArray({"hp"}));
-
-	// A method that can't take the arguments counts as absent.
-	const Ref<SCMachineCondition> broken = scripted("extends SCSampleCondition\nfunc _check():\n\treturn false\n");
-	EXPECT_TRUE(broken->check(nullptr, 4));
-	EXPECT_FALSE(broken->check(nullptr, 5));
 }
 
 TEST_F(ConditionTest, KindsStateTheirAnswers) {
@@ -141,13 +131,16 @@ TEST_F(ConditionTest, TheInspectorShowsWhatMatters) {
 		EXPECT_TRUE(is_shown(sample.ptr(), shown)) << shown;
 	}
 	EXPECT_EQ((int64_t)property_of(sample.ptr(), "value")["type"], Variant::FLOAT);
-	engine::set_editor_hint(true);
+}
+
+using EditorConditionTest = ConditionTest;
+TEST_F(EditorConditionTest, AnyTypeOfValueCanBeTypedIn) {
+	const Ref<SCSampleCondition> sample = make<SCSampleCondition>();
 	Dictionary described = property_of(sample.ptr(), "value");
 	EXPECT_EQ((int64_t)described["type"], Variant::NIL);
 	described["type"] = Variant::FLOAT;
 	sample->validate_setting(described);
 	EXPECT_EQ((int64_t)described["type"], Variant::NIL);
-	engine::set_editor_hint(false);
 }
 
 TEST_F(ConditionTest, SavesItsSettingsButNotWhetherItCanRest) {

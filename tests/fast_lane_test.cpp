@@ -10,8 +10,8 @@ using namespace stage;
 namespace {
 
 /// Stands in for a machine: hears events.
-class Ear : public Node {
-	GDCLASS(Ear, Node)
+class Listener : public Node {
+	GDCLASS(Listener, Node)
 
 public:
 	std::vector<std::string> heard;
@@ -25,19 +25,19 @@ public:
 	}
 
 protected:
-	static void _bind_methods() { ClassDB::bind_method(D_METHOD("send_event", "event"), &Ear::send_event); }
+	static void _bind_methods() { ClassDB::bind_method(D_METHOD("send_event", "event"), &Listener::send_event); }
 };
+const KnownClass<Listener> listener_is_known;
 
 class FastLaneTest : public MachineStage {
 protected:
 	SCFastLane *lane = nullptr;
-	Ear *ear = nullptr;
+	Listener *ear = nullptr;
 
 	void SetUp() override {
 		MachineStage::SetUp();
-		[[maybe_unused]] static const bool known = (ClassDB::register_class<Ear>(), true);
 		lane = add<SCFastLane>("Lane");
-		ear = add<Ear>("Ear");
+		ear = add<Listener>("Ear");
 	}
 	template <typename T, typename V>
 	T *at(V p_place, const char *p_group = nullptr) {
@@ -162,7 +162,7 @@ TEST_F(FastLaneTest, AMachineThatIsGoneLeavesNothingBehind) {
 	EXPECT_EQ(lane->job_count(), 0);
 	idle();
 	EXPECT_FALSE(lane->is_processing()) << "a lane without work sleeps";
-	ear = add<Ear>("Ear");
+	ear = add<Listener>("Ear");
 	EXPECT_LT(watch(body, body, 1), 2) << "both slots are free again";
 	EXPECT_TRUE(lane->is_processing());
 }

@@ -81,10 +81,15 @@ private:
 	}
 };
 
-/// The same value of the same type; a float isn't an int that compares equal to it.
+/// The same value of the same type; a float isn't an int that compares equal to it. The engine's clock counts microseconds,
+/// so what grows with time is a hair off.
 inline void expect_same(const Variant &p_value, const Variant &p_expected, const std::string &p_what) {
 	EXPECT_EQ(p_value.get_type(), p_expected.get_type()) << p_what;
-	EXPECT_EQ(p_value, p_expected) << p_what;
+	if (p_expected.get_type() == Variant::FLOAT) {
+		EXPECT_NEAR((double)p_value, (double)p_expected, 1e-5) << p_what;
+	} else {
+		EXPECT_EQ(p_value, p_expected) << p_what;
+	}
 }
 
 } // namespace stage

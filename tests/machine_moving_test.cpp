@@ -161,8 +161,10 @@ TEST_F(MachineMovingTest, OnlyBodiesThatAreGoneAreForgotten) {
 		Dictionary notes = noted(table);
 		const int64_t resting_id = (int64_t)resting->get_instance_id(), id = (int64_t)body->get_instance_id();
 		notes[resting_id] = Variant();
-		for (int64_t gone = 1; gone <= MANY; gone++) {
-			notes[-gone] = Variant();
+		for (int64_t i = 0; i < MANY; i++) {
+			Node *gone = memnew(Node);
+			notes[(int64_t)gone->get_instance_id()] = Variant();
+			memdelete(gone);
 		}
 		body->set_velocity(Vector2(60, 0));
 		physics();
@@ -225,16 +227,17 @@ TEST_F(MachineMovingTest, AnActionCanHaveABodyForItself) {
 	EXPECT_EQ(frames(2), std::pair(2, 0)) << "left states hold nothing";
 }
 
+using EditorMachineMovingTest = MachineMovingTest;
+TEST_F(EditorMachineMovingTest, LeavesAloneHowThingsAreDrawn) {
+	SCMachineBase::core_smooth_moved_in_physics(add<CharacterBody2D>("Body"));
+	EXPECT_FALSE(tree->is_physics_interpolation_enabled());
+}
+
 TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {
 	CharacterBody2D *body = add<CharacterBody2D>("Body");
 	Camera2D *camera = add<Camera2D>("Camera", body);
 	CharacterBody2D *decided = add<CharacterBody2D>("Decided");
 	decided->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
-	engine::set_editor_hint(true);
-	SCMachineBase::core_smooth_moved_in_physics(body);
-	engine::set_editor_hint(false);
-	EXPECT_FALSE(tree->is_physics_interpolation_enabled());
-
 	SCMachineBase::core_smooth_moved_in_physics(body);
 	SCMachineBase::core_smooth_moved_in_physics(decided);
 	EXPECT_TRUE(SCMachineBase::core_smoothing_switched_on());

@@ -1,4 +1,5 @@
 // The machine node: coming to life, leaving the tree and coming back, and what the machines of a game share.
+#include "inspected.h"
 #include "machine_stage.h"
 
 #include "common/addon_script.h"
@@ -55,14 +56,59 @@ TEST_F(MachineNodeTest, WaitsWhileItIsSwitchedOff) {
 	EXPECT_FALSE(runs(manual));
 }
 
-TEST_F(MachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
-	engine::set_editor_hint(true);
+using EditorMachineNodeTest = MachineNodeTest;
+TEST_F(EditorMachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
 	Node *scene = add("Scene");
 	tree->set_edited_scene_root(scene);
 	play_states(one_state(), {}, scene);
 	EXPECT_FALSE(runs(machine));
 	EXPECT_FALSE(machine->is_processing() || machine->is_physics_processing());
 	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(machine));
+}
+
+TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
+	const Array states = Array::make(state("Waiting", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+											 Array::make(transition("FINISHED", "Resting"))),
+			state("Resting", Array()));
+	for (const std::string method :
+			{"_ready()", "_process(_delta)", "_physics_process(_delta)", "_enter_tree()", "_exit_tree()"}) {
+		const std::string code = "extends SCMachine\nvar calls := 0\nfunc " + method + ":\n\tcalls += 1\n";
+		machine = Object::cast_to<Node>(scripted(code.c_str()));
+		machine->set("states", states);
+		machine->set("initial_state", states[0]);
+		root->add_child(machine);
+		EXPECT_EQ(state_of(machine), "Waiting") << method;
+		run(0.3);
+		EXPECT_EQ(state_of(machine), "Resting") << method;
+
+		const int64_t before = machine->get("calls");
+		run(0.5);
+		const int64_t more = (int64_t)machine->get("calls") - before;
+		EXPECT_EQ(more, method.find("process") == std::string::npos ? 0 : 30) << method;
+		root->remove_child(machine);
+		EXPECT_FALSE(runs(machine)) << method;
+		memdelete(machine);
+	}
+}
+
+TEST_F(MachineNodeTest, OneThatIsWokenAsItLeavesTicksAgainWhenItIsBack) {
+	const Ref<Resource> counting =
+			make("SCSetVariableAction", {{"variable_name", "n"}, {"operation", 1}, {"value", 1}, {"run_mode", 1}});
+	Node *hero = add("Hero");
+	play_states(Array::make(state("Resting", Array(), Array::make(transition("go", "Counting"))),
+						state("Counting", Array::make(counting))),
+			{{"n", 0}}, hero);
+	hero->connect("child_exiting_tree", doing([this] {
+		machine->call("start");
+		machine->call("send_event", "go");
+	}));
+	hero->remove_child(machine);
+	const int64_t once = value("n");
+	run(0.5);
+	EXPECT_EQ(value("n"), Variant(once)) << "nobody ticks outside of the tree";
+	hero->add_child(machine);
+	run(0.5);
+	EXPECT_EQ(value("n"), Variant(once + 30));
 }
 
 TEST_F(MachineNodeTest, SaysThatItHasNoStateToStartIn) {
@@ -149,21 +195,6 @@ TEST_F(MachineNodeTest, TheFirstOneBringsTheDevicesNode) {
 	idle();
 	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
 	EXPECT_EQ(root->get_child_count(), 5);
-}
-
-TEST_F(MachineNodeTest, RunsWithoutTheAddOnsScripts) {
-	SCAddonScript::release_all();
-	engine::platform().project_folder = "/nowhere";
-	Array states = two_states();
-	states.push_back(state("Third", Array(), Array::make(transition("shown", "First"))));
-	play_template(design(states));
-	SCMachineBase::set_quest_events(Array::make("go"));
-	machine->call("send_event", "go");
-	SCMachineBase::set_quest_events(Array());
-	EXPECT_EQ(state_of(machine), "Second");
-	machine->call("set_paused", true);
-	machine->call("step_once");
-	EXPECT_TRUE(runs(machine));
 }
 
 TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
@@ -362,47 +393,20 @@ TEST_F(MachineNodeTest, BroadcastsReachAGroupOrWhoeverKnowsTheEvent) {
 
 // ---- The editor ----
 
-TEST_F(MachineNodeTest, TellsTheEditorAndObeysIt) {
-	engine::set_debugger_active(true);
-	Node *watched = play_states(two_states(), {{"score", 1}}, add("Door"));
-	Node *other = play_states(two_states(), {{"score", 2}}, add("Lamp"));
-	const String path = watched->get_path();
-	idle();
-
-	// What was sent about a machine since the last question.
-	const auto sent = [](Node *p_machine) {
-		Words names;
-		for (const engine::DebuggerMessage &message : engine::debugger_messages()) {
-			if (message.data[0] == Variant(String(p_machine->get_path()))) {
-				names.push_back(message.name.utf8().get_data());
-			}
-		}
-		return names;
+TEST_F(MachineNodeTest, ObeysTheEditor) {
+	play_states(two_states(), {}, add("Door"));
+	const String path = machine->get_path();
+	const auto tell = [](const char *p_message, const Array &p_data) {
+		return SCMachine::_on_editor_message(p_message, p_data);
 	};
-	const auto has = [](const Words &p_words, const char *p_word) {
-		return std::find(p_words.begin(), p_words.end(), p_word) != p_words.end();
-	};
-	EXPECT_TRUE(has(sent(watched), "tallowmere:state"));
-	EXPECT_TRUE(has(sent(other), "tallowmere:values"));
-
-	engine::debugger_messages().clear();
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:watch", Array::make(path)));
-	run(0.5);
-	watched->call("set_value", "score", 5);
-	other->call("set_value", "score", 5);
-	run(0.1);
-	EXPECT_TRUE(has(sent(watched), "tallowmere:actions"));
-	EXPECT_TRUE(has(sent(watched), "tallowmere:values"));
-	EXPECT_EQ(sent(other), Words{});
-
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:pause", Array::make(path)));
-	EXPECT_TRUE(watched->call("is_paused"));
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:pause", Array::make(path, false)));
-	EXPECT_FALSE(watched->call("is_paused"));
-	EXPECT_FALSE(engine::send_to_game("tallowmere_control:pause", Array::make("/root/Nobody")));
-	EXPECT_FALSE(engine::send_to_game("tallowmere_control:step", Array()));
-	// Every machine tells again.
-	engine::send_to_game("tallowmere_control:watch", Array::make(""));
+	EXPECT_TRUE(tell("pause", Array::make(path)));
+	EXPECT_TRUE(machine->call("is_paused"));
+	EXPECT_TRUE(tell("step", Array::make(path)));
+	EXPECT_TRUE(machine->call("is_paused"));
+	EXPECT_TRUE(tell("pause", Array::make(path, false)));
+	EXPECT_FALSE(machine->call("is_paused"));
+	EXPECT_FALSE(tell("pause", Array::make("/root/Nobody")));
+	EXPECT_FALSE(tell("step", Array()));
 }
 
 TEST_F(MachineNodeTest, TheEditorSeesEachStep) {

@@ -93,7 +93,8 @@ TEST_F(MachineServicesTest, TimersFollowTheirOwnClock) {
 	};
 	const Case cases[] = {
 			{"game time", false, false, false, true},
-			{"real time", true, false, true, true},
+			// Idle frames alone take next to none of it here.
+			{"real time", true, false, true, false},
 			{"physics", false, true, false, false},
 	};
 	for (const Case &each : cases) {

@@ -45,10 +45,8 @@ TEST_F(MachineStepTest, AWaitingActionOfTheOtherKindOfFrameStartsInItsOwn) {
 	told();
 	idle();
 	EXPECT_EQ(told(), Log{});
-	physics();
-	EXPECT_EQ(told(), Log{"first update"});
-	idle();
-	EXPECT_EQ(told(), Log{"second enter"});
+	run(FRAME);
+	EXPECT_EQ(told(), (Log{"first update", "second enter"}));
 }
 
 // ---- Ticks ----
@@ -70,10 +68,7 @@ TEST_F(MachineStepTest, OnlyActionsThatWantATickGetOne) {
 		one->ticks = each.ticks;
 		one->goes_on = each.goes_on;
 		start(Array::make(state("S", Array::make(one))));
-		for (int i = 0; i < 3; i++) {
-			idle();
-			physics();
-		}
+		run(3 * FRAME);
 		EXPECT_EQ(told("update").size(), each.updates) << each.what;
 		EXPECT_EQ(m->is_processing(), each.updates > 0) << each.what;
 		EXPECT_FALSE(m->is_physics_processing());

@@ -199,11 +199,8 @@ protected:
 			case 16: p_target->set_paused(chance(30)); break;
 			case 17: p_target->step_once(); break;
 			case 18:
-				if (chance(30)) {
-					memdelete(p_target);
-				} else {
-					p_target->queue_free();
-				}
+				// As a game does: the engine bears no other way while the machine tells a signal.
+				p_target->queue_free();
 				break;
 			case 19:
 				if (Node *parent = p_target->get_parent()) {

@@ -40,7 +40,7 @@ protected:
 		script.instantiate();
 		script->set_source_code(p_source);
 		if (*p_path) {
-			script->set_path(p_path);
+			script->take_over_path(p_path);
 		}
 		EXPECT_EQ(script->reload(), OK);
 		return script;
@@ -163,13 +163,14 @@ func _update(m, _index, _delta):
 
 TEST_F(RegistryTest, LooksAgainForAHelperScriptThatWasMissing) {
 	static SCAddonScript script("comes_later.gd");
-	const std::filesystem::path runtime = user_folder / "addons/tallowmere/runtime";
-	std::filesystem::create_directories(runtime);
-	engine::platform().project_folder = user_folder.c_str();
+	const String folder = ProjectSettings::get_singleton()->globalize_path("res://addons/tallowmere/runtime");
+	const std::filesystem::path file = folder.path_join("comes_later.gd").utf8().get_data();
+	std::filesystem::remove(file);
 	EXPECT_EQ(script.get(), nullptr);
 	EXPECT_EQ(script.call("answer"), Variant());
-	std::ofstream(runtime / "comes_later.gd") << "static func answer():\n\treturn 42\n";
+	std::ofstream(file) << "static func answer():\n\treturn 42\n";
 	EXPECT_EQ(script.call("answer"), Variant(42));
+	std::filesystem::remove(file);
 }
 
 TEST_F(RegistryTest, WarnsOnceForEachProblem) {

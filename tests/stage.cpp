@@ -3,6 +3,7 @@
 #include "stage.h"
 
 #include "clock.h"
+#include "pressing.h"
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_map.hpp>
@@ -17,8 +18,42 @@ static void free_nodes(Window *p_root) {
 	}
 }
 
+/// Whatever a test still held down.
+static void release_all_buttons() {
+	Input *input = Input::get_singleton();
+	const auto release = [input](const auto &p_event) {
+		p_event->set_pressed(false);
+		input->parse_input_event(p_event);
+	};
+	for (int finger = 0; finger < 5; finger++) {
+		const auto touch = stage::new_event<InputEventScreenTouch>();
+		touch->set_index(finger);
+		release(touch);
+	}
+	for (int button = MOUSE_BUTTON_LEFT; button <= MOUSE_BUTTON_MIDDLE; button++) {
+		if (input->is_mouse_button_pressed((MouseButton)button)) {
+			const auto click = stage::new_event<InputEventMouseButton>();
+			click->set_button_index((MouseButton)button);
+			release(click);
+		}
+	}
+	const auto release_keys = [&](int64_t p_first, int64_t p_last) {
+		for (int64_t key = p_first; key <= p_last; key++) {
+			if (input->is_key_pressed((Key)key)) {
+				const auto press = stage::new_event<InputEventKey>();
+				press->set_keycode((Key)key);
+				press->set_physical_keycode((Key)key);
+				release(press);
+			}
+		}
+	};
+	release_keys(KEY_SPACE, KEY_ASCIITILDE);
+	release_keys(KEY_ESCAPE, KEY_F12);
+}
+
 static void let_go_of_input() {
 	Input *input = Input::get_singleton();
+	release_all_buttons();
 	for (const Variant &action : Array(InputMap::get_singleton()->get_actions())) {
 		input->action_release(action);
 	}

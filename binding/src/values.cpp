@@ -98,10 +98,8 @@ Variant::operator ObjectID() const {
 	return ObjectID(type == OBJECT ? variant_get_object_instance_id(this) : operator uint64_t());
 }
 Variant::Variant(const Object *p_value) {
-	if (p_value) {
-		GDExtensionObjectPtr object = p_value->_owner;
-		type_work[OBJECT].to_variant(this, &object);
-	}
+	GDExtensionObjectPtr object = p_value ? p_value->_owner : nullptr;
+	type_work[OBJECT].to_variant(this, &object);
 }
 Variant::operator Object *() const { return get_validated_object(); }
 Object *Variant::get_validated_object() const {

@@ -285,7 +285,7 @@ static const char *find_doc(const StringName &p_class, const StringName &p_setti
 
 String SCMachineAction::doc_of(const StringName &class_name, const StringName &setting) {
 	// A setting is described once, on the class that declares it. What a class is, only the class itself says.
-	for (StringName each = class_name; !each.is_empty(); each = ClassDB::get_parent_class(each)) {
+	for (StringName each = class_name; ClassDB::class_exists(each); each = ClassDB::get_parent_class(each)) {
 		if (const char *text = find_doc(each, setting)) {
 			return String::utf8(text);
 		}

@@ -38,6 +38,7 @@ public:
 protected:
 	static void _bind_methods() {}
 };
+const KnownClass<SeenPreyCondition> seen_prey_is_known;
 
 class AskingLessTest : public ActorStage {
 protected:
@@ -277,7 +278,6 @@ protected:
 } // namespace
 
 TEST_F(AskingLessTest, NeverChangesAnAnswer) {
-	[[maybe_unused]] static const bool known = (ClassDB::register_class<SeenPreyCondition>(), true);
 	PackedStringArray conditions({"SeenPreyCondition"});
 	for (const String &kind : ClassDB::get_inheriters_from_class("SCMachineCondition")) {
 		// Other tests have conditions of their own.

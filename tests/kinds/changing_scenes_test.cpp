@@ -1,9 +1,14 @@
 // From scene to scene: who comes along, where they arrive, what is remembered, and what starting again puts back.
 #include "common/files.h"
+#include "inspected.h"
 #include "scenes_stage.h"
 
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/resource_format_loader.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
+
+#include <thread>
 
 using namespace stage;
 
@@ -314,23 +319,45 @@ TEST_F(ChangingScenesTest, FadesInRealTimeAndChangesOnce) {
 }
 
 TEST_F(ChangingScenesTest, ALoadingScreenShowsHowFarItGot) {
+	// A scene that is loaded as soon as the gate is open.
+	const Ref<ResourceFormatLoader> slow = scripted(R"(extends ResourceFormatLoader
+var gate := Semaphore.new()
+func _get_recognized_extensions(): return PackedStringArray(["slow"])
+func _handles_type(type): return type == &"PackedScene"
+func _get_resource_type(path): return "PackedScene" if path.ends_with(".slow") else ""
+func _exists(path): return path.ends_with(".slow")
+func _load(_path, _original_path, _use_sub_threads, _cache_mode):
+	gate.wait()
+	gate.post()
+	return load("res://cave.tscn").duplicate()
+)");
+	ResourceLoader::get_singleton()->add_resource_format_loader(slow, true);
 	const Ref<Resource> bar = design(
 			Array::make(state("Showing", Array())), Array::make(variable("loading", 0.0, {{"is_global", true}})));
 	const Ref<PackedScene> screen = file("res://loading.tscn", put("Loading", nullptr, Vector2(), bar));
-	act(CHANGE, {{"scene_path", CAVE}, {"loading_screen", screen}});
-	std::vector<double> shown;
-	for (int frame = 0; frame < 10 && running() != "Cave"; frame++) {
+	act(CHANGE, {{"scene_path", "res://cave.slow"}, {"loading_screen", screen}});
+	run(0.5);
+	const auto shown = [&]() -> Variant {
+		Node *loading = root->get_node_or_null(NodePath("TallowMereSceneChanger/Loading"));
+		return loading ? machine_in(loading)->call("get_value", "loading") : Variant();
+	};
+	EXPECT_EQ(running(), "Village");
+	EXPECT_EQ(shown(), Variant(0.0));
+	slow->get("gate").call("post");
+	Variant last;
+	for (int turn = 0; turn < 100'000 && running() != "Cave"; turn++) {
+		last = shown();
 		engine::iterate(FRAME);
-		if (Node *loading = root->get_node_or_null(NodePath("TallowMereSceneChanger/Loading"))) {
-			shown.push_back(machine_in(loading)->call("get_value", "loading"));
-		}
+		std::this_thread::yield();
 	}
-	run(0.1);
 	EXPECT_EQ(running(), "Cave");
-	ASSERT_GE(shown.size(), 2u);
-	EXPECT_LT(shown.front(), 1.0);
-	EXPECT_EQ(shown.back(), 1.0);
+	EXPECT_EQ(last, Variant(0.0)) << "until all of it is there";
+	EXPECT_EQ(shown(), Variant(1.0));
+	run(0.1);
 	EXPECT_EQ(root->get_node_or_null(NodePath("TallowMereSceneChanger")), nullptr);
+	// Whoever leaves a scene looks at its file once more.
+	change(TITLE);
+	ResourceLoader::get_singleton()->remove_resource_format_loader(slow);
 }
 
 TEST_F(ChangingScenesTest, ThePlayerStandsInPlaceBeforeTheirFirstState) {

@@ -79,10 +79,7 @@ protected:
 		run(0.1);
 	}
 	/// As if the player had closed the game: jump is on Space alone until the choices are read.
-	void start_anew() {
-		if (Node *devices = root->get_node_or_null("TallowMereDevices")) {
-			memdelete(devices);
-		}
+	static void start_anew() {
 		InputMap::get_singleton()->action_erase_events("jump");
 		const auto space = new_event<InputEventKey>(-1);
 		space->set_physical_keycode(KEY_SPACE);
@@ -104,6 +101,17 @@ protected:
 };
 
 } // namespace
+
+/// The first test of this file: it is the first machine of a game that puts the controls on their keys.
+TEST_F(ControlsAndDevicesTest, AScriptThatAsksTheEngineHearsTheChosenKeyInTheNextGame) {
+	FileAccess::open("user://tallowmere_controls.json", FileAccess::WRITE)->store_string(R"({"jump": ["Key: F"]})");
+	start_anew();
+	play(Array());
+	key(KEY_F, true);
+	run(0.1);
+	EXPECT_TRUE(Input::get_singleton()->is_action_pressed("jump"));
+	key(KEY_F, false);
+}
 
 // ---- Words ----
 
@@ -241,16 +249,6 @@ TEST_F(ControlsAndDevicesTest, HowFarATriggerIsPulled) {
 
 // ---- Keys that players choose ----
 
-TEST_F(ControlsAndDevicesTest, AScriptThatAsksTheEngineHearsTheChosenKeyInTheNextGame) {
-	FileAccess::open("user://tallowmere_controls.json", FileAccess::WRITE)->store_string(R"({"jump": ["Key: F"]})");
-	start_anew();
-	play(Array());
-	key(KEY_F, true);
-	run(0.1);
-	EXPECT_TRUE(Input::get_singleton()->is_action_pressed("jump"));
-	key(KEY_F, false);
-}
-
 TEST_F(ControlsAndDevicesTest, JumpIsPutOnF) {
 	choose_key();
 	EXPECT_EQ(value("key"), Variant("Space"));
@@ -373,6 +371,18 @@ TEST_F(ControlsAndDevicesTest, AControlThatAScriptMakesLaterIsOnTheChosenKey) {
 	EXPECT_TRUE(digs(KEY_D) && !digs(KEY_F));
 	EXPECT_EQ(input_script()->call("key_name", "duck"), Variant("C"));
 	ProjectSettings::get_singleton()->set_setting("input/duck", Variant());
+}
+
+TEST_F(ControlsAndDevicesTest, AMenuShowsTheChosenKeyOfAControlThatWasJustMade) {
+	FileAccess::open("user://tallowmere_controls.json", FileAccess::WRITE)->store_string(R"({"dig": ["Key: F"]})");
+	start_anew();
+	EXPECT_EQ(jump_key(), "Space");
+	const auto event = new_event<InputEventKey>(-1);
+	event->set_physical_keycode(KEY_D);
+	InputMap::get_singleton()->add_action("dig");
+	InputMap::get_singleton()->action_add_event("dig", event);
+	EXPECT_EQ(after(REBIND, {{"change", SHOW}, {"input_action", "dig"}, {"store_key_name_in", "key"}}, {}, "key"),
+			Variant("F"));
 }
 
 TEST_F(ControlsAndDevicesTest, ChoicesOfAnEarlierVersionWork) {

@@ -96,7 +96,8 @@ TEST_F(CoreKindsTest, ShowOnlyTheSettingsThatMatter) {
 	EXPECT_FALSE(is_shown(make("SCInputCondition", {{"when", 0}}).ptr(), "remembered_for"));
 }
 
-TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
+using EditorCoreKindsTest = CoreKindsTest;
+TEST_F(EditorCoreKindsTest, OnlyTheseSettingsHoldAnything) {
 	const std::map<std::string, std::set<std::string>> listed = {{"SCApplyForceAction", {"force"}},
 			{"SCArrayAction", {"item"}}, {"SCCallMethodAction", {"argument_1", "argument_2"}},
 			{"SCCallStaticMethodAction", {"argument_1", "argument_2"}}, {"SCCameraFollowAction", {"offset"}},
@@ -120,7 +121,6 @@ TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
 			{"SCToLocalAction", {"global_point"}}, {"SCTranslateAction", {"direction"}},
 			{"SCTweenPropertyAction", {"to"}}, {"SCVariableCondition", {"value"}},
 			{"SCVectorAction", {"first", "second"}}, {"SCWorldToScreenAction", {"place"}}};
-	engine::set_editor_hint(true);
 	for (const char *kind : kinds) {
 		std::set<std::string> found;
 		const Ref<Resource> object = ClassDB::instantiate(kind);
@@ -134,7 +134,6 @@ TEST_F(CoreKindsTest, OnlyTheseSettingsHoldAnything) {
 		const auto expected = listed.find(kind);
 		EXPECT_EQ(found, expected == listed.end() ? std::set<std::string>() : expected->second) << kind;
 	}
-	engine::set_editor_hint(false);
 }
 
 TEST_F(CoreKindsTest, SendEventFinishesAtOnceUnlessItWaits) {

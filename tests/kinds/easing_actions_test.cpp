@@ -30,6 +30,7 @@ protected:
 		Ref<Curve> curve;
 		curve.instantiate();
 		curve->set_max_domain(p_points.back().x);
+		curve->set_max_value(2);
 		for (const Vector2 &point : p_points) {
 			curve->add_point(point);
 		}
@@ -48,8 +49,8 @@ TEST_F(EasingActionsTest, AVariableMovesToTheGoalInItsOwnKind) {
 	};
 	const Case cases[] = {
 			{0.0, 10, 5.0, 10.0},
-			{0, 5.0, 3, 5},
-			{0, -5, -3, -5},
+			{0, 5.2, 3, 5},
+			{0, -5.2, -3, -5},
 			{10, 0.4, 5, 0},
 			{"7", 9, 8.0, 9.0},
 			{Variant(), "3", 1.5, 3.0},

@@ -72,7 +72,7 @@ TEST_F(EveryTickTest, WhatLeavesTheTreeCanBeAskedForAllTheWay) {
 		lamp->connect("tree_exited", doing([&] {
 			ask();
 			if (what == FREES_IT) {
-				memdelete(lamp);
+				lamp->queue_free();
 			} else if (what == TAKES_IT_OUT) {
 				room->remove_child(lamp);
 			}

@@ -105,14 +105,27 @@ TEST_F(FlowActionsTest, GoToStateLeadsToTheNamedStateOnly) {
 	}
 }
 
+// ---- Set Variable ----
+
+TEST_F(FlowActionsTest, AWholeNumberStaysWholeWhenAFileHasLeftOutItsOne) {
+	// As it comes back: the file says nothing of a 1, since it equals the 1.0 that the setting begins with.
+	const Ref<Resource> set = make("SCSetVariableAction", {{"variable_name", "n"}, {"value", 1.0}});
+	for (const auto &[before, after] : {std::pair<Variant, Variant>{0, 1}, {0.0, 1.0}}) {
+		play(Array::make(set), {{"n", before}});
+		expect_same(value("n"), after, "one");
+		memdelete(machine);
+	}
+}
+
 // ---- Next Frame Event ----
 
 TEST_F(FlowActionsTest, NextFrameEventWaitsForTheNextFrameOfItsKind) {
 	const Ref<Resource> next = make("SCNextFrameEventAction");
 	play_states(Array::make(
 			state("Passing", Array::make(next), Array::make(transition("FINISHED", "Done"))), state("Done", Array())));
-	physics();
 	idle();
+	EXPECT_EQ(where(), "Passing");
+	physics();
 	EXPECT_EQ(where(), "Passing");
 	idle();
 	EXPECT_EQ(where(), "Done");

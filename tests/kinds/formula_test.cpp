@@ -35,6 +35,18 @@ protected:
 
 } // namespace
 
+TEST_F(FormulaTest, AsksNothingOfSomebodyWhoIsGone) {
+	Node *foe = add("Foe");
+	Dictionary known;
+	known["foe"] = foe;
+	const Settings variables = {{"foe", foe}, {"foes", Array::make(foe, 3)}, {"known", known}};
+	memdelete(foe);
+	for (const char *text : {"foe.get_name()", "foes[0].get_name()", "known.foe.get_name()"}) {
+		EXPECT_EQ(work_out(text, variables).outcome, SCFormulaAnswer::COULD_NOT) << text;
+	}
+	EXPECT_EQ(work_out("foes.size()", variables).value, Variant(2));
+}
+
 TEST_F(FormulaTest, WorksOutWhatDesignersWrite) {
 	Node2D *here = add<Node2D>("Here");
 	here->set_position(Vector2(3, 4));

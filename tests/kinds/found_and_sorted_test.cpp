@@ -351,7 +351,12 @@ TEST_F(FoundAndSortedTest, TheEventMayFreeEverything) {
 		action->set("groups", Array::make("nobody"));
 		const Ref<Resource> looking = state("Looking", Array::make(action, make("SCWaitAction")));
 		new_machine({{"states", Array::make(looking)}, {"initial_state", looking}});
-		machine->connect("event_sent", doing([&] { memdelete(room); }), Object::CONNECT_ONE_SHOT);
+		machine->connect("event_sent", doing([&] {
+			// Nobody can free a machine while it tells of an event, but take it out of the game.
+			root->remove_child(room);
+			room->queue_free();
+		}),
+				Object::CONNECT_ONE_SHOT);
 		const uint64_t id = room->get_instance_id();
 		room->add_child(machine);
 		run(0.05);

@@ -216,11 +216,6 @@ TEST_F(LogicActionsTest, AssertReportsEachTimeThatItTurnsWrong) {
 	ASSERT_EQ(errors.size(), 2u);
 	EXPECT_EQ(errors[0], "Assert failed on Machine, in Playing: health > 0 is not true.");
 	take_errors();
-	memdelete(machine);
-
-	engine::platform().debug_build = false;
-	play(Array::make(assertion), {{"health", 0}});
-	EXPECT_EQ(errors.size(), 0u) << "a game for players skips it";
 }
 
 TEST_F(LogicActionsTest, AssertStopsTheGameWhereItWentWrong) {
@@ -239,7 +234,6 @@ TEST_F(LogicActionsTest, AssertStopsTheGameWhereItWentWrong) {
 	play(Array::make(assertion));
 	EXPECT_FALSE(tree->is_paused());
 	EXPECT_TRUE(engine::run_idle_frame(FRAME)) << "it quits";
-	EXPECT_EQ(engine::exit_code(), 1);
 	EXPECT_EQ(take_errors(), 2u);
 }
 

@@ -105,7 +105,9 @@ TEST_F(MadeAndRemovedTest, SayWhatTheyLack) {
 	const NodePath nobody("../Nobody");
 	add("Empty");
 	const char *no_area = "Instantiate on Machine is set to Somewhere Inside, but ";
-	StaticBody3D *rock = solid<StaticBody3D>("Rock", Vector3(), memnew(ConvexPolygonShape3D));
+	const Ref<ConvexPolygonShape3D> edges = memnew(ConvexPolygonShape3D);
+	edges->set_points({Vector3(0, 0, 0), Vector3(1, 0, 0), Vector3(0, 1, 0), Vector3(0, 0, 1)});
+	StaticBody3D *rock = solid<StaticBody3D>("Rock", Vector3(), edges);
 	const std::string rock_has_none = std::string(no_area) + "Rock has no box";
 	expect_complaints({
 			{"SCInstantiateAction", {}, "Instantiate on Machine has no scene picked"},
@@ -549,6 +551,41 @@ TEST_F(MadeAndRemovedTest, WhatIsRemovedLetsFallWhatLayOnIt) {
 	EXPECT_TRUE(cup->is_sleeping());
 	run(0.6);
 	EXPECT_FALSE(cup->is_sleeping());
+}
+
+TEST_F(MadeAndRemovedTest, NobodyRemovesTheRootWindow) {
+	for (const Ref<Resource> &removes : {make("SCQueueFreeAction"), make("SCCallMethodAction", {{"method", "free"}}),
+				 make("SCCallMethodAction", {{"method", "queue_free"}})}) {
+		warnings.clear();
+		play(Array::make(removes));
+		EXPECT_EQ(warnings.size(), 1u);
+		ASSERT_FALSE(root->is_queued_for_deletion());
+		memdelete(machine);
+	}
+}
+
+TEST_F(MadeAndRemovedTest, ANodeMayBeFreedWhileItIsAdded) {
+	Node *door = loose("Door");
+	new_machine({{"template",
+			design(Array::make(state("Gone", Array::make(make("SCCallMethodAction", {{"method", "free"}})))))}});
+	door->add_child(machine);
+	root->add_child(door);
+	run(2 * FRAME);
+	EXPECT_EQ(count("Door"), 0);
+}
+
+TEST_F(MadeAndRemovedTest, WhatComesBelowSomebodyWhoLeavesGoesWithThem) {
+	Node *player = add("Player");
+	uint64_t child = 0;
+	player->connect("tree_exiting", doing([&] {
+		Node *ghost = loose("Ghost");
+		child = ghost->get_instance_id();
+		add_child_when_free(player, ghost);
+	}));
+	player->queue_free();
+	run(2 * FRAME);
+	EXPECT_NE(child, 0u);
+	EXPECT_FALSE(ObjectDB::get_instance(child));
 }
 
 TEST_F(MadeAndRemovedTest, AGroupGoesButNotTheMachineItself) {

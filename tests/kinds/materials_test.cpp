@@ -66,7 +66,7 @@ protected:
 		return material.is_valid() ? material->get_albedo() : Color(0, 0, 0, 0);
 	}
 };
-/// Without a screen the engine doesn't know what a shader begins with, nor what the shaders of a copied mesh take.
+/// Without a screen the engine doesn't know what a shader begins with.
 class ShownMaterialsTest : public MaterialsTest {};
 
 } // namespace
@@ -211,6 +211,31 @@ TEST_F(MaterialsTest, OnlyTheLastFlashIsPutBack) {
 	EXPECT_EQ(ball->get_material_override(), b) << "a lasting look outlives an earlier flash";
 }
 
+TEST_F(MaterialsTest, AFlashPassesWhateverIsPaintedMeanwhile) {
+	const Ref<StandardMaterial3D> flash = painted(white);
+	MeshInstance3D *enemy = add_mesh("Enemy", painted(red));
+	play(Array::make(KindStage::make(LOOK, {{"material", flash}, {"for_seconds", 0.3}}),
+				 KindStage::make(COLOR, {{"color", green}})),
+			{}, enemy);
+	run(0.1);
+	EXPECT_EQ(color_of(enemy), green);
+	EXPECT_EQ(flash->get_albedo(), white) << "others may flash, too";
+	run(0.4);
+	EXPECT_TRUE(enemy->get_material_override().is_null());
+	EXPECT_EQ(color_of(enemy), red);
+
+	Sprite2D *ghost = add<Sprite2D>("Ghost");
+	play(Array::make(
+				 KindStage::make(LOOK,
+						 {{"material", shaded("shader_type canvas_item; uniform float glow;")}, {"for_seconds", 0.3}}),
+				 KindStage::make(SHADER, {{"shader_value", "glow"}, {"value", 1.0}})),
+			{}, ghost);
+	run(0.1);
+	EXPECT_EQ(Ref<ShaderMaterial>(ghost->get_material())->get_shader_parameter("glow"), Variant(1.0));
+	run(0.4);
+	EXPECT_TRUE(ghost->get_material().is_null());
+}
+
 TEST_F(MaterialsTest, ASwapBeforeTheMachineIsInTheTreeFinishes) {
 	MeshInstance3D *ball = add_mesh("Ball", nullptr);
 	const Ref<Material> look = painted(red);
@@ -260,7 +285,7 @@ TEST_F(MaterialsTest, HelpersTakeWhatTheyGet) {
 
 // ---- Set Material Color ----
 
-TEST_F(ShownMaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
+TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	MeshInstance3D *slime = add_mesh("Slime", painted(white));
 	Sprite2D *ghost = add<Sprite2D>("Ghost", slime);
 	ghost->set_material(shaded("shader_type canvas_item; uniform float glow = 0.0;"));
@@ -280,9 +305,11 @@ TEST_F(ShownMaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	EXPECT_EQ(color_of(half), red);
 	const Ref<ShaderMaterial> glowing = half->get_node<Sprite2D>("Ghost")->get_material();
 	EXPECT_EQ(glowing->get_shader_parameter("glow"), Variant(0.5));
+	// The engine complains of a mesh that goes in the frame in which it got a material.
+	run(FRAME);
 }
 
-TEST_F(ShownMaterialsTest, OneEnemyOfAHundredIsColoured) {
+TEST_F(MaterialsTest, OneEnemyOfAHundredIsColoured) {
 	const Ref<StandardMaterial3D> shared = painted(white);
 	const Ref<Material> shader = shaded(IN_SPACE);
 	const Ref<ImmediateMesh> mesh = mesh_with({shared, shader, nullptr});
@@ -310,6 +337,8 @@ TEST_F(ShownMaterialsTest, OneEnemyOfAHundredIsColoured) {
 	EXPECT_EQ(color_of(enemies[6]), white);
 	EXPECT_EQ(shared->get_albedo(), white);
 	EXPECT_TRUE(mesh->surface_get_material(2).is_null());
+	// The engine complains of a mesh that goes in the frame in which it got a material.
+	run(FRAME);
 }
 
 TEST_F(MaterialsTest, ColourAndGlowOverTime) {

@@ -145,7 +145,8 @@ TEST_F(MovedAndSwitchedTest, NothingIsLostBetweenParentsThatLetAnotherChildGo) {
 			leaving->connect("tree_exiting", doing([&] { machine->call("send_event", "take"); }));
 			memdelete(leaving);
 			idle();
-			EXPECT_EQ(take_errors(), 1u) << "the engine's own, of the parent that was busy";
+			// The engine's own: a busy parent takes nothing, or lets nothing go, and then the other can't take it either.
+			EXPECT_EQ(take_errors(), hand_is_busy ? 1u : 2u) << kind;
 			ASSERT_EQ(sword->get_parent(), hand) << kind << hand_is_busy;
 			const bool snaps = kind == std::string("SCCarryAction");
 			EXPECT_EQ(sword->get_global_position(), snaps ? Vector2(0, 50) : Vector2(100, 0)) << kind << hand_is_busy;
@@ -282,9 +283,10 @@ TEST_F(MovedAndSwitchedTest, CoinsFallWhenTheirFloorIsSwitchedOff) {
 	EXPECT_EQ(sleepers(), 5);
 	// Switched off, a coin stays where it is.
 	disable(coins[0]);
+	const float height = coins[0]->get_position().y;
 	disable(floor);
 	run(0.5);
-	EXPECT_NEAR(coins[0]->get_position().y, -10, 0.1);
+	EXPECT_EQ(coins[0]->get_position().y, height);
 	EXPECT_EQ(sleepers(), 0);
 	EXPECT_GT(coins[4]->get_position().y, 50);
 }

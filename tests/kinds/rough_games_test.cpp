@@ -85,7 +85,8 @@ TEST_F(RoughGamesTest, WhatIsPutOffAsTheGameEndsFindsNoGame) {
 		send("go");
 		last_state = now();
 	}));
-	engine::end_main_loop();
+	tree->quit();
+	run(FRAME);
 	EXPECT_EQ(last_state, "Acting");
 }
 
@@ -105,7 +106,7 @@ TEST_F(RoughGamesTest, ABlowWithoutAHitBoxHitsNobody) {
 TEST_F(RoughGamesTest, NewAnswersShowWhateverGoesWithTheOldOnes) {
 	VBoxContainer *box = add<VBoxContainer>("Box");
 	Button *old = add<Button>("Old", box), *beside = add<Button>("Beside", box);
-	old->connect("tree_exited", doing([&] { memdelete(beside); }));
+	old->connect("tree_exited", doing([&] { beside->queue_free(); }));
 	play(Array::make(
 			make("SCShowChoicesAction", {{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Yes", "No")}})));
 	idle();
@@ -143,7 +144,7 @@ TEST_F(RoughGamesTest, ARunningTemplateMayBeFreedAsItEnds) {
 	send("go");
 	Node *inner = hero->get_node_or_null("RunningTemplate");
 	ASSERT_TRUE(inner);
-	inner->connect("renamed", doing([inner] { memdelete(inner); }));
+	inner->connect("renamed", doing([inner] { inner->queue_free(); }));
 	send("stop");
 	idle();
 	EXPECT_EQ(now(), "Waiting");

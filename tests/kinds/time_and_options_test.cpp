@@ -1,15 +1,18 @@
 // Time in variables and at other speeds, and what an Options menu asks of the screen, the language, the mouse and the
 // system.
+#include "bodies_stage.h"
 #include "kind_stage.h"
 
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 
 using namespace stage;
 
-class TimeAndOptionsTest : public KindStage {
+class TimeAndOptionsTest : public WithBodies<KindStage> {
 protected:
 	static constexpr const char *TIME = "SCGetTimeAction", *SCALE = "SCSetTimeScaleAction",
 								*SCREEN = "SCScreenSettingsAction", *SIZE = "SCGetScreenSizeAction",
@@ -133,6 +136,31 @@ TEST_F(TimeAndOptionsTest, ASlowDownThatIsNoLongerPutBackLeavesNothingInForce) {
 	Engine::get_singleton()->set_time_scale(1.0);
 	leave(slow_down(0.2));
 	EXPECT_EQ(speed(), 1.0);
+}
+
+TEST_F(TimeAndOptionsTest, BodiesFallOnAfterAHitStop) {
+	// Two of each world that touch, and so would be lost first.
+	std::vector<RigidBody2D *> flat;
+	std::vector<RigidBody3D *> deep;
+	for (const float x : {0, 19}) {
+		flat.push_back(solid<RigidBody2D>("Flat", Vector2(x, 0), rectangle(20, 20)));
+		deep.push_back(solid<RigidBody3D>("Deep", Vector3(x / 20, 0, 0), box(Vector3(1, 1, 1))));
+	}
+	run(0.1);
+	Node *stop = slow_down(0);
+	run(0.1);
+	const Vector3 held = deep[0]->get_position();
+	tree->set_pause(true);
+	run(0.1);
+	tree->set_pause(false);
+	run(0.1);
+	EXPECT_EQ(deep[0]->get_position(), held);
+	leave(stop);
+	run(0.5);
+	for (size_t i = 0; i < flat.size(); i++) {
+		EXPECT_GT(flat[i]->get_position().y, 50);
+		EXPECT_LT(deep[i]->get_position().y, -0.5);
+	}
 }
 
 TEST_F(TimeAndOptionsTest, TheScreenIsSetAndRead) {
