@@ -5,81 +5,116 @@
 # one for "Editor..." ones. When one crashes, the test that it was at has failed, and another engine goes on behind it.
 set -eu
 cd "$(dirname "$0")/.."
+. tools/prepare.sh
+. tools/project.sh
 build=$PWD/$1 word=${2:-}
-engine=$(tools/engine.sh)
-all=$(mktemp -d)
+[ -e "$build/libtests.so" ] || fail "$build has no tests. Build them first."
+program=$(tools/engine.sh)
+# What the engine must load before the tests' library: the clock, and the sanitizers when that was built with them.
+preload=$(cat "$build/preload")
+export ASAN_OPTIONS=verify_asan_link_order=0:detect_leaks=0:detect_stack_use_after_return=0
+export UBSAN_OPTIONS=print_stacktrace=1
+# All that the engines write is here, but for the logs of those that failed.
+all=$(mktemp -d) logs=$build/logs
 trap 'rm -rf "$all"' EXIT
+rm -rf "$logs" && mkdir -p "$logs"
 
-# A project that has the add-on, with the tests in place of its library.
+start_engine() { LD_PRELOAD=$preload timeout 300 "$program" "$@" </dev/null; }
+
+# The project that the tests are played in. It has the add-on, with the tests' library in place of its own.
 make_project() {
-	local game=$1
-	rm -rf "$game" && mkdir -p "$game/.godot" "$game/addons"
-	cp -r addons/tallowmere "$game/addons" && rm -rf "$game/addons/tallowmere/bin"
-	cp tests/project.godot tests/scripts/*.gd "$game"
-	printf '[gd_scene format=3]\n\n[node name="Nothing" type="Node"]\n' >"$game/nothing.tscn"
-	printf '[configuration]\nentry_symbol = "tallowmere_tests_init"\ncompatibility_minimum = "4.5"\n[libraries]\nlinux = "%s"\n' \
-		"$build/libtests.so" >"$game/addons/tallowmere/tallowmere.gdextension"
-	echo res://addons/tallowmere/tallowmere.gdextension >"$game/.godot/extension_list.cfg"
-	HOME=$all XDG_DATA_HOME=$all with_library --headless --path "$game" --import >"$game.log" 2>&1 || {
-		cat "$game.log" >&2
-		exit 1
-	}
-	touch "$game/made"
+	local game=$1 addon=$1/addons/tallowmere
+	rm -rf "$addon" && mkdir -p "$addon"
+	find "$game" -maxdepth 1 -type l -delete
+	ln -s "$PWD"/addons/tallowmere/* "$addon"
+	rm -f "$addon/bin" "$addon/tallowmere.gdextension"
+	ln -s "$PWD"/tests/scripts/* "$game"
+	# The editor writes into its settings.
+	cp -p tests/project.godot "$game"
+	echo '[gd_scene format=3]
+
+[node name="Nothing" type="Node"]' >"$game/nothing.tscn"
+	echo "[configuration]
+entry_symbol = \"tallowmere_tests_init\"
+compatibility_minimum = \"4.5\"
+[libraries]
+linux = \"$build/libtests.so\"" >"$addon/tallowmere.gdextension"
+	# It is as old as what it says, so that the engine doesn't look through the project each time.
+	touch -r "$build/preload" "$addon/tallowmere.gdextension"
+	HOME=$all XDG_DATA_HOME=$all look_through start_engine "$game"
 }
 
-# The engine with what the library needs before it.
-with_library() {
-	LD_PRELOAD=$preload timeout 300 "$engine" "$@" </dev/null
+# Seconds may pass until it listens.
+start_screen() {
+	Xvfb -displayfd 3 -screen 0 1280x800x24 3>"$HOME/screen" >/dev/null 2>&1 &
+	trap "kill $!" EXIT
+	until [ -s "$HOME/screen" ]; do sleep 0.05; done
+	DISPLAY=:$(cat "$HOME/screen")
+	export DISPLAY
 }
-preload=$build/libclock.so
-[ -e "$build/libtests.so" ] || { echo "$build has no tests; build them first." >&2 && exit 1; }
 
-# One file's tests of one way: play FILE WAY
+# play FILE WAY: one file's tests of one way.
 play() {
-	local home how=--headless screen= status last
-	home=$(mktemp -d "$all/XXXXXX")
-	export TEST_FILE=$1 TEST_WAY=$2 TEST_NOTES=$home/notes TEST_FAULTS=$home/faults HOME=$home XDG_DATA_HOME=$home/data
+	local log=$logs/${1##*/}.$2 how=--headless before status last
+	HOME=$(mktemp -d "$all/XXXXXX")
+	export HOME XDG_DATA_HOME=$HOME/data TEST_FILE=$1 TEST_WAY=$2 TEST_NOTES=$HOME/notes TEST_FAULTS=$HOME/faults
 	touch "$TEST_NOTES" "$TEST_FAULTS"
 	if [ "$2" != headless ]; then
-		Xvfb -displayfd 3 -screen 0 1280x800x24 3>"$home/screen" >/dev/null 2>&1 &
-		screen=$!
-		until [ -s "$home/screen" ]; do sleep 0.05; done
-		export DISPLAY=:$(cat "$home/screen")
+		start_screen
 		how="--rendering-method gl_compatibility --rendering-driver opengl3 --audio-driver Dummy"
 		[ "$2" != editor ] || how+=" --editor"
 	fi
 	until grep -q '^done' "$TEST_NOTES"; do
 		before=$(wc -l <"$TEST_NOTES") status=0
-		with_library $how --path "$build/game" >"$home/log" 2>&1 || status=$?
+		start_engine $how --path "$build/game" >"$HOME/log" 2>&1 || status=$?
+		cat "$HOME/log" >>"$log"
 		last=$(tail -n 1 "$TEST_NOTES")
 		if [[ $last == begins* ]]; then
-			echo "failed ${last#begins }" >>"$TEST_NOTES"
-			{ echo "${last#begins } ended the engine ($status):" && tail -n 40 "$home/log"; } >>"$TEST_FAULTS"
+			failed "${last#begins }" "the engine ended with $status"
 		elif [ "$before" = "$(wc -l <"$TEST_NOTES")" ]; then
-			echo "failed $1" >>"$TEST_NOTES"
-			{ echo "$1: the engine didn't get to the tests ($status):" && tail -n 40 "$home/log"; } >>"$TEST_FAULTS"
+			failed "$1" "the engine ended with $status before the tests began"
 			break
 		fi
 	done
-	[ -z "$screen" ] || kill "$screen"
-	cat "$TEST_FAULTS"
+	if [ -s "$TEST_FAULTS" ]; then cat "$TEST_FAULTS"; else rm "$log"; fi
 }
-export -f play with_library
-export all build engine preload
 
-[ "$build/game/made" -nt tests/project.godot ] && [ -z "$(find addons tests/scripts -newer "$build/game/made" -print -quit)" ] ||
-	make_project "$build/game"
+# failed WHAT WHY: with what a sanitizer said, or else where the tests were.
+failed() {
+	echo "failed $1" >>"$TEST_NOTES"
+	{
+		printf '%s\n%s\n' "$1" "$2"
+		grep -aE -m 1 -A 40 'ERROR: AddressSanitizer|runtime error:' "$HOME/log" ||
+			grep -aoE 'libtests\.so\(\+0x[0-9a-f]+' "$HOME/log" | sed 's/.*+//' | addr2line -Cfse "$build/libtests.so" |
+			grep -vE '^\?\?|:\?$|^(void )?(std|testing|godot::internal)::|std::(__invoke|function)' | head -n 12 |
+				sed -E 's/\(anonymous namespace\):://; s/^/	in /' | cut -c 1-160
+	} >>"$TEST_FAULTS"
+}
+export -f start_engine start_screen play failed
+export all build program preload logs
 
-files=$(ls tests/*_test.cpp tests/kinds/*_test.cpp)
+# Another run may be making it just now.
+exec 9>"$build/game.lock"
+flock 9
+make_project "$build/game"
+exec 9>&-
+
+# The largest files first, so that no core waits for them at the end.
+files=$(ls -S tests/*_test.cpp tests/kinds/*_test.cpp)
 if [ -n "$word" ]; then
-	named=$(grep -i -- "$word" <<<"$files") || { named=$(grep -lE "^TEST.*$word" $files) && export TEST_WORD=$word; } ||
-		{ echo "No test is called $word." >&2 && exit 1; }
-	files=$named
+	if named=$(grep -i -- "$word" <<<"$files"); then
+		files=$named
+	else
+		files=$(grep -lE "^TEST.*$word" $files) || fail "No test is called $word."
+		export TEST_WORD=$word
+	fi
 fi
 for file in $files; do
-	grep -oE '^TEST(_F)?\((Shown|Editor)?' "$file" | sort -u | sed -E 's/.*\(//; s/^$/headless/' | tr 'SE' 'se' | sed "s|^|$file |"
+	for way in $(sed -nE 's/^TEST(_F)?\((Shown|Editor)?.*/way\2/p' "$file" | sort -u); do
+		case $way in way) way=headless ;; wayShown) way=shown ;; wayEditor) way=editor ;; esac
+		echo "$file $way"
+	done
 done | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
-
 # What waits for a mend is told apart and fails nothing: tests/waiting.txt has a line for each, with the reason.
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)

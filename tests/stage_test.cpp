@@ -51,7 +51,7 @@ TEST_F(StageTest, AnIdleFrameIsAsLongAsItSaysWhateverTheGamesPace) {
 		Engine::get_singleton()->set_time_scale(scale);
 		for (const double seconds : {0.001, 1.0 / 60, 2.0}) {
 			idle(seconds);
-			EXPECT_NEAR(root->get_process_delta_time(), seconds * scale, 1e-6);
+			EXPECT_NEAR(root->get_process_delta_time(), seconds * scale, 1e-10);
 			EXPECT_EQ(Engine::get_singleton()->get_time_scale(), scale);
 		}
 	}

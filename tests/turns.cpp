@@ -55,6 +55,13 @@ bool are_over = false;
 Ref<InputEventAction> baton;
 /// Ticks a second when the current turn began, which is what its rest is counted in.
 double ticks_then = 60;
+/// How long that turn is, in microseconds.
+uint64_t turn_length = 0;
+/// In microseconds. The engine makes no idle frame shorter than one, and rounds that.
+constexpr uint64_t SHORTEST_TURN = 2;
+/// By how much a physics frame is due, so that it never is a hair too early.
+constexpr uint64_t MARGIN = 20;
+
 /// What the game set, while a single idle frame needs other values.
 struct Pace {
 	double time_scale;
@@ -166,6 +173,7 @@ void finish_turn() {
 
 void begin_turn(uint64_t p_usec) {
 	ticks_then = Engine::get_singleton()->get_physics_ticks_per_second();
+	turn_length = p_usec;
 	stage_clock::move(p_usec);
 }
 
@@ -184,14 +192,19 @@ bool engine::iterate(double p_seconds) {
 }
 
 bool engine::run_idle_frame(double p_seconds) {
+	// The one that waits behind a physics frame will do, when it is as long.
+	const bool is_waiting = place == Place::BEHIND_PHYSICS && std::abs(p_seconds * 1e6 - turn_length) < 2 * MARGIN;
 	finish_turn();
+	if (is_waiting) {
+		return has_ended();
+	}
 	if (!has_ended()) {
 		Engine *engine = Engine::get_singleton();
 		game_pace = {engine->get_time_scale(), engine->get_physics_ticks_per_second()};
-		engine->set_time_scale(game_pace->time_scale * p_seconds / 1e-6);
+		engine->set_time_scale(game_pace->time_scale * p_seconds / (SHORTEST_TURN * 1e-6));
 		// Then no physics frame is due.
 		engine->set_physics_ticks_per_second(1);
-		begin_turn(1);
+		begin_turn(SHORTEST_TURN);
 		wait_for(Place::BETWEEN_TURNS);
 	}
 	return has_ended();
@@ -203,7 +216,7 @@ bool engine::run_physics_frame() {
 		Engine *engine = Engine::get_singleton();
 		const double tick = 1.0 / engine->get_physics_ticks_per_second();
 		const double passed = engine->get_physics_interpolation_fraction() / ticks_then;
-		begin_turn((uint64_t)std::ceil(std::max(0.0, tick - passed) * 1e6) + 20);
+		begin_turn((uint64_t)std::ceil(std::max(0.0, tick - passed) * 1e6) + MARGIN);
 		wait_for(Place::BEHIND_PHYSICS);
 	}
 	return has_ended();
