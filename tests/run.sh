@@ -19,7 +19,7 @@ all=$(mktemp -d) logs=$build/logs
 trap 'rm -rf "$all"' EXIT
 rm -rf "$logs" && mkdir -p "$logs"
 
-start_engine() { LD_PRELOAD=$preload timeout 300 "$program" "$@" </dev/null; }
+start_engine() { LD_PRELOAD=$preload timeout 60 "$program" "$@" </dev/null; }
 
 # The project that the tests are played in. It has the add-on, with the tests' library in place of its own.
 make_project() {
@@ -115,12 +115,12 @@ for file in $files; do
 		echo "$file $way"
 	done
 done | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
-# What waits for a mend is told apart and fails nothing: tests/waiting.txt has a line for each, with the reason.
+# Suites in which something waits for a mend are told apart and fail nothing: tests/waiting.txt names them.
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)
-waiting=$(grep -v '^#' tests/waiting.txt | cut -d' ' -f1 | sort)
-skipped=$(comm -12 <(echo "$failed") <(echo "$waiting") | grep -c .) || true
-wrong=$(comm -23 <(echo "$failed") <(echo "$waiting") | grep .) || true
+waiting=$(grep -v '^#' tests/waiting.txt | sed 's/.*/^&\\./')
+skipped=$(grep -cE -f <(echo "$waiting") <<<"$failed") || true
+wrong=$(grep -vE -f <(echo "$waiting") <<<"$failed" | grep .) || true
 [ -z "$wrong" ] || printf 'Failed:\n%s\n' "$wrong"
 echo "$(grep -c ^passed <<<"$notes") passed, $(grep -c . <<<"$wrong") failed, $skipped skipped"
 [ -z "$wrong" ]
