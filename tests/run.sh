@@ -19,7 +19,7 @@ all=$(mktemp -d) logs=$build/logs
 trap 'rm -rf "$all"' EXIT
 rm -rf "$logs" && mkdir -p "$logs"
 
-start_engine() { LD_PRELOAD=$preload timeout 120 "$program" "$@" </dev/null; }
+start_engine() { LD_PRELOAD=$preload timeout -k 5 120 "$program" "$@" </dev/null; }
 
 # The project that the tests are played in. It has the add-on, with the tests' library in place of its own.
 make_project() {
