@@ -112,6 +112,7 @@ TEST_F(ShownDisplayKindsTest, WhatTheyComplainAbout) {
 					"Run When Unfocused on Machine: Unfocused Max FPS is 0, which is no limit at all"},
 	});
 	EXPECT_EQ(root->get_scaling_3d_scale(), 2);
+	root->set_scaling_3d_scale(1);
 	EXPECT_EQ(root->get_content_scale_factor(), 8);
 }
 

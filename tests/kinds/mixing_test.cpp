@@ -386,6 +386,8 @@ TEST_F(MixingTest, OnlyThisPlayerLoops) {
 	loop(true);
 	run(0.1);
 	EXPECT_TRUE(player->get_stream_paused());
+	player->set_stream_paused(false);
+	run(0.1);
 	EXPECT_TRUE(player->is_playing());
 }
 

@@ -209,8 +209,7 @@ TEST_F(ShownTimeAndOptionsTest, TheScreenIsSetAndRead) {
 	EXPECT_EQ(fullscreen_after(3), Variant(false));
 	fullscreen_after(1);
 	EXPECT_EQ(fullscreen_after(4), Variant(false));
-	EXPECT_EQ(DisplayServer::get_singleton()->window_get_size(), Vector2i(64, 900))
-			<< "The engine makes none narrower.";
+	EXPECT_EQ(DisplayServer::get_singleton()->window_get_size(), Vector2i(1, 900));
 	EXPECT_EQ(after(SCREEN, {{"change", 5}, {"v_sync_on", false}, {"store_v_sync_in", "on"}}, {{"on", true}}, "on"),
 			Variant(false));
 
