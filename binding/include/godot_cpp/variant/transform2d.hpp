@@ -16,7 +16,7 @@ struct [[nodiscard]] Transform2D {
 	Transform2D(real_t p_rot, const Vector2 &p_pos) : Transform2D(p_rot, Size2(1, 1), 0, p_pos) {}
 	Transform2D(real_t p_rot, const Size2 &p_scale, real_t p_skew, const Vector2 &p_pos) :
 			Transform2D(Vector2::from_angle(p_rot) * p_scale.x,
-					Vector2::from_angle(p_rot + p_skew + (real_t)Math::PI / 2) * p_scale.y, p_pos) {}
+					Vector2::from_angle(p_rot + p_skew).orthogonal() * -p_scale.y, p_pos) {}
 
 	const Vector2 &operator[](int p_idx) const { return columns[p_idx]; }
 	Vector2 &operator[](int p_idx) { return columns[p_idx]; }
