@@ -343,42 +343,38 @@ Object *formula_helpers() {
 static bool drop_gone_objects(Variant &r_value, int p_depth = 0) {
 	// Lists that hold themselves have no end.
 	constexpr int DEEPEST = 8;
+	if (r_value.get_type() == Variant::OBJECT && !live_object(r_value)) {
+		r_value = Variant();
+		return true;
+	}
 	bool any = false;
-	switch (p_depth < DEEPEST ? r_value.get_type() : Variant::NIL) {
-		case Variant::OBJECT:
-			any = !live_object(r_value);
-			if (any) {
-				r_value = Variant();
+	if (r_value.get_type() == Variant::ARRAY && p_depth < DEEPEST) {
+		const Array list = r_value;
+		Array copy;
+		for (int64_t i = 0; i < list.size(); i++) {
+			Variant held = list[i];
+			if (drop_gone_objects(held, p_depth + 1)) {
+				copy = any ? copy : list.duplicate();
+				copy[i] = held;
+				any = true;
 			}
-			break;
-		case Variant::ARRAY: {
-			Array list = r_value;
-			for (int64_t i = 0; i < list.size(); i++) {
-				Variant held = list[i];
-				if (drop_gone_objects(held, p_depth + 1)) {
-					list = any ? list : list.duplicate();
-					list[i] = held;
-					any = true;
-				}
-			}
-			r_value = list;
-			break;
 		}
-		case Variant::DICTIONARY: {
-			Dictionary table = r_value;
+		if (any) {
+			r_value = copy;
+		}
+	} else if (r_value.get_type() == Variant::DICTIONARY) {
+		const Dictionary table = r_value;
+		Variant values = table.values();
+		any = drop_gone_objects(values, p_depth);
+		if (any) {
+			Dictionary copy = table.duplicate();
 			const Array keys = table.keys();
+			const Array kept = values;
 			for (int64_t i = 0; i < keys.size(); i++) {
-				Variant held = table[keys[i]];
-				if (drop_gone_objects(held, p_depth + 1)) {
-					table = any ? table : table.duplicate();
-					table[keys[i]] = held;
-					any = true;
-				}
+				copy[keys[i]] = kept[i];
 			}
-			r_value = table;
-			break;
+			r_value = copy;
 		}
-		default: break;
 	}
 	return any;
 }
