@@ -145,7 +145,8 @@ static void end_hold(Node *player) {
 /// Whether the engine takes it.
 static bool try_to_hold(Node *player, bool held) {
 	player->set(SC_NAME("stream_paused"), held);
-	if (is_held(player) != held) {
+	// One that is held and plays is about to begin anew, and won't be held then.
+	if (is_held(player) != held || (held && (bool)player->get(SC_NAME("playing")))) {
 		return false;
 	}
 	if (held) {
@@ -156,8 +157,8 @@ static bool try_to_hold(Node *player, bool held) {
 
 namespace {
 
-/// The engine takes a hold only from a sound that runs already, and a new one begins in the next physics frame. So it's
-/// tried again after that frame and the idle frame that follows.
+/// The engine takes a hold only from a sound that runs already, and a new one begins in the next physics frame in which its
+/// player isn't paused. So it's tried again after that frame and the idle frame that follows.
 class HoldAgain final : public SCCallable {
 	static constexpr int TRIES = 3;
 
@@ -175,10 +176,14 @@ class HoldAgain final : public SCCallable {
 		}
 		if (!waits_for_idle) {
 			wait(tree, player_id, order, held, tries_left, true);
-		} else if (try_to_hold(player, held) || tries_left <= 1) {
+			return;
+		}
+		const bool stands_still = player->is_inside_tree() && !player->can_process();
+		const int left = stands_still ? tries_left : tries_left - 1;
+		if (try_to_hold(player, held) || left == 0) {
 			forget_waiting_hold(player);
 		} else {
-			wait(tree, player_id, order, held, tries_left - 1, false);
+			wait(tree, player_id, order, held, left, false);
 		}
 	}
 
@@ -534,4 +539,5 @@ static bool loop_player_if_it_can(Node *player, bool on) {
 SC_NATIVES(sounds) {
 	register_native_helper("ensure_bus", &helper_of<&ensure_bus>);
 	register_native_helper("loop_player", &helper_of<&loop_player_if_it_can>);
+	register_native_helper("hold_player", &helper_of<&hold_player>);
 }
