@@ -117,15 +117,23 @@ static SCByObject<uint64_t> &keepers() {
 	return *all;
 }
 
+static Node *keeper_of(const Node *player) {
+	const uint64_t *keeper = keepers().find(player->get_instance_id());
+	Node *alive = keeper ? node_of(*keeper) : nullptr;
+	return alive && !alive->is_queued_for_deletion() ? alive : nullptr;
+}
+
+bool is_held_for_itself(const Node *player) {
+	return is_held(player) && (keeper_of(player) || (player->is_inside_tree() && player->can_process()));
+}
+
 static void keep_held(Node *player) {
-	uint64_t &keeper = keepers().of(player->get_instance_id());
-	const Node *earlier = node_of(keeper);
-	if (earlier && !earlier->is_queued_for_deletion()) {
+	if (keeper_of(player)) {
 		return;
 	}
 	Script *script = held_sound_script.get();
 	Node *made = script ? live_node(script->call(SC_NAME("new"))) : nullptr;
-	keeper = id_of(made);
+	keepers().of(player->get_instance_id()) = id_of(made);
 	if (made) {
 		add_internal_child_when_free(player, made);
 	}
@@ -133,13 +141,10 @@ static void keep_held(Node *player) {
 
 /// As soon as it is to go, it holds nothing any more.
 static void end_hold(Node *player) {
-	const uint64_t id = player->get_instance_id();
-	if (const uint64_t *keeper = keepers().find(id)) {
-		if (Node *alive = node_of(*keeper)) {
-			alive->queue_free();
-		}
-		keepers().forget(id);
+	if (Node *keeper = keeper_of(player)) {
+		keeper->queue_free();
 	}
+	keepers().forget(player->get_instance_id());
 }
 
 /// Whether the engine takes it.
@@ -540,4 +545,5 @@ SC_NATIVES(sounds) {
 	register_native_helper("ensure_bus", &helper_of<&ensure_bus>);
 	register_native_helper("loop_player", &helper_of<&loop_player_if_it_can>);
 	register_native_helper("hold_player", &helper_of<&hold_player>);
+	register_native_helper("is_held_for_itself", &helper_of<&is_held_for_itself>);
 }
