@@ -4,6 +4,7 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
@@ -1073,6 +1074,38 @@ TEST_F(SavingScenesTest, AMenuThatWasSavedOpenIsPausedByTheNextPause) {
 	tree->set_pause(true);
 	EXPECT_FALSE(in_scene("White")->can_process());
 	tree->set_pause(false);
+}
+
+TEST_F(SavingScenesTest, ARadioIsOnOrOffAsItWasBehindThePauseMenu) {
+	constexpr const char *BAR = "res://bar.tscn";
+	Node *bar = put("Bar");
+	AudioStreamPlayer *new_radio = memnew(AudioStreamPlayer);
+	new_radio->set_name("Radio");
+	new_radio->set_stream(sound_of(100));
+	new_radio->set_autoplay(true);
+	bar->add_child(new_radio);
+	file(BAR, bar);
+	change(BAR);
+	const auto turn = [&](bool p_off) {
+		memdelete(act("SCMuteAction", {{"what", 1}, {"player_path", NodePath("../Radio")}, {"mode", p_off ? 0 : 1}}));
+	};
+	const auto pause = [&](bool p_on) {
+		tree->set_pause(p_on);
+		run(0.05);
+	};
+	for (const bool is_off : {true, false}) {
+		turn(is_off);
+		pause(true);
+		act(SAVING, doing(SAVE_THE_SCENE));
+		pause(false);
+		turn(!is_off);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.05);
+		EXPECT_EQ(in_scene("Radio")->get("stream_paused"), Variant(is_off));
+		pause(true);
+		pause(false);
+		EXPECT_EQ(in_scene("Radio")->get("stream_paused"), Variant(is_off)) << "after the next pause";
+	}
 }
 
 TEST_F(SavingScenesTest, KicksAreNotSaved) {

@@ -1,5 +1,6 @@
-# What no property of a node tells: whether the player looks through it, which clip or picture plays, what the Data
-# on it say, what it holds, and what it has seen. The record of a scene keeps it, where it differs from a fresh node.
+# What no property of a node tells: whether the player looks through it, which clip or picture plays, whether its sound is
+# held, what the Data on it say, what it holds, and what it has seen. The record of a scene keeps it, where it differs from a
+# fresh node.
 extends RefCounted
 
 
@@ -13,6 +14,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 			about.clip = [node.current_animation, node.current_animation_position, node.get_playing_speed()]
 		elif not node.is_playing() and fresh.autoplay:
 			about.clip = []
+	elif _is_sound_player(node):
+		_note(about, "is_held", SCMachineBase.native_helper(&"is_held_for_itself", [node]))
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
@@ -42,6 +45,10 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		_show_picture(node, fresh, about.get("picture", []))
 	elif node is AnimationPlayer:
 		_play_clip(node, fresh, about.get("clip"))
+	elif _is_sound_player(node):
+		var is_held: bool = about.get("is_held") == true
+		if SCMachineBase.native_helper(&"is_held_for_itself", [node]) != is_held:
+			SCMachineBase.native_helper(&"hold_player", [node, is_held])
 	elif node is SCDataNode and node.data and node.data.definition:
 		var fields: Dictionary = about.get("fields", {})
 		for field in node.data.definition.field_names():
@@ -56,6 +63,10 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 
 static func _is_camera(node: Node) -> bool:
 	return node is Camera2D or node is Camera3D
+
+
+static func _is_sound_player(node: Node) -> bool:
+	return node is AudioStreamPlayer or node is AudioStreamPlayer2D or node is AudioStreamPlayer3D
 
 
 # ---- Pictures and clips ----
