@@ -9,6 +9,8 @@ using namespace godot;
 
 static SCAddonScript *first_script = nullptr;
 
+SCAddonScript move_script("tallowmere_move.gd"), mouse_script("tallowmere_mouse.gd");
+
 SCAddonScript::SCAddonScript(const char *p_file) : file(p_file), next(first_script) { first_script = this; }
 
 Script *SCAddonScript::get() {

@@ -31,3 +31,6 @@ public:
 	/// Lets go of every loaded script. They must not outlive the engine.
 	static void release_all();
 };
+
+/// Those that several of the module's files call.
+extern SCAddonScript move_script, mouse_script;

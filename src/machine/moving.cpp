@@ -30,8 +30,6 @@
 
 using namespace godot;
 
-static SCAddonScript move_script("tallowmere_move.gd");
-
 void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) { note_step(p_body, p_frame); }
 
 // ---- The step ----

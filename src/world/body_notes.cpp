@@ -19,8 +19,6 @@
 
 using namespace godot;
 
-static SCAddonScript move_script("tallowmere_move.gd");
-
 // ---- The tables ----
 
 namespace {
@@ -79,7 +77,7 @@ struct Tables {
 		return found != nullptr;
 	}
 };
-Tables &tables() {
+Tables &body_tables() {
 	static Tables *const tables = new Tables;
 	return *tables;
 }
@@ -122,7 +120,7 @@ Vector2 as_seen(const Node *p_node, const Variant &p_way) {
 /// for up and down.
 void set_heading(int64_t p_id, const Vector2 &p_way) {
 	constexpr float HAIR = 0.02f;
-	BodyNotes &headings = tables().heading;
+	BodyNotes &headings = body_tables().heading;
 	Vector2 heading = p_way.normalized();
 	if (std::abs(heading.x) < HAIR) {
 		const float last_side = Vector2(headings.get(p_id, Vector2())).x;
@@ -168,7 +166,7 @@ Vector2 way_since_asked(Node *p_node, int64_t p_driven) {
 /// Finds out where it goes, unless a machine moves it. With an Update Interval it does that only now and then.
 void look_up_way(Node *p_node) {
 	constexpr int64_t NOW_AND_THEN = 15;
-	const int64_t id = id_in_tables(p_node), driven = tables().driven.get(id, NEVER);
+	const int64_t id = id_in_tables(p_node), driven = body_tables().driven.get(id, NEVER);
 	if (frame_now() - driven <= NOW_AND_THEN) {
 		return;
 	}
@@ -183,18 +181,18 @@ void look_up_way(Node *p_node) {
 } // namespace
 
 void note_way(Node *p_node, const Vector2 &p_way) {
-	if (p_way != Vector2() && tables().fetch()) {
+	if (p_way != Vector2() && body_tables().fetch()) {
 		set_heading(id_in_tables(p_node), p_way);
 		set_known_place(p_node, as_seen(p_node, node_position(p_node)));
 	}
 }
 
 Vector2 heading_of(Node *p_node) {
-	if (!p_node || !p_node->is_inside_tree() || !tables().fetch()) {
+	if (!p_node || !p_node->is_inside_tree() || !body_tables().fetch()) {
 		return Vector2();
 	}
 	look_up_way(p_node);
-	const Vector2 heading = tables().heading.get(id_in_tables(p_node), Vector2());
+	const Vector2 heading = body_tables().heading.get(id_in_tables(p_node), Vector2());
 	return is_seen_from_the_side(p_node) ? Vector2(heading.x, 0).sign() : heading;
 }
 
@@ -210,7 +208,7 @@ static bool rises(Node *p_body) {
 }
 
 void note_step(Node *p_body, int64_t p_frame) {
-	Tables &notes = tables();
+	Tables &notes = body_tables();
 	if (!p_body || !notes.fetch()) {
 		return;
 	}
@@ -226,15 +224,15 @@ void note_step(Node *p_body, int64_t p_frame) {
 }
 
 int64_t last_driven_frame(const Node *p_body) {
-	return p_body && tables().fetch() ? (int64_t)tables().driven.get(id_in_tables(p_body), NEVER) : NEVER;
+	return p_body && body_tables().fetch() ? (int64_t)body_tables().driven.get(id_in_tables(p_body), NEVER) : NEVER;
 }
 
 int64_t last_grounded_frame(const Node *p_body) {
-	return p_body && tables().fetch() ? (int64_t)tables().grounded.get(id_in_tables(p_body), NEVER) : NEVER;
+	return p_body && body_tables().fetch() ? (int64_t)body_tables().grounded.get(id_in_tables(p_body), NEVER) : NEVER;
 }
 
 void forget_grounded(const Node *p_body) {
-	if (tables().fetch()) {
-		tables().grounded.erase(id_in_tables(p_body));
+	if (body_tables().fetch()) {
+		body_tables().grounded.erase(id_in_tables(p_body));
 	}
 }

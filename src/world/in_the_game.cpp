@@ -18,7 +18,7 @@
 
 using namespace godot;
 
-static const StringName &note_key() { return SC_NAME("tallowmere_enable_node"); }
+static const StringName &switched_off_key() { return SC_NAME("tallowmere_enable_node"); }
 
 bool can_be_hidden(const Node *p_node) { return p_node->get(SC_NAME("visible")).get_type() == Variant::BOOL; }
 
@@ -47,7 +47,7 @@ bool is_switched_off(Node *p_node) {
 		return false;
 	}
 	const Node *holding = disabled_by(p_node);
-	return holding && (holding->has_meta(note_key()) || !is_visible(holding));
+	return holding && (holding->has_meta(switched_off_key()) || !is_visible(holding));
 }
 
 bool is_in_the_game(Node *p_node) {
@@ -108,7 +108,7 @@ static void make_about(const Node *p_node, const Node *p_just_left, SCSwitchedOf
 }
 
 std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node, const Node *p_just_left) {
-	const Variant held = p_node->get_meta(note_key(), Array());
+	const Variant held = p_node->get_meta(switched_off_key(), Array());
 	const Array parts = held.get_type() == Variant::ARRAY ? Array(held) : Array();
 	if (parts.size() != 3 || parts[0].get_type() != Variant::INT || parts[1].get_type() != Variant::DICTIONARY ||
 			parts[2].get_type() != Variant::DICTIONARY) {
@@ -119,10 +119,10 @@ std::optional<SCSwitchedOff> switched_off_note_on(const Node *p_node, const Node
 	return note;
 }
 
-void remove_switched_off_note(Node *p_node) { p_node->remove_meta(note_key()); }
+void remove_switched_off_note(Node *p_node) { p_node->remove_meta(switched_off_key()); }
 
 void SCSwitchedOff::note_on(Node *p_node) const {
-	p_node->set_meta(note_key(), Array::make(process_mode, visible, disable_modes));
+	p_node->set_meta(switched_off_key(), Array::make(process_mode, visible, disable_modes));
 }
 
 void SCSwitchedOff::give_back() const {

@@ -8,8 +8,6 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-static SCAddonScript mouse_script("tallowmere_mouse.gd");
-
 // ---- Movement ----
 
 Vector2 mouse_moved(const Node *asking) {

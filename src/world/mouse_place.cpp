@@ -9,8 +9,6 @@
 
 using namespace godot;
 
-static SCAddonScript mouse_script("tallowmere_mouse.gd");
-
 Vector2 mouse_on_screen(Viewport *p_viewport) {
 	return p_viewport ? to_vector2(mouse_script.call(SC_NAME("on_screen"), p_viewport)) : Vector2();
 }

@@ -52,8 +52,6 @@ RID built_map_of(Node *node) {
 	return (is_in_2d(node) ? is_built<NavigationServer2D>(map) : is_built<NavigationServer3D>(map)) ? map : RID();
 }
 
-static SCAddonScript move_script("tallowmere_move.gd");
-
 bool has_mesh(Node *node) {
 	return move_script.call(is_in_2d(node) ? SC_NAME("has_mesh_2d") : SC_NAME("has_mesh_3d"), map_of(node))
 			.booleanize();

@@ -51,8 +51,6 @@ void SCChaseAction::_warn_dealing(SCMachineBase *m, int index, Node *body) {
 	warn_dealing_with(m, index, body, target_variable, "Chase");
 }
 
-static SCAddonScript move_script("tallowmere_move.gd");
-
 void SCChaseAction::warn_dealing_with(
 		SCMachineBase *m, int index, Node *body, const StringName &variable, const String &action_name) {
 	ERR_FAIL_NULL(m);

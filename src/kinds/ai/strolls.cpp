@@ -9,8 +9,6 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-static SCAddonScript move_script("tallowmere_move.gd");
-
 namespace {
 
 /// How the script's questions about each kind of mesh are called, and how near to the place that was picked the mesh

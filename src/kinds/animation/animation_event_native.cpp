@@ -23,8 +23,6 @@
 
 namespace {
 
-using enum SCAnimationEventAction::Problem;
-
 constexpr double HAIR = 0.001;
 
 // ---- Whom to watch ----
@@ -142,7 +140,7 @@ struct AnimationEvent final : SCNativeAction {
 		machine->memory<Seen>(index) =
 				shown_already(action, watched_at(node_for_path(machine, SC_SETTING(action, player_path))));
 		if (((StringName)SC_SETTING(action, event_name)).is_empty()) {
-			warn(machine, action, index, NO_EVENT);
+			warn(machine, action, index, SCAnimationEventAction::NO_EVENT);
 		}
 		machine->finish(index);
 	}
@@ -151,7 +149,8 @@ struct AnimationEvent final : SCNativeAction {
 		const NodePath path = SC_SETTING(action, player_path);
 		Node *node = watched_at(node_for_path(machine, path));
 		if (!node) {
-			warn(machine, action, index, NO_PLAYER, path.is_empty() ? nullptr : machine_node_at(machine, path));
+			warn(machine, action, index, SCAnimationEventAction::NO_PLAYER,
+					path.is_empty() ? nullptr : machine_node_at(machine, path));
 			return;
 		}
 		bool reached = false;
@@ -220,7 +219,7 @@ private:
 		const bool is_held = playback == SCPlayback::HELD;
 		if (!is_over && counts && !(is_held && before.at < 0)) {
 			if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::FRAMES) {
-				warn(machine, action, index, COUNTS_IN_SECONDS, player);
+				warn(machine, action, index, SCAnimationEventAction::COUNTS_IN_SECONDS, player);
 			}
 			const double length = player->get_current_animation_length();
 			now.at = player->get_current_animation_position();
@@ -254,7 +253,7 @@ private:
 			return false;
 		}
 		if ((int)SC_SETTING(action, measured_in) == SCAnimationEventAction::SECONDS) {
-			warn(machine, action, index, COUNTS_IN_FRAMES, sprite);
+			warn(machine, action, index, SCAnimationEventAction::COUNTS_IN_FRAMES, sprite);
 		}
 		now.at = playback == SCPlayback::ENDED ? -1 : frame;
 		memory = now;

@@ -23,8 +23,6 @@
 
 namespace {
 
-using enum SCPlayAnimationAction::Problem;
-
 /// Gives the player a copy of the clip that it shares with nobody, in a library of its own.
 Ref<Animation> own_clip(AnimationPlayer *player, const StringName &name) {
 	const String path = name;
@@ -125,8 +123,8 @@ public:
 	float speed(double factor = 1) const {
 		double speed = SC_SETTING(action, speed);
 		if (!(speed > 0)) {
-			if (is_new_problem(machine, index, NOT_FORWARDS)) {
-				warn(NOT_FORWARDS, nullptr);
+			if (is_new_problem(machine, index, SCPlayAnimationAction::NOT_FORWARDS)) {
+				warn(SCPlayAnimationAction::NOT_FORWARDS, nullptr);
 			}
 			speed = 1;
 		}
@@ -182,7 +180,7 @@ public:
 		} else if (player->has_animation(clip)) {
 			start(clip, speed_now);
 		} else {
-			warn_missing(NO_CLIP_FOR_MOVING, clip);
+			warn_missing(SCPlayAnimationAction::NO_CLIP_FOR_MOVING, clip);
 		}
 	}
 
@@ -196,7 +194,7 @@ public:
 		} else if (player->has_animation(clip)) {
 			start(clip, speed());
 		} else {
-			warn_missing(NO_CLIP_OF_VARIABLE, clip);
+			warn_missing(SCPlayAnimationAction::NO_CLIP_OF_VARIABLE, clip);
 		}
 	}
 };
@@ -244,7 +242,7 @@ private:
 		Call call(machine, action, index);
 		if (!call.player) {
 			const NodePath path = SC_SETTING(action, player_path);
-			call.warn(NO_PLAYER, path.is_empty() ? nullptr : machine_node_at(machine, path));
+			call.warn(SCPlayAnimationAction::NO_PLAYER, path.is_empty() ? nullptr : machine_node_at(machine, path));
 			return false;
 		}
 		const StringName when_moving = SC_SETTING(action, when_moving);
@@ -254,7 +252,7 @@ private:
 		}
 		const StringName clip = SC_SETTING(action, animation_name);
 		if (!call.player->has_animation(clip)) {
-			call.warn_missing(NO_CLIP, clip);
+			call.warn_missing(SCPlayAnimationAction::NO_CLIP, clip);
 			return false;
 		}
 		const bool waits = SC_SETTING(action, wait_for_end);

@@ -11,8 +11,6 @@
 
 namespace {
 
-using K = SCTextToSpeechAction;
-
 /// Language to the id of its first voice.
 Dictionary *voices = nullptr;
 
@@ -83,15 +81,15 @@ private:
 				? fill_in(SC_SETTING(action, text), machine, machine_target(machine), Dictionary())
 				: text_of(machine->get_value(variable));
 		if (words.strip_edges().is_empty()) {
-			return variable.is_empty() && warn(K::NO_WORDS, words);
+			return variable.is_empty() && warn(SCTextToSpeechAction::NO_WORDS, words);
 		}
 		const std::optional<String> voice = voice_for(SC_SETTING(action, language));
 		if (!voice) {
-			if (K::said_there_is_no_voice()) {
+			if (SCTextToSpeechAction::said_there_is_no_voice()) {
 				return false;
 			}
-			K::set_said_there_is_no_voice(true);
-			return warn(K::NO_VOICE, words);
+			SCTextToSpeechAction::set_said_there_is_no_voice(true);
+			return warn(SCTextToSpeechAction::NO_VOICE, words);
 		}
 		const int64_t volume = std::clamp<int64_t>(nearest_whole(SC_SETTING(action, volume)), 0, 100);
 		const double pitch = SC_SETTING(action, pitch), rate = SC_SETTING(action, rate);

@@ -7,8 +7,6 @@
 
 namespace {
 
-using K = SCInventoryHasCondition;
-
 /// A variable that holds something else counts as holding none.
 Object *item_to_look_for(SCMachineBase *machine, Object *condition) {
 	const StringName variable = SC_SETTING(condition, item_variable);
@@ -20,22 +18,22 @@ Object *item_to_look_for(SCMachineBase *machine, Object *condition) {
 }
 
 bool check_inventory(SCMachineBase *machine, Object *condition) {
-	const auto no = [&](K::Problem which) {
+	const auto no = [&](SCInventoryHasCondition::Problem which) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_bag_has"), which);
 		return false;
 	};
 	Object *inventory = inventory_at(machine, SC_SETTING(condition, bag_path), SCWhichInventory::ANY);
 	if (!inventory) {
-		return no(K::NO_INVENTORY);
+		return no(SCInventoryHasCondition::NO_INVENTORY);
 	}
 	switch ((int64_t)SC_SETTING(condition, test)) {
-		case K::IS_FULL: return inventory->call(SC_NAME("is_full")).booleanize();
-		case K::IS_EMPTY: return (int64_t)inventory->call(SC_NAME("stacks")) == 0;
+		case SCInventoryHasCondition::IS_FULL: return inventory->call(SC_NAME("is_full")).booleanize();
+		case SCInventoryHasCondition::IS_EMPTY: return (int64_t)inventory->call(SC_NAME("stacks")) == 0;
 		default: break;
 	}
 	Object *item = item_to_look_for(machine, condition);
 	if (!item) {
-		return no(K::NO_ITEM);
+		return no(SCInventoryHasCondition::NO_ITEM);
 	}
 	const int64_t at_least = std::max<int64_t>(SC_SETTING(condition, at_least), 1);
 	return inventory->call(SC_NAME("has"), item, at_least).booleanize();

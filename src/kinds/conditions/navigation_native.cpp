@@ -10,8 +10,6 @@
 
 namespace {
 
-using Kind = SCNavigationReachableCondition;
-
 /// A character that walks on a floor has arrived when it is level with its goal; one that floats is seen from above.
 bool has_arrived(Node *agent) {
 	if (ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize()) {
@@ -65,20 +63,21 @@ bool can_get_to(Node *agent, const Variant &goal) {
 }
 
 bool check_navigation_reachable(SCMachineBase *machine, Object *condition) {
-	const auto warn = [&](Kind::Problem problem) {
+	const auto warn = [&](SCNavigationReachableCondition::Problem problem) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_navigation_reachable"), problem);
 		return false;
 	};
 	Node *agent = agent_for(machine, SC_SETTING(condition, agent_path), machine_target(machine));
 	if (!agent) {
-		return warn(Kind::NO_AGENT);
+		return warn(SCNavigationReachableCondition::NO_AGENT);
 	}
 	if ((bool)SC_SETTING(condition, it_has_arrived)) {
 		return has_arrived(agent);
 	}
 	const Variant goal = place_asked_about(machine, condition);
 	if (goal.get_type() == Variant::NIL) {
-		return warn(is_node_named(condition) ? Kind::NO_NODE : Kind::NO_PLACE);
+		return warn(is_node_named(condition) ? SCNavigationReachableCondition::NO_NODE
+											 : SCNavigationReachableCondition::NO_PLACE);
 	}
 	return can_get_to(agent, goal);
 }

@@ -10,8 +10,6 @@
 
 namespace {
 
-using Kind = SCPlayingCondition;
-
 bool is_music_on(const SCMachineBase *machine) {
 	return ask_music(machine, SC_NAME("is_playing")).booleanize() &&
 			!ask_music(machine, SC_NAME("is_paused")).booleanize();
@@ -32,7 +30,7 @@ bool is_past(AnimationPlayer *player, const StringName &named, double fraction) 
 
 bool check_playing(SCMachineBase *machine, Object *condition) {
 	const int test = SC_SETTING(condition, test);
-	if (test == Kind::MUSIC_IS_PLAYING) {
+	if (test == SCPlayingCondition::MUSIC_IS_PLAYING) {
 		return is_music_on(machine);
 	}
 	const auto warn = [&](int which, Node *node = nullptr) {
@@ -44,34 +42,35 @@ bool check_playing(SCMachineBase *machine, Object *condition) {
 	const auto node_or = [&](Node *(*found)(Node *)) {
 		return path.is_empty() ? found(machine_target(machine)) : machine_node_at(machine, path);
 	};
-	if (test == Kind::SOUND_IS_PLAYING) {
+	if (test == SCPlayingCondition::SOUND_IS_PLAYING) {
 		const Node *player = node_or(&first_sound_player);
-		return is_sound_player(player) ? player->get(SC_NAME("playing")).booleanize() : warn(Kind::NO_SOUND_PLAYER);
+		return is_sound_player(player) ? player->get(SC_NAME("playing")).booleanize()
+									   : warn(SCPlayingCondition::NO_SOUND_PLAYER);
 	}
-	if (test == Kind::SPRITE_IS_PLAYING) {
+	if (test == SCPlayingCondition::SPRITE_IS_PLAYING) {
 		Node *sprite = node_or(&own_animated_sprite);
 		return is_animated_sprite(sprite)
 				? playback_of(sprite) == SCPlayback::PLAYING && (name.is_empty() || has_animation_on(sprite, name))
-				: warn(Kind::NO_SPRITE);
+				: warn(SCPlayingCondition::NO_SPRITE);
 	}
 	const Dictionary memory = machine->condition_slot();
-	if (test == Kind::TREE_IS_IN_STATE) {
+	if (test == SCPlayingCondition::TREE_IS_IN_STATE) {
 		AnimationTree *tree = picked_or_found<AnimationTree>(machine, path, memory);
 		const Ref<AnimationNodeStateMachinePlayback> playback =
 				travel_playback_of(tree, SC_SETTING(condition, state_machine));
 		if (playback.is_null()) {
-			return warn(tree ? Kind::NO_STATE_MACHINE : Kind::NO_TREE, tree);
+			return warn(tree ? SCPlayingCondition::NO_STATE_MACHINE : SCPlayingCondition::NO_TREE, tree);
 		}
 		if (name.is_empty()) {
-			warn(Kind::NO_STATE_PICKED, tree);
+			warn(SCPlayingCondition::NO_STATE_PICKED, tree);
 		}
 		return playback->get_current_node() == name;
 	}
 	AnimationPlayer *player = picked_or_found<AnimationPlayer>(machine, path, memory);
 	if (!player) {
-		return warn(Kind::NO_PLAYER);
+		return warn(SCPlayingCondition::NO_PLAYER);
 	}
-	if (test == Kind::PLAYER_IS_PLAYING) {
+	if (test == SCPlayingCondition::PLAYER_IS_PLAYING) {
 		return player->is_playing() && (name.is_empty() || name == animation_on(player));
 	}
 	return is_past(player, name, SC_SETTING(condition, fraction));

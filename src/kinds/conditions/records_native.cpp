@@ -5,8 +5,6 @@
 
 namespace {
 
-using K = SCDataCondition;
-
 SCAddonScript record_script("data.gd");
 SCAddonScript data_node_script("data_node.gd");
 
@@ -29,24 +27,24 @@ Object *find_record(SCMachineBase *machine, Object *condition, F &&warn) {
 	const int64_t from = SC_SETTING(condition, from);
 	if (from == (int64_t)SCDataFrom::A_DATA_FILE) {
 		Object *data = live_object(SC_SETTING(condition, data));
-		return data ? data : warn(K::NO_DATA, Variant());
+		return data ? data : warn(SCDataCondition::NO_DATA, Variant());
 	}
 	if (from == (int64_t)SCDataFrom::A_VARIABLE) {
 		const StringName variable = SC_SETTING(condition, data_variable);
 		if (variable.is_empty()) {
-			return warn(K::NO_VARIABLE, Variant());
+			return warn(SCDataCondition::NO_VARIABLE, Variant());
 		}
 		const Variant held = machine->get_value(variable);
 		Object *data = live_object(held);
-		return record_script.is_script_of(data) ? data : warn(K::NOT_A_RECORD, held);
+		return record_script.is_script_of(data) ? data : warn(SCDataCondition::NOT_A_RECORD, held);
 	}
 	Node *node = node_for_path(machine, SC_SETTING(condition, node_path));
 	Object *data = data_node_of(node);
-	return data ? data : warn(K::NO_DATA_NODE, node);
+	return data ? data : warn(SCDataCondition::NO_DATA_NODE, node);
 }
 
 bool check_data(SCMachineBase *machine, Object *condition) {
-	const auto warn = [&](K::Problem which, const Variant &about) {
+	const auto warn = [&](SCDataCondition::Problem which, const Variant &about) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_data"), which, about);
 		return nullptr;
 	};
@@ -58,7 +56,7 @@ bool check_data(SCMachineBase *machine, Object *condition) {
 		return false;
 	}
 	if (field.is_empty() || !record->call(SC_NAME("has_field"), field).booleanize()) {
-		field.is_empty() ? warn(K::NO_FIELD, Variant()) : warn(K::NO_SUCH_FIELD, record);
+		field.is_empty() ? warn(SCDataCondition::NO_FIELD, Variant()) : warn(SCDataCondition::NO_SUCH_FIELD, record);
 		return false;
 	}
 	return SCComparison::passes(record->call(SC_NAME("get_field"), field), test, value);

@@ -5,8 +5,6 @@
 
 namespace {
 
-using K = SCTileCondition;
-
 /// A number goes with the same number typed in as text.
 bool is_same(const Variant &carried, const Variant &wanted) {
 	return values_equal(carried, wanted) ||
@@ -16,7 +14,7 @@ bool is_same(const Variant &carried, const Variant &wanted) {
 bool carries_data(SCMachineBase *machine, Object *condition, TileMapLayer *layer, const Vector2i &cell) {
 	const int32_t data = custom_data_of(layer, SC_SETTING(condition, data_name));
 	if (data < 0) {
-		warn_condition_once(machine, condition, SC_NAME("_warn_tile"), K::NO_SUCH_DATA, layer);
+		warn_condition_once(machine, condition, SC_NAME("_warn_tile"), SCTileCondition::NO_SUCH_DATA, layer);
 		return false;
 	}
 	const Variant carried = tile_data_at(layer, cell, data);
@@ -24,25 +22,26 @@ bool carries_data(SCMachineBase *machine, Object *condition, TileMapLayer *layer
 }
 
 bool check_tile(SCMachineBase *machine, Object *condition) {
-	const auto no = [&](K::Problem which, const Node *about) {
+	const auto no = [&](SCTileCondition::Problem which, const Node *about) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_tile"), which, about);
 		return false;
 	};
 	Node *node = node_for_path(machine, SC_SETTING(condition, layer_path));
 	TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
 	if (!layer) {
-		return no(K::NO_LAYER, node);
+		return no(SCTileCondition::NO_LAYER, node);
 	}
 	Node *at = node_for_path(machine, SC_SETTING(condition, at_node_path));
 	if (!has_place(at)) {
-		return no(at ? K::NO_PLACE : K::NO_NODE, at);
+		return no(at ? SCTileCondition::NO_PLACE : SCTileCondition::NO_NODE, at);
 	}
 	if (!layer->is_inside_tree() || !at->is_inside_tree()) {
 		return false;
 	}
 	const Vector2i cell = cell_at(layer, to_vector2(node_position(at))) + (Vector2i)SC_SETTING(condition, cell_offset);
-	return (int64_t)SC_SETTING(condition, test) == K::THERE_IS_A_TILE ? layer->get_cell_source_id(cell) != -1
-																	  : carries_data(machine, condition, layer, cell);
+	return (int64_t)SC_SETTING(condition, test) == SCTileCondition::THERE_IS_A_TILE
+			? layer->get_cell_source_id(cell) != -1
+			: carries_data(machine, condition, layer, cell);
 }
 
 } // namespace

@@ -15,8 +15,6 @@
 
 namespace {
 
-using Kind = SCTouchingCondition;
-
 /// Nil when nothing counts.
 Variant first_that_counts(const Array &things, const StringName &group) {
 	for (int64_t i = 0; i < things.size(); i++) {
@@ -115,20 +113,20 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 		return false;
 	};
 	if (!node) {
-		return warn(Kind::NO_NODE);
+		return warn(SCTouchingCondition::NO_NODE);
 	}
 	const int test = SC_SETTING(condition, test);
-	if (test == Kind::AT_A_LEDGE) {
+	if (test == SCTouchingCondition::AT_A_LEDGE) {
 		bool ends = false;
 		const bool walks = with_twin<CharacterBody2D, CharacterBody3D>(
 				node, [&](auto *body) { ends = body->is_inside_tree() && floor_ends_toward(body, place_ahead(body)); });
-		return walks ? ends : warn(Kind::WALKS_NOWHERE);
+		return walks ? ends : warn(SCTouchingCondition::WALKS_NOWHERE);
 	}
 
 	const StringName group = SC_SETTING(condition, only_group), store_in = SC_SETTING(condition, store_touching_in);
-	if (test == Kind::TOUCHING) {
+	if (test == SCTouchingCondition::TOUCHING) {
 		if (!feels_touches(node)) {
-			return warn(Kind::FEELS_NOTHING);
+			return warn(SCTouchingCondition::FEELS_NOTHING);
 		}
 		let_notice(node, group);
 		const Variant found = first_touching(node, group, SC_SETTING(condition, include_areas));
@@ -136,11 +134,11 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 		return found.get_type() != Variant::NIL;
 	}
 
-	const StringName &question = test == Kind::ON_FLOOR ? SC_NAME("is_on_floor")
-			: test == Kind::ON_WALL						? SC_NAME("is_on_wall")
-														: SC_NAME("is_on_ceiling");
+	const StringName &question = test == SCTouchingCondition::ON_FLOOR ? SC_NAME("is_on_floor")
+			: test == SCTouchingCondition::ON_WALL					   ? SC_NAME("is_on_wall")
+																	   : SC_NAME("is_on_ceiling");
 	if (!node->has_method(question)) {
-		return warn(Kind::SLIDES_NOWHERE);
+		return warn(SCTouchingCondition::SLIDES_NOWHERE);
 	}
 	const bool is_on = node->call(question).booleanize();
 	if (!store_in.is_empty()) {

@@ -19,8 +19,6 @@
 
 namespace {
 
-using K = SCTakeScreenshotAction;
-
 // ---- The file ----
 
 String save_picture(const Ref<Image> &picture, const String &named, bool timed) {
@@ -28,7 +26,8 @@ String save_picture(const Ref<Image> &picture, const String &named, bool timed) 
 		return String();
 	}
 	// Where this fails, saving does too.
-	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(K::folder()));
+	DirAccess::make_dir_recursive_absolute(
+			ProjectSettings::get_singleton()->globalize_path(SCTakeScreenshotAction::folder()));
 	String stem = named.strip_edges().validate_filename();
 	if (stem.is_empty()) {
 		stem = "screenshot";
@@ -36,9 +35,9 @@ String save_picture(const Ref<Image> &picture, const String &named, bool timed) 
 	if (timed) {
 		stem += " " + Time::get_singleton()->get_datetime_string_from_system(false, true).replace(":", "-");
 	}
-	String path = vformat("%s/%s.png", K::folder(), stem);
+	String path = vformat("%s/%s.png", SCTakeScreenshotAction::folder(), stem);
 	for (int number = 2; timed && FileAccess::file_exists(path); number++) {
-		path = vformat("%s/%s (%d).png", K::folder(), stem, number);
+		path = vformat("%s/%s (%d).png", SCTakeScreenshotAction::folder(), stem, number);
 	}
 	return picture->save_png(path) == OK ? path : String();
 }
@@ -134,7 +133,7 @@ struct HiddenInterface {
 
 void after(SCMachineBase *machine, Object *action, const String &path) {
 	if (path.is_empty()) {
-		action->call(SC_NAME("_warn_screenshot"), machine, -1, K::NOT_SAVED);
+		action->call(SC_NAME("_warn_screenshot"), machine, -1, SCTakeScreenshotAction::NOT_SAVED);
 		machine->send_event(SC_SETTING(action, failed_event));
 	} else {
 		store(machine, SC_SETTING(action, store_path_in), path);
@@ -205,7 +204,7 @@ public:
 struct TakeScreenshot final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (DisplayServer::get_singleton()->get_name() == "headless" || !machine->is_inside_tree()) {
-			action->call(SC_NAME("_warn_screenshot"), machine, index, K::NO_SCREEN);
+			action->call(SC_NAME("_warn_screenshot"), machine, index, SCTakeScreenshotAction::NO_SCREEN);
 			send_and_finish(machine, index, SC_SETTING(action, failed_event));
 			return;
 		}

@@ -19,8 +19,6 @@
 
 namespace {
 
-using K = SCSetLightAction;
-
 /// The light at the path itself; for an empty path the first one at or under Self, a 2D one before any 3D one.
 /// memory: where the action remembers what it found.
 Node *light_for(SCMachineBase *machine, const NodePath &path, const Dictionary &memory) {
@@ -47,29 +45,29 @@ struct SetLight final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *light = light_for(machine, SC_SETTING(action, light_path), machine->slot(index));
 		if (!light) {
-			action->call(SC_NAME("_warn_light"), machine, index, (int)K::NO_LIGHT, light);
+			action->call(SC_NAME("_warn_light"), machine, index, (int)SCSetLightAction::NO_LIGHT, light);
 			machine->finish(index);
 			return;
 		}
 		const int property = SC_SETTING(action, property);
 		Variant to;
 		switch (property) {
-			case K::ENABLED: switch_light(machine, action, index, light); return;
-			case K::SHADOW_ENABLED:
+			case SCSetLightAction::ENABLED: switch_light(machine, action, index, light); return;
+			case SCSetLightAction::SHADOW_ENABLED:
 				light->set(SC_NAME("shadow_enabled"), SC_SETTING(action, shadow_enabled));
 				machine->finish(index);
 				return;
-			case K::COLOR: to = SC_SETTING(action, color); break;
-			case K::ENERGY:
+			case SCSetLightAction::COLOR: to = SC_SETTING(action, color); break;
+			case SCSetLightAction::ENERGY:
 				to = at_least_zero(SC_SETTING(action, energy));
 				stay_half_faded(light, shown(light));
 				break;
-			case K::RANGE: to = at_least_zero(SC_SETTING(action, light_range)); break;
+			case SCSetLightAction::RANGE: to = at_least_zero(SC_SETTING(action, light_range)); break;
 			default: machine->finish(index); return;
 		}
-		const StringName changed = K::setting_for(light, (K::Property)property);
+		const StringName changed = SCSetLightAction::setting_for(light, (SCSetLightAction::Property)property);
 		if (changed.is_empty()) {
-			action->call(SC_NAME("_warn_light"), machine, index, (int)K::NO_RANGE, light);
+			action->call(SC_NAME("_warn_light"), machine, index, (int)SCSetLightAction::NO_RANGE, light);
 			machine->finish(index);
 			return;
 		}
@@ -79,9 +77,10 @@ struct SetLight final : SCNativeAction {
 private:
 	static void switch_light(SCMachineBase *machine, Object *action, int index, Node *light) {
 		const std::optional<bool> fades = fades_in(light);
-		const bool was_on = fades.value_or(K::is_on(light));
+		const bool was_on = fades.value_or(SCSetLightAction::is_on(light));
 		const int wanted = SC_SETTING(action, enabled);
-		const bool on = wanted == K::TOGGLE ? toggled(machine, index, was_on) : wanted == K::ON;
+		const bool on =
+				wanted == SCSetLightAction::TOGGLE ? toggled(machine, index, was_on) : wanted == SCSetLightAction::ON;
 		const double duration = SC_SETTING(action, duration);
 		if (duration > 0 && (fades || on != was_on)) {
 			SCTimedChange change(machine, action, index, light);
@@ -190,17 +189,19 @@ private:
 // ---- For scripts ----
 
 Variant switch_for_script(Node *light, bool on) {
-	K::set_on(light, on);
+	SCSetLightAction::set_on(light, on);
 	return Variant();
 }
-StringName setting_for_script(Node *light, int64_t which) { return K::setting_for(light, (K::Property)which); }
+StringName setting_for_script(Node *light, int64_t which) {
+	return SCSetLightAction::setting_for(light, (SCSetLightAction::Property)which);
+}
 
 } // namespace
 
 SC_NATIVES(lights) {
 	register_native_action<SetLight>("set_light");
 	register_native_action<Flicker>("flicker");
-	register_native_helper("set_light_is_on", &helper_of<&K::is_on>);
+	register_native_helper("set_light_is_on", &helper_of<&SCSetLightAction::is_on>);
 	register_native_helper("set_light_set_on", &helper_of<&switch_for_script>);
 	register_native_helper("set_light_setting_for", &helper_of<&setting_for_script>);
 }

@@ -11,8 +11,6 @@
 
 namespace {
 
-using K = SCSetMaterialAction;
-
 /// On a node whose material is swapped: what it had before the first swap, in a list.
 const StringName &before_swap() { return SC_NAME("metadata/tallowmere_material_before"); }
 
@@ -46,12 +44,12 @@ void put_back_look(Node *node) {
 }
 
 struct SetMaterial final : SCNativeAction {
-	using enum K::Mode;
-	using enum K::Problem;
+	using enum SCSetMaterialAction::Mode;
+	using enum SCSetMaterialAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		const TypedArray<Node> drawn = K::drawn_under(node, SC_SETTING(action, include_children));
+		const TypedArray<Node> drawn = SCSetMaterialAction::drawn_under(node, SC_SETTING(action, include_children));
 		if (drawn.is_empty()) {
 			action->call(SC_NAME("_warn_material"), machine, index, (int)NOTHING_DRAWN, node, Variant(), false);
 		} else if ((int)SC_SETTING(action, mode) == PUT_BACK) {
@@ -74,12 +72,13 @@ private:
 		}
 		std::vector<Node *> fitting;
 		for (const Variant &each : drawn) {
-			if (K::fits(live_node(each), look)) {
+			if (SCSetMaterialAction::fits(live_node(each), look)) {
 				fitting.push_back(live_node(each));
 			}
 		}
 		if (fitting.empty()) {
-			action->call(SC_NAME("_warn_material"), machine, index, (int)DOES_NOT_FIT, node, drawn[0], K::is_3d(look));
+			action->call(SC_NAME("_warn_material"), machine, index, (int)DOES_NOT_FIT, node, drawn[0],
+					SCSetMaterialAction::is_3d(look));
 			return;
 		}
 		for (Node *each : fitting) {
@@ -92,6 +91,6 @@ private:
 
 SC_NATIVES(set_material) {
 	register_native_action<SetMaterial>("set_material");
-	register_native_helper("set_material_fits", &helper_of<&K::fits>);
-	register_native_helper("set_material_drawn_under", &helper_of<&K::drawn_under>);
+	register_native_helper("set_material_fits", &helper_of<&SCSetMaterialAction::fits>);
+	register_native_helper("set_material_drawn_under", &helper_of<&SCSetMaterialAction::drawn_under>);
 }

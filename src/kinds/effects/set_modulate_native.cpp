@@ -13,25 +13,26 @@
 
 namespace {
 
-using K = SCSetModulateAction;
-
 struct SetModulate final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const NodePath path = SC_SETTING(action, node_path);
 		Node *node = path.is_empty() ? drawn_at_self(machine, index) : machine_node_at(machine, path);
-		if (!K::can_tint(node)) {
-			action->call(SC_NAME("_warn_modulate"), machine, index, (int)(node ? K::HAS_NO_COLOUR : K::NOTHING_TO_TINT),
-					node);
+		if (!SCSetModulateAction::can_tint(node)) {
+			action->call(SC_NAME("_warn_modulate"), machine, index,
+					(int)(node ? SCSetModulateAction::HAS_NO_COLOUR : SCSetModulateAction::NOTHING_TO_TINT), node);
 			machine->finish(index);
 			return;
 		}
-		const bool alone = (int)SC_SETTING(action, property) == K::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
+		const bool alone = (int)SC_SETTING(action, property) == SCSetModulateAction::SELF_MODULATE &&
+				Object::cast_to<CanvasItem>(node);
 		StringName property = alone ? SC_NAME("self_modulate") : SC_NAME("modulate");
 		// What something else does meanwhile to the other parts stays.
 		Color goal = SC_SETTING(action, color);
 		switch ((int)SC_SETTING(action, change)) {
-			case K::COLOR: property = alone ? SC_NAME("self_modulate:rgb") : SC_NAME("modulate:rgb"); break;
-			case K::ALPHA:
+			case SCSetModulateAction::COLOR:
+				property = alone ? SC_NAME("self_modulate:rgb") : SC_NAME("modulate:rgb");
+				break;
+			case SCSetModulateAction::ALPHA:
 				property = alone ? SC_NAME("self_modulate:a") : SC_NAME("modulate:a");
 				goal.a = std::clamp((float)SC_SETTING(action, alpha), 0.0f, 1.0f);
 				break;
@@ -43,7 +44,7 @@ struct SetModulate final : SCNativeAction {
 private:
 	static Node *drawn_at_self(SCMachineBase *machine, int index) {
 		Node *self = machine_target(machine);
-		if (!self || K::can_tint(self)) {
+		if (!self || SCSetModulateAction::can_tint(self)) {
 			return self;
 		}
 		const Dictionary memory = machine->slot(index);
@@ -56,5 +57,5 @@ private:
 
 SC_NATIVES(set_modulate) {
 	register_native_action<SetModulate>("set_modulate");
-	register_native_helper("set_modulate_can_tint", &helper_of<&K::can_tint>);
+	register_native_helper("set_modulate_can_tint", &helper_of<&SCSetModulateAction::can_tint>);
 }

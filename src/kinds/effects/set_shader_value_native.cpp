@@ -16,8 +16,6 @@
 
 namespace {
 
-using K = SCSetShaderParameterAction;
-
 // ---- What a shader takes ----
 
 /// Nil when the shader has no value of that name.
@@ -95,26 +93,27 @@ Variant value_now(const Ref<ShaderMaterial> &material, const StringName &name, V
 
 struct SetShaderValue final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const auto refuse = [&](K::Problem problem, Node *node, Variant::Type wanted = Variant::NIL) {
+		const auto refuse = [&](SCSetShaderParameterAction::Problem problem, Node *node,
+									Variant::Type wanted = Variant::NIL) {
 			action->call(SC_NAME("_warn_shader"), machine, index, (int)problem, node, (int)wanted);
 			machine->finish(index);
 		};
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		const StringName name = SC_SETTING(action, shader_value);
 		if (name.is_empty()) {
-			return refuse(K::NO_NAME, node);
+			return refuse(SCSetShaderParameterAction::NO_NAME, node);
 		}
-		const Ref<ShaderMaterial> found = K::material_of(node);
+		const Ref<ShaderMaterial> found = SCSetShaderParameterAction::material_of(node);
 		if (found.is_null() || found->get_shader().is_null()) {
-			return refuse(K::NO_SHADER, node);
+			return refuse(SCSetShaderParameterAction::NO_SHADER, node);
 		}
 		const Variant::Type type = type_in(found->get_shader(), name);
 		if (type == Variant::NIL) {
-			return refuse(K::NO_SUCH_VALUE, node);
+			return refuse(SCSetShaderParameterAction::NO_SUCH_VALUE, node);
 		}
 		const Variant value = fitted_to_shader(setting_to_give(action, SC_NAME("value")), type);
 		if (is_null_or_freed(value)) {
-			return refuse(K::WRONG_KIND, node, type);
+			return refuse(SCSetShaderParameterAction::WRONG_KIND, node, type);
 		}
 		const double seconds = SC_SETTING(action, over_seconds);
 
@@ -154,5 +153,5 @@ private:
 
 SC_NATIVES(set_shader_value) {
 	register_native_action<SetShaderValue>("set_shader_value");
-	register_native_helper("set_shader_value_material_of", &helper_of<&K::material_of>);
+	register_native_helper("set_shader_value_material_of", &helper_of<&SCSetShaderParameterAction::material_of>);
 }

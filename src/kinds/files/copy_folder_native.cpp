@@ -15,10 +15,8 @@
 
 namespace {
 
-using K = SCCopyFolderAction;
-
 struct Outcome {
-	K::Result result = K::COPIED;
+	SCCopyFolderAction::Result result = SCCopyFolderAction::COPIED;
 	String about;
 };
 
@@ -37,11 +35,11 @@ class Copier {
 
 	Outcome copy_tree(const String &from, const String &to) {
 		if (DirAccess::make_dir_recursive_absolute(to) != OK) {
-			return {K::FOLDER_NOT_MADE, to};
+			return {SCCopyFolderAction::FOLDER_NOT_MADE, to};
 		}
 		const Ref<DirAccess> folder = DirAccess::open(from);
 		if (folder.is_null()) {
-			return {K::FOLDER_NOT_OPENED, from};
+			return {SCCopyFolderAction::FOLDER_NOT_OPENED, from};
 		}
 		folder->set_include_hidden(true);
 		for (const String &file : folder->get_files()) {
@@ -49,7 +47,7 @@ class Copier {
 				return {};
 			}
 			if (copy_whole(from.path_join(file), to.path_join(file)) != OK) {
-				return {K::FILE_NOT_COPIED, file};
+				return {SCCopyFolderAction::FILE_NOT_COPIED, file};
 			}
 		}
 		above.push_back(from);
@@ -59,7 +57,7 @@ class Copier {
 				continue;
 			}
 			const Outcome outcome = copy_tree(inner, copy);
-			if (outcome.result != K::COPIED) {
+			if (outcome.result != SCCopyFolderAction::COPIED) {
 				return outcome;
 			}
 		}
@@ -75,19 +73,19 @@ public:
 Outcome copy_folder(
 		const String &from, const String &to, bool only_if_new, const std::atomic<bool> *must_stop = nullptr) {
 	if (from.is_empty() || to.is_empty()) {
-		return {K::NEEDS_BOTH, ""};
+		return {SCCopyFolderAction::NEEDS_BOTH, ""};
 	}
 	if (leaves_user_folder(from) || !DirAccess::dir_exists_absolute(from)) {
-		return {K::NO_FOLDER, from};
+		return {SCCopyFolderAction::NO_FOLDER, from};
 	}
 	if (leaves_user_folder(to)) {
-		return {K::FOLDER_NOT_MADE, to};
+		return {SCCopyFolderAction::FOLDER_NOT_MADE, to};
 	}
 	if (only_if_new && (DirAccess::dir_exists_absolute(to) || FileAccess::file_exists(to))) {
-		return {K::ALREADY_THERE, to};
+		return {SCCopyFolderAction::ALREADY_THERE, to};
 	}
 	if (lies_in(to, from)) {
-		return {K::INTO_ITSELF, ""};
+		return {SCCopyFolderAction::INTO_ITSELF, ""};
 	}
 	return Copier(must_stop).copy(from, to);
 }
@@ -147,12 +145,12 @@ struct CopyFolder final : SCNativeAction {
 		}
 		const Outcome outcome = job->outcome;
 		end(job);
-		if (outcome.result == K::COPIED) {
+		if (outcome.result == SCCopyFolderAction::COPIED) {
 			send_and_finish(machine, index, SC_SETTING(action, done_event));
 			return;
 		}
 		const StringName failed_event = SC_SETTING(action, failed_event);
-		const String problem = K::_problem_words(outcome.result, outcome.about);
+		const String problem = SCCopyFolderAction::_problem_words(outcome.result, outcome.about);
 		action->call(SC_NAME("_warn_copy"), machine, index, problem);
 		store(machine, SC_SETTING(action, store_problem_in), problem);
 		if (machine->still_here()) {

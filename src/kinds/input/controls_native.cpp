@@ -5,8 +5,6 @@
 
 namespace {
 
-using K = SCRebindInputAction;
-
 /// The player has chosen a key, or given up.
 class KeyAnswered final : public SCHeard {
 	const StringName control;
@@ -37,10 +35,10 @@ struct RebindInput final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Script *inputs = input_script();
 		const int change = SC_SETTING(action, change);
-		if (inputs && change == K::PUT_BACK_EVERY_DEFAULT) {
+		if (inputs && change == SCRebindInputAction::PUT_BACK_EVERY_DEFAULT) {
 			inputs->call(SC_NAME("put_back_defaults"));
 		} else if (inputs && is_control(machine, action, index)) {
-			if (change == K::ONLY_SHOW_THE_KEY) {
+			if (change == SCRebindInputAction::ONLY_SHOW_THE_KEY) {
 				show_key(machine, action, inputs);
 			} else if (wait_for_key(machine, action, index, inputs)) {
 				return;
@@ -62,7 +60,8 @@ private:
 		if (!input_action_for(control).is_empty()) {
 			return true;
 		}
-		action->call(SC_NAME("_warn_rebind"), machine, index, (int)(control.is_empty() ? K::NOT_PICKED : K::NO_INPUT));
+		action->call(SC_NAME("_warn_rebind"), machine, index,
+				(int)(control.is_empty() ? SCRebindInputAction::NOT_PICKED : SCRebindInputAction::NO_INPUT));
 		return false;
 	}
 
@@ -73,7 +72,7 @@ private:
 
 	/// False when nobody can be asked.
 	static bool wait_for_key(SCMachineBase *machine, Object *action, int index, Script *inputs) {
-		const Ref<Script> script = K::key_catcher();
+		const Ref<Script> script = SCRebindInputAction::key_catcher();
 		Node *catcher =
 				machine->is_inside_tree() && script.is_valid() ? live_node(script->call(SC_NAME("new"))) : nullptr;
 		if (!catcher) {

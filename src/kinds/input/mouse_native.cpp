@@ -173,9 +173,6 @@ private:
 
 // ---- Warp Mouse ----
 
-using enum SCWarpMouseAction::Where;
-using enum SCWarpMouseAction::Problem;
-
 Vector2 middle_of(const CanvasItem *item) {
 	const Control *control = Object::cast_to<Control>(item);
 	return item->get_global_transform_with_canvas().xform(control ? control->get_size() / 2 : Vector2());
@@ -185,21 +182,22 @@ Vector2 middle_of(const CanvasItem *item) {
 template <typename F>
 Variant place_of(Node *node, F &&warn) {
 	if (!node || !node->is_inside_tree()) {
-		return warn(NO_NODE, nullptr);
+		return warn(SCWarpMouseAction::NO_NODE, nullptr);
 	}
 	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 		return middle_of(item);
 	}
 	const Node3D *deep = Object::cast_to<Node3D>(node);
 	if (!deep) {
-		return warn(NO_PLACE, node);
+		return warn(SCWarpMouseAction::NO_PLACE, node);
 	}
 	const Camera3D *camera = deep->get_viewport()->get_camera_3d();
 	if (!camera) {
-		return warn(NO_CAMERA, node);
+		return warn(SCWarpMouseAction::NO_CAMERA, node);
 	}
 	const Vector3 place = deep->get_global_position();
-	return camera->is_position_behind(place) ? warn(BEHIND_CAMERA, node) : Variant(camera->unproject_position(place));
+	return camera->is_position_behind(place) ? warn(SCWarpMouseAction::BEHIND_CAMERA, node)
+											 : Variant(camera->unproject_position(place));
 }
 
 Variant place_to_warp_to(Object *action, SCMachineBase *machine, int index) {
@@ -208,8 +206,8 @@ Variant place_to_warp_to(Object *action, SCMachineBase *machine, int index) {
 		return Variant();
 	}
 	switch ((int64_t)SC_SETTING(action, where)) {
-		case A_PLACE: return SC_SETTING(action, position);
-		case THE_MIDDLE: return view->get_visible_rect().get_center();
+		case SCWarpMouseAction::A_PLACE: return SC_SETTING(action, position);
+		case SCWarpMouseAction::THE_MIDDLE: return view->get_visible_rect().get_center();
 		default:
 			return place_of(node_for_path(machine, SC_SETTING(action, node_path)),
 					[&](SCWarpMouseAction::Problem which, Node *node) {
@@ -240,7 +238,7 @@ private:
 	static void warn_that_it_stays(SCMachineBase *machine, Object *action, int index) {
 		static uint64_t told_in = 0;
 		if (is_first_in_game(told_in)) {
-			action->call(SC_NAME("_warn_warp"), machine, index, (int)CANNOT_MOVE, (Node *)nullptr);
+			action->call(SC_NAME("_warn_warp"), machine, index, (int)SCWarpMouseAction::CANNOT_MOVE, (Node *)nullptr);
 		}
 	}
 };

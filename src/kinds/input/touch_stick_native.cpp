@@ -15,8 +15,6 @@
 
 namespace {
 
-using enum SCVirtualJoystickAction::Area;
-
 // In the record of a finger.
 const StringName &claimed_by() { return SC_NAME("claimed_by"); }
 
@@ -135,7 +133,8 @@ private:
 
 	static bool came_down_in(const SCMachineBase *machine, int64_t area, const Vector2 &place) {
 		const bool is_left = place.x < machine->get_tree()->get_root()->get_visible_rect().get_center().x;
-		return area == LEFT_HALF ? is_left : area != RIGHT_HALF || !is_left;
+		return area == SCVirtualJoystickAction::LEFT_HALF ? is_left
+														  : area != SCVirtualJoystickAction::RIGHT_HALF || !is_left;
 	}
 };
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-using K = SCDropItemAction;
-
 /// Without a scene being played, the machine itself is the pickup's home.
 Node *home_of_pickup(SCMachineBase *machine) {
 	Node *scene = scene_around(machine);
@@ -27,7 +25,8 @@ struct DropItem final : SCNativeAction {
 		Object *from = inventory_at(machine, SC_SETTING(action, bag_path), SCWhichInventory::CARRIED);
 		const Ref<Resource> item = item_of(machine, action);
 		if (!from || item.is_null()) {
-			warn(machine, action, index, from ? K::NO_ITEM : K::NO_INVENTORY, Ref<Resource>());
+			warn(machine, action, index, from ? SCDropItemAction::NO_ITEM : SCDropItemAction::NO_INVENTORY,
+					Ref<Resource>());
 			machine->finish(index);
 			return;
 		}
@@ -46,7 +45,8 @@ struct DropItem final : SCNativeAction {
 	}
 
 private:
-	static void warn(SCMachineBase *machine, Object *action, int index, K::Problem which, const Ref<Resource> &item) {
+	static void warn(SCMachineBase *machine, Object *action, int index, SCDropItemAction::Problem which,
+			const Ref<Resource> &item) {
 		action->call(SC_NAME("_warn"), machine, index, (int)which, item);
 	}
 
@@ -55,7 +55,7 @@ private:
 			Variant &r_pickup) {
 		const Ref<PackedScene> scene = SC_SETTING(action, pickup_scene);
 		if (scene.is_null()) {
-			warn(machine, action, index, K::NO_SCENE, item);
+			warn(machine, action, index, SCDropItemAction::NO_SCENE, item);
 			return false;
 		}
 		int64_t how_many = how_many_of(machine, action);
@@ -74,7 +74,7 @@ private:
 		from = ObjectDB::get_instance(from_id);
 		Object *into = inventory_on(pickup, SCWhichInventory::CARRIED);
 		if (!into) {
-			warn(machine, action, index, K::NO_INVENTORY_IN_SCENE, item);
+			warn(machine, action, index, SCDropItemAction::NO_INVENTORY_IN_SCENE, item);
 		}
 		const int64_t dropped = into && from ? (int64_t)from->call(SC_NAME("move_to"), into, item, how_many) : 0;
 		if (dropped == 0) {
@@ -89,7 +89,7 @@ private:
 		if (at && at->is_inside_tree()) {
 			put_new_node(pickup, home, moved_by(node_position(at), offset));
 		} else {
-			warn(machine, action, index, K::NO_PLACE, item);
+			warn(machine, action, index, SCDropItemAction::NO_PLACE, item);
 		}
 		r_pickup = add_child_when_free(home, pickup);
 		return true;

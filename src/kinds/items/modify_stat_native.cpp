@@ -5,8 +5,6 @@
 
 namespace {
 
-using K = SCModifyStatAction;
-
 struct ModifyStat final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const StringName stat = SC_SETTING(action, variable_name);
@@ -14,25 +12,29 @@ struct ModifyStat final : SCNativeAction {
 		const String source = SC_SETTING(action, source);
 		const double amount = SC_SETTING(action, amount), seconds = SC_SETTING(action, for_seconds);
 		const bool stacks = SC_SETTING(action, stack);
-		const bool is_made = change != K::REMOVE;
+		const bool is_made = change != SCModifyStatAction::REMOVE;
 		if (stat.is_empty() && is_made) {
-			action->call(SC_NAME("_warn"), machine, index, (int)K::NO_STAT);
+			action->call(SC_NAME("_warn"), machine, index, (int)SCModifyStatAction::NO_STAT);
 			machine->finish(index);
 			return;
 		}
 		if (source.strip_edges().is_empty() && is_made) {
-			action->call(SC_NAME("_warn"), machine, index, (int)K::NO_SOURCE);
+			action->call(SC_NAME("_warn"), machine, index, (int)SCModifyStatAction::NO_SOURCE);
 		}
 		// The time stands before the change, which can run anybody's code.
 		if (seconds > 0 && is_made) {
-			K::run_out_later(machine, stat, source, seconds);
+			SCModifyStatAction::run_out_later(machine, stat, source, seconds);
 		} else {
-			K::forget_time(machine, stat, source);
+			SCModifyStatAction::forget_time(machine, stat, source);
 		}
 		switch (change) {
-			case K::ADD: stats_script().call(SC_NAME("add"), machine, stat, source, amount, stacks); break;
-			case K::MULTIPLY: stats_script().call(SC_NAME("multiply"), machine, stat, source, amount, stacks); break;
-			case K::REMOVE: stats_script().call(SC_NAME("take_away"), machine, stat, source); break;
+			case SCModifyStatAction::ADD:
+				stats_script().call(SC_NAME("add"), machine, stat, source, amount, stacks);
+				break;
+			case SCModifyStatAction::MULTIPLY:
+				stats_script().call(SC_NAME("multiply"), machine, stat, source, amount, stacks);
+				break;
+			case SCModifyStatAction::REMOVE: stats_script().call(SC_NAME("take_away"), machine, stat, source); break;
 			default: break;
 		}
 		if (machine->still_here()) {

@@ -14,8 +14,6 @@
 
 namespace {
 
-using K = SCShowItemAction;
-
 /// Does the work with the node as the one of these classes that it is. False when it is none.
 template <typename T, typename... Others, typename F>
 bool with_any_of(Node *node, F &&work) {
@@ -47,18 +45,19 @@ struct ShowItem final : SCRepeatingAction {
 			return item.is_valid() ? item->get(property) : without;
 		};
 		/// An empty path shows nothing.
-		const auto show = [&](const NodePath &path, K::Problem problem, auto &&work) {
+		const auto show = [&](const NodePath &path, SCShowItemAction::Problem problem, auto &&work) {
 			Node *node = path.is_empty() ? nullptr : machine_node_at(machine, path);
 			if (!path.is_empty() && !work(node) && is_new_problem(machine, index, problem)) {
 				action->call(SC_NAME("_warn"), machine, index, (int)problem, node);
 			}
 		};
-		show(picture_path, K::NO_PICTURE, [&](Node *node) {
+		show(picture_path, SCShowItemAction::NO_PICTURE, [&](Node *node) {
 			return show_picture(node, Object::cast_to<Texture2D>(live_object(of_item(SC_NAME("icon"), Variant()))));
 		});
-		show(name_path, K::NO_NAME,
+		show(name_path, SCShowItemAction::NO_NAME,
 				[&](Node *node) { return show_words(node, item.is_valid() ? shown_name_of(item) : String()); });
-		show(line_path, K::NO_LINE, [&](Node *node) { return show_words(node, of_item(SC_NAME("line"), "")); });
+		show(line_path, SCShowItemAction::NO_LINE,
+				[&](Node *node) { return show_words(node, of_item(SC_NAME("line"), "")); });
 		if (!price.is_empty()) {
 			machine->set_value(price, of_item(SC_NAME("price"), 0));
 		}

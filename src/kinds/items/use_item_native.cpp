@@ -5,13 +5,11 @@
 
 namespace {
 
-using K = SCUseItemAction;
-
 struct UseItem final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const Ref<Resource> item = item_of(machine, action);
 		if (item.is_null() && SC_SETTING(action, item_variable).operator StringName().is_empty()) {
-			warn(machine, action, index, K::NO_ITEM, item);
+			warn(machine, action, index, SCUseItemAction::NO_ITEM, item);
 		}
 		if (item.is_valid() && item->get(SC_NAME("used_up")).booleanize()) {
 			use_up(machine, action, index, item);
@@ -21,14 +19,15 @@ struct UseItem final : SCNativeAction {
 	}
 
 private:
-	static void warn(SCMachineBase *machine, Object *action, int index, K::Problem which, const Ref<Resource> &item) {
+	static void warn(SCMachineBase *machine, Object *action, int index, SCUseItemAction::Problem which,
+			const Ref<Resource> &item) {
 		action->call(SC_NAME("_warn"), machine, index, (int)which, item);
 	}
 
 	static void use_up(SCMachineBase *machine, Object *action, int index, const Ref<Resource> &item) {
 		Object *inventory = inventory_at(machine, SC_SETTING(action, bag_path), SCWhichInventory::ANY);
 		if (!inventory) {
-			warn(machine, action, index, K::NO_INVENTORY, item);
+			warn(machine, action, index, SCUseItemAction::NO_INVENTORY, item);
 			machine->finish(index);
 			return;
 		}
@@ -41,11 +40,11 @@ private:
 			inventory->call(SC_NAME("take"), item, 1);
 		}
 		if (item->get(SC_NAME("when_used")).operator Array().is_empty()) {
-			warn(machine, action, index, K::CHANGES_NOTHING, item);
+			warn(machine, action, index, SCUseItemAction::CHANGES_NOTHING, item);
 		}
 		SCMachineBase *user = machine_at_path(machine, on_path);
 		if (!user) {
-			warn(machine, action, index, K::NO_MACHINE, item);
+			warn(machine, action, index, SCUseItemAction::NO_MACHINE, item);
 			user = machine;
 		}
 		items_script().call(SC_NAME("use_up"), user, item);

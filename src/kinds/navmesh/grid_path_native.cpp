@@ -18,8 +18,6 @@
 
 namespace {
 
-using K = SCGridPathAction;
-
 /// A search over more cells would stop the game for too long, and counts as no way there.
 constexpr int64_t MOST_CELLS = 4'000'000;
 
@@ -58,13 +56,13 @@ public:
 
 	bool is_wall(const Vector2i &cell) const {
 		const TileData *tile = layer->get_cell_tile_data(cell);
-		if (rule == K::ANY_TILE || !tile) {
-			return (rule == K::ANY_TILE) == (tile != nullptr);
+		if (rule == SCGridPathAction::ANY_TILE || !tile) {
+			return (rule == SCGridPathAction::ANY_TILE) == (tile != nullptr);
 		}
-		if (rule == K::EMPTY_CELLS) {
+		if (rule == SCGridPathAction::EMPTY_CELLS) {
 			return false;
 		}
-		if (rule == K::CUSTOM_DATA) {
+		if (rule == SCGridPathAction::CUSTOM_DATA) {
 			return is_truthy(tile->get_custom_data_by_layer_id(data));
 		}
 		for (int32_t i = 0; i < physics_layers; i++) {
@@ -136,30 +134,30 @@ struct GridPath final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		const auto give_up = [&](K::Problem which, const TileMapLayer *about = nullptr) {
+		const auto give_up = [&](SCGridPathAction::Problem which, const TileMapLayer *about = nullptr) {
 			action->call(SC_NAME("_warn"), machine, index, which, about);
 			machine->finish(index);
 		};
 		TileMapLayer *layer = layer_of(machine, SC_SETTING(action, layer_path));
 		if (!layer || !layer->is_inside_tree() || layer->get_tile_set().is_null()) {
-			return give_up(K::NO_LAYER);
+			return give_up(SCGridPathAction::NO_LAYER);
 		}
 		Node2D *walker = in_world(node_for_path(machine, SC_SETTING(action, node_path)));
 		if (!walker) {
-			return give_up(K::NO_WALKER);
+			return give_up(SCGridPathAction::NO_WALKER);
 		}
 		const int64_t solid = SC_SETTING(action, solid);
 		const int32_t data = custom_data_of(layer, SC_SETTING(action, data_name));
-		if (solid == K::CUSTOM_DATA && data < 0) {
-			return give_up(K::NO_SUCH_DATA, layer);
+		if (solid == SCGridPathAction::CUSTOM_DATA && data < 0) {
+			return give_up(SCGridPathAction::NO_SUCH_DATA, layer);
 		}
 		const Vector2i start = cell_of(layer, walker);
 		if (!is_square_grid_at(layer, start)) {
-			return give_up(K::NO_SQUARE_GRID, layer);
+			return give_up(SCGridPathAction::NO_SQUARE_GRID, layer);
 		}
 		Vector2i goal;
 		if (!find_goal(machine, action, layer, goal)) {
-			return give_up(K::NO_GOAL);
+			return give_up(SCGridPathAction::NO_GOAL);
 		}
 		const Way way = find_way(layer, Walls(layer, solid, data), blocked_cells(machine, action, layer, walker), start,
 				goal, SC_SETTING(action, diagonal_mode));
@@ -184,11 +182,11 @@ private:
 
 	static bool find_goal(SCMachineBase *machine, Object *action, TileMapLayer *layer, Vector2i &r_goal) {
 		const int64_t to = SC_SETTING(action, to);
-		if (to == K::THE_MOUSE) {
+		if (to == SCGridPathAction::THE_MOUSE) {
 			r_goal = cell_at(layer, mouse_in_2d(layer));
 			return true;
 		}
-		if (to != K::A_NODE) {
+		if (to != SCGridPathAction::A_NODE) {
 			r_goal = nearest_cell(SC_SETTING(action, to_cell));
 			return true;
 		}
@@ -225,7 +223,7 @@ private:
 			const Vector2i &start, const Vector2i &goal, bool on_a_wall) {
 		const StringName event = SC_SETTING(action, no_path_event);
 		if (event.is_empty()) {
-			action->call(SC_NAME("_warn"), machine, index, K::NO_WAY, layer, start, goal, on_a_wall);
+			action->call(SC_NAME("_warn"), machine, index, SCGridPathAction::NO_WAY, layer, start, goal, on_a_wall);
 		}
 		store(machine, SC_SETTING(action, store_path_in), TypedArray<Vector2i>());
 		if (machine->still_here()) {

@@ -21,8 +21,6 @@
 namespace {
 
 using Aim = SCBulletPatternAction::Aim;
-using enum SCBulletPatternAction::Aim;
-using enum SCBulletPatternAction::Problem;
 
 SCAddonScript bullets_script("tallowmere_bullets.gd");
 
@@ -98,26 +96,26 @@ struct BulletPattern final : SCEverySoOften {
 		};
 		const Ref<PackedScene> scene = SC_SETTING(action, scene);
 		if (scene.is_null()) {
-			return warn(NO_SCENE);
+			return warn(SCBulletPatternAction::NO_SCENE);
 		}
 		const int64_t wanted = SC_SETTING(action, count);
 		if (wanted < 1) {
-			return warn(NO_BULLETS);
+			return warn(SCBulletPatternAction::NO_BULLETS);
 		}
 		if (wanted > SCBulletPatternAction::MOST_AT_ONCE) {
-			warn(TOO_MANY_BULLETS);
+			warn(SCBulletPatternAction::TOO_MANY_BULLETS);
 		}
 		const int count = (int)std::min<int64_t>(wanted, SCBulletPatternAction::MOST_AT_ONCE);
 		Node *from = node_for_path(machine, SC_SETTING(action, from_path));
 		if (!is_placed(from)) {
-			return warn(NO_FROM, from && from->is_inside_tree() ? from : nullptr);
+			return warn(SCBulletPatternAction::NO_FROM, from && from->is_inside_tree() ? from : nullptr);
 		}
 		if (!bullets_script.get()) {
 			return SCBulletPatternAction::warn_no_script(machine, index);
 		}
 		const Dictionary orders = orders_of(machine, action, from);
 		if (StringName(orders["group"]).is_empty()) {
-			warn(NOTHING_TO_HIT);
+			warn(SCBulletPatternAction::NOTHING_TO_HIT);
 		}
 
 		Dictionary memory = machine->slot(index);
@@ -127,7 +125,7 @@ struct BulletPattern final : SCEverySoOften {
 		int gap = (int)(int64_t)SC_SETTING(action, gap);
 		if (gap >= count) {
 			gap = count - 1;
-			warn(ALL_GAP, nullptr, false, gap);
+			warn(SCBulletPatternAction::ALL_GAP, nullptr, false, gap);
 		}
 		const Pattern pattern = {count, gap, SC_SETTING(action, spread), SC_SETTING(action, wobble)};
 		const double start_out = SC_SETTING(action, start_out);
@@ -151,10 +149,10 @@ struct BulletPattern final : SCEverySoOften {
 			}
 			Node *bullet = live_node(bullets_script.call(SC_NAME("fire"), scene, home, place, angle, orders));
 			if (!bullet) {
-				return warn(NO_PLACE_FOR_BULLET);
+				return warn(SCBulletPatternAction::NO_PLACE_FOR_BULLET);
 			}
 			if (const bool flies_in_2d = Object::cast_to<Node2D>(bullet); flies_in_2d != is_2d) {
-				warn(BULLET_OF_THE_OTHER_WORLD, node_of(shot_from), flies_in_2d);
+				warn(SCBulletPatternAction::BULLET_OF_THE_OTHER_WORLD, node_of(shot_from), flies_in_2d);
 				bullets_script.call(SC_NAME("remove"), bullet);
 				return;
 			}
@@ -169,15 +167,16 @@ private:
 	template <typename F>
 	static double aim_angle(SCMachineBase *machine, Object *action, const Node *from, F &&warn) {
 		switch ((Aim)(int64_t)SC_SETTING(action, aim)) {
-			case AN_ANGLE: return Math::deg_to_rad((double)SC_SETTING(action, angle));
-			case ALONG_A_DIRECTION: return angle_along(SC_SETTING(action, direction), 0.0001, from);
-			case AT_A_NODE: {
+			case SCBulletPatternAction::AN_ANGLE: return Math::deg_to_rad((double)SC_SETTING(action, angle));
+			case SCBulletPatternAction::ALONG_A_DIRECTION:
+				return angle_along(SC_SETTING(action, direction), 0.0001, from);
+			case SCBulletPatternAction::AT_A_NODE: {
 				const NodePath path = SC_SETTING(action, target_path);
 				const Node *target = path.is_empty() ? nullptr : node_for_path(machine, path);
 				if (is_placed(target)) {
 					return angle_along(flat_position(target) - flat_position(from), 0.000001, from);
 				}
-				warn(NO_TARGET);
+				warn(SCBulletPatternAction::NO_TARGET);
 				return facing_angle(from);
 			}
 			default: return facing_angle(from);

@@ -38,7 +38,7 @@ Vector2 seen_from_above(const Vector3 &place) { return Vector2(place.x, place.z)
 const StringName &bullet_mark() { return SC_NAME("tallowmere_bullet"); }
 
 /// above: 0 for none.
-bool is_at_or_under(const Node *node, uint64_t above) {
+bool is_within(const Node *node, uint64_t above) {
 	while (node && node->get_instance_id() != above) {
 		node = node->get_parent();
 	}
@@ -53,8 +53,10 @@ uint64_t body_of(const Node *node) {
 	return node ? node->get_instance_id() : 0;
 }
 
+} // namespace
+
 /// What the volley's settings say. They are shared by its bullets.
-struct Orders {
+struct SCFlightOrders {
 	const double speed, damage, homing;
 	const StringName group, event;
 	const uint64_t shooter;
@@ -65,11 +67,11 @@ struct Orders {
 	double seconds;
 	int64_t pierce, bounces;
 
-	explicit Orders(const Dictionary &settings) :
-			Orders(settings, live_node(settings.get(SC_NAME("shooter"), Variant()))) {}
+	explicit SCFlightOrders(const Dictionary &settings) :
+			SCFlightOrders(settings, live_node(settings.get(SC_NAME("shooter"), Variant()))) {}
 
 private:
-	Orders(const Dictionary &settings, const Node *by) :
+	SCFlightOrders(const Dictionary &settings, const Node *by) :
 			speed(settings.get(SC_NAME("speed"), Variant())), damage(settings.get(SC_NAME("damage"), Variant())),
 			homing(settings.get(SC_NAME("homing"), Variant())), group(settings.get(SC_NAME("group"), Variant())),
 			event(settings.get(SC_NAME("event"), Variant())),
@@ -79,6 +81,8 @@ private:
 			seconds(settings.get(SC_NAME("seconds"), Variant())), pierce(settings.get(SC_NAME("pierce"), Variant())),
 			bounces(settings.get(SC_NAME("bounces"), Variant())) {}
 };
+
+namespace {
 
 /// What bullets ask about their Hits Group in this step. They follow one another, and most have the same.
 class Surroundings {
@@ -120,7 +124,7 @@ public:
 	virtual void step(double p_delta, Surroundings &p_around) = 0;
 
 protected:
-	Orders orders;
+	SCFlightOrders orders;
 	Vector2 way;
 	/// What it has hit, by id.
 	std::vector<uint64_t> hits;
@@ -389,8 +393,8 @@ class Flight final : public SCFlight {
 
 	/// Whether it belongs to those who fired the bullet.
 	bool is_shooters(const Node *thing) const {
-		return thing->get_instance_id() == orders.shooter || is_at_or_under(thing, orders.own_bodies[0]) ||
-				is_at_or_under(thing, orders.own_bodies[1]) || (is_new && is_at_or_under(thing, orders.left_behind));
+		return thing->get_instance_id() == orders.shooter || is_within(thing, orders.own_bodies[0]) ||
+				is_within(thing, orders.own_bodies[1]) || (is_new && is_within(thing, orders.left_behind));
 	}
 
 public:

@@ -30,9 +30,6 @@
 
 namespace {
 
-using enum SCCarryAction::Change;
-using enum SCCarryAction::Problem;
-
 // ---- What is carried ----
 
 const StringName &record_key() { return SC_NAME("tallowmere_carried"); }
@@ -88,7 +85,7 @@ Node *carried_from(Node *machine, const NodePath &path) {
 /// Something else may stand at its place by now.
 Node *find_thing(SCMachineBase *machine, const NodePath &path, int change) {
 	Node *there = path.is_empty() ? nullptr : machine_node_at(machine, path);
-	if (change != PICK_UP && !(there && is_carried(there))) {
+	if (change != SCCarryAction::PICK_UP && !(there && is_carried(there))) {
 		if (Node *thing = carried_from(machine, path)) {
 			there = thing;
 		}
@@ -295,7 +292,7 @@ void carry_out(const Step &step, Node *thing) {
 	if (!thing->is_inside_tree()) {
 		return;
 	}
-	if (step.change == PICK_UP) {
+	if (step.change == SCCarryAction::PICK_UP) {
 		Node *hand = node_of(step.hand);
 		if (hand && hand->is_inside_tree() && !is_at_or_under(hand, thing)) {
 			pick_up(thing, hand, step.snaps);
@@ -304,8 +301,9 @@ void carry_out(const Step &step, Node *thing) {
 	}
 	Object *machine = ObjectDB::get_instance(step.machine);
 	Object *action = ObjectDB::get_instance(step.action);
-	if (step.change == THROW && machine && action && is_carried(thing) && velocity_of(thing) == Variant()) {
-		action->call(SC_NAME("_warn_carry"), machine, step.index, (int)CANNOT_FLY, thing);
+	if (step.change == SCCarryAction::THROW && machine && action && is_carried(thing) &&
+			velocity_of(thing) == Variant()) {
+		action->call(SC_NAME("_warn_carry"), machine, step.index, (int)SCCarryAction::CANNOT_FLY, thing);
 	}
 	let_go(thing, step.speed);
 }
@@ -325,22 +323,24 @@ struct Carry final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const int change = SC_SETTING(action, change);
 		Node *thing = find_thing(machine, SC_SETTING(action, node_path), change);
-		Node *hand = change == PICK_UP ? node_for_path(machine, SC_SETTING(action, carried_by_path)) : nullptr;
+		Node *hand = change == SCCarryAction::PICK_UP ? node_for_path(machine, SC_SETTING(action, carried_by_path))
+													  : nullptr;
 		const auto refuse = [&](int which) { action->call(SC_NAME("_warn_carry"), machine, index, which, thing); };
 
 		if (!thing) {
-			refuse(NO_NODE);
-		} else if (change == PICK_UP && !(hand && hand->is_inside_tree())) {
-			refuse(NO_HAND);
-		} else if (change == PICK_UP && is_at_or_under(hand, thing)) {
-			refuse(CARRIES_ITSELF);
-		} else if (change == PICK_UP || change == PUT_DOWN || change == THROW) {
+			refuse(SCCarryAction::NO_NODE);
+		} else if (change == SCCarryAction::PICK_UP && !(hand && hand->is_inside_tree())) {
+			refuse(SCCarryAction::NO_HAND);
+		} else if (change == SCCarryAction::PICK_UP && is_at_or_under(hand, thing)) {
+			refuse(SCCarryAction::CARRIES_ITSELF);
+		} else if (change == SCCarryAction::PICK_UP || change == SCCarryAction::PUT_DOWN ||
+				change == SCCarryAction::THROW) {
 			const Step step = {change, hand ? hand->get_instance_id() : 0, SC_SETTING(action, snap_to_the_hand),
-					change == THROW ? to_vector3(SC_SETTING(action, throw)) : Vector3(), machine->get_instance_id(),
-					action->get_instance_id(), index};
+					change == SCCarryAction::THROW ? to_vector3(SC_SETTING(action, throw)) : Vector3(),
+					machine->get_instance_id(), action->get_instance_id(), index};
 			// What is put down may only be picked up at the end of this frame, so the machine's own start counts as well.
 			const Node *parents[] = {machine->get_parent(), thing->get_parent(),
-					change == PICK_UP ? hand : home_of(thing, record_of(thing))};
+					change == SCCarryAction::PICK_UP ? hand : home_of(thing, record_of(thing))};
 			if (std::any_of(std::begin(parents), std::end(parents),
 						[](const Node *each) { return each && is_busy_with_children(each); })) {
 				Callable(memnew(CarryLater(thing, step))).call_deferred();

@@ -14,8 +14,6 @@
 
 namespace {
 
-using enum SCDuplicateAction::Problem;
-
 /// A copy that copies itself as it starts would go on for ever, so all machines together get so many in a frame.
 constexpr int MOST_IN_A_FRAME = 100;
 
@@ -50,13 +48,14 @@ private:
 		};
 		Node *original = node_for_path(machine, SC_SETTING(action, node_path));
 		if (!original) {
-			return warn(NO_NODE, nullptr, 0);
+			return warn(SCDuplicateAction::NO_NODE, nullptr, 0);
 		}
 		if (is_top_of_scene(original)) {
-			return warn(TOP_OF_THE_SCENE, original, 0);
+			return warn(SCDuplicateAction::TOP_OF_THE_SCENE, original, 0);
 		}
 		if (const int copies = count_copy(); copies > MOST_IN_A_FRAME) {
-			return copies == MOST_IN_A_FRAME + 1 ? warn(TOO_MANY, original, MOST_IN_A_FRAME) : void();
+			return copies == MOST_IN_A_FRAME + 1 ? warn(SCDuplicateAction::TOO_MANY, original, MOST_IN_A_FRAME)
+												 : void();
 		}
 		const Variant offset = SC_SETTING(action, offset);
 		const StringName store_in = SC_SETTING(action, store_in);

@@ -13,8 +13,6 @@
 
 namespace {
 
-using enum SCReparentAction::Problem;
-
 class MoveLater final : public SCCallable {
 	const uint64_t parent;
 	const bool keeps_place;
@@ -61,13 +59,13 @@ struct Reparent final : SCNativeAction {
 		};
 
 		if (!node) {
-			refuse(NO_NODE);
+			refuse(SCReparentAction::NO_NODE);
 		} else if (!new_parent) {
-			refuse(NO_PARENT);
+			refuse(SCReparentAction::NO_PARENT);
 		} else if (is_top_of_scene(node)) {
-			refuse(TOP_OF_THE_SCENE);
+			refuse(SCReparentAction::TOP_OF_THE_SCENE);
 		} else if (is_at_or_under(new_parent, node)) {
-			refuse(INSIDE_ITSELF, new_parent);
+			refuse(SCReparentAction::INSIDE_ITSELF, new_parent);
 		} else if (node->get_parent() != new_parent) {
 			move(machine, node, new_parent, keeps_place);
 		}

@@ -26,8 +26,6 @@
 namespace {
 
 using At = SCInstantiateAction::At;
-using enum SCInstantiateAction::At;
-using enum SCInstantiateAction::Problem;
 
 // ---- One new node ----
 
@@ -232,13 +230,16 @@ struct Spawn final : SCEverySoOften {
 			real.scene = load_scene(machine, path);
 		}
 		if (real.scene.is_null()) {
-			return warn(live_object(picked) || path.is_empty() ? NO_SCENE : SCENE_NOT_LOADED);
+			return warn(live_object(picked) || path.is_empty() ? SCInstantiateAction::NO_SCENE
+															   : SCInstantiateAction::SCENE_NOT_LOADED);
 		}
 		if (!machine->is_inside_tree()) {
 			return;
 		}
 		const NodePath parent_path = SC_SETTING(action, parent_path);
-		real.parent = parent_for_new_nodes(machine, parent_path, [&] { warn(NO_PARENT); })->get_instance_id();
+		real.parent = parent_for_new_nodes(machine, parent_path, [&] {
+			warn(SCInstantiateAction::NO_PARENT);
+		})->get_instance_id();
 		if (!choose_place(machine, action, real.place, warn)) {
 			return;
 		}
@@ -279,21 +280,22 @@ private:
 		const Shunned shunned = {
 				machine_node_at(machine, SC_SETTING(action, away_from_path)), SC_SETTING(action, at_least)};
 		switch (at) {
-			case SELF: r_place = place_at_node(machine_target(machine), offset); return true;
-			case A_PLACE: r_place = place_of_value(SC_SETTING(action, place), offset); return true;
-			case A_NODE:
-			case ONE_OF_THE_NODES_UNDER: {
-				const Node *chosen = at == A_NODE ? at_node : one_of_the_nodes_under(at_node, shunned);
+			case SCInstantiateAction::SELF: r_place = place_at_node(machine_target(machine), offset); return true;
+			case SCInstantiateAction::A_PLACE: r_place = place_of_value(SC_SETTING(action, place), offset); return true;
+			case SCInstantiateAction::A_NODE:
+			case SCInstantiateAction::ONE_OF_THE_NODES_UNDER: {
+				const Node *chosen =
+						at == SCInstantiateAction::A_NODE ? at_node : one_of_the_nodes_under(at_node, shunned);
 				if (!chosen) {
-					warn(NO_PLACE);
+					warn(SCInstantiateAction::NO_PLACE);
 				}
 				r_place = place_at_node(chosen, offset);
 				return true;
 			}
-			case SOMEWHERE_INSIDE:
+			case SCInstantiateAction::SOMEWHERE_INSIDE:
 				r_place = place_of_value(somewhere_inside(at_node, shunned), offset);
 				if (r_place.get_type() == Variant::NIL) {
-					warn(NO_AREA);
+					warn(SCInstantiateAction::NO_AREA);
 				}
 				return r_place.get_type() != Variant::NIL;
 			default: return true;

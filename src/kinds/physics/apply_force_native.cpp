@@ -18,11 +18,6 @@
 
 namespace {
 
-using Kind = SCApplyForceAction::Kind;
-using Problem = SCApplyForceAction::Problem;
-
-SCAddonScript move_script("tallowmere_move.gd");
-
 /// Whether a machine moves the character, in this physics frame or one of the two before. It gives it a speed of its own
 /// in each, so that a push must be told apart.
 bool is_driven(const Node *character) {
@@ -74,8 +69,8 @@ public:
 struct ApplyForce final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const bool every_frame = runs_every_frame(action);
-		if ((int)SC_SETTING(action, kind) == Kind::FORCE && !every_frame) {
-			warn(machine, action, index, Problem::FORCE_ONLY_ONCE);
+		if ((int)SC_SETTING(action, kind) == SCApplyForceAction::FORCE && !every_frame) {
+			warn(machine, action, index, SCApplyForceAction::FORCE_ONLY_ONCE);
 		}
 		if (!machine->begins_again(index)) {
 			push(machine, action, index, machine->get_physics_process_delta_time());
@@ -98,22 +93,24 @@ private:
 		const int kind = SC_SETTING(action, kind);
 		const Vector3 force = force_of(machine, action);
 		const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-			if (kind == Kind::TORQUE) {
-				warn(machine, action, index, Problem::CHARACTER_CANNOT_TURN, character);
-			} else if (kind == Kind::FORCE || kind == Kind::IMPULSE) {
-				speed_up(character, in_world(action, character, force) * (float)(kind == Kind::FORCE ? seconds : 1.0));
+			if (kind == SCApplyForceAction::TORQUE) {
+				warn(machine, action, index, SCApplyForceAction::CHARACTER_CANNOT_TURN, character);
+			} else if (kind == SCApplyForceAction::FORCE || kind == SCApplyForceAction::IMPULSE) {
+				speed_up(character,
+						in_world(action, character, force) *
+								(float)(kind == SCApplyForceAction::FORCE ? seconds : 1.0));
 			}
 		});
 		if (!is_character && !with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
 				const auto push = in_world(action, rigid, force);
 				const float frames = (float)frames_in(rigid, seconds);
 				switch (kind) {
-					case Kind::FORCE: rigid->apply_central_force(push * frames); break;
-					case Kind::IMPULSE: shove(rigid, push); break;
-					case Kind::TORQUE: turn(action, rigid, push, frames); break;
+					case SCApplyForceAction::FORCE: rigid->apply_central_force(push * frames); break;
+					case SCApplyForceAction::IMPULSE: shove(rigid, push); break;
+					case SCApplyForceAction::TORQUE: turn(action, rigid, push, frames); break;
 				}
 			})) {
-			warn(machine, action, index, Problem::NO_BODY, body);
+			warn(machine, action, index, SCApplyForceAction::NO_BODY, body);
 		}
 	}
 

@@ -16,9 +16,6 @@
 
 namespace {
 
-using Property = SCSetBodyPropertiesAction::Property;
-using Problem = SCSetBodyPropertiesAction::Problem;
-
 /// The material that belongs to this body alone. A copy of a body has the first one's notes and uses its material, so the
 /// material tells whom it was made for.
 template <typename Body>
@@ -47,18 +44,18 @@ struct SetBodyProperties final : SCRepeatingAction {
 		const int property = SC_SETTING(action, property);
 		const float value = SC_SETTING(action, value);
 		if (!body) {
-			warn(machine, action, index, Problem::NO_BODY);
-		} else if (property == Property::BOUNCE || property == Property::FRICTION) {
+			warn(machine, action, index, SCSetBodyPropertiesAction::NO_BODY);
+		} else if (property == SCSetBodyPropertiesAction::BOUNCE || property == SCSetBodyPropertiesAction::FRICTION) {
 			const auto set = [&](auto *solid) { set_surface(machine, solid, property, value); };
 			if (!with_twin<RigidBody2D, RigidBody3D>(body, set) && !with_twin<StaticBody2D, StaticBody3D>(body, set)) {
-				warn(machine, action, index, Problem::NO_MATERIAL, body);
+				warn(machine, action, index, SCSetBodyPropertiesAction::NO_MATERIAL, body);
 			}
-		} else if (property == Property::MASS && !(value > 0) && is_rigid(body)) {
-			warn(machine, action, index, Problem::NO_WEIGHT, body);
+		} else if (property == SCSetBodyPropertiesAction::MASS && !(value > 0) && is_rigid(body)) {
+			warn(machine, action, index, SCSetBodyPropertiesAction::NO_WEIGHT, body);
 		} else if (!with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
 					   set_weight(machine, rigid, property, value, SC_SETTING(action, lock_rotation).booleanize());
 				   })) {
-			warn(machine, action, index, Problem::NO_RIGID_BODY, body);
+			warn(machine, action, index, SCSetBodyPropertiesAction::NO_RIGID_BODY, body);
 		}
 	}
 
@@ -70,7 +67,7 @@ private:
 	template <typename Body>
 	static void set_surface(const SCMachineBase *machine, Body *body, int property, float value) {
 		const Ref<PhysicsMaterial> material = own_material(body);
-		const bool is_bounce = property == Property::BOUNCE;
+		const bool is_bounce = property == SCSetBodyPropertiesAction::BOUNCE;
 		if ((is_bounce ? material->get_bounce() : material->get_friction()) == value) {
 			return;
 		}
@@ -85,16 +82,16 @@ private:
 	template <typename Body>
 	static void set_weight(const SCMachineBase *machine, Body *body, int property, float value, bool lock_rotation) {
 		switch (property) {
-			case Property::MASS: body->set_mass(value); break;
-			case Property::LINEAR_DAMP:
+			case SCSetBodyPropertiesAction::MASS: body->set_mass(value); break;
+			case SCSetBodyPropertiesAction::LINEAR_DAMP:
 				body->set_linear_damp(value);
 				body->set_linear_damp_mode(Body::DAMP_MODE_REPLACE);
 				break;
-			case Property::ANGULAR_DAMP:
+			case SCSetBodyPropertiesAction::ANGULAR_DAMP:
 				body->set_angular_damp(value);
 				body->set_angular_damp_mode(Body::DAMP_MODE_REPLACE);
 				break;
-			case Property::LOCK_ROTATION:
+			case SCSetBodyPropertiesAction::LOCK_ROTATION:
 				if (body->is_lock_rotation_enabled() != lock_rotation) {
 					body->set_lock_rotation_enabled(lock_rotation);
 					let_set_off(machine, what_rests_on(all_shapes_in(body)));

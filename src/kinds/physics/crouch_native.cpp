@@ -22,8 +22,6 @@
 
 namespace {
 
-using Kind = SCCrouchAction;
-
 struct Posture {
 	bool crouched = false;
 	/// How much lower it is, and whether it could stand up when it was last looked at.
@@ -127,16 +125,16 @@ struct Crouch final : SCNativeAction {
 			action->call(SC_NAME("_warn_crouch"), machine, index, which, node, standing, asked);
 		};
 		if (!shape_node) {
-			return warn(Kind::NO_SHAPE, body);
+			return warn(SCCrouchAction::NO_SHAPE, body);
 		}
 		const Ref<Resource> shape = shape_node->get(SC_NAME("shape"));
 		const NodePath height = height_of(shape.ptr());
 		const double standing = height.is_empty() ? 0.0 : (double)shape->get_indexed(height);
 		if (standing <= 0) {
-			return warn(Kind::NO_HEIGHT, shape_node);
+			return warn(SCCrouchAction::NO_HEIGHT, shape_node);
 		}
 		if (wanted >= standing) {
-			return warn(Kind::NOT_SHORTER, shape_node, standing, wanted);
+			return warn(SCCrouchAction::NOT_SHORTER, shape_node, standing, wanted);
 		}
 		shorten(machine, index, body, shape_node, shape, standing, wanted);
 	}
@@ -171,7 +169,8 @@ struct Crouch final : SCNativeAction {
 		// When the whole scene goes, there is nothing left to bump into.
 		Node *body = node_of(posture.body);
 		if (body && body->is_inside_tree() && !has_room_above(posture, body)) {
-			action->call(SC_NAME("_warn_crouch"), machine, index, (int)Kind::STOOD_UP_WITHOUT_ROOM, body, 0.0, 0.0);
+			action->call(SC_NAME("_warn_crouch"), machine, index, (int)SCCrouchAction::STOOD_UP_WITHOUT_ROOM, body, 0.0,
+					0.0);
 		}
 	}
 };

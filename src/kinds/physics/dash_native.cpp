@@ -18,8 +18,6 @@
 
 namespace {
 
-using Kind = SCDashAction;
-
 constexpr double SHORTEST = 0.0001;
 
 // ---- Earlier dashes ----
@@ -98,12 +96,12 @@ Vector3 meant_for(const CharacterBody3D *body, const Variant &direction) {
 template <typename Body>
 SCVectorOf<Body> chosen_way(SCMachineBase *machine, Object *action, Body *body) {
 	switch ((int64_t)SC_SETTING(action, way)) {
-		case Kind::THE_WAY_IT_IS_MOVING: return but_for_a_hair(moving_way(body));
-		case Kind::THE_WAY_IT_IS_FACING: return meant_for(body, looks_along(body));
-		case Kind::A_DIRECTION:
+		case SCDashAction::THE_WAY_IT_IS_MOVING: return but_for_a_hair(moving_way(body));
+		case SCDashAction::THE_WAY_IT_IS_FACING: return meant_for(body, looks_along(body));
+		case SCDashAction::A_DIRECTION:
 			return meant_for(body,
 					value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable)));
-		case Kind::TOWARD_A_NODE: {
+		case SCDashAction::TOWARD_A_NODE: {
 			const Node *node =
 					picked_node(machine, SC_SETTING(action, toward_variable), SC_SETTING(action, toward_path));
 			return has_place(node) ? way_to(body, node_position(node)) : SCVectorOf<Body>();
@@ -114,7 +112,7 @@ SCVectorOf<Body> chosen_way(SCMachineBase *machine, Object *action, Body *body) 
 
 // ---- The dash ----
 
-struct Course {
+struct DashCourse {
 	/// It is still to begin.
 	bool to_do = false;
 	/// A vector of the body's world.
@@ -123,14 +121,14 @@ struct Course {
 	double left = 0;
 
 	static void each(auto &&field) {
-		field(SC_NAME("to_do"), &Course::to_do);
-		field(SC_NAME("way"), &Course::way);
-		field(SC_NAME("left"), &Course::left);
+		field(SC_NAME("to_do"), &DashCourse::to_do);
+		field(SC_NAME("way"), &DashCourse::way);
+		field(SC_NAME("left"), &DashCourse::left);
 	}
 };
 
 void refuse(SCMachineBase *machine, Object *action, int index) {
-	machine->memory<Course>(index).left = 0;
+	machine->memory<DashCourse>(index).left = 0;
 	machine->finish(index);
 	machine->send_event(SC_SETTING(action, refused_event));
 }
@@ -138,7 +136,7 @@ void refuse(SCMachineBase *machine, Object *action, int index) {
 template <typename Body>
 void dash(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	using V = SCVectorOf<Body>;
-	Course &course = machine->memory<Course>(index);
+	DashCourse &course = machine->memory<DashCourse>(index);
 	const double seconds = std::max(SHORTEST, (double)SC_SETTING(action, seconds));
 	const double distance =
 			number_or_variable(machine, SC_SETTING(action, distance), SC_SETTING(action, distance_variable));
@@ -150,7 +148,7 @@ void dash(SCMachineBase *machine, Object *action, int index, Body *body, double 
 		}
 		const V way = chosen_way(machine, action, body).normalized();
 		if (!way.is_finite() || way == V()) {
-			action->call(SC_NAME("_warn_dash"), machine, index, (int)Kind::NOWHERE_TO_GO, body);
+			action->call(SC_NAME("_warn_dash"), machine, index, (int)SCDashAction::NOWHERE_TO_GO, body);
 			return refuse(machine, action, index);
 		}
 		note_start(body, action);
@@ -185,7 +183,7 @@ void dash(SCMachineBase *machine, Object *action, int index, Body *body, double 
 
 struct Dash final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->memory<Course>(index) = {true, Variant(), 0};
+		machine->memory<DashCourse>(index) = {true, Variant(), 0};
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -193,7 +191,7 @@ struct Dash final : SCNativeAction {
 				machine, SC_SETTING(action, body_path), [&](auto *body) { dash(machine, action, index, body, delta); },
 				[&](Node *other) {
 					machine->let_character_go(index);
-					action->call(SC_NAME("_warn_dash"), machine, index, (int)Kind::NO_CHARACTER, other);
+					action->call(SC_NAME("_warn_dash"), machine, index, (int)SCDashAction::NO_CHARACTER, other);
 					machine->finish(index);
 				});
 	}

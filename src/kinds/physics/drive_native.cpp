@@ -21,8 +21,6 @@
 
 namespace {
 
-using Kind = SCDriveAction;
-
 /// What the driver does in this tick.
 struct Driver {
 	double throttle;
@@ -70,7 +68,7 @@ template <typename Body>
 double speed_of(Body *car) {
 	const auto velocity = car->get_velocity();
 	if (!car->has_meta(velocity_key()) || velocity.is_equal_approx((decltype(velocity))car->get_meta(velocity_key()))) {
-		return finite_or_zero(car->get_meta(Kind::speed(), 0.0));
+		return finite_or_zero(car->get_meta(SCDriveAction::speed(), 0.0));
 	}
 	const double speed = along(finite_or_zero(velocity.length()), velocity.dot(ahead_of(car)));
 	if (speed != 0) {
@@ -131,7 +129,7 @@ void finish_ride(Body *car, const V &way, Ride &r_ride) {
 		r_ride.lost = fast - after;
 		r_ride.speed = along(after, r_ride.speed);
 	}
-	car->set_meta(Kind::speed(), r_ride.speed);
+	car->set_meta(SCDriveAction::speed(), r_ride.speed);
 	car->set_meta(velocity_key(), car->get_velocity());
 }
 
@@ -229,8 +227,8 @@ Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &dr
 	grip_road(action, car, driver.handbrake);
 
 	const double fast = Vector2(velocity.x, velocity.z).length();
-	const double before = car->get_meta(Kind::last_speed(), fast);
-	car->set_meta(Kind::last_speed(), fast);
+	const double before = car->get_meta(SCDriveAction::last_speed(), fast);
+	car->set_meta(SCDriveAction::last_speed(), fast);
 	return {speed, before - fast, slide_of(car)};
 }
 
@@ -242,7 +240,7 @@ struct Drive final : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
 		if (!body || !body->is_inside_tree()) {
-			return warn(machine, action, index, Kind::NO_BODY, nullptr);
+			return warn(machine, action, index, SCDriveAction::NO_BODY, nullptr);
 		}
 		const auto ride = [&](auto *car) {
 			SCMachineBase::core_smooth_moved_in_physics(car);
@@ -260,14 +258,14 @@ struct Drive final : SCNativeAction {
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
 			ride(vehicle);
 		} else if (!with_twin<CharacterBody2D, CharacterBody3D>(body, ride)) {
-			warn(machine, action, index, Kind::NOT_A_VEHICLE, body);
+			warn(machine, action, index, SCDriveAction::NOT_A_VEHICLE, body);
 		}
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
 		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
-		if (body && body->has_meta(Kind::last_speed())) {
-			body->remove_meta(Kind::last_speed());
+		if (body && body->has_meta(SCDriveAction::last_speed())) {
+			body->remove_meta(SCDriveAction::last_speed());
 		}
 	}
 

@@ -8,8 +8,6 @@
 
 namespace {
 
-using Change = SCFreezeAction::Change;
-
 /// While the gravity of a body is off: its gravity scale from before.
 const StringName &gravity_before() { return SC_NAME("metadata/_tallowmere_gravity"); }
 
@@ -32,14 +30,14 @@ struct Freeze final : SCNativeAction {
 		const Variant before = at_rest(node, gravity_before());
 		const bool is_off_for_good = before.get_type() != Variant::NIL;
 		const StringName &gravity = SC_NAME("gravity_scale");
-		switch ((Change)(int)SC_SETTING(action, change)) {
-			case Change::FREEZE: make(SC_NAME("freeze"), true); break;
-			case Change::UNFREEZE: make(SC_NAME("freeze"), false); break;
-			case Change::GRAVITY_OFF:
+		switch ((SCFreezeAction::Change)(int)SC_SETTING(action, change)) {
+			case SCFreezeAction::FREEZE: make(SC_NAME("freeze"), true); break;
+			case SCFreezeAction::UNFREEZE: make(SC_NAME("freeze"), false); break;
+			case SCFreezeAction::GRAVITY_OFF:
 				make(gravity_before(), is_off_for_good ? before : at_rest(node, gravity));
 				make(gravity, 0.0);
 				break;
-			case Change::GRAVITY_ON:
+			case SCFreezeAction::GRAVITY_ON:
 				if (!node->has_meta(SC_NAME("_tallowmere_gravity"))) {
 					warn(GRAVITY_WAS_NOT_OFF);
 					break;

@@ -16,8 +16,6 @@
 
 namespace {
 
-SCAddonScript move_script("tallowmere_move.gd");
-
 /// Whether the body stands on the floor, or did so moments ago.
 template <typename Body>
 bool has_footing(Object *action, const Body *body) {

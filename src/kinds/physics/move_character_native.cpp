@@ -23,8 +23,6 @@
 
 namespace {
 
-using Kind = SCMoveCharacterAction;
-
 // ---- Which way ----
 
 /// The two parts that lie on the ground of a direction in space; a flat one as it is.
@@ -39,7 +37,7 @@ Vector2 on_the_ground(const Variant &direction) {
 Vector2 way_of(
 		SCMachineBase *machine, Object *action, const CharacterBody2D *body, const Variant &direction, bool falls) {
 	Vector2 way = on_the_ground(direction);
-	if ((int64_t)SC_SETTING(action, space) == Kind::LOCAL) {
+	if ((int64_t)SC_SETTING(action, space) == SCMoveCharacterAction::LOCAL) {
 		way = push_from(body, way);
 	}
 	return falls ? Vector2(way.x, 0) : way;
@@ -62,13 +60,13 @@ Vector3 way_of(
 	const int64_t space = SC_SETTING(action, space);
 	const Vector2 ground = on_the_ground(direction);
 	Vector3 way = is_deep ? (Vector3)direction : Vector3(ground.x, 0, ground.y);
-	if (space == Kind::SIDE_ON) {
+	if (space == SCMoveCharacterAction::SIDE_ON) {
 		way = is_deep ? Vector3(way.x, way.y, 0) : Vector3(ground.x, -ground.y, 0);
 		return falls ? Vector3(way.x, 0, 0) : way;
 	}
-	if (space == Kind::LOCAL) {
+	if (space == SCMoveCharacterAction::LOCAL) {
 		way = push_from(body, way);
-	} else if (space == Kind::CAMERA) {
+	} else if (space == SCMoveCharacterAction::CAMERA) {
 		way = as_seen_by_camera(machine, action, body, ground);
 	}
 	return is_deep && !falls ? way : Vector3(way.x, 0, way.z);
@@ -85,7 +83,7 @@ void warn_of(SCMachineBase *machine, Object *action, int index, int problem, Nod
 
 /// The place to head for, or nil.
 Variant goal_of(SCMachineBase *machine, Object *action, int index, int64_t heading) {
-	if (heading == Kind::TOWARD_A_PLACE) {
+	if (heading == SCMoveCharacterAction::TOWARD_A_PLACE) {
 		const Variant place = SC_SETTING(action, toward_place);
 		const Node *node = live_node(place);
 		return is_null_or_freed(place) || (node && !node->is_inside_tree()) ? Variant() : place;
@@ -94,7 +92,8 @@ Variant goal_of(SCMachineBase *machine, Object *action, int index, int64_t headi
 	const NodePath path = SC_SETTING(action, toward_path);
 	const Node *node = picked_node(machine, variable, path);
 	if (!node && variable.is_empty()) {
-		warn_of(machine, action, index, path.is_empty() ? Kind::NO_NODE_PICKED : Kind::NO_NODE_THERE);
+		warn_of(machine, action, index,
+				path.is_empty() ? SCMoveCharacterAction::NO_NODE_PICKED : SCMoveCharacterAction::NO_NODE_THERE);
 	}
 	const bool stands_in_the_world = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
 	return stands_in_the_world ? node_position(node) : Variant();
@@ -131,7 +130,7 @@ double shaped_gravity(Object *action, const Body *body, double gravity, double a
 		return gravity;
 	}
 	const double rise = body->get_velocity().dot(body->get_up_direction());
-	const bool is_at_the_top = std::abs(rise) < Kind::TOP_LASTS * scaled_gravity(body, gravity);
+	const bool is_at_the_top = std::abs(rise) < SCMoveCharacterAction::TOP_LASTS * scaled_gravity(body, gravity);
 	return gravity_or_default(body, gravity) * (rise > 0 ? 1.0 : on_the_way_down) * (is_at_the_top ? at_the_top : 1.0);
 }
 
@@ -157,7 +156,7 @@ Course<SCVectorOf<Body>> course_of(
 	course.pace.change = acceleration * delta;
 
 	const int64_t heading = SC_SETTING(action, heading);
-	if (heading == Kind::TOWARD_A_NODE || heading == Kind::TOWARD_A_PLACE) {
+	if (heading == SCMoveCharacterAction::TOWARD_A_NODE || heading == SCMoveCharacterAction::TOWARD_A_PLACE) {
 		const Variant goal = goal_of(machine, action, index, heading);
 		if (goal.get_type() == Variant::NIL) {
 			return course;
@@ -176,7 +175,7 @@ Course<SCVectorOf<Body>> course_of(
 				value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
 		const V way = way_of(machine, action, body, direction, falls);
 		course.way = way.is_finite() ? way : V();
-		if (heading == Kind::A_VELOCITY) {
+		if (heading == SCMoveCharacterAction::A_VELOCITY) {
 			course.speed = course.way;
 			return course;
 		}
@@ -220,7 +219,7 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	const auto course = course_of(machine, action, index, body, falls, delta);
 	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
 	if constexpr (!IS_FLAT) {
-		if ((int64_t)SC_SETTING(action, space) == Kind::SIDE_ON) {
+		if ((int64_t)SC_SETTING(action, space) == SCMoveCharacterAction::SIDE_ON) {
 			velocity.z = 0;
 			note_seen_from_the_side(body);
 		}
@@ -255,7 +254,8 @@ struct MoveCharacter final : SCNativeAction {
 		with_character(
 				machine, SC_SETTING(action, body_path), [&](auto *body) { walk(machine, action, index, body, delta); },
 				[&](Node *other) {
-					warn_of(machine, action, index, other ? Kind::NOT_A_CHARACTER : Kind::NO_BODY, other);
+					warn_of(machine, action, index,
+							other ? SCMoveCharacterAction::NOT_A_CHARACTER : SCMoveCharacterAction::NO_BODY, other);
 				});
 	}
 };

@@ -13,8 +13,6 @@
 
 namespace {
 
-using enum SCSetGravityAction::Change;
-
 // ---- Rigid bodies ----
 
 SCMake change_of_scale(Object *action) {
@@ -23,10 +21,10 @@ SCMake change_of_scale(Object *action) {
 	return [=](const Variant &scale) -> Variant {
 		const double now = scale;
 		switch (change) {
-			case GRAVITY_SCALE: return std::copysign(strength, now < 0 ? -1.0 : 1.0);
-			case UPSIDE_DOWN: return -std::abs(now);
-			case RIGHT_WAY_UP: return std::abs(now);
-			case FLIP: return -now;
+			case SCSetGravityAction::GRAVITY_SCALE: return std::copysign(strength, now < 0 ? -1.0 : 1.0);
+			case SCSetGravityAction::UPSIDE_DOWN: return -std::abs(now);
+			case SCSetGravityAction::RIGHT_WAY_UP: return std::abs(now);
+			case SCSetGravityAction::FLIP: return -now;
 			default: return now;
 		}
 	};
@@ -77,8 +75,9 @@ SCMake change_of_stand(Object *action, bool has_picture) {
 	const float picture = has_picture && SC_SETTING(action, turn_picture).booleanize() ? -1.0f : 1.0f;
 	return [=](const Variant &now) -> Variant {
 		const Vector2 stand = now;
-		const bool turns =
-				change == FLIP || (change == UPSIDE_DOWN && stand.x > 0) || (change == RIGHT_WAY_UP && stand.x < 0);
+		const bool turns = change == SCSetGravityAction::FLIP ||
+				(change == SCSetGravityAction::UPSIDE_DOWN && stand.x > 0) ||
+				(change == SCSetGravityAction::RIGHT_WAY_UP && stand.x < 0);
 		return turns ? stand * Vector2(-1, picture) : stand;
 	};
 }
@@ -108,7 +107,7 @@ void apply(Object *action, Node *body, SCMachineBase *machine = nullptr, int ind
 		return;
 	}
 	const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		const bool is_scaled = (int)SC_SETTING(action, change) == GRAVITY_SCALE;
+		const bool is_scaled = (int)SC_SETTING(action, change) == SCSetGravityAction::GRAVITY_SCALE;
 		const SCMake turn = change_of_stand(action, is_2d_node(body));
 		const Variant stands = read_stand(body);
 		if (turn(stands) != stands) {

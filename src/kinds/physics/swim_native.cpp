@@ -12,8 +12,6 @@
 
 namespace {
 
-using Kind = SCSwimAction;
-
 struct Dip {
 	/// Who is in the water, by the id; 0 for nobody.
 	uint64_t swimmer = 0;
@@ -95,8 +93,11 @@ private:
 
 	/// Says what keeps anybody from ever getting into the water, if something does.
 	static void warn(SCMachineBase *machine, Object *action, int index, Node *other, bool is_character, Node *water) {
-		const int problem = !is_character ? Kind::NO_CHARACTER : !water ? Kind::NO_WATER : Kind::NOT_MONITORING;
-		if ((problem != Kind::NOT_MONITORING || !is_monitoring(water)) && is_new_problem(machine, index, problem)) {
+		const int problem = !is_character ? SCSwimAction::NO_CHARACTER
+				: !water				  ? SCSwimAction::NO_WATER
+										  : SCSwimAction::NOT_MONITORING;
+		if ((problem != SCSwimAction::NOT_MONITORING || !is_monitoring(water)) &&
+				is_new_problem(machine, index, problem)) {
 			action->call(SC_NAME("_warn_swim"), machine, index, problem, is_character ? water : other);
 		}
 	}

@@ -17,8 +17,6 @@
 
 namespace {
 
-using Kind = SCSwingAction;
-
 /// Lengths that suit pixels and metres.
 struct Margins {
 	/// A rope that is shorter by this hangs loose.
@@ -168,7 +166,7 @@ struct Swing final : SCNativeAction {
 		const auto catch_hold = [&](auto *body) {
 			const auto *there = as_point(body, point);
 			if (!there) {
-				return warn(Kind::NO_POINT, body);
+				return warn(SCSwingAction::NO_POINT, body);
 			}
 			const double given = finite_or_zero(number_or_variable(
 					machine, SC_SETTING(action, rope_length), SC_SETTING(action, rope_length_variable)));
@@ -177,7 +175,7 @@ struct Swing final : SCNativeAction {
 			rope.length = rope.started_at;
 		};
 		with_character(machine, SC_SETTING(action, body_path), catch_hold,
-				[&](Node *other) { warn(Kind::NO_CHARACTER, other); });
+				[&](Node *other) { warn(SCSwingAction::NO_CHARACTER, other); });
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {

@@ -19,8 +19,6 @@
 
 namespace {
 
-using K = SCBuildDungeonAction;
-
 SCAddonScript dungeon_script("tallowmere_dungeon.gd");
 
 Ref<PackedScene> scene_of(const Variant &value) { return Object::cast_to<PackedScene>(live_object(value)); }
@@ -184,7 +182,7 @@ void move_player(SCMachineBase *machine, Object *action, int index, const Node *
 	Node *node = node_for_path(machine, path);
 	Node2D *player = Object::cast_to<Node2D>(node);
 	if (!player) {
-		action->call(SC_NAME("_warn_dungeon"), machine, index, K::NO_PLAYER, node);
+		action->call(SC_NAME("_warn_dungeon"), machine, index, SCBuildDungeonAction::NO_PLAYER, node);
 		return;
 	}
 	const Node2D *start = Object::cast_to<Node2D>(start_room);
@@ -247,20 +245,20 @@ struct BuildDungeon final : SCNativeAction {
 
 private:
 	static bool can_build(SCMachineBase *machine, Object *action, int index, Node *&r_parent) {
-		const auto no = [&](K::Problem which) {
+		const auto no = [&](SCBuildDungeonAction::Problem which) {
 			action->call(SC_NAME("_warn_dungeon"), machine, index, which, Variant());
 			return false;
 		};
 		if (scene_of(SC_SETTING(action, start_room)).is_null()) {
-			return no(K::NO_START_ROOM);
+			return no(SCBuildDungeonAction::NO_START_ROOM);
 		}
 		const Array fight_rooms = SC_SETTING(action, fight_rooms);
 		if (fight_rooms.is_empty() || std::any_of(begin(fight_rooms), end(fight_rooms), is_null_or_freed)) {
-			return no(K::NO_FIGHT_ROOMS);
+			return no(SCBuildDungeonAction::NO_FIGHT_ROOMS);
 		}
 		const NodePath path = SC_SETTING(action, parent_path);
 		r_parent = path.is_empty() ? machine->get_tree()->get_current_scene() : node_for_path(machine, path);
-		return r_parent || no(K::NO_PARENT);
+		return r_parent || no(SCBuildDungeonAction::NO_PARENT);
 	}
 };
 

@@ -17,8 +17,6 @@
 
 namespace {
 
-using K = SCProceduralPlacementAction;
-
 // ---- Spots ----
 
 /// The cells of a grid across an area, measured like the area's half_size.
@@ -57,7 +55,7 @@ struct Spots {
 	Array found;
 
 	Spots(const SCArea &p_area, Object *action, int64_t seed) :
-			area(p_area), by_noise((int64_t)SC_SETTING(action, by) == K::NOISE),
+			area(p_area), by_noise((int64_t)SC_SETTING(action, by) == SCProceduralPlacementAction::NOISE),
 			threshold(SC_SETTING(action, threshold)) {
 		draws.instantiate();
 		draws->set_seed((uint64_t)seed);
@@ -123,38 +121,42 @@ struct ProceduralPlacement final : SCNativeAction {
 
 private:
 	static void place(SCMachineBase *machine, Object *action, int index) {
-		const auto warn = [&](K::Problem which, const Variant &about = Variant(), const Variant &extra = Variant()) {
-			action->call(SC_NAME("_warn_placement"), machine, index, which, about, extra, K::MOST);
+		const auto warn = [&](SCProceduralPlacementAction::Problem which, const Variant &about = Variant(),
+								  const Variant &extra = Variant()) {
+			action->call(
+					SC_NAME("_warn_placement"), machine, index, which, about, extra, SCProceduralPlacementAction::MOST);
 		};
 		const String scene_path = SC_SETTING(action, scene_path);
 		const Ref<PackedScene> scene = scene_at(resource_path(scene_path));
 		if (scene.is_null()) {
-			return warn(K::NO_SCENE);
+			return warn(SCProceduralPlacementAction::NO_SCENE);
 		}
 		const NodePath area_path = SC_SETTING(action, area_path);
 		Node *holder = area_path.is_empty() ? machine_target(machine) : machine_node_at(machine, area_path);
 		const std::optional<SCArea> area =
 				holder && holder->is_inside_tree() ? area_of_shape(area_shape_of(holder)) : std::nullopt;
 		if (!area) {
-			return warn(K::NO_AREA, holder);
+			return warn(SCProceduralPlacementAction::NO_AREA, holder);
 		}
-		const bool in_grid = (int64_t)SC_SETTING(action, layout) == K::GRID;
+		const bool in_grid = (int64_t)SC_SETTING(action, layout) == SCProceduralPlacementAction::GRID;
 		const int64_t count = SC_SETTING(action, count);
 		const double cell_size = SC_SETTING(action, cell_size);
 		if (in_grid ? !(cell_size > 0) : count < 1) {
-			return warn(in_grid ? K::NO_CELL_SIZE : K::NONE_WANTED);
+			return warn(in_grid ? SCProceduralPlacementAction::NO_CELL_SIZE : SCProceduralPlacementAction::NONE_WANTED);
 		}
 		const Grid grid(*area, in_grid ? cell_size : 1);
-		if (in_grid && !(grid.columns * grid.rows <= K::MOST)) {
-			return warn(K::TOO_MANY_CELLS, area->shape, whole_number(grid.columns * grid.rows));
+		if (in_grid && !(grid.columns * grid.rows <= SCProceduralPlacementAction::MOST)) {
+			return warn(
+					SCProceduralPlacementAction::TOO_MANY_CELLS, area->shape, whole_number(grid.columns * grid.rows));
 		}
-		if (!in_grid && count > K::MOST) {
-			warn(K::TOO_MANY_WANTED);
+		if (!in_grid && count > SCProceduralPlacementAction::MOST) {
+			warn(SCProceduralPlacementAction::TOO_MANY_WANTED);
 		}
 
 		const int64_t seed = seed_or_new_one(SC_SETTING(action, placement_seed));
 		const StringName store_seed_in = SC_SETTING(action, store_seed_in);
-		Node *parent = parent_for_new_nodes(machine, SC_SETTING(action, parent_path), [&] { warn(K::NO_PARENT); });
+		Node *parent = parent_for_new_nodes(
+				machine, SC_SETTING(action, parent_path), [&] { warn(SCProceduralPlacementAction::NO_PARENT); });
 		if (SC_SETTING(action, clear_first)) {
 			take_away(parent, scene_path);
 		}
@@ -162,7 +164,7 @@ private:
 		if (in_grid) {
 			spots.fill(grid, SC_SETTING(action, jitter), SC_SETTING(action, chance));
 		} else {
-			spots.scatter(std::min<int64_t>(count, K::MOST));
+			spots.scatter(std::min<int64_t>(count, SCProceduralPlacementAction::MOST));
 		}
 		const Ref<RandomNumberGenerator> turns = SC_SETTING(action, random_rotation) ? spots.draws : nullptr;
 		const Node *target = machine_target(machine);
@@ -173,7 +175,7 @@ private:
 			Node *misfit = nullptr;
 			if (!copies.put(spot, misfit)) {
 				if (copies.is_misfit) {
-					warn(K::OTHER_WORLD, misfit, spot);
+					warn(SCProceduralPlacementAction::OTHER_WORLD, misfit, spot);
 					if (misfit) {
 						memdelete(misfit);
 					}

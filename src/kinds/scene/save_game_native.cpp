@@ -23,8 +23,6 @@
 
 namespace {
 
-using K = SCSaveGameAction;
-
 SCAddonScript scene_script("tallowmere_scene_save.gd");
 
 constexpr const char *GLOBAL = "global:";
@@ -52,14 +50,14 @@ String save_file_path(SCMachineBase *machine, Object *action) {
 	const StringName variable = SC_SETTING(action, slot_variable);
 	const Variant typed_in = SC_SETTING(action, slot);
 	const Variant slot = variable.is_empty() ? typed_in : machine->get_value(variable, typed_in);
-	return K::folder() + "/" + String(slot.stringify()).validate_filename() + ".json";
+	return SCSaveGameAction::folder() + "/" + String(slot.stringify()).validate_filename() + ".json";
 }
 String scene_file_beside(const String &path) { return path.trim_suffix(".json") + ".scene.json"; }
 
 String on_disk(const String &path) { return ProjectSettings::get_singleton()->globalize_path(path); }
 
 bool write_save(const String &path, const String &text) {
-	DirAccess::make_dir_recursive_absolute(on_disk(K::folder()));
+	DirAccess::make_dir_recursive_absolute(on_disk(SCSaveGameAction::folder()));
 	return write_whole(path, text.to_utf8_buffer()) == OK;
 }
 
@@ -222,21 +220,24 @@ struct SaveGame final : SCNativeAction {
 private:
 	static bool saves(Object *action) {
 		const int64_t what = SC_SETTING(action, what);
-		return what != K::LOAD && what != K::DELETE && what != K::EXISTS && what != K::LOAD_THE_SCENE;
+		return what != SCSaveGameAction::LOAD && what != SCSaveGameAction::DELETE && what != SCSaveGameAction::EXISTS &&
+				what != SCSaveGameAction::LOAD_THE_SCENE;
 	}
 
 	static bool work(SCMachineBase *machine, Object *action) {
 		const String path = save_file_path(machine, action), scene_path = scene_file_beside(path);
 		const int64_t what = SC_SETTING(action, what);
 		switch (what) {
-			case K::LOAD: return load_variables(machine, action, path);
-			case K::DELETE: {
+			case SCSaveGameAction::LOAD: return load_variables(machine, action, path);
+			case SCSaveGameAction::DELETE: {
 				const bool removed = remove_file(path);
 				return remove_file(scene_path) || removed;
 			}
-			case K::EXISTS: return FileAccess::file_exists(path) || FileAccess::file_exists(scene_path);
-			case K::SAVE_THE_SCENE: return scene_script.call(SC_NAME("save"), machine, scene_path).booleanize();
-			case K::LOAD_THE_SCENE: return scene_script.call(SC_NAME("load_into"), machine, scene_path).booleanize();
+			case SCSaveGameAction::EXISTS: return FileAccess::file_exists(path) || FileAccess::file_exists(scene_path);
+			case SCSaveGameAction::SAVE_THE_SCENE:
+				return scene_script.call(SC_NAME("save"), machine, scene_path).booleanize();
+			case SCSaveGameAction::LOAD_THE_SCENE:
+				return scene_script.call(SC_NAME("load_into"), machine, scene_path).booleanize();
 			default:
 				if (machine->_core_waits_for_record()) {
 					// It knows little yet.

@@ -11,8 +11,6 @@
 
 namespace {
 
-using K = SCSystemAction;
-
 // ---- Where the game runs ----
 
 String system_in_words() {
@@ -44,10 +42,10 @@ String game_folder() {
 String folder_path(int64_t folder) {
 	const OS *os = OS::get_singleton();
 	switch (folder) {
-		case K::DOCUMENTS: return os->get_system_dir(OS::SYSTEM_DIR_DOCUMENTS);
-		case K::DESKTOP: return os->get_system_dir(OS::SYSTEM_DIR_DESKTOP);
-		case K::DOWNLOADS: return os->get_system_dir(OS::SYSTEM_DIR_DOWNLOADS);
-		case K::USER_DATA: return os->get_user_data_dir();
+		case SCSystemAction::DOCUMENTS: return os->get_system_dir(OS::SYSTEM_DIR_DOCUMENTS);
+		case SCSystemAction::DESKTOP: return os->get_system_dir(OS::SYSTEM_DIR_DESKTOP);
+		case SCSystemAction::DOWNLOADS: return os->get_system_dir(OS::SYSTEM_DIR_DOWNLOADS);
+		case SCSystemAction::USER_DATA: return os->get_user_data_dir();
 		default: return game_folder();
 	}
 }
@@ -58,18 +56,24 @@ struct System final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const StringName store_in = SC_SETTING(action, store_in);
 		switch ((int64_t)SC_SETTING(action, ask)) {
-			case K::OPEN_WEB_PAGE: open_web_page(machine, action, index); break;
-			case K::COPY_TEXT: DisplayServer::get_singleton()->clipboard_set(filled_text(machine, action)); break;
-			case K::PASTE_TEXT: store(machine, store_in, DisplayServer::get_singleton()->clipboard_get()); break;
-			case K::DATE_AND_TIME: store_date_and_time(machine, action, store_in); break;
-			case K::OS_NAME: {
+			case SCSystemAction::OPEN_WEB_PAGE: open_web_page(machine, action, index); break;
+			case SCSystemAction::COPY_TEXT:
+				DisplayServer::get_singleton()->clipboard_set(filled_text(machine, action));
+				break;
+			case SCSystemAction::PASTE_TEXT:
+				store(machine, store_in, DisplayServer::get_singleton()->clipboard_get());
+				break;
+			case SCSystemAction::DATE_AND_TIME: store_date_and_time(machine, action, store_in); break;
+			case SCSystemAction::OS_NAME: {
 				const StringName extra = SC_SETTING(action, store_extra_in);
 				store(machine, store_in, system_in_words());
 				store(machine, extra, DisplayServer::get_singleton()->is_touchscreen_available());
 				break;
 			}
-			case K::OPEN_A_FILE: open_file(machine, action, index); break;
-			case K::WHERE_A_FOLDER_IS: store(machine, store_in, folder_path(SC_SETTING(action, folder))); break;
+			case SCSystemAction::OPEN_A_FILE: open_file(machine, action, index); break;
+			case SCSystemAction::WHERE_A_FOLDER_IS:
+				store(machine, store_in, folder_path(SC_SETTING(action, folder)));
+				break;
 			default: break;
 		}
 		machine->finish(index);
@@ -83,7 +87,7 @@ private:
 	static void open_web_page(SCMachineBase *machine, Object *action, int index) {
 		const String address = filled_text(machine, action).strip_edges();
 		if (address.is_empty()) {
-			action->call(SC_NAME("_warn_system"), machine, index, K::NO_ADDRESS, "");
+			action->call(SC_NAME("_warn_system"), machine, index, SCSystemAction::NO_ADDRESS, "");
 			return;
 		}
 		OS::get_singleton()->shell_open(address.contains("://") ? address : "https://" + address);
@@ -97,7 +101,7 @@ private:
 		if (!path.is_empty() && (FileAccess::file_exists(path) || DirAccess::dir_exists_absolute(path))) {
 			OS::get_singleton()->shell_open(path);
 		} else {
-			action->call(SC_NAME("_warn_system"), machine, index, K::NOTHING_TO_OPEN, path);
+			action->call(SC_NAME("_warn_system"), machine, index, SCSystemAction::NOTHING_TO_OPEN, path);
 		}
 	}
 

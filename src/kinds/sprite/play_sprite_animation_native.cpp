@@ -24,8 +24,6 @@
 
 namespace {
 
-using enum SCPlaySpriteAnimationAction::Problem;
-
 SCAddonScript facings_script("facings.gd");
 
 /// What the action remembers.
@@ -97,7 +95,7 @@ public:
 	/// Answers whether there is an end to wait for.
 	bool begin() {
 		if (!((double)SC_SETTING(action, speed) > 0)) {
-			warn(NOT_FORWARDS);
+			warn(SCPlaySpriteAnimationAction::NOT_FORWARDS);
 		}
 		if (const StringName when_moving = SC_SETTING(action, when_moving); !when_moving.is_empty()) {
 			follow_movement(when_moving);
@@ -105,7 +103,7 @@ public:
 		}
 		const StringName name = chosen(), drawn = drawn_animation(frames, name);
 		if (drawn.is_empty()) {
-			warn(NO_ANIMATION, name);
+			warn(SCPlaySpriteAnimationAction::NO_ANIMATION, name);
 			return false;
 		}
 		const bool waits = SC_SETTING(action, wait_for_the_end);
@@ -129,7 +127,7 @@ public:
 		} else if (!drawn_animation(frames, name).is_empty()) {
 			start(name, false, false);
 		} else if (is_newly_missing(machine, index, name)) {
-			warn(NO_ANIMATION_FOR_MOVING, name);
+			warn(SCPlaySpriteAnimationAction::NO_ANIMATION_FOR_MOVING, name);
 		}
 	}
 
@@ -141,7 +139,7 @@ public:
 		} else if (!drawn_animation(frames, name).is_empty()) {
 			start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
 		} else if (is_newly_missing(machine, index, name)) {
-			warn(NO_ANIMATION_OF_VARIABLE, name);
+			warn(SCPlaySpriteAnimationAction::NO_ANIMATION_OF_VARIABLE, name);
 		}
 	}
 
@@ -257,8 +255,10 @@ struct PlaySpriteAnimation final : SCNativeAction {
 		Node *sprite = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
 		bool waits = false;
 		if (!with_sprite(machine, action, index, sprite, [&](auto &call) { waits = call.begin(); })) {
-			action->call(SC_NAME("_warn_sprite"), machine, index, sprite ? (int)NOT_ANIMATED : (int)NO_SPRITE, sprite,
-					StringName());
+			action->call(SC_NAME("_warn_sprite"), machine, index,
+					sprite ? (int)SCPlaySpriteAnimationAction::NOT_ANIMATED
+						   : (int)SCPlaySpriteAnimationAction::NO_SPRITE,
+					sprite, StringName());
 		}
 		if (!waits && machine->still_here()) {
 			machine->finish(index);

@@ -107,18 +107,18 @@ struct Journey {
 };
 
 /// What is too short to tell a direction, squared.
-constexpr float NO_WAY = 0.000001f;
+constexpr float NO_STEP = 0.000001f;
 
 /// Turns the node to where it went; false when that was too short a way.
 bool face(Node2D *node, const Vector2 &way) {
-	if (way.length_squared() <= NO_WAY) {
+	if (way.length_squared() <= NO_STEP) {
 		return false;
 	}
 	node->set_global_rotation(way.angle());
 	return true;
 }
 bool face(Node3D *node, const Vector3 &way) {
-	if (way.x * way.x + way.z * way.z <= NO_WAY) {
+	if (way.x * way.x + way.z * way.z <= NO_STEP) {
 		return false;
 	}
 	const Vector3 now = node->get_global_rotation();

@@ -19,8 +19,6 @@
 
 namespace {
 
-using K = SCOffScreenIndicatorAction;
-
 // ---- The target ----
 
 const Camera3D *camera_on(const Node3D *target) { return target->get_viewport()->get_camera_3d(); }
@@ -120,7 +118,7 @@ void put_over_target_or_at_edge(Object *action, Control *marker, const Node *tar
 
 struct Placed {
 	Node *marker = nullptr;
-	std::optional<K::Problem> problem = {};
+	std::optional<SCOffScreenIndicatorAction::Problem> problem = {};
 	bool saw_target = false;
 };
 
@@ -128,7 +126,7 @@ Placed place(SCMachineBase *machine, Object *action) {
 	Node *node = node_for_path(machine, SC_SETTING(action, marker_path));
 	Control *marker = Object::cast_to<Control>(node);
 	if (!marker) {
-		return {node, node ? K::NOT_A_CONTROL : K::NO_MARKER};
+		return {node, node ? SCOffScreenIndicatorAction::NOT_A_CONTROL : SCOffScreenIndicatorAction::NO_MARKER};
 	}
 	if (!marker->has_meta(own_turn())) {
 		marker->set_meta(own_turn(), marker->get_rotation());
@@ -137,9 +135,9 @@ Placed place(SCMachineBase *machine, Object *action) {
 	const Node *target = target_path.is_empty() ? nullptr : machine_node_at(machine, target_path);
 	if (!target || !target->is_inside_tree() || !marker->is_inside_tree()) {
 		marker->set_visible(false);
-		return target_path.is_empty() ? Placed{marker, K::NO_TARGET_PICKED}
+		return target_path.is_empty() ? Placed{marker, SCOffScreenIndicatorAction::NO_TARGET_PICKED}
 				: target			  ? Placed{marker}
-									  : Placed{marker, K::NO_TARGET};
+									  : Placed{marker, SCOffScreenIndicatorAction::NO_TARGET};
 	}
 	const Rect2 screen = marker->get_viewport()->get_visible_rect();
 	if ((bool)SC_SETTING(action, around_the_middle)) {
@@ -201,7 +199,8 @@ private:
 			memory[SC_NAME("target_seen")] = true;
 		}
 		// A target that was there and has gone is no fault.
-		const bool is_gone = placed.problem == K::NO_TARGET && memory.has(SC_NAME("target_seen"));
+		const bool is_gone =
+				placed.problem == SCOffScreenIndicatorAction::NO_TARGET && memory.has(SC_NAME("target_seen"));
 		if (placed.problem && !is_gone && is_new_problem(machine, index, *placed.problem)) {
 			action->call(SC_NAME("_warn_marker"), machine, index, (int)*placed.problem, placed.marker);
 		}

@@ -24,8 +24,6 @@
 
 namespace {
 
-using K = SCStartDialogueAction;
-
 bool is_dialogue_box(const Node *node) { return node && dialogue_box_script().is_script_of(node); }
 
 // ---- What changes for a talk ----
@@ -323,19 +321,20 @@ public:
 
 struct StartDialogue final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const auto give_up = [&](K::Problem which, Node *there = nullptr) {
+		const auto give_up = [&](SCStartDialogueAction::Problem which, Node *there = nullptr) {
 			action->call(SC_NAME("_warn_dialogue"), machine, index, which, there);
 			machine->finish(index);
 		};
 		Object *dialogue = live_object(SC_SETTING(action, conversation));
 		const Variant first = dialogue ? dialogue->call(SC_NAME("first_line")) : Variant();
 		if (!live_object(first)) {
-			return give_up(K::NO_DIALOGUE);
+			return give_up(SCStartDialogueAction::NO_DIALOGUE);
 		}
 		const NodePath path = SC_SETTING(action, box_path);
 		Node *box = find_box(machine, path);
 		if (!box) {
-			return path.is_empty() ? give_up(K::NO_BOX) : give_up(K::NO_BOX_THERE, machine_node_at(machine, path));
+			return path.is_empty() ? give_up(SCStartDialogueAction::NO_BOX)
+								   : give_up(SCStartDialogueAction::NO_BOX_THERE, machine_node_at(machine, path));
 		}
 		const uint64_t box_id = box->get_instance_id();
 		if (box->call(SC_NAME("is_talking"))) {

@@ -14,8 +14,6 @@
 
 namespace {
 
-using K = SCPlayVideoAction;
-
 const StringName &finished() { return SC_NAME("finished"); }
 const StringName &told_at_the_end() { return SC_NAME("tallowmere_when_video_ends"); }
 
@@ -111,19 +109,19 @@ private:
 			return false;
 		};
 		if (!player) {
-			return warn(K::NO_PLAYER);
+			return warn(SCPlayVideoAction::NO_PLAYER);
 		}
 		if (!player->is_inside_tree()) {
 			return false;
 		}
 		switch ((int)SC_SETTING(action, mode)) {
-			case K::PLAY: {
+			case SCPlayVideoAction::PLAY: {
 				const Ref<VideoStream> film = SC_SETTING(action, stream);
 				if (film.is_valid()) {
 					player->set_stream(film);
 				}
 				if (player->get_stream().is_null()) {
-					return warn(K::NO_VIDEO);
+					return warn(SCPlayVideoAction::NO_VIDEO);
 				}
 				forget_listeners(player, true);
 				// One that plays or is held would only go on.
@@ -132,29 +130,29 @@ private:
 				player->play();
 				if (!shows_a_film(player)) {
 					player->stop();
-					return warn(K::NO_VIDEO);
+					return warn(SCPlayVideoAction::NO_VIDEO);
 				}
 				return listen(machine, action, index, player);
 			}
-			case K::PAUSE:
+			case SCPlayVideoAction::PAUSE:
 				if (!player->is_playing()) {
-					return warn(K::NOTHING_TO_PAUSE);
+					return warn(SCPlayVideoAction::NOTHING_TO_PAUSE);
 				}
 				player->set_paused(true);
 				return false;
-			case K::RESUME:
+			case SCPlayVideoAction::RESUME:
 				if (!player->is_playing()) {
-					return warn(K::NOTHING_PAUSED);
+					return warn(SCPlayVideoAction::NOTHING_PAUSED);
 				}
 				player->set_paused(false);
 				return listen(machine, action, index, player);
-			case K::STOP:
+			case SCPlayVideoAction::STOP:
 				forget_listeners(player, false);
 				player->stop();
 				return false;
-			case K::SEEK: {
+			case SCPlayVideoAction::SEEK: {
 				if (!player->is_playing()) {
-					return warn(K::NOTHING_TO_SEEK);
+					return warn(SCPlayVideoAction::NOTHING_TO_SEEK);
 				}
 				// The engine doesn't jump to the very end.
 				constexpr double HAIR = 0.001;
@@ -179,7 +177,7 @@ private:
 	static bool listen(SCMachineBase *machine, Object *action, int index, VideoStreamPlayer *player) {
 		const bool waits = SC_SETTING(action, wait_for_end);
 		if (waits && player->has_loop()) {
-			action->call(SC_NAME("_warn_video"), machine, index, (int)K::NEVER_ENDS, player);
+			action->call(SC_NAME("_warn_video"), machine, index, (int)SCPlayVideoAction::NEVER_ENDS, player);
 		}
 		const Callable listener(memnew(WhenItEnds(player, machine, action, SC_SETTING(action, finished_event),
 				waits ? machine->finisher(index) : Callable())));
