@@ -1095,3 +1095,49 @@ TEST_F(ComingBackTest, OfParticlesNobodyAsksForMeshesThatTheyLack) {
 	in_scene("Smoke")->set("amount", 7);
 	expect_each_time([&](const char *how) { EXPECT_EQ(in_scene("Smoke")->get("amount"), Variant(7)) << how; });
 }
+
+// The physics take characters along one frame late. What comes back would still meet them where they stood.
+TEST_F(ComingBackTest, NobodySetsOffWhatTheyAreNotOnAnyMore) {
+	const Ref<Resource> plate = design(Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))),
+			state("Down", Array(), Array::make(transition("reset", "Up")))));
+	const struct {
+		const char *body, *area, *collision;
+		Variant shape, on, off;
+	} worlds[] = {{"CharacterBody2D", "Area2D", "CollisionShape2D", circle(5), Vector2(), Vector2(100, 0)},
+			{"CharacterBody3D", "Area3D", "CollisionShape3D", round<SphereShape3D>(1), Vector3(), Vector3(20, 0, 0)}};
+	Node *top = level();
+	for (const auto &world : worlds) {
+		for (const char *each : {world.body, world.area}) {
+			below(below(top, each, each), world.collision, "Shape", {{"shape", world.shape}});
+		}
+		below(top->get_node<Node>(world.area), "SCMachine", "Machine", {{"template", plate}});
+	}
+	const auto expect_plates = [&](const char *p_state, const char *p_how) {
+		run(0.1);
+		for (const auto &world : worlds) {
+			EXPECT_EQ(state_of(world.area), p_state) << world.area << ", " << p_how;
+		}
+	};
+	enter(top);
+	expect_plates("Down", "at first");
+	for (const auto &world : worlds) {
+		in_scene(world.body)->set("position", world.off);
+	}
+	run(0.1);
+	for (const auto &world : worlds) {
+		send(world.area, "reset");
+	}
+	save();
+	change(CAVE);
+	change(LEVEL);
+	expect_plates("Up", "after a visit");
+	for (const auto &world : worlds) {
+		in_scene(world.body)->set("position", world.on);
+	}
+	expect_plates("Down", "stepped on");
+	for (const auto &world : worlds) {
+		memdelete(in_scene(world.area));
+	}
+	load();
+	expect_plates("Up", "broken and loaded");
+}
