@@ -404,3 +404,35 @@ TEST_F(CameraKindsTest, TheCameraInUseIsKnownAndCanBeChanged) {
 	EXPECT_EQ(value("camera"), Variant());
 	EXPECT_EQ(warnings.size(), 2u);
 }
+
+// ---- What players see ----
+
+TEST_F(CameraKindsTest, ALevelBeginsWithTheCameraInItsPlace) {
+	const struct {
+		const char *kind;
+		Vector3 from, hero, place;
+	} cases[] = {{"SCCameraFollowAction", Vector3(), Vector3(10, 0, 0), Vector3(10, 4, 6)},
+			{"SCOrbitCameraAction", Vector3(0, 1.5f, 8), Vector3(), Vector3(0, 1.5f, 5)}};
+	for (const auto &[kind, from, at, place] : cases) {
+		Node3D *hero = add<Node3D>("Hero");
+		hero->set_position(at);
+		Camera3D *camera = add<Camera3D>("Camera");
+		camera->set_position(from);
+		run(0.1);
+		play(Array::make(make(kind, following)), {}, hero);
+		for (int frames = 0; frames < 10 && camera->get_position() == from; frames++) {
+			engine::iterate(1.0 / 240);
+		}
+		EXPECT_LT(camera->get_global_transform_interpolated().origin.distance_to(place), 0.001f) << kind;
+		memdelete(hero);
+		memdelete(camera);
+	}
+}
+
+TEST_F(CameraKindsTest, APointBesideTheCameraIsNoFault) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	play(Array::make(make("SCWorldToScreenAction", {{"run_mode", EVERY_FRAME}})), {{"point", Vector2(5, 5)}}, camera);
+	run(0.1);
+	EXPECT_EQ(value("point"), Variant(Vector2()));
+	EXPECT_TRUE(warnings.empty());
+}
