@@ -109,6 +109,16 @@ TEST_F(ShownLargePixelsTest, ClicksOnButtonsLeadNobody) {
 	EXPECT_NE(value("way"), Variant(Vector2())) << "the ground";
 }
 
+TEST_F(ShownLargePixelsTest, AClickInTheOtherHalfOfTheScreenLeadsNobody) {
+	Object::cast_to<Control>(view->get_parent())->set_position(Vector2(576, 0));
+	play(Array::make(make("SCClickToMoveAction")), {{"way", Vector2()}}, hero(Vector2(200, 100)));
+	run(0.1);
+	click(Vector2(300, 200));
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	click(Vector2(676, 200));
+	EXPECT_EQ(value("way"), Variant(Vector2(-1, 0)));
+}
+
 TEST_F(ShownLargePixelsTest, OnlyWhoWalksIsDrawnBetweenTheTicks) {
 	Node2D *walker = hero(Vector2(100, 100)), *other = card(Vector2(300, 100));
 	play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", 20.0}, {"falls", false}})),
