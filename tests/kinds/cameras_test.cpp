@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
@@ -427,6 +428,31 @@ TEST_F(CameraKindsTest, ALevelBeginsWithTheCameraInItsPlace) {
 		memdelete(hero);
 		memdelete(camera);
 	}
+}
+
+TEST_F(CameraKindsTest, ANewStateDoesNotJerkTheView) {
+	CharacterBody3D *hero = add<CharacterBody3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera", hero);
+	play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", 6.0}, {"falls", false}})),
+			{}, hero);
+	const auto circling = [&](const char *name, const char *next) {
+		return state(name, Array::make(make("SCOrbitCameraAction", {{"around_path", hero->get_path()}})),
+				Array::make(transition("go", next)));
+	};
+	play_states(Array::make(circling("A", "B"), circling("B", "A")), {}, camera);
+	run(0.5);
+	double worst = 0;
+	Vector3 before;
+	for (int i = 0; i < 240; i++) {
+		if (i % 7 == 0) {
+			machine->call("send_event", "go");
+		}
+		engine::iterate(1.0 / 240);
+		const Vector3 now = camera->get_global_transform_interpolated().origin;
+		worst = i > 10 ? std::max(worst, std::abs(before.distance_to(now) - 6.0 / 240)) : 0;
+		before = now;
+	}
+	EXPECT_LT(worst, 0.002);
 }
 
 TEST_F(CameraKindsTest, APointBesideTheCameraIsNoFault) {

@@ -4,17 +4,17 @@
 #include "pressing.h"
 #include "world/passing.h"
 
-#include <godot_cpp/classes/navigation_region3d.hpp>
-#include <godot_cpp/classes/navigation_mesh.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/canvas_layer.hpp>
-#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/navigation_mesh.hpp>
 #include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
+#include <godot_cpp/classes/navigation_region3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
