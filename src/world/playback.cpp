@@ -165,8 +165,12 @@ void release_animation(Node *player) {
 	}
 }
 
+bool is_autoplay_to_come(const Node *player) {
+	return !player->is_node_ready() && !String(player->get(SC_NAME("autoplay"))).is_empty();
+}
+
 void outlast_autoplay(Node *player, const Callable &play) {
-	if (player->is_node_ready() || String(player->get(SC_NAME("autoplay"))).is_empty()) {
+	if (!is_autoplay_to_come(player)) {
 		return;
 	}
 	// The arguments don't count here: what was played before goes.
