@@ -1098,8 +1098,9 @@ TEST_F(ComingBackTest, OfParticlesNobodyAsksForMeshesThatTheyLack) {
 
 // The physics take characters along one frame late. What comes back would still meet them where they stood.
 TEST_F(ComingBackTest, NobodySetsOffWhatTheyAreNotOnAnyMore) {
-	const Ref<Resource> plate = design(Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))),
-			state("Down", Array(), Array::make(transition("reset", "Up")))));
+	const Ref<Resource> plate =
+			design(Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))),
+					state("Down", Array(), Array::make(transition("reset", "Up")))));
 	const struct {
 		const char *body, *area, *collision;
 		Variant shape, on, off;
