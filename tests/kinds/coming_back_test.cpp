@@ -1001,17 +1001,27 @@ TEST_F(ComingBackTest, WhoeverShowsSomethingAtTheStartKnowsBetterThanTheLastVisi
 	const auto has_gold = [](int amount) {
 		ClassDB::class_call_static("SCMachine", "set_global_value", "coins", amount);
 	};
-	Node *top = level();
-	below(below(top, "CanvasLayer", "Screen"), "Label", "Gold")
-			->set_script(compiled("extends Label\n"
-								  "func _ready():\n\ttext = str(SCMachine.global_value(&\"coins\", 0))\n"));
-	has_gold(5);
-	enter(top);
-	ASSERT_EQ(in_scene("Screen/Gold")->get("text"), Variant("5"));
-	change(CAVE);
-	has_gold(9);
-	change(LEVEL);
-	EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("9"));
+	Node *shop = memnew(Control);
+	shop->set_name("Shop");
+	const std::pair<const char *, Node *> scenes[] = {{"res://level.tscn", level()}, {"res://shop.tscn", shop}};
+	for (const auto &[path, top] : scenes) {
+		below(below(top, "CanvasLayer", "Screen"), "Label", "Gold");
+		below(top, "Label", "Gold");
+		for (const char *label : {"Screen/Gold", "Gold"}) {
+			top->get_node<Node>(label)->set_script(
+					compiled("extends Label\nfunc _ready():\n\ttext = str(SCMachine.global_value(&\"coins\", 0))\n"));
+		}
+		put("Hero", top, Vector2(), hero_design);
+		file(path, top);
+		has_gold(5);
+		change(path);
+		ASSERT_EQ(in_scene("Screen/Gold")->get("text"), Variant("5")) << path;
+		change(CAVE);
+		has_gold(9);
+		change(path);
+		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("9")) << path;
+	}
+	EXPECT_EQ(in_scene("Gold")->get("text"), Variant("9"));
 }
 
 TEST_F(ComingBackTest, ContainersPlaceTheirOwnInAWindowOfAnotherSize) {
@@ -1098,8 +1108,9 @@ TEST_F(ComingBackTest, OfParticlesNobodyAsksForMeshesThatTheyLack) {
 
 // The physics take characters along one frame late. What comes back would still meet them where they stood.
 TEST_F(ComingBackTest, NobodySetsOffWhatTheyAreNotOnAnyMore) {
-	const Ref<Resource> plate = design(Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))),
-			state("Down", Array(), Array::make(transition("reset", "Up")))));
+	const Ref<Resource> plate =
+			design(Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))),
+					state("Down", Array(), Array::make(transition("reset", "Up")))));
 	const struct {
 		const char *body, *area, *collision;
 		Variant shape, on, off;

@@ -290,9 +290,9 @@ TEST_F(FileKindsTest, TheBinTakesOneThingAndNeverEverything) {
 	fs::create_directory_symlink(home, place("save/way home"));
 	fs::create_directories(home / "Documents");
 	const String project = ProjectSettings::get_singleton()->globalize_path("res://");
-	for (const String &path :
-			{real(""), real("."), real("missing/.."), real("save/../../../.."), real("save/way home"), String("/"),
-					String("C:/"), project, project.path_join(".."), OS::get_singleton()->get_executable_path().get_base_dir()}) {
+	for (const String &path : {real(""), real("."), real("missing/.."), real("save/../../../.."), real("save/way home"),
+				 String("/"), String("C:/"), project, project.path_join(".."),
+				 OS::get_singleton()->get_executable_path().get_base_dir()}) {
 		EXPECT_EQ(after_playing(BIN, {{"path", path}}), FAILED) << path.utf8().get_data();
 	}
 	EXPECT_TRUE(fs::exists(user_folder));

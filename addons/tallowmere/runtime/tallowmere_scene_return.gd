@@ -152,8 +152,8 @@ func _give_back(path: String, node: Node) -> void:
 		return
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
-	# A script that shows the gold as the scene begins knows better than the last visit.
-	if not _asking and node is Control and SCMachineBase.native_helper(&"lies_in_layer", [node]):
+	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
+	if not _asking and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
