@@ -4,6 +4,7 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -15,7 +16,9 @@
 #include <godot_cpp/classes/path2d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/sprite_frames.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 #include <filesystem>
 
@@ -1106,6 +1109,50 @@ TEST_F(SavingScenesTest, ARadioIsOnOrOffAsItWasBehindThePauseMenu) {
 		pause(false);
 		EXPECT_EQ(in_scene("Radio")->get("stream_paused"), Variant(is_off)) << "after the next pause";
 	}
+}
+
+TEST_F(SavingScenesTest, ABlowThatWasSavedHalfWayStrikesOnce) {
+	constexpr const char *ARENA = "res://arena.tscn";
+	Ref<SpriteFrames> frames;
+	frames.instantiate();
+	frames->add_animation("strike");
+	frames->set_animation_loop("strike", false);
+	frames->set_animation_speed("strike", 10);
+	for (int i = 0; i < 10; i++) {
+		frames->add_frame("strike", Ref<Texture2D>());
+	}
+	const Ref<Resource> fighter = design(Array::make(
+			state("Standing", Array(), Array::make(transition("strike", "Striking"))),
+			state("Striking",
+					Array::make(make("SCPlaySpriteAnimationAction", {{"animation_name", "strike"}}),
+							make("SCAnimationEventAction", {{"measured_in", 1}, {"at", 2}, {"event_name", "hit"}})),
+					Array::make(transition("FINISHED", "Standing")))));
+	Node *arena = put("Arena");
+	AnimatedSprite2D *new_hero = memnew(AnimatedSprite2D);
+	new_hero->set_name("Hero");
+	new_hero->set_sprite_frames(frames);
+	arena->add_child(new_hero);
+	Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	own->set_name("Machine");
+	own->set("template", fighter);
+	new_hero->add_child(own);
+	file(ARENA, arena);
+	change(ARENA);
+	send("Hero", "strike");
+	run(0.6);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	run(1);
+	ASSERT_EQ(state_of("Hero"), "Standing");
+	int hits = 0;
+	machine_in(in_scene("Hero"))->connect("event_sent", answering([&](const Variant **p_event, int) {
+		hits += *p_event[0] == Variant("hit");
+		return Variant();
+	}));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(state_of("Hero"), "Striking");
+	run(0.6);
+	EXPECT_EQ(state_of("Hero"), "Standing") << "goes on where it was";
+	EXPECT_EQ(hits, 0);
 }
 
 TEST_F(SavingScenesTest, KicksAreNotSaved) {

@@ -61,6 +61,15 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.recall(about.get("memories", {}), scene)
 
 
+# A state that plays a picture begins it anew as it is entered: a blow that has struck would strike again.
+static func catch_up(node: Node, about: Dictionary) -> void:
+	if not (node is AnimatedSprite2D or node is AnimatedSprite3D):
+		return
+	var picture: Array = about.get("picture", [])
+	if picture.size() == 3 and picture[1] is int and node.is_playing() and [node.animation] == [picture[0]]:
+		node.frame = picture[1]
+
+
 static func _is_camera(node: Node) -> bool:
 	return node is Camera2D or node is Camera3D
 
