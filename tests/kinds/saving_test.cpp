@@ -5,6 +5,9 @@
 #include "script_stage.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animation_library.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -1153,6 +1156,53 @@ TEST_F(SavingScenesTest, ABlowThatWasSavedHalfWayStrikesOnce) {
 	run(0.6);
 	EXPECT_EQ(state_of("Hero"), "Standing") << "goes on where it was";
 	EXPECT_EQ(hits, 0);
+}
+
+TEST_F(SavingScenesTest, ALiftThatWasStoppedGoesOnAsFastAsBefore) {
+	constexpr const char *TOWER = "res://tower.tscn";
+	Ref<Animation> rise;
+	rise.instantiate();
+	rise->set_length(1);
+	Ref<AnimationLibrary> clips;
+	clips.instantiate();
+	clips->add_animation("rise", rise);
+	Node *tower = put("Tower");
+	Node *new_lift = put("Lift", tower, Vector2(),
+			design(Array::make(state("Down", Array(), Array::make(transition("rise", "Rising"))),
+					state("Rising", Array::make(make("SCPlayAnimationAction", {{"animation_name", "rise"}})),
+							Array::make(transition("FINISHED", "Up"))),
+					state("Up", Array()))));
+	AnimationPlayer *player = memnew(AnimationPlayer);
+	player->set_name("Clips");
+	player->add_animation_library("", clips);
+	player->set_speed_scale(2);
+	new_lift->add_child(player);
+	file(TOWER, tower);
+	change(TOWER);
+	const auto hold = [&](bool p_on) {
+		memdelete(act("SCStopAnimationAction", {{"player_path", NodePath("../Lift/Clips")}, {"mode", p_on ? 1 : 2}}));
+	};
+	send("Lift", "rise");
+	run(0.2);
+	for (const bool was_held : {false, true}) {
+		if (was_held) {
+			hold(true);
+		}
+		act(SAVING, doing(SAVE_THE_SCENE));
+		hold(false);
+		run(1);
+		ASSERT_EQ(state_of("Lift"), "Up");
+		act(SAVING, doing(LOAD_THE_SCENE));
+		if (was_held) {
+			run(1);
+			hold(false);
+		}
+		run(0.2);
+		EXPECT_EQ(state_of("Lift"), "Rising") << was_held;
+		run(0.15);
+		EXPECT_EQ(state_of("Lift"), "Up") << was_held;
+		act(SAVING, doing(LOAD_THE_SCENE));
+	}
 }
 
 TEST_F(SavingScenesTest, KicksAreNotSaved) {
