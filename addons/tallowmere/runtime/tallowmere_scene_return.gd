@@ -60,6 +60,9 @@ func _go() -> void:
 			_give_back(path, _nodes[path])
 	SceneLoot.put_back(_scene, _record.loot)
 	var all := _let_go_on()
+	for path in _nodes:
+		if is_instance_valid(_nodes[path]):
+			OwnState.catch_up(_nodes[path], _about(path))
 	for machine in all:
 		if is_instance_valid(machine):
 			machine._core_forget_held_from_others()
