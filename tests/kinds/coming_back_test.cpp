@@ -1097,6 +1097,43 @@ TEST_F(ComingBackTest, MenusAreOpenWhenTheirMachinesAreAndOnlyThen) {
 	}
 }
 
+// The record knows no states of a machine that saved the game itself, and leaves alone the one that loads it.
+TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
+	const NodePath panel("../../Panel");
+	const Array ways = Array::make(transition("save", "Saving"), transition("load", "Loading"));
+	const Array saving = Array::make(make(SAVING, {{"what", SAVE_THE_SCENE}})),
+				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+	Array menu_ways = ways.duplicate();
+	menu_ways.append(transition("open", "Open"));
+	const Array back = Array::make(transition("FINISHED", "Shut"));
+	const Ref<Resource> menu = design(Array::make(
+			state("Shut", Array::make(make("SCSetVisibleAction", {{"node_path", panel}, {"what", 1}})), menu_ways),
+			state("Open",
+					Array::make(make("SCSetVisibleAction", {{"node_path", panel}}),
+							make("SCPauseGameAction", {{"keep_running_path", panel}})),
+					ways),
+			state("Saving", saving, back), state("Loading", loading, back)));
+	const Ref<Resource> button = design(
+			Array::make(state("Shut", Array(), ways), state("Saving", saving, back), state("Loading", loading, back)));
+	Node *top = level();
+	Node *screen = below(top, "CanvasLayer", "Screen");
+	put("Button", below(screen, "Panel", "Panel"), Vector2(), button);
+	put("Menu", screen, Vector2(), menu);
+	enter(top);
+	for (const char *saves : {"Screen/Menu", "Screen/Panel/Button"}) {
+		for (const char *loads : {"Screen/Menu", "Screen/Panel/Button"}) {
+			send(saves, "save");
+			send("Screen/Menu", "open");
+			ASSERT_TRUE(tree->is_paused()) << saves << ", " << loads;
+			send(loads, "load");
+			run(0.05);
+			EXPECT_EQ(state_of("Screen/Menu"), "Shut") << saves << ", " << loads;
+			EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false)) << saves << ", " << loads;
+			EXPECT_FALSE(tree->is_paused()) << saves << ", " << loads;
+		}
+	}
+}
+
 // Their class lists more meshes than they have, and the engine complains about each that is asked for.
 TEST_F(ComingBackTest, OfParticlesNobodyAsksForMeshesThatTheyLack) {
 	Node *top = level();

@@ -50,6 +50,7 @@ func _go() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
+	_end_later_pause()
 	var machines := _machines()
 	for path in machines:
 		if is_instance_valid(machines[path]):
@@ -91,6 +92,19 @@ static func _settle(character: Variant) -> void:
 		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_STATIC)
 		physics.body_set_state(body, PhysicsServer2D.BODY_STATE_TRANSFORM, character.global_transform)
 		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_KINEMATIC)
+
+
+# No menu was open then. Whoever has paused the game since isn't always in the record with its states: it may have saved the
+# game itself, or loads it now.
+func _end_later_pause() -> void:
+	var pausing := SCPauseGameAction._pausing_machine()
+	var path = _nodes.find_key(pausing) if pausing else null
+	if not _asking or not path or _record.open_menus:
+		return
+	if pausing == _asking:
+		SceneMachines.end_pause_of(pausing)
+	elif _about(path).has("values"):
+		_about(path).get_or_add("states", [pausing.initial_state.state_name])
 
 
 func _let_go_on() -> Array:
