@@ -89,7 +89,7 @@ TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
 		EXPECT_FALSE(runs(machine)) << method;
 		root->add_child(machine);
 		EXPECT_EQ(state_of(machine), "Resting") << method;
-		EXPECT_TRUE(method != "_ready()" || machine->get("calls") == Variant(1)) << "ready once, however often it comes";
+		EXPECT_TRUE(method != "_ready()" || machine->get("calls") == Variant(1)) << "ready once";
 		memdelete(machine);
 	}
 }
