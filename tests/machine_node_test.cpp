@@ -87,6 +87,9 @@ TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
 		EXPECT_EQ(more, method.find("process") == std::string::npos ? 0 : 30) << method;
 		root->remove_child(machine);
 		EXPECT_FALSE(runs(machine)) << method;
+		root->add_child(machine);
+		EXPECT_EQ(state_of(machine), "Resting") << method;
+		EXPECT_TRUE(method != "_ready()" || machine->get("calls") == Variant(1)) << "ready once";
 		memdelete(machine);
 	}
 }
