@@ -5,6 +5,7 @@
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
@@ -43,12 +44,25 @@ std::optional<String> voice_for(const String &language) {
 	return found[0];
 }
 
-/// On some computers the engine begins to look for voices only as it is asked for the first one.
+/// The engine begins to look for voices as the game does or, unless its project says so, as somebody first asks for speech. It
+/// can't speak until it has found them.
 constexpr double LOOKS_FOR_SECONDS = 0.5;
 
+uint64_t begin_to_look() {
+	if (ProjectSettings::get_singleton()->get_setting("audio/general/text_to_speech")) {
+		return 0;
+	}
+	// The one question that costs no error before there are voices.
+	DisplayServer::get_singleton()->tts_is_speaking();
+	return Time::get_singleton()->get_ticks_msec();
+}
+
 bool is_still_looking() {
-	static const uint64_t began = Time::get_singleton()->get_ticks_msec();
-	return has_service() && (double)(Time::get_singleton()->get_ticks_msec() - began) < LOOKS_FOR_SECONDS * 1000;
+	if (!has_service()) {
+		return false;
+	}
+	static const uint64_t began = begin_to_look();
+	return (double)(Time::get_singleton()->get_ticks_msec() - began) < LOOKS_FOR_SECONDS * 1000;
 }
 
 /// Answers whether anything is being said, or will be once there are voices.
@@ -68,12 +82,12 @@ public:
 };
 
 bool say(SCMachineBase *machine, Object *action, int index, const String &words, bool may_wait) {
+	if (may_wait && is_still_looking()) {
+		call_after(machine, LOOKS_FOR_SECONDS, Callable(memnew(SaysLater(machine, action, index, words))), true);
+		return true;
+	}
 	const std::optional<String> voice = voice_for(SC_SETTING(action, language));
 	if (!voice) {
-		if (may_wait && is_still_looking()) {
-			call_after(machine, LOOKS_FOR_SECONDS, Callable(memnew(SaysLater(machine, action, index, words))), true);
-			return true;
-		}
 		if (!SCTextToSpeechAction::said_there_is_no_voice()) {
 			SCTextToSpeechAction::set_said_there_is_no_voice(true);
 			action->call(SC_NAME("_warn_say"), machine, index, (int)SCTextToSpeechAction::NO_VOICE, words);
