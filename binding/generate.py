@@ -220,6 +220,16 @@ class Binding:
                 f"\treturn method.{call}<{self.type(method['return_value'])}>("
                 f"{'nullptr' if method['is_static'] else 'this'}{passed});\n}}\n").replace("(, ", "(")
 
+    def question_by_name(self, method):
+        """For a method that looks a key up: the same for a name, which is lent to the engine without being copied."""
+        parameters = self.parameters(method, with_defaults=True)
+        if not method["is_const"] or not parameters.startswith("const Variant &p_key"):
+            return ""
+        parameters = parameters.replace("Variant", "T", 1)
+        return (f"\ttemplate <std::same_as<StringName> T>\n\t{self.head(method)}({parameters}) const {{\n"
+                f"\t\treturn {method['cpp_name']}({self.passed(method)[2:].replace('p_key', 'internal::Lent(p_key).value')});"
+                f"\n\t}}\n")
+
     def own_members(self, name):
         """What is written by hand for a class, and the names that it takes."""
         path = HERE / f"members/{snake(name)}.inc"
@@ -256,7 +266,7 @@ class Binding:
                            f"\treturn asked.of<{result}>(this, &p_other);\n}}\n")
         for method in told["methods"]:
             if method["name"] not in taken:
-                members += self.declaration(method)
+                members += self.declaration(method) + self.question_by_name(method)
                 bodies += self.body(name, method, "ValueMethod", type)
         named = {*KEPT, "CallableCustom", "Object", "Variant"} - {name}
         self.write_header(f"variant/{snake(name)}.hpp", NEEDS.get(name, ["variant/variant.hpp"]),

@@ -87,6 +87,9 @@ TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
 		EXPECT_EQ(more, method.find("process") == std::string::npos ? 0 : 30) << method;
 		root->remove_child(machine);
 		EXPECT_FALSE(runs(machine)) << method;
+		root->add_child(machine);
+		EXPECT_EQ(state_of(machine), "Resting") << method;
+		EXPECT_TRUE(method != "_ready()" || machine->get("calls") == Variant(1)) << "ready once";
 		memdelete(machine);
 	}
 }
@@ -302,6 +305,22 @@ TEST_F(MachineNodeTest, FindsANodeAgainAfterChanges) {
 	EXPECT_EQ(own->node_at(path), third);
 	memdelete(third);
 	EXPECT_EQ(own->node_at(path), nullptr);
+}
+
+TEST_F(MachineNodeTest, ForgetsThePathsOfNodesThatAreGone) {
+	play_states(one_state());
+	SCMachine *own = Object::cast_to<SCMachine>(machine);
+	const auto spawn = [&](int p_round) {
+		for (int i = 0; i < 5000; i++) {
+			const String name = vformat("Enemy%d_%d", p_round, i);
+			Node *enemy = add(name.utf8().get_data());
+			EXPECT_EQ(own->node_at(NodePath(String("../") + name)), enemy);
+			memdelete(enemy);
+		}
+		return OS::get_singleton()->get_static_memory_usage();
+	};
+	const uint64_t before = spawn(0);
+	EXPECT_LT(spawn(1), before + 20'000);
 }
 
 TEST_F(MachineNodeTest, BelongsToTheNodeThatItIsPutUnder) {

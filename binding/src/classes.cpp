@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <thread>
 
 namespace godot {
 namespace internal {
@@ -34,10 +35,63 @@ static void *meet(void *, void *p_object) {
 static void part(void *, void *, void *p_wrapped) { delete static_cast<Wrapped *>(p_wrapped); }
 static const GDExtensionInstanceBindingCallbacks binding_callbacks = {&meet, &part, nullptr};
 
+/// The one that loads the library.
+static const std::thread::id main_thread = std::this_thread::get_id();
+
+/// Objects by their ids, so that one which was met before is found without the engine, which takes a lock for it.
+///
+/// Each id has one place, and the engine numbers its objects so that few that live at a time share one; those take turns.
+/// Only the main thread notes objects. Any other may look, which is why it reads the id twice.
+class Acquaintances {
+	struct Place {
+		std::atomic<uint64_t> id;
+		std::atomic<Wrapped *> object;
+	};
+	static constexpr size_t COUNT = 1 << 15;
+	Place places[COUNT];
+
+public:
+	Wrapped *find(uint64_t p_id) const {
+		const Place &place = places[p_id % COUNT];
+		if (place.id.load(std::memory_order_acquire) != p_id) {
+			return nullptr;
+		}
+		Wrapped *object = place.object.load(std::memory_order_acquire);
+		return place.id.load(std::memory_order_relaxed) == p_id ? object : nullptr;
+	}
+	void note(Wrapped *p_object) {
+		if (std::this_thread::get_id() == main_thread) {
+			Place &place = places[p_object->_id % COUNT];
+			place.id.store(0, std::memory_order_relaxed);
+			place.object.store(p_object, std::memory_order_release);
+			place.id.store(p_object->_id, std::memory_order_release);
+		}
+	}
+	void forget(uint64_t p_id) {
+		std::atomic<uint64_t> &id = places[p_id % COUNT].id;
+		if (id.load(std::memory_order_relaxed) == p_id) {
+			id.store(0, std::memory_order_relaxed);
+		}
+	}
+};
+static constinit Acquaintances acquaintances;
+
+/// The object with this id, which `p_find` gives when it wasn't met lately.
+template <typename F>
+static Object *met(uint64_t p_id, const F &p_find) {
+	Wrapped *object = p_id ? acquaintances.find(p_id) : nullptr;
+	if (!object) {
+		const GDExtensionObjectPtr found = p_find();
+		if (!found) {
+			return nullptr;
+		}
+		object = static_cast<Wrapped *>(object_get_instance_binding(found, library, &binding_callbacks));
+		acquaintances.note(object);
+	}
+	return static_cast<Object *>(object);
+}
 Object *met(GDExtensionObjectPtr p_object) {
-	return p_object ? static_cast<Object *>(static_cast<Wrapped *>(
-							  object_get_instance_binding(p_object, library, &binding_callbacks)))
-					: nullptr;
+	return p_object ? met(object_get_instance_id(p_object), [=] { return p_object; }) : nullptr;
 }
 
 Owner Owner::make(const StringName &p_class) { return {classdb_construct_object2(&p_class), true}; }
@@ -191,13 +245,16 @@ static GDExtensionClassCallVirtual get_virtual(void *p_class, const void *p_name
 
 using namespace internal;
 
-Wrapped::Wrapped(Owner p_owner) : _owner(p_owner.object) {
+Wrapped::Wrapped(Owner p_owner) : _owner(p_owner.object), _id(object_get_instance_id(_owner)) {
 	if (p_owner.is_new) {
 		object_set_instance_binding(_owner, library, this, &binding_callbacks);
 	}
 }
+Wrapped::~Wrapped() { acquaintances.forget(_id); }
 
-Object *ObjectDB::get_instance(uint64_t p_object_id) { return met(object_get_instance_from_id(p_object_id)); }
+Object *ObjectDB::get_instance(uint64_t p_object_id) {
+	return met(p_object_id, [=] { return object_get_instance_from_id(p_object_id); });
+}
 
 void ClassDB::add_class(OwnClass &&p_class, const StringName &p_parent) {
 	OwnClass &own = own_classes.emplace_back(std::move(p_class));

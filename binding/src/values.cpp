@@ -21,6 +21,14 @@ static bool lies_as_ours(GDExtensionVariantType p_type, T p_value) {
 			variant_hash_compare(&ours, &theirs);
 }
 
+/// Names are lent to the engine in Variants of ours.
+static bool names_lie_as_ours() {
+	const StringName name("name");
+	const Lent ours(name);
+	const Variant theirs = name;
+	return variant_hash_compare(&ours.value, &theirs);
+}
+
 bool start_values() {
 	for (int i = GDEXTENSION_VARIANT_TYPE_BOOL; i < GDEXTENSION_VARIANT_TYPE_VARIANT_MAX; i++) {
 		const GDExtensionVariantType type = (GDExtensionVariantType)i;
@@ -31,7 +39,7 @@ bool start_values() {
 			lies_as_ours(GDEXTENSION_VARIANT_TYPE_INT, (int64_t)-77) &&
 			lies_as_ours(GDEXTENSION_VARIANT_TYPE_FLOAT, -0.625) &&
 			lies_as_ours(GDEXTENSION_VARIANT_TYPE_VECTOR3, Vector3(1, 2, 3)) &&
-			lies_as_ours(GDEXTENSION_VARIANT_TYPE_COLOR, Color(1, 2, 3, 4));
+			lies_as_ours(GDEXTENSION_VARIANT_TYPE_COLOR, Color(1, 2, 3, 4)) && names_lie_as_ours();
 }
 
 /// What static variables hold is let go of when the process ends, and by then the engine is gone.

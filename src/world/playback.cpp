@@ -3,8 +3,10 @@
 // What is noted of a held animation is kept on its node, so that another action, state or machine can let it go on.
 #include "world/playback.h"
 
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/twins.h"
+#include "sc_native_actions.h"
 #include "world/facings.h"
 #include "world/found_node.h"
 #include "world/sounds.h"
@@ -165,8 +167,12 @@ void release_animation(Node *player) {
 	}
 }
 
+bool is_autoplay_to_come(const Node *player) {
+	return !player->is_node_ready() && !String(player->get(SC_NAME("autoplay"))).is_empty();
+}
+
 void outlast_autoplay(Node *player, const Callable &play) {
-	if (player->is_node_ready() || String(player->get(SC_NAME("autoplay"))).is_empty()) {
+	if (!is_autoplay_to_come(player)) {
 		return;
 	}
 	// The arguments don't count here: what was played before goes.
@@ -175,4 +181,13 @@ void outlast_autoplay(Node *player, const Callable &play) {
 		player->disconnect(ready, play);
 	}
 	player->connect(ready, play, Object::CONNECT_ONE_SHOT);
+}
+
+// ---- For the add-on's scripts ----
+
+static bool is_animation_held(Node *player) { return player && playback_of(player) == SCPlayback::HELD; }
+
+SC_NATIVES(playback) {
+	register_native_helper("hold_animation", &helper_of<&hold_animation>);
+	register_native_helper("is_animation_held", &helper_of<&is_animation_held>);
 }

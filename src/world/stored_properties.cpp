@@ -27,10 +27,10 @@ using StoredList = std::vector<SCStoredProperty>;
 
 // ---- Of a class ----
 
-/// Which camera is the current one and which picture is shown are noted beside, and code isn't.
+/// Which camera is the current one, which picture is shown and which sound is held are noted beside, and code isn't.
 bool is_noted_apart(const StringName &type, const String &name) {
 	const bool is_animated = type == SC_NAME("AnimatedSprite2D") || type == SC_NAME("AnimatedSprite3D");
-	return name == "script" || name == "current" || name.begins_with(SC_METADATA) ||
+	return name == "script" || name == "current" || name == "stream_paused" || name.begins_with(SC_METADATA) ||
 			(is_animated && (name == "animation" || name == "frame" || name == "frame_progress"));
 }
 

@@ -41,7 +41,8 @@ var height := 0.0:
 	set(value):
 		on = value
 		_struck = {}
-		set_physics_process(on)
+		# Later, since the fighter may be leaving the tree right now: one who is told to tick then ticks for ever.
+		set_physics_process.call_deferred(on)
 		if on and is_inside_tree():
 			_strike()
 

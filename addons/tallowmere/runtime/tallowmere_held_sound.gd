@@ -11,9 +11,13 @@ func _ready() -> void:
 
 
 func _notification(what: int) -> void:
-	var comes_back := what == NOTIFICATION_UNPAUSED or (what == NOTIFICATION_ENTER_TREE and is_node_ready())
-	if comes_back and not is_queued_for_deletion():
+	if is_queued_for_deletion():
+		return
+	if what == NOTIFICATION_UNPAUSED:
 		get_parent().stream_paused = true
+	elif what == NOTIFICATION_ENTER_TREE and is_node_ready():
+		# One with an autoplay begins anew, a moment later.
+		SCMachineBase.native_helper(&"hold_player", [get_parent(), true])
 
 
 func _look() -> void:

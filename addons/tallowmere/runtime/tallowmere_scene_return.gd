@@ -50,6 +50,7 @@ func _go() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
+	_end_later_pause()
 	var machines := _machines()
 	for path in machines:
 		if is_instance_valid(machines[path]):
@@ -60,6 +61,9 @@ func _go() -> void:
 			_give_back(path, _nodes[path])
 	SceneLoot.put_back(_scene, _record.loot)
 	var all := _let_go_on()
+	for path in _nodes:
+		if is_instance_valid(_nodes[path]):
+			OwnState.catch_up(_nodes[path], _about(path))
 	for machine in all:
 		if is_instance_valid(machine):
 			machine._core_forget_held_from_others()
@@ -70,6 +74,37 @@ func _go() -> void:
 	for machine in _waiting():
 		if is_instance_valid(machine):
 			machine._core_begin_without_record()
+	for path in _nodes:
+		var node := _node_at(path)
+		if node is CharacterBody2D or node is CharacterBody3D:
+			_settle.bind(node).call_deferred()
+
+
+# The physics take a character along one frame late. Until then it would set off again what is back where it stood: the mine
+# that it died on, the coin that it had taken.
+static func _settle(character: Variant) -> void:
+	if not is_instance_valid(character) or not character.is_inside_tree():
+		return
+	var physics: Object = PhysicsServer2D if character is Node2D else PhysicsServer3D
+	var body: RID = character.get_rid()
+	# Whoever is switched off may stand still like a wall. The numbers are the same in 2D and 3D.
+	if physics.body_get_mode(body) == PhysicsServer2D.BODY_MODE_KINEMATIC:
+		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_STATIC)
+		physics.body_set_state(body, PhysicsServer2D.BODY_STATE_TRANSFORM, character.global_transform)
+		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_KINEMATIC)
+
+
+# No menu was open then. Whoever has paused the game since isn't always in the record with its states: it may have saved the
+# game itself, or loads it now.
+func _end_later_pause() -> void:
+	var pausing := SCPauseGameAction._pausing_machine()
+	var path = _nodes.find_key(pausing) if pausing else null
+	if not _asking or not path or _record.open_menus:
+		return
+	if pausing == _asking:
+		SceneMachines.end_pause_of(pausing)
+	elif _about(path).has("values"):
+		_about(path).get_or_add("states", [pausing.initial_state.state_name])
 
 
 func _let_go_on() -> Array:
@@ -134,8 +169,8 @@ func _give_back(path: String, node: Node) -> void:
 		return
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
-	# A script that shows the gold as the scene begins knows better than the last visit.
-	if not _asking and node is Control and SCMachineBase.native_helper(&"lies_in_layer", [node]):
+	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
+	if not _asking and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):

@@ -97,10 +97,11 @@ public:
 class Wrapped {
 public:
 	const GDExtensionObjectPtr _owner;
+	const uint64_t _id;
 
 	Wrapped(const Wrapped &) = delete;
 	void operator=(const Wrapped &) = delete;
-	virtual ~Wrapped() {}
+	virtual ~Wrapped();
 
 	virtual const internal::ClassInfo &_get_class_info() const = 0;
 

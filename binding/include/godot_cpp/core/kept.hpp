@@ -6,6 +6,7 @@
 #include <godot_cpp/core/defs.hpp>
 #include <godot_cpp/core/interface.hpp>
 
+#include <algorithm>
 #include <utility>
 
 namespace godot::internal {
@@ -56,8 +57,11 @@ public:
 		}
 	}
 	Kept &operator=(const Kept &p_from) {
-		Kept copied(p_from);
-		swap(copied);
+		// Values that are the same memory are equal.
+		if (!std::equal(words, words + WORDS, p_from.words)) {
+			Kept copied(p_from);
+			swap(copied);
+		}
 		return *this;
 	}
 	Kept &operator=(Kept &&p_from) noexcept {

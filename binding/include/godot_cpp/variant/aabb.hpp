@@ -20,6 +20,7 @@ struct [[nodiscard]] AABB {
 	bool has_point(const Vector3 &p_point) const;
 	bool intersects(const AABB &p_with) const;
 
+	bool is_equal_approx(const AABB &p_box) const;
 	constexpr bool operator==(const AABB &p_box) const { return position == p_box.position && size == p_box.size; }
 	constexpr bool operator!=(const AABB &p_box) const { return !(*this == p_box); }
 };

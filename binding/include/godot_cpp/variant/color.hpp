@@ -43,6 +43,9 @@ struct [[nodiscard]] Color {
 	}
 	constexpr bool operator==(const Color &p_c) const { return r == p_c.r && g == p_c.g && b == p_c.b && a == p_c.a; }
 	constexpr bool operator!=(const Color &p_c) const { return !(*this == p_c); }
+	constexpr bool operator<(const Color &p_c) const {
+		return r != p_c.r ? r < p_c.r : (g != p_c.g ? g < p_c.g : (b != p_c.b ? b < p_c.b : a < p_c.a));
+	}
 };
 
 } // namespace godot

@@ -33,6 +33,7 @@ struct [[nodiscard]] Rect2 {
 	void expand_to(const Vector2 &p_vector) { *this = expand(p_vector); }
 	Rect2 abs() const;
 
+	bool is_equal_approx(const Rect2 &p_rect) const;
 	constexpr bool operator==(const Rect2 &p_rect) const { return position == p_rect.position && size == p_rect.size; }
 	constexpr bool operator!=(const Rect2 &p_rect) const { return !(*this == p_rect); }
 	operator Rect2i() const;

@@ -11,10 +11,12 @@ struct [[nodiscard]] Transform2D {
 	constexpr Transform2D() {}
 	constexpr Transform2D(const Vector2 &p_x, const Vector2 &p_y, const Vector2 &p_origin) :
 			columns{p_x, p_y, p_origin} {}
+	constexpr Transform2D(real_t p_xx, real_t p_xy, real_t p_yx, real_t p_yy, real_t p_ox, real_t p_oy) :
+			columns{Vector2(p_xx, p_xy), Vector2(p_yx, p_yy), Vector2(p_ox, p_oy)} {}
 	Transform2D(real_t p_rot, const Vector2 &p_pos) : Transform2D(p_rot, Size2(1, 1), 0, p_pos) {}
 	Transform2D(real_t p_rot, const Size2 &p_scale, real_t p_skew, const Vector2 &p_pos) :
 			Transform2D(Vector2::from_angle(p_rot) * p_scale.x,
-					Vector2::from_angle(p_rot + p_skew + (real_t)Math::PI / 2) * p_scale.y, p_pos) {}
+					Vector2::from_angle(p_rot + p_skew).orthogonal() * -p_scale.y, p_pos) {}
 
 	const Vector2 &operator[](int p_idx) const { return columns[p_idx]; }
 	Vector2 &operator[](int p_idx) { return columns[p_idx]; }
@@ -49,6 +51,7 @@ struct [[nodiscard]] Transform2D {
 				xform(p_transform.columns[2]));
 	}
 
+	bool is_finite() const;
 	bool is_equal_approx(const Transform2D &p_transform) const;
 	constexpr bool operator==(const Transform2D &p_transform) const {
 		return columns[0] == p_transform.columns[0] && columns[1] == p_transform.columns[1] &&

@@ -40,6 +40,7 @@ struct [[nodiscard]] Transform3D {
 		return Transform3D(basis * p_transform.basis, xform(p_transform.origin));
 	}
 
+	bool is_finite() const;
 	bool is_equal_approx(const Transform3D &p_transform) const;
 	constexpr bool operator==(const Transform3D &p_transform) const {
 		return basis == p_transform.basis && origin == p_transform.origin;

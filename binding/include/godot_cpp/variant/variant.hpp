@@ -29,6 +29,7 @@
 #include <godot_cpp/variant/vector4i.hpp>
 
 #include <bit>
+#include <concepts>
 #include <type_traits>
 #include <utility>
 
@@ -49,6 +50,10 @@ class PackedVector2Array;
 class PackedVector3Array;
 class PackedColorArray;
 class PackedVector4Array;
+
+namespace internal {
+union Lent;
+}
 
 class Variant {
 public:
@@ -290,6 +295,8 @@ public:
 	void *_native_ptr() const { return const_cast<Variant *>(this); }
 
 private:
+	friend union internal::Lent;
+
 	/// Types whose value is no more than the bytes of it.
 	static constexpr uint64_t PLAIN_TYPES = uint64_t(1) << NIL | uint64_t(1) << BOOL | uint64_t(1) << INT |
 			uint64_t(1) << FLOAT | uint64_t(1) << VECTOR2 | uint64_t(1) << VECTOR2I | uint64_t(1) << VECTOR3 |
@@ -319,6 +326,17 @@ private:
 static_assert(sizeof(Variant) == 24);
 
 namespace internal {
+
+/// A name as a Variant that doesn't own it, for as long as one call takes.
+union Lent {
+	Variant value;
+
+	explicit Lent(const StringName &p_name) : value() {
+		value.type = Variant::STRING_NAME;
+		std::memcpy(value.data, p_name._native_ptr(), sizeof(p_name));
+	}
+	~Lent() {}
+};
 
 /// Values of any types as the engine takes them: a list of pointers to Variants.
 template <size_t COUNT_>

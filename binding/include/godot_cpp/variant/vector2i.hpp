@@ -26,6 +26,7 @@ struct [[nodiscard]] Vector2i {
 	int32_t &operator[](int p_axis) { return coord[p_axis]; }
 	const int32_t &operator[](int p_axis) const { return coord[p_axis]; }
 
+	int64_t length_squared() const;
 	Vector2i min(const Vector2i &p_v) const { return Vector2i(MIN(x, p_v.x), MIN(y, p_v.y)); }
 	Vector2i max(const Vector2i &p_v) const { return Vector2i(MAX(x, p_v.x), MAX(y, p_v.y)); }
 	Vector2i clamp(const Vector2i &p_min, const Vector2i &p_max) const { return max(p_min).min(p_max); }
