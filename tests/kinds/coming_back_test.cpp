@@ -959,6 +959,7 @@ TEST_F(ComingBackTest, GoalsHintsAndListsOnTheScreenAreAsTheyWere) {
 	below(screen, "Label", "Hint", {{"text", "Press E"}});
 	below(screen, "OptionButton", "Places");
 	below(screen, "TabBar", "Tabs");
+	below(below(screen, "TabContainer", "Pages"), "Panel", "Spells");
 	below(top, "TabBar", "Tabs");
 	const Array shows =
 			Array::make(make("SCSetTextAction", {{"node_path", NodePath("../../Goal")}, {"text", "To the cave"}}),
@@ -977,12 +978,14 @@ TEST_F(ComingBackTest, GoalsHintsAndListsOnTheScreenAreAsTheyWere) {
 	in_scene("Screen/Places")->call("select", 1);
 	in_scene("Screen/Tabs")->set("current_tab", 1);
 	in_scene("Tabs")->set("current_tab", 1);
+	in_scene("Screen/Pages")->call("set_tab_title", 0, "Spells (2)");
 	const auto expect_all = [&](const char *how) {
 		EXPECT_EQ(in_scene("Screen/Goal")->get("text"), Variant("To the cave")) << how;
 		EXPECT_EQ(in_scene("Screen/Hint")->get("visible"), Variant(false)) << how;
 		EXPECT_EQ(state_of("Screen/Guide"), "Quiet") << how;
 		EXPECT_EQ(in_scene("Screen/Places")->get("item_count"), Variant(2)) << how;
 		EXPECT_EQ(in_scene("Screen/Places")->get("text"), Variant("Mill")) << how;
+		EXPECT_EQ(in_scene("Screen/Pages")->call("get_tab_title", 0), Variant("Spells (2)")) << how;
 		for (const char *tabs : {"Screen/Tabs", "Tabs"}) {
 			EXPECT_EQ(in_scene(tabs)->get("tab_count"), Variant(2)) << tabs << how;
 			EXPECT_EQ(in_scene(tabs)->get("current_tab"), Variant(1)) << tabs << how;
