@@ -22,7 +22,8 @@ using namespace godot;
 SCMachineAction::SCMachineAction() { set_from_variables(Dictionary()); }
 
 void SCMachineAction::set_from_variables(const Dictionary &named) {
-	from_variables = as_new(TypedDictionary<StringName, StringName>(named));
+	// A copy of this one is handed the same table, and each writes into its own.
+	from_variables = as_new(TypedDictionary<StringName, StringName>(named).duplicate());
 }
 
 // ---- The class's own answers ----
