@@ -7,6 +7,7 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
@@ -194,6 +195,7 @@ func _arrive(scene: Node) -> bool:
 	var place = _place_in_scene(spot)
 	var above := player.get_parent()
 	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
+	SceneNodes.settle(player)
 	return true
 
 
