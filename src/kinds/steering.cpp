@@ -185,15 +185,16 @@ Vector3 wall_beside(CharacterBody3D *body, bool) {
 	return Vector3(normal.x, 0, normal.z).normalized();
 }
 
-/// Whether a wall keeps the body from a corner that is this near: a corner of the wall itself, which a body can't reach
-/// with its middle.
+/// At 32 pixels to the metre.
+constexpr float half_a_metre(const Vector2 &) { return 16.0f; }
+constexpr float half_a_metre(const Vector3 &) { return 0.5f; }
+
+/// Whether a wall keeps the body from a corner that is this near: the wall's own, which nobody reaches with his middle.
 bool is_held_off(Node *body, double distance, const SCStride &stride) {
-	constexpr double NEAR_2D = 16, NEAR_3D = 0.5;
 	bool held_off = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		const double near_enough = Object::cast_to<CharacterBody2D>(character) ? NEAR_2D : NEAR_3D;
-		held_off = distance <= near_enough && stands(character, stride) &&
-				wall_beside(character, stride.falls) != decltype(character->get_velocity())();
+		const auto none = decltype(character->get_velocity())();
+		held_off = distance <= half_a_metre(none) && wall_beside(character, stride.falls) != none;
 	});
 	return held_off;
 }
@@ -244,22 +245,29 @@ Variant corner_over_floor(Node *body, Node *agent, const Variant &corner, const 
 	return corner;
 }
 
+Vector2 along_wall(const Vector2 &wall) { return wall.orthogonal(); }
+Vector3 along_wall(const Vector3 &wall) { return wall.cross(Vector3(0, 1, 0)); }
+
+/// From there, the floor is in nobody's way.
+Vector2 off_floor(const Vector2 &place) { return place; }
+Vector3 off_floor(const Vector3 &place) { return place + Vector3(0, 0.1f, 0); }
+Vector2 turned(const Vector2 &way, double angle) { return way.rotated((float)angle); }
+Vector3 turned(const Vector3 &way, double angle) { return way.rotated(Vector3(0, 1, 0), (float)angle); }
+
 /// Along the wall, to the side on which the way is free: it leads past a corner of the wall that the body's own width
 /// runs into. When that doesn't tell, to the side on which the way leads on.
-Vector2 way_along(CharacterBody2D *body, const Vector2 &wall, const Vector2 &way) {
-	constexpr float AHEAD = 16.0f;
-	const Vector2 along = wall.orthogonal(), ahead = direction_of(way) * AHEAD, here = body->get_global_position();
+template <typename Character, typename V>
+V way_along(Character *body, const V &wall, const V &way) {
+	const float furthest = half_a_metre(way);
+	const V along = along_wall(wall), ahead = direction_of(way) * furthest;
+	const V here = off_floor(body->get_global_position());
 	// In a narrow passage, there is another wall not far to the side.
-	for (float beside = 4.0f; beside <= AHEAD; beside *= 2) {
+	for (float beside = furthest / 4; beside <= furthest; beside *= 2) {
 		const bool is_free = is_way_free(body, here + along * beside, ahead);
 		if (is_free != is_way_free(body, here - along * beside, ahead)) {
 			return is_free ? along : -along;
 		}
 	}
-	return way.dot(along) < 0 ? -along : along;
-}
-Vector3 way_along(CharacterBody3D *, const Vector3 &wall, const Vector3 &way) {
-	const Vector3 along = wall.cross(Vector3(0, 1, 0));
 	return way.dot(along) < 0 ? -along : along;
 }
 
@@ -270,9 +278,13 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 			return;
 		}
 		const auto here = character->get_global_position(), wall = wall_beside(character, stride.falls);
-		if (wall != decltype(wall)()) {
-			const decltype(here) there = corner;
-			past = here + way_along(character, wall, there - here) * (float)length_of(stride);
+		const decltype(here) way = way_to(character, corner, stride.falls);
+		if (way.dot(wall) < 0) {
+			past = here + way_along(character, wall, way) * (float)length_of(stride);
+		} else if (character->get_velocity().dot(direction_of(way)) > 0.5 * stride.speed) {
+			// With nothing in the way: GodotPhysics3D can hold who slides along a wall on the very spot, until he tries
+			// somewhere else.
+			past = here + turned(way, (double)Engine::get_singleton()->get_physics_frames());
 		}
 	});
 	return past;
