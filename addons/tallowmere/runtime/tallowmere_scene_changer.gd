@@ -72,6 +72,11 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	return answer
 
 
+# Called by Change Scene for the machine whose pause it has ended: the menu of that one isn't to be open on return.
+static func begins_anew(machine: Node) -> void:
+	SceneSave.leaving.append(machine)
+
+
 func _ready() -> void:
 	layer = TOPMOST
 	_cover.set_anchors_preset(Control.PRESET_FULL_RECT)

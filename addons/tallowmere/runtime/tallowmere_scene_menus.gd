@@ -20,6 +20,31 @@ static func holds(open: Array, path: String) -> bool:
 	return open.any(func(menu): return path == menu or path.begins_with(menu + "/"))
 
 
+# What machines that go on have written into the menus, such as a log of quests or a mark on a map: they don't do it again. But
+# not what somebody who begins anew writes, too. As keys, for `has`.
+static func written_by_others(open: Array, path_of: Dictionary, machines: Array) -> Dictionary:
+	var written := {}
+	var written_anew := {}
+	for node in path_of if open else {}:
+		if node is SCMachine:
+			var begins_anew := machines.has(node) or holds(open, path_of[node])
+			(written_anew if begins_anew else written).merge(_written_by(node))
+	for node in written.keys():
+		if written_anew.has(node) or not path_of.has(node) or open.has(path_of[node]) or not holds(open, path_of[node]):
+			written.erase(node)
+	return written
+
+
+static func _written_by(machine: SCMachine) -> Dictionary:
+	var nodes := {}
+	for state in machine.all_states():
+		for action in state.actions:
+			var path = action.get(&"node_path") if action else null
+			if path is NodePath:
+				nodes[machine.node_at(path) if path else machine.target] = true
+	return nodes
+
+
 static func _is_on_screen(node: Node) -> bool:
 	return node is Control or node is Window or SCMachineBase.native_helper(&"lies_in_layer", [node])
 

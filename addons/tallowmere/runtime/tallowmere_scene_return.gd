@@ -149,7 +149,8 @@ func _machines() -> Dictionary:
 
 func _give_back(path: String, node: Node) -> void:
 	# The record can't know what a script has put there since.
-	if _is_in_open_menu(path) or (not _about(path) and not _origins.knows(path)):
+	if ((_is_in_open_menu(path) and not _about(path).has("is_written"))
+			or (not _about(path) and not _origins.knows(path))):
 		return
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
