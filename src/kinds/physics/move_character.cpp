@@ -90,8 +90,7 @@ void SCMoveCharacterAction::_bind_methods() {
 			.shown_if(&K::does_fall);
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "which", "body"), &K::_warn_move);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("feels"), &K::feels);
-	ClassDB::bind_method(
-			D_METHOD("_get_linked_undo_properties", "property", "value"), &K::_get_linked_undo_properties);
+	ClassDB::bind_method(D_METHOD("_get_linked_undo_properties", "property", "value"), &K::_get_linked_undo_properties);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("the_top_lasts"), &K::the_top_lasts);
 }
 
