@@ -11,6 +11,7 @@
 
 #include <godot_cpp/classes/editor_debugger_plugin.hpp>
 #include <godot_cpp/classes/editor_plugin_registration.hpp>
+#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 
@@ -61,6 +62,10 @@ private:
 } // namespace
 
 void join_the_editor() {
+	// An engine that has its editor comes to this level in games, too.
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
 	add_editor_help(docs_as_xml().c_str());
 	keep_own_resources_unusual();
 	ClassDB::register_internal_class<SCMessageTaker>();
