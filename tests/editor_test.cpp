@@ -175,6 +175,21 @@ TEST_F(EditorSideTest, WhatADesignerMakesSuitsTheWorldOfTheMachine) {
 	}
 }
 
+TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
+	Node *pages = Object::cast_to<Node>(editor->call("get_script_editor"));
+	const std::pair<const char *, const char *> settings[] = {{"SCWaitAction", ""}, {"SCWaitAction", "real_time"},
+			{"SCMachineAction", "wait_for_previous"}, {"SCMachineNote", "level"}};
+	for (const auto &[name, setting] : settings) {
+		pages->call("goto_help", vformat("class_name:%s", name));
+		run(0.5);
+		String text;
+		for (const Variant &each : Array(pages->find_children("*", "RichTextLabel", true, false))) {
+			text += String(Variant(each).call("get_parsed_text"));
+		}
+		EXPECT_TRUE(text.contains(SCMachineAction::doc_of(name, setting))) << name << "." << setting;
+	}
+}
+
 TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
 	const Ref<Resource> walk = make("SCMoveCharacterAction", {{"acceleration", 3.0}, {"fastest_fall", 9.0}});
 	editor->call("edit_resource", walk);
