@@ -260,7 +260,9 @@ protected:
 		line->call("set_stream_peer", server->call("take_connection"));
 	}
 	void TearDown() override {
-		OS::get_singleton()->kill((int32_t)game);
+		if (game > 0) {
+			OS::get_singleton()->kill((int32_t)game);
+		}
 		MachineStage::TearDown();
 	}
 
