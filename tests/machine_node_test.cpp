@@ -56,16 +56,6 @@ TEST_F(MachineNodeTest, WaitsWhileItIsSwitchedOff) {
 	EXPECT_FALSE(runs(manual));
 }
 
-using EditorMachineNodeTest = MachineNodeTest;
-TEST_F(EditorMachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
-	Node *scene = add("Scene");
-	tree->set_edited_scene_root(scene);
-	play_states(one_state(), {}, scene);
-	EXPECT_FALSE(runs(machine));
-	EXPECT_FALSE(machine->is_processing() || machine->is_physics_processing());
-	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(machine));
-}
-
 TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
 	const Array states = Array::make(state("Waiting", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
 											 Array::make(transition("FINISHED", "Resting"))),
@@ -426,45 +416,6 @@ TEST_F(MachineNodeTest, ObeysTheEditor) {
 	EXPECT_FALSE(machine->call("is_paused"));
 	EXPECT_FALSE(tell("pause", Array::make("/root/Nobody")));
 	EXPECT_FALSE(tell("step", Array()));
-}
-
-TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
-	engine::set_debugger_active(true);
-	const Ref<Resource> off = make("SCWaitAction", {{"disabled", true}});
-	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 9.0}});
-	const Ref<Resource> second = state("Second", Array::make(off, Variant(), wait));
-	second->set("pause_here", true);
-
-	// A machine can be watched before it's there, once another one listens to the editor.
-	play_states(one_state());
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:watch", Array::make("/root/Door/Machine")));
-	idle();
-	engine::debugger_messages().clear();
-	play_states(Array::make(state("First", Array(), Array::make(transition("go", "Second"))), second), {{"score", 1}},
-			add("Door"));
-	const auto told_the_editor = [] {
-		Words told;
-		for (const engine::DebuggerMessage &message : std::exchange(engine::debugger_messages(), {})) {
-			EXPECT_EQ(message.data[0], Variant("/root/Door/Machine"));
-			told.push_back((message.name + String(" ") + Variant(message.data.slice(1)).stringify()).utf8().get_data());
-		}
-		return told;
-	};
-	const std::string values = "tallowmere:values [{ \"score\": \"1\" }]";
-	EXPECT_EQ(told_the_editor(), (Words{values, "tallowmere:state [\"First\", \"\"]", values}));
-	machine->call("send_event", "nothing");
-	machine->call("send_event", "go", 3);
-	EXPECT_EQ(told_the_editor(),
-			(Words{"tallowmere:events [\"nothing\", \"\", false]", "tallowmere:events [\"go\", \"3\", false]",
-					"tallowmere:state [\"Second\", \"First\"]", "tallowmere:paused [\"Second\"]", values}));
-	EXPECT_TRUE(machine->call("is_paused"));
-
-	machine->call("_report_actions");
-	const Array rows = engine::debugger_messages().back().data[1];
-	ASSERT_EQ(rows.size(), 2);
-	EXPECT_EQ(Array(rows[0]).slice(0, 3), Array::make("Second", 0, "off"));
-	EXPECT_EQ(Array(rows[1]).slice(0, 3), Array::make("Second", 2, "running"));
-	engine::send_to_game("tallowmere_control:watch", Array::make(""));
 }
 
 TEST_F(MachineNodeTest, PassesOverWhatIsNoStateOfItsTemplate) {

@@ -34,7 +34,7 @@ TEST_F(ModuleTest, OffersTheClassesThatMachinesAreMadeOf) {
 	}
 }
 
-TEST_F(ModuleTest, ComesAndGoesWithTheScene) {
+TEST_F(ModuleTest, ComesAndGoesWithTheSceneInGames) {
 	for (const auto level : {MODULE_INITIALIZATION_LEVEL_CORE, MODULE_INITIALIZATION_LEVEL_SERVERS,
 				 MODULE_INITIALIZATION_LEVEL_EDITOR}) {
 		// Registering a class twice is an error, which the stage notices.

@@ -33,9 +33,16 @@ Variant moment_of(const Sprite *sprite) {
 	return Vector2((float)sprite->get_frame(), sprite->get_frame_progress());
 }
 
+/// Most games hold none, and needn't look for notes on each tick.
+bool any_was_held = false;
+
 template <typename Player>
 SCPlayback playback_on(Player *player) {
 	if (player->is_playing()) {
+		// A script may have played on what was held. It can end where that was.
+		if (any_was_held && player->has_meta(held_moment())) {
+			player->remove_meta(held_moment());
+		}
 		return SCPlayback::PLAYING;
 	}
 	const bool is_held = player->has_meta(held_moment()) && player->get_meta(held_moment()) == moment_of(player);
@@ -149,6 +156,7 @@ void hold_animation(Node *player) {
 }
 
 void note_held(Node *player, bool held) {
+	any_was_held |= held;
 	with_player(player, [held](auto *noted) { noted->set_meta(held_moment(), held ? moment_of(noted) : Variant()); });
 }
 

@@ -124,7 +124,9 @@ static Node *keeper_of(const Node *player) {
 }
 
 bool is_held_for_itself(const Node *player) {
-	return is_held(player) && (keeper_of(player) || (player->is_inside_tree() && player->can_process()));
+	const bool is_to_be_held = player->has_meta(waiting_order());
+	return is_to_be_held ||
+			(is_held(player) && (keeper_of(player) || (player->is_inside_tree() && player->can_process())));
 }
 
 static void keep_held(Node *player) {

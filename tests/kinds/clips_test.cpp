@@ -550,6 +550,16 @@ TEST_F(ClipsTest, ASpriteTellsItsFrame) {
 	EXPECT_EQ(told_at(7), 0u);
 }
 
+TEST_F(ClipsTest, AClipMayEndWhereItWasHeld) {
+	play_until_done(Array::make(play_animation("blow", {{"backwards", true}})), {}, hero);
+	do_once("SCStopAnimationAction", {{"mode", 1}});
+	run(0.1);
+	EXPECT_EQ(state_now(), "Trying") << "held in its first moment";
+	// Forwards, from a script.
+	player->play();
+	EXPECT_NEAR(time_until("Done"), 0.5, 3.1 / 60);
+}
+
 // ---- Players that aren't ready yet ----
 
 TEST_F(ClipsTest, AnAutoplayThatIsStillToBeginIsStoppedToo) {

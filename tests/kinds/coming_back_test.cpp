@@ -110,6 +110,18 @@ protected:
 	void save() { leave_no_machine(SAVING, doing(SAVE_THE_SCENE)); }
 	void load() { leave_no_machine(SAVING, doing(LOAD_THE_SCENE)); }
 
+	/// Shows the panel beside it while the game is paused.
+	static Ref<Resource> pause_menu() {
+		const NodePath panel("../../Panel");
+		const Ref<Resource> hide = make("SCSetVisibleAction", {{"node_path", panel}, {"what", 1}}),
+							show = make("SCSetVisibleAction", {{"node_path", panel}}),
+							pause = make("SCPauseGameAction", {{"keep_running_path", panel}}),
+							resume = make("SCPauseGameAction", {{"what", 1}});
+		return design(Array::make(state("Shut", Array::make(hide), Array::make(transition("open", "Open"))),
+				state("Open", Array::make(show, pause), Array::make(transition("shut", "Resuming"))),
+				state("Resuming", Array::make(resume), Array::make(transition("FINISHED", "Shut")))));
+	}
+
 	/// spoil: what happens before the saved scene is loaded into the running one.
 	template <typename F>
 	void expect_each_time(
@@ -959,6 +971,7 @@ TEST_F(ComingBackTest, GoalsHintsAndListsOnTheScreenAreAsTheyWere) {
 	below(screen, "Label", "Hint", {{"text", "Press E"}});
 	below(screen, "OptionButton", "Places");
 	below(screen, "TabBar", "Tabs");
+	below(below(screen, "TabContainer", "Pages"), "Panel", "Spells");
 	below(top, "TabBar", "Tabs");
 	const Array shows =
 			Array::make(make("SCSetTextAction", {{"node_path", NodePath("../../Goal")}, {"text", "To the cave"}}),
@@ -977,12 +990,14 @@ TEST_F(ComingBackTest, GoalsHintsAndListsOnTheScreenAreAsTheyWere) {
 	in_scene("Screen/Places")->call("select", 1);
 	in_scene("Screen/Tabs")->set("current_tab", 1);
 	in_scene("Tabs")->set("current_tab", 1);
+	in_scene("Screen/Pages")->call("set_tab_title", 0, "Spells (2)");
 	const auto expect_all = [&](const char *how) {
 		EXPECT_EQ(in_scene("Screen/Goal")->get("text"), Variant("To the cave")) << how;
 		EXPECT_EQ(in_scene("Screen/Hint")->get("visible"), Variant(false)) << how;
 		EXPECT_EQ(state_of("Screen/Guide"), "Quiet") << how;
 		EXPECT_EQ(in_scene("Screen/Places")->get("item_count"), Variant(2)) << how;
 		EXPECT_EQ(in_scene("Screen/Places")->get("text"), Variant("Mill")) << how;
+		EXPECT_EQ(in_scene("Screen/Pages")->call("get_tab_title", 0), Variant("Spells (2)")) << how;
 		for (const char *tabs : {"Screen/Tabs", "Tabs"}) {
 			EXPECT_EQ(in_scene(tabs)->get("tab_count"), Variant(2)) << tabs << how;
 			EXPECT_EQ(in_scene(tabs)->get("current_tab"), Variant(1)) << tabs << how;
@@ -1050,15 +1065,6 @@ TEST_F(ComingBackTest, MenusAreOpenWhenTheirMachinesAreAndOnlyThen) {
 				state("Doing", Array::make(make(SAVING, {{"what", p_what}})),
 						Array::make(transition("FINISHED", "Waiting")))));
 	};
-	const NodePath panel("../../Panel");
-	const Ref<Resource> hide = make("SCSetVisibleAction", {{"node_path", panel}, {"what", 1}}),
-						show = make("SCSetVisibleAction", {{"node_path", panel}}),
-						pause = make("SCPauseGameAction", {{"keep_running_path", panel}}),
-						resume = make("SCPauseGameAction", {{"what", 1}});
-	const Ref<Resource> menu =
-			design(Array::make(state("Shut", Array::make(hide), Array::make(transition("open", "Open"))),
-					state("Open", Array::make(show, pause), Array::make(transition("shut", "Resuming"))),
-					state("Resuming", Array::make(resume), Array::make(transition("FINISHED", "Shut")))));
 	const std::pair<const char *, const char *> places[] = {
 			{"CanvasLayer", "res://layer.tscn"}, {"Node2D", "res://world.tscn"}};
 	for (const auto &[place, path] : places) {
@@ -1067,7 +1073,7 @@ TEST_F(ComingBackTest, MenusAreOpenWhenTheirMachinesAreAndOnlyThen) {
 		below(screen, "Panel", "Panel");
 		put("Save", screen->get_node<Node>("Panel"), Vector2(), button(SAVE_THE_SCENE));
 		put("Load", screen->get_node<Node>("Panel"), Vector2(), button(LOAD_THE_SCENE));
-		put("Menu", screen, Vector2(), menu);
+		put("Menu", screen, Vector2(), pause_menu());
 		file(path, top);
 		change(path);
 		const auto expect_open = [&](bool p_open, const char *p_how) {
@@ -1132,6 +1138,47 @@ TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
 			EXPECT_FALSE(tree->is_paused()) << saves << ", " << loads;
 		}
 	}
+}
+
+// Players save, and travel by a map, in a menu that is open. It is shut when they are back, but the log in it is as it was.
+TEST_F(ComingBackTest, OpenMenusAreLeftShutWithAllThatOthersWroteInThem) {
+	Node *top = level();
+	// All on the screen runs on while the game is paused.
+	Node *screen = below(top, "CanvasLayer", "Screen", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+	Node *panel = below(screen, "Panel", "Panel");
+	below(panel, "Label", "Log", {{"text", "Nothing yet"}});
+	put("Map", panel, Vector2(),
+			design(Array::make(state("Lying", Array(), Array::make(transition("travel", "Travelling"))),
+					state("Travelling", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+	put("Menu", screen, Vector2(), pause_menu());
+	put("Quest", screen, Vector2(),
+			design(Array::make(state("Begun", Array(), Array::make(transition("found", "Telling"))),
+					state("Telling",
+							Array::make(make("SCSetTextAction",
+									{{"node_path", NodePath("../../Panel/Log")}, {"text", "Found it"},
+											{"run_mode", 0}})),
+							Array::make(transition("FINISHED", "Over"))),
+					state("Over", Array()))));
+	enter(top);
+	send("Screen/Quest", "found");
+	run(0.05);
+	send("Screen/Menu", "open");
+	save();
+	const auto expect_shut = [&](const char *p_how) {
+		EXPECT_EQ(state_of("Screen/Menu"), "Shut") << p_how;
+		EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false)) << p_how;
+		EXPECT_FALSE(tree->is_paused()) << p_how;
+		EXPECT_EQ(state_of("Screen/Quest"), "Over") << p_how;
+		EXPECT_EQ(in_scene("Screen/Panel/Log")->get("text"), Variant("Found it")) << p_how;
+	};
+	send("Screen/Panel/Map", "travel");
+	run(0.1);
+	ASSERT_EQ(running(), "Cave");
+	change(LEVEL);
+	expect_shut("after a journey");
+	load_the_next_day(LEVEL);
+	run(0.05);
+	expect_shut("loaded the next day");
 }
 
 // Their class lists more meshes than they have, and the engine complains about each that is asked for.

@@ -556,11 +556,15 @@ TEST_F(SoundsTest, ARadioThatIsOffStaysOff) {
 		run(0.1);
 	};
 	// The scene begins behind a title menu.
-	tree->set_pause(true);
-	begin_anew();
-	press_its_switch();
-	pause(false);
-	EXPECT_TRUE(radio->get_stream_paused()) << "began in a pause";
+	for (const int presses : {2, 1}) {
+		tree->set_pause(true);
+		begin_anew();
+		for (int i = 0; i < presses; i++) {
+			press_its_switch();
+		}
+		pause(false);
+		EXPECT_EQ(radio->get_stream_paused(), presses == 1) << "began in a pause";
+	}
 	begin_anew();
 	run(0.1);
 	EXPECT_TRUE(radio->get_stream_paused()) << "began anew";

@@ -75,23 +75,7 @@ func _go() -> void:
 		if is_instance_valid(machine):
 			machine._core_begin_without_record()
 	for path in _nodes:
-		var node := _node_at(path)
-		if node is CharacterBody2D or node is CharacterBody3D:
-			_settle.bind(node).call_deferred()
-
-
-# The physics take a character along one frame late. Until then it would set off again what is back where it stood: the mine
-# that it died on, the coin that it had taken.
-static func _settle(character: Variant) -> void:
-	if not is_instance_valid(character) or not character.is_inside_tree():
-		return
-	var physics: Object = PhysicsServer2D if character is Node2D else PhysicsServer3D
-	var body: RID = character.get_rid()
-	# Whoever is switched off may stand still like a wall. The numbers are the same in 2D and 3D.
-	if physics.body_get_mode(body) == PhysicsServer2D.BODY_MODE_KINEMATIC:
-		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_STATIC)
-		physics.body_set_state(body, PhysicsServer2D.BODY_STATE_TRANSFORM, character.global_transform)
-		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_KINEMATIC)
+		SceneNodes.settle(_node_at(path))
 
 
 # No menu was open then. Whoever has paused the game since isn't always in the record with its states: it may have saved the
@@ -165,7 +149,8 @@ func _machines() -> Dictionary:
 
 func _give_back(path: String, node: Node) -> void:
 	# The record can't know what a script has put there since.
-	if _is_in_open_menu(path) or (not _about(path) and not _origins.knows(path)):
+	if ((_is_in_open_menu(path) and not _about(path).has("is_written"))
+			or (not _about(path) and not _origins.knows(path))):
 		return
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
