@@ -1,6 +1,7 @@
 // Words on the screen: written, kept up to date, revealed a letter at a time and read back, and answers to choose from.
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/center_container.hpp>
 #include <godot_cpp/classes/font.hpp>
