@@ -3,6 +3,8 @@
 
 #include "sc_machine.h"
 
+#include <godot_cpp/classes/input.hpp>
+
 using namespace stage;
 
 class DisplayKindsTest : public KindStage {
