@@ -3,6 +3,7 @@
 
 #include "common/engine_bridge.h"
 #include "common/unloading.h"
+#include "design/editor_side.h"
 #include "design/note.h"
 #include "design/template.h"
 #include "design/transition.h"
@@ -36,11 +37,12 @@ static void register_core_classes() {
 }
 
 void initialize_module(ModuleInitializationLevel p_level) {
-	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
-		return;
+	if (p_level == MODULE_INITIALIZATION_LEVEL_SCENE) {
+		register_core_classes();
+		register_kind_classes();
+	} else if (p_level == MODULE_INITIALIZATION_LEVEL_EDITOR) {
+		join_the_editor();
 	}
-	register_core_classes();
-	register_kind_classes();
 }
 
 void uninitialize_module(ModuleInitializationLevel p_level) {
@@ -58,5 +60,5 @@ extern "C" GDE_EXPORT GDExtensionBool tallowmere_core_init(GDExtensionInterfaceG
 	// Scripts end before the module does, and what they have handed over must go before them.
 	module.register_shutdown_callback(&SCUnloading::let_go_of_all);
 	module.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
-	return find_script_functions(p_get_proc_address) && module.init();
+	return find_engine_functions(p_get_proc_address) && module.init();
 }

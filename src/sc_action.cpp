@@ -22,7 +22,8 @@ using namespace godot;
 SCMachineAction::SCMachineAction() { set_from_variables(Dictionary()); }
 
 void SCMachineAction::set_from_variables(const Dictionary &named) {
-	from_variables = as_new(TypedDictionary<StringName, StringName>(named));
+	// A copy of this one is handed the same table, and each writes into its own.
+	from_variables = as_new(TypedDictionary<StringName, StringName>(named).duplicate());
 }
 
 // ---- The class's own answers ----
@@ -237,9 +238,16 @@ bool SCMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 }
 
 bool SCMachineAction::_set(const StringName &p_name, const Variant &p_value) {
+	before_setting_changes(this);
 	if (is_setting_variable_name(p_name)) {
 		followed_variables.learn_anew();
 		return set_twin(this, from_variables, _typed_in, p_name, is_text(p_value) ? StringName(p_value) : StringName());
+	}
+	if (p_name == SC_NAME("made_in_inspector")) {
+		if (shown_on_2d(this)) {
+			suit_2d();
+		}
+		return true;
 	}
 	if (p_name != SC_NAME("run_mode_saved")) {
 		return false;

@@ -230,6 +230,8 @@ protected:
 	bool _set(const godot::StringName &p_name, const godot::Variant &p_value);
 	void _get_property_list(godot::List<godot::PropertyInfo> *p_list) const;
 	void _validate_property(godot::PropertyInfo &p_property) const;
+	bool _property_can_revert(const godot::StringName &p_name) const;
+	bool _property_get_revert(const godot::StringName &p_name, godot::Variant &r_value) const;
 	godot::String _to_string() const;
 
 	/// What the kind states about itself, and its class; SC_KIND answers both.

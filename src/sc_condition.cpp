@@ -18,7 +18,8 @@ using namespace godot;
 SCMachineCondition::SCMachineCondition() { set_from_variables(Dictionary()); }
 
 void SCMachineCondition::set_from_variables(const Dictionary &named) {
-	from_variables = as_new(TypedDictionary<StringName, StringName>(named));
+	// A copy of this one is handed the same table, and each writes into its own.
+	from_variables = as_new(TypedDictionary<StringName, StringName>(named).duplicate());
 }
 
 // ---- The class's own answers ----
@@ -106,6 +107,13 @@ bool SCMachineCondition::_get(const StringName &p_name, Variant &r_value) const 
 }
 
 bool SCMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
+	before_setting_changes(this);
+	if (p_name == SC_NAME("made_in_inspector")) {
+		if (SCMachineAction::shown_on_2d(this)) {
+			SCMachineAction::suit_settings_2d(this);
+		}
+		return true;
+	}
 	if (!is_setting_variable_name(p_name)) {
 		return false;
 	}
@@ -114,7 +122,10 @@ bool SCMachineCondition::_set(const StringName &p_name, const Variant &p_value) 
 	return set_twin(this, from_variables, _typed_in, p_name, is_nil ? StringName() : StringName(p_value.stringify()));
 }
 
-void SCMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const { list_twins(this, p_list); }
+void SCMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {
+	list_twins(this, p_list);
+	list_made_in_inspector(p_list);
+}
 
 void SCMachineCondition::_validate_property(PropertyInfo &p_property) const {
 	const StringName &name = p_property.name;

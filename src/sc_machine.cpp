@@ -122,7 +122,7 @@ void SCMachine::enter_game() {
 	}
 }
 
-/// Ready again after it had left the tree.
+/// Back in the tree after it had left it.
 void SCMachine::come_back() {
 	const SCBusyParents busy;
 	let_go = false;
@@ -151,6 +151,12 @@ void SCMachine::come_back() {
 void SCMachine::_notification(int p_what) {
 	switch (p_what) {
 		case NOTIFICATION_READY: enter_game(); break;
+		case NOTIFICATION_POST_ENTER_TREE:
+			// Asking the engine to make it ready anew would call a script's own `_ready` each time that it comes back.
+			if (let_go && is_node_ready()) {
+				enter_game();
+			}
+			break;
 		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
 		case NOTIFICATION_ENABLED:
 			if (waits_for_enable && is_inside_tree() && !_switched_off()) {
@@ -166,7 +172,6 @@ void SCMachine::_notification(int p_what) {
 void SCMachine::_let_go() {
 	let_go = true;
 	found_nodes.clear();
-	request_ready();
 	if (is_running()) {
 		_core_let_go();
 	}

@@ -162,6 +162,7 @@ public:
 protected:
 	static void _bind_methods();
 	void _notification(int p_what);
+	void _validate_property(godot::PropertyInfo &p_property) const;
 
 private:
 	struct FoundNode {

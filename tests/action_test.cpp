@@ -187,8 +187,19 @@ TEST_F(ActionTest, TwinsHoldTheVariableThatASettingIsReadFrom) {
 	EXPECT_EQ(sample->get("speed_variable"), Variant(StringName("hp")));
 	EXPECT_EQ(sample->from_variables["speed"], Variant(StringName("hp")));
 	EXPECT_FALSE(sample->is_typed_in("speed"));
+	const Ref<Resource> copied = sample->duplicate();
+	copied->set("speed_variable", "mp");
+	EXPECT_EQ(sample->get("speed_variable"), Variant(StringName("hp"))) << "a copy has variables of its own";
 	sample->set("speed_variable", Variant());
+	EXPECT_EQ(copied->get("speed_variable"), Variant(StringName("mp")));
 	EXPECT_TRUE(sample->from_variables.is_empty());
+
+	sample->set("speed_variable", "hp");
+	const Ref<Resource> copy = sample->duplicate();
+	copy->set("speed_variable", "mp");
+	EXPECT_EQ(sample->get("speed_variable"), Variant(StringName("hp")));
+	sample->set("speed_variable", "");
+	EXPECT_EQ(copy->get("speed_variable"), Variant(StringName("mp")));
 
 	// A real property of that name is no twin.
 	sample->set("target_variable", "enemy");

@@ -107,8 +107,10 @@ TEST_F(ConditionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(sample->level, 1.0);
 	for (const Variant &nothing : {Variant(), Variant("")}) {
 		sample->set("level_variable", "height");
+		const Ref<Resource> copied = sample->duplicate();
 		sample->set("level_variable", nothing);
 		EXPECT_TRUE(sample->from_variables.is_empty());
+		EXPECT_EQ(copied->get("level_variable"), Variant(StringName("height")));
 	}
 }
 

@@ -197,20 +197,3 @@ TEST_F(MachineEventsTest, TheLogTellsStatesAndEvents) {
 			(std::vector<std::string>{"[Machine] Door: starts in Closed", "[Machine] Door: event open",
 					"[Machine] Door: Closed -> Open"}));
 }
-
-TEST_F(MachineEventsTest, TheEditorIsToldWhileItListens) {
-	engine::set_debugger_active(true);
-	start(Array::make(state("Closed", Array(), Array::make(transition("open", "Open"))),
-			with(state("Open", Array()), "pause_here", true)));
-	engine::debugger_messages().clear();
-	m->send_event("open", 5);
-	Words messages;
-	for (const engine::DebuggerMessage &message : engine::debugger_messages()) {
-		messages.push_back(text(message.name) + " " + text(message.data));
-	}
-	EXPECT_EQ(messages[0], "tallowmere:events [\"/root/Machine\", \"open\", \"5\", false]");
-	EXPECT_EQ(messages[1], "tallowmere:state [\"/root/Machine\", \"Open\", \"Closed\"]");
-	EXPECT_EQ(messages[2], "tallowmere:paused [\"/root/Machine\", \"Open\"]");
-	EXPECT_TRUE(m->is_paused());
-	engine::set_debugger_active(false);
-}

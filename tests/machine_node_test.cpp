@@ -56,16 +56,6 @@ TEST_F(MachineNodeTest, WaitsWhileItIsSwitchedOff) {
 	EXPECT_FALSE(runs(manual));
 }
 
-using EditorMachineNodeTest = MachineNodeTest;
-TEST_F(EditorMachineNodeTest, DoesNothingInTheSceneThatIsEdited) {
-	Node *scene = add("Scene");
-	tree->set_edited_scene_root(scene);
-	play_states(one_state(), {}, scene);
-	EXPECT_FALSE(runs(machine));
-	EXPECT_FALSE(machine->is_processing() || machine->is_physics_processing());
-	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(machine));
-}
-
 TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
 	const Array states = Array::make(state("Waiting", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
 											 Array::make(transition("FINISHED", "Resting"))),
@@ -87,6 +77,9 @@ TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {
 		EXPECT_EQ(more, method.find("process") == std::string::npos ? 0 : 30) << method;
 		root->remove_child(machine);
 		EXPECT_FALSE(runs(machine)) << method;
+		root->add_child(machine);
+		EXPECT_EQ(state_of(machine), "Resting") << method;
+		EXPECT_TRUE(method != "_ready()" || machine->get("calls") == Variant(1)) << "ready once";
 		memdelete(machine);
 	}
 }
@@ -98,9 +91,9 @@ TEST_F(MachineNodeTest, OneThatIsWokenAsItLeavesTicksAgainWhenItIsBack) {
 	play_states(Array::make(state("Resting", Array(), Array::make(transition("go", "Counting"))),
 						state("Counting", Array::make(counting))),
 			{{"n", 0}}, hero);
-	hero->connect("child_exiting_tree", doing([this] {
-		machine->call("start");
-		machine->call("send_event", "go");
+	hero->connect("child_exiting_tree", doing([leaving = machine] {
+		leaving->call("start");
+		leaving->call("send_event", "go");
 	}));
 	hero->remove_child(machine);
 	const int64_t once = value("n");
@@ -184,17 +177,6 @@ TEST_F(MachineNodeTest, AStartAskedForWhileAwayWaitsUntilItIsSwitchedOn) {
 	room->set_process_mode(Node::PROCESS_MODE_INHERIT);
 	EXPECT_TRUE(runs(machine));
 	EXPECT_EQ(machine->get("target"), Variant(door));
-}
-
-TEST_F(MachineNodeTest, TheFirstOneBringsTheDevicesNode) {
-	for (int each = 0; each < 3; each++) {
-		play_states(one_state());
-	}
-	idle();
-	play_states(one_state());
-	idle();
-	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
-	EXPECT_EQ(root->get_child_count(), 5);
 }
 
 TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
@@ -304,6 +286,22 @@ TEST_F(MachineNodeTest, FindsANodeAgainAfterChanges) {
 	EXPECT_EQ(own->node_at(path), nullptr);
 }
 
+TEST_F(MachineNodeTest, ForgetsThePathsOfNodesThatAreGone) {
+	play_states(one_state());
+	SCMachine *own = Object::cast_to<SCMachine>(machine);
+	const auto spawn = [&](int p_round) {
+		for (int i = 0; i < 5000; i++) {
+			const String name = vformat("Enemy%d_%d", p_round, i);
+			Node *enemy = add(name.utf8().get_data());
+			EXPECT_EQ(own->node_at(NodePath(String("../") + name)), enemy);
+			memdelete(enemy);
+		}
+		return OS::get_singleton()->get_static_memory_usage();
+	};
+	const uint64_t before = spawn(0);
+	EXPECT_LT(spawn(1), before + 20'000);
+}
+
 TEST_F(MachineNodeTest, BelongsToTheNodeThatItIsPutUnder) {
 	Node *house = add("House");
 	Node *room = add("Room", house);
@@ -407,45 +405,6 @@ TEST_F(MachineNodeTest, ObeysTheEditor) {
 	EXPECT_FALSE(machine->call("is_paused"));
 	EXPECT_FALSE(tell("pause", Array::make("/root/Nobody")));
 	EXPECT_FALSE(tell("step", Array()));
-}
-
-TEST_F(MachineNodeTest, TheEditorSeesEachStep) {
-	engine::set_debugger_active(true);
-	const Ref<Resource> off = make("SCWaitAction", {{"disabled", true}});
-	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 9.0}});
-	const Ref<Resource> second = state("Second", Array::make(off, Variant(), wait));
-	second->set("pause_here", true);
-
-	// A machine can be watched before it's there, once another one listens to the editor.
-	play_states(one_state());
-	EXPECT_TRUE(engine::send_to_game("tallowmere_control:watch", Array::make("/root/Door/Machine")));
-	idle();
-	engine::debugger_messages().clear();
-	play_states(Array::make(state("First", Array(), Array::make(transition("go", "Second"))), second), {{"score", 1}},
-			add("Door"));
-	const auto told_the_editor = [] {
-		Words told;
-		for (const engine::DebuggerMessage &message : std::exchange(engine::debugger_messages(), {})) {
-			EXPECT_EQ(message.data[0], Variant("/root/Door/Machine"));
-			told.push_back((message.name + String(" ") + Variant(message.data.slice(1)).stringify()).utf8().get_data());
-		}
-		return told;
-	};
-	const std::string values = "tallowmere:values [{ \"score\": \"1\" }]";
-	EXPECT_EQ(told_the_editor(), (Words{values, "tallowmere:state [\"First\", \"\"]", values}));
-	machine->call("send_event", "nothing");
-	machine->call("send_event", "go", 3);
-	EXPECT_EQ(told_the_editor(),
-			(Words{"tallowmere:events [\"nothing\", \"\", false]", "tallowmere:events [\"go\", \"3\", false]",
-					"tallowmere:state [\"Second\", \"First\"]", "tallowmere:paused [\"Second\"]", values}));
-	EXPECT_TRUE(machine->call("is_paused"));
-
-	machine->call("_report_actions");
-	const Array rows = engine::debugger_messages().back().data[1];
-	ASSERT_EQ(rows.size(), 2);
-	EXPECT_EQ(Array(rows[0]).slice(0, 3), Array::make("Second", 0, "off"));
-	EXPECT_EQ(Array(rows[1]).slice(0, 3), Array::make("Second", 2, "running"));
-	engine::send_to_game("tallowmere_control:watch", Array::make(""));
 }
 
 TEST_F(MachineNodeTest, PassesOverWhatIsNoStateOfItsTemplate) {

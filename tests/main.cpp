@@ -7,6 +7,7 @@
 //   TEST_NOTES  a file that gets the name of each test as it begins, and then how it ended. Tests that are in it already
 //               aren't run again: after a crash another engine goes on behind it.
 //   TEST_FAULTS a file that gets what is wrong
+//   program     what starts an engine
 #include "clock.h"
 #include "known_class.h"
 #include "output.h"
@@ -149,8 +150,11 @@ int run_tests() {
 	int failed = 0;
 	// The project's own, without which it wouldn't have started.
 	Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())->unload_current_scene();
+	const std::string names = tests_to_run();
+	// A game that a test plays in another engine has no tests.
+	unsetenv("TEST_NOTES");
 	// Without a name, gtest would run them all.
-	if (const std::string names = tests_to_run(); !names.empty()) {
+	if (!names.empty()) {
 		testing::GTEST_FLAG(filter) = names;
 		failed = RUN_ALL_TESTS();
 	}

@@ -5,15 +5,21 @@
 
 namespace stage {
 
+/// But for those that the engine keeps inside of others, such as scroll bars.
+inline void own_all_below(godot::Node *p_node, godot::Node *p_owner) {
+	const godot::Array children = p_node->get_children();
+	for (int64_t i = 0; i < children.size(); i++) {
+		godot::Node *child = godot::Object::cast_to<godot::Node>(children[i]);
+		if (!child->get_owner()) {
+			child->set_owner(p_owner);
+		}
+		own_all_below(child, p_owner);
+	}
+}
+
 /// Takes the node over. What is in an instance of another scene stays that scene's.
 inline godot::Ref<godot::PackedScene> packed(godot::Node *p_top) {
-	const godot::Array below = p_top->find_children("*", "", true, false);
-	for (int64_t i = 0; i < below.size(); i++) {
-		godot::Node *node = godot::Object::cast_to<godot::Node>(below[i]);
-		if (!node->get_owner()) {
-			node->set_owner(p_top);
-		}
-	}
+	own_all_below(p_top, p_top);
 	godot::Ref<godot::PackedScene> scene;
 	scene.instantiate();
 	scene->pack(p_top);

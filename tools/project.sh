@@ -46,12 +46,12 @@ lend() {
 take_back() {
 	local project=$1 folder=$2 links=$2/.godot/project link file features
 	[ -e "$links" ] || return 0
-	find "$project" "$folder" -name .godot -prune -o -type l -lname "$links/*" -print | while IFS= read -r link; do
-		file=$(readlink "$link")
-		if [ "$link" != "$folder${file#"$links"}" ] && [ -e "$file" ]; then
-			mv -T "$file" "$link"
-		fi
-	done
+	find "$project" "$folder" -name .godot -prune -o -type l -lname "$links/*" -printf '%l\t%p\n' |
+		while IFS=$'\t' read -r file link; do
+			if [ "$link" != "$folder${file#"$links"}" ] && [ -e "$file" ]; then
+				mv -T "$file" "$link"
+			fi
+		done
 	for file in "$folder"/* "$folder"/addons/*; do
 		file=${file#"$folder/"}
 		case $file in project.godot | addons | addons/tallowmere) continue ;; esac

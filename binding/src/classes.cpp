@@ -1,4 +1,5 @@
 // Objects and classes between the two sides: how the engine's objects are met, and how a module's classes are made known.
+#include <godot_cpp/classes/editor_plugin_registration.hpp>
 #include <godot_cpp/core/call.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/known_classes.hpp>
@@ -429,6 +430,25 @@ Variant ClassMethod::call_packed(const Wrapped *p_of, const Variant *const *p_ar
 }
 Object *Singleton::find() const { return met(global_get_singleton(StringName(name)._native_ptr())); }
 
+// ---- Plug-ins of the editor ----
+
+static std::vector<StringName> editor_plugins;
+
+void EditorPlugins::add_plugin_class(const StringName &p_class_name) {
+	editor_plugins.push_back(p_class_name);
+	editor_add_plugin(&p_class_name);
+}
+void EditorPlugins::remove_plugin_class(const StringName &p_class_name) {
+	if (std::erase(editor_plugins, p_class_name)) {
+		editor_remove_plugin(&p_class_name);
+	}
+}
+void EditorPlugins::deinitialize(GDExtensionInitializationLevel p_level) {
+	while (p_level == GDEXTENSION_INITIALIZATION_EDITOR && !editor_plugins.empty()) {
+		remove_plugin_class(StringName(editor_plugins.back()));
+	}
+}
+
 // ---- Start and end ----
 
 void GDExtensionBinding::InitObject::initialize(void *p_module, GDExtensionInitializationLevel p_level) {
@@ -443,6 +463,7 @@ void GDExtensionBinding::InitObject::deinitialize(void *p_module, GDExtensionIni
 	if (module.terminator) {
 		module.terminator((ModuleInitializationLevel)p_level);
 	}
+	EditorPlugins::deinitialize(p_level);
 	while (!own_classes.empty() && own_classes.back().level == p_level) {
 		classdb_unregister_extension_class(internal::library, own_classes.back().name._native_ptr());
 		own_classes.pop_back();

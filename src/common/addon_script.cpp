@@ -5,6 +5,8 @@
 
 #include <godot_cpp/classes/resource_loader.hpp>
 
+#include <mutex>
+
 using namespace godot;
 
 static SCAddonScript *first_script = nullptr;
@@ -18,7 +20,13 @@ Script *SCAddonScript::get() {
 		const String path = String("res://addons/tallowmere/runtime/") + file;
 		ResourceLoader *loader = ResourceLoader::get_singleton();
 		if (loader->exists(path)) {
-			script = loader->load(path, "", ResourceLoader::CACHE_MODE_REUSE);
+			const Ref<Script> loaded = loader->load(path, "", ResourceLoader::CACHE_MODE_REUSE);
+			// Levels that load on other threads ask as well. Nobody may hold it while a file loads: see design/inspector.cpp.
+			static std::mutex mutex;
+			const std::lock_guard lock(mutex);
+			if (script.is_null()) {
+				script = loaded;
+			}
 		}
 	}
 	return script.ptr();

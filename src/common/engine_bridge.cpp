@@ -11,12 +11,15 @@ static GDExtensionBool (*engine_has_script_method)(GDExtensionConstObjectPtr, GD
 static void (*engine_call_script_method)(GDExtensionObjectPtr, GDExtensionConstStringNamePtr,
 		const GDExtensionConstVariantPtr *, GDExtensionInt, GDExtensionUninitializedVariantPtr,
 		GDExtensionCallError *) = nullptr;
+/// Only an engine that has its editor has this one.
+static void (*engine_add_editor_help)(const char *) = nullptr;
 
-bool find_script_functions(GDExtensionInterfaceGetProcAddress p_get_proc_address) {
+bool find_engine_functions(GDExtensionInterfaceGetProcAddress p_get_proc_address) {
 	const auto find = [&]<typename F>(F &r_function, const char *p_name) {
 		r_function = reinterpret_cast<F>(p_get_proc_address(p_name));
 		return r_function != nullptr;
 	};
+	find(engine_add_editor_help, "editor_help_load_xml_from_utf8_chars");
 	return find(engine_has_script_method, "object_has_script_method") &&
 			find(engine_call_script_method, "object_call_script_method");
 }
@@ -34,6 +37,12 @@ bool call_script_method(
 			reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count, &result, &error);
 	r_result = std::move(result);
 	return error.error == GDEXTENSION_CALL_OK;
+}
+
+void add_editor_help(const char *p_xml) {
+	if (engine_add_editor_help) {
+		engine_add_editor_help(p_xml);
+	}
 }
 
 /// The binding library wants a word on the exact number type of each argument and of the result: there is none.

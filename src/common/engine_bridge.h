@@ -8,13 +8,16 @@
 
 #include <vector>
 
-/// Fetches what the two functions below need, once, when the module is loaded. False for an engine that is too old.
-bool find_script_functions(GDExtensionInterfaceGetProcAddress p_get_proc_address);
+/// Fetches what the functions below need, once, when the module is loaded. False for an engine that is too old.
+bool find_engine_functions(GDExtensionInterfaceGetProcAddress p_get_proc_address);
 /// Whether a script on the object defines the method; the class's own methods don't count.
 bool has_script_method(const godot::Object *p_object, const godot::StringName &p_method);
 /// Calls a script's method. False when the call reports an error, such as a wrong number of arguments.
 bool call_script_method(const godot::Object *p_object, const godot::StringName &p_method, const godot::Variant **p_args,
 		int p_count, godot::Variant &r_result);
+
+/// Hands texts about classes to the editor, written as in the engine's class reference.
+void add_editor_help(const char *p_xml);
 
 /// Tells the engine and its editor of a method that scripts may define. The arguments carry their names.
 void add_script_method(const godot::StringName &p_class, const char *p_name, const godot::PropertyInfo &p_result,

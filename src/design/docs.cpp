@@ -3,6 +3,7 @@
 // A kind's texts stand beside its settings and come in as the kind is registered. Those of the classes that every
 // machine is made of stand here. They are written in the engine's markup for class references.
 #include "common/name_map.h"
+#include "design/editor_side.h"
 #include "design/settings.h"
 #include "sc_action.h"
 
@@ -282,6 +283,37 @@ static const char *find_doc(const StringName &p_class, const StringName &p_setti
 	const auto found = of_class->second.find(p_setting);
 	return found == of_class->second.end() ? nullptr : found->second;
 }
+
+// ---- For the editor's tooltips and its help ----
+
+static void add_escaped(std::string &r_xml, const char *p_text) {
+	for (; *p_text; p_text++) {
+		switch (*p_text) {
+			case '<': r_xml += "&lt;"; break;
+			case '&': r_xml += "&amp;"; break;
+			default: r_xml += *p_text;
+		}
+	}
+}
+
+std::string docs_as_xml() {
+	std::string xml;
+	const auto text_of_name = [](const StringName &p_name) { return std::string(String(p_name).utf8().get_data()); };
+	for (const auto &[class_name, texts] : docs()) {
+		std::string members;
+		xml += "<class name=\"" + text_of_name(class_name) + "\">";
+		for (const auto &[setting, text] : texts) {
+			std::string &part = setting.is_empty() ? xml : members;
+			part += setting.is_empty() ? "<description>" : "<member name=\"" + text_of_name(setting) + "\" type=\"\">";
+			add_escaped(part, text);
+			part += setting.is_empty() ? "</description>" : "</member>";
+		}
+		xml += "<members>" + members + "</members></class>";
+	}
+	return xml;
+}
+
+// ---- Questions ----
 
 String SCMachineAction::doc_of(const StringName &class_name, const StringName &setting) {
 	// A setting is described once, on the class that declares it. What a class is, only the class itself says.

@@ -4,11 +4,14 @@
 #include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/values.h"
 #include "design/settings.h"
 #include "sc_action.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <mutex>
 #include <optional>
@@ -210,21 +213,24 @@ bool get_twin(const Object *p_object, const Dictionary &p_from_variables, const 
 	return true;
 }
 
-bool set_twin(Resource *p_object, Dictionary p_from_variables, Dictionary p_typed_in, const StringName &p_name,
+bool set_twin(Resource *p_object, Dictionary &r_from_variables, Dictionary p_typed_in, const StringName &p_name,
 		const StringName &p_variable) {
 	const StringName setting = setting_behind_kind(SCMachineAction::kind_of(p_object), p_name);
 	if (setting.is_empty()) {
 		return false;
 	}
+	// A duplicated resource has the same Dictionary.
+	Dictionary changed = r_from_variables.duplicate();
 	if (p_variable.is_empty()) {
-		p_from_variables.erase(setting);
+		changed.erase(setting);
 		if (p_typed_in.has(setting)) {
 			p_object->set(setting, p_typed_in[setting]);
 			p_typed_in.erase(setting);
 		}
 	} else {
-		p_from_variables[setting] = p_variable;
+		changed[setting] = p_variable;
 	}
+	r_from_variables = as_new(changed);
 	p_object->emit_changed();
 	return true;
 }
@@ -318,6 +324,100 @@ bool holds_any_type_on(const Object *p_object, const StringName &p_property) {
 	return any_type_setting(p_object, p_property) != nullptr;
 }
 
+// ---- Settings that bring up others ----
+
+static bool is_inspected(const Object *p_object) {
+	static const bool in_editor = Engine::get_singleton()->is_editor_hint();
+	return in_editor && p_object->has_connections(SC_NAME("property_list_changed"));
+}
+
+/// Of each inspected object that has a change under way: the hash of its list of properties from before.
+static std::unordered_map<uint64_t, int64_t> &lists_before() {
+	static auto &lists = *new std::unordered_map<uint64_t, int64_t>();
+	return lists;
+}
+
+static void list_anew_when_changed(uint64_t p_object) {
+	const auto before = lists_before().find(p_object);
+	if (before == lists_before().end()) {
+		return;
+	}
+	Object *object = ObjectDB::get_instance(p_object);
+	if (object && object->get_property_list().hash() != before->second) {
+		list_settings_anew(object);
+	} else {
+		lists_before().erase(before);
+	}
+}
+
+void before_setting_changes(Object *p_object) {
+	if (!is_inspected(p_object)) {
+		return;
+	}
+	const uint64_t id = p_object->get_instance_id();
+	if (!lists_before().contains(id)) {
+		lists_before()[id] = p_object->get_property_list().hash();
+		callable_mp_static(&list_anew_when_changed).call_deferred(id);
+	}
+}
+
+/// A new list takes the focus from the field in which somebody types, so there is none without need.
+void list_settings_anew(Object *p_object) {
+	if (is_inspected(p_object)) {
+		lists_before().erase(p_object->get_instance_id());
+	}
+	p_object->notify_property_list_changed();
+}
+
+void list_made_in_inspector(List<PropertyInfo> *p_list) {
+	if (Engine::get_singleton()->is_editor_hint()) {
+		p_list->push_back(PropertyInfo(Variant::OBJECT, "made_in_inspector", PROPERTY_HINT_NONE, "",
+				PROPERTY_USAGE_EDITOR_INSTANTIATE_OBJECT, "RefCounted"));
+	}
+}
+
+// ---- Settings that begin with a resource ----
+
+static const SCNameTable<StringName> &own_resources() {
+	static const auto &settings = *new SCNameTable<StringName>{
+			{"SCAssertAction", "condition"},
+			{"SCEaseAlongCurveAction", "curve"},
+			{"SCRandomColorAction", "gradient"},
+			{"SCSampleGradientAction", "gradient"},
+	};
+	return settings;
+}
+
+static bool begins_with_resource(const StringName &p_class, const StringName &p_setting) {
+	const auto found = own_resources().find(p_class);
+	return found != own_resources().end() && found->second == p_setting;
+}
+
+bool SCMachineAction::_property_get_revert(const StringName &p_name, Variant &r_value) const {
+	if (!begins_with_resource(_kind_class(), p_name)) {
+		return false;
+	}
+	r_value = live_object(ClassDB::instantiate(_kind_class()))->get(p_name);
+	return true;
+}
+
+/// The engine keeps the usual values of a class when it is first asked for one.
+static bool is_asked_for_usual_values = false;
+
+void keep_own_resources_unusual() {
+	is_asked_for_usual_values = true;
+	for (const auto &[class_name, setting] : own_resources()) {
+		ClassDB::class_get_property_default_value(class_name, setting);
+	}
+	is_asked_for_usual_values = false;
+}
+
+bool SCMachineAction::_property_can_revert(const StringName &p_name) const {
+	Variant usual;
+	return _property_get_revert(p_name, usual) &&
+			UtilityFunctions::var_to_str(usual) != UtilityFunctions::var_to_str(get(p_name));
+}
+
 // ---- An action's list of properties ----
 
 /// Where a setting means something, for the few that only one kind of world has.
@@ -357,6 +457,9 @@ void SCMachineAction::_validate_property(PropertyInfo &p_property) const {
 	if (!is_setting_shown(this, _kind_class(), p_property.name)) {
 		hide_from_inspector(p_property);
 	}
+	if (is_asked_for_usual_values && begins_with_resource(_kind_class(), p_property.name)) {
+		p_property.usage = PROPERTY_USAGE_NONE;
+	}
 }
 
 void SCMachineAction::validate_setting(const Dictionary &property) const {
@@ -365,6 +468,7 @@ void SCMachineAction::validate_setting(const Dictionary &property) const {
 
 void SCMachineAction::_get_property_list(List<PropertyInfo> *p_list) const {
 	list_twins(this, p_list);
+	list_made_in_inspector(p_list);
 	const Variant kind = kind_of(this);
 	if (script_in(kind) && _starting_run_mode(kind) != ONCE) {
 		p_list->push_back(PropertyInfo(Variant::INT, "run_mode_saved", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));

@@ -23,9 +23,22 @@ bool is_setting_variable_name(const godot::StringName &p_name);
 /// lets its variable go gets back what was typed in.
 bool get_twin(const godot::Object *p_object, const godot::Dictionary &p_from_variables, const godot::StringName &p_name,
 		godot::Variant &r_value);
-bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, godot::Dictionary p_typed_in,
+bool set_twin(godot::Resource *p_object, godot::Dictionary &r_from_variables, godot::Dictionary p_typed_in,
 		const godot::StringName &p_name, const godot::StringName &p_variable);
 void list_twins(const godot::Object *p_object, godot::List<godot::PropertyInfo> *p_list);
+
+/// The engine asks `_set` before it changes any setting, and `_set` says so here: inspectors list an object's settings
+/// again when the change has brought up others.
+void before_setting_changes(godot::Object *p_object);
+/// For a setter that knows that its change does so.
+void list_settings_anew(godot::Object *p_object);
+
+/// Lists a property that gets an object in whatever is made in the editor's inspector, and in nothing else.
+void list_made_in_inspector(godot::List<godot::PropertyInfo> *p_list);
+
+/// Some actions begin with a resource of their own, such as a curve. The engine would make one, take that for the usual
+/// value of all, and leave it out of files. This has it know of none.
+void keep_own_resources_unusual();
 
 /// What a setting takes from a variable, beside what can be turned into the type of its own value. Each takes what the one
 /// before it takes. VECTORS: places and directions of either world as they are.

@@ -14,7 +14,7 @@ using namespace godot;
 void SCMachineVariable::set_items_are(ListItems p_items_are) {
 	if (items_are != p_items_are) {
 		items_are = p_items_are;
-		notify_property_list_changed();
+		list_settings_anew(this);
 	}
 }
 
@@ -22,13 +22,13 @@ void SCMachineVariable::set_never_above(const String &most) {
 	const bool had_limit = has_upper_limit();
 	never_above = most;
 	if (has_upper_limit() != had_limit) {
-		notify_property_list_changed();
+		list_settings_anew(this);
 	}
 }
 
 void SCMachineVariable::set_starts(Starts how) {
 	starts = how;
-	notify_property_list_changed();
+	list_settings_anew(this);
 }
 
 bool SCMachineVariable::is_number() const { return ::is_number(default_value); }
@@ -106,6 +106,7 @@ bool SCMachineVariable::_get(const StringName &p_name, Variant &r_value) const {
 }
 
 bool SCMachineVariable::_set(const StringName &p_name, const Variant &p_value) {
+	before_setting_changes(this);
 	if (p_name != SC_NAME("whole_number")) {
 		return false;
 	}

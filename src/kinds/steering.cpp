@@ -165,17 +165,56 @@ Variant corner_of(Node *agent) {
 			: ask_agent(agent, SC_NAME("get_next_path_position"));
 }
 
+// ---- Walls in the way ----
+
+/// A mesh of tiles reaches up to the walls, and who goes into one nearly straight doesn't slide along it: he stands.
+template <typename Character>
+bool stands(const Character *body, const SCStride &stride) {
+	constexpr double SHARE = 0.3;
+	return body->get_real_velocity().length() < SHARE * stride.speed;
+}
+
+/// The normal of the wall that a character leans on; zero without one. Seen from the side, a wall leaves no way along
+/// it.
+Vector2 wall_beside(CharacterBody2D *body, bool falls) {
+	const Ref<KinematicCollision2D> hit = falls ? Ref<KinematicCollision2D>() : body->get_last_slide_collision();
+	return hit.is_valid() ? hit->get_normal() : Vector2();
+}
+Vector3 wall_beside(CharacterBody3D *body, bool) {
+	const Vector3 normal = body->is_on_wall() ? body->get_wall_normal() : Vector3();
+	return Vector3(normal.x, 0, normal.z).normalized();
+}
+
+/// At 32 pixels to the metre.
+constexpr float half_a_metre(const Vector2 &) { return 16.0f; }
+constexpr float half_a_metre(const Vector3 &) { return 0.5f; }
+
+/// Whether a wall keeps the body from a corner that is this near: the wall's own, which nobody reaches with his middle.
+bool is_held_off(Node *body, double distance, const SCStride &stride) {
+	bool held_off = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const auto none = decltype(character->get_velocity())();
+		held_off = distance <= half_a_metre(none) && wall_beside(character, stride.falls) != none;
+	});
+	return held_off;
+}
+
 /// The engine's way has a corner at every edge between two polygons of the mesh, and goes on to the next one when the
 /// body is near enough in space. Who falls can't change his height, and has reached a corner right above or below him.
 Variant corner_ahead(Node *body, Node *agent, const SCStride &stride) {
 	constexpr double HAIR = 0.01;
 	const StringName &near_enough = SC_NAME("path_desired_distance");
 	const Variant here = node_position(body), corner = corner_of(agent);
-	if (!stride.falls || corner == here || ai_distance(body, corner, true) > length_of(stride)) {
+	if (corner == here) {
+		return corner;
+	}
+	const double distance = distance_in_space(here, corner);
+	const bool is_over_it = stride.falls && ai_distance(body, corner, true) <= length_of(stride);
+	if (!is_over_it && !is_held_off(body, distance, stride)) {
 		return corner;
 	}
 	const double own = agent->get(near_enough);
-	agent->set(near_enough, std::max(own, distance_in_space(here, corner) + HAIR));
+	agent->set(near_enough, std::max(own, distance + HAIR));
 	const Variant next = corner_of(agent);
 	agent->set(near_enough, own);
 	return next;
@@ -206,47 +245,46 @@ Variant corner_over_floor(Node *body, Node *agent, const Variant &corner, const 
 	return corner;
 }
 
-// ---- Along walls ----
+Vector2 along_wall(const Vector2 &wall) { return wall.orthogonal(); }
+Vector3 along_wall(const Vector3 &wall) { return wall.cross(Vector3(0, 1, 0)); }
 
-/// The normal of the wall that a character leans on; zero without one. Seen from the side, a wall leaves no way along
-/// it.
-Vector2 wall_beside(CharacterBody2D *body, bool falls) {
-	const Ref<KinematicCollision2D> hit = falls ? Ref<KinematicCollision2D>() : body->get_last_slide_collision();
-	return hit.is_valid() ? hit->get_normal() : Vector2();
-}
-Vector3 wall_beside(CharacterBody3D *body, bool) {
-	const Vector3 normal = body->is_on_wall() ? body->get_wall_normal() : Vector3();
-	return Vector3(normal.x, 0, normal.z).normalized();
-}
+/// From there, the floor is in nobody's way.
+Vector2 off_floor(const Vector2 &place) { return place; }
+Vector3 off_floor(const Vector3 &place) { return place + Vector3(0, 0.1f, 0); }
+Vector2 turned(const Vector2 &way, double angle) { return way.rotated((float)angle); }
+Vector3 turned(const Vector3 &way, double angle) { return way.rotated(Vector3(0, 1, 0), (float)angle); }
 
-/// Along the wall, to the side on which the way leads on. It can lead straight into the corner of a wall: then to the
-/// side that is free.
-Vector2 way_along(CharacterBody2D *body, const Vector2 &wall, const Vector2 &way) {
-	constexpr float STRAIGHT = 0.05f, BESIDE = 16.0f;
-	const Vector2 along = wall.orthogonal(), direction = way.normalized();
-	const float share = direction.dot(along);
-	if (std::abs(share) >= STRAIGHT) {
-		return share < 0 ? -along : along;
+/// Along the wall, to the side on which the way is free: it leads past a corner of the wall that the body's own width
+/// runs into. When that doesn't tell, to the side on which the way leads on.
+template <typename Character, typename V>
+V way_along(Character *body, const V &wall, const V &way) {
+	const float furthest = half_a_metre(way);
+	const V along = along_wall(wall), ahead = direction_of(way) * furthest;
+	const V here = off_floor(body->get_global_position());
+	// In a narrow passage, there is another wall not far to the side.
+	for (float beside = furthest / 4; beside <= furthest; beside *= 2) {
+		const bool is_free = is_way_free(body, here + along * beside, ahead);
+		if (is_free != is_way_free(body, here - along * beside, ahead)) {
+			return is_free ? along : -along;
+		}
 	}
-	return is_way_free(body, body->get_global_position() + along * BESIDE, direction * BESIDE) ? along : -along;
-}
-Vector3 way_along(CharacterBody3D *, const Vector3 &wall, const Vector3 &way) {
-	const Vector3 along = wall.cross(Vector3(0, 1, 0));
 	return way.dot(along) < 0 ? -along : along;
 }
 
-/// A mesh of tiles reaches up to the walls, and who goes into one nearly straight doesn't slide along it: he stands.
 Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
-	constexpr double STANDS = 0.1;
 	Variant past = corner;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		if (character->get_real_velocity().length() >= STANDS * stride.speed) {
+		if (!stands(character, stride)) {
 			return;
 		}
 		const auto here = character->get_global_position(), wall = wall_beside(character, stride.falls);
-		if (wall != decltype(wall)()) {
-			const decltype(here) there = corner;
-			past = here + way_along(character, wall, there - here) * (float)length_of(stride);
+		const decltype(here) way = way_to(character, corner, stride.falls);
+		if (way.dot(wall) < 0) {
+			past = here + way_along(character, wall, way) * (float)length_of(stride);
+		} else if (character->get_velocity().dot(direction_of(way)) > 0.5 * stride.speed) {
+			// With nothing in the way: GodotPhysics3D can hold who slides along a wall on the very spot, until he tries
+			// somewhere else.
+			past = here + turned(way, (double)Engine::get_singleton()->get_physics_frames());
 		}
 	});
 	return past;

@@ -1,6 +1,7 @@
 // The editor looks on: values, states and events go out as debugger messages, and it may watch, pause and step machines.
 #include "common/engine_bridge.h"
 #include "common/names.h"
+#include "common/unloading.h"
 #include "design/lists.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
@@ -14,7 +15,16 @@
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <utility>
+
 using namespace godot;
+
+/// Designers set them, but what the machine's class tells of itself leaves that out.
+void SCMachine::_validate_property(PropertyInfo &p_property) const {
+	if (p_property.name == SC_NAME("starting_values") && Engine::get_singleton()->is_editor_hint()) {
+		p_property.usage |= PROPERTY_USAGE_EDITOR;
+	}
+}
 
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
 
@@ -28,14 +38,22 @@ static SCMachine *machine_at(const String &p_path) {
 	return nullptr;
 }
 
+static const char *const CONTROL = "tallowmere_control";
+static bool is_listening = false;
+
 void SCMachine::_listen_for_the_editor() {
-	static bool listening = false;
-	if (listening || !EngineDebugger::get_singleton()->is_active()) {
+	if (is_listening || !EngineDebugger::get_singleton()->is_active()) {
 		return;
 	}
-	listening = true;
+	is_listening = true;
 	EngineDebugger::get_singleton()->register_message_capture(
-			"tallowmere_control", callable_mp_static(&SCMachine::_on_editor_message));
+			CONTROL, callable_mp_static(&SCMachine::_on_editor_message));
+}
+
+SC_AT_UNLOADING(editor) {
+	if (std::exchange(is_listening, false)) {
+		EngineDebugger::get_singleton()->unregister_message_capture(CONTROL);
+	}
 }
 
 bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data) {

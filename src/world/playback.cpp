@@ -3,8 +3,10 @@
 // What is noted of a held animation is kept on its node, so that another action, state or machine can let it go on.
 #include "world/playback.h"
 
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/twins.h"
+#include "sc_native_actions.h"
 #include "world/facings.h"
 #include "world/found_node.h"
 #include "world/sounds.h"
@@ -31,9 +33,16 @@ Variant moment_of(const Sprite *sprite) {
 	return Vector2((float)sprite->get_frame(), sprite->get_frame_progress());
 }
 
+/// Most games hold none, and needn't look for notes on each tick.
+bool any_was_held = false;
+
 template <typename Player>
 SCPlayback playback_on(Player *player) {
 	if (player->is_playing()) {
+		// A script may have played on what was held. It can end where that was.
+		if (any_was_held && player->has_meta(held_moment())) {
+			player->remove_meta(held_moment());
+		}
 		return SCPlayback::PLAYING;
 	}
 	const bool is_held = player->has_meta(held_moment()) && player->get_meta(held_moment()) == moment_of(player);
@@ -147,6 +156,7 @@ void hold_animation(Node *player) {
 }
 
 void note_held(Node *player, bool held) {
+	any_was_held |= held;
 	with_player(player, [held](auto *noted) { noted->set_meta(held_moment(), held ? moment_of(noted) : Variant()); });
 }
 
@@ -165,8 +175,12 @@ void release_animation(Node *player) {
 	}
 }
 
+bool is_autoplay_to_come(const Node *player) {
+	return !player->is_node_ready() && !String(player->get(SC_NAME("autoplay"))).is_empty();
+}
+
 void outlast_autoplay(Node *player, const Callable &play) {
-	if (player->is_node_ready() || String(player->get(SC_NAME("autoplay"))).is_empty()) {
+	if (!is_autoplay_to_come(player)) {
 		return;
 	}
 	// The arguments don't count here: what was played before goes.
@@ -175,4 +189,13 @@ void outlast_autoplay(Node *player, const Callable &play) {
 		player->disconnect(ready, play);
 	}
 	player->connect(ready, play, Object::CONNECT_ONE_SHOT);
+}
+
+// ---- For the add-on's scripts ----
+
+static bool is_animation_held(Node *player) { return player && playback_of(player) == SCPlayback::HELD; }
+
+SC_NATIVES(playback) {
+	register_native_helper("hold_animation", &helper_of<&hold_animation>);
+	register_native_helper("is_animation_held", &helper_of<&is_animation_held>);
 }

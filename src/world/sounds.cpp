@@ -117,15 +117,25 @@ static SCByObject<uint64_t> &keepers() {
 	return *all;
 }
 
+static Node *keeper_of(const Node *player) {
+	const uint64_t *keeper = keepers().find(player->get_instance_id());
+	Node *alive = keeper ? node_of(*keeper) : nullptr;
+	return alive && !alive->is_queued_for_deletion() ? alive : nullptr;
+}
+
+bool is_held_for_itself(const Node *player) {
+	const bool is_to_be_held = player->has_meta(waiting_order());
+	return is_to_be_held ||
+			(is_held(player) && (keeper_of(player) || (player->is_inside_tree() && player->can_process())));
+}
+
 static void keep_held(Node *player) {
-	uint64_t &keeper = keepers().of(player->get_instance_id());
-	const Node *earlier = node_of(keeper);
-	if (earlier && !earlier->is_queued_for_deletion()) {
+	if (keeper_of(player)) {
 		return;
 	}
 	Script *script = held_sound_script.get();
 	Node *made = script ? live_node(script->call(SC_NAME("new"))) : nullptr;
-	keeper = id_of(made);
+	keepers().of(player->get_instance_id()) = id_of(made);
 	if (made) {
 		add_internal_child_when_free(player, made);
 	}
@@ -133,19 +143,17 @@ static void keep_held(Node *player) {
 
 /// As soon as it is to go, it holds nothing any more.
 static void end_hold(Node *player) {
-	const uint64_t id = player->get_instance_id();
-	if (const uint64_t *keeper = keepers().find(id)) {
-		if (Node *alive = node_of(*keeper)) {
-			alive->queue_free();
-		}
-		keepers().forget(id);
+	if (Node *keeper = keeper_of(player)) {
+		keeper->queue_free();
 	}
+	keepers().forget(player->get_instance_id());
 }
 
 /// Whether the engine takes it.
 static bool try_to_hold(Node *player, bool held) {
 	player->set(SC_NAME("stream_paused"), held);
-	if (is_held(player) != held) {
+	// One that is held and plays is about to begin anew, and won't be held then.
+	if (is_held(player) != held || (held && (bool)player->get(SC_NAME("playing")))) {
 		return false;
 	}
 	if (held) {
@@ -156,8 +164,8 @@ static bool try_to_hold(Node *player, bool held) {
 
 namespace {
 
-/// The engine takes a hold only from a sound that runs already, and a new one begins in the next physics frame. So it's
-/// tried again after that frame and the idle frame that follows.
+/// The engine takes a hold only from a sound that runs already, and a new one begins in the next physics frame in which its
+/// player isn't paused. So it's tried again after that frame and the idle frame that follows.
 class HoldAgain final : public SCCallable {
 	static constexpr int TRIES = 3;
 
@@ -175,10 +183,14 @@ class HoldAgain final : public SCCallable {
 		}
 		if (!waits_for_idle) {
 			wait(tree, player_id, order, held, tries_left, true);
-		} else if (try_to_hold(player, held) || tries_left <= 1) {
+			return;
+		}
+		const bool stands_still = player->is_inside_tree() && !player->can_process();
+		const int left = stands_still ? tries_left : tries_left - 1;
+		if (try_to_hold(player, held) || left == 0) {
 			forget_waiting_hold(player);
 		} else {
-			wait(tree, player_id, order, held, tries_left - 1, false);
+			wait(tree, player_id, order, held, left, false);
 		}
 	}
 
@@ -534,4 +546,6 @@ static bool loop_player_if_it_can(Node *player, bool on) {
 SC_NATIVES(sounds) {
 	register_native_helper("ensure_bus", &helper_of<&ensure_bus>);
 	register_native_helper("loop_player", &helper_of<&loop_player_if_it_can>);
+	register_native_helper("hold_player", &helper_of<&hold_player>);
+	register_native_helper("is_held_for_itself", &helper_of<&is_held_for_itself>);
 }

@@ -38,6 +38,8 @@ bool is_sound_of(const Node *player, const Ref<AudioStream> &sound);
 /// Holds the sound where it is, or lets it go on. An engine that doesn't take it yet is asked again, until another order
 /// comes.
 void hold_player(Node *player, bool held);
+/// Whether it is held, and not just by a pause of the game, which the engine tells in the same way.
+bool is_held_for_itself(const Node *player);
 /// Stops the sound. A player that was made for it goes, too.
 void stop_player(Node *player);
 

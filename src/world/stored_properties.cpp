@@ -27,10 +27,10 @@ using StoredList = std::vector<SCStoredProperty>;
 
 // ---- Of a class ----
 
-/// Which camera is the current one and which picture is shown are noted beside, and code isn't.
+/// Which camera is the current one, which picture is shown and which sound is held are noted beside, and code isn't.
 bool is_noted_apart(const StringName &type, const String &name) {
 	const bool is_animated = type == SC_NAME("AnimatedSprite2D") || type == SC_NAME("AnimatedSprite3D");
-	return name == "script" || name == "current" || name.begins_with(SC_METADATA) ||
+	return name == "script" || name == "current" || name == "stream_paused" || name.begins_with(SC_METADATA) ||
 			(is_animated && (name == "animation" || name == "frame" || name == "frame_progress"));
 }
 
@@ -54,14 +54,15 @@ StoredList stored_among(const StringName &type, const TypedArray<Dictionary> &li
 
 struct ClassProperties {
 	StoredList stored;
-	/// Of lists and tabs: what counts their entries, and how the properties of those begin.
+	/// Of lists and tabs: what counts their entries, and how the properties of those begin. Where each child has a tab, nothing
+	/// counts them.
 	StringName entry_count;
 	String entries;
 };
 
 ClassProperties asked_of_engine(const StringName &type) {
 	const TypedArray<Dictionary> list = ClassDB::class_get_property_list(type);
-	ClassProperties properties{stored_among(type, list), {}, {}};
+	ClassProperties properties{stored_among(type, list), {}, type == SC_NAME("TabContainer") ? "tab_" : ""};
 	for (int64_t i = 0; i < list.size(); i++) {
 		const Dictionary property = list[i];
 		const String name = property["name"];
@@ -154,7 +155,7 @@ SCStoredProperties stored_properties(const Object *p_object, const Object *p_fre
 			Object::cast_to<SCMachineBase>(p_object) ? Node::get_class_static() : StringName(p_object->get_class());
 	const ClassProperties &of_class = properties_of(type);
 	const Control *control = Object::cast_to<Control>(p_object);
-	const bool has_list_of_its_own = !of_class.entry_count.is_empty() || (control && !lies_in_layer(control)) ||
+	const bool has_list_of_its_own = !of_class.entries.is_empty() || (control && !lies_in_layer(control)) ||
 			Object::cast_to<AnimationTree>(p_object) || Object::cast_to<GPUParticles3D>(p_object) ||
 			Object::cast_to<Resource>(p_object);
 	SCStoredProperties stored{has_list_of_its_own ? *none : of_class.stored, {},

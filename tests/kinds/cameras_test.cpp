@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
@@ -403,4 +404,61 @@ TEST_F(CameraKindsTest, TheCameraInUseIsKnownAndCanBeChanged) {
 	run(0.1);
 	EXPECT_EQ(value("camera"), Variant());
 	EXPECT_EQ(warnings.size(), 2u);
+}
+
+// ---- What players see ----
+
+TEST_F(CameraKindsTest, ALevelBeginsWithTheCameraInItsPlace) {
+	const struct {
+		const char *kind;
+		Vector3 from, hero, place;
+	} cases[] = {{"SCCameraFollowAction", Vector3(), Vector3(10, 0, 0), Vector3(10, 4, 6)},
+			{"SCOrbitCameraAction", Vector3(0, 1.5f, 8), Vector3(), Vector3(0, 1.5f, 5)}};
+	for (const auto &[kind, from, at, place] : cases) {
+		Node3D *hero = add<Node3D>("Hero");
+		hero->set_position(at);
+		Camera3D *camera = add<Camera3D>("Camera");
+		camera->set_position(from);
+		run(0.1);
+		play(Array::make(make(kind, following)), {}, hero);
+		for (int frames = 0; frames < 10 && camera->get_position() == from; frames++) {
+			engine::iterate(1.0 / 240);
+		}
+		EXPECT_LT(camera->get_global_transform_interpolated().origin.distance_to(place), 0.001f) << kind;
+		memdelete(hero);
+		memdelete(camera);
+	}
+}
+
+TEST_F(CameraKindsTest, ANewStateDoesNotJerkTheView) {
+	CharacterBody3D *hero = add<CharacterBody3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera", hero);
+	play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", 6.0}, {"falls", false}})),
+			{}, hero);
+	const auto circling = [&](const char *name, const char *next) {
+		return state(name, Array::make(make("SCOrbitCameraAction", {{"around_path", hero->get_path()}})),
+				Array::make(transition("go", next)));
+	};
+	play_states(Array::make(circling("A", "B"), circling("B", "A")), {}, camera);
+	run(0.5);
+	double worst = 0;
+	Vector3 before;
+	for (int i = 0; i < 240; i++) {
+		if (i % 7 == 0) {
+			machine->call("send_event", "go");
+		}
+		engine::iterate(1.0 / 240);
+		const Vector3 now = camera->get_global_transform_interpolated().origin;
+		worst = i > 10 ? std::max(worst, std::abs(before.distance_to(now) - 6.0 / 240)) : 0;
+		before = now;
+	}
+	EXPECT_LT(worst, 0.002);
+}
+
+TEST_F(CameraKindsTest, APointBesideTheCameraIsNoFault) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	play(Array::make(make("SCWorldToScreenAction", {{"run_mode", EVERY_FRAME}})), {{"point", Vector2(5, 5)}}, camera);
+	run(0.1);
+	EXPECT_EQ(value("point"), Variant(Vector2()));
+	EXPECT_TRUE(warnings.empty());
 }

@@ -294,6 +294,19 @@ TEST_F(CarriedItemsTest, DropByChanceWithNumbersOfTheirOwn) {
 	EXPECT_EQ(shared->get("amount"), Variant(5.0));
 }
 
+// What has no numbers to vary is the same thing when it was dropped, and can be drunk.
+TEST_F(CarriedItemsTest, DropPotionsThatAreStillThosePotions) {
+	const Ref<Resource> brew = item("Brew", {{"used_up", true}, {"when_used", list({change_of("health", 20)})}});
+	brew->set_path("res://brew.tres");
+	sent(LOOT, {{"items", Array::make(brew)}, {"item_chance", 100}, {"varies_by", 20}});
+	ASSERT_EQ(loot().size(), 1u);
+	pack->call("add", loot().front()->get("item"), 1);
+	EXPECT_EQ(pack->call("count", brew), Variant(1));
+	sent("SCUseItemAction", {{"item", brew}}, {{"health", 50}});
+	EXPECT_EQ(value("health"), Variant(70));
+	EXPECT_EQ(held_by(pack), "");
+}
+
 TEST_F(CarriedItemsTest, DropGoldAndTellOfItOnlyWhenNothingElseFell) {
 	const Settings gold = {
 			{"gold_least", 10}, {"gold_most", 5}, {"gold_goes_into", "coins"}, {"dropped_event", "fell"}};

@@ -308,3 +308,45 @@ TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {
 		}
 	}
 }
+
+TEST_F(CarryTest, TheCopyOfAHeldBombIsThrownFromWhereTheFirstOneLay) {
+	Node3D *shelf = add<Node3D>("Shelf");
+	Node3D *hand = add<Node3D>("Hand");
+	RigidBody3D *bomb = crate("Bomb");
+	bomb->reparent(shelf);
+	bomb->set_collision_layer(4);
+	bomb->set_gravity_scale(0);
+	act(hand, PICK_UP, "../../Shelf/Bomb");
+	play(Array::make(make("SCDuplicateAction", {{"node_path", bomb->get_path()}, {"store_in", "copy"}})),
+			{{"copy", Variant()}}, hand);
+	run(0.1);
+	RigidBody3D *copy = Object::cast_to<RigidBody3D>(value("copy"));
+	ASSERT_TRUE(copy);
+	EXPECT_EQ(copy->get_parent(), hand);
+	act(hand, THROW, String(copy->get_path()), {{"throw", Vector3(0, 2, -8)}});
+	physics();
+	EXPECT_EQ(copy->get_parent(), shelf);
+	EXPECT_EQ(copy->get_collision_layer(), 4u);
+	EXPECT_FALSE(copy->is_freeze_enabled());
+	EXPECT_LT(copy->get_linear_velocity().distance_to(Vector3(0, 2, -8)), 0.3f);
+	EXPECT_EQ(bomb->get_parent(), hand);
+	EXPECT_TRUE(bomb->is_freeze_enabled());
+}
+
+TEST_F(CarryTest, WhoIsTakenOutOfASwitchedOffPoolIsSeen) {
+	for (const bool carries : {true, false}) {
+		Node *pool = add("Pool"), *hand = add<Node3D>("Hand");
+		Node3D *enemy = add<Node3D>("Enemy", pool);
+		play(Array::make(make("SCEnableNodeAction", {{"node_path", pool->get_path()}})));
+		run(0.1);
+		EXPECT_FALSE(enemy->is_visible_in_tree());
+		const Variant path = enemy->get_path();
+		play(Array::make(make(carries ? "SCCarryAction" : "SCReparentAction",
+				{{"node_path", path}, {carries ? "carried_by_path" : "new_parent_path", hand->get_path()}})));
+		run(0.1);
+		EXPECT_EQ(enemy->get_parent(), hand);
+		EXPECT_TRUE(enemy->is_visible_in_tree()) << carries;
+		memdelete(hand);
+		memdelete(pool);
+	}
+}

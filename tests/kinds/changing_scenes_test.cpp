@@ -1,8 +1,11 @@
 // From scene to scene: who comes along, where they arrive, what is remembered, and what starting again puts back.
+#include "bodies_stage.h"
 #include "common/files.h"
 #include "inspected.h"
 #include "scenes_stage.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/resource_format_loader.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -377,6 +380,35 @@ TEST_F(ChangingScenesTest, ThePlayerStandsInPlaceBeforeTheirFirstState) {
 	EXPECT_EQ(place_of("Room/Guest"), Vector2());
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_TRUE(warnings[0].starts_with("Change Scene: there is no Cellar in Inn")) << warnings[0];
+}
+
+// The place to arrive at is made when they are in the scene already.
+TEST_F(ChangingScenesTest, ThePlayerTouchesNothingOnTheWayToAPlaceThatIsMadeLate) {
+	file("res://bed.tscn", put("Bed", nullptr, Vector2(100, 0)));
+	Node *inn = put("Inn");
+	Node *guest = memnew(CharacterBody2D), *trapdoor = memnew(Area2D);
+	for (Node *each : {guest, trapdoor}) {
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		shape->set_shape(circle(5));
+		each->add_child(shape);
+		inn->add_child(each);
+	}
+	guest->set_name("Guest");
+	guest->add_to_group("player", true);
+	trapdoor->set_name("Trapdoor");
+	Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	hinge->set_name("Machine");
+	hinge->set("template",
+			design(Array::make(
+					state("Shut", Array(), Array::make(transition("body_entered", "Open"))), state("Open", Array()))));
+	trapdoor->add_child(hinge);
+	put("Carpenter", inn, Vector2(),
+			design(Array::make(state("Building",
+					Array::make(make("SCInstantiateAction", {{"scene_path", "res://bed.tscn"}, {"at", 3}}))))));
+	file("res://inn.tscn", inn);
+	change("res://inn.tscn", {{"arrive_at", "Bed"}});
+	EXPECT_EQ(place_of("Guest"), Vector2(100, 0));
+	EXPECT_EQ(state_of("Trapdoor"), "Shut");
 }
 
 TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {

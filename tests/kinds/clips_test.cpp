@@ -501,6 +501,53 @@ TEST_F(ClipsTest, ASpriteTellsItsFrame) {
 	EXPECT_EQ(told_at(7), 0u);
 }
 
+TEST_F(ClipsTest, AClipMayEndWhereItWasHeld) {
+	play_until_done(Array::make(play_animation("blow", {{"backwards", true}})), {}, hero);
+	do_once("SCStopAnimationAction", {{"mode", 1}});
+	run(0.1);
+	EXPECT_EQ(state_now(), "Trying") << "held in its first moment";
+	// Forwards, from a script.
+	player->play();
+	EXPECT_NEAR(time_until("Done"), 0.5, 3.1 / 60);
+}
+
+// ---- Players that aren't ready yet ----
+
+TEST_F(ClipsTest, AnAutoplayThatIsStillToBeginIsStoppedToo) {
+	const struct {
+		const char *kind;
+		Settings settings;
+		const char *shows;
+	} cases[] = {{"SCStopAnimationAction", {{"mode", 0}}, "idle"}, {"SCStopAnimationAction", {{"mode", 1}}, "idle"},
+			{"SCSeekAnimationAction", {{"animation_name", "blow"}, {"seconds", 0.2}, {"pause", true}}, "blow"},
+			{"SCStopSpriteAnimationAction", {{"mode", 1}}, "rest"},
+			{"SCStopSpriteAnimationAction", {{"mode", 4}, {"animation_name", "chop"}, {"frame", 3}}, "chop"}};
+	const Ref<SpriteFrames> frames = chopping(false);
+	frames->add_animation("rest");
+	frames->add_frame("rest", Ref<Texture2D>());
+	for (const auto &test : cases) {
+		AnimationPlayer *const plays = memnew(AnimationPlayer);
+		plays->add_animation_library("", clips);
+		plays->set_autoplay("idle");
+		AnimatedSprite2D *const drawn = memnew(AnimatedSprite2D);
+		drawn->set_sprite_frames(frames);
+		drawn->set_autoplay("rest");
+		Node2D *const lamp = memnew(Node2D);
+		// It begins before those that stand behind it are ready.
+		lamp->add_child(new_machine(
+				{{"template", design(Array::make(state("Broken", Array::make(make(test.kind, test.settings)))))}}));
+		lamp->add_child(plays);
+		lamp->add_child(drawn);
+		root->add_child(lamp);
+		run(0.1);
+		const bool is_drawn = String(test.kind).contains("Sprite");
+		EXPECT_FALSE(is_drawn ? drawn->is_playing() : plays->is_playing()) << test.kind;
+		EXPECT_EQ(is_drawn ? String(drawn->get_animation()) : String(plays->get_assigned_animation()), test.shows)
+				<< test.kind;
+		memdelete(lamp);
+	}
+}
+
 // ---- Whoever hears of a clip may do anything ----
 
 TEST_F(ClipsTest, AClipThatBeginsMayFreeEverything) {

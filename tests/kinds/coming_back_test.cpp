@@ -29,6 +29,7 @@
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/omni_light3d.hpp>
@@ -79,6 +80,15 @@ protected:
 		p_level->add_child(node);
 		return node;
 	}
+	static Node *below(Node *p_parent, const char *p_class, const char *p_name, const Settings &p_settings = {}) {
+		Node *node = Object::cast_to<Node>(ClassDB::instantiate(p_class));
+		node->set_name(p_name);
+		for (const auto &[name, value] : p_settings) {
+			node->set(name, value);
+		}
+		p_parent->add_child(node);
+		return node;
+	}
 	void enter(Node *p_level) {
 		put("Hero", p_level, Vector2(), hero_design);
 		file(LEVEL, p_level);
@@ -99,6 +109,18 @@ protected:
 	}
 	void save() { leave_no_machine(SAVING, doing(SAVE_THE_SCENE)); }
 	void load() { leave_no_machine(SAVING, doing(LOAD_THE_SCENE)); }
+
+	/// Shows the panel beside it while the game is paused.
+	static Ref<Resource> pause_menu() {
+		const NodePath panel("../../Panel");
+		const Ref<Resource> hide = make("SCSetVisibleAction", {{"node_path", panel}, {"what", 1}}),
+							show = make("SCSetVisibleAction", {{"node_path", panel}}),
+							pause = make("SCPauseGameAction", {{"keep_running_path", panel}}),
+							resume = make("SCPauseGameAction", {{"what", 1}});
+		return design(Array::make(state("Shut", Array::make(hide), Array::make(transition("open", "Open"))),
+				state("Open", Array::make(show, pause), Array::make(transition("shut", "Resuming"))),
+				state("Resuming", Array::make(resume), Array::make(transition("FINISHED", "Shut")))));
+	}
 
 	/// spoil: what happens before the saved scene is loaded into the running one.
 	template <typename F>
@@ -937,4 +959,280 @@ TEST_F(ComingBackTest, WhatAScriptPutsBackIntoTheSceneBeginsAnew) {
 	run(0.05);
 	EXPECT_FALSE(lamp->get("enabled"));
 	EXPECT_EQ(scene()->find_children("*", "AudioStreamPlayer2D", true, false).size(), 1);
+}
+
+// ---- What lies in layers ----
+
+// Its machine is beyond the states that showed it, and doesn't do them again.
+TEST_F(ComingBackTest, GoalsHintsAndListsOnTheScreenAreAsTheyWere) {
+	Node *top = level();
+	Node *screen = below(top, "CanvasLayer", "Screen");
+	below(screen, "Label", "Goal", {{"text", "Look around"}});
+	below(screen, "Label", "Hint", {{"text", "Press E"}});
+	below(screen, "OptionButton", "Places");
+	below(screen, "TabBar", "Tabs");
+	below(below(screen, "TabContainer", "Pages"), "Panel", "Spells");
+	below(top, "TabBar", "Tabs");
+	const Array shows =
+			Array::make(make("SCSetTextAction", {{"node_path", NodePath("../../Goal")}, {"text", "To the cave"}}),
+					make("SCSetVisibleAction", {{"node_path", NodePath("../../Hint")}, {"what", 1}}));
+	put("Guide", screen, Vector2(),
+			design(Array::make(state("Looking", Array(), Array::make(transition("seen", "Showing"))),
+					state("Showing", shows, Array::make(transition("on", "Quiet"))), state("Quiet", Array()))));
+	enter(top);
+	send("Screen/Guide", "seen");
+	send("Screen/Guide", "on");
+	for (const char *place : {"Cave", "Mill"}) {
+		in_scene("Screen/Places")->call("add_item", place);
+		in_scene("Screen/Tabs")->call("add_tab", place);
+		in_scene("Tabs")->call("add_tab", place);
+	}
+	in_scene("Screen/Places")->call("select", 1);
+	in_scene("Screen/Tabs")->set("current_tab", 1);
+	in_scene("Tabs")->set("current_tab", 1);
+	in_scene("Screen/Pages")->call("set_tab_title", 0, "Spells (2)");
+	const auto expect_all = [&](const char *how) {
+		EXPECT_EQ(in_scene("Screen/Goal")->get("text"), Variant("To the cave")) << how;
+		EXPECT_EQ(in_scene("Screen/Hint")->get("visible"), Variant(false)) << how;
+		EXPECT_EQ(state_of("Screen/Guide"), "Quiet") << how;
+		EXPECT_EQ(in_scene("Screen/Places")->get("item_count"), Variant(2)) << how;
+		EXPECT_EQ(in_scene("Screen/Places")->get("text"), Variant("Mill")) << how;
+		EXPECT_EQ(in_scene("Screen/Pages")->call("get_tab_title", 0), Variant("Spells (2)")) << how;
+		for (const char *tabs : {"Screen/Tabs", "Tabs"}) {
+			EXPECT_EQ(in_scene(tabs)->get("tab_count"), Variant(2)) << tabs << how;
+			EXPECT_EQ(in_scene(tabs)->get("current_tab"), Variant(1)) << tabs << how;
+			EXPECT_EQ(in_scene(tabs)->call("get_tab_title", 1), Variant("Mill")) << tabs << how;
+		}
+	};
+	expect_all("at first");
+	expect_each_time(expect_all, [&] {
+		in_scene("Screen/Goal")->set("text", "?");
+		in_scene("Screen/Places")->call("clear");
+		in_scene("Tabs")->call("clear_tabs");
+	});
+}
+
+TEST_F(ComingBackTest, WhoeverShowsSomethingAtTheStartKnowsBetterThanTheLastVisit) {
+	const auto has_gold = [](int amount) {
+		ClassDB::class_call_static("SCMachine", "set_global_value", "coins", amount);
+	};
+	Node *shop = memnew(Control);
+	shop->set_name("Shop");
+	const std::pair<const char *, Node *> scenes[] = {{"res://level.tscn", level()}, {"res://shop.tscn", shop}};
+	for (const auto &[path, top] : scenes) {
+		below(below(top, "CanvasLayer", "Screen"), "Label", "Gold");
+		below(top, "Label", "Gold");
+		for (const char *label : {"Screen/Gold", "Gold"}) {
+			top->get_node<Node>(label)->set_script(
+					compiled("extends Label\nfunc _ready():\n\ttext = str(SCMachine.global_value(&\"coins\", 0))\n"));
+		}
+		put("Hero", top, Vector2(), hero_design);
+		file(path, top);
+		has_gold(5);
+		change(path);
+		ASSERT_EQ(in_scene("Screen/Gold")->get("text"), Variant("5")) << path;
+		change(CAVE);
+		has_gold(9);
+		change(path);
+		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("9")) << path;
+	}
+	EXPECT_EQ(in_scene("Gold")->get("text"), Variant("9"));
+}
+
+TEST_F(ComingBackTest, ContainersPlaceTheirOwnInAWindowOfAnotherSize) {
+	Node *top = level();
+	Node *row = below(below(top, "CanvasLayer", "Screen"), "HBoxContainer", "Row");
+	row->call("set_anchors_and_offsets_preset", Control::PRESET_TOP_WIDE);
+	for (const char *name : {"One", "Two", "Three"}) {
+		below(row, "ColorRect", name, {{"size_flags_horizontal", Control::SIZE_EXPAND_FILL}});
+	}
+	enter(top);
+	save();
+	root->set_size(Vector2i(1920, 1080));
+	change(TITLE);
+	change(LEVEL);
+	load();
+	run(0.05);
+	for (const char *name : {"Screen/Row/One", "Screen/Row/Two", "Screen/Row/Three"}) {
+		EXPECT_NEAR(Vector2(in_scene(name)->get("size")).x, 637.5, 0.6) << name;
+	}
+}
+
+// A menu that is open while its machine believes that it is shut can't be shut any more, and the other way round.
+TEST_F(ComingBackTest, MenusAreOpenWhenTheirMachinesAreAndOnlyThen) {
+	const auto button = [](int p_what) {
+		return design(Array::make(state("Waiting", Array(), Array::make(transition("press", "Doing"))),
+				state("Doing", Array::make(make(SAVING, {{"what", p_what}})),
+						Array::make(transition("FINISHED", "Waiting")))));
+	};
+	const std::pair<const char *, const char *> places[] = {
+			{"CanvasLayer", "res://layer.tscn"}, {"Node2D", "res://world.tscn"}};
+	for (const auto &[place, path] : places) {
+		Node *top = level();
+		Node *screen = below(top, place, "Screen");
+		below(screen, "Panel", "Panel");
+		put("Save", screen->get_node<Node>("Panel"), Vector2(), button(SAVE_THE_SCENE));
+		put("Load", screen->get_node<Node>("Panel"), Vector2(), button(LOAD_THE_SCENE));
+		put("Menu", screen, Vector2(), pause_menu());
+		file(path, top);
+		change(path);
+		const auto expect_open = [&](bool p_open, const char *p_how) {
+			run(0.05);
+			EXPECT_EQ(state_of("Screen/Menu"), p_open ? "Open" : "Shut") << place << ", " << p_how;
+			EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(p_open)) << place << ", " << p_how;
+			EXPECT_EQ(tree->is_paused(), p_open) << place << ", " << p_how;
+		};
+		save();
+		send("Screen/Menu", "open");
+		expect_open(true, "opened");
+		send("Screen/Panel/Load", "press");
+		expect_open(false, "saved while it was shut");
+		send("Screen/Menu", "open");
+		send("Screen/Panel/Save", "press");
+		for (const char *time : {"saved while it was open", "and loaded once more"}) {
+			send("Screen/Panel/Load", "press");
+			expect_open(true, time);
+		}
+		send("Screen/Menu", "shut");
+		load_the_next_day(path);
+		expect_open(false, "continued another day");
+		send("Screen/Menu", "open");
+		expect_open(true, "opened on that day");
+		send("Screen/Menu", "shut");
+		expect_open(false, "shut again");
+	}
+}
+
+// The record knows no states of a machine that saved the game itself, and leaves alone the one that loads it.
+TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
+	const NodePath panel("../../Panel");
+	const Array ways = Array::make(transition("save", "Saving"), transition("load", "Loading"));
+	const Array saving = Array::make(make(SAVING, {{"what", SAVE_THE_SCENE}})),
+				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+	Array menu_ways = ways.duplicate();
+	menu_ways.append(transition("open", "Open"));
+	const Array back = Array::make(transition("FINISHED", "Shut"));
+	const Ref<Resource> menu = design(Array::make(
+			state("Shut", Array::make(make("SCSetVisibleAction", {{"node_path", panel}, {"what", 1}})), menu_ways),
+			state("Open",
+					Array::make(make("SCSetVisibleAction", {{"node_path", panel}}),
+							make("SCPauseGameAction", {{"keep_running_path", panel}})),
+					ways),
+			state("Saving", saving, back), state("Loading", loading, back)));
+	const Ref<Resource> button = design(
+			Array::make(state("Shut", Array(), ways), state("Saving", saving, back), state("Loading", loading, back)));
+	Node *top = level();
+	Node *screen = below(top, "CanvasLayer", "Screen");
+	put("Button", below(screen, "Panel", "Panel"), Vector2(), button);
+	put("Menu", screen, Vector2(), menu);
+	enter(top);
+	for (const char *saves : {"Screen/Menu", "Screen/Panel/Button"}) {
+		for (const char *loads : {"Screen/Menu", "Screen/Panel/Button"}) {
+			send(saves, "save");
+			send("Screen/Menu", "open");
+			ASSERT_TRUE(tree->is_paused()) << saves << ", " << loads;
+			send(loads, "load");
+			run(0.05);
+			EXPECT_EQ(state_of("Screen/Menu"), "Shut") << saves << ", " << loads;
+			EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false)) << saves << ", " << loads;
+			EXPECT_FALSE(tree->is_paused()) << saves << ", " << loads;
+		}
+	}
+}
+
+// Players save, and travel by a map, in a menu that is open. It is shut when they are back, but the log in it is as it was.
+TEST_F(ComingBackTest, OpenMenusAreLeftShutWithAllThatOthersWroteInThem) {
+	Node *top = level();
+	// All on the screen runs on while the game is paused.
+	Node *screen = below(top, "CanvasLayer", "Screen", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+	Node *panel = below(screen, "Panel", "Panel");
+	below(panel, "Label", "Log", {{"text", "Nothing yet"}});
+	put("Map", panel, Vector2(),
+			design(Array::make(state("Lying", Array(), Array::make(transition("travel", "Travelling"))),
+					state("Travelling", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+	put("Menu", screen, Vector2(), pause_menu());
+	put("Quest", screen, Vector2(),
+			design(Array::make(state("Begun", Array(), Array::make(transition("found", "Telling"))),
+					state("Telling",
+							Array::make(make("SCSetTextAction",
+									{{"node_path", NodePath("../../Panel/Log")}, {"text", "Found it"},
+											{"run_mode", 0}})),
+							Array::make(transition("FINISHED", "Over"))),
+					state("Over", Array()))));
+	enter(top);
+	send("Screen/Quest", "found");
+	run(0.05);
+	send("Screen/Menu", "open");
+	save();
+	const auto expect_shut = [&](const char *p_how) {
+		EXPECT_EQ(state_of("Screen/Menu"), "Shut") << p_how;
+		EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false)) << p_how;
+		EXPECT_FALSE(tree->is_paused()) << p_how;
+		EXPECT_EQ(state_of("Screen/Quest"), "Over") << p_how;
+		EXPECT_EQ(in_scene("Screen/Panel/Log")->get("text"), Variant("Found it")) << p_how;
+	};
+	send("Screen/Panel/Map", "travel");
+	run(0.1);
+	ASSERT_EQ(running(), "Cave");
+	change(LEVEL);
+	expect_shut("after a journey");
+	load_the_next_day(LEVEL);
+	run(0.05);
+	expect_shut("loaded the next day");
+}
+
+// Their class lists more meshes than they have, and the engine complains about each that is asked for.
+TEST_F(ComingBackTest, OfParticlesNobodyAsksForMeshesThatTheyLack) {
+	Node *top = level();
+	below(top, "GPUParticles3D", "Smoke", {{"amount", 5}});
+	enter(top);
+	in_scene("Smoke")->set("amount", 7);
+	expect_each_time([&](const char *how) { EXPECT_EQ(in_scene("Smoke")->get("amount"), Variant(7)) << how; });
+}
+
+// The physics take characters along one frame late. What comes back would still meet them where they stood.
+TEST_F(ComingBackTest, NobodySetsOffWhatTheyAreNotOnAnyMore) {
+	const Ref<Resource> plate =
+			design(Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))),
+					state("Down", Array(), Array::make(transition("reset", "Up")))));
+	const struct {
+		const char *body, *area, *collision;
+		Variant shape, on, off;
+	} worlds[] = {{"CharacterBody2D", "Area2D", "CollisionShape2D", circle(5), Vector2(), Vector2(100, 0)},
+			{"CharacterBody3D", "Area3D", "CollisionShape3D", round<SphereShape3D>(1), Vector3(), Vector3(20, 0, 0)}};
+	Node *top = level();
+	for (const auto &world : worlds) {
+		for (const char *each : {world.body, world.area}) {
+			below(below(top, each, each), world.collision, "Shape", {{"shape", world.shape}});
+		}
+		below(top->get_node<Node>(world.area), "SCMachine", "Machine", {{"template", plate}});
+	}
+	const auto expect_plates = [&](const char *p_state, const char *p_how) {
+		run(0.1);
+		for (const auto &world : worlds) {
+			EXPECT_EQ(state_of(world.area), p_state) << world.area << ", " << p_how;
+		}
+	};
+	enter(top);
+	expect_plates("Down", "at first");
+	for (const auto &world : worlds) {
+		in_scene(world.body)->set("position", world.off);
+	}
+	run(0.1);
+	for (const auto &world : worlds) {
+		send(world.area, "reset");
+	}
+	save();
+	change(CAVE);
+	change(LEVEL);
+	expect_plates("Up", "after a visit");
+	for (const auto &world : worlds) {
+		in_scene(world.body)->set("position", world.on);
+	}
+	expect_plates("Down", "stepped on");
+	for (const auto &world : worlds) {
+		memdelete(in_scene(world.area));
+	}
+	load();
+	expect_plates("Up", "broken and loaded");
 }

@@ -64,6 +64,19 @@ constexpr CreatureStage::World FightingTest::arenas[];
 
 // ---- Attack ----
 
+TEST_F(FightingTest, WhoStrikesAgainAsHeLeavesLeavesNobodyTicking) {
+	Node *hero = fighter(worlds[0], 0, 0, "Hero");
+	memdelete(hero->get_node_or_null("Machine"));
+	const Array again = Array::make(transition("again", "Attacking"));
+	Node *attacking =
+			play_states(Array::make(state("Attacking", Array::make(make("SCAttackAction")), again)), {}, hero);
+	run(0.1);
+	// The first to leave is the swing, whose attack ends and begins anew.
+	hero->connect("child_exiting_tree", doing([&] { attacking->call("send_event", "again"); }));
+	hero->queue_free();
+	run(0.1);
+}
+
 TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
 	for (const World &world : arenas) {
 		for (const int ticks : {20, 60, 240}) {

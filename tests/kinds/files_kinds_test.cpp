@@ -7,9 +7,10 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
 
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
-#include <thread>
 
 using namespace stage;
 namespace fs = std::filesystem;
@@ -47,13 +48,15 @@ protected:
 		std::ifstream file(place(p_name), std::ios::binary);
 		return {std::istreambuf_iterator<char>(file), {}};
 	}
+	/// For the threads that copy. The clock of the stage lets `sleep_for` return at once.
+	static void wait_a_moment() { usleep(1000); }
 	/// Plays the action, which tells "failed" of a failure, until it is over.
 	Words after_playing(const char *p_kind, Settings p_settings, const Settings &p_variables = {}) {
 		p_settings.push_back({"failed_event", "failed"});
 		play(Array::make(make(p_kind, p_settings)), p_variables);
 		for (int i = 0; i < 1000 && !machine->call("is_finished", 0); i++) {
 			idle();
-			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+			wait_a_moment();
 		}
 		return heard();
 	}
@@ -105,14 +108,15 @@ TEST_F(FileKindsTest, WhatTheyComplainAbout) {
 
 TEST_F(FileKindsTest, WordsAreWrittenAddedReadAndChanged) {
 	const Settings day = {{"day", 3}, {"text", StringName()}};
-	for (int i = 0; i < 2; i++) {
-		EXPECT_EQ(after_playing(WRITE, {{"file", " diary/{day}.txt "}, {"text", "Day {day}"}, {"mode", 1}}, day),
-				Words());
+	// First written, then added to.
+	const char *const files[] = {"diary\\{day}.txt", " diary/{day}.txt "};
+	for (int mode = 0; mode < 2; mode++) {
+		EXPECT_EQ(after_playing(WRITE, {{"file", files[mode]}, {"text", "Day {day}"}, {"mode", mode}}, day), Words());
 	}
-	EXPECT_EQ(text_of("save/diary/3.txt"), "Day 3\nDay 3\n");
+	EXPECT_EQ(text_of("save/diary/3.txt"), "Day 3Day 3\n");
 	after_playing(CHANGE, {{"file", "diary/3.txt"}, {"find", "Day"}, {"replace_with", "Night {day}:"}}, day);
 	after_playing(READ, {{"file", "diary/{day}.txt"}}, day);
-	EXPECT_EQ(value("text"), Variant("Night 3: 3\nNight 3: 3\n"));
+	EXPECT_EQ(value("text"), Variant("Night 3: 3Night 3: 3\n"));
 	EXPECT_EQ(make(WRITE)->call("where", " notes.txt"), Variant("user://notes.txt"));
 	EXPECT_EQ(make(WRITE)->call("where", "D:/notes.txt"), Variant("D:/notes.txt"));
 	// Letters of another alphabet's encoding stay as they are.
@@ -174,7 +178,7 @@ TEST_F(FileKindsTest, ANameThatAPlayerTypedStaysInTheSaveFolder) {
 
 TEST_F(FileKindsTest, AVariableThatNamesNothingIsNotAllThatLiesThere) {
 	put("save/saves/1.txt", "one");
-	for (const char *path : {"user://saves/{slot}", "user://saves/{slot}/", "user://{slot}"}) {
+	for (const char *path : {"user://saves/{slot}", "user://saves/{slot}/", "user://saves/{slot}/.", "user://{slot}"}) {
 		for (const char *slot : {"", " ", ".", "..", "../saves", "/"}) {
 			EXPECT_EQ(after_playing(BIN, {{"path", path}}, {{"slot", slot}}), FAILED) << path << " with " << slot;
 		}
@@ -245,7 +249,7 @@ TEST_F(FileKindsTest, ABackUpThatIsAskedForAgainAndAgainIsMade) {
 	for (Node *each : pressed) {
 		for (int i = 0; i < 5000 && !each->call("is_finished", 0); i++) {
 			idle();
-			std::this_thread::sleep_for(std::chrono::milliseconds(1));
+			wait_a_moment();
 		}
 		EXPECT_EQ(heard_by(each), Words{"done"});
 	}
@@ -265,7 +269,7 @@ TEST_F(FileKindsTest, TwoRegionsCopyAtOnceAndOneThatIsLeftIsForgotten) {
 	Words done;
 	for (int i = 0; i < 1000 && done.size() < 2; i++) {
 		idle();
-		std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		wait_a_moment();
 		const Words more = heard();
 		done.insert(done.end(), more.begin(), more.end());
 	}
@@ -274,7 +278,7 @@ TEST_F(FileKindsTest, TwoRegionsCopyAtOnceAndOneThatIsLeftIsForgotten) {
 	play(Array::make(make(COPY, {{"from", real("from")}, {"to", real("three")}, {"done_event", "three"}})));
 	memdelete(machine);
 	for (int i = 0; i < 1000 && !fs::exists(home / "three/a.txt"); i++) {
-		std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		wait_a_moment();
 	}
 	EXPECT_TRUE(fs::exists(home / "three/a.txt"));
 }
@@ -286,9 +290,9 @@ TEST_F(FileKindsTest, TheBinTakesOneThingAndNeverEverything) {
 	fs::create_directory_symlink(home, place("save/way home"));
 	fs::create_directories(home / "Documents");
 	const String project = ProjectSettings::get_singleton()->globalize_path("res://");
-	for (const String &path :
-			{real(""), real("."), real("save/../../../.."), real("save/way home"), String("/"), String("C:/"), project,
-					project.path_join(".."), OS::get_singleton()->get_executable_path().get_base_dir()}) {
+	for (const String &path : {real(""), real("."), real("missing/.."), real("save/../../../.."), real("save/way home"),
+				 String("/"), String("C:/"), project, project.path_join(".."),
+				 OS::get_singleton()->get_executable_path().get_base_dir()}) {
 		EXPECT_EQ(after_playing(BIN, {{"path", path}}), FAILED) << path.utf8().get_data();
 	}
 	EXPECT_TRUE(fs::exists(user_folder));

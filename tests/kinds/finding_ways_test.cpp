@@ -8,6 +8,10 @@
 #include <godot_cpp/classes/navigation_region2d.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+
+#include <string>
+#include <tuple>
 
 using namespace stage;
 
@@ -129,10 +133,15 @@ TEST_F(FindingWaysTest, AVillagerWalksRoundAWallAndArrivesOnce) {
 	warnings.clear();
 }
 
-// The ways reach up to the walls, and have a corner at every edge between two cells.
+constexpr const char *MAZE[] = {
+		"#########", "#...#...#", "#.#.#.#.#", "#.#...#.#", "#.#####.#", "#.......#", "#########"};
+
+/// The cells between which everybody walks.
+constexpr std::pair<int, int> PLACES[] = {{1, 1}, {3, 1}, {7, 1}, {3, 3}, {1, 5}, {7, 5}};
+
+// The ways reach up to the walls, and have a corner at every edge between two cells. Some want to come nearer to a corner
+// than their width lets them.
 TEST_F(FindingWaysTest, NobodySticksInAMaze) {
-	constexpr const char *maze[] = {
-			"#########", "#...#...#", "#.#.#.#.#", "#.#...#.#", "#.#####.#", "#.......#", "#########"};
 	static constexpr float CELL = 32;
 	const auto middle = [](int p_x, int p_y) { return Vector2((float)p_x + 0.5f, (float)p_y + 0.5f) * CELL; };
 	const float half = CELL / 2;
@@ -142,7 +151,7 @@ TEST_F(FindingWaysTest, NobodySticksInAMaze) {
 	cell->add_polygon({0, 1, 2, 3});
 	for (int y = 0; y < 7; y++) {
 		for (int x = 0; x < 9; x++) {
-			if (maze[y][x] == '#') {
+			if (MAZE[y][x] == '#') {
 				solid<StaticBody2D>("Wall", middle(x, y), rectangle(CELL, CELL));
 			} else {
 				NavigationRegion2D *region = add<NavigationRegion2D>("Cell");
@@ -153,25 +162,77 @@ TEST_F(FindingWaysTest, NobodySticksInAMaze) {
 	}
 	physics();
 	physics();
-	std::vector<std::pair<CharacterBody2D *, Vector2>> walkers;
-	const std::pair<int, int> places[] = {{1, 1}, {3, 1}, {7, 1}, {3, 3}, {1, 5}, {7, 5}};
-	for (const auto &from : places) {
-		for (const auto &to : places) {
-			if (from == to) {
-				continue;
+	const struct {
+		const char *name;
+		Ref<Shape2D> shape;
+		double near_enough;
+	} kinds[] = {{"round", circle(8), 20}, {"round and exact", circle(8), 4}, {"square", rectangle(16, 16), 20},
+			{"long and exact", rectangle(20, 12), 4}};
+	std::vector<std::tuple<std::string, CharacterBody2D *, Vector2>> walkers;
+	for (const auto &kind : kinds) {
+		for (const auto &from : PLACES) {
+			for (const auto &to : PLACES) {
+				if (from == to) {
+					continue;
+				}
+				CharacterBody2D *walker = solid<CharacterBody2D>("Walker", middle(from.first, from.second), kind.shape);
+				// They pass through each other.
+				walker->set_collision_layer(2);
+				add<NavigationAgent2D>("Agent", walker)->set_path_desired_distance(kind.near_enough);
+				const Vector2 goal = middle(to.first, to.second);
+				play(Array::make(make(NAVIGATE, {{"to", goal}, {"speed", 128}, {"falls", false}})), {}, walker);
+				walkers.emplace_back(kind.name, walker, goal);
 			}
-			CharacterBody2D *walker = solid<CharacterBody2D>("Walker", middle(from.first, from.second), circle(8));
-			// They pass through each other.
-			walker->set_collision_layer(2);
-			add<NavigationAgent2D>("Agent", walker);
-			const Vector2 goal = middle(to.first, to.second);
-			play(Array::make(make(NAVIGATE, {{"to", goal}, {"speed", 128}, {"falls", false}})), {}, walker);
-			walkers.emplace_back(walker, goal);
 		}
 	}
 	live(10);
+	for (const auto &[name, walker, goal] : walkers) {
+		EXPECT_LT(walker->get_position().distance_to(goal), 12) << name << " to " << goal.x << " " << goal.y;
+	}
+}
+
+TEST_F(FindingWaysTest, NobodySticksInAMazeInSpace) {
+	static constexpr float CELL = 2;
+	const auto middle = [](int p_x, int p_y) { return Vector3((float)p_x + 0.5f, 0, (float)p_y + 0.5f) * CELL; };
+	Ref<NavigationMesh> cell;
+	cell.instantiate();
+	cell->set_vertices({Vector3(-1, 0, -1), Vector3(1, 0, -1), Vector3(1, 0, 1), Vector3(-1, 0, 1)});
+	cell->add_polygon({0, 1, 2, 3});
+	solid<StaticBody3D>("Floor", Vector3(9, -0.5, 7), box(Vector3(18, 1, 14)));
+	for (int y = 0; y < 7; y++) {
+		for (int x = 0; x < 9; x++) {
+			if (MAZE[y][x] == '#') {
+				solid<StaticBody3D>("Wall", middle(x, y) + Vector3(0, 1, 0), box(Vector3(CELL, CELL, CELL)));
+			} else {
+				NavigationRegion3D *region = add<NavigationRegion3D>("Cell");
+				region->set_navigation_mesh(cell);
+				region->set_position(middle(x, y));
+			}
+		}
+	}
+	physics();
+	physics();
+	std::vector<std::pair<CharacterBody3D *, Vector3>> walkers;
+	for (const double near_enough : {1.0, 0.3}) {
+		for (const auto &from : PLACES) {
+			for (const auto &to : PLACES) {
+				if (from == to) {
+					continue;
+				}
+				CharacterBody3D *walker = solid<CharacterBody3D>("Walker",
+						middle(from.first, from.second) + Vector3(0, 0.9f, 0), box(Vector3(0.6f, 1.8f, 0.6f)));
+				walker->set_collision_layer(2);
+				add<NavigationAgent3D>("Agent", walker)->set_path_desired_distance(near_enough);
+				const Vector3 goal = middle(to.first, to.second);
+				play(Array::make(make(NAVIGATE, {{"to", goal}})), {}, walker);
+				walkers.emplace_back(walker, goal);
+			}
+		}
+	}
+	live(20);
 	for (const auto &[walker, goal] : walkers) {
-		EXPECT_LT(walker->get_position().distance_to(goal), 12) << goal.x << " " << goal.y;
+		const Vector3 off = walker->get_position() - goal;
+		EXPECT_LT(Vector2(off.x, off.z).length(), 1.3) << goal.x << " " << goal.z;
 	}
 }
 

@@ -39,9 +39,11 @@ TEST_F(FormulaTest, AsksNothingOfSomebodyWhoIsGone) {
 	Node *foe = add("Foe");
 	Dictionary known;
 	known["foe"] = foe;
-	const Settings variables = {{"foe", foe}, {"foes", Array::make(foe, 3)}, {"known", known}};
+	const Settings variables = {{"foe", foe}, {"foes", Array::make(foe, 3)}, {"known", known},
+			{"rows", Array::make(3, Array::make(known))}};
 	memdelete(foe);
-	for (const char *text : {"foe.get_name()", "foes[0].get_name()", "known.foe.get_name()"}) {
+	for (const char *text :
+			{"foe.get_name()", "foes[0].get_name()", "known.foe.get_name()", "rows[1][0].foe.get_name()"}) {
 		EXPECT_EQ(work_out(text, variables).outcome, SCFormulaAnswer::COULD_NOT) << text;
 	}
 	EXPECT_EQ(work_out("foes.size()", variables).value, Variant(2));

@@ -570,3 +570,38 @@ TEST_F(GoalsTest, ALabelLaidOutAnewKeepsItsOwnLook) {
 		memdelete(row);
 	}
 }
+
+// ---- Kicks ----
+
+TEST_F(GoalsTest, AKickWobblesToItsEnd) {
+	for (const int frames : {60, 120, 144}) {
+		for (const double seconds : {0.4, 0.5, 0.8, 1.0, 2.0}) {
+			SCOPED_TRACE(std::to_string(frames) + " for " + std::to_string(seconds));
+			Node2D *coin = add<Node2D>("Coin");
+			coin->set_position(Vector2(7, 5));
+			play(Array::make(make("SCPunchAction", {{"what", 0}, {"amount", Vector2(100, 0)}, {"duration", seconds}})),
+					{}, coin);
+			double last_moved = 0;
+			for (int i = 0; i < (int)(frames * (seconds + 0.1)); i++) {
+				const Vector2 before = coin->get_position();
+				engine::iterate(1.0 / frames);
+				last_moved = coin->get_position() == before ? last_moved : (double)i / frames;
+			}
+			EXPECT_GT(last_moved, 0.8 * seconds);
+			EXPECT_EQ(coin->get_position(), Vector2(7, 5));
+			memdelete(coin);
+		}
+	}
+}
+
+TEST_F(GoalsTest, AKickWithoutEndLeavesTheNodeAlone) {
+	Node2D *coin = add<Node2D>("Coin");
+	play_states(Array::make(state("Kicked", Array::make(make("SCPunchAction", {{"duration", 1e300}})),
+									Array::make(transition("FINISHED", "Done"))),
+						state("Done", Array())),
+			{}, coin);
+	run(0.1);
+	EXPECT_EQ(coin->get_transform(), Transform2D());
+	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+	EXPECT_EQ(warnings.size(), 1u);
+}

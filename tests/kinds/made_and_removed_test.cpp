@@ -588,6 +588,25 @@ TEST_F(MadeAndRemovedTest, WhatComesBelowSomebodyWhoLeavesGoesWithThem) {
 	EXPECT_FALSE(ObjectDB::get_instance(child));
 }
 
+TEST_F(MadeAndRemovedTest, WhatComesBelowSomebodyWhoIsTakenOutStaysWithThem) {
+	Node *player = add("Player");
+	const NodePath path("/root/Player");
+	play_states(Array::make(
+			state("Watch",
+					Array::make(make("SCEventOnSignalAction",
+							{{"node_path", path}, {"signal_name", "tree_exiting"}, {"event_name", "left"}})),
+					Array::make(transition("left", "Mourn"))),
+			state("Mourn",
+					Array::make(make(
+							"SCAddNodeAction", {{"type", "Node2D"}, {"node_name", "Ghost"}, {"parent_path", path}})))));
+	root->remove_child(player);
+	run(2 * FRAME);
+	const Node *ghost = player->get_node_or_null("Ghost");
+	ASSERT_TRUE(ghost);
+	EXPECT_FALSE(ghost->is_inside_tree());
+	memdelete(player);
+}
+
 TEST_F(MadeAndRemovedTest, AGroupGoesButNotTheMachineItself) {
 	Node *boss = add("Boss");
 	boss->add_to_group("enemies");

@@ -6,10 +6,15 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/navigation_mesh.hpp>
 #include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
+#include <godot_cpp/classes/navigation_region3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -279,6 +284,21 @@ TEST_F(MouseKindsTest, ACardIsDraggedAcrossOthers) {
 	EXPECT_EQ(heard_by(table), Words{"up"});
 }
 
+TEST_F(MouseKindsTest, ACardInALayerAboveTheGameIsDragged) {
+	CanvasLayer *layer = add<CanvasLayer>("Layer");
+	add<Camera2D>("Camera")->set_position(Vector2(3000, 0));
+	Area2D *ace = solid<Area2D>("Ace", Vector2(200, 200), rectangle(60, 90));
+	ace->reparent(layer, false);
+	play(Array::make(make(DRAG, {{"picked_up_event", "up"}, {"dropped_event", "down"}})), {}, ace);
+	run(0.1);
+	point(Vector2(210, 210));
+	press();
+	point(Vector2(260, 180));
+	press(false);
+	EXPECT_EQ(ace->get_position(), Vector2(250, 170));
+	EXPECT_EQ(heard(), (Words{"up", "down"}));
+}
+
 TEST_F(MouseKindsTest, OnlyWhatIsPressedIsPickedUp) {
 	Node2D *ace = Object::cast_to<Node2D>(card("Ace", Vector2(100, 100)));
 	for (const bool from_anywhere : {false, true}) {
@@ -479,6 +499,66 @@ TEST_F(ClickToMoveTest, In3DHeightDoesNotCount) {
 	set_value("way", Vector3());
 	click(middle());
 	EXPECT_EQ(heard(), Words{"arrived"});
+}
+
+/// Clicked to a place in 3D, over a level that the engine itself has baked.
+class ClickToMove3DTest : public ClickToMoveTest {
+protected:
+	void build(const std::vector<std::pair<Vector3, Vector3>> &p_walls) {
+		NavigationRegion3D *region = add<NavigationRegion3D>("Region");
+		Ref<NavigationMesh> mesh;
+		mesh.instantiate();
+		mesh->set_parsed_geometry_type(NavigationMesh::PARSED_GEOMETRY_STATIC_COLLIDERS);
+		region->set_navigation_mesh(mesh);
+		solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box(Vector3(40, 1, 40)))->reparent(region);
+		for (const auto &[place, size] : p_walls) {
+			solid<StaticBody3D>("Wall", place, box(size))->reparent(region);
+		}
+		region->bake_navigation_mesh(false);
+		camera_above(30);
+		run(0.1);
+	}
+	/// Where a hero from the origin is when he says that he has arrived.
+	Vector3 walk_to(const Vector3 &p_goal, double p_speed, double p_within) {
+		CharacterBody3D *knight = add<CharacterBody3D>("Knight");
+		CollisionShape3D *ball = memnew(CollisionShape3D);
+		ball->set_shape(stage::round<SphereShape3D>(0.4f));
+		ball->set_position(Vector3(0, 0.4f, 0));
+		knight->add_child(ball);
+		knight->set_collision_layer(2);
+		play(Array::make(make(CLICK, {{"stop_within", p_within}, {"arrived_event", "arrived"}, {"targets", 4}}),
+					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", p_speed}})),
+				{{"way", Vector3()}}, knight);
+		run(0.1);
+		click(root->get_camera_3d()->unproject_position(p_goal));
+		Words all;
+		for (double left = 40 / p_speed; left > 0 && all.empty(); left -= 0.1) {
+			run(0.1);
+			all = heard();
+		}
+		run(0.5);
+		EXPECT_EQ(all, Words{"arrived"});
+		EXPECT_EQ(heard(), Words());
+		const Vector3 place = knight->get_position();
+		memdelete(knight);
+		return Vector3(place.x, 0, place.z);
+	}
+};
+
+TEST_F(ClickToMove3DTest, AKnightWalksRoundAWall) {
+	build({{Vector3(2.5f, 1, 0), Vector3(1, 2, 12)}});
+	for (const double speed : {1.5, 4.0, 8.0}) {
+		for (const double within : {0.1, 0.3, 1.0}) {
+			const Vector3 goal(5, 0, 0);
+			EXPECT_LT(walk_to(goal, speed, within).distance_to(goal), within + 0.25) << speed << " " << within;
+		}
+	}
+}
+
+TEST_F(ClickToMove3DTest, AKnightWalksUpToAClosedRoom) {
+	build({{Vector3(6, 1, 0), Vector3(1, 2, 6)}, {Vector3(10, 1, 0), Vector3(1, 2, 6)},
+			{Vector3(8, 1, 2.5f), Vector3(5, 2, 1)}, {Vector3(8, 1, -2.5f), Vector3(5, 2, 1)}});
+	EXPECT_NEAR(walk_to(Vector3(8, 0, 0), 4, 0.3).x, 4.75, 0.1);
 }
 
 TEST_F(MouseKindsTest, OutsideOfTheTreeTheyWait) {

@@ -4,6 +4,11 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animation_library.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
@@ -14,7 +19,9 @@
 #include <godot_cpp/classes/path2d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/sprite_frames.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
 
 #include <filesystem>
 
@@ -1073,6 +1080,129 @@ TEST_F(SavingScenesTest, AMenuThatWasSavedOpenIsPausedByTheNextPause) {
 	tree->set_pause(true);
 	EXPECT_FALSE(in_scene("White")->can_process());
 	tree->set_pause(false);
+}
+
+TEST_F(SavingScenesTest, ARadioIsOnOrOffAsItWasBehindThePauseMenu) {
+	constexpr const char *BAR = "res://bar.tscn";
+	Node *bar = put("Bar");
+	AudioStreamPlayer *new_radio = memnew(AudioStreamPlayer);
+	new_radio->set_name("Radio");
+	new_radio->set_stream(sound_of(100));
+	new_radio->set_autoplay(true);
+	bar->add_child(new_radio);
+	file(BAR, bar);
+	change(BAR);
+	const auto turn = [&](bool p_off) {
+		memdelete(act("SCMuteAction", {{"what", 1}, {"player_path", NodePath("../Radio")}, {"mode", p_off ? 0 : 1}}));
+	};
+	const auto pause = [&](bool p_on) {
+		tree->set_pause(p_on);
+		run(0.05);
+	};
+	for (const bool is_off : {true, false}) {
+		turn(is_off);
+		pause(true);
+		act(SAVING, doing(SAVE_THE_SCENE));
+		pause(false);
+		turn(!is_off);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.05);
+		EXPECT_EQ(in_scene("Radio")->get("stream_paused"), Variant(is_off));
+		pause(true);
+		pause(false);
+		EXPECT_EQ(in_scene("Radio")->get("stream_paused"), Variant(is_off)) << "after the next pause";
+	}
+}
+
+TEST_F(SavingScenesTest, ABlowThatWasSavedHalfWayStrikesOnce) {
+	constexpr const char *ARENA = "res://arena.tscn";
+	Ref<SpriteFrames> frames;
+	frames.instantiate();
+	frames->add_animation("strike");
+	frames->set_animation_loop("strike", false);
+	frames->set_animation_speed("strike", 10);
+	for (int i = 0; i < 10; i++) {
+		frames->add_frame("strike", Ref<Texture2D>());
+	}
+	const Ref<Resource> fighter = design(Array::make(
+			state("Standing", Array(), Array::make(transition("strike", "Striking"))),
+			state("Striking",
+					Array::make(make("SCPlaySpriteAnimationAction", {{"animation_name", "strike"}}),
+							make("SCAnimationEventAction", {{"measured_in", 1}, {"at", 2}, {"event_name", "hit"}})),
+					Array::make(transition("FINISHED", "Standing")))));
+	Node *arena = put("Arena");
+	AnimatedSprite2D *new_hero = memnew(AnimatedSprite2D);
+	new_hero->set_name("Hero");
+	new_hero->set_sprite_frames(frames);
+	arena->add_child(new_hero);
+	Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	own->set_name("Machine");
+	own->set("template", fighter);
+	new_hero->add_child(own);
+	file(ARENA, arena);
+	change(ARENA);
+	send("Hero", "strike");
+	run(0.6);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	run(1);
+	ASSERT_EQ(state_of("Hero"), "Standing");
+	int hits = 0;
+	machine_in(in_scene("Hero"))->connect("event_sent", answering([&](const Variant **p_event, int) {
+		hits += *p_event[0] == Variant("hit");
+		return Variant();
+	}));
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(state_of("Hero"), "Striking");
+	run(0.6);
+	EXPECT_EQ(state_of("Hero"), "Standing") << "goes on where it was";
+	EXPECT_EQ(hits, 0);
+}
+
+TEST_F(SavingScenesTest, ALiftThatWasStoppedGoesOnAsFastAsBefore) {
+	constexpr const char *TOWER = "res://tower.tscn";
+	Ref<Animation> rise;
+	rise.instantiate();
+	rise->set_length(1);
+	Ref<AnimationLibrary> clips;
+	clips.instantiate();
+	clips->add_animation("rise", rise);
+	Node *tower = put("Tower");
+	Node *new_lift = put("Lift", tower, Vector2(),
+			design(Array::make(state("Down", Array(), Array::make(transition("rise", "Rising"))),
+					state("Rising", Array::make(make("SCPlayAnimationAction", {{"animation_name", "rise"}})),
+							Array::make(transition("FINISHED", "Up"))),
+					state("Up", Array()))));
+	AnimationPlayer *player = memnew(AnimationPlayer);
+	player->set_name("Clips");
+	player->add_animation_library("", clips);
+	player->set_speed_scale(2);
+	new_lift->add_child(player);
+	file(TOWER, tower);
+	change(TOWER);
+	const auto hold = [&](bool p_on) {
+		memdelete(act("SCStopAnimationAction", {{"player_path", NodePath("../Lift/Clips")}, {"mode", p_on ? 1 : 2}}));
+	};
+	send("Lift", "rise");
+	run(0.2);
+	for (const bool was_held : {false, true}) {
+		if (was_held) {
+			hold(true);
+		}
+		act(SAVING, doing(SAVE_THE_SCENE));
+		hold(false);
+		run(1);
+		ASSERT_EQ(state_of("Lift"), "Up");
+		act(SAVING, doing(LOAD_THE_SCENE));
+		if (was_held) {
+			run(1);
+			hold(false);
+		}
+		run(0.2);
+		EXPECT_EQ(state_of("Lift"), "Rising") << was_held;
+		run(0.15);
+		EXPECT_EQ(state_of("Lift"), "Up") << was_held;
+		act(SAVING, doing(LOAD_THE_SCENE));
+	}
 }
 
 TEST_F(SavingScenesTest, KicksAreNotSaved) {

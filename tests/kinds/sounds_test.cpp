@@ -469,6 +469,43 @@ TEST_F(SoundsTest, AHeldSoundGoesOnFromWhereItWas) {
 	}
 }
 
+TEST_F(SoundsTest, ARadioThatIsOffStaysOff) {
+	AudioStreamPlayer2D *radio = horn(looping(10));
+	radio->set_autoplay(true);
+	const auto begin_anew = [&] {
+		hero->remove_child(radio);
+		hero->add_child(radio);
+	};
+	const auto pause = [&](bool p_on) {
+		tree->set_pause(p_on);
+		run(0.1);
+	};
+	const auto press_its_switch = [&] {
+		act("SCMuteAction", {{"what", 1}, {"player_path", NodePath(HORN)}, {"mode", 2}});
+		run(0.1);
+	};
+	// The scene begins behind a title menu.
+	for (const int presses : {2, 1}) {
+		tree->set_pause(true);
+		begin_anew();
+		for (int i = 0; i < presses; i++) {
+			press_its_switch();
+		}
+		pause(false);
+		EXPECT_EQ(radio->get_stream_paused(), presses == 1) << "began in a pause";
+	}
+	begin_anew();
+	run(0.1);
+	EXPECT_TRUE(radio->get_stream_paused()) << "began anew";
+	// In a pause the engine holds all, which is no answer to whether the radio is on.
+	for (const bool is_off : {false, true}) {
+		pause(true);
+		press_its_switch();
+		pause(false);
+		EXPECT_EQ(radio->get_stream_paused(), is_off);
+	}
+}
+
 TEST_F(SoundsTest, WhoeverHearsOfItMayDoAnything) {
 	// Freed by whoever watches the hero's children.
 	for (const bool frees_hero : {false, true}) {

@@ -110,6 +110,22 @@ TEST_F(SteadyTest, ItTurnsAtItsSpeedUntilTheStateIsLeft) {
 	idle();
 }
 
+TEST_F(SteadyTest, ItTurnsEvenlyAtEveryFrameRate) {
+	for (const int frames : {75, 90, 120, 144, 165, 240}) {
+		Node2D *coin = add<Node2D>("Coin");
+		keep(coin, "SCRotateAction", {{"degrees_per_second", 60.0}});
+		double before = coin->get_rotation_degrees(), worst = 0;
+		for (int i = 0; i < frames * 3; i++) {
+			engine::iterate(1.0 / frames);
+			const double now = coin->get_rotation_degrees();
+			worst = std::max(worst, std::abs(now - before - 60.0 / frames));
+			before = now;
+		}
+		EXPECT_LT(worst, 0.01) << frames;
+		memdelete(coin);
+	}
+}
+
 TEST_F(SteadyTest, ACrateTumblesOnWhileItIsCarried) {
 	for (const Settings &how : {Settings{}, Settings{{"from_variables", from("tip_per_second", "speed")}}}) {
 		Node3D *crate = add<Node3D>("Crate");

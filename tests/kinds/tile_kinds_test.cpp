@@ -234,6 +234,57 @@ TEST_F(TileKindsTest, TerrainIsPaintedAllOrNothing) {
 	EXPECT_EQ(paint(Array::make(5)), "[]");
 }
 
+// Tiles that also have edges towards another terrain don't fit to an empty map by themselves.
+TEST_F(TileKindsTest, RoadsHaveNoHolesAndTheirEdgesMeet) {
+	const std::pair<TileSet::CellNeighbor, Vector2i> sides[] = {{TileSet::CELL_NEIGHBOR_RIGHT_SIDE, Vector2i(1, 0)},
+			{TileSet::CELL_NEIGHBOR_BOTTOM_SIDE, Vector2i(0, 1)}, {TileSet::CELL_NEIGHBOR_LEFT_SIDE, Vector2i(-1, 0)},
+			{TileSet::CELL_NEIGHBOR_TOP_SIDE, Vector2i(0, -1)}};
+	const int grass = 0, road = 1;
+	tiles->set_terrain_set_mode(0, TileSet::TERRAIN_MODE_MATCH_SIDES);
+	tiles->add_terrain(0);
+	Ref<TileSetAtlasSource> sheet;
+	sheet.instantiate();
+	Ref<PlaceholderTexture2D> picture;
+	picture.instantiate();
+	picture->set_size(Vector2(160, 10));
+	sheet->set_texture(picture);
+	sheet->set_texture_region_size(Vector2i(10, 10));
+	tiles->add_source(sheet);
+	// In the place of each tile is a bit for each side that the road goes on to.
+	for (int place = 0; place < 16; place++) {
+		sheet->create_tile(Vector2i(place, 0));
+		TileData *tile = sheet->get_tile_data(Vector2i(place, 0), 0);
+		tile->set_terrain_set(0);
+		tile->set_terrain(road);
+		for (int side = 0; side < 4; side++) {
+			tile->set_terrain_peering_bit(sides[side].first, place >> side & 1 ? road : grass);
+		}
+	}
+	const auto expect_road = [&](int p_cells, const char *p_how) {
+		EXPECT_EQ(layer->get_used_cells().size(), p_cells) << p_how;
+		for (const Variant &each : layer->get_used_cells()) {
+			const Vector2i cell = each;
+			int place = 0;
+			for (int side = 0; side < 4; side++) {
+				place |= (layer->get_cell_source_id(cell + sides[side].second) != -1) << side;
+			}
+			EXPECT_EQ(layer->get_cell_atlas_coords(cell), Vector2i(place, 0)) << p_how;
+		}
+	};
+	Array square;
+	for (int i = 0; i < 25; i++) {
+		square.append(Vector2i(i % 5, i / 5));
+	}
+	play(Array::make(make(PAINT, on_ground({{"at", 3}, {"cells", square}, {"terrain", road}}))));
+	expect_road(25, "a square");
+	play(Array::make(make(PAINT, on_ground({{"at", 2}, {"cell", Vector2i(2, 2)}, {"erase", true}}))));
+	expect_road(24, "with a cell dug out");
+	layer->clear();
+	play(Array::make(
+			make(PAINT, on_ground({{"at", 3}, {"cells", square.slice(0, 4)}, {"mode", 1}, {"terrain", road}}))));
+	expect_road(4, "a path");
+}
+
 TEST_F(TileKindsTest, ATileIsAskedAbout) {
 	lay({"  ", "~"});
 	EXPECT_TRUE(holds({}));

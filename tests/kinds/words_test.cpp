@@ -7,6 +7,8 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/rich_text_label.hpp>
+#include <godot_cpp/classes/translation.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 using namespace stage;
@@ -196,4 +198,25 @@ TEST_F(WordsTest, EachItemOfAListIsAnAnswerWithASmallButton) {
 	play(Array::make(make(CHOICES, settings)), {{"saves", Array::make("one")}});
 	idle();
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(WordsTest, AnAnswerIsAsWideAsItsWordsInAnyLanguage) {
+	TranslationServer *server = TranslationServer::get_singleton();
+	Ref<Translation> german;
+	german.instantiate();
+	german->set_locale("de");
+	german->add_message("Back", "Zum Anfang");
+	server->add_translation(german);
+	root->set_size(Vector2i(1152, 648));
+	VBoxContainer *box = add<VBoxContainer>("Box");
+	play(Array::make(make(CHOICES, {{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Back")}})));
+	run(0.05);
+	const Vector2 before = box->get_size();
+	const String language = server->get_locale();
+	server->set_locale("de");
+	run(0.05);
+	EXPECT_GT(box->get_size().x, before.x);
+	EXPECT_EQ(box->get_size().y, before.y) << "no second line";
+	server->set_locale(language);
+	server->remove_translation(german);
 }

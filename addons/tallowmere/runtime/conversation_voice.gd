@@ -11,5 +11,11 @@ extends Resource
 @export_range(0.1, 10) var rate := 1.0
 
 
+func _init() -> void:
+	# The engine begins to look for voices as it is first asked for speech, and can't speak until it has found them.
+	if not Engine.is_editor_hint() and DisplayServer.has_feature(DisplayServer.FEATURE_TEXT_TO_SPEECH):
+		DisplayServer.tts_is_speaking()
+
+
 func speak(text: String) -> void:
 	DisplayServer.tts_speak(text, voice, volume, pitch, rate, 0, true)

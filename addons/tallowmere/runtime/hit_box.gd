@@ -41,7 +41,8 @@ var height := 0.0:
 	set(value):
 		on = value
 		_struck = {}
-		set_physics_process(on)
+		# Later, since the fighter may be leaving the tree right now: one who is told to tick then ticks for ever.
+		set_physics_process.call_deferred(on)
 		if on and is_inside_tree():
 			_strike()
 
@@ -61,7 +62,8 @@ func _ready() -> void:
 
 
 func _physics_process(_delta: float) -> void:
-	_strike()
+	if on:
+		_strike()
 
 
 # Makes it this large, with its middle there.

@@ -4,6 +4,9 @@
 # all that after its parent. Whoever else lets the sound go or plays it anew has the last word: then this node goes, too.
 extends Node
 
+# Whether the next way into the tree is one back.
+var _comes_back := false
+
 
 func _ready() -> void:
 	# Comes in a pause and outside of the tree as well.
@@ -11,9 +14,17 @@ func _ready() -> void:
 
 
 func _notification(what: int) -> void:
-	var comes_back := what == NOTIFICATION_UNPAUSED or (what == NOTIFICATION_ENTER_TREE and is_node_ready())
-	if comes_back and not is_queued_for_deletion():
+	if what == NOTIFICATION_PARENTED:
+		_comes_back = not get_parent().is_inside_tree()
+	elif is_queued_for_deletion():
+		return
+	elif what == NOTIFICATION_UNPAUSED:
 		get_parent().stream_paused = true
+	elif what == NOTIFICATION_ENTER_TREE:
+		if _comes_back:
+			# One with an autoplay begins anew, a moment later.
+			SCMachineBase.native_helper(&"hold_player", [get_parent(), true])
+		_comes_back = true
 
 
 func _look() -> void:

@@ -1,5 +1,6 @@
-# What no property of a node tells: whether the player looks through it, which clip or picture plays, what the Data
-# on it say, what it holds, and what it has seen. The record of a scene keeps it, where it differs from a fresh node.
+# What no property of a node tells: whether the player looks through it, which clip or picture plays, whether its sound is
+# held, what the Data on it say, what it holds, and what it has seen. The record of a scene keeps it, where it differs from a
+# fresh node.
 extends RefCounted
 
 
@@ -8,11 +9,15 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
 		_note(about, "picture", _picture_of(node, fresh))
+		_note(about, "is_held", about.has("picture") and _is_held(node))
 	elif node is AnimationPlayer:
-		if node.is_playing() and node.current_animation != fresh.autoplay:
-			about.clip = [node.current_animation, node.current_animation_position, node.get_playing_speed()]
+		_note(about, "is_held", _is_held(node))
+		if about.has("is_held") or (node.is_playing() and node.current_animation != fresh.autoplay):
+			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node)]
 		elif not node.is_playing() and fresh.autoplay:
 			about.clip = []
+	elif _is_sound_player(node):
+		_note(about, "is_held", SCMachineBase.native_helper(&"is_held_for_itself", [node]))
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
@@ -42,6 +47,10 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		_show_picture(node, fresh, about.get("picture", []))
 	elif node is AnimationPlayer:
 		_play_clip(node, fresh, about.get("clip"))
+	elif _is_sound_player(node):
+		var is_held: bool = about.get("is_held") == true
+		if SCMachineBase.native_helper(&"is_held_for_itself", [node]) != is_held:
+			SCMachineBase.native_helper(&"hold_player", [node, is_held])
 	elif node is SCDataNode and node.data and node.data.definition:
 		var fields: Dictionary = about.get("fields", {})
 		for field in node.data.definition.field_names():
@@ -54,11 +63,38 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.recall(about.get("memories", {}), scene)
 
 
+# For when the machines have entered their states. One that plays a picture begins it anew: a blow that has struck would strike
+# again. And all that is held goes on then.
+static func catch_up(node: Node, about: Dictionary) -> void:
+	var is_sprite := node is AnimatedSprite2D or node is AnimatedSprite3D
+	if is_sprite and node.is_playing():
+		var picture: Array = about.get("picture", [])
+		if picture.size() == 3 and picture[1] is int and [node.animation] == [picture[0]]:
+			node.frame = picture[1]
+	if about.get("is_held") and (is_sprite or node is AnimationPlayer):
+		SCMachineBase.native_helper(&"hold_animation", [node])
+
+
 static func _is_camera(node: Node) -> bool:
 	return node is Camera2D or node is Camera3D
 
 
+static func _is_sound_player(node: Node) -> bool:
+	return node is AudioStreamPlayer or node is AudioStreamPlayer2D or node is AudioStreamPlayer3D
+
+
 # ---- Pictures and clips ----
+
+static func _is_held(player: Node) -> bool:
+	return SCMachineBase.native_helper(&"is_animation_held", [player])
+
+
+# The player puts its speed scale on top.
+static func _own_speed_of(player: AnimationPlayer) -> float:
+	if player.is_playing() and player.speed_scale:
+		return player.get_playing_speed() / player.speed_scale
+	return player.get_meta(&"tallowmere_paused_speed", 1.0)
+
 
 # Empty for one that plays, or stands still, as it does by itself.
 static func _picture_of(sprite: Node, fresh: Node) -> Array:
@@ -85,7 +121,7 @@ static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
 static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> void:
 	if clip is Array and clip.size() == 3 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
 		player.play(str(clip[0]), -1, clip[2])
-		player.seek(clip[1])
+		player.seek(clip[1], true, true)
 	elif clip is Array or not fresh.autoplay:
 		if player.is_playing():
 			player.stop(true)

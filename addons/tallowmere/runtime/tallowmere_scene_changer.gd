@@ -7,6 +7,7 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
@@ -69,6 +70,11 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
 	return answer
+
+
+# Called by Change Scene for the machine whose pause it has ended: the menu of that one isn't to be open on return.
+static func begins_anew(machine: Node) -> void:
+	SceneSave.leaving.append(machine)
 
 
 func _ready() -> void:
@@ -194,6 +200,7 @@ func _arrive(scene: Node) -> bool:
 	var place = _place_in_scene(spot)
 	var above := player.get_parent()
 	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
+	SceneNodes.settle(player)
 	return true
 
 

@@ -17,6 +17,8 @@ const NODE := {
 	"made": TYPE_STRING, "at": TYPE_INT,
 	# What was moved: the path at which it stands.
 	"stands": TYPE_STRING,
+	# In an open menu, but written by somebody outside.
+	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd

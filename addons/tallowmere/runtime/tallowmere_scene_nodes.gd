@@ -127,6 +127,25 @@ static func move(node: Node, above: Node, name: String) -> void:
 		node.name = name
 
 
+# The physics take a character along one frame late. Until then it would set off what comes where it stood before: the mine
+# that it died on, the coin that it had taken.
+static func settle(node: Node) -> void:
+	if node is CharacterBody2D or node is CharacterBody3D:
+		_settle_at_once.bind(node).call_deferred()
+
+
+static func _settle_at_once(character: Variant) -> void:
+	if not is_instance_valid(character) or not character.is_inside_tree():
+		return
+	var physics: Object = PhysicsServer2D if character is Node2D else PhysicsServer3D
+	var body: RID = character.get_rid()
+	# Whoever is switched off may stand still like a wall. The numbers are the same in 2D and 3D.
+	if physics.body_get_mode(body) == PhysicsServer2D.BODY_MODE_KINEMATIC:
+		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_STATIC)
+		physics.body_set_state(body, PhysicsServer2D.BODY_STATE_TRANSFORM, character.global_transform)
+		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_KINEMATIC)
+
+
 # A place as the engine stores it with a node.
 static func properties_of_place(place: Variant) -> Dictionary:
 	if place is Transform3D:

@@ -23,6 +23,7 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	# The pause isn't there any more when the scene comes back.
 	var beginning_anew := asking + [SCPauseGameAction._pausing_machine()]
 	var open_menus := SceneMenus.open_in(scene, everybody.path_of, beginning_anew)
+	var written := SceneMenus.written_by_others(open_menus, everybody.path_of, beginning_anew)
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
 	var nodes := {}
@@ -35,6 +36,10 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		if SceneMenus.holds(open_menus, path):
 			if node is SCMachine:
 				SceneMachines.note(node, about, everybody.path_of, true)
+				nodes[path] = about
+			elif written.has(node):
+				about.is_written = true
+				about.merge(SCMachineBase.native_helper(&"differences", [node, origins.twin_of(path, node)]))
 				nodes[path] = about
 			continue
 		var fresh := origins.twin_of(path, node)

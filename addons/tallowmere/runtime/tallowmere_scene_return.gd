@@ -50,6 +50,7 @@ func _go() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
+	_end_later_pause()
 	var machines := _machines()
 	for path in machines:
 		if is_instance_valid(machines[path]):
@@ -60,6 +61,9 @@ func _go() -> void:
 			_give_back(path, _nodes[path])
 	SceneLoot.put_back(_scene, _record.loot)
 	var all := _let_go_on()
+	for path in _nodes:
+		if is_instance_valid(_nodes[path]):
+			OwnState.catch_up(_nodes[path], _about(path))
 	for machine in all:
 		if is_instance_valid(machine):
 			machine._core_forget_held_from_others()
@@ -70,6 +74,21 @@ func _go() -> void:
 	for machine in _waiting():
 		if is_instance_valid(machine):
 			machine._core_begin_without_record()
+	for path in _nodes:
+		SceneNodes.settle(_node_at(path))
+
+
+# No menu was open then. Whoever has paused the game since isn't always in the record with its states: it may have saved the
+# game itself, or loads it now.
+func _end_later_pause() -> void:
+	var pausing := SCPauseGameAction._pausing_machine()
+	var path = _nodes.find_key(pausing) if pausing else null
+	if not _asking or not path or _record.open_menus:
+		return
+	if pausing == _asking:
+		SceneMachines.end_pause_of(pausing)
+	elif _about(path).has("values"):
+		_about(path).get_or_add("states", [pausing.initial_state.state_name])
 
 
 func _let_go_on() -> Array:
@@ -130,12 +149,13 @@ func _machines() -> Dictionary:
 
 func _give_back(path: String, node: Node) -> void:
 	# The record can't know what a script has put there since.
-	if _is_in_open_menu(path) or (not _about(path) and not _origins.knows(path)):
+	if ((_is_in_open_menu(path) and not _about(path).has("is_written"))
+			or (not _about(path) and not _origins.knows(path))):
 		return
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
-	# A script that shows the gold as the scene begins knows better than the last visit.
-	if not _asking and node is Control and SCMachineBase.native_helper(&"lies_in_layer", [node]):
+	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
+	if not _asking and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):

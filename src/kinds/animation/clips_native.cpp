@@ -1,6 +1,7 @@
 // How Stop Animation, Seek Animation and Set Animation Speed work while a machine runs.
 #include "common/twins.h"
 #include "kinds/animation/clips.h"
+#include "kinds/autoplay.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
 #include "world/playback.h"
@@ -46,6 +47,12 @@ struct StopAnimation final : SCNativeAction {
 			action->call(SC_NAME("_warn_stop"), machine, index, (int)K::NO_PLAYER, Variant());
 			return;
 		}
+		after_autoplay(machine, action, index, player, &stop);
+	}
+
+private:
+	static void stop(SCMachineBase *machine, Object *action, int index, Node *found) {
+		AnimationPlayer *player = static_cast<AnimationPlayer *>(found);
 		const int mode = SC_SETTING(action, mode);
 		if (mode == K::STOP) {
 			player->stop(SC_SETTING(action, keep_state));
@@ -66,33 +73,37 @@ struct SeekAnimation final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->finish(index);
-		const auto warn = [&](int which, const Variant &node = Variant(), const Variant &more = Variant(),
-								  const Variant &length = Variant()) {
-			action->call(SC_NAME("_warn_seek"), machine, index, which, node, more, length);
-		};
-		AnimationPlayer *player = player_for(machine, action, index);
-		if (!player) {
-			warn(NO_PLAYER);
-			return;
+		if (AnimationPlayer *player = player_for(machine, action, index)) {
+			after_autoplay(machine, action, index, player, &seek);
+		} else {
+			action->call(SC_NAME("_warn_seek"), machine, index, (int)NO_PLAYER, Variant(), Variant(), Variant());
 		}
+	}
+
+private:
+	static void seek(SCMachineBase *machine, Object *action, int index, Node *found) {
+		AnimationPlayer *player = static_cast<AnimationPlayer *>(found);
+		const auto warn = [&](int which, const Variant &more = Variant(), const Variant &length = Variant()) {
+			action->call(SC_NAME("_warn_seek"), machine, index, which, player, more, length);
+		};
 		const StringName named = SC_SETTING(action, animation_name);
 		if (!named.is_empty() && !player->has_animation(named)) {
-			warn(NO_CLIP, player);
+			warn(NO_CLIP);
 			return;
 		}
 		const StringName clip = named.is_empty() ? StringName(player->get_assigned_animation()) : named;
 		if (clip.is_empty()) {
-			warn(NOTHING_PLAYED, player);
+			warn(NOTHING_PLAYED);
 			return;
 		}
 		const Ref<Animation> sought = player->has_animation(clip) ? player->get_animation(clip) : Ref<Animation>();
 		const double length = sought.is_valid() ? sought->get_length() : 0;
 		const double seconds = SC_SETTING(action, seconds);
 		if (!(seconds >= 0 && seconds <= length)) {
-			warn(BEYOND_ITS_ENDS, player, clip, length);
+			warn(BEYOND_ITS_ENDS, clip, length);
 		}
 		if (AnimationTree *tree = tree_that_drives(player, player->get_parent())) {
-			warn(A_TREE_PLAYS_IT, player, tree);
+			warn(A_TREE_PLAYS_IT, tree);
 		}
 		const double moment = seconds > 0 ? std::min(seconds, length) : 0;
 		const bool stays_there =
@@ -100,7 +111,6 @@ struct SeekAnimation final : SCNativeAction {
 		jump(player, clip, moment, SC_SETTING(action, pause), stays_there);
 	}
 
-private:
 	/// Whoever hears that a clip begins, or is called by one, may free the player.
 	static void jump(AnimationPlayer *player, const StringName &clip, double moment, bool pause, bool stays_there) {
 		const uint64_t id = player->get_instance_id();

@@ -198,7 +198,7 @@ void SCSetBusEffectAction::_bind_methods() {
 
 void SCSetBusEffectAction::set_bus(const StringName &p_bus) {
 	bus = p_bus;
-	notify_property_list_changed();
+	list_settings_anew(this);
 }
 
 void SCSetBusEffectAction::_validate_property(PropertyInfo &p_property) const {

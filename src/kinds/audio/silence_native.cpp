@@ -49,7 +49,7 @@ bool is_to_hold(Object *action, bool is_held) {
 }
 
 void switch_player(Node *player, Object *action) {
-	hold_player(player, is_to_hold(action, player->get(SC_NAME("stream_paused"))));
+	hold_player(player, is_to_hold(action, is_held_for_itself(player)));
 }
 
 /// The one that is picked. Without a pick there is none.

@@ -5,6 +5,8 @@
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
 #include <optional>
@@ -19,8 +21,10 @@ SC_AT_UNLOADING(voices) {
 	voices = nullptr;
 }
 
-/// The first voice of the language; empty for a language without one, and nothing at all for a computer without any. A
-/// computer looks for its voices as the game begins and has none until then, so only one that was found is kept.
+bool has_service() { return DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH); }
+
+/// The first voice of the language; empty for a language without one, and nothing at all for a computer without any. One that
+/// is still looking for its voices has none, so only one that was found is kept.
 std::optional<String> voice_for(const String &language) {
 	if (!voices) {
 		voices = new Dictionary;
@@ -29,7 +33,7 @@ std::optional<String> voice_for(const String &language) {
 		return (*voices)[language];
 	}
 	DisplayServer *service = DisplayServer::get_singleton();
-	if (!service->has_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH) || service->tts_get_voices().is_empty()) {
+	if (!has_service() || service->tts_get_voices().is_empty()) {
 		return std::nullopt;
 	}
 	const PackedStringArray found = service->tts_get_voices_for_language(language);
@@ -38,6 +42,63 @@ std::optional<String> voice_for(const String &language) {
 	}
 	(*voices)[language] = found[0];
 	return found[0];
+}
+
+/// The engine begins to look for voices as the game does or, unless its project says so, as somebody first asks for speech. It
+/// can't speak until it has found them.
+constexpr double LOOKS_FOR_SECONDS = 0.5;
+
+uint64_t begin_to_look() {
+	if (ProjectSettings::get_singleton()->get_setting("audio/general/text_to_speech")) {
+		return 0;
+	}
+	// The one question that costs no error before there are voices.
+	DisplayServer::get_singleton()->tts_is_speaking();
+	return Time::get_singleton()->get_ticks_msec();
+}
+
+bool is_still_looking() {
+	if (!has_service()) {
+		return false;
+	}
+	static const uint64_t began = begin_to_look();
+	return (double)(Time::get_singleton()->get_ticks_msec() - began) < LOOKS_FOR_SECONDS * 1000;
+}
+
+/// Answers whether anything is being said, or will be once there are voices.
+bool say(SCMachineBase *machine, Object *action, int index, const String &words, bool may_wait);
+
+class SaysLater final : public SCHeard {
+	const int index;
+	const String words;
+
+	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		say(machine, action, index, words, false);
+	}
+
+public:
+	SaysLater(const SCMachineBase *machine, const Object *action, int index, const String &words) :
+			SCHeard(machine, action, "Text To Speech: when there are voices"), index(index), words(words) {}
+};
+
+bool say(SCMachineBase *machine, Object *action, int index, const String &words, bool may_wait) {
+	if (may_wait && is_still_looking()) {
+		call_after(machine, LOOKS_FOR_SECONDS, Callable(memnew(SaysLater(machine, action, index, words))), true);
+		return true;
+	}
+	const std::optional<String> voice = voice_for(SC_SETTING(action, language));
+	if (!voice) {
+		if (!SCTextToSpeechAction::said_there_is_no_voice()) {
+			SCTextToSpeechAction::set_said_there_is_no_voice(true);
+			action->call(SC_NAME("_warn_say"), machine, index, (int)SCTextToSpeechAction::NO_VOICE, words);
+		}
+		return false;
+	}
+	const int64_t volume = std::clamp<int64_t>(nearest_whole(SC_SETTING(action, volume)), 0, 100);
+	const double pitch = SC_SETTING(action, pitch), rate = SC_SETTING(action, rate);
+	DisplayServer::get_singleton()->tts_speak(words, *voice, (int32_t)volume, std::clamp(pitch, 0.0, 2.0),
+			std::clamp(rate, 0.1, 10.0), 0, SC_SETTING(action, interrupt));
+	return true;
 }
 
 struct TextToSpeech final : SCNativeAction {
@@ -70,32 +131,19 @@ struct TextToSpeech final : SCNativeAction {
 	}
 
 private:
-	/// Answers whether anything is being said.
+	/// Answers whether there is anything to wait for.
 	static bool speak(SCMachineBase *machine, Object *action, int index) {
-		const auto warn = [&](int which, const String &words) {
-			action->call(SC_NAME("_warn_say"), machine, index, which, words);
-			return false;
-		};
 		const StringName variable = SC_SETTING(action, text_variable);
 		const String words = variable.is_empty()
 				? fill_in(SC_SETTING(action, text), machine, machine_target(machine), Dictionary())
 				: text_of(machine->get_value(variable));
-		if (words.strip_edges().is_empty()) {
-			return variable.is_empty() && warn(SCTextToSpeechAction::NO_WORDS, words);
+		if (!words.strip_edges().is_empty()) {
+			return say(machine, action, index, words, true);
 		}
-		const std::optional<String> voice = voice_for(SC_SETTING(action, language));
-		if (!voice) {
-			if (SCTextToSpeechAction::said_there_is_no_voice()) {
-				return false;
-			}
-			SCTextToSpeechAction::set_said_there_is_no_voice(true);
-			return warn(SCTextToSpeechAction::NO_VOICE, words);
+		if (variable.is_empty()) {
+			action->call(SC_NAME("_warn_say"), machine, index, (int)SCTextToSpeechAction::NO_WORDS, words);
 		}
-		const int64_t volume = std::clamp<int64_t>(nearest_whole(SC_SETTING(action, volume)), 0, 100);
-		const double pitch = SC_SETTING(action, pitch), rate = SC_SETTING(action, rate);
-		DisplayServer::get_singleton()->tts_speak(words, *voice, (int32_t)volume, std::clamp(pitch, 0.0, 2.0),
-				std::clamp(rate, 0.1, 10.0), 0, SC_SETTING(action, interrupt));
-		return true;
+		return false;
 	}
 };
 

@@ -55,7 +55,7 @@ void SCQuestStepIsCondition::_bind_methods() {
 /// The inspector lists the new quest's steps.
 void SCQuestStepIsCondition::set_quest(const Ref<Resource> &p_quest) {
 	quest = p_quest;
-	notify_property_list_changed();
+	list_settings_anew(this);
 }
 
 Array SCQuestStepIsCondition::steps() const {
@@ -116,7 +116,7 @@ void SCDialogueLineSaidCondition::set_dialogue(const Ref<Resource> &p_dialogue) 
 	dialogue = p_dialogue;
 	dialogue_file = StringName();
 	go_by_file();
-	notify_property_list_changed();
+	list_settings_anew(this);
 }
 
 /// A new dialogue gets its file when it is saved for the first time.
@@ -145,7 +145,7 @@ Ref<Resource> SCDialogueLineSaidCondition::get_dialogue() const {
 
 bool SCDialogueLineSaidCondition::_get(const StringName &p_name, Variant &r_value) const {
 	if (p_name != SC_NAME("dialogue_file")) {
-		return false;
+		return SCMachineCondition::_get(p_name, r_value);
 	}
 	r_value = String(dialogue_file);
 	return true;
@@ -153,7 +153,7 @@ bool SCDialogueLineSaidCondition::_get(const StringName &p_name, Variant &r_valu
 
 bool SCDialogueLineSaidCondition::_set(const StringName &p_name, const Variant &p_value) {
 	if (p_name != SC_NAME("dialogue_file")) {
-		return false;
+		return SCMachineCondition::_set(p_name, p_value);
 	}
 	dialogue_file = p_value.stringify();
 	dialogue.unref();

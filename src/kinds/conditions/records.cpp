@@ -27,7 +27,7 @@ void SCDataCondition::_bind_methods() {
 /// The inspector asks for another place then.
 void SCDataCondition::set_from(int64_t p_from) {
 	from = (SCDataFrom)p_from;
-	notify_property_list_changed();
+	list_settings_anew(this);
 }
 
 String SCDataCondition::_summary() const {

@@ -338,42 +338,45 @@ Object *formula_helpers() {
 
 // ---- Working out ----
 
-static bool is_gone(const Variant &p_value) { return p_value.get_type() == Variant::OBJECT && !live_object(p_value); }
-
-static bool any_gone(const Array &p_values) {
-	for (int64_t i = 0; i < p_values.size(); i++) {
-		if (is_gone(p_values[i])) {
-			return true;
-		}
+/// Puts nothing in place of an object that is gone, also in copies of lists and tables, however deep it lies in them: the
+/// engine would call its methods, and crash. Tells whether there was any.
+static bool drop_gone_objects(Variant &r_value, int p_depth = 0) {
+	// Lists that hold themselves have no end.
+	constexpr int DEEPEST = 8;
+	if (r_value.get_type() == Variant::OBJECT && !live_object(r_value)) {
+		r_value = Variant();
+		return true;
 	}
-	return false;
-}
-
-/// Nothing in place of an object that is gone, also in a list or table: the engine would call its methods, and crash.
-static Variant without_gone_objects(const Variant &p_value) {
-	if (is_gone(p_value)) {
-		return Variant();
-	}
-	if (p_value.get_type() == Variant::ARRAY && any_gone(p_value)) {
-		Array list = Array(p_value).duplicate();
+	bool any = false;
+	if (r_value.get_type() == Variant::ARRAY && p_depth < DEEPEST) {
+		const Array list = r_value;
+		Array copy;
 		for (int64_t i = 0; i < list.size(); i++) {
-			if (is_gone(list[i])) {
-				list[i] = Variant();
+			Variant held = list[i];
+			if (drop_gone_objects(held, p_depth + 1)) {
+				copy = any ? copy : list.duplicate();
+				copy[i] = held;
+				any = true;
 			}
 		}
-		return list;
-	}
-	if (p_value.get_type() == Variant::DICTIONARY && any_gone(Dictionary(p_value).values())) {
-		Dictionary table = Dictionary(p_value).duplicate();
-		const Array keys = table.keys();
-		for (int64_t i = 0; i < keys.size(); i++) {
-			if (is_gone(table[keys[i]])) {
-				table[keys[i]] = Variant();
-			}
+		if (any) {
+			r_value = copy;
 		}
-		return table;
+	} else if (r_value.get_type() == Variant::DICTIONARY) {
+		const Dictionary table = r_value;
+		Variant values = table.values();
+		any = drop_gone_objects(values, p_depth);
+		if (any) {
+			Dictionary copy = table.duplicate();
+			const Array keys = table.keys();
+			const Array kept = values;
+			for (int64_t i = 0; i < keys.size(); i++) {
+				copy[keys[i]] = kept[i];
+			}
+			r_value = copy;
+		}
 	}
-	return p_value;
+	return any;
 }
 
 SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p_variables, double p_delta) {
@@ -386,7 +389,7 @@ SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p
 		Variant &value = values[(int64_t)i];
 		if (p_variables(input.variable, value)) {
 			if (formula.calls_methods) {
-				value = without_gone_objects(value);
+				drop_gone_objects(value);
 			}
 			continue;
 		}

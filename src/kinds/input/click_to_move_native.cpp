@@ -18,6 +18,7 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
@@ -148,7 +149,15 @@ void take_click(SCMachineBase *machine, Object *action, Dictionary memory) {
 	}
 }
 
-bool is_over_ui(SCMachineBase *machine, Object *action) { return action->call(SC_NAME("_over_the_screen"), machine); }
+/// On a split screen, the other player's half is beside the view.
+bool is_beside_view(const Viewport *view) {
+	return Object::cast_to<SubViewportContainer>(view->get_parent()) &&
+			!view->get_visible_rect().has_point(view->get_mouse_position());
+}
+
+bool is_for_others(SCMachineBase *machine, Object *action) {
+	return is_beside_view(machine->get_viewport()) || action->call(SC_NAME("_over_the_screen"), machine);
+}
 
 /// Takes a new click, or lets a held button drag the goal along. True for a click.
 ///
@@ -157,7 +166,7 @@ bool is_over_ui(SCMachineBase *machine, Object *action) { return action->call(SC
 bool follow_button(SCMachineBase *machine, Object *action, Dictionary memory, Node *body) {
 	const StringName button = SC_SETTING(action, button);
 	if (input_just_pressed(machine->get_tree(), button)) {
-		if (!is_over_ui(machine, action)) {
+		if (!is_for_others(machine, action)) {
 			take_click(machine, action, memory);
 			return true;
 		}
@@ -277,8 +286,8 @@ struct ClickToMove final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Dictionary memory = machine->slot(index);
 		memory.clear();
-		const bool clicked =
-				machine->is_inside_tree() && input_is_held(SC_SETTING(action, button)) && !is_over_ui(machine, action);
+		const bool clicked = machine->is_inside_tree() && input_is_held(SC_SETTING(action, button)) &&
+				!is_for_others(machine, action);
 		if (clicked) {
 			take_click(machine, action, memory);
 		}

@@ -3,19 +3,30 @@
 #include "kinds/shapes.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
 /// Whatever the signal hands over.
 class SignalHeard final : public SCHeard {
+	/// It tells of a node on its way out of the tree. A child that came below that now would never leave the tree, and the
+	/// engine would crash.
+	const bool tells_of_leaving;
+
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		std::optional<SCBusyParents> busy;
+		if (tells_of_leaving) {
+			busy.emplace();
+		}
 		const int64_t which = std::clamp<int64_t>(SC_SETTING(action, argument), 1, 8);
 		pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name),
 				which <= argument_count ? *arguments[which - 1] : Variant());
 	}
 
 public:
-	SignalHeard(SCMachineBase *p_machine, Object *p_action) : SCHeard(p_machine, p_action, "Event On Signal") {}
+	SignalHeard(SCMachineBase *p_machine, Object *p_action, const StringName &p_signal) :
+			SCHeard(p_machine, p_action, "Event On Signal"),
+			tells_of_leaving(p_signal == SC_NAME("tree_exiting") || p_signal == SC_NAME("child_exiting_tree")) {}
 };
 
 struct EventOnSignal final : SCListeningAction {
@@ -29,7 +40,7 @@ struct EventOnSignal final : SCListeningAction {
 			machine->finish(index);
 			return;
 		}
-		listen(machine, index, node, signal, Callable(memnew(SignalHeard(machine, action))));
+		listen(machine, index, node, signal, Callable(memnew(SignalHeard(machine, action, signal))));
 		machine->finish(index);
 	}
 };

@@ -90,6 +90,7 @@ void SCMoveCharacterAction::_bind_methods() {
 			.shown_if(&K::does_fall);
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "which", "body"), &K::_warn_move);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("feels"), &K::feels);
+	ClassDB::bind_method(D_METHOD("_get_linked_undo_properties", "property", "value"), &K::_get_linked_undo_properties);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("the_top_lasts"), &K::the_top_lasts);
 }
 
@@ -115,7 +116,16 @@ void SCMoveCharacterAction::set_feel(Feel value) {
 		acceleration_in_the_air = (double)numbers[3] * speed;
 		fastest_fall = (double)numbers[4] * speed;
 	}
-	notify_property_list_changed();
+	list_settings_anew(this);
+}
+
+PackedStringArray SCMoveCharacterAction::_get_linked_undo_properties(
+		const StringName &property, const Variant &value) const {
+	if (property != SC_NAME("feel")) {
+		return PackedStringArray();
+	}
+	return {"falls_faster_than_it_rises", "floats_at_the_top", "acceleration", "acceleration_in_the_air",
+			"fastest_fall"};
 }
 
 // ---- Words ----

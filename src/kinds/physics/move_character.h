@@ -47,6 +47,8 @@ public:
 	/// The numbers may be changed afterwards, so none is ever picked.
 	Feel get_feel() const { return CUSTOM; }
 	static Dictionary feels();
+	/// The editor asks for the settings that change with another one, to undo them with it.
+	PackedStringArray _get_linked_undo_properties(const StringName &property, const Variant &value) const;
 	static double the_top_lasts() { return TOP_LASTS; }
 
 	String _summary() const override;

@@ -34,11 +34,16 @@ struct ChangeScene final : SCNativeAction {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const bool resumes = SC_SETTING(action, resume_first);
 		machine->finish(index);
+		uint64_t had_paused = 0;
 		if (resumes) {
+			const SCMachineBase *pausing = SCPauseGameAction::_pausing_machine();
+			had_paused = pausing ? pausing->get_instance_id() : 0;
 			SCPauseGameAction::resume(tree);
 		}
 		if (!tree || !go(tree, machine, action, wish)) {
 			machine->send_event(wish.failed_event);
+		} else if (Object *pausing = ObjectDB::get_instance(had_paused)) {
+			changer_script.call(SC_NAME("begins_anew"), pausing);
 		}
 	}
 

@@ -1,6 +1,7 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
 #include "common/kept_memory.h"
 #include "common/twins.h"
+#include "kinds/autoplay.h"
 #include "kinds/shapes.h"
 #include "kinds/sprite/sprites.h"
 #include "world/facings.h"
@@ -110,6 +111,16 @@ struct StopSpriteAnimation final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->finish(index);
 		Node *node = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
+		if (is_animated_sprite(node)) {
+			after_autoplay(machine, action, index, node, &stop);
+		} else {
+			const int which = node ? K::NOT_ANIMATED : K::NO_SPRITE;
+			action->call(SC_NAME("_warn_sprite_stop"), machine, index, which, node, Variant(), Variant());
+		}
+	}
+
+private:
+	static void stop(SCMachineBase *machine, Object *action, int index, Node *node) {
 		const auto warn = [&](int which, const Variant &named = Variant(), const Variant &count = Variant()) {
 			action->call(SC_NAME("_warn_sprite_stop"), machine, index, which, node, named, count);
 		};
@@ -131,12 +142,9 @@ struct StopSpriteAnimation final : SCNativeAction {
 				}
 			}
 		};
-		if (!with_twin<AnimatedSprite2D, AnimatedSprite3D>(node, act)) {
-			warn(node ? K::NOT_ANIMATED : K::NO_SPRITE);
-		}
+		with_twin<AnimatedSprite2D, AnimatedSprite3D>(node, act);
 	}
 
-private:
 	template <typename Sprite, typename F>
 	static void show_frame(Object *action, Sprite *sprite, F &&warn) {
 		const StringName named = SC_SETTING(action, animation_name);

@@ -11,7 +11,9 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+#include <atomic>
 #include <memory>
+#include <mutex>
 
 SC_KIND_CLASS(SCGetTimeAction);
 SC_KIND_CLASS(SCSetTimeScaleAction);
@@ -44,11 +46,14 @@ struct TimeRecords {
 	TypedDictionary<int64_t, int64_t> scenes_began;
 	TypedArray<Array> in_force;
 	/// The root that is watched, and how.
-	uint64_t watched = 0;
+	std::atomic<uint64_t> watched = 0;
 	Callable begins, ends;
 };
 static std::unique_ptr<TimeRecords> time_records;
 static TimeRecords &records() {
+	// Levels that load on other threads make Get Times, too.
+	static std::mutex mutex;
+	const std::lock_guard lock(mutex);
 	if (!time_records) {
 		time_records = std::make_unique<TimeRecords>();
 	}
@@ -71,14 +76,17 @@ static void watch_scene_starts() {
 	}
 	const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 	Window *root = tree ? tree->get_root() : nullptr;
-	if (!root || records().watched == root->get_instance_id()) {
+	if (!root) {
 		return;
 	}
-	records().watched = root->get_instance_id();
-	records().begins = Callable(memnew(SceneWatch(root, true)));
-	records().ends = Callable(memnew(SceneWatch(root, false)));
-	root->connect(SC_NAME("child_entered_tree"), records().begins);
-	root->connect(SC_NAME("child_exiting_tree"), records().ends);
+	TimeRecords &known = records();
+	if (known.watched.exchange(root->get_instance_id()) == root->get_instance_id()) {
+		return;
+	}
+	known.begins = Callable(memnew(SceneWatch(root, true)));
+	known.ends = Callable(memnew(SceneWatch(root, false)));
+	root->connect(SC_NAME("child_entered_tree"), known.begins);
+	root->connect(SC_NAME("child_exiting_tree"), known.ends);
 }
 
 // ---- Get Time ----

@@ -1,6 +1,8 @@
 // The room that an answer asks for; see the header.
 #include "kinds/ui/answer_width.h"
 
+#include "common/callable.h"
+
 #include <godot_cpp/classes/container.hpp>
 
 #include <algorithm>
@@ -25,11 +27,27 @@ static double widest(const Button *p_answer) {
 	return given > 0 ? std::min(quarter, given / 2) : quarter;
 }
 
+static void ask_for_room(Button *p_answer) {
+	p_answer->set_autowrap_mode(TextServer::AUTOWRAP_OFF);
+	const double all_words = p_answer->get_minimum_size().x;
+	p_answer->set_custom_minimum_size(Vector2((float)std::min(all_words, widest(p_answer)), 0));
+	p_answer->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
+}
+
+/// In another language the words need other room.
+class AnswerChanged final : public SCCallable {
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		ask_for_room(static_cast<Button *>(owner));
+	}
+
+public:
+	explicit AnswerChanged(const Button *p_answer) : SCCallable(p_answer, "Show Choices: the words changed") {}
+};
+
 void wrap_answer(Button *p_answer) {
 	if (!p_answer || !p_answer->is_inside_tree()) {
 		return;
 	}
-	const double all_words = p_answer->get_minimum_size().x;
-	p_answer->set_custom_minimum_size(Vector2((float)std::min(all_words, widest(p_answer)), 0));
-	p_answer->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
+	ask_for_room(p_answer);
+	p_answer->connect("minimum_size_changed", Callable(memnew(AnswerChanged(p_answer))));
 }

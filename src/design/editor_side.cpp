@@ -1,0 +1,91 @@
+// The module in the editor: a plug-in without any surface, which the editor asks as it asks those of a project.
+//
+// It learns whether the machine that is selected works on a 2D node, since settings start and look otherwise there. And it
+// takes the messages of running games, as the editor warns of each that nobody takes. Other plug-ins get them all the same.
+#include "design/editor_side.h"
+
+#include "common/engine_bridge.h"
+#include "design/inspector.h"
+#include "sc_action.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/classes/editor_debugger_plugin.hpp>
+#include <godot_cpp/classes/editor_interface.hpp>
+#include <godot_cpp/classes/editor_paths.hpp>
+#include <godot_cpp/classes/editor_plugin_registration.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/gd_extension_manager.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+using namespace godot;
+
+/// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets those
+/// of extensions, and gathers all again when it hears that extensions were loaded anew.
+static bool has_its_own_texts() {
+	const Dictionary version = Engine::get_singleton()->get_version_info();
+	return FileAccess::file_exists(vformat("%s/editor_doc_cache-%d.%d.res",
+			EditorInterface::get_singleton()->get_editor_paths()->get_cache_dir(), version["major"], version["minor"]));
+}
+static void gather_texts_again() { GDExtensionManager::get_singleton()->emit_signal("extensions_reloaded"); }
+
+namespace {
+
+class SCMessageTaker : public EditorDebuggerPlugin {
+	GDCLASS(SCMessageTaker, EditorDebuggerPlugin)
+
+public:
+	bool _has_capture(const String &p_capture) const override { return p_capture.begins_with("tallowmere"); }
+	bool _capture(const String &p_message, const Array &p_data, int32_t p_session_id) override { return true; }
+
+protected:
+	static void _bind_methods() {}
+};
+
+class SCEditorSide : public EditorPlugin {
+	GDCLASS(SCEditorSide, EditorPlugin)
+
+public:
+	void _enter_tree() override {
+		messages.instantiate();
+		add_debugger_plugin(messages);
+	}
+	void _exit_tree() override {
+		remove_debugger_plugin(messages);
+		messages.unref();
+	}
+	/// The editor asks this about all that is selected.
+	bool _handles(Object *p_object) const override {
+		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(p_object)) {
+			const int on_2d = SCMachineAction::shown_on_2d(machine);
+			if (on_2d != SCMachineAction::get_shown_on_2d()) {
+				SCMachineAction::set_shown_on_2d(on_2d);
+				machine->notify_property_list_changed();
+			}
+		}
+		return false;
+	}
+
+protected:
+	static void _bind_methods() {}
+
+private:
+	Ref<SCMessageTaker> messages;
+};
+
+} // namespace
+
+void join_the_editor() {
+	// An engine that has its editor comes to this level in games, too.
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	add_editor_help(docs_as_xml().c_str());
+	if (!has_its_own_texts()) {
+		callable_mp_static(&gather_texts_again).call_deferred();
+	}
+	keep_own_resources_unusual();
+	ClassDB::register_internal_class<SCMessageTaker>();
+	ClassDB::register_internal_class<SCEditorSide>();
+	EditorPlugins::add_by_type<SCEditorSide>();
+}

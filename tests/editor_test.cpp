@@ -1,0 +1,368 @@
+// The module in the engine's editor, whose parts are used as a designer does: what is selected is inspected, New makes
+// actions, and settings are changed in their rows. And a game that somebody plays from the editor.
+#include "inspected.h"
+#include "machine_stage.h"
+
+#include "common/nodes.h"
+#include "sc_action.h"
+#include "sc_machine.h"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_saver.hpp>
+
+#include <poll.h>
+
+using namespace stage;
+
+namespace {
+
+class EditorSideTest : public MachineStage {
+protected:
+	Object *editor = Engine::get_singleton()->get_singleton("EditorInterface");
+
+	void TearDown() override {
+		editor->call("edit_node", Variant());
+		editor->call("close_scene");
+		SCMachineAction::set_shown_on_2d(-1);
+		MachineStage::TearDown();
+	}
+
+	/// A machine with these settings on that node, which is all that the edited scene has. It is selected.
+	void edit_machine_on(Node *p_target, const Settings &p_settings = {}) {
+		editor->call("close_scene");
+		editor->call("add_root_node", p_target);
+		p_target->add_child(new_machine(p_settings));
+		editor->call("edit_node", machine);
+		idle();
+	}
+
+	/// What New makes in the row of a setting that takes this class.
+	Variant made(const char *p_class) {
+		Node *picker = Object::cast_to<Node>(ClassDB::instantiate("EditorResourcePicker"));
+		picker->set("base_type", p_class);
+		Object::cast_to<Node>(editor->call("get_base_control"))->add_child(picker);
+		picker->get_child(-1, true)->emit_signal("pressed");
+		Node *menu = picker->get_child(-1, true);
+		menu->call("hide");
+		for (int64_t item = 0; item < (int64_t)menu->get("item_count"); item++) {
+			if (menu->call("get_item_text", item) == Variant(p_class)) {
+				menu->emit_signal("id_pressed", menu->call("get_item_id", item));
+				break;
+			}
+		}
+		const Variant resource = picker->get("edited_resource");
+		memdelete(picker);
+		return resource;
+	}
+
+	/// Changes a setting in its row.
+	void change(const char *p_setting, const Variant &p_value) {
+		Node *inspector = Object::cast_to<Node>(editor->call("get_inspector"));
+		for (const Variant &each : Array(inspector->find_children("*", "EditorProperty", true, false))) {
+			Object *row = each;
+			if (row->call("get_edited_property") == Variant(StringName(p_setting))) {
+				row->call("emit_changed", p_setting, p_value);
+				return;
+			}
+		}
+		ADD_FAILURE() << "No row for " << p_setting;
+	}
+	void undo_for(const Variant &p_object) {
+		Object *all = editor->call("get_editor_undo_redo");
+		Object *history = all->call("get_history_undo_redo", all->call("get_object_history_id", p_object));
+		history->call("undo");
+	}
+};
+
+/// Whatever comes from outside of the stage takes real time.
+bool wait_until(const std::function<bool()> &p_is_so) {
+	for (int tries = 0; tries < 3000; tries++) {
+		if (p_is_so()) {
+			return true;
+		}
+		poll(nullptr, 0, 10);
+	}
+	return false;
+}
+
+/// What the inspector shows of an object, in short.
+int64_t rows_of(const Object *p_object) {
+	Array rows;
+	for (const Variant &each : Array(p_object->get_property_list())) {
+		if ((int64_t)Dictionary(each)["usage"] & PROPERTY_USAGE_EDITOR) {
+			rows.push_back(each);
+		}
+	}
+	return rows.hash();
+}
+
+Array values_for(int64_t p_type) {
+	switch (p_type) {
+		case Variant::BOOL: return Array::make(true, false);
+		// All choices of an enum.
+		case Variant::INT: return Array::make(0, 1, 2, 3, 4, 5, 6, 7, 8, 9);
+		case Variant::FLOAT: return Array::make(0.0, 7.0);
+		case Variant::STRING:
+		case Variant::STRING_NAME: return Array::make("", "x");
+		case Variant::NODE_PATH: return Array::make(NodePath("X"));
+		case Variant::NIL: return Array::make(Variant(), 1, 1.5, "x", Array());
+		default: return Array();
+	}
+}
+
+} // namespace
+
+TEST_F(EditorSideTest, EachChoiceBringsUpItsSettings) {
+	struct Inspected {
+		Ref<Resource> object;
+		std::string change;
+		int64_t at_first, listed;
+		int times = 0;
+	};
+	std::vector<std::unique_ptr<Inspected>> all;
+	const auto inspect = [&](const String &p_class, const StringName &p_setting, const Variant &p_value) {
+		const Ref<Resource> object = ClassDB::instantiate(p_class);
+		const int64_t rows = rows_of(object.ptr());
+		const String change = vformat("%s.%s = %s", p_class, p_setting, p_value);
+		all.push_back(std::make_unique<Inspected>(Inspected{object, change.utf8().get_data(), rows, rows}));
+		object->connect("property_list_changed", doing([one = all.back().get()] {
+			one->listed = rows_of(one->object.ptr());
+			one->times++;
+		}));
+		object->set(p_setting, p_value);
+		return all.back().get();
+	};
+	const Inspected &speed = *inspect("SCTranslateAction", "speed", 5.0);
+	const Inspected &way = *inspect("SCTranslateAction", "way", 1);
+
+	PackedStringArray classes = ClassDB::get_inheriters_from_class("SCMachineAction");
+	classes.append_array(ClassDB::get_inheriters_from_class("SCMachineCondition"));
+	classes.append_array({"SCMachineVariable", "SCMachineEvent", "SCMachineState", "SCMachineTransition"});
+	for (const String &name : classes) {
+		const Ref<Resource> first = ClassDB::instantiate(name);
+		for (const Variant &each : Array(first->get_property_list())) {
+			const Dictionary property = each;
+			if ((int64_t)property["usage"] & PROPERTY_USAGE_EDITOR) {
+				for (const Variant &value : values_for(property["type"])) {
+					inspect(name, property["name"], value);
+				}
+			}
+		}
+	}
+	idle();
+	int changed = 0;
+	for (const auto &each : all) {
+		const int64_t rows = rows_of(each->object.ptr());
+		changed += rows != each->at_first;
+		EXPECT_EQ(each->listed, rows) << each->change;
+		EXPECT_LE(each->times, 1) << each->change;
+	}
+	EXPECT_GT(changed, 300);
+	EXPECT_EQ(speed.times, 0) << "a new list would take the focus from the field";
+	EXPECT_EQ(way.times, 1);
+}
+
+TEST_F(EditorSideTest, WhatADesignerMakesSuitsTheWorldOfTheMachine) {
+	const struct {
+		Node *target;
+		double speed, stop_within, distance;
+		PropertyHint layers;
+	} cases[] = {
+			{memnew(Node2D), 128, 48, 160, PROPERTY_HINT_LAYERS_2D_PHYSICS},
+			{memnew(Node3D), 4, 1.5, 5, PROPERTY_HINT_LAYERS_3D_PHYSICS},
+	};
+	for (const auto &[target, speed, stop_within, distance, layers] : cases) {
+		edit_machine_on(target);
+		const Ref<Resource> chase = made("SCChaseAction");
+		ASSERT_TRUE(chase.is_valid());
+		EXPECT_EQ(chase->get("speed"), Variant(speed));
+		EXPECT_EQ(chase->get("stop_within"), Variant(stop_within));
+		EXPECT_EQ(Ref<Resource>(made("SCDistanceCondition"))->get("distance"), Variant(distance));
+		EXPECT_EQ(property_of(make("SCRaycastAction").ptr(), "layers")["hint"], Variant(layers));
+		EXPECT_EQ(make("SCChaseAction")->get("speed"), Variant(4.0)) << "a script made this one";
+	}
+}
+
+TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
+	Node *pages = Object::cast_to<Node>(editor->call("get_script_editor"));
+	const std::pair<const char *, const char *> settings[] = {{"SCWaitAction", ""}, {"SCWaitAction", "real_time"},
+			{"SCMachineAction", "wait_for_previous"}, {"SCMachineNote", "level"}};
+	for (const auto &[name, setting] : settings) {
+		pages->call("goto_help", vformat("class_name:%s", name));
+		run(0.5);
+		String text;
+		for (const Variant &each : Array(pages->find_children("*", "RichTextLabel", true, false))) {
+			text += String(Variant(each).call("get_parsed_text"));
+		}
+		EXPECT_TRUE(text.contains(SCMachineAction::doc_of(name, setting))) << name << "." << setting;
+	}
+}
+
+TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
+	const Ref<Resource> walk = make("SCMoveCharacterAction", {{"acceleration", 3.0}, {"fastest_fall", 9.0}});
+	editor->call("edit_resource", walk);
+	idle();
+	change("feel", 1);
+	EXPECT_NE(walk->get("acceleration"), Variant(3.0));
+	undo_for(walk);
+	EXPECT_EQ(walk->get("acceleration"), Variant(3.0));
+	EXPECT_EQ(walk->get("fastest_fall"), Variant(9.0));
+}
+
+TEST_F(EditorSideTest, WhatIsPutBackIsTheActionsOwnAndSaved) {
+	const std::pair<const char *, const char *> settings[] = {{"SCAssertAction", "condition"},
+			{"SCEaseAlongCurveAction", "curve"}, {"SCRandomColorAction", "gradient"},
+			{"SCSampleGradientAction", "gradient"}};
+	for (const auto &[name, setting] : settings) {
+		const Ref<Resource> action = make(name);
+		EXPECT_FALSE(action->property_can_revert(setting)) << name;
+		action->set(setting, Variant());
+		EXPECT_TRUE(action->property_can_revert(setting)) << name;
+		const Variant back = action->property_get_revert(setting);
+		EXPECT_TRUE(Ref<Resource>(back).is_valid()) << name;
+		EXPECT_NE(back, action->property_get_revert(setting)) << name;
+	}
+	// The engine leaves what a class usually has out of files, and asks each class once.
+	for (const String &name : ClassDB::get_inheriters_from_class("SCMachineAction")) {
+		for (const Variant &each : Array(ClassDB::class_get_property_list(name, true))) {
+			const StringName setting = Dictionary(each)["name"];
+			EXPECT_FALSE(live_object(ClassDB::class_get_property_default_value(name, setting)))
+					<< vformat("%s.%s", name, setting).utf8().get_data();
+		}
+	}
+}
+
+TEST_F(EditorSideTest, MachinesOfTheEditedSceneOnlyShowTheirSettings) {
+	edit_machine_on(memnew(Node2D), {{"states", Array::make(state("Only", Array()))}});
+	EXPECT_TRUE(machine->is_part_of_edited_scene());
+	EXPECT_FALSE(machine->call("is_running"));
+	EXPECT_FALSE(machine->is_processing() || machine->is_physics_processing());
+	EXPECT_FALSE(SCMachine::machines_in_the_scene().has(machine));
+
+	Dictionary values = machine->get("starting_values");
+	values["health"] = 50;
+	change("starting_values", values);
+	EXPECT_EQ(Dictionary(machine->get("starting_values"))["health"], Variant(50));
+}
+
+// ---- What the editor hears of a game ----
+
+TEST_F(EditorSideTest, TakesWhatMachinesTell) {
+	// Nobody else on this computer has that port.
+	const Ref<RefCounted> server = ClassDB::instantiate("TCPServer"), game = ClassDB::instantiate("StreamPeerTCP"),
+						  line = ClassDB::instantiate("PacketPeerStream");
+	server->call("listen", 0, "127.0.0.1");
+	const Variant port = server->call("get_local_port");
+	server->call("stop");
+	Object::cast_to<Object>(editor->call("get_editor_settings"))->set("network/debug/remote_port", port);
+	const auto switch_server = [this] {
+		for (const Variant &each : Array(root->find_children("*", "PopupMenu", true, false))) {
+			Object *menu = each;
+			for (int64_t item = 0; item < (int64_t)menu->get("item_count"); item++) {
+				if (menu->call("get_item_text", item) == Variant("Keep Debug Server Open")) {
+					menu->emit_signal("id_pressed", menu->call("get_item_id", item));
+				}
+			}
+		}
+	};
+	switch_server();
+	game->call("connect_to_host", "127.0.0.1", port);
+	ASSERT_TRUE(wait_until([&] {
+		game->call("poll");
+		return game->call("get_status") == Variant(2);
+	}));
+	line->call("set_stream_peer", game);
+	for (const char *message : {"tallowmere:state", "tallowmere:values", "tallowmere:events", "tallowmere:paused",
+				 "tallowmere:actions", "nobodys:message"}) {
+		line->call("put_var", Array::make(message, 1, Array::make("/root/Machine", "Open", "Closed")));
+	}
+	wait_until([this] {
+		idle();
+		return !warnings.empty();
+	});
+	EXPECT_EQ(warnings, Words{"Unknown message: nobodys:message"});
+	game->call("disconnect_from_host");
+	idle();
+	switch_server();
+}
+
+namespace {
+
+/// A game in an engine of its own, for which the test is the editor.
+class DebuggedGameTest : public MachineStage {
+protected:
+	Ref<RefCounted> server = ClassDB::instantiate("TCPServer"), line = ClassDB::instantiate("PacketPeerStream");
+	int64_t game = 0, main_thread = 0;
+
+	void play_apart(Node *p_scene) {
+		const Ref<PackedScene> scene = stage::make<PackedScene>();
+		scene->pack(p_scene);
+		ResourceSaver::get_singleton()->save(scene, "user://game.tscn");
+		ASSERT_EQ(server->call("listen", 0, "127.0.0.1"), Variant(OK));
+		const String address = vformat("tcp://127.0.0.1:%d", server->call("get_local_port"));
+		game = OS::get_singleton()->create_process(OS::get_singleton()->get_environment("program"),
+				{"--headless", "--path", ProjectSettings::get_singleton()->globalize_path("res://"), "--remote-debug",
+						address, "--scene", "user://game.tscn"});
+		ASSERT_TRUE(wait_until([this] { return server->call("is_connection_available"); }));
+		line->call("set_stream_peer", server->call("take_connection"));
+	}
+	void TearDown() override {
+		if (game > 0) {
+			OS::get_singleton()->kill((int32_t)game);
+		}
+		MachineStage::TearDown();
+	}
+
+	/// The next message of a machine: "state: First, ".
+	std::string next_message() {
+		Array message;
+		const bool came = wait_until([&] {
+			while ((int64_t)line->call("get_available_packet_count") > 0) {
+				message = line->call("get_var");
+				main_thread = message[1];
+				if (String(message[0]).begins_with("tallowmere:")) {
+					return true;
+				}
+			}
+			return false;
+		});
+		return came ? (String(message[0]).trim_prefix("tallowmere:") + " " + message[2].stringify()).utf8().get_data()
+					: "nothing";
+	}
+	void tell(const char *p_message, const Array &p_data) {
+		line->call("put_var", Array::make(vformat("tallowmere_control:%s", p_message), main_thread, p_data));
+	}
+};
+
+} // namespace
+
+TEST_F(DebuggedGameTest, TellsTheEditorAndObeysIt) {
+	const Ref<Resource> second = state("Second",
+			Array::make(
+					make("SCWaitAction", {{"disabled", true}}), Variant(), make("SCWaitAction", {{"seconds", 9.0}})));
+	second->set("pause_here", true);
+	const Array states = Array::make(
+			state("First", Array::make(make("SCSendEventAction", {{"event_name", "go"}, {"data", 3}, {"delay", 0.2}})),
+					Array::make(transition("go", "Second"))),
+			second);
+	Node *door = memnew(Node);
+	door->set_name("Door");
+	door->add_child(new_machine({{"template", design(states, Array::make(variable("score", 1)))}}));
+	machine->set_owner(door);
+	play_apart(door);
+	memdelete(door);
+
+	const std::string path = "[\"/root/Door/Machine\", ", values = "values " + path + "{ \"score\": \"1\" }]";
+	for (const std::string &expected :
+			{values, "state " + path + "\"First\", \"\"]", values, "events " + path + "\"go\", \"3\", false]",
+					"state " + path + "\"Second\", \"First\"]", "paused " + path + "\"Second\"]", values}) {
+		EXPECT_EQ(next_message(), expected);
+	}
+	tell("watch", Array::make("/root/Door/Machine"));
+	EXPECT_EQ(next_message(), values);
+	EXPECT_EQ(next_message(),
+			"actions " + path + "[[\"Second\", 0, \"off\", \"\"], [\"Second\", 2, \"running\", \"\"]]]");
+}
