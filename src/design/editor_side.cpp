@@ -21,9 +21,9 @@
 
 using namespace godot;
 
-/// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets those
-/// of extensions, and gathers all again when it hears that extensions were loaded anew.
-static bool has_its_own_texts() {
+/// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets
+/// those of extensions. It gathers all again when it hears that extensions were loaded anew.
+static bool editor_has_its_texts() {
 	const Dictionary version = Engine::get_singleton()->get_version_info();
 	return FileAccess::file_exists(vformat("%s/editor_doc_cache-%d.%d.res",
 			EditorInterface::get_singleton()->get_editor_paths()->get_cache_dir(), version["major"], version["minor"]));
@@ -60,7 +60,7 @@ public:
 		remove_debugger_plugin(messages);
 		messages.unref();
 	}
-	/// The editor asks this about all that is selected or unfolded. Since it was selected, the machine may have got another
+	/// The editor asks this about all that is selected or unfolded. By then, the selected machine may have got another
 	/// target.
 	bool _handles(Object *p_object) const override {
 		if (Object::cast_to<SCMachineBase>(p_object)) {
@@ -92,7 +92,7 @@ void join_the_editor() {
 		return;
 	}
 	add_editor_help(docs_as_xml().c_str());
-	if (!has_its_own_texts()) {
+	if (!editor_has_its_texts()) {
 		callable_mp_static(&gather_texts_again).call_deferred();
 	}
 	keep_own_resources_unusual();
