@@ -55,16 +55,6 @@ struct Display {
 };
 inline Display &display() { return missing<Display>("display"); }
 
-struct DebuggerMessage {
-	String name;
-	Array data;
-};
-inline std::vector<DebuggerMessage> &debugger_messages() {
-	return missing<std::vector<DebuggerMessage>>("debugger_messages");
-}
-inline void set_debugger_active(bool) { missing("set_debugger_active"); }
-inline bool send_to_game(const String &, const Array &) { return missing("send_to_game"); }
-
 struct Vibration {
 	double weak, strong, seconds;
 };
