@@ -1,8 +1,9 @@
 #!/usr/bin/env bash
 # Runs tests in the engine, says what fails, and ends with "N passed, N failed".
 #   tests/run.sh BUILD_FOLDER [WORD]     all files, or those with the word in their name, or else tests with it in theirs
-# Each file has engines of its own, which share nothing: one for its tests that need no screen, one for "Shown..." suites,
-# one for "Editor..." ones. When one crashes, the test that it was at has failed, and another engine goes on behind it.
+# Each file has engines of its own, which share nothing: one for its tests that need no screen, one for "Shown..." suites.
+# "Editor..." ones are played in the editor. When one crashes, the test that it was at has failed, and another engine goes
+# on behind it.
 set -eu
 cd "$(dirname "$0")/.."
 . tools/prepare.sh
@@ -19,7 +20,7 @@ all=$(mktemp -d) logs=$build/logs
 trap 'rm -rf "$all"' EXIT
 rm -rf "$logs" && mkdir -p "$logs"
 
-start_engine() { LD_PRELOAD=$preload timeout -k 5 120 "$program" "$@" </dev/null; }
+start_engine() { LD_PRELOAD=$preload timeout -k 5 300 "$program" "$@" </dev/null; }
 
 # The project that the tests are played in. It has the add-on, with the tests' library in place of its own.
 make_project() {
@@ -109,12 +110,16 @@ if [ -n "$word" ]; then
 		export TEST_WORD=$word
 	fi
 fi
-for file in $files; do
+engines=$(for file in $files; do
 	for way in $(sed -nE 's/^TEST(_F)?\((Shown|Editor)?.*/way\2/p' "$file" | sort -u); do
 		case $way in way) way=headless ;; wayShown) way=shown ;; wayEditor) way=editor ;; esac
 		echo "$file $way"
 	done
-done | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
+done)
+# The editor takes so long to start that it serves all files, and goes first.
+[ -n "$word" ] || engines="_test.cpp editor
+$(grep -v ' editor$' <<<"$engines")"
+xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play <<<"$engines"
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)
 [ -z "$failed" ] || printf 'Failed:\n%s\n' "$failed"

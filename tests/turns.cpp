@@ -151,7 +151,6 @@ void end_turn() {
 void end_game() {
 	engine_is_at(Place::AT_THE_END);
 	baton.unref();
-	stage_clock::let_go();
 }
 
 /// From the tests' stack: lets the engine go on until it is there.
@@ -229,6 +228,8 @@ GDExtensionMainLoopCallbacks engine::main_loop_callbacks(int (*p_tests)()) {
 
 void engine::leave() {
 	are_over = true;
+	// As the editor ends, it waits for threads that nap.
+	stage_clock::let_go();
 	go_to(engine_stack);
 	std::abort();
 }
