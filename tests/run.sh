@@ -56,7 +56,7 @@ start_screen() {
 
 # play FILE WAY: one file's tests of one way.
 play() {
-	local log=$logs/${1##*/}.$2 how=--headless before status last
+	local log=$logs/${1##*/}.$2 how=--headless before status last leaks
 	HOME=$(mktemp -d "$all/XXXXXX")
 	export HOME XDG_DATA_HOME=$HOME/data TEST_FILE=$1 TEST_WAY=$2 TEST_NOTES=$HOME/notes TEST_FAULTS=$HOME/faults
 	touch "$TEST_NOTES" "$TEST_FAULTS"
@@ -75,6 +75,8 @@ play() {
 		elif [ "$before" = "$(wc -l <"$TEST_NOTES")" ]; then
 			failed "$1" "the engine ended with $status before the tests began"
 			break
+		elif leaks=$(grep -aE 'leaked|still in use' "$HOME/log"); then
+			failed "$1" "$leaks"
 		fi
 	done
 	if [ -s "$TEST_FAULTS" ]; then cat "$TEST_FAULTS"; else rm "$log"; fi
