@@ -58,17 +58,22 @@ protected:
 		return resource;
 	}
 
-	/// Changes a setting in its row.
-	void change(const char *p_setting, const Variant &p_value) {
+	Node *row_of(const char *p_setting) {
 		Node *inspector = Object::cast_to<Node>(editor->call("get_inspector"));
 		for (const Variant &each : Array(inspector->find_children("*", "EditorProperty", true, false))) {
-			Object *row = each;
+			Node *row = Object::cast_to<Node>(each);
 			if (row->call("get_edited_property") == Variant(StringName(p_setting))) {
-				row->call("emit_changed", p_setting, p_value);
-				return;
+				return row;
 			}
 		}
 		ADD_FAILURE() << "No row for " << p_setting;
+		return nullptr;
+	}
+	/// Changes a setting in its row.
+	void change(const char *p_setting, const Variant &p_value) {
+		if (Node *row = row_of(p_setting)) {
+			row->call("emit_changed", p_setting, p_value);
+		}
 	}
 	void undo_for(const Variant &p_object) {
 		Object *all = editor->call("get_editor_undo_redo");
@@ -163,6 +168,24 @@ TEST_F(EditorSideTest, EachChoiceBringsUpItsSettings) {
 	EXPECT_GT(changed, 300);
 	EXPECT_EQ(speed.times, 0) << "a new list would take the focus from the field";
 	EXPECT_EQ(way.times, 1);
+}
+
+TEST_F(EditorSideTest, TypesOnWhereItWasWhenOtherSettingsComeUp) {
+	const Ref<Resource> health = make("SCMachineVariable");
+	editor->call("edit_resource", health);
+	idle();
+	Node *row = row_of("never_above");
+	ASSERT_TRUE(row);
+	Object::cast_to<Object>(row->find_children("*", "LineEdit", true, false)[0])->call("grab_focus");
+	for (const char *key : {"1", "2", "5"}) {
+		Object *field = root->call("gui_get_focus_owner");
+		ASSERT_TRUE(field);
+		field->call("insert_text_at_caret", key);
+		field->emit_signal("text_changed", field->get("text"));
+		idle();
+	}
+	EXPECT_EQ(health->get("never_above"), Variant("125"));
+	EXPECT_TRUE(row_of("starts"));
 }
 
 TEST_F(EditorSideTest, WhatADesignerMakesSuitsTheWorldOfTheMachine) {

@@ -8,8 +8,12 @@
 #include "design/settings.h"
 #include "sc_action.h"
 
+#include <godot_cpp/classes/editor_inspector.hpp>
+#include <godot_cpp/classes/editor_interface.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -361,10 +365,32 @@ void before_setting_changes(Object *p_object) {
 	}
 }
 
-/// A new list takes the focus from the field in which somebody types, so there is none without need.
+static LineEdit *field_with_focus() {
+	const EditorInspector *inspector = EditorInterface::get_singleton()->get_inspector();
+	return inspector ? Object::cast_to<LineEdit>(inspector->get_viewport()->gui_get_focus_owner()) : nullptr;
+}
+
+static void put_caret_back(const String &p_text, int32_t p_column) {
+	LineEdit *field = field_with_focus();
+	if (field && field->get_text() == p_text) {
+		field->set_caret_column(p_column);
+	}
+}
+static void keep_caret_of(const LineEdit *p_field) {
+	callable_mp_static(&put_caret_back).call_deferred(p_field->get_text(), p_field->get_caret_column());
+}
+
+/// A new list has another field for the one in which somebody types, with the caret before all that was typed. So there
+/// is none without need, and the caret goes back to its place.
 void list_settings_anew(Object *p_object) {
 	if (is_inspected(p_object)) {
 		lists_before().erase(p_object->get_instance_id());
+		if (LineEdit *field = field_with_focus()) {
+			const Callable keep_caret = callable_mp_static(&keep_caret_of).bind(field);
+			if (!field->is_connected("tree_exiting", keep_caret)) {
+				field->connect("tree_exiting", keep_caret, Object::CONNECT_ONE_SHOT);
+			}
+		}
 	}
 	p_object->notify_property_list_changed();
 }
