@@ -269,6 +269,14 @@ TEST_F(EditorSideTest, MachinesOfTheEditedSceneOnlyShowTheirSettings) {
 	values["health"] = 50;
 	change("starting_values", values);
 	EXPECT_EQ(Dictionary(machine->get("starting_values"))["health"], Variant(50));
+
+	Node *table = row_of("starting_values");
+	Object *unfold = table->find_children("*", "Button", true, false)[0];
+	unfold->call("set_pressed", true);
+	unfold->emit_signal("pressed");
+	EXPECT_FALSE(table->find_children("*", "EditorPropertyText", true, false).is_empty());
+	EXPECT_TRUE(table->find_children("*", "EditorPropertyResource", true, false).is_empty())
+			<< "takes resources, and no numbers";
 }
 
 // ---- What the editor hears of a game ----
