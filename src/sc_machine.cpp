@@ -220,9 +220,7 @@ void SCMachine::start() {
 	values.clear();
 	const Names renewed = fill_values();
 	take_starting_values();
-	for (const Variant &name : handed_values.keys()) {
-		values[name] = handed_values[name];
-	}
+	values.merge(handed_values, true);
 	const Dictionary record = claim_carried_over();
 	_learn_limits();
 	if (record.is_empty()) {
@@ -295,6 +293,9 @@ SCMachine::Names SCMachine::fill_values() {
 
 /// The values typed in on this machine; one that doesn't fit its variable is left out.
 void SCMachine::take_starting_values() {
+	if (starting_values.is_empty()) {
+		return;
+	}
 	for (const Variant &key : starting_values.keys()) {
 		if (!values.has(key) || _is_global_in(variables, key)) {
 			continue;
@@ -311,6 +312,14 @@ void SCMachine::take_starting_values() {
 
 /// What the machine with this template brought along from the last scene; empty when it brought nothing.
 Dictionary SCMachine::claim_carried_over() {
+	// Only a template that carries over can have left something. The others still have the script look after the frame's
+	// first one, since quests may have come with the scene.
+	static uint64_t asked_in_frame = UINT64_MAX;
+	const uint64_t frame = Engine::get_singleton()->get_process_frames();
+	const bool asked = std::exchange(asked_in_frame, frame) == frame;
+	if (asked && !(design.is_valid() && design->carries_over)) {
+		return Dictionary();
+	}
 	if (!carry_over_script.call(SC_NAME("is_waiting")).booleanize()) {
 		return Dictionary();
 	}

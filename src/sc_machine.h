@@ -77,7 +77,7 @@ public:
 	void _let_go();
 	void _resume() { _core_resume_now(); }
 	void _core_after_step(double p_step);
-	void _core_on_stopped();
+	void _core_on_stopped() override;
 
 	// ---- machine/system_events ----
 

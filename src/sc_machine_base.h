@@ -293,6 +293,7 @@ protected:
 	static void _bind_methods();
 	void _notification(int p_what);
 
+	virtual void _core_on_stopped() {}
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
 	godot::String path_text() const;
 	/// p_tells: false when those who watch the variable hear of it from the caller.
@@ -352,8 +353,6 @@ private:
 	uint32_t holds = 0;
 	/// Somebody freed the machine while it was held.
 	bool free_when_let_go = false;
-	std::vector<std::unique_ptr<ScratchLists>> scratch;
-	size_t scratch_depth = 0;
 
 	// The design.
 	SCNameMap<godot::Ref<SCMachineState>> states_by_name;

@@ -91,6 +91,9 @@ void SCMachine::_register_globals(const Array &p_design) {
 
 void SCMachine::_forget_globals() {
 	_core_forget_globals();
+	if (shares.is_empty()) {
+		return;
+	}
 	Dictionary &sharing = SCMachineShared::get().sharing;
 	for (const Variant &name : shares.keys()) {
 		Array machines = sharing.get(name, Array());

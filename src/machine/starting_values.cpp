@@ -57,7 +57,7 @@ void SCMachine::_learn_limits() {
 	limits.clear();
 	limited_by.clear();
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
-		if (!variable->is_number()) {
+		if (!variable->is_number() || (variable->never_below.is_empty() && variable->never_above.is_empty())) {
 			continue;
 		}
 		const Array bounds = Array::make(
@@ -73,6 +73,9 @@ void SCMachine::_learn_limits() {
 				limited_by[bound] = names;
 			}
 		}
+	}
+	if (limits.is_empty()) {
+		return;
 	}
 	for (const Variant &name : limits.keys()) {
 		if (values.has(name)) {
