@@ -51,8 +51,8 @@ void SCMachine::set_starting_values(const Dictionary &p_values) { starting_value
 
 void SCMachine::set_values(const Dictionary &p_table) {
 	// The table of another running machine can only be read; this one has to write into its own.
-	values = as_new(Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
-	_core_setting(SC_NAME("values"), values);
+	value_table = as_new(Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
+	_core_setting(SC_NAME("values"), value_table);
 }
 
 // Ready.
@@ -97,7 +97,7 @@ void SCMachine::enter_game() {
 	const bool switched_off = wants_to_start && _switched_off();
 	if (wants_to_start && !switched_off) {
 		// Starting registers the globals.
-		shared.machines[this] = true;
+		join();
 	} else {
 		_join_the_scene();
 	}
@@ -182,7 +182,7 @@ void SCMachine::leave_tree() {
 		found_nodes.clear();
 		return;
 	}
-	SCMachineShared::get().machines.erase(this);
+	leave();
 	_let_go();
 	// Its exits may still write global variables. When they are under way already, stopping ends that.
 	if (!_core_leaving()) {
@@ -216,11 +216,11 @@ void SCMachine::start() {
 	take_template();
 	const Array all = all_states();
 	_register_globals(all);
-	take_value_table(values);
-	values.clear();
+	let_go_of_compiled_values();
+	value_table.clear();
 	const Names renewed = fill_values();
 	take_starting_values();
-	values.merge(handed_values, true);
+	value_table.merge(handed_values, true);
 	const Dictionary record = claim_carried_over();
 	_learn_limits();
 	if (record.is_empty()) {
@@ -230,7 +230,7 @@ void SCMachine::start() {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
 		return;
 	}
-	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, values);
+	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, value_table);
 	_report_values();
 	_connect_system_events();
 	if (!record.is_empty()) {
@@ -286,7 +286,7 @@ SCMachine::Names SCMachine::fill_values() {
 		} else if (settle_global(variable, value)) {
 			renewed.push_back(variable->name);
 		}
-		values[variable->name] = value;
+		value_table[variable->name] = value;
 	}
 	return renewed;
 }
@@ -297,15 +297,15 @@ void SCMachine::take_starting_values() {
 		return;
 	}
 	for (const Variant &key : starting_values.keys()) {
-		if (!values.has(key) || _is_global_in(variables, key)) {
+		if (!value_table.has(key) || _is_global_in(variables, key)) {
 			continue;
 		}
 		const Variant given = starting_values[key];
 		if (given.get_type() == Variant::NODE_PATH && _holds_node_in(variables, key)) {
-			values[key] = get_node_or_null(given);
-		} else if (same_kind(given, values[key])) {
+			value_table[key] = get_node_or_null(given);
+		} else if (same_kind(given, value_table[key])) {
 			const bool shared = given.get_type() == Variant::ARRAY || given.get_type() == Variant::DICTIONARY;
-			values[key] = shared ? given.duplicate(true) : given;
+			value_table[key] = shared ? given.duplicate(true) : given;
 		}
 	}
 }

@@ -10,10 +10,24 @@
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/editor_debugger_plugin.hpp>
+#include <godot_cpp/classes/editor_interface.hpp>
+#include <godot_cpp/classes/editor_paths.hpp>
 #include <godot_cpp/classes/editor_plugin_registration.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/gd_extension_manager.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
+
+/// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets those
+/// of extensions, and gathers all again when it hears that extensions were loaded anew.
+static bool has_its_own_texts() {
+	const Dictionary version = Engine::get_singleton()->get_version_info();
+	return FileAccess::file_exists(vformat("%s/editor_doc_cache-%d.%d.res",
+			EditorInterface::get_singleton()->get_editor_paths()->get_cache_dir(), version["major"], version["minor"]));
+}
+static void gather_texts_again() { GDExtensionManager::get_singleton()->emit_signal("extensions_reloaded"); }
 
 namespace {
 
@@ -67,6 +81,9 @@ void join_the_editor() {
 		return;
 	}
 	add_editor_help(docs_as_xml().c_str());
+	if (!has_its_own_texts()) {
+		callable_mp_static(&gather_texts_again).call_deferred();
+	}
 	keep_own_resources_unusual();
 	ClassDB::register_internal_class<SCMessageTaker>();
 	ClassDB::register_internal_class<SCEditorSide>();

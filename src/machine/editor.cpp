@@ -2,6 +2,7 @@
 #include "common/engine_bridge.h"
 #include "common/names.h"
 #include "common/unloading.h"
+#include "design/lists.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
 
@@ -28,9 +29,9 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
 
 static SCMachine *machine_at(const String &p_path) {
-	for (const Variant &entry : SCMachineShared::get().machines.keys()) {
-		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-		if (machine && machine->is_at(p_path)) {
+	const Array machines = SCMachine::machines_in_the_scene();
+	for (SCMachine *machine : live_in<SCMachine>(machines)) {
+		if (machine->is_at(p_path)) {
 			return machine;
 		}
 	}
@@ -62,11 +63,8 @@ bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data)
 	const String path = p_data[0];
 	if (p_message == "watch") {
 		SCMachineShared::get().watched_path = path;
-		for (const Variant &entry : SCMachineShared::get().machines.keys()) {
-			SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-			if (!machine) {
-				continue;
-			}
+		const Array machines = machines_in_the_scene();
+		for (SCMachine *machine : live_in<SCMachine>(machines)) {
 			const bool was_watched = machine->watched;
 			machine->watched = machine->is_at(path);
 			if (machine->watched && !was_watched) {

@@ -14,6 +14,16 @@ struct SCMachineBase::ScratchLists {
 	/// The states that a switch is going to.
 	std::vector<SCMachineState *> targets;
 
+	/// Most machines are in one state, their root. Then the list of live runs isn't looked into, which saves a wait for
+	/// memory.
+	void take_runs(const std::vector<SCRun *> &p_live, SCRun *p_root) {
+		if (p_live.size() == 1) {
+			runs.assign(1, p_root);
+		} else {
+			runs = p_live;
+		}
+	}
+
 	static inline std::vector<std::unique_ptr<ScratchLists>> all;
 	static inline size_t depth = 0;
 };

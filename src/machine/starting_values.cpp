@@ -78,8 +78,8 @@ void SCMachine::_learn_limits() {
 		return;
 	}
 	for (const Variant &name : limits.keys()) {
-		if (values.has(name)) {
-			values[name] = _within_limits(name, values[name]);
+		if (value_table.has(name)) {
+			value_table[name] = _within_limits(name, value_table[name]);
 		}
 	}
 }
@@ -100,8 +100,8 @@ void SCMachine::_start_attributes() {
 		const double share =
 				variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(variable->share / 100.0, 0.0, 1.0);
 		const double value = low + (high - low) * share;
-		const bool whole = values.get(variable->name, Variant()).get_type() == Variant::INT;
-		values[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);
+		const bool whole = value_table.get(variable->name, Variant()).get_type() == Variant::INT;
+		value_table[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);
 	}
 }
 
