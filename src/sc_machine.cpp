@@ -70,16 +70,14 @@ void SCMachine::warm_up_template() {
 
 /// Asks for the devices node until it stands below the root window.
 void SCMachine::set_up_devices() {
-	static uint64_t set_up_in = 0;
+	static uint64_t devices = 0;
 	SceneTree *tree = get_tree();
-	if (!tree || tree->get_instance_id() == set_up_in || Engine::get_singleton()->is_editor_hint()) {
+	if (!tree || node_of(devices) || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
 	devices_script.call(SC_NAME("last_used"), tree);
 	const StringName &name = read_once(SCMachineShared::get().devices_name, devices_script, SC_NAME("NAME"));
-	if (!name.is_empty() && tree->get_root()->has_node(NodePath(String(name)))) {
-		set_up_in = tree->get_instance_id();
-	}
+	devices = name.is_empty() ? 0 : id_of(tree->get_root()->get_node_or_null(NodePath(String(name))));
 }
 
 void SCMachine::enter_game() {

@@ -38,21 +38,21 @@ static SCMachine *machine_at(const String &p_path) {
 	return nullptr;
 }
 
-static const char *const CONTROL = "tallowmere_control";
-static bool is_listening = false;
+static const char *const EDITOR_CAPTURE = "tallowmere_control";
+static bool hears_the_editor = false;
 
 void SCMachine::_listen_for_the_editor() {
-	if (is_listening || !EngineDebugger::get_singleton()->is_active()) {
+	if (hears_the_editor || !EngineDebugger::get_singleton()->is_active()) {
 		return;
 	}
-	is_listening = true;
+	hears_the_editor = true;
 	EngineDebugger::get_singleton()->register_message_capture(
-			CONTROL, callable_mp_static(&SCMachine::_on_editor_message));
+			EDITOR_CAPTURE, callable_mp_static(&SCMachine::_on_editor_message));
 }
 
-SC_AT_UNLOADING(editor) {
-	if (std::exchange(is_listening, false)) {
-		EngineDebugger::get_singleton()->unregister_message_capture(CONTROL);
+SC_AT_UNLOADING(editor_capture) {
+	if (std::exchange(hears_the_editor, false)) {
+		EngineDebugger::get_singleton()->unregister_message_capture(EDITOR_CAPTURE);
 	}
 }
 
