@@ -5,8 +5,9 @@
 
 ENGINE starts the engine. INTO gets `include` and `src`, and keeps the engine's descriptions. Of the engine's classes,
 those come whose headers the sources in the FOLDERs include, with all that their signatures need. Their methods are all
-declared, but only those whose names stand somewhere in the sources get a body. A file whose text stays the same isn't
-touched, so that nothing is compiled in vain.
+declared, but only those whose names stand somewhere in the sources get a body, and only if all their classes have come:
+when the linker misses one, include its classes. A file whose text stays the same isn't touched, so that nothing is
+compiled in vain.
 """
 import json
 import re
@@ -125,22 +126,24 @@ class Binding:
         while asked:
             name = asked.pop()
             chosen.add(name)
-            asked |= ({self.classes[name].get("inherits")} | self.enum_owners(name)) & set(self.classes) - chosen
+            asked |= ({self.classes[name].get("inherits")} & set(self.classes) | self.needed_whole(name)) - chosen
         return chosen
 
     def depth(self, name):
         """How far from the root, which has the highest number."""
         return -1 + self.depth(self.classes[name]["inherits"]) if "inherits" in self.classes[name] else 0
 
-    def enum_owners(self, name):
-        """The classes whose enumerations stand in a class's signatures."""
-        types = [type for method in self.classes[name]["methods"] for type in types_of(method)]
-        return {re.split(r"::|\.", type)[1] for type in types if re.match(r"(enum|bitfield)::\w+\.", type)} - {name}
+    def needed_whole(self, name):
+        """The classes that a class's signatures do more with than name them: of their enumerations, and of empty lists."""
+        methods = self.classes[name]["methods"]
+        owners = {re.split(r"::|\.", type)[1] for method in methods for type in types_of(method)
+                  if re.match(r"(enum|bitfield)::\w+\.", type)}
+        held = {told["type"].split("::")[1] for method in methods for told in method["arguments"]
+                if told["type"].startswith("typedarray::") and "default_value" in told}
+        return (owners | held) & set(self.classes) - {name}
 
-    def is_usable(self, method):
-        """Whether all that a method names is there. Raw pointers are only for what is written in C++."""
-        named = {part for type in types_of(method) for part in re.split("::|;", type)}
-        return not any("*" in part for part in named) and named & set(self.classes) <= self.chosen
+    def classes_in(self, method):
+        return {part for type in types_of(method) for part in re.split("::|;", type)} & set(self.classes)
 
     # ---- Words of C++ ----
 
@@ -327,7 +330,10 @@ class Binding:
             bodies += (f"{name} *{name}::get_singleton() {{\n"
                        f"\tstatic constinit internal::Singleton singleton(\"{self.singletons[name]}\");\n"
                        f"\treturn singleton.get<{name}>();\n}}\n")
-        methods = [method for method in told["methods"] if method["name"] not in taken and self.is_usable(method)]
+        # Raw pointers are only for what is written in C++. All else is declared, whatever classes have a header: so one
+        # more changes no other header. But only where they are all there can a method have a body.
+        methods = [method for method in told["methods"]
+                   if method["name"] not in taken and not any("*" in type for type in types_of(method))]
         for method in methods:
             members += self.declaration(method)
             if method["is_virtual"]:
@@ -336,16 +342,16 @@ class Binding:
                 nothing = " return {}; " if method["return_value"] else ""
                 bodies += (f"{self.head(method, name + '::')}({self.parameters(method)})"
                            f"{' const' if method['is_const'] else ''} {{{nothing}}}\n")
-            else:
+            elif self.classes_in(method) <= self.chosen:
                 bodies += self.body(name, method, "ClassMethod", f'"{known_as}"')
-        named = {part for method in methods for type in types_of(method) for part in re.split("::|;", type)}
-        headers = {f"classes/{snake(each)}.hpp" for each in {parent} | self.enum_owners(name) if each in self.classes}
+        named = {each for method in methods for each in self.classes_in(method)}
+        headers = {f"classes/{snake(each)}.hpp" for each in {parent} & set(self.classes) | self.needed_whole(name)}
         self.write(f"include/godot_cpp/classes/{snake(name)}.hpp", f"""#pragma once
 
 {includes(headers or ["core/type_info.hpp", "variant/typed_array.hpp"])}
 namespace godot {{
 
-{lines(f"class {each};" for each in sorted(named & set(self.classes) - {name}))}
+{lines(f"class {each};" for each in sorted(named - {name}))}
 class {name} : public {parent} {{
 	ENGINE_CLASS({name}, {parent}, "{known_as}")
 

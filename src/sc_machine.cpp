@@ -51,8 +51,8 @@ void SCMachine::set_starting_values(const Dictionary &p_values) { starting_value
 
 void SCMachine::set_values(const Dictionary &p_table) {
 	// The table of another running machine can only be read; this one has to write into its own.
-	values = as_new(Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
-	_core_setting(SC_NAME("values"), values);
+	value_table = as_new(Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
+	_core_setting(SC_NAME("values"), value_table);
 }
 
 // Ready.
@@ -70,16 +70,14 @@ void SCMachine::warm_up_template() {
 
 /// Asks for the devices node until it stands below the root window.
 void SCMachine::set_up_devices() {
-	static uint64_t set_up_in = 0;
+	static uint64_t devices = 0;
 	SceneTree *tree = get_tree();
-	if (!tree || tree->get_instance_id() == set_up_in || Engine::get_singleton()->is_editor_hint()) {
+	if (!tree || node_of(devices) || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
 	devices_script.call(SC_NAME("last_used"), tree);
 	const StringName &name = read_once(SCMachineShared::get().devices_name, devices_script, SC_NAME("NAME"));
-	if (!name.is_empty() && tree->get_root()->has_node(NodePath(String(name)))) {
-		set_up_in = tree->get_instance_id();
-	}
+	devices = name.is_empty() ? 0 : id_of(tree->get_root()->get_node_or_null(NodePath(String(name))));
 }
 
 void SCMachine::enter_game() {
@@ -97,7 +95,7 @@ void SCMachine::enter_game() {
 	const bool switched_off = wants_to_start && _switched_off();
 	if (wants_to_start && !switched_off) {
 		// Starting registers the globals.
-		shared.machines[this] = true;
+		join();
 	} else {
 		_join_the_scene();
 	}
@@ -182,7 +180,7 @@ void SCMachine::leave_tree() {
 		found_nodes.clear();
 		return;
 	}
-	SCMachineShared::get().machines.erase(this);
+	leave();
 	_let_go();
 	// Its exits may still write global variables. When they are under way already, stopping ends that.
 	if (!_core_leaving()) {
@@ -216,13 +214,11 @@ void SCMachine::start() {
 	take_template();
 	const Array all = all_states();
 	_register_globals(all);
-	take_value_table(values);
-	values.clear();
+	let_go_of_compiled_values();
+	value_table.clear();
 	const Names renewed = fill_values();
 	take_starting_values();
-	for (const Variant &name : handed_values.keys()) {
-		values[name] = handed_values[name];
-	}
+	value_table.merge(handed_values, true);
 	const Dictionary record = claim_carried_over();
 	_learn_limits();
 	if (record.is_empty()) {
@@ -232,7 +228,7 @@ void SCMachine::start() {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
 		return;
 	}
-	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, values);
+	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, value_table);
 	_report_values();
 	_connect_system_events();
 	if (!record.is_empty()) {
@@ -288,29 +284,40 @@ SCMachine::Names SCMachine::fill_values() {
 		} else if (settle_global(variable, value)) {
 			renewed.push_back(variable->name);
 		}
-		values[variable->name] = value;
+		value_table[variable->name] = value;
 	}
 	return renewed;
 }
 
 /// The values typed in on this machine; one that doesn't fit its variable is left out.
 void SCMachine::take_starting_values() {
+	if (starting_values.is_empty()) {
+		return;
+	}
 	for (const Variant &key : starting_values.keys()) {
-		if (!values.has(key) || _is_global_in(variables, key)) {
+		if (!value_table.has(key) || _is_global_in(variables, key)) {
 			continue;
 		}
 		const Variant given = starting_values[key];
 		if (given.get_type() == Variant::NODE_PATH && _holds_node_in(variables, key)) {
-			values[key] = get_node_or_null(given);
-		} else if (same_kind(given, values[key])) {
+			value_table[key] = get_node_or_null(given);
+		} else if (same_kind(given, value_table[key])) {
 			const bool shared = given.get_type() == Variant::ARRAY || given.get_type() == Variant::DICTIONARY;
-			values[key] = shared ? given.duplicate(true) : given;
+			value_table[key] = shared ? given.duplicate(true) : given;
 		}
 	}
 }
 
 /// What the machine with this template brought along from the last scene; empty when it brought nothing.
 Dictionary SCMachine::claim_carried_over() {
+	// Only a template that carries over can have left something. The others still have the script look after the frame's
+	// first one, since quests may have come with the scene.
+	static uint64_t asked_in_frame = UINT64_MAX;
+	const uint64_t frame = Engine::get_singleton()->get_process_frames();
+	const bool asked = std::exchange(asked_in_frame, frame) == frame;
+	if (asked && !(design.is_valid() && design->carries_over)) {
+		return Dictionary();
+	}
 	if (!carry_over_script.call(SC_NAME("is_waiting")).booleanize()) {
 		return Dictionary();
 	}

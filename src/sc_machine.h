@@ -57,9 +57,7 @@ public:
 	void set_target(godot::Node *p_target) { target = p_target ? p_target->get_instance_id() : 0; }
 	godot::Node *get_target() const;
 	void set_values(const godot::Dictionary &p_table);
-	godot::Dictionary get_values() const {
-		return has_compiled_values() ? values_snapshot() : godot::Dictionary(values);
-	}
+	godot::Dictionary get_values() const { return has_compiled_values() ? values_snapshot() : value_table; }
 	godot::Array _get_system_connections() const { return system_connections; }
 	godot::Dictionary _get_limits() const { return limits; }
 	godot::Dictionary _get_limited_by() const { return limited_by; }
@@ -77,7 +75,7 @@ public:
 	void _let_go();
 	void _resume() { _core_resume_now(); }
 	void _core_after_step(double p_step);
-	void _core_on_stopped();
+	void _core_on_stopped() override;
 
 	// ---- machine/system_events ----
 
@@ -179,20 +177,16 @@ private:
 	godot::Ref<SCMachineTemplate> design;
 	godot::NodePath target_path;
 	bool autostart = true;
+	/// Its neighbours among the machines in the scene; see SCMachineShared.
+	SCMachine *before = nullptr, *after = nullptr;
+	bool is_in_scene = false;
 	States states;
 	godot::Ref<SCMachineState> initial_state;
 	Variables variables;
 	Values handed_values;
 	Values starting_values;
 	uint64_t target = 0;
-	Values values;
 	godot::TypedArray<godot::Array> system_connections;
-	/// By variable: its lowest and its highest, each a number, the name of a variable, or nothing.
-	godot::TypedDictionary<godot::StringName, godot::Array> limits;
-	/// By variable: those that it limits.
-	godot::TypedDictionary<godot::StringName, godot::Array> limited_by;
-	godot::TypedDictionary<godot::StringName, bool> shares;
-
 	int loop_limit = LOOP_INCREMENT_LIMIT;
 	bool let_go = false;
 	/// It is being moved with the node that it acts on.
@@ -218,6 +212,8 @@ private:
 	std::vector<AskedAgent> asked_agents;
 
 	bool is_target_visible() const;
+	void join();
+	void leave();
 	void enter_game();
 	void leave_tree();
 	void find_target();

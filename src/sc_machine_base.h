@@ -224,8 +224,6 @@ public:
 	void _send_changed_values();
 	static void _core_bind_globals(const godot::Dictionary &p_global_values, const godot::Dictionary &p_sharing);
 
-	/// The table that holds the values until the design is taken in; shared with the caller.
-	void take_value_table(const godot::Dictionary &p_table);
 	/// Whether the machine has taken the values in; from then on the node's table is only their starting point.
 	bool has_compiled_values() const { return values_compiled; }
 	/// A read-only copy of the values that the machine has taken in.
@@ -290,9 +288,23 @@ public:
 	static void forget_state(SCStateKnowledge *p_knowledge);
 
 protected:
+	// Typed by the source: every kind includes this header, and the typed tables' takes seconds to compile.
+
+	/// Variable to value: what the machine starts with, and until the design is taken in also what it has.
+	godot::Dictionary value_table;
+	/// By variable: its lowest and its highest, each a number, the name of a variable, or nothing.
+	godot::Dictionary limits;
+	/// By variable: those that it limits.
+	godot::Dictionary limited_by;
+	/// The global variables that it has.
+	godot::Dictionary shares;
+
 	static void _bind_methods();
 	void _notification(int p_what);
 
+	/// From now on the table holds the values.
+	void let_go_of_compiled_values();
+	virtual void _core_on_stopped() {}
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
 	godot::String path_text() const;
 	/// p_tells: false when those who watch the variable hear of it from the caller.
@@ -352,8 +364,6 @@ private:
 	uint32_t holds = 0;
 	/// Somebody freed the machine while it was held.
 	bool free_when_let_go = false;
-	std::vector<std::unique_ptr<ScratchLists>> scratch;
-	size_t scratch_depth = 0;
 
 	// The design.
 	SCNameMap<godot::Ref<SCMachineState>> states_by_name;
@@ -414,11 +424,6 @@ private:
 	uint64_t outer_machine = 0;
 
 	// Values.
-	godot::Dictionary value_table;
-	godot::Dictionary limits;
-	godot::Dictionary limited_by;
-	godot::Dictionary shares;
-	bool has_tables = false;
 	SCNameMap<godot::Variant> values;
 	bool values_compiled = false;
 	bool values_changed = false;
@@ -565,7 +570,6 @@ private:
 	void replay_held_events();
 
 	// machine/values
-	void fetch_value_tables();
 	void compile_values(const godot::Dictionary &p_values);
 	void clamp_dependents(const godot::StringName &p_variable_name);
 	bool store(const godot::StringName &p_name, godot::Variant &r_value);

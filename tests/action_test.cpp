@@ -44,7 +44,9 @@ public:
 	Variant value = 1.0;
 	Variant size = Vector3(1, 1, 1);
 	/// What the summary says, with these settings in it.
-	static inline std::function<String(const SCSampleAction &)> words;
+	static inline std::function<String(const SCSampleAction &)> words = [](const SCSampleAction &) {
+		return String("Sample");
+	};
 
 	String _summary() const override { return words(*this); }
 };

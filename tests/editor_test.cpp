@@ -77,6 +77,17 @@ protected:
 	}
 };
 
+/// Whatever comes from outside of the stage takes real time.
+bool wait_until(const std::function<bool()> &p_is_so) {
+	for (int tries = 0; tries < 3000; tries++) {
+		if (p_is_so()) {
+			return true;
+		}
+		poll(nullptr, 0, 10);
+	}
+	return false;
+}
+
 /// What the inspector shows of an object, in short.
 int64_t rows_of(const Object *p_object) {
 	Array rows;
@@ -175,6 +186,21 @@ TEST_F(EditorSideTest, WhatADesignerMakesSuitsTheWorldOfTheMachine) {
 	}
 }
 
+TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
+	Node *pages = Object::cast_to<Node>(editor->call("get_script_editor"));
+	const std::pair<const char *, const char *> settings[] = {{"SCWaitAction", ""}, {"SCWaitAction", "real_time"},
+			{"SCMachineAction", "wait_for_previous"}, {"SCMachineNote", "level"}};
+	for (const auto &[name, setting] : settings) {
+		pages->call("goto_help", vformat("class_name:%s", name));
+		run(0.5);
+		String text;
+		for (const Variant &each : Array(pages->find_children("*", "RichTextLabel", true, false))) {
+			text += String(Variant(each).call("get_parsed_text"));
+		}
+		EXPECT_TRUE(text.contains(SCMachineAction::doc_of(name, setting))) << name << "." << setting;
+	}
+}
+
 TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
 	const Ref<Resource> walk = make("SCMoveCharacterAction", {{"acceleration", 3.0}, {"fastest_fall", 9.0}});
 	editor->call("edit_resource", walk);
@@ -224,6 +250,45 @@ TEST_F(EditorSideTest, MachinesOfTheEditedSceneOnlyShowTheirSettings) {
 
 // ---- What the editor hears of a game ----
 
+TEST_F(EditorSideTest, TakesWhatMachinesTell) {
+	// Nobody else on this computer has that port.
+	const Ref<RefCounted> server = ClassDB::instantiate("TCPServer"), game = ClassDB::instantiate("StreamPeerTCP"),
+						  line = ClassDB::instantiate("PacketPeerStream");
+	server->call("listen", 0, "127.0.0.1");
+	const Variant port = server->call("get_local_port");
+	server->call("stop");
+	Object::cast_to<Object>(editor->call("get_editor_settings"))->set("network/debug/remote_port", port);
+	const auto switch_server = [this] {
+		for (const Variant &each : Array(root->find_children("*", "PopupMenu", true, false))) {
+			Object *menu = each;
+			for (int64_t item = 0; item < (int64_t)menu->get("item_count"); item++) {
+				if (menu->call("get_item_text", item) == Variant("Keep Debug Server Open")) {
+					menu->emit_signal("id_pressed", menu->call("get_item_id", item));
+				}
+			}
+		}
+	};
+	switch_server();
+	game->call("connect_to_host", "127.0.0.1", port);
+	ASSERT_TRUE(wait_until([&] {
+		game->call("poll");
+		return game->call("get_status") == Variant(2);
+	}));
+	line->call("set_stream_peer", game);
+	for (const char *message : {"tallowmere:state", "tallowmere:values", "tallowmere:events", "tallowmere:paused",
+				 "tallowmere:actions", "nobodys:message"}) {
+		line->call("put_var", Array::make(message, 1, Array::make("/root/Machine", "Open", "Closed")));
+	}
+	wait_until([this] {
+		idle();
+		return !warnings.empty();
+	});
+	EXPECT_EQ(warnings, Words{"Unknown message: nobodys:message"});
+	game->call("disconnect_from_host");
+	idle();
+	switch_server();
+}
+
 namespace {
 
 /// A game in an engine of its own, for which the test is the editor.
@@ -245,20 +310,12 @@ protected:
 		line->call("set_stream_peer", server->call("take_connection"));
 	}
 	void TearDown() override {
-		OS::get_singleton()->kill((int32_t)game);
+		if (game > 0) {
+			OS::get_singleton()->kill((int32_t)game);
+		}
 		MachineStage::TearDown();
 	}
 
-	/// In the machine's time, which isn't that of the stage.
-	static bool wait_until(const std::function<bool()> &p_is_so) {
-		for (int tries = 0; tries < 3000; tries++) {
-			if (p_is_so()) {
-				return true;
-			}
-			poll(nullptr, 0, 10);
-		}
-		return false;
-	}
 	/// The next message of a machine: "state: First, ".
 	std::string next_message() {
 		Array message;

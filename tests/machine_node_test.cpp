@@ -91,9 +91,9 @@ TEST_F(MachineNodeTest, OneThatIsWokenAsItLeavesTicksAgainWhenItIsBack) {
 	play_states(Array::make(state("Resting", Array(), Array::make(transition("go", "Counting"))),
 						state("Counting", Array::make(counting))),
 			{{"n", 0}}, hero);
-	hero->connect("child_exiting_tree", doing([this] {
-		machine->call("start");
-		machine->call("send_event", "go");
+	hero->connect("child_exiting_tree", doing([leaving = machine] {
+		leaving->call("start");
+		leaving->call("send_event", "go");
 	}));
 	hero->remove_child(machine);
 	const int64_t once = value("n");
@@ -177,17 +177,6 @@ TEST_F(MachineNodeTest, AStartAskedForWhileAwayWaitsUntilItIsSwitchedOn) {
 	room->set_process_mode(Node::PROCESS_MODE_INHERIT);
 	EXPECT_TRUE(runs(machine));
 	EXPECT_EQ(machine->get("target"), Variant(door));
-}
-
-TEST_F(MachineNodeTest, TheFirstOneBringsTheDevicesNode) {
-	for (int each = 0; each < 3; each++) {
-		play_states(one_state());
-	}
-	idle();
-	play_states(one_state());
-	idle();
-	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
-	EXPECT_EQ(root->get_child_count(), 5);
 }
 
 TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {

@@ -12,7 +12,8 @@ namespace stage {
 using namespace godot;
 
 inline Ref<AudioStreamWAV> sound_of(double p_seconds) {
-	constexpr int RATE = 1000;
+	// The engine reads 128 samples ahead.
+	constexpr int RATE = 16000;
 	PackedByteArray samples;
 	samples.resize((int64_t)(p_seconds * RATE));
 	Ref<AudioStreamWAV> sound;

@@ -1,5 +1,5 @@
 // The module's entry: the classes that every machine is made of, and coming and going at the right moment only.
-#include "stage.h"
+#include "machine_stage.h"
 
 #include "common/nodes.h"
 #include "register_types.h"
@@ -7,7 +7,7 @@
 
 using namespace stage;
 
-class ModuleTest : public Stage {};
+class ModuleTest : public MachineStage {};
 
 TEST_F(ModuleTest, OffersTheClassesThatMachinesAreMadeOf) {
 	const struct {
@@ -45,4 +45,17 @@ TEST_F(ModuleTest, ComesAndGoesWithTheSceneInGames) {
 	uninitialize_module(MODULE_INITIALIZATION_LEVEL_SCENE);
 	uninitialize_module(MODULE_INITIALIZATION_LEVEL_SCENE);
 	EXPECT_GT(default_gravity(false), 0.0);
+}
+
+/// It stays for the whole game, so no other test of this engine may have a machine.
+TEST_F(ModuleTest, TheFirstMachineBringsTheDevicesNode) {
+	const Array states = Array::make(state("Only", Array()));
+	for (int each = 0; each < 3; each++) {
+		play_states(states);
+	}
+	idle();
+	play_states(states);
+	idle();
+	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
+	EXPECT_EQ(root->get_child_count(), 5);
 }

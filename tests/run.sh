@@ -115,12 +115,8 @@ for file in $files; do
 		echo "$file $way"
 	done
 done | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
-# Suites in which something waits for a mend are told apart and fail nothing: tests/waiting.txt names them.
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)
-waiting=$(grep -v '^#' tests/waiting.txt | sed 's/.*/^&\\./')
-skipped=$(grep -cE -f <(echo "$waiting") <<<"$failed") || true
-wrong=$(grep -vE -f <(echo "$waiting") <<<"$failed" | grep .) || true
-[ -z "$wrong" ] || printf 'Failed:\n%s\n' "$wrong"
-echo "$(grep -c ^passed <<<"$notes") passed, $(grep -c . <<<"$wrong") failed, $skipped skipped"
-[ -z "$wrong" ]
+[ -z "$failed" ] || printf 'Failed:\n%s\n' "$failed"
+echo "$(grep -c ^passed <<<"$notes") passed, $(grep -c . <<<"$failed") failed"
+[ -z "$failed" ]

@@ -13,11 +13,25 @@ namespace stage {
 
 class SoundStage : public KindStage {
 protected:
+	/// The engine mixes so much at once.
+	static constexpr double MIX = 1.0 / 60;
 	Node2D *hero = nullptr;
 
 	void SetUp() override {
 		KindStage::SetUp();
+		reset_mixer();
 		hero = add<Node2D>("Hero");
+	}
+
+	/// As a new project has it: only the Master bus, without effects.
+	static void reset_mixer() {
+		AudioServer *mixer = AudioServer::get_singleton();
+		mixer->set_bus_count(1);
+		while (mixer->get_bus_effect_count(0) > 0) {
+			mixer->remove_bus_effect(0, 0);
+		}
+		mixer->set_bus_mute(0, false);
+		mixer->set_bus_volume_db(0, 0);
 	}
 
 	static Ref<AudioStreamWAV> looping(double p_seconds) {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "known_class.h"
-#include "missing.h"
 #include "output.h"
 #include "turns.h"
 

@@ -254,7 +254,7 @@ Wrapped::Wrapped(Owner p_owner) : _owner(p_owner.object), _id(object_get_instanc
 Wrapped::~Wrapped() { acquaintances.forget(_id); }
 
 Object *ObjectDB::get_instance(uint64_t p_object_id) {
-	return met(p_object_id, [=] { return object_get_instance_from_id(p_object_id); });
+	return p_object_id ? met(p_object_id, [=] { return object_get_instance_from_id(p_object_id); }) : nullptr;
 }
 
 void ClassDB::add_class(OwnClass &&p_class, const StringName &p_parent) {

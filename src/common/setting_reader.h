@@ -13,6 +13,7 @@
 
 #include <concepts>
 #include <cstring>
+#include <optional>
 #include <type_traits>
 
 /// The current value of a setting: `const double seconds = SC_SETTING(action, seconds);`
@@ -38,10 +39,16 @@ struct SCReader {
 	godot::StringName setting = {};
 };
 
+template <typename T>
+class SCPeek;
+
 /// A setting that is about to be read as what it is wanted for.
 class SCSetting {
 	const godot::Object *object;
 	const SCReader *reader;
+
+	template <typename T>
+	friend class SCPeek;
 
 	template <typename T>
 	const T *field_of() const {
@@ -98,6 +105,31 @@ private:
 	godot::Object *held_object() const {
 		return const_cast<godot::Object *>(static_cast<const godot::Object *>(reader->field(object)));
 	}
+};
+
+/// A setting that is only looked at: where the kind keeps it, or a copy of what only a script declares.
+///
+///     const SCPeek<StringName> variable = SC_SETTING(condition, variable_name);
+///
+/// The game's own code can fill the shared setting anew, so it holds only until that runs. Never hand it to set_value or
+/// send_event: those need a copy, which any other type gets.
+template <typename T>
+class SCPeek {
+	std::optional<T> copy;
+	const T *held;
+
+public:
+	SCPeek(const SCSetting &p_setting) : held(p_setting.field_of<T>()) {
+		if (!held) {
+			held = &copy.emplace((T)p_setting);
+		}
+	}
+	SCPeek(const SCPeek &) = delete;
+	void operator=(const SCPeek &) = delete;
+
+	operator const T &() const { return *held; }
+	const T &operator*() const { return *held; }
+	const T *operator->() const { return held; }
 };
 
 /// Says how to read a setting of a class, and of those that derive from it, without asking the engine.

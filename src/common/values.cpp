@@ -185,12 +185,12 @@ Variant spread_number(Variant::Type p_wanted, const Variant &p_value) {
 		return p_value;
 	}
 	const double number = p_value;
-	const int32_t whole = (int32_t)std::clamp<int64_t>(nearest_whole(number), INT32_MIN, INT32_MAX);
+	const auto whole = [number] { return (int32_t)std::clamp<int64_t>(nearest_whole(number), INT32_MIN, INT32_MAX); };
 	switch (p_wanted) {
 		case Variant::VECTOR2: return Vector2(1, 1) * (real_t)number;
-		case Variant::VECTOR2I: return Vector2i(whole, whole);
+		case Variant::VECTOR2I: return Vector2i(1, 1) * whole();
 		case Variant::VECTOR3: return Vector3(1, 1, 1) * (real_t)number;
-		case Variant::VECTOR3I: return Vector3i(whole, whole, whole);
+		case Variant::VECTOR3I: return Vector3i(1, 1, 1) * whole();
 		default: return p_value;
 	}
 }

@@ -9,11 +9,31 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
+#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/editor_debugger_plugin.hpp>
+#include <godot_cpp/classes/editor_interface.hpp>
+#include <godot_cpp/classes/editor_paths.hpp>
 #include <godot_cpp/classes/editor_plugin_registration.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/gd_extension_manager.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
+
+/// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets
+/// those of extensions. It gathers all again when it hears that extensions were loaded anew.
+static bool editor_has_its_texts() {
+	const Dictionary version = Engine::get_singleton()->get_version_info();
+	return FileAccess::file_exists(vformat("%s/editor_doc_cache-%d.%d.res",
+			EditorInterface::get_singleton()->get_editor_paths()->get_cache_dir(), version["major"], version["minor"]));
+}
+static void gather_texts_again() {
+	// Without a screen, nobody reads them.
+	if (DisplayServer::get_singleton()->get_name() != "headless") {
+		GDExtensionManager::get_singleton()->emit_signal("extensions_reloaded");
+	}
+}
 
 namespace {
 
@@ -40,9 +60,13 @@ public:
 		remove_debugger_plugin(messages);
 		messages.unref();
 	}
-	/// The editor asks this about all that is selected.
+	/// The editor asks this about all that is selected or unfolded. By then, the selected machine may have got another
+	/// target.
 	bool _handles(Object *p_object) const override {
-		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(p_object)) {
+		if (Object::cast_to<SCMachineBase>(p_object)) {
+			shown_machine = p_object->get_instance_id();
+		}
+		if (Object *machine = ObjectDB::get_instance(shown_machine)) {
 			const int on_2d = SCMachineAction::shown_on_2d(machine);
 			if (on_2d != SCMachineAction::get_shown_on_2d()) {
 				SCMachineAction::set_shown_on_2d(on_2d);
@@ -57,6 +81,7 @@ protected:
 
 private:
 	Ref<SCMessageTaker> messages;
+	mutable uint64_t shown_machine = 0;
 };
 
 } // namespace
@@ -67,6 +92,9 @@ void join_the_editor() {
 		return;
 	}
 	add_editor_help(docs_as_xml().c_str());
+	if (!editor_has_its_texts()) {
+		callable_mp_static(&gather_texts_again).call_deferred();
+	}
 	keep_own_resources_unusual();
 	ClassDB::register_internal_class<SCMessageTaker>();
 	ClassDB::register_internal_class<SCEditorSide>();

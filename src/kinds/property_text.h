@@ -8,6 +8,8 @@ struct SCPropertyText {
 	/// What stands before the first colon.
 	godot::StringName name;
 	godot::NodePath path;
+	/// It is the property itself, not a part of it.
+	bool is_whole = true;
 	/// It holds "/" and no ":", so only the node knows where the property's name ends.
 	bool has_slashes = false;
 	/// Setting it is a teleport, which must not be smoothed.

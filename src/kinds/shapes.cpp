@@ -130,8 +130,9 @@ void SCHeard::pass_on(
 
 Variant setting_to_give(Object *action, const StringName &setting) {
 	const Variant value = read_setting_cached(action, setting);
-	const bool is_typed_in = !Dictionary(SC_SETTING(action, from_variables)).has(setting);
-	return is_typed_in ? own_copy(value) : value;
+	const bool can_be_changed = value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY;
+	return can_be_changed && !SCPeek<Dictionary>(SC_SETTING(action, from_variables))->has(setting) ? own_copy(value)
+																								 : value;
 }
 
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value) {

@@ -120,6 +120,11 @@ void store_fitted(SCMachineBase *machine, const StringName &variable, const Vari
 	}
 }
 
+/// For a path in a setting, which needn't be copied for that.
+inline Node *node_for_path(Object *machine, const SCSetting &path) {
+	return node_for_path(machine, *SCPeek<NodePath>(path));
+}
+
 /// The node at the path, of this class; else null, and warn is told what stands there, or null for nothing.
 template <typename T, typename F>
 T *node_of_class(SCMachineBase *machine, const NodePath &path, F &&warn) {

@@ -3,10 +3,13 @@
 #include "sc_machine_base.h"
 
 #include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
 
 using namespace godot;
 
-SCMachineBase::SCMachineBase() {}
+SCMachineBase::SCMachineBase() :
+		value_table(TypedDictionary<StringName, Variant>()), limits(TypedDictionary<StringName, Array>()),
+		limited_by(TypedDictionary<StringName, Array>()), shares(TypedDictionary<StringName, bool>()) {}
 
 static void free_runs(SCRun *p_run) {
 	if (!p_run) {

@@ -70,7 +70,8 @@ static Dictionary waits_of(const SCRun *p_run) {
 	Dictionary left;
 	for (const SCRun::Timer &timer : p_run->timers) {
 		if (!p_run->actions[timer.index].finished) {
-			const double gone = timer.tween.is_valid() ? timer.tween->get_total_elapsed_time() : 0;
+			double gone = 0;
+			timer.with_clock([&gone](auto &r_clock) { gone = r_clock.get_total_elapsed_time(); });
 			left[(int64_t)timer.index] = std::max(timer.seconds - gone, 0.0);
 		}
 	}

@@ -2,6 +2,7 @@
 #include "common/engine_bridge.h"
 #include "common/names.h"
 #include "common/unloading.h"
+#include "design/lists.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
 
@@ -28,30 +29,30 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
 
 static SCMachine *machine_at(const String &p_path) {
-	for (const Variant &entry : SCMachineShared::get().machines.keys()) {
-		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-		if (machine && machine->is_at(p_path)) {
+	const Array machines = SCMachine::machines_in_the_scene();
+	for (SCMachine *machine : live_in<SCMachine>(machines)) {
+		if (machine->is_at(p_path)) {
 			return machine;
 		}
 	}
 	return nullptr;
 }
 
-static const char *const CONTROL = "tallowmere_control";
-static bool is_listening = false;
+static const char *const EDITOR_CAPTURE = "tallowmere_control";
+static bool hears_the_editor = false;
 
 void SCMachine::_listen_for_the_editor() {
-	if (is_listening || !EngineDebugger::get_singleton()->is_active()) {
+	if (hears_the_editor || !EngineDebugger::get_singleton()->is_active()) {
 		return;
 	}
-	is_listening = true;
+	hears_the_editor = true;
 	EngineDebugger::get_singleton()->register_message_capture(
-			CONTROL, callable_mp_static(&SCMachine::_on_editor_message));
+			EDITOR_CAPTURE, callable_mp_static(&SCMachine::_on_editor_message));
 }
 
-SC_AT_UNLOADING(editor) {
-	if (std::exchange(is_listening, false)) {
-		EngineDebugger::get_singleton()->unregister_message_capture(CONTROL);
+SC_AT_UNLOADING(editor_capture) {
+	if (std::exchange(hears_the_editor, false)) {
+		EngineDebugger::get_singleton()->unregister_message_capture(EDITOR_CAPTURE);
 	}
 }
 
@@ -62,11 +63,8 @@ bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data)
 	const String path = p_data[0];
 	if (p_message == "watch") {
 		SCMachineShared::get().watched_path = path;
-		for (const Variant &entry : SCMachineShared::get().machines.keys()) {
-			SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-			if (!machine) {
-				continue;
-			}
+		const Array machines = machines_in_the_scene();
+		for (SCMachine *machine : live_in<SCMachine>(machines)) {
 			const bool was_watched = machine->watched;
 			machine->watched = machine->is_at(path);
 			if (machine->watched && !was_watched) {

@@ -149,25 +149,31 @@ void SCMachineBase::schedule_finish_timer(
 		return;
 	}
 	if (!is_inside_tree()) {
-		// Tweens need a tree, so the time begins when the machine enters one.
-		put_in(p_run->timers, SCRun::Timer{p_index, Ref<Tween>(), p_seconds, p_then, p_real_time});
+		// Only a tree has time, so that begins when the machine enters one.
+		put_in(p_run->timers, SCRun::Timer{p_index, nullptr, Ref<Tween>(), p_seconds, p_then, p_real_time});
 		const Callable restart(this, SC_NAME("_core_restart_timeouts"));
 		if (!is_connected(SC_NAME("tree_entered"), restart)) {
 			connect(SC_NAME("tree_entered"), restart, CONNECT_ONE_SHOT);
 		}
 		return;
 	}
-	const Ref<Tween> tween = create_tween();
-	if (physics_tick) {
-		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+	SCRun::Timer timer{p_index, nullptr, Ref<Tween>(), p_seconds, p_then, p_real_time};
+	if (p_real_time) {
+		timer.tween = create_tween();
+		if (physics_tick) {
+			timer.tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+		}
+		timer.tween->set_ignore_time_scale();
+		timer.tween->tween_interval(p_seconds);
+		timer.tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));
+	} else {
+		timer.wait = std::make_shared<SCWait>(this, p_run->serial, (int)p_index, p_seconds, p_then);
+		SCWait::start(timer.wait, this);
 	}
-	tween->set_ignore_time_scale(p_real_time);
-	tween->tween_interval(p_seconds);
-	tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));
 	if (paused) {
-		tween->pause();
+		timer.with_clock([](auto &r_clock) { r_clock.pause(); });
 	}
-	put_in(p_run->timers, SCRun::Timer{p_index, tween, p_seconds, p_then, p_real_time});
+	put_in(p_run->timers, std::move(timer));
 }
 
 void SCMachineBase::_core_restart_timeouts() {
@@ -176,7 +182,7 @@ void SCMachineBase::_core_restart_timeouts() {
 	}
 	for (SCRun *run : live_runs()) {
 		for (size_t i = 0; i < run->timers.size(); i++) {
-			if (const SCRun::Timer timer = run->timers[i]; timer.tween.is_null()) {
+			if (const SCRun::Timer timer = run->timers[i]; !timer.wait && timer.tween.is_null()) {
 				schedule_finish_timer(run, timer.index, timer.seconds, timer.then, timer.real_time);
 			}
 		}
@@ -223,8 +229,8 @@ int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
 			continue;
 		}
 		SCRun::Timer cancelled;
-		if (take_out(run->timers, index, cancelled) && cancelled.tween.is_valid()) {
-			cancelled.tween->kill();
+		if (take_out(run->timers, index, cancelled)) {
+			cancelled.with_clock([](auto &r_clock) { r_clock.kill(); });
 		}
 		finish_now(run, (int)index);
 	}
@@ -275,9 +281,7 @@ void SCMachineBase::_core_tween_done(int64_t p_serial, int p_index) {
 void SCMachineBase::let_go_of_tweens(SCRun *p_run) {
 	const auto kill_all = [](auto &r_list) {
 		for (const auto &each : r_list) {
-			if (each.tween.is_valid() && each.tween->is_valid()) {
-				each.tween->kill();
-			}
+			each.with_clock([](auto &r_clock) { r_clock.kill(); });
 		}
 		r_list.clear();
 	};

@@ -6,12 +6,26 @@
 
 #include <godot_cpp/classes/time.hpp>
 
-/// Working lists of one depth of nested calls. They are kept and used again, so that a call allocates nothing.
+/// Working lists of one depth of nested calls. They are kept and used again, so that a call allocates nothing, and all
+/// machines share them: so they are at hand in the processor's cache, however many machines there are.
 struct SCMachineBase::ScratchLists {
 	std::vector<SCRun *> runs;
 	std::vector<uint32_t> indices;
 	/// The states that a switch is going to.
 	std::vector<SCMachineState *> targets;
+
+	/// Most machines are in one state, their root. Then the list of live runs isn't looked into, which saves a wait for
+	/// memory.
+	void take_runs(const std::vector<SCRun *> &p_live, SCRun *p_root) {
+		if (p_live.size() == 1) {
+			runs.assign(1, p_root);
+		} else {
+			runs = p_live;
+		}
+	}
+
+	static inline std::vector<std::unique_ptr<ScratchLists>> all;
+	static inline size_t depth = 0;
 };
 
 /// Held by every operation that can run somebody else's code. While it lives, runs that are left keep their records and
@@ -29,7 +43,7 @@ public:
 	Hold(const Hold &) = delete;
 	void operator=(const Hold &) = delete;
 	~Hold() {
-		machine.scratch_depth -= lists != nullptr;
+		ScratchLists::depth -= lists != nullptr;
 		machine.calling = called_before;
 		if (machine.holds == 1) {
 			machine.recycle_left_runs();
@@ -44,10 +58,10 @@ public:
 	/// Lists that no nested call touches. Ask for them before another Hold begins.
 	ScratchLists &scratch() {
 		if (!lists) {
-			if (machine.scratch_depth == machine.scratch.size()) {
-				machine.scratch.push_back(std::make_unique<ScratchLists>());
+			if (ScratchLists::depth == ScratchLists::all.size()) {
+				ScratchLists::all.push_back(std::make_unique<ScratchLists>());
 			}
-			lists = machine.scratch[machine.scratch_depth++].get();
+			lists = ScratchLists::all[ScratchLists::depth++].get();
 			lists->runs.clear();
 			lists->targets.clear();
 		}

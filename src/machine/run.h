@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "common/own_memory.h"
 #include "design/state.h"
+#include "machine/waits.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
@@ -116,6 +117,31 @@ struct SCStateKnowledge {
 	std::vector<std::unique_ptr<SCStateFacts>> old_facts;
 };
 
+/// The actions of a run that want a tick, by their places. A few lie right in the run.
+class SCTicks {
+	static constexpr uint32_t FEW = 5;
+	uint32_t count = 0;
+	uint32_t few[FEW];
+	/// All of them, when there are more.
+	std::vector<uint32_t> many;
+
+public:
+	bool empty() const { return count == 0; }
+	const uint32_t *begin() const { return count > FEW ? many.data() : few; }
+	const uint32_t *end() const { return begin() + count; }
+	void clear() { count = 0; }
+	void push_back(uint32_t p_index) {
+		if (count < FEW) {
+			few[count++] = p_index;
+			return;
+		}
+		if (count++ == FEW) {
+			many.assign(few, few + FEW);
+		}
+		many.push_back(p_index);
+	}
+};
+
 /// One state that a machine is in.
 struct SCRun {
 	struct Action {
@@ -148,17 +174,34 @@ struct SCRun {
 			}
 		}
 	};
-	/// Runs out and finishes the action. Without a tween it waits for the machine to enter the tree.
+	struct KeptTween {
+		uint32_t index;
+		godot::Ref<godot::Tween> tween;
+
+		/// Hands over what goes on with time and can be paused, stepped and killed, if there is something.
+		void with_clock(auto &&p_function) const {
+			if (tween.is_valid() && tween->is_valid()) {
+				p_function(*tween.ptr());
+			}
+		}
+	};
+	/// Runs out and finishes the action. Without a wait and a tween it waits for the machine to enter the tree.
 	struct Timer {
 		uint32_t index;
+		std::shared_ptr<SCWait> wait;
+		/// Only the engine's tweens know real time.
 		godot::Ref<godot::Tween> tween;
 		double seconds;
 		godot::Callable then;
 		bool real_time;
-	};
-	struct KeptTween {
-		uint32_t index;
-		godot::Ref<godot::Tween> tween;
+
+		void with_clock(auto &&p_function) const {
+			if (wait && wait->is_valid()) {
+				p_function(*wait);
+			} else {
+				KeptTween{index, tween}.with_clock(p_function);
+			}
+		}
 	};
 	/// A signal that wakes a resting action, or the job that works for it in the fast lane.
 	struct Waker {
@@ -175,15 +218,18 @@ struct SCRun {
 		uint64_t change;
 	};
 
-	godot::Ref<SCMachineState> state;
-	SCActionList *list = nullptr;
-	SCStateFacts *facts = nullptr;
-	std::vector<Action> actions;
+	// What each step needs comes first, close together: in a game with many machines, most of a step is waiting for memory.
+	bool alive = true;
 	/// How many actions finished in a call of this run's actions. Whoever calls one sees here that something follows.
 	uint32_t finishes = 0;
-	std::vector<uint32_t> idle_ticks;
-	std::vector<uint32_t> physics_ticks;
+	SCActionList *list = nullptr;
+	std::vector<Action> actions;
+	std::vector<Waker> resting;
+	SCTicks idle_ticks;
+	SCTicks physics_ticks;
 
+	godot::Ref<SCMachineState> state;
+	SCStateFacts *facts = nullptr;
 	uint64_t serial = 0;
 	/// When it was made, among those of all machines.
 	uint64_t place_in_time = 0;
@@ -193,7 +239,6 @@ struct SCRun {
 	/// For the loop guard: how many entries led here, and in which frame.
 	int entries_on_way = 0;
 	uint64_t entered_in_frame = 0;
-	bool alive = true;
 	/// Every state inside has come to its end.
 	bool inner_finished = false;
 	/// That the state finished was already told.
@@ -209,7 +254,6 @@ struct SCRun {
 
 	std::vector<Timer> timers;
 	std::vector<KeptTween> tweens;
-	std::vector<Waker> resting;
 	std::vector<Passing> passing;
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }

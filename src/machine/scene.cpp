@@ -26,13 +26,34 @@ SC_AT_UNLOADING(global_values) {
 
 // Joining and leaving.
 
+void SCMachine::join() {
+	if (std::exchange(is_in_scene, true)) {
+		return;
+	}
+	SCMachineShared &shared = SCMachineShared::get();
+	before = std::exchange(shared.last, this);
+	(before ? before->after : shared.first) = this;
+	shared.count++;
+}
+
+void SCMachine::leave() {
+	if (!std::exchange(is_in_scene, false)) {
+		return;
+	}
+	SCMachineShared &shared = SCMachineShared::get();
+	(before ? before->after : shared.first) = after;
+	(after ? after->before : shared.last) = before;
+	before = after = nullptr;
+	shared.count--;
+}
+
 void SCMachine::_join_the_scene() {
-	SCMachineShared::get().machines[this] = true;
+	join();
 	_register_globals();
 }
 
 void SCMachine::_leave_the_scene() {
-	SCMachineShared::get().machines.erase(this);
+	leave();
 	_forget_globals();
 }
 
@@ -91,6 +112,9 @@ void SCMachine::_register_globals(const Array &p_design) {
 
 void SCMachine::_forget_globals() {
 	_core_forget_globals();
+	if (shares.is_empty()) {
+		return;
+	}
 	Dictionary &sharing = SCMachineShared::get().sharing;
 	for (const Variant &name : shares.keys()) {
 		Array machines = sharing.get(name, Array());
@@ -102,8 +126,14 @@ void SCMachine::_forget_globals() {
 	shares.clear();
 }
 
-TypedArray<SCMachine> SCMachine::machines_in_the_scene() { return SCMachineShared::get().machines.keys(); }
-int64_t SCMachine::machines_running() { return SCMachineShared::get().machines.size(); }
+TypedArray<SCMachine> SCMachine::machines_in_the_scene() {
+	TypedArray<SCMachine> machines;
+	for (SCMachine *each = SCMachineShared::get().first; each; each = each->after) {
+		machines.push_back(each);
+	}
+	return machines;
+}
+int64_t SCMachine::machines_running() { return SCMachineShared::get().count; }
 
 // The machine of a node.
 

@@ -3,9 +3,12 @@
 
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+class SCMachine;
+
 struct SCMachineShared {
-	/// Machine to true, in the order in which they joined.
-	godot::Dictionary machines;
+	/// The machines in the scene, in the order in which they joined: each knows the next.
+	SCMachine *first = nullptr, *last = nullptr;
+	int64_t count = 0;
 	godot::TypedDictionary<godot::StringName, godot::Variant> global_values;
 	/// Those values as the scene found them.
 	godot::Dictionary scene_start_values;

@@ -57,7 +57,7 @@ void SCMachine::_learn_limits() {
 	limits.clear();
 	limited_by.clear();
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
-		if (!variable->is_number()) {
+		if (!variable->is_number() || (variable->never_below.is_empty() && variable->never_above.is_empty())) {
 			continue;
 		}
 		const Array bounds = Array::make(
@@ -74,9 +74,12 @@ void SCMachine::_learn_limits() {
 			}
 		}
 	}
+	if (limits.is_empty()) {
+		return;
+	}
 	for (const Variant &name : limits.keys()) {
-		if (values.has(name)) {
-			values[name] = _within_limits(name, values[name]);
+		if (value_table.has(name)) {
+			value_table[name] = _within_limits(name, value_table[name]);
 		}
 	}
 }
@@ -97,8 +100,8 @@ void SCMachine::_start_attributes() {
 		const double share =
 				variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(variable->share / 100.0, 0.0, 1.0);
 		const double value = low + (high - low) * share;
-		const bool whole = values.get(variable->name, Variant()).get_type() == Variant::INT;
-		values[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);
+		const bool whole = value_table.get(variable->name, Variant()).get_type() == Variant::INT;
+		value_table[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);
 	}
 }
 

@@ -42,14 +42,15 @@ void SCMachineBase::tick(double p_delta, bool p_physics) {
 void SCMachineBase::advance_runs(double p_delta, bool p_physics) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
-	lists.runs = live_runs();
+	lists.take_runs(live_runs(), root);
 	bool changed = false;
 	for (SCRun *run : lists.runs) {
 		if (!run->alive) {
 			continue;
 		}
 		refresh_ticking_if_stale();
-		lists.indices = p_physics ? run->physics_ticks : run->idle_ticks;
+		const SCTicks &ticks = p_physics ? run->physics_ticks : run->idle_ticks;
+		lists.indices.assign(ticks.begin(), ticks.end());
 		if (!advance_run(run, lists.indices, p_delta, p_physics, changed)) {
 			return;
 		}

@@ -24,7 +24,7 @@ void SCMachineBase::stop() {
 
 void SCMachineBase::stop_now() {
 	const Hold hold(this);
-	call(SC_NAME("_core_on_stopped"));
+	_core_on_stopped();
 	_core_clear_resume_states();
 	held_events.clear();
 	held_writes.clear();

@@ -110,6 +110,9 @@ void SCMachine::_connect_system_events() {
 }
 
 void SCMachine::_disconnect_system_events() {
+	if (system_connections.is_empty()) {
+		return;
+	}
 	const Array connections = system_connections.duplicate();
 	system_connections.clear();
 	for (const Variant &entry : connections) {

@@ -26,17 +26,6 @@ static bool same_value(const Variant &p_a, const Variant &p_b) {
 
 // ---- Where the values lie ----
 
-void SCMachineBase::fetch_value_tables() {
-	if (has_tables) {
-		return;
-	}
-	has_tables = true;
-	value_table = as_new(get(SC_NAME("values")));
-	limits = as_new(get(SC_NAME("_limits")));
-	limited_by = as_new(get(SC_NAME("_limited_by")));
-	shares = as_new(get(SC_NAME("_shares")));
-}
-
 void SCMachineBase::compile_values(const Dictionary &p_values) {
 	values.clear();
 	const Array names = p_values.keys();
@@ -51,10 +40,9 @@ void SCMachineBase::compile_values(const Dictionary &p_values) {
 	values_compiled = true;
 }
 
-void SCMachineBase::take_value_table(const Dictionary &p_table) {
+void SCMachineBase::let_go_of_compiled_values() {
 	values_compiled = false;
 	values.clear();
-	value_table = p_table;
 }
 
 Dictionary SCMachineBase::values_snapshot() const {
@@ -73,7 +61,6 @@ Variant SCMachineBase::get_value(const StringName &p_variable_name, const Varian
 		const Variant *held = values.find(p_variable_name);
 		return held ? *held : p_fallback;
 	}
-	fetch_value_tables();
 	return value_table.get(p_variable_name, p_fallback);
 }
 
@@ -81,7 +68,6 @@ bool SCMachineBase::has_value(const StringName &p_variable_name) {
 	if (values_compiled) {
 		return values.find(p_variable_name) != nullptr;
 	}
-	fetch_value_tables();
 	return value_table.has(p_variable_name);
 }
 
@@ -96,14 +82,12 @@ Variant SCMachineBase::_limit_value(const Variant &p_bound) {
 }
 
 Array SCMachineBase::limits_of(const StringName &p_variable_name) {
-	fetch_value_tables();
 	const Array bounds = limits.get(p_variable_name, Variant());
 	return bounds.size() < 2 ? Array::make(Variant(), Variant())
 							 : Array::make(_limit_value(bounds[0]), _limit_value(bounds[1]));
 }
 
 Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const Variant &p_value) {
-	fetch_value_tables();
 	if (!is_number(p_value) || !limits.has(p_variable_name)) {
 		return p_value;
 	}
@@ -129,14 +113,12 @@ Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const V
 // ---- Writing ----
 
 void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &p_value) {
-	fetch_value_tables();
 	set_within_limits(p_variable_name, limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value), true);
 }
 
 void SCMachineBase::set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells) {
 	const Hold hold(this);
 	const Cause cause;
-	fetch_value_tables();
 	Variant known = p_value;
 	const bool is_news = store(p_variable_name, known) && p_tells;
 	if (shares.is_empty() || !shares.has(p_variable_name)) {
@@ -151,7 +133,6 @@ void SCMachineBase::set_within_limits(const StringName &p_variable_name, const V
 
 void SCMachineBase::_write(const StringName &p_variable_name, const Variant &p_value, bool p_limited) {
 	const Hold hold(this);
-	fetch_value_tables();
 	Variant known = p_limited || limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value);
 	const bool is_news = store(p_variable_name, known);
 	follow_write(p_variable_name, is_news);
@@ -245,7 +226,6 @@ void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
 /// gets.
 bool SCMachineBase::exchange_value(const StringName &p_name, Variant &r_value) {
 	if (!values_compiled) {
-		fetch_value_tables();
 		const bool existed = value_table.has(p_name);
 		const Variant old = value_table.get(p_name, Variant());
 		value_table[p_name] = r_value;
@@ -302,7 +282,6 @@ void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_
 		SCMachineBase *machine = Object::cast_to<SCMachineBase>(machines[i].get_validated_object());
 		if (machine && machine != p_writer) {
 			const Hold hold(machine);
-			machine->fetch_value_tables();
 			Variant known = machine->_within_limits(name, value);
 			if (machine->store(name, known)) {
 				machine->note_unheard(name, known);

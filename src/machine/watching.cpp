@@ -54,7 +54,7 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 	const StringName variable = p_variable;
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
-	lists.runs = live_runs();
+	lists.take_runs(live_runs(), root);
 	telling_depth++;
 	bool any_finished = false;
 	for (SCRun *run : lists.runs) {

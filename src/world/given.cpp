@@ -93,9 +93,7 @@ uint64_t platform_that_tells_late(Object *p_object) {
 	return id;
 }
 
-Node *in_tree(const Node *p_node) {
-	return p_node && p_node->is_inside_tree() ? node_of(p_node->get_instance_id()) : nullptr;
-}
+Node *in_tree(Node *p_node) { return p_node && p_node->is_inside_tree() ? p_node : nullptr; }
 
 Variant place_of(Object *p_node) {
 	Variant place;
@@ -107,11 +105,14 @@ Variant place_of(Object *p_node) {
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
-SCAsGiven::SCAsGiven(const Node *p_node) {
-	Node *node = in_tree(p_node);
-	if (!node) {
-		return;
-	}
+/// Rigid bodies and platforms are physics bodies, and so is ground.
+bool SCAsGiven::matters_for(const Node *p_node) {
+	return p_node->is_inside_tree() &&
+			(Object::cast_to<PhysicsBody2D>(p_node) || Object::cast_to<PhysicsBody3D>(p_node) ||
+					has_ground_in_it(const_cast<Node *>(p_node)));
+}
+
+void SCAsGiven::begin(Node *node) {
 	rigid = catch_up_with_physics(node) ? node->get_instance_id() : 0;
 	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
@@ -135,7 +136,7 @@ SCAsGiven::SCAsGiven(const Node *p_node) {
 	}
 }
 
-SCAsGiven::~SCAsGiven() {
+void SCAsGiven::end() {
 	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
 	// before that, such as by a key, can't wait for the end of a frame.
 	with_twin<RigidBody2D, RigidBody3D>(in_tree(node_of(rigid)), [](auto *body) { body->force_update_transform(); });

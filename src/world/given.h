@@ -17,6 +17,9 @@
 ///
 /// What sleeps on a floor, a lift or a door that is moved or turned meanwhile, wakes.
 class SCAsGiven {
+	/// Whether any of this is about the node. Most nodes are moved without more ado.
+	bool matters = false;
+
 	/// 0 for a node that isn't one.
 	uint64_t platform = 0;
 	godot::Variant before;
@@ -30,9 +33,21 @@ class SCAsGiven {
 	uint64_t ground = 0;
 	godot::Variant stood;
 
+	static bool matters_for(const godot::Node *p_node);
+	void begin(godot::Node *p_node);
+	void end();
+
 public:
-	explicit SCAsGiven(const godot::Node *p_node);
-	~SCAsGiven();
+	explicit SCAsGiven(const godot::Node *p_node) : matters(p_node && matters_for(p_node)) {
+		if (matters) {
+			begin(const_cast<godot::Node *>(p_node));
+		}
+	}
+	~SCAsGiven() {
+		if (matters) {
+			end();
+		}
+	}
 	SCAsGiven(const SCAsGiven &) = delete;
 	SCAsGiven &operator=(const SCAsGiven &) = delete;
 };

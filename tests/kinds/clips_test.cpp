@@ -132,6 +132,55 @@ TEST_F(ClipsTest, ABlowEndsItsStateWithIt) {
 	EXPECT_LE(time_until("Done"), 1.1 / 60);
 }
 
+TEST_F(ClipsTest, AStateLastsAsLongAsItsClip) {
+	for (const double rate : {20, 60, 144, 240}) {
+		for (const bool backwards : {false, true}) {
+			const Settings way = {{"backwards", backwards}};
+			play_until_done(Array::make(play_animation("blow", way)), {}, hero);
+			EXPECT_NEAR(time_until("Done", rate), 0.5, 3.1 / rate) << rate << backwards;
+
+			// Held in its very first moment.
+			play_until_done(
+					Array::make(play_animation("blow", way), make("SCStopAnimationAction", {{"mode", 1}})), {}, hero);
+			run_at(rate, 0.2);
+			EXPECT_EQ(state_now(), "Trying") << rate << backwards;
+			do_once("SCStopAnimationAction", {{"mode", 2}});
+			EXPECT_NEAR(time_until("Done", rate), 0.5, 3.1 / rate) << rate << backwards;
+		}
+		play_until_done(Array::make(play_animation("blow", {{"speed", 2}})), {}, hero);
+		EXPECT_NEAR(time_until("Done", rate), 0.25, 3.1 / rate) << rate;
+	}
+}
+
+TEST_F(ClipsTest, TheFirstStateWinsOverTheAutoplay) {
+	for (const bool machine_first : {true, false}) {
+		AnimationPlayer *const plays = memnew(AnimationPlayer);
+		plays->add_animation_library("", clips);
+		plays->set_autoplay("idle");
+		AnimatedSprite2D *const drawn = memnew(AnimatedSprite2D);
+		const Ref<SpriteFrames> frames = chopping(true);
+		frames->add_animation("rest");
+		frames->add_frame("rest", Ref<Texture2D>());
+		drawn->set_sprite_frames(frames);
+		drawn->set_autoplay("rest");
+		new_machine({{"template",
+				design(Array::make(state("Working",
+						Array::make(play_animation("walk"),
+								make("SCPlaySpriteAnimationAction", {{"animation_name", "chop"}})))))}});
+		Node2D *const worker = memnew(Node2D);
+		std::vector<Node *> parts = {plays, drawn};
+		parts.insert(machine_first ? parts.begin() : parts.end(), machine);
+		for (Node *part : parts) {
+			worker->add_child(part);
+		}
+		root->add_child(worker);
+		run(0.05);
+		EXPECT_EQ(plays->get_current_animation(), "walk") << machine_first;
+		EXPECT_EQ(drawn->get_animation(), StringName("chop")) << machine_first;
+		memdelete(worker);
+	}
+}
+
 TEST_F(ClipsTest, TheWaitIsForTheClipThatWasStarted) {
 	const Ref<Resource> action =
 			play_animation("", {{"from_variables", read_from("animation_name", "move")}, {"speed", 1}});

@@ -1143,23 +1143,24 @@ TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
 // Players save, and travel by a map, in a menu that is open. It is shut when they are back, but the log in it is as it was.
 TEST_F(ComingBackTest, OpenMenusAreLeftShutWithAllThatOthersWroteInThem) {
 	Node *top = level();
-	Node *screen = below(top, "CanvasLayer", "Screen");
+	// All on the screen runs on while the game is paused.
+	Node *screen = below(top, "CanvasLayer", "Screen", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
 	Node *panel = below(screen, "Panel", "Panel");
 	below(panel, "Label", "Log", {{"text", "Nothing yet"}});
 	put("Map", panel, Vector2(),
 			design(Array::make(state("Lying", Array(), Array::make(transition("travel", "Travelling"))),
 					state("Travelling", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
 	put("Menu", screen, Vector2(), pause_menu());
-	put("Quest", top, Vector2(),
+	put("Quest", screen, Vector2(),
 			design(Array::make(state("Begun", Array(), Array::make(transition("found", "Telling"))),
 					state("Telling",
 							Array::make(make("SCSetTextAction",
-									{{"node_path", NodePath("../../Screen/Panel/Log")}, {"text", "Found it"},
+									{{"node_path", NodePath("../../Panel/Log")}, {"text", "Found it"},
 											{"run_mode", 0}})),
 							Array::make(transition("FINISHED", "Over"))),
 					state("Over", Array()))));
 	enter(top);
-	send("Quest", "found");
+	send("Screen/Quest", "found");
 	run(0.05);
 	send("Screen/Menu", "open");
 	save();
@@ -1167,7 +1168,7 @@ TEST_F(ComingBackTest, OpenMenusAreLeftShutWithAllThatOthersWroteInThem) {
 		EXPECT_EQ(state_of("Screen/Menu"), "Shut") << p_how;
 		EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false)) << p_how;
 		EXPECT_FALSE(tree->is_paused()) << p_how;
-		EXPECT_EQ(state_of("Quest"), "Over") << p_how;
+		EXPECT_EQ(state_of("Screen/Quest"), "Over") << p_how;
 		EXPECT_EQ(in_scene("Screen/Panel/Log")->get("text"), Variant("Found it")) << p_how;
 	};
 	send("Screen/Panel/Map", "travel");

@@ -125,6 +125,7 @@ TEST_F(ControlsTest, WhatTheyComplainAbout) {
 
 TEST_F(ControlsTest, ASliderKeepsItsVariableUpToDateWhileThePageIsOpen) {
 	HSlider *slider = add<HSlider>("Volume");
+	slider->set_step(0.5);
 	slider->set_value(30);
 	play_page(Array::make(make(GET_VALUE, {{"store_in", "volume"}, {"value_changed_event", "moved"}})),
 			{{"volume", 0.0}}, slider);
@@ -147,6 +148,7 @@ TEST_F(ControlsTest, ASliderKeepsItsVariableUpToDateWhileThePageIsOpen) {
 
 TEST_F(ControlsTest, AnIntTakesTheNearestWholeNumberAndSaysSo) {
 	HSlider *slider = add<HSlider>("Players");
+	slider->set_step(0.5);
 	slider->set_value(2.5);
 	play(Array::make(make(GET_VALUE, {{"store_in", "players"}})), {{"players", 0}}, slider);
 	expect_same(value("players"), 3, "2.5");

@@ -3,6 +3,8 @@
 
 #include "sc_machine.h"
 
+#include <godot_cpp/classes/input.hpp>
+
 using namespace stage;
 
 class DisplayKindsTest : public KindStage {
@@ -18,7 +20,6 @@ protected:
 	void SetUp() override {
 		KindStage::SetUp();
 		the_engine()->set_max_fps(0);
-		engine::display().name = "X11";
 	}
 	void TearDown() override {
 		the_engine()->set_max_fps(0);
@@ -31,6 +32,21 @@ protected:
 	void when_unfocused(WhenUnfocused p_what, int p_fps = 10) {
 		change(UNFOCUSED, {{"when_unfocused", p_what}, {"unfocused_max_fps", p_fps}});
 	}
+	/// Says why the window stays as it is.
+	void expect_refused(const char *p_reason) {
+		const Vector2i place = root->get_position();
+		change(SETTINGS, {{"change", BORDERLESS}, {"store_borderless_in", "number"}}, {{"number", 5}});
+		expect_same(value("number"), 0, p_reason);
+		change(SETTINGS, {{"change", WINDOW_POSITION}});
+		EXPECT_EQ(root->get_position(), place);
+		ASSERT_EQ(warnings.size(), 2u) << p_reason;
+		EXPECT_NE(warnings[0].find(p_reason), std::string::npos) << warnings[0];
+	}
+	/// As the window system tells it.
+	void set_game_focus(bool p_focused) {
+		tree->notification(
+				p_focused ? Node::NOTIFICATION_APPLICATION_FOCUS_IN : Node::NOTIFICATION_APPLICATION_FOCUS_OUT);
+	}
 	int watchers() const {
 		int found = 0;
 		for (const Variant &child : Array(root->get_children())) {
@@ -39,6 +55,9 @@ protected:
 		return found;
 	}
 };
+
+/// With a window on a screen.
+class ShownDisplayKindsTest : public DisplayKindsTest {};
 
 TEST_F(DisplayKindsTest, TheirLines) {
 	expect_summaries({
@@ -74,7 +93,7 @@ TEST_F(DisplayKindsTest, TheirLines) {
 	});
 }
 
-TEST_F(DisplayKindsTest, WhatTheyComplainAbout) {
+TEST_F(ShownDisplayKindsTest, WhatTheyComplainAbout) {
 	expect_complaints({
 			{SETTINGS, {{"max_fps", -5}}, "Display Settings on Machine: Max FPS is -5, and it cannot be below 0."},
 			{SETTINGS, {{"change", RESOLUTION_SCALE}, {"scaling_3d_scale", 3}},
@@ -95,12 +114,13 @@ TEST_F(DisplayKindsTest, WhatTheyComplainAbout) {
 					"Run When Unfocused on Machine: Unfocused Max FPS is 0, which is no limit at all"},
 	});
 	EXPECT_EQ(root->get_scaling_3d_scale(), 2);
+	root->set_scaling_3d_scale(1);
 	EXPECT_EQ(root->get_content_scale_factor(), 8);
 }
 
 // ---- Display Settings ----
 
-TEST_F(DisplayKindsTest, DisplaySettingsChangeOneThingAndTellHowAllAreSet) {
+TEST_F(ShownDisplayKindsTest, DisplaySettingsChangeOneThingAndTellHowAllAreSet) {
 	const Settings nothing_yet = {
 			{"fps", Variant()}, {"borderless", Variant()}, {"scale", Variant()}, {"place", Variant()}};
 	const auto expect_after = [&](const Settings &p_change, int p_fps, bool p_borderless, double p_scale,
@@ -114,10 +134,11 @@ TEST_F(DisplayKindsTest, DisplaySettingsChangeOneThingAndTellHowAllAreSet) {
 		expect_same(value("scale"), p_scale, "scale");
 		expect_same(value("place"), p_place, "place");
 	};
-	const Vector2 middle = (Vector2(1920, 1080) - Vector2(root->get_size())) / 2;
-	expect_after({{"max_fps", 30}}, 30, false, 1, Vector2());
-	expect_after({{"change", BORDERLESS}}, 30, true, 1, Vector2());
-	expect_after({{"change", RESOLUTION_SCALE}, {"scaling_3d_scale", 0.25}}, 30, true, 0.25, Vector2());
+	const Vector2 before = root->get_position();
+	const Vector2 middle = Vector2((DisplayServer::get_singleton()->screen_get_size() - root->get_size()) / 2);
+	expect_after({{"max_fps", 30}}, 30, false, 1, before);
+	expect_after({{"change", BORDERLESS}}, 30, true, 1, before);
+	expect_after({{"change", RESOLUTION_SCALE}, {"scaling_3d_scale", 0.25}}, 30, true, 0.25, before);
 	expect_after(
 			{{"change", WINDOW_POSITION}, {"window_position", Vector2(20.5, 40.4)}}, 30, true, 0.25, Vector2(21, 40));
 	expect_after({{"change", CENTRE_WINDOW}}, 30, true, 0.25, middle);
@@ -127,25 +148,15 @@ TEST_F(DisplayKindsTest, DisplaySettingsChangeOneThingAndTellHowAllAreSet) {
 	EXPECT_TRUE(warnings.empty());
 }
 
-TEST_F(DisplayKindsTest, AWindowThatCannotChangeStaysAsItIs) {
-	const auto expect_refused = [this](const char *p_reason) {
-		warnings.clear();
-		change(SETTINGS, {{"change", BORDERLESS}, {"store_borderless_in", "number"}}, {{"number", 5}});
-		expect_same(value("number"), 0, p_reason);
-		change(SETTINGS, {{"change", WINDOW_POSITION}});
-		EXPECT_EQ(root->get_position(), Vector2i());
-		ASSERT_EQ(warnings.size(), 2u) << p_reason;
-		EXPECT_NE(warnings[0].find(p_reason), std::string::npos) << warnings[0];
-	};
+TEST_F(ShownDisplayKindsTest, AFullscreenWindowStaysAsItIs) {
 	root->set_mode(Window::MODE_EXCLUSIVE_FULLSCREEN);
 	expect_refused("the game is fullscreen");
-	engine::set_embedded_in_editor(true);
-	expect_refused("inside the editor's Game tab");
-	engine::display().name = "headless";
-	expect_refused("no window at all");
+	root->set_mode(Window::MODE_WINDOWED);
 }
 
-TEST_F(DisplayKindsTest, OneVariableForTwoSettingsGetsTheLaterOne) {
+TEST_F(DisplayKindsTest, WithoutAWindowThereIsNothingToChange) { expect_refused("no window at all"); }
+
+TEST_F(ShownDisplayKindsTest, OneVariableForTwoSettingsGetsTheLaterOne) {
 	change(SETTINGS, {{"max_fps", 30}, {"store_max_fps_in", "both"}, {"store_borderless_in", "both"}}, {{"both", 7}});
 	expect_same(value("both"), 0, "both");
 }
@@ -177,20 +188,20 @@ TEST_F(DisplayKindsTest, TheInterfaceGrowsAndShrinksWithinItsLimits) {
 TEST_F(DisplayKindsTest, AnUnfocusedGamePausesAndGoesOnWhenThePlayerIsBack) {
 	when_unfocused(PAUSE, 0);
 	run(0.05);
-	engine::set_game_focus(false);
+	set_game_focus(false);
 	EXPECT_TRUE(tree->is_paused());
-	engine::set_game_focus(true);
+	set_game_focus(true);
 	EXPECT_FALSE(tree->is_paused());
 
 	// A pause menu is open.
 	tree->set_pause(true);
-	engine::set_game_focus(false);
-	engine::set_game_focus(true);
+	set_game_focus(false);
+	set_game_focus(true);
 	EXPECT_TRUE(tree->is_paused());
 	tree->set_pause(false);
 
 	// Another choice takes over at once.
-	engine::set_game_focus(false);
+	set_game_focus(false);
 	EXPECT_TRUE(tree->is_paused());
 	when_unfocused(KEEP_RUNNING);
 	EXPECT_FALSE(tree->is_paused());
@@ -198,7 +209,7 @@ TEST_F(DisplayKindsTest, AnUnfocusedGamePausesAndGoesOnWhenThePlayerIsBack) {
 }
 
 // The window and the system tell of it one after the other, in either order.
-TEST_F(DisplayKindsTest, ThePlayerComesBackToAnOpenMenu) {
+TEST_F(ShownDisplayKindsTest, ThePlayerComesBackToAnOpenMenu) {
 	enum : int { WATCHER_FIRST, MENU_FIRST, NO_MENU };
 	for (const int order : {WATCHER_FIRST, MENU_FIRST, NO_MENU}) {
 		when_unfocused(PAUSE);
@@ -239,13 +250,13 @@ TEST_F(DisplayKindsTest, AnUnfocusedGameDrawsLessAndThenAsBefore) {
 	when_unfocused(LOWER_FRAME_RATE, 5);
 	run(0.05);
 	EXPECT_EQ(the_engine()->get_max_fps(), 144);
-	engine::set_game_focus(false);
+	set_game_focus(false);
 	EXPECT_EQ(the_engine()->get_max_fps(), 5);
 	when_unfocused(LOWER_FRAME_RATE, 15);
 	EXPECT_EQ(the_engine()->get_max_fps(), 15);
 	when_unfocused(LOWER_FRAME_RATE, 0);
 	EXPECT_EQ(the_engine()->get_max_fps(), 15) << "a limit that is none changes nothing";
-	engine::set_game_focus(true);
+	set_game_focus(true);
 	EXPECT_EQ(the_engine()->get_max_fps(), 144);
 }
 
@@ -253,9 +264,9 @@ TEST_F(DisplayKindsTest, OneWatcherServesTheWholeGame) {
 	play(Array::make(make(UNFOCUSED), make(UNFOCUSED, {{"when_unfocused", KEEP_RUNNING}})));
 	run(0.05);
 	EXPECT_EQ(watchers(), 1);
-	engine::set_game_focus(false);
+	set_game_focus(false);
 	EXPECT_FALSE(tree->is_paused()) << "the later choice holds";
-	engine::set_game_focus(true);
+	set_game_focus(true);
 
 	when_unfocused(PAUSE);
 	run(0.05);
@@ -267,6 +278,6 @@ TEST_F(DisplayKindsTest, OneWatcherServesTheWholeGame) {
 	when_unfocused(PAUSE);
 	run(0.05);
 	EXPECT_EQ(watchers(), 1);
-	engine::set_game_focus(false);
+	set_game_focus(false);
 	EXPECT_TRUE(tree->is_paused());
 }

@@ -9,9 +9,15 @@ using namespace stage;
 
 class KindTest : public Stage {
 protected:
+	/// But for actions of the tests' own.
 	static PackedStringArray all_kinds() {
-		PackedStringArray kinds = ClassDB::get_inheriters_from_class("SCMachineAction");
-		kinds.append_array(ClassDB::get_inheriters_from_class("SCMachineCondition"));
+		PackedStringArray found = ClassDB::get_inheriters_from_class("SCMachineAction"), kinds;
+		found.append_array(ClassDB::get_inheriters_from_class("SCMachineCondition"));
+		for (const String &kind : found) {
+			if (kind.begins_with("SC")) {
+				kinds.append(kind);
+			}
+		}
 		return kinds;
 	}
 
@@ -37,10 +43,6 @@ TEST_F(KindTest, SettingsAreKeptAndDescribed) {
 	const PackedStringArray kinds = all_kinds();
 	ASSERT_TRUE(kinds.has("SCWaitAction"));
 	for (const String &kind : kinds) {
-		if (!kind.begins_with("SC")) {
-			// An action of the tests' own.
-			continue;
-		}
 		SCOPED_TRACE(kind.utf8().get_data());
 		EXPECT_FALSE(SCMachineAction::doc_of(kind, "").is_empty());
 		const TypedArray<Dictionary> settings = ClassDB::class_get_property_list(kind, true);

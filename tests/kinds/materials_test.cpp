@@ -66,7 +66,7 @@ protected:
 		return material.is_valid() ? material->get_albedo() : Color(0, 0, 0, 0);
 	}
 };
-/// Without a screen the engine doesn't know what a shader begins with.
+/// Without a screen the engine doesn't know what a shader begins with, and complains of meshes that go.
 class ShownMaterialsTest : public MaterialsTest {};
 
 } // namespace
@@ -285,7 +285,7 @@ TEST_F(MaterialsTest, HelpersTakeWhatTheyGet) {
 
 // ---- Set Material Color ----
 
-TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
+TEST_F(ShownMaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	MeshInstance3D *slime = add_mesh("Slime", painted(white));
 	Sprite2D *ghost = add<Sprite2D>("Ghost", slime);
 	ghost->set_material(shaded("shader_type canvas_item; uniform float glow = 0.0;"));
@@ -309,7 +309,7 @@ TEST_F(MaterialsTest, ADuplicateKeepsItsLookWhenTheFirstOneChanges) {
 	run(FRAME);
 }
 
-TEST_F(MaterialsTest, OneEnemyOfAHundredIsColoured) {
+TEST_F(ShownMaterialsTest, OneEnemyOfAHundredIsColoured) {
 	const Ref<StandardMaterial3D> shared = painted(white);
 	const Ref<Material> shader = shaded(IN_SPACE);
 	const Ref<ImmediateMesh> mesh = mesh_with({shared, shader, nullptr});

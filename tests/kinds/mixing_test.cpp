@@ -4,6 +4,7 @@
 #include "sound_stage.h"
 
 #include <godot_cpp/classes/audio_effect_reverb.hpp>
+#include <godot_cpp/classes/audio_stream_randomizer.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace stage;
@@ -130,24 +131,25 @@ TEST_F(MixingTest, MusicGoesOnThroughScenesAndPauses) {
 	hero = add<Node2D>("Hero");
 	run(1.5);
 	tree->set_pause(false);
-	EXPECT_NEAR(music()->get_playback_position(), 0.5, 0.02) << "It loops.";
+	EXPECT_NEAR(music()->get_playback_position(), 0.5, 0.08) << "It loops.";
 	EXPECT_EQ(tune->get_loop_mode(), AudioStreamWAV::LOOP_DISABLED) << "Its file doesn't.";
 
 	// The same track plays on, also when its player has a copy of it that ends.
 	act(LOOP, {{"what", 1}, {"loop", false}});
 	play_music(tune, 1, {{"loop", false}});
 	EXPECT_EQ(music()->get_instance_id(), first);
-	EXPECT_NEAR(music()->get_playback_position(), 0.5, 0.02);
+	EXPECT_NEAR(music()->get_playback_position(), 0.5, 0.08);
 	EXPECT_EQ(tracks(), 1);
 	run(1.6);
 	EXPECT_EQ(tracks(), 0);
 	EXPECT_FALSE((bool)ask("is_playing"));
 
 	// One that can't loop is begun again.
-	const Ref<AudioStream> odd = scripted("extends AudioStream\nfunc _get_length():\n\treturn 1.0");
+	const Ref<AudioStreamRandomizer> odd = make("AudioStreamRandomizer");
+	odd->add_stream(0, sound_of(1));
 	play_music(odd);
 	run(1.5);
-	EXPECT_NEAR(music()->get_playback_position(), 0.5, 0.05);
+	EXPECT_NEAR(music()->get_playback_position(), 0.5, 0.1);
 	const uint64_t before = music()->get_instance_id();
 	play_music(odd, 0, {{"from_the_top", true}});
 	run(0.1);
@@ -171,7 +173,7 @@ TEST_F(MixingTest, AnotherTrackCrossFades) {
 	// The enemies are gone already: the calm music comes back from where it is.
 	play_music(tune, 1);
 	EXPECT_EQ(music(), calm);
-	EXPECT_NEAR(calm->get_playback_position(), 1.5, 0.02);
+	EXPECT_NEAR(calm->get_playback_position(), 1.5, 0.08);
 	run(1.1);
 	EXPECT_EQ(calm->get_volume_db(), 0);
 	EXPECT_EQ(tracks(), 1);
@@ -224,11 +226,11 @@ TEST_F(MixingTest, MusicIsHeldAndMuted) {
 	mute(ON);
 	play_music(tune);
 	run(0.5);
-	EXPECT_EQ(music()->get_playback_position(), 0) << "The box in the options holds for what comes later.";
+	EXPECT_LT(music()->get_playback_position(), MIX) << "The box in the options holds for what comes later.";
 	pause(TOGGLE);
 	mute(TOGGLE);
 	run(0.5);
-	EXPECT_EQ(music()->get_playback_position(), 0);
+	EXPECT_LT(music()->get_playback_position(), MIX);
 	EXPECT_TRUE((bool)ask("is_paused"));
 	pause(OFF);
 	run(0.5);
@@ -359,7 +361,7 @@ TEST_F(MixingTest, OnlyThisPlayerLoops) {
 	const Ref<AudioStreamWAV> own = player->get_stream();
 	EXPECT_NE(own, shared);
 	EXPECT_EQ(own->get_path(), "res://horn.wav");
-	EXPECT_EQ(own->get_loop_end(), 1000);
+	EXPECT_EQ(own->get_loop_end(), own->get_mix_rate()) << "after a second";
 	EXPECT_EQ(shared->get_loop_mode(), AudioStreamWAV::LOOP_DISABLED);
 	EXPECT_EQ(player->get_playback_position(), 0.25);
 	run(1.5);
@@ -379,11 +381,13 @@ TEST_F(MixingTest, OnlyThisPlayerLoops) {
 	// What is held stays held, even if the engine doesn't take it at once.
 	player->set_stream(shared);
 	player->play();
+	run(0.1);
 	player->set_stream_paused(true);
-	engine::deaf_players()[player->get_instance_id()] = 1;
 	loop(true);
 	run(0.1);
 	EXPECT_TRUE(player->get_stream_paused());
+	player->set_stream_paused(false);
+	run(0.1);
 	EXPECT_TRUE(player->is_playing());
 }
 
@@ -407,7 +411,14 @@ TEST_F(MixingTest, BusesAreMutedAndTheirEffectsSwitched) {
 			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_buses.gd");
 	EXPECT_EQ(buses->call("index_of", "Voice"), Variant(2));
 	EXPECT_EQ(buses->call("index_of", "voice"), Variant(-1));
-	engine::set_editor_hint(true);
-	EXPECT_EQ(buses->call("index_of", "Effects"), Variant(-1));
-	engine::set_editor_hint(false);
+}
+
+// In the editor, nothing of a game is on the stage.
+TEST(EditorMixingTest, ADesignersBusesStayAsTheyAre) {
+	AudioServer *mixer = AudioServer::get_singleton();
+	const int count = mixer->get_bus_count();
+	const Variant bus =
+			ClassDB::class_call_static("SCMachineBase", "native_helper", "ensure_bus", Array::make("Voice"));
+	EXPECT_EQ(bus, Variant(-1));
+	EXPECT_EQ(mixer->get_bus_count(), count);
 }

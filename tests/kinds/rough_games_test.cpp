@@ -30,10 +30,10 @@ protected:
 		return Array::make(state("Waiting", Array(), Array::make(transition("go", "Acting"))),
 				state("Acting", p_actions, p_transitions));
 	}
-	/// From now on the node frees every child that it gets.
+	/// From now on the node lets go of every child that it gets, as soon as the engine allows it.
 	static void throws_out_children(Node *p_node) {
 		p_node->connect("child_entered_tree", answering([](const Variant **p_child, int) {
-			memdelete(live_node(*p_child[0]));
+			live_node(*p_child[0])->queue_free();
 			return Variant();
 		}));
 	}

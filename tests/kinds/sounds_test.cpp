@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/control.hpp>
 
+#include <cmath>
 #include <set>
 
 using namespace stage;
@@ -123,9 +124,9 @@ TEST_F(SoundsTest, ASoundComesFromWhatMakesIt) {
 
 TEST_F(SoundsTest, AStateWaitsForTheEndOfItsSound) {
 	for (const double frame : {1.0 / 20, 1.0 / 60, 1.0 / 240}) {
-		EXPECT_NEAR(seconds_until_done(wait_for(make(PLAY, waiting(sound_of(0.5)))), frame), 0.5, frame * 2);
+		EXPECT_NEAR(seconds_until_done(wait_for(make(PLAY, waiting(sound_of(0.5)))), frame), 0.5, MIX + frame * 2);
 		Node *sings = wait_for(make(RANDOM, {{"sounds", Array::make(sound_of(0.5))}, {"wait_for_end", true}}));
-		EXPECT_NEAR(seconds_until_done(sings, frame), 0.5, frame * 2);
+		EXPECT_NEAR(seconds_until_done(sings, frame), 0.5, MIX + frame * 2);
 	}
 	// Held for a second on the way, on a player that the scene has.
 	AudioStreamPlayer2D *player = horn(sound_of(0.5));
@@ -366,6 +367,7 @@ TEST_F(SoundsTest, StopsAllOrTheOneThatIsPicked) {
 	hero->add_child(inner, false, Node::INTERNAL_MODE_FRONT);
 	inner->set_stream(looping(1));
 	inner->play();
+	run(0.1);
 	act(STOP, {});
 	EXPECT_TRUE(inner->is_playing());
 	act(PAUSE, {{"what", 2}});
@@ -439,34 +441,103 @@ TEST_F(SoundsTest, AHeldSoundGoesOnFromWhereItWas) {
 	EXPECT_FALSE(one->get_stream_paused());
 	EXPECT_TRUE(other->get_stream_paused());
 	run(0.5);
-	EXPECT_NEAR(other->get_playback_position(), 0.5, 1e-5);
+	EXPECT_NEAR(other->get_playback_position(), 0.5, 2 * MIX);
 	order(GO_ON, 2);
 	run(0.5);
-	EXPECT_NEAR(other->get_playback_position(), 1, 1e-5);
+	EXPECT_NEAR(other->get_playback_position(), 1, 2 * MIX);
 
-	// The engine doesn't take the first ones.
-	const auto deaf = [&](int p_times) { engine::deaf_players()[one->get_instance_id()] = p_times; };
-	deaf(3);
+	// The engine doesn't take it from a sound that has only just begun.
+	const auto begin = [&] {
+		one->stop();
+		one->play();
+	};
+	begin();
 	order(HOLD);
 	EXPECT_FALSE(one->get_stream_paused());
 	run(0.1);
 	EXPECT_TRUE(one->get_stream_paused());
 	order(GO_ON);
-	deaf(4);
+	one->stop();
 	order(HOLD);
 	run(0.2);
+	one->play();
+	run(0.1);
 	EXPECT_FALSE(one->get_stream_paused()) << "given up";
 	// Whoever comes later has the last word.
 	for (const auto &later : std::vector<std::function<void()>>{[&] { order(GO_ON); },
 				 [&] {
 					 act(PLAY, {{"player_path", NodePath(HORN)}});
 				 }}) {
-		deaf(1);
+		begin();
 		order(HOLD);
 		later();
 		run(0.2);
 		EXPECT_FALSE(one->get_stream_paused());
 	}
+}
+
+TEST_F(SoundsTest, WhatIsHeldStaysSoThroughPauses) {
+	Node2D *const car = add<Node2D>("Car");
+	AudioStreamPlayer2D *const radio = horn(looping(30), car);
+	radio->play();
+	run(0.1);
+	const std::pair<const char *, std::function<void()>> breaks[] = {
+			{"a pause",
+					[&] {
+						tree->set_pause(true);
+						run(0.05);
+						tree->set_pause(false);
+					}},
+			{"a time out of the tree",
+					[&] {
+						root->remove_child(car);
+						run(0.05);
+						root->add_child(car);
+					}},
+			{"being switched off",
+					[&] {
+						car->set_process_mode(Node::PROCESS_MODE_DISABLED);
+						run(0.05);
+						car->set_process_mode(Node::PROCESS_MODE_INHERIT);
+					}},
+	};
+	enum { HOLD, GO_ON };
+	for (const char *kind : {PAUSE, "SCMuteAction"}) {
+		const auto order = [&](int p_mode) {
+			memdelete(act(kind, {{"what", 1}, {"player_path", NodePath(HORN)}, {"mode", p_mode}}, car));
+			run(0.1);
+		};
+		for (const int mode : {HOLD, GO_ON}) {
+			order(mode);
+			for (const auto &[name, happens] : breaks) {
+				happens();
+				EXPECT_EQ(radio->get_stream_paused(), mode == HOLD) << kind << " after " << name;
+				run(0.05);
+				EXPECT_EQ(radio->get_stream_paused(), mode == HOLD) << kind << " later than " << name;
+			}
+		}
+		// A script in the pause menu has the last word.
+		order(HOLD);
+		tree->set_pause(true);
+		run(0.05);
+		radio->set_stream_paused(false);
+		run(0.05);
+		tree->set_pause(false);
+		run(0.05);
+		EXPECT_FALSE(radio->get_stream_paused()) << kind;
+	}
+}
+
+TEST_F(SoundsTest, ASoundAtEndlessPitchEnds) {
+	const Ref<AudioStream> click = sound_of(0.2);
+	const Settings settings = {{"sounds", Array::make(click)}, {"pitch", INFINITY}, {"wait_for_end", true}};
+	EXPECT_LT(seconds_until_done(wait_for(make(RANDOM, settings))), 1);
+	AudioStreamPlayer2D *const player = horn(click);
+	player->play();
+	act("SCSetPitchAction", {{"player_path", NodePath(HORN)}, {"pitch", 1e300}});
+	run(1);
+	EXPECT_FALSE(player->is_playing());
+	EXPECT_EQ(players().size(), 1u);
 }
 
 TEST_F(SoundsTest, ARadioThatIsOffStaysOff) {

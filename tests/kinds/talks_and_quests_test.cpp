@@ -10,8 +10,11 @@
 #include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 
@@ -100,6 +103,9 @@ protected:
 	static int64_t status_of(const Ref<Resource> &p_quest) { return script("quests.gd")->call("status_of", p_quest); }
 };
 
+/// Only a screen captures the mouse.
+class ShownTalksAndQuestsTest : public TalksAndQuestsTest {};
+
 TEST_F(TalksAndQuestsTest, TheirLines) {
 	const Ref<Resource> ring = quest("Find the ring", Array::make(step("Ask: who, where", {}), step("Go", {})));
 	const Ref<Resource> greeting =
@@ -146,7 +152,7 @@ TEST_F(TalksAndQuestsTest, WhatTheyComplainAbout) {
 	EXPECT_EQ(warnings.size(), 3u);
 }
 
-TEST_F(TalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
+TEST_F(ShownTalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	const Ref<Resource> talk = dialogue("Guard",
 			Array::make(line("hello", "Hello, {name}.", "ask"),
 					line("ask", "The password?", "",
@@ -187,7 +193,7 @@ TEST_F(TalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
 }
 
-TEST_F(TalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
+TEST_F(ShownTalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
 	const Ref<Resource> talk = dialogue("Guard", Array::make(line("hello", "Go away.", "")));
 	const auto look = [&] { return play(Array::make(make("SCMouseLookAction")), {}, add<Node3D>("Eyes")); };
 	const auto set_pause = [&](int p_what) {
@@ -251,6 +257,8 @@ TEST_F(TalksAndQuestsTest, WhoeverNoticedThePlayerDoesNotHearThatHeLeft) {
 		run(0.2);
 		ASSERT_EQ(came, 1);
 		have(talk);
+		// A body still gets where the last physics frame has moved it.
+		run(FRAME);
 		const auto place = p_hero->get_position();
 		run(0.5);
 		EXPECT_EQ(p_hero->get_position(), place);
@@ -300,9 +308,63 @@ TEST_F(TalksAndQuestsTest, AFirstStateTalksBeforeItsBoxIsReady) {
 	EXPECT_TRUE(late->get_global_rect().encloses(words->get_global_rect()));
 }
 
+TEST_F(TalksAndQuestsTest, ALargePortraitLeavesRoomForTheWords) {
+	const Ref<Resource> greeting = line("a", "Good morning! I have lost my ring.", "", Array::make(answer("No", "")));
+	greeting->set("portrait", ImageTexture::create_from_image(Image::create(1000, 1000, false, Image::FORMAT_RGBA8)));
+	have(dialogue("Miller", Array::make(greeting)));
+	run(0.05);
+	const float height = Object::cast_to<Control>(box)->get_size().y;
+	EXPECT_GT(height, 100);
+	EXPECT_LT(height, root->get_size().y / 2);
+}
+
+TEST_F(TalksAndQuestsTest, FilesThatKnowEachOtherAreOpenedAgain) {
+	const auto in_file = [](const Ref<Resource> &p_object, const char *p_path) {
+		EXPECT_EQ(ResourceSaver::get_singleton()->save(p_object, p_path), OK);
+		p_object->take_over_path(p_path);
+		return p_object;
+	};
+	const auto asks_about = [](const Ref<Resource> &p_dialogue, const Settings &p_more = {}) {
+		Settings all = {{"condition", make(SAID, {{"dialogue", p_dialogue}, {"line", "hi"}})}};
+		all.insert(all.end(), p_more.begin(), p_more.end());
+		return answer("So?", "", all);
+	};
+	const auto fill = [](const Ref<Resource> &p_dialogue, const Array &p_answers) {
+		Array lines = Array(p_dialogue->get("lines")).duplicate();
+		lines.assign(Array::make(line("hi", "Hi!", "", p_answers)));
+		p_dialogue->set("lines", lines);
+		EXPECT_EQ(ResourceSaver::get_singleton()->save(p_dialogue, p_dialogue->get_path()), OK);
+	};
+	const char *const miller_path = "user://miller.tres";
+	const Ref<Resource> miller = in_file(dialogue("Miller", Array()), miller_path),
+						baker = in_file(dialogue("Baker", Array()), "user://baker.tres"),
+						errand = in_file(quest("Errand", Array::make(step("Talk", {{"dialogue", miller}}))),
+								"user://errand.tres");
+	fill(baker, Array::make(asks_about(miller)));
+	fill(miller, Array::make(asks_about(miller, {{"start_quest", errand}}), asks_about(baker)));
+
+	const Variant opened =
+			ResourceLoader::get_singleton()->load(miller_path, "", ResourceLoader::CACHE_MODE_REPLACE_DEEP);
+	const auto found = [](Variant p_from, const std::vector<Variant> &p_way) {
+		for (const Variant &step : p_way) {
+			p_from = p_from.get(step);
+		}
+		return p_from;
+	};
+	const Variant answers = found(opened, {"lines", 0, "answers"});
+	ASSERT_EQ(Array(answers).size(), 2);
+	EXPECT_EQ(found(answers, {0, "condition", "dialogue"}), opened) << "his own";
+	EXPECT_EQ(found(answers, {0, "start_quest", "steps", 0, "dialogue"}), opened) << "the quest's";
+	const Variant other = found(answers, {1, "condition", "dialogue"});
+	EXPECT_EQ(found(other, {"display_name"}), Variant("Baker"));
+	EXPECT_EQ(found(other, {"lines", 0, "answers", 0, "condition", "dialogue"}), opened) << "the baker's";
+	EXPECT_TRUE(warnings.empty());
+}
+
 TEST_F(TalksAndQuestsTest, AnAnswerStoresWhatIsTyped) {
-	const std::tuple<Variant, const char *, Variant> cases[] = {
-			{"", "007", "007"}, {"", "1.50", "1.50"}, {0, "7", 7}, {0.5, "7", 7.0}, {false, "true", true}};
+	const std::tuple<Variant, const char *, Variant> cases[] = {{"", "007", "007"},
+			{StringName("x"), "007", StringName("007")}, {"", "1.50", "1.50"}, {0, "7", 7}, {0.5, "7", 7.0},
+			{false, "true", true}};
 	for (const auto &[before, typed, after] : cases) {
 		play(Array(), {{"code", before}});
 		answer("Yes", "", {{"variable", "code"}, {"value", typed}})->call("make_change", machine);
@@ -436,7 +498,11 @@ TEST_F(TalksAndQuestsTest, NobodyElseHearsTheTalkThatOneHas) {
 		return move.distance_to(Vector2(-0.5, 0)) < 0.001 && std::abs(strength - 0.5) < 0.001;
 	};
 	stick(JOY_AXIS_LEFT_X, -0.6f, 1);
-	add<Probe>("Menu");
+	// The stage itself sends actions.
+	Node *const menu = Object::cast_to<Node>(scripted("extends Node\nvar heard := false\n"
+													  "func _unhandled_input(event):\n"
+													  "\theard = heard or not event is InputEventAction\n"));
+	root->add_child(menu);
 	box->set("letters_per_second", 10);
 	have(dialogue("Guard", Array::make(line("a", "Who goes there?", "b"), line("b", "Oh, it's you again.", ""))));
 	run(0.1);
@@ -449,7 +515,7 @@ TEST_F(TalksAndQuestsTest, NobodyElseHearsTheTalkThatOneHas) {
 				EXPECT_TRUE(walks()) << press;
 			}
 		}
-		EXPECT_EQ(told("unhandled").empty(), press < 4) << "neither the press nor its end reaches a menu: " << press;
+		EXPECT_EQ(menu->get("heard"), Variant(press == 4)) << "neither the press nor its end reaches a menu: " << press;
 		EXPECT_EQ(heard_by(beside), press < 4 ? Words() : (Words{"clicked", "tapped"})) << press;
 	}
 	stick(JOY_AXIS_LEFT_X, 0, 1);

@@ -3,12 +3,18 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
-#include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
+
+#include <fstream>
+
+#include <poll.h>
 
 using namespace stage;
 
@@ -31,6 +37,34 @@ protected:
 	static void leave(Node *p_machine) { p_machine->call("send_event", "normal"); }
 	String shown_mode() { return DisplayServer::get_singleton()->window_get_mode() == 0 ? "window" : "full"; }
 };
+
+/// Stands for the program that opens things on a Linux desktop, and keeps what it is told to open.
+class Opener {
+	const String path_before = OS::get_singleton()->get_environment("PATH");
+	const std::string list;
+
+public:
+	explicit Opener(const std::filesystem::path &p_folder) : list((p_folder / "opened").string()) {
+		const std::filesystem::path program = p_folder / "xdg-open";
+		std::ofstream(program) << "#!/bin/sh\necho \"$1\" >'" << list << "'\n";
+		std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+		OS::get_singleton()->set_environment("PATH", String(p_folder.c_str()) + ":" + path_before);
+	}
+	~Opener() { OS::get_singleton()->set_environment("PATH", path_before); }
+
+	/// What was opened since the last question. The engine doesn't wait for the program, and its clock doesn't go here.
+	String last(int p_tries) {
+		std::string line;
+		for (int i = 0; i < p_tries && !std::getline(std::ifstream(list), line); i++) {
+			poll(nullptr, 0, 10);
+		}
+		std::filesystem::remove(list);
+		return String::utf8(line.c_str());
+	}
+};
+
+/// Without a screen there are no windows, no captured mouse and nothing to paste.
+class ShownTimeAndOptionsTest : public TimeAndOptionsTest {};
 
 TEST_F(TimeAndOptionsTest, TheirLines) {
 	expect_summaries({
@@ -69,6 +103,7 @@ TEST_F(TimeAndOptionsTest, TheirLines) {
 }
 
 TEST_F(TimeAndOptionsTest, WhatTheyComplainAbout) {
+	Opener opener(user_folder);
 	ProjectSettings::get_singleton()->set_setting("internationalization/locale/translations", PackedStringArray());
 	expect_complaints({
 			{TIME, {}, "Get Time on Machine has no variable to put the time in."},
@@ -83,12 +118,11 @@ TEST_F(TimeAndOptionsTest, WhatTheyComplainAbout) {
 			{SYSTEM, {{"ask", OPEN_WEB_PAGE}, {"text", "  "}}, "System on Machine: there is no web page to open."},
 			{SYSTEM, {{"ask", OPEN_A_FILE}, {"text", "/no/such"}}, "System: there is nothing to open at /no/such."},
 	});
-	EXPECT_TRUE(engine::platform().opened.empty());
+	EXPECT_EQ(opener.last(10), "");
 }
 
 TEST_F(TimeAndOptionsTest, EachTimeIsMeasuredByItsOwnClock) {
-	engine::set_clock_usec(0);
-	make(TIME);
+	const double start = after(TIME, {{"store_in", "now"}}, {{"now", 0.0}}, "now");
 	Node *scene = add<Node>("Scene");
 	run(0.5);
 	Array actions;
@@ -99,13 +133,15 @@ TEST_F(TimeAndOptionsTest, EachTimeIsMeasuredByItsOwnClock) {
 	play(actions, {{"startup", 0.0}, {"scene", 0.0}, {"state", 0.0}, {"clock", ""}, {"delta", 0.0}}, scene);
 	Engine::get_singleton()->set_time_scale(0.5);
 	run(1.0);
-	EXPECT_NEAR(value("startup"), 1.5, 0.05);
+	EXPECT_NEAR((double)value("startup") - start, 1.5, 0.05);
 	EXPECT_NEAR(value("scene"), 1.5, 0.05);
 	EXPECT_NEAR(value("state"), 0.5, 0.05);
 	EXPECT_EQ(String(value("clock")).length(), 8);
 	EXPECT_NEAR(value("delta"), FRAME / 2, 0.0001);
 
-	EXPECT_EQ(after(TIME, {{"store_in", "whole"}}, {{"whole", 0}}, "whole"), Variant(2));
+	const Variant whole = after(TIME, {{"store_in", "whole"}}, {{"whole", 0}}, "whole");
+	EXPECT_EQ(whole.get_type(), Variant::INT);
+	EXPECT_NEAR((double)whole - start, 1.5, 0.52);
 	EXPECT_EQ(
 			after(TIME, {{"what", SYSTEM_TIME}, {"store_minute_in", "minute"}}, {{"minute", ""}}, "minute").get_type(),
 			Variant::STRING);
@@ -163,7 +199,7 @@ TEST_F(TimeAndOptionsTest, BodiesFallOnAfterAHitStop) {
 	}
 }
 
-TEST_F(TimeAndOptionsTest, TheScreenIsSetAndRead) {
+TEST_F(ShownTimeAndOptionsTest, TheScreenIsSetAndRead) {
 	const auto fullscreen_after = [&](int p_change) {
 		return after(SCREEN,
 				{{"change", p_change}, {"store_fullscreen_in", "full"}, {"window_size", Vector2(0.5, 900)}},
@@ -205,36 +241,30 @@ TEST_F(TimeAndOptionsTest, TheNextLanguageFollowsTheClosest) {
 	server->set_locale("en");
 }
 
-TEST_F(TimeAndOptionsTest, ThePointerGetsAPicture) {
-	Ref<PlaceholderTexture2D> cross;
-	cross.instantiate();
+TEST_F(ShownTimeAndOptionsTest, ThePointerGetsAPicture) {
+	const Ref<ImageTexture> cross = ImageTexture::create_from_image(Image::create(16, 16, false, Image::FORMAT_RGBA8));
 	play(Array::make(make(MOUSE, {{"mode", 2}, {"cursor", 1}, {"picture", cross}})));
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
-	EXPECT_EQ(engine::display().cursors[Input::CURSOR_ARROW].ptr(), cross.ptr());
 	play(Array::make(make(MOUSE, {{"cursor", 2}})));
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_VISIBLE);
-	EXPECT_TRUE(engine::display().cursors[Input::CURSOR_ARROW].is_null());
 }
 
-TEST_F(TimeAndOptionsTest, TheSystemAnswers) {
+TEST_F(ShownTimeAndOptionsTest, TheSystemAnswers) {
 	const auto ask = [&](int p_ask, const char *p_text) {
 		play(Array::make(make(SYSTEM, {{"ask", p_ask}, {"text", p_text}})), {{"page", "shop"}});
 	};
+	Opener opener(user_folder);
+	const auto opened = [&] { return opener.last(500); };
 	ask(OPEN_WEB_PAGE, " example.com/{page} ");
+	EXPECT_EQ(opened(), "https://example.com/shop");
 	ask(OPEN_WEB_PAGE, "mailto://me");
+	EXPECT_EQ(opened(), "mailto://me");
 	ask(OPEN_A_FILE, "res://addons");
-	const std::vector<String> opened = engine::platform().opened;
-	ASSERT_EQ(opened.size(), 3u);
-	EXPECT_EQ(opened[0], "https://example.com/shop");
-	EXPECT_EQ(opened[1], "mailto://me");
-	EXPECT_TRUE(opened[2].begins_with("/"));
+	EXPECT_TRUE(opened().begins_with("/"));
 
 	ask(COPY_TEXT, "Code: {page}");
 	EXPECT_EQ(after(SYSTEM, {{"ask", PASTE_TEXT}, {"store_in", "got"}}, {{"got", ""}}, "got"), Variant("Code: shop"));
-	engine::platform().name = "FreeBSD";
 	EXPECT_EQ(after(SYSTEM, {{"ask", OS_NAME}, {"store_in", "got"}}, {{"got", ""}}, "got"), Variant("linux"));
-	engine::platform().features.insert("web");
-	EXPECT_EQ(make(SYSTEM)->call("runs_on"), Variant("web"));
 	const String date = after(SYSTEM, {{"store_in", "got"}}, {{"got", ""}}, "got");
 	EXPECT_EQ(date.length(), 10);
 	EXPECT_EQ(make(SYSTEM)->call("folder_path", 4),

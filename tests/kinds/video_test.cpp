@@ -178,6 +178,18 @@ func _instantiate_playback():
 	show({{"mode", STOP}});
 }
 
+TEST_F(VideoTest, PlayBeginsAnew) {
+	show({});
+	for (const bool is_held : {false, true}) {
+		run(0.5);
+		EXPECT_GT(screen->get_stream_position(), 0.4);
+		screen->set_paused(is_held);
+		show({});
+		EXPECT_LT(screen->get_stream_position(), 0.1);
+		EXPECT_FALSE(screen->is_paused());
+	}
+}
+
 TEST_F(VideoTest, ALoopIsWaitedForWithAWord) {
 	screen->set_loop(true);
 	show(waiting());

@@ -1,15 +1,22 @@
 // Words on the screen: written, kept up to date, revealed a letter at a time and read back, and answers to choose from.
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/center_container.hpp>
+#include <godot_cpp/classes/font.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/rich_text_label.hpp>
+#include <godot_cpp/classes/style_box.hpp>
 #include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
+
+#include <cmath>
 
 using namespace stage;
 
@@ -39,6 +46,35 @@ protected:
 	}
 	void press(Node *p_box, int p_answer) { p_box->get_child(p_answer)->emit_signal("pressed"); }
 };
+
+TEST_F(WordsTest, AMenuIsAsWideAsItsWordsUpToAQuarterOfTheScreen) {
+	const auto lines_in = [](const Button *p_button) {
+		const double border = p_button->get_theme_stylebox("normal")->get_minimum_size().y;
+		const double line = p_button->get_theme_font("font")->get_height(p_button->get_theme_font_size("font_size"));
+		return std::lround((p_button->get_size().y - border) / line);
+	};
+	const Array choices = Array::make("New Game", "Go to bed early, since tomorrow is another day");
+	for (const double width : {0, 160}) {
+		CenterContainer *const middle = memnew(CenterContainer);
+		middle->set_anchors_preset(Control::PRESET_FULL_RECT);
+		root->add_child(middle);
+		PanelContainer *const panel = add<PanelContainer>("Panel", width == 0 ? (Node *)middle : root);
+		VBoxContainer *const box = add<VBoxContainer>("Box", panel);
+		panel->set_size(Vector2(width, 40));
+		play(Array::make(make(CHOICES, {{"box_path", NodePath("../Box")}, {"choices", choices}})), {}, panel);
+		run(0.1);
+		const Array buttons = box->find_children("*", "Button", true, false);
+		ASSERT_EQ(buttons.size(), 2);
+		if (width == 0) {
+			EXPECT_EQ(lines_in(Object::cast_to<Button>(buttons[0])), 1);
+			EXPECT_EQ(lines_in(Object::cast_to<Button>(buttons[1])), 2);
+		} else {
+			EXPECT_EQ(panel->get_size().x, width) << "as wide as the designer wants it";
+		}
+		memdelete(panel);
+		memdelete(middle);
+	}
+}
 
 TEST_F(WordsTest, TheirLines) {
 	expect_summaries({

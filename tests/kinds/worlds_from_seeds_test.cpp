@@ -231,6 +231,18 @@ TEST_F(WorldsFromSeedsTest, EveryFloorCanBeWalkedToItsEnd) {
 	EXPECT_EQ(script->call("lay_out", 5, 8, extras, true), script->call("lay_out", 5, 8, extras, true));
 }
 
+TEST_F(WorldsFromSeedsTest, AFloorIsLeftOnceHoweverManyFollowInAFrame) {
+	Node *floor = add<Node2D>("Floor");
+	add<Node2D>("Hero");
+	play(Array::make(make(DUNGEON, floor_of(7))));
+	int renamed = 0;
+	floor->get_child(0)->connect("renamed", doing([&] { renamed++; }));
+	for (int i = 0; i < 3; i++) {
+		machine->call("restart_state", machine->call("get_current_state"));
+	}
+	EXPECT_EQ(renamed, 1);
+}
+
 TEST_F(WorldsFromSeedsTest, CopiesFillAnArea) {
 	Ref<RectangleShape2D> field;
 	field.instantiate();

@@ -62,7 +62,8 @@ func _ready() -> void:
 
 
 func _physics_process(_delta: float) -> void:
-	_strike()
+	if on:
+		_strike()
 
 
 # Makes it this large, with its middle there.

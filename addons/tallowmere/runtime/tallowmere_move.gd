@@ -175,7 +175,7 @@ static func has_mesh_3d(map: RID) -> bool:
 # A level's regions reach their map a physics frame after the level began, but who sets out with it must know of them.
 static func _awaits_mesh(map: RID, iteration: int, region_class: String) -> bool:
 	var tree := Engine.get_main_loop() as SceneTree
-	var asked := [map, iteration, tree.current_scene.get_instance_id() if tree.current_scene else 0, tree.get_node_count()]
+	var asked := [map, iteration, tree.root.get_children(), tree.get_node_count()]
 	var answer: Array = _awaited.get(region_class, [[], false])
 	if answer[0] != asked:
 		var regions := tree.root.find_children("*", region_class, true, false)

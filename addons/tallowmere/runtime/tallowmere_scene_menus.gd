@@ -8,11 +8,19 @@ extends RefCounted
 
 # Their paths. `path_of`: who is in the scene. `machines`: those that begin anew.
 static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
-	var open := path_of.keys().filter(_runs_on_in_pause) if scene.get_tree().paused else []
+	var open := _running_on(path_of) if scene.get_tree().paused else []
 	for machine in machines:
-		if is_instance_valid(machine) and machine is SCMachine and machine.is_inside_tree():
-			open += _shown_for_a_while(machine)
+		open += _shown_for_a_while(machine)
 	return open.filter(func(menu): return path_of.has(menu)).map(func(menu): return path_of[menu])
+
+
+# What is on the screen and runs on in the pause. All of a layer may: then only what the machine that has paused the game shows
+# there is its menu, and the goals beside it are none.
+static func _running_on(path_of: Dictionary) -> Array:
+	var shown := _shown_for_a_while(SCPauseGameAction._pausing_machine())
+	var kept_running := SCPauseGameAction._kept_running()
+	return path_of.keys().filter(func(node): return _runs_on_in_pause(node) and (
+			not shown or (kept_running.has(node.get_instance_id()) and not shown.any(node.is_ancestor_of))))
 
 
 # Whether the path is one of theirs or leads into one.
@@ -56,7 +64,9 @@ static func _runs_on_in_pause(node: Node) -> bool:
 
 
 # What the machine also hides somewhere. All else that it shows is there to stay.
-static func _shown_for_a_while(machine: SCMachine) -> Array:
+static func _shown_for_a_while(machine: Variant) -> Array:
+	if not is_instance_valid(machine) or not machine is SCMachine or not machine.is_inside_tree():
+		return []
 	var ways := {}
 	for state in machine.all_states():
 		for action in state.actions:

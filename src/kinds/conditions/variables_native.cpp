@@ -22,8 +22,8 @@ bool check_compare(SCMachineBase *machine, Object *condition) {
 }
 
 bool check_variable(SCMachineBase *machine, Object *condition) {
-	const Variant current = machine->get_value(SC_SETTING(condition, variable_name), Variant());
-	return SCComparison::passes(current, SC_SETTING(condition, test), SC_SETTING(condition, value));
+	const Variant current = machine->get_value(*SCPeek<StringName>(SC_SETTING(condition, variable_name)));
+	return SCComparison::passes(current, SC_SETTING(condition, test), *SCPeek<Variant>(SC_SETTING(condition, value)));
 }
 
 bool check_variable_changed(SCMachineBase *machine, Object *condition) {

@@ -47,15 +47,16 @@ struct SetProperty final : SCRepeatingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		const StringName text = SC_SETTING(action, property);
-		if (!node || text.is_empty()) {
+		const SCPeek<StringName> text = SC_SETTING(action, property);
+		if (!node || text->is_empty()) {
 			warn(machine, action, index, node ? NO_PROPERTY : NO_NODE, node);
 			return;
 		}
 		const SCPropertyText &property = property_written(text);
 		const uint64_t id = node->get_instance_id();
 		Learnt &memory = machine->memory<Learnt>(index);
-		const NodePath path = property.has_slashes ? path_on(node, id, text, memory) : property.path;
+		const NodePath path_there = property.has_slashes ? path_on(node, id, *text, memory) : NodePath();
+		const NodePath &path = property.has_slashes ? path_there : property.path;
 		const bool is_place = property.is_place;
 
 		const Variant wanted = setting_to_give(action, SC_NAME("value"));
@@ -72,10 +73,17 @@ struct SetProperty final : SCRepeatingAction {
 		if (!is_known && !property.is_pose && !property.has_slashes && value.get_type() != Variant::OBJECT) {
 			note_set_variable(node, property.name);
 		}
+		const auto set = [&] {
+			if (property.is_whole && !property.has_slashes) {
+				node->set(property.name, value);
+			} else {
+				node->set_indexed(path, value);
+			}
+		};
 		if (property.is_pose) {
-			without_kicks(node, [&] { node->set_indexed(path, value); });
+			without_kicks(node, set);
 		} else {
-			node->set_indexed(path, value);
+			set();
 		}
 		if (!ObjectDB::get_instance(id)) {
 			return;

@@ -33,6 +33,8 @@ void leave_rooms_behind(SceneTree *tree) {
 	const Array standing = tree->get_nodes_in_group(rooms());
 	for (const Variant &each : standing) {
 		if (Node *room = live_node(each)) {
+			// A machine that builds floor after floor in one frame must not go through all of them each time.
+			room->remove_from_group(rooms());
 			room->set_name(vformat("Leaving %d", room->get_instance_id()));
 			room->queue_free();
 		}

@@ -26,7 +26,8 @@ void SCStandstill::begin(SceneTree *p_tree) {
 	if (!standstill || standstill->is_queued_for_deletion()) {
 		standstill = memnew(SCStandstill);
 		known = standstill->get_instance_id();
-		add_child_later(p_tree->get_root(), standstill);
+		// Now where it can be: an event of the player's comes just before the next step.
+		add_child_when_free(p_tree->get_root(), standstill);
 	}
 	standstill->set_physics_process(true);
 }

@@ -16,9 +16,11 @@ R exchange(const F &p_call, const S &...p_sent) {
 	if constexpr (std::is_void_v<R>) {
 		p_call(list, nullptr);
 	} else {
-		typename Wire<R>::Room room{};
+		// An empty list or table would be made only to be let go of. To the engine, zeros are as good.
+		Bare<typename Wire<R>::Room> room;
+		std::memset(static_cast<void *>(&room), 0, sizeof(room));
 		p_call(list, &room);
-		return Wire<R>::take(room);
+		return Wire<R>::take(room.value);
 	}
 }
 

@@ -12,8 +12,8 @@ class TypedArray : public Array {
 	typedef internal::Element<T> Held;
 
 	static bool fits(const Array &p_array) {
-		return p_array.get_typed_builtin() == Held::TYPE && p_array.get_typed_class_name() == Held::class_name() &&
-				!p_array.get_typed_script().booleanize();
+		static const TypedArray *const such = new TypedArray;
+		return p_array.is_same_typed(*such);
 	}
 
 	TypedArray(Array &&p_array, bool) : Array(std::move(p_array)) {}

@@ -13,10 +13,8 @@ class TypedDictionary : public Dictionary {
 	typedef internal::Element<V> Value;
 
 	static bool fits(const Dictionary &p_table) {
-		return p_table.get_typed_key_builtin() == Key::TYPE && p_table.get_typed_value_builtin() == Value::TYPE &&
-				p_table.get_typed_key_class_name() == Key::class_name() &&
-				p_table.get_typed_value_class_name() == Value::class_name() &&
-				!p_table.get_typed_key_script().booleanize() && !p_table.get_typed_value_script().booleanize();
+		static const TypedDictionary *const such = new TypedDictionary;
+		return p_table.is_same_typed(*such);
 	}
 	static Dictionary typed(const Dictionary &p_table) {
 		return Dictionary(
