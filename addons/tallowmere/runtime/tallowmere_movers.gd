@@ -15,4 +15,4 @@ static func remove(number: int) -> void:
 
 
 static func step_machine(machine: Node, step: float) -> void:
-	SCMachineBase.native_helper(&"step_machine", [machine, step])
+	SCMachineBase.native_helper(&"step_movers", [machine, step])

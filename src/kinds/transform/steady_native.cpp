@@ -1,12 +1,12 @@
 // What Rotate and Translate do while a machine runs.
 //
-// With fixed settings nothing is left to decide, so the machines rest, and one pass a frame turns or moves the nodes of all of
-// them. A node rests with its machine: while that is paused, switched off or outside of the tree.
+// With fixed settings nothing is left to decide, so the machines rest, and one pass a frame turns or moves the nodes of all
+// of them. A node rests with its machine: while that is paused, switched off or outside of the tree.
 #include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/own_memory.h"
-#include "common/tween_step.h"
+#include "common/timed_work.h"
 #include "common/unloading.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -17,17 +17,14 @@
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
-#include <array>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -38,12 +35,6 @@ namespace {
 bool works_by_updates(Object *action) {
 	return reads_variables(action) || (double)SC_SETTING(action, update_interval) > 0;
 }
-
-bool is_resting(const SCMachineBase *machine) {
-	return machine->is_paused() || !machine->is_inside_tree() || !machine->can_process();
-}
-SCMachineBase *machine_of(uint64_t id) { return static_cast<SCMachineBase *>(ObjectDB::get_instance(id)); }
-SceneTree *game_tree() { return Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()); }
 
 // ---- Rotate ----
 
@@ -102,133 +93,31 @@ public:
 	}
 };
 
-/// A node that turns for as long as its state lasts.
-struct Turner {
-	const uint64_t machine;
+/// Turns a node without the action's doing.
+class Turner final : public SCTimedWork {
 	const uint64_t node;
 	const Rates rates;
-	TurnedTo turned_to = {};
-	/// It turns with the crowd, and no more by a tween of its own.
-	bool has_joined = false;
+	TurnedTo turned_to;
 
-	void turn_on(double seconds) { turned_to.turn_on(node_of(node), rates, seconds); }
+	void go_on(SCMachineBase *machine, double delta) override {
+		if (Node *turning = node_of(node)) {
+			turned_to.turn_on(turning, rates, delta);
+		} else {
+			kill();
+		}
+	}
+
+public:
+	Turner(const SCMachineBase *machine, const Node *node, const Rates &rates) :
+			SCTimedWork(machine), node(node->get_instance_id()), rates(rates) {}
 };
 
 struct Turning {
-	/// Without a Turner, by updates.
 	TurnedTo turned_to;
-	/// Let go of when the state is left.
-	std::shared_ptr<Turner> turner;
+	/// Ends a Turner's work as it goes, which is when the state has been left.
+	std::shared_ptr<void> end;
 
 	static void each(auto &&field) {}
-};
-
-/// All that turn in one kind of frame. One endless tween of the engine turns them, since a thousand tweens cost as much as all
-/// the rest.
-///
-/// What a tween does depends on its place among the others: one that ends a state can come before or after. So each node
-/// begins with a tween of its own, and the crowd's is older than that. When its own has turned it for the first time, the
-/// crowd goes on with it.
-class Crowd {
-	Ref<Tween> tween;
-	double turned_until = 0;
-	std::vector<std::shared_ptr<Turner>> turners;
-
-public:
-	static Crowd &of(bool in_physics) {
-		static auto &crowds = *new std::array<Crowd, 2>;
-		return crowds[in_physics];
-	}
-
-	void take_in(const std::shared_ptr<Turner> &turner, bool in_physics);
-	void turn_on();
-	void step_machine(uint64_t machine, double step) {
-		for_each([=](Turner &turner) {
-			if (turner.machine == machine) {
-				turner.turn_on(step);
-			}
-		});
-	}
-
-private:
-	/// Some may come or go meanwhile: a turn can run the game's own code.
-	template <typename F>
-	void for_each(F &&work) {
-		for (size_t i = 0, count = turners.size(); i < count; i++) {
-			const std::shared_ptr<Turner> &turner = turners[i];
-			if (turner->has_joined && turner.use_count() > 1) {
-				work(*turner);
-			}
-		}
-	}
-};
-
-class TurnCrowd final : public SCTweenStep {
-	const bool in_physics;
-
-	void step(Object *owner, const Variant &value) const override { Crowd::of(in_physics).turn_on(); }
-
-public:
-	TurnCrowd(const SceneTree *tree, bool in_physics) : SCTweenStep(tree, "Rotate: turn all"), in_physics(in_physics) {}
-};
-
-void Crowd::take_in(const std::shared_ptr<Turner> &turner, bool in_physics) {
-	turners.push_back(turner);
-	if (tween.is_valid() && tween->is_running()) {
-		return;
-	}
-	SceneTree *tree = game_tree();
-	tween = tree->create_tween();
-	tween->set_process_mode(in_physics ? Tween::TWEEN_PROCESS_PHYSICS : Tween::TWEEN_PROCESS_IDLE);
-	tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-	tween->set_loops(0);
-	tween->tween_method(Callable(memnew(TurnCrowd(tree, in_physics))), 0.0, 1.0, 1.0);
-	turned_until = 0;
-}
-
-void Crowd::turn_on() {
-	std::erase_if(turners, [](const std::shared_ptr<Turner> &each) {
-		const bool has_left = each.use_count() == 1;
-		return has_left || !node_of(each->node);
-	});
-	if (turners.empty()) {
-		tween->kill();
-		return;
-	}
-	// By the tween's time: the values that it leads through are rounded, and come to their end twice.
-	const double now = tween->get_total_elapsed_time();
-	const double seconds = now - std::exchange(turned_until, now);
-	for_each([=](Turner &turner) {
-		if (!is_resting(machine_of(turner.machine))) {
-			turner.turn_on(seconds);
-		}
-	});
-}
-
-/// What a node's own tween calls.
-class Spin final : public SCTweenStep {
-	const std::weak_ptr<Turner> turner;
-	const uint64_t tween;
-	const bool joins;
-	mutable double turned_until = 0;
-
-	void step(Object *owner, const Variant &value) const override {
-		Tween *own = static_cast<Tween *>(ObjectDB::get_instance(tween));
-		const std::shared_ptr<Turner> turning = turner.lock();
-		if (!own || !turning || !node_of(turning->node)) {
-			return own ? own->kill() : void();
-		}
-		const double now = own->get_total_elapsed_time();
-		turning->turn_on(now - std::exchange(turned_until, now));
-		if (joins && !static_cast<SCMachineBase *>(owner)->is_paused()) {
-			turning->has_joined = true;
-			own->kill();
-		}
-	}
-
-public:
-	Spin(const SCMachineBase *machine, const std::shared_ptr<Turner> &turner, const Ref<Tween> &tween, bool joins) :
-			SCTweenStep(machine, "Rotate: turn on"), turner(turner), tween(tween->get_instance_id()), joins(joins) {}
 };
 
 struct KeepTurning final : SCNativeAction {
@@ -238,14 +127,10 @@ struct KeepTurning final : SCNativeAction {
 		if (!has_place(node)) {
 			action->call(SC_NAME("_warn_turn"), machine, index, node);
 		} else if (!works_by_updates(action) && rates.can_turn(node)) {
-			const auto turner = std::make_shared<Turner>(machine->get_instance_id(), node->get_instance_id(), rates);
-			machine->memory<Turning>(index).turner = turner;
-			Crowd::of(machine->get_physics_tick()).take_in(turner, machine->get_physics_tick());
-			const Ref<Tween> tween = machine->create_tween();
-			const Callable spin(memnew(Spin(machine, turner, tween, !is_anybody_at_work_before(machine, index))));
-			tween->set_loops(0);
-			tween->tween_method(spin, 0.0, 1.0, 1.0);
-			machine->keep_tween(index, tween);
+			const auto turner = std::make_shared<Turner>(machine, node, rates);
+			machine->memory<Turning>(index).end = std::shared_ptr<void>(nullptr, [turner](void *) { turner->kill(); });
+			SCTimedWork::start(turner, machine);
+			machine->goes_on_with_state(index);
 		}
 		machine->finish(index);
 	}
@@ -254,17 +139,6 @@ struct KeepTurning final : SCNativeAction {
 		if (Node *node = node_for_path(machine, SC_SETTING(action, node_path))) {
 			machine->memory<Turning>(index).turned_to.turn_on(node, Rates(action), delta);
 		}
-	}
-
-private:
-	/// Such an action can lead out of the state with a tween of its own, which comes before the node's and after the crowd's.
-	static bool is_anybody_at_work_before(SCMachineBase *machine, int index) {
-		for (int i = 0; i < index; i++) {
-			if (!machine->is_finished(i)) {
-				return true;
-			}
-		}
-		return false;
 	}
 };
 
@@ -320,6 +194,8 @@ void move_on(SCMachineBase *machine, Node *node, const Course &course, double de
 	}
 }
 
+SCMachineBase *machine_of(uint64_t id) { return Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id)); }
+
 struct Mover {
 	int64_t number;
 	uint64_t machine;
@@ -359,13 +235,15 @@ void move_all() {
 	if (!movers.all.empty()) {
 		Engine *engine = Engine::get_singleton();
 		const double step = engine->get_time_scale() / engine->get_physics_ticks_per_second();
-		movers.move_each(step, [](const SCMachineBase *machine) { return !is_resting(machine); });
+		movers.move_each(step, [](const SCMachineBase *machine) {
+			return !machine->is_paused() && machine->is_inside_tree() && machine->can_process();
+		});
 	}
 }
 
 int64_t add_mover(SCMachineBase *machine, Node *node, double speed, bool is_forward, const Variant &direction) {
 	Movers &movers = Movers::get();
-	SceneTree *tree = game_tree();
+	MainLoop *tree = Engine::get_singleton()->get_main_loop();
 	if (movers.tree != tree->get_instance_id()) {
 		movers.tree = tree->get_instance_id();
 		tree->connect(SC_NAME("physics_frame"), callable_mp_static(&move_all));
@@ -383,12 +261,9 @@ void remove_mover(int64_t number) {
 	}
 }
 
-/// One step of its own for all that the machine keeps moving and turning.
-void step_machine(const SCMachineBase *machine, double step) {
+/// A step of their own for those of one machine.
+void step_movers(const SCMachineBase *machine, double step) {
 	Movers::get().move_each(step, [machine](const SCMachineBase *each) { return each == machine; });
-	for (const bool in_physics : {false, true}) {
-		Crowd::of(in_physics).step_machine(id_of(machine), step);
-	}
 }
 
 SCAddonScript movers("tallowmere_movers.gd");
@@ -431,15 +306,12 @@ SC_NATIVES(steady) {
 	register_native_action<KeepMoving>("keep_moving");
 	register_native_helper("add_mover", &helper_of<&add_mover>);
 	register_native_helper("remove_mover", &helper_of<&remove_mover>);
-	register_native_helper("step_machine", &helper_of<&step_machine>);
+	register_native_helper("step_movers", &helper_of<&step_movers>);
 }
 
-SC_AT_UNLOADING(steady) {
+SC_AT_UNLOADING(movers) {
 	if (Object *tree = ObjectDB::get_instance(Movers::get().tree)) {
 		tree->disconnect(SC_NAME("physics_frame"), callable_mp_static(&move_all));
 	}
 	Movers::get() = Movers();
-	for (const bool in_physics : {false, true}) {
-		Crowd::of(in_physics) = Crowd();
-	}
 }
