@@ -17,6 +17,10 @@
 
 using namespace godot;
 
+bool time_goes_by_for(const SCMachineBase *p_machine) {
+	return !p_machine->is_paused() && p_machine->is_inside_tree() && p_machine->can_process();
+}
+
 /// For each kind of frame, the work that is done in it, and the tween that calls here as long as there is any.
 struct SCTimedWork::Clock {
 	std::vector<std::shared_ptr<SCTimedWork>> all;
@@ -58,7 +62,7 @@ struct SCTimedWork::Clock {
 			SCMachineBase *machine = work.is_over ? nullptr : work.find_machine();
 			if (!machine) {
 				work.is_over = true;
-			} else if (!machine->is_paused() && machine->is_inside_tree() && machine->can_process()) {
+			} else if (time_goes_by_for(machine)) {
 				work.go_on(machine, p_delta);
 			}
 		}

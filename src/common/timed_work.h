@@ -10,6 +10,9 @@
 
 class SCMachineBase;
 
+/// Not while it is paused, switched off or outside of the tree.
+bool time_goes_by_for(const SCMachineBase *p_machine);
+
 class SCTimedWork {
 	const uint64_t machine;
 	bool is_over = false;
@@ -27,8 +30,7 @@ protected:
 public:
 	virtual ~SCTimedWork() = default;
 
-	/// From now on it goes on: in the machine's kind of frame, and not while that is paused, switched off or outside of the
-	/// tree.
+	/// From now on it goes on in the machine's kind of frame, as long as time goes by for that.
 	static void start(const std::shared_ptr<SCTimedWork> &p_work, const SCMachineBase *p_machine);
 	/// All that is under way for a machine, for one that is stepped.
 	static std::vector<std::shared_ptr<SCTimedWork>> all_of(const SCMachineBase *p_machine);

@@ -235,9 +235,7 @@ void move_all() {
 	if (!movers.all.empty()) {
 		Engine *engine = Engine::get_singleton();
 		const double step = engine->get_time_scale() / engine->get_physics_ticks_per_second();
-		movers.move_each(step, [](const SCMachineBase *machine) {
-			return !machine->is_paused() && machine->is_inside_tree() && machine->can_process();
-		});
+		movers.move_each(step, &time_goes_by_for);
 	}
 }
 
