@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
 #include <poll.h>
@@ -235,6 +236,12 @@ TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
 	EXPECT_EQ(walk->get("fastest_fall"), Variant(9.0));
 }
 
+static Ref<Resource> saved_and_loaded(const Ref<Resource> &p_resource) {
+	const String path = "user://saved.tres";
+	ResourceSaver::get_singleton()->save(p_resource, path);
+	return ResourceLoader::get_singleton()->load(path, "", ResourceLoader::CACHE_MODE_IGNORE);
+}
+
 TEST_F(EditorSideTest, WhatIsPutBackIsTheActionsOwnAndSaved) {
 	const std::pair<const char *, const char *> settings[] = {{"SCAssertAction", "condition"},
 			{"SCEaseAlongCurveAction", "curve"}, {"SCRandomColorAction", "gradient"},
@@ -244,6 +251,7 @@ TEST_F(EditorSideTest, WhatIsPutBackIsTheActionsOwnAndSaved) {
 		EXPECT_FALSE(action->property_can_revert(setting)) << name;
 		action->set(setting, Variant());
 		EXPECT_TRUE(action->property_can_revert(setting)) << name;
+		EXPECT_FALSE(live_object(saved_and_loaded(action)->get(setting))) << name << " was emptied";
 		const Variant back = action->property_get_revert(setting);
 		EXPECT_TRUE(Ref<Resource>(back).is_valid()) << name;
 		EXPECT_NE(back, action->property_get_revert(setting)) << name;

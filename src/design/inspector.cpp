@@ -483,8 +483,12 @@ void SCMachineAction::_validate_property(PropertyInfo &p_property) const {
 	if (!is_setting_shown(this, _kind_class(), p_property.name)) {
 		hide_from_inspector(p_property);
 	}
-	if (is_asked_for_usual_values && begins_with_resource(_kind_class(), p_property.name)) {
-		p_property.usage = PROPERTY_USAGE_NONE;
+	if (begins_with_resource(_kind_class(), p_property.name)) {
+		// Files leave out what is empty, and a loaded action would have its first resource again.
+		p_property.usage |= PROPERTY_USAGE_STORE_IF_NULL;
+		if (is_asked_for_usual_values) {
+			p_property.usage = PROPERTY_USAGE_NONE;
+		}
 	}
 }
 
