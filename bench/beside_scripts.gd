@@ -62,7 +62,7 @@ signal touched
 func _physics_process(_delta):
 	for body in get_overlapping_bodies():
 		if body.is_in_group(&"player"):
-			touched.emit()""")
+			touched.emit()""", _player)
 	await _crowd("1,000 set a property on every frame", 1000, Node2D.new,
 			[_make(SCSetPropertyAction, {run_mode = 1, property = &"rotation", value = 0.5})],
 			"func _process(_delta): rotation = 0.5")
@@ -313,15 +313,15 @@ func _walker() -> CharacterBody2D:
 	return body
 
 
-# One below each row of bodies.
+# One below each row of bodies, and not much longer than that: the engine takes twice as long over one that is endless.
 func _floors() -> Node2D:
 	var all := Node2D.new()
 	for row in 8:
 		var floor_below := StaticBody2D.new()
 		var shape := _square(4)
-		shape.shape.size.x = 1e5
+		shape.shape.size.x = 3000
 		floor_below.add_child(shape)
-		floor_below.position.y = row * 60 + 10.1
+		floor_below.position = Vector2(1200, row * 60 + 10.1)
 		all.add_child(floor_below)
 	return all
 
@@ -332,15 +332,19 @@ func _floors_and_player() -> Node2D:
 	return all
 
 
+# With a crate in it, so that there is something to look at: nobody need ask an area that is empty.
 func _area() -> Area2D:
+	var crate := StaticBody2D.new()
+	crate.add_child(_square(8))
 	var area := Area2D.new()
 	area.collision_layer = 0
 	area.add_child(_square(16))
+	area.add_child(crate)
 	return area
 
 
 func _player() -> Node2D:
-	var player := Node2D.new()
+	var player := _walker()
 	player.name = "Player"
 	player.position = Vector2(1e6, 0)
 	player.add_to_group(&"player")

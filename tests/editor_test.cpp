@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
 #include <poll.h>
@@ -58,17 +59,22 @@ protected:
 		return resource;
 	}
 
-	/// Changes a setting in its row.
-	void change(const char *p_setting, const Variant &p_value) {
+	Node *row_of(const char *p_setting) {
 		Node *inspector = Object::cast_to<Node>(editor->call("get_inspector"));
 		for (const Variant &each : Array(inspector->find_children("*", "EditorProperty", true, false))) {
-			Object *row = each;
+			Node *row = Object::cast_to<Node>(each);
 			if (row->call("get_edited_property") == Variant(StringName(p_setting))) {
-				row->call("emit_changed", p_setting, p_value);
-				return;
+				return row;
 			}
 		}
 		ADD_FAILURE() << "No row for " << p_setting;
+		return nullptr;
+	}
+	/// Changes a setting in its row.
+	void change(const char *p_setting, const Variant &p_value) {
+		if (Node *row = row_of(p_setting)) {
+			row->call("emit_changed", p_setting, p_value);
+		}
 	}
 	void undo_for(const Variant &p_object) {
 		Object *all = editor->call("get_editor_undo_redo");
@@ -165,6 +171,24 @@ TEST_F(EditorSideTest, EachChoiceBringsUpItsSettings) {
 	EXPECT_EQ(way.times, 1);
 }
 
+TEST_F(EditorSideTest, TypesOnWhereItWasWhenOtherSettingsComeUp) {
+	const Ref<Resource> health = make("SCMachineVariable");
+	editor->call("edit_resource", health);
+	idle();
+	Node *row = row_of("never_above");
+	ASSERT_TRUE(row);
+	Object::cast_to<Object>(row->find_children("*", "LineEdit", true, false)[0])->call("grab_focus");
+	for (const char *key : {"1", "2", "5"}) {
+		Object *field = root->call("gui_get_focus_owner");
+		ASSERT_TRUE(field);
+		field->call("insert_text_at_caret", key);
+		field->emit_signal("text_changed", field->get("text"));
+		idle();
+	}
+	EXPECT_EQ(health->get("never_above"), Variant("125"));
+	EXPECT_TRUE(row_of("starts"));
+}
+
 TEST_F(EditorSideTest, WhatADesignerMakesSuitsTheWorldOfTheMachine) {
 	const struct {
 		Node *target;
@@ -212,6 +236,12 @@ TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
 	EXPECT_EQ(walk->get("fastest_fall"), Variant(9.0));
 }
 
+static Ref<Resource> saved_and_loaded(const Ref<Resource> &p_resource) {
+	const String path = "user://saved.tres";
+	ResourceSaver::get_singleton()->save(p_resource, path);
+	return ResourceLoader::get_singleton()->load(path, "", ResourceLoader::CACHE_MODE_IGNORE);
+}
+
 TEST_F(EditorSideTest, WhatIsPutBackIsTheActionsOwnAndSaved) {
 	const std::pair<const char *, const char *> settings[] = {{"SCAssertAction", "condition"},
 			{"SCEaseAlongCurveAction", "curve"}, {"SCRandomColorAction", "gradient"},
@@ -221,6 +251,7 @@ TEST_F(EditorSideTest, WhatIsPutBackIsTheActionsOwnAndSaved) {
 		EXPECT_FALSE(action->property_can_revert(setting)) << name;
 		action->set(setting, Variant());
 		EXPECT_TRUE(action->property_can_revert(setting)) << name;
+		EXPECT_FALSE(live_object(saved_and_loaded(action)->get(setting))) << name << " was emptied";
 		const Variant back = action->property_get_revert(setting);
 		EXPECT_TRUE(Ref<Resource>(back).is_valid()) << name;
 		EXPECT_NE(back, action->property_get_revert(setting)) << name;
@@ -246,6 +277,14 @@ TEST_F(EditorSideTest, MachinesOfTheEditedSceneOnlyShowTheirSettings) {
 	values["health"] = 50;
 	change("starting_values", values);
 	EXPECT_EQ(Dictionary(machine->get("starting_values"))["health"], Variant(50));
+
+	Node *table = row_of("starting_values");
+	Object *unfold = table->find_children("*", "Button", true, false)[0];
+	unfold->call("set_pressed", true);
+	unfold->emit_signal("pressed");
+	EXPECT_FALSE(table->find_children("*", "EditorPropertyText", true, false).is_empty());
+	EXPECT_TRUE(table->find_children("*", "EditorPropertyResource", true, false).is_empty())
+			<< "takes resources, and no numbers";
 }
 
 // ---- What the editor hears of a game ----

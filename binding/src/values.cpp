@@ -115,6 +115,9 @@ Object *Variant::get_validated_object() const {
 }
 
 bool Variant::operator==(const Variant &p_other) const {
+	if (type == INT && p_other.type == INT) {
+		return data[0] == p_other.data[0];
+	}
 	Variant result;
 	bool is_valid = type == p_other.type;
 	if (is_valid) {

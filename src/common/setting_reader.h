@@ -132,6 +132,27 @@ public:
 	const T *operator->() const { return held; }
 };
 
+/// The same for an object. One that a script gives may be its own gift to whoever asks, so that is kept meanwhile.
+template <>
+class SCPeek<godot::Object *> {
+	godot::Variant kept;
+	godot::Object *held;
+
+public:
+	SCPeek(const SCSetting &p_setting) {
+		if (p_setting.reader->type == godot::Variant::OBJECT) {
+			held = p_setting.held_object();
+		} else {
+			kept = p_setting.value();
+			held = kept.get_validated_object();
+		}
+	}
+	SCPeek(const SCPeek &) = delete;
+	void operator=(const SCPeek &) = delete;
+
+	operator godot::Object *() const { return held; }
+};
+
 /// Says how to read a setting of a class, and of those that derive from it, without asking the engine.
 void add_reader(const godot::StringName &p_class, const godot::StringName &p_setting, const SCReader &p_reader);
 /// The current value of an action's or condition's setting. Fast: its reader is found once for each class and name.

@@ -8,8 +8,12 @@
 #include "design/settings.h"
 #include "sc_action.h"
 
+#include <godot_cpp/classes/editor_inspector.hpp>
+#include <godot_cpp/classes/editor_interface.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -361,10 +365,32 @@ void before_setting_changes(Object *p_object) {
 	}
 }
 
-/// A new list takes the focus from the field in which somebody types, so there is none without need.
+static LineEdit *field_with_focus() {
+	const EditorInspector *inspector = EditorInterface::get_singleton()->get_inspector();
+	return inspector ? Object::cast_to<LineEdit>(inspector->get_viewport()->gui_get_focus_owner()) : nullptr;
+}
+
+static void put_caret_back(const String &p_text, int32_t p_column) {
+	LineEdit *field = field_with_focus();
+	if (field && field->get_text() == p_text) {
+		field->set_caret_column(p_column);
+	}
+}
+static void keep_caret_of(const LineEdit *p_field) {
+	callable_mp_static(&put_caret_back).call_deferred(p_field->get_text(), p_field->get_caret_column());
+}
+
+/// A new list has another field for the one in which somebody types, with the caret before all that was typed. So there
+/// is none without need, and the caret goes back to its place.
 void list_settings_anew(Object *p_object) {
 	if (is_inspected(p_object)) {
 		lists_before().erase(p_object->get_instance_id());
+		if (LineEdit *field = field_with_focus()) {
+			const Callable keep_caret = callable_mp_static(&keep_caret_of).bind(field);
+			if (!field->is_connected("tree_exiting", keep_caret)) {
+				field->connect("tree_exiting", keep_caret, Object::CONNECT_ONE_SHOT);
+			}
+		}
 	}
 	p_object->notify_property_list_changed();
 }
@@ -457,8 +483,12 @@ void SCMachineAction::_validate_property(PropertyInfo &p_property) const {
 	if (!is_setting_shown(this, _kind_class(), p_property.name)) {
 		hide_from_inspector(p_property);
 	}
-	if (is_asked_for_usual_values && begins_with_resource(_kind_class(), p_property.name)) {
-		p_property.usage = PROPERTY_USAGE_NONE;
+	if (begins_with_resource(_kind_class(), p_property.name)) {
+		// Files leave out what is empty, and a loaded action would have its first resource again.
+		p_property.usage |= PROPERTY_USAGE_STORE_IF_NULL;
+		if (is_asked_for_usual_values) {
+			p_property.usage = PROPERTY_USAGE_NONE;
+		}
 	}
 }
 

@@ -69,8 +69,7 @@ void SCAskingAction::update(SCMachineBase *machine, Object *action, int index, d
 }
 
 void SCAskingAction::ask_when_ready(SCMachineBase *machine, Object *action, int index) {
-	const Variant held = SC_SETTING(action, condition);
-	Object *condition = held.get_validated_object();
+	const SCPeek<Object *> condition = SC_SETTING(action, condition);
 	if (condition && (bool)SC_SETTING(condition, wait_for_actions) && !machine->actions_done_except(index)) {
 		return;
 	}
@@ -132,7 +131,7 @@ Variant setting_to_give(Object *action, const StringName &setting) {
 	const Variant value = read_setting_cached(action, setting);
 	const bool can_be_changed = value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY;
 	return can_be_changed && !SCPeek<Dictionary>(SC_SETTING(action, from_variables))->has(setting) ? own_copy(value)
-																								 : value;
+																								   : value;
 }
 
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value) {

@@ -19,10 +19,13 @@
 
 using namespace godot;
 
-/// Designers set them, but what the machine's class tells of itself leaves that out.
+/// Designers set them, but what the machine's class tells of itself leaves that out. The inspector takes the name
+/// "Variant" there for a class of resources, and would have no number typed in.
 void SCMachine::_validate_property(PropertyInfo &p_property) const {
 	if (p_property.name == SC_NAME("starting_values") && Engine::get_singleton()->is_editor_hint()) {
 		p_property.usage |= PROPERTY_USAGE_EDITOR;
+		p_property.hint = PROPERTY_HINT_TYPE_STRING;
+		p_property.hint_string = vformat("%d:;%d:", Variant::STRING_NAME, Variant::NIL);
 	}
 }
 

@@ -166,12 +166,12 @@ void SCMachineBase::schedule_finish_timer(
 		timer.tween->set_ignore_time_scale();
 		timer.tween->tween_interval(p_seconds);
 		timer.tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));
+		if (paused) {
+			timer.tween->pause();
+		}
 	} else {
 		timer.wait = std::make_shared<SCWait>(this, p_run->serial, (int)p_index, p_seconds, p_then);
 		SCWait::start(timer.wait, this);
-	}
-	if (paused) {
-		timer.with_clock([](auto &r_clock) { r_clock.pause(); });
 	}
 	put_in(p_run->timers, std::move(timer));
 }

@@ -15,11 +15,19 @@
 
 using namespace godot;
 
-/// Calls the function for each timer and each tween of the live runs.
-static void for_each_clock(const std::vector<SCRun *> &p_runs, auto &&p_function) {
+/// Calls the function for each tween that a live run keeps or times an action with.
+template <typename F>
+static void for_each_tween(const std::vector<SCRun *> &p_runs, F &&p_function) {
+	const auto all_of = [&](const auto &p_list) {
+		for (const auto &each : p_list) {
+			if (each.tween.is_valid() && each.tween->is_valid()) {
+				p_function(each.tween);
+			}
+		}
+	};
 	for (const SCRun *run : p_runs) {
-		std::for_each(run->timers.begin(), run->timers.end(), p_function);
-		std::for_each(run->tweens.begin(), run->tweens.end(), p_function);
+		all_of(run->timers);
+		all_of(run->tweens);
 	}
 }
 
@@ -78,8 +86,12 @@ void SCMachineBase::set_paused(bool p_on) {
 void SCMachineBase::set_paused_now(bool p_on) {
 	const Hold hold(this);
 	paused = p_on;
-	for_each_clock(live_runs(), [p_on](const auto &p_each) {
-		p_each.with_clock([p_on](auto &r_clock) { p_on ? (void)r_clock.pause() : (void)r_clock.play(); });
+	for_each_tween(live_runs(), [p_on](const Ref<Tween> &p_tween) {
+		if (p_on) {
+			p_tween->pause();
+		} else {
+			p_tween->play();
+		}
 	});
 	refresh_ticking();
 	for_each_inner([p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
@@ -97,16 +109,20 @@ void SCMachineBase::step_once() {
 	const Hold hold(this);
 	const bool stepped_before = std::exchange(stepping, true);
 	const double step = 1.0 / std::max(Engine::get_singleton()->get_physics_ticks_per_second(), 1);
-	// Copies, since what happens below can let go of them.
-	std::vector<std::function<void()>> clocks;
-	for_each_clock(live_runs(), [&](const auto &p_each) {
-		clocks.push_back([p_each, step] { p_each.with_clock([step](auto &r_clock) { r_clock.custom_step(step); }); });
-	});
+	// Held here, since what happens below can let go of them.
+	const std::vector<std::shared_ptr<SCTimedWork>> timed_work = SCTimedWork::all_of(this);
+	std::vector<Ref<Tween>> tweens;
+	for_each_tween(live_runs(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
 	replay_held_events();
 	_tell_pending_watchers();
 
-	for (const std::function<void()> &go_on : clocks) {
-		go_on();
+	for (const std::shared_ptr<SCTimedWork> &work : timed_work) {
+		work->custom_step(step);
+	}
+	for (const Ref<Tween> &tween : tweens) {
+		if (tween->is_valid()) {
+			tween->custom_step(step);
+		}
 	}
 	if (current_state) {
 		game_time += step;

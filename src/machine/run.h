@@ -178,7 +178,7 @@ struct SCRun {
 		uint32_t index;
 		godot::Ref<godot::Tween> tween;
 
-		/// Hands over what goes on with time and can be paused, stepped and killed, if there is something.
+		/// Hands over what goes on with time, if there is something.
 		void with_clock(auto &&p_function) const {
 			if (tween.is_valid() && tween->is_valid()) {
 				p_function(*tween.ptr());

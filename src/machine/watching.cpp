@@ -51,7 +51,8 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 		tell_later(p_variable);
 		return;
 	}
-	const StringName variable = p_variable;
+	// Those who watch it hold the name, so its identity stays good whatever becomes of the caller's.
+	const void *const variable = name_identity(p_variable);
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	lists.take_runs(live_runs(), root);
@@ -64,7 +65,7 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 		}
 		const std::vector<SCActionList::Watched> &watched = run->list->watched;
 		const auto watchers = std::find_if(watched.begin(), watched.end(),
-				[&](const SCActionList::Watched &each) { return each.variable == variable; });
+				[&](const SCActionList::Watched &each) { return name_identity(each.variable) == variable; });
 		if (watchers == watched.end()) {
 			continue;
 		}

@@ -3,14 +3,18 @@
 
 #include "common/addon_script.h"
 #include "common/callable.h"
+#include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
+#include "common/unloading.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
 #include "world/collision_shapes.h"
 #include "world/passing.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -165,12 +169,42 @@ bool knows_contacts(const Object *body) {
 			[id = body->get_instance_id()](const FreshRecord &each) { return each.body == id; });
 }
 
+namespace {
+
+/// That an area has found a group's members on the first layer and nowhere else: in which physics frame, and how many there
+/// were. Many areas ask for the same group in each frame.
+struct OnFirstLayer {
+	uint64_t frame;
+	int members;
+	bool operator==(const OnFirstLayer &) const = default;
+};
+SCNameTable<OnFirstLayer> groups_on_first_layer;
+SC_AT_UNLOADING(groups_on_first_layer) { groups_on_first_layer.clear(); }
+
+template <typename Flat, typename Deep>
+bool sees_first_layer_only(Node *node) {
+	bool only = false;
+	with_twin<Flat, Deep>(node, [&](const auto *object) { only = object->get_collision_mask() == 1; });
+	return only;
+}
+
+} // namespace
+
 void let_notice(Node *node, const StringName &group) {
-	uint32_t mask = 0;
-	with_twin<CollisionObject2D, CollisionObject3D>(
-			node, [&](const auto *object) { mask = object->get_collision_mask(); });
-	if (mask == 1 && !group.is_empty() && node->is_inside_tree()) {
-		layers_script.call(SC_NAME("notice"), node, group);
+	if (group.is_empty() || !sees_first_layer_only<CollisionObject2D, CollisionObject3D>(node) ||
+			!node->is_inside_tree()) {
+		return;
+	}
+	const OnFirstLayer now = {
+			Engine::get_singleton()->get_physics_frames(), node->get_tree()->get_node_count_in_group(group)};
+	const auto known = groups_on_first_layer.find(group);
+	if (known != groups_on_first_layer.end() && known->second == now) {
+		return;
+	}
+	layers_script.call(SC_NAME("notice"), node, group);
+	// Where it finds nobody, or nobody on any layer, an area sees everything from now on. A body doesn't.
+	if (sees_first_layer_only<Area2D, Area3D>(node)) {
+		groups_on_first_layer[group] = now;
 	}
 }
 

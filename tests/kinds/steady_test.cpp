@@ -10,9 +10,11 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace stage;
 
@@ -126,6 +128,42 @@ TEST_F(SteadyTest, ItTurnsEvenlyAtEveryFrameRate) {
 	}
 }
 
+/// After an hour, single precision can't tell an angle so exactly any more that small steps add up.
+TEST_F(SteadyTest, ItTurnsAtItsSpeedAfterAnHour) {
+	for (const Settings &how : {Settings{}, Settings{{"from_variables", from("turn_per_second", "speed")}}}) {
+		Node2D *flat = add<Node2D>("Flat");
+		Node3D *deep = add<Node3D>("Deep");
+		flat->set_rotation_degrees(90 * 3600);
+		deep->set_rotation_degrees(Vector3(0, 90 * 3600, 0));
+		for (Node *coin : {(Node *)flat, (Node *)deep}) {
+			keep(coin, "SCRotateAction", how, {{"speed", 90.0}});
+		}
+		run(1);
+		EXPECT_NEAR(flat->get_rotation_degrees(), 90 * 3601, 0.1);
+		EXPECT_NEAR(deep->get_rotation_degrees().y, 90, 0.1);
+		memdelete(flat);
+		memdelete(deep);
+	}
+}
+
+/// A state can end in the middle of a frame, by a wait that stands before or after.
+TEST_F(SteadyTest, TheLastFrameOfAStateCountsAsFarAsItGoes) {
+	// Others turn already.
+	keep(add<Node2D>("Fan"), "SCRotateAction", {});
+	run(0.1);
+	const Ref<Resource> turn = make("SCRotateAction", {{"degrees_per_second", 60.0}});
+	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.495}});
+	for (const auto &[actions, degrees] : {std::pair(Array::make(turn, wait), 30), {Array::make(wait, turn), 29}}) {
+		Node2D *coin = add<Node2D>("Coin");
+		play_states(Array::make(state("Turning", actions, Array::make(transition("FINISHED", "Still"))),
+							state("Still", Array())),
+				{}, coin);
+		run(1);
+		EXPECT_NEAR(coin->get_rotation_degrees(), degrees, 0.01);
+		memdelete(coin);
+	}
+}
+
 TEST_F(SteadyTest, ACrateTumblesOnWhileItIsCarried) {
 	for (const Settings &how : {Settings{}, Settings{{"from_variables", from("tip_per_second", "speed")}}}) {
 		Node3D *crate = add<Node3D>("Crate");
@@ -193,6 +231,45 @@ TEST_F(SteadyTest, BothRoadsMoveEverythingAlike) {
 		for (Node *node : {(Node *)bullet, (Node *)hero, (Node *)rocket, (Node *)label, (Node *)box, (Node *)rock}) {
 			memdelete(node);
 		}
+	}
+}
+
+TEST_F(SteadyTest, ItRestsWithItsMachineAndGoesByTheTimeOfTheGame) {
+	for (const bool in_physics : {false, true}) {
+		Node2D *coin = add<Node2D>("Coin");
+		const Array states = Array::make(state("Busy",
+												 Array::make(make("SCRotateAction", {{"degrees_per_second", 60.0}}),
+														 make("SCTranslateAction", {{"way", 1}, {"speed", 60.0}}))),
+				state("Idle", Array()));
+		new_machine({{"states", states}, {"initial_state", states[0]}, {"physics_tick", in_physics}});
+		coin->add_child(machine);
+		// The first frame can have a step more of the one or the other.
+		run(0.1);
+		const auto expect_frames = [&](int p_frames, const char *p_when) {
+			const double angle = coin->get_rotation_degrees(), place = coin->get_position().x;
+			run(0.5);
+			EXPECT_NEAR(coin->get_rotation_degrees() - angle, p_frames, 0.01) << p_when << in_physics;
+			EXPECT_NEAR(coin->get_position().x - place, p_frames, 0.01) << p_when << in_physics;
+		};
+		expect_frames(30, "plain");
+		coin->get_tree()->set_pause(true);
+		expect_frames(0, "paused game");
+		coin->get_tree()->set_pause(false);
+		Engine::get_singleton()->set_time_scale(0.5);
+		expect_frames(15, "slow motion");
+		Engine::get_singleton()->set_time_scale(1);
+
+		machine->call("set_paused", true);
+		const double angle = coin->get_rotation_degrees(), place = coin->get_position().x;
+		machine->call("step_once");
+		EXPECT_NEAR(coin->get_rotation_degrees() - angle, 1, 0.01);
+		EXPECT_NEAR(coin->get_position().x - place, 1, 0.01);
+		expect_frames(0, "paused machine");
+		machine->call("set_paused", false);
+		expect_frames(30, "going on");
+		machine->call("go_to", "Idle");
+		expect_frames(0, "left state");
+		memdelete(coin);
 	}
 }
 

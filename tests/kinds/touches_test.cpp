@@ -391,6 +391,40 @@ TEST_F(TouchesTest, ACheckOnAnEmptyTriggerRestsUntilSomethingComes) {
 	EXPECT_EQ(heard(), Words({"no"}));
 }
 
+TEST_F(TouchesTest, EveryTriggerLearnsToSeeAPlayerWhoChangesLayers) {
+	CharacterBody2D *player = solid<CharacterBody2D>("Player", Vector2(500, 0), rectangle(10, 10));
+	player->add_to_group("player");
+	std::vector<std::pair<Area2D *, Node *>> triggers;
+	for (const char *name : {"First", "Second"}) {
+		Area2D *trigger = solid<Area2D>(name, Vector2(), rectangle(50, 50));
+		triggers.push_back({trigger, play(Array::make(check(touching({{"only_group", "player"}}))), {}, trigger)});
+	}
+	run(0.1);
+	player->set_collision_layer(4);
+	player->set_position(Vector2());
+	run(0.1);
+	for (const auto &[trigger, asking] : triggers) {
+		EXPECT_EQ(trigger->get_collision_mask(), 0b101u);
+		EXPECT_EQ(heard_by(asking), Words({"no", "yes"}));
+	}
+}
+
+TEST_F(TouchesTest, WhoeverHearsACheckMayGiveItAnotherCondition) {
+	constexpr int IS_TRUE = 6;
+	const Ref<Resource> asking = check(touching());
+	const Ref<Resource> other = make("SCVariableCondition", {{"variable_name", "on"}, {"test", IS_TRUE}});
+	const Array states = Array::make(state("Asking", Array::make(asking)));
+	new_machine({{"states", states}, {"initial_state", states[0]}, {"variables", Array::make(variable("on", false))}});
+	machine->connect("event_sent", answering([&](const Variant **, int) {
+		asking->set("condition", other);
+		return Variant();
+	}));
+	solid<Area2D>("Trigger", Vector2(), rectangle(50, 50))->add_child(machine);
+	set_value("on", true);
+	run(0.1);
+	EXPECT_EQ(heard(), Words({"no", "yes"})) << "it doesn't wait for what only the first condition waits for";
+}
+
 TEST_F(TouchesTest, ACharacterKnowsItsFloorAndItsLedge) {
 	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(200, 20));
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(-95, 0), rectangle(20, 39));

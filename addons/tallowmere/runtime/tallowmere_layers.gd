@@ -18,4 +18,6 @@ static func notice(node: Node, only_group: StringName) -> void:
 			layers |= layer
 	if layers == 0 and (node is Area2D or node is Area3D):
 		layers = ALL_LAYERS
-	node.set(&"collision_mask", 1 | layers)
+	# Even the same mask, set again, has the engine look at all that the node could touch.
+	if layers | 1 != 1:
+		node.set(&"collision_mask", layers | 1)

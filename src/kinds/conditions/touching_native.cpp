@@ -88,8 +88,9 @@ Variant first_touching(Node *node, const StringName &group, bool with_areas) {
 	return first_slid_against(node, group);
 }
 
-bool feels_touches(const Node *node) {
-	return node->has_method(SC_NAME("get_colliding_bodies")) || node->has_method(SC_NAME("get_overlapping_bodies")) ||
+bool feels_touches(Node *node) {
+	return with_twin<Area2D, Area3D>(node, [](const auto *area) {}) ||
+			node->has_method(SC_NAME("get_colliding_bodies")) || node->has_method(SC_NAME("get_overlapping_bodies")) ||
 			node->has_method(SC_NAME("get_slide_collision_count"));
 }
 

@@ -126,7 +126,7 @@ struct SetVariable final : SCRepeatingAction {
 		if (name.is_empty()) {
 			return;
 		}
-		const Variant value = SC_SETTING(action, value);
+		const SCPeek<Variant> value = SC_SETTING(action, value);
 		switch ((int64_t)SC_SETTING(action, operation)) {
 			case TOGGLE: machine->set_value(name, !is_truthy(machine->get_value(name, Variant()))); break;
 			case ADD: machine->set_value(name, changed(machine, name, value, false, scale)); break;

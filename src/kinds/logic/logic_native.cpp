@@ -37,7 +37,9 @@ struct Check final : SCAskingAction {
 		}
 		const bool only_changes = runs_every_frame(action) && (bool)SC_SETTING(action, only_when_it_changes);
 		send_answer(machine, action, condition, index, only_changes);
-		if (only_changes && (bool)SC_SETTING(condition, can_rest)) {
+		// Whoever heard of the answer may have given the action another condition.
+		if (only_changes && (Object *)SC_SETTING(action, condition) == condition &&
+				(bool)SC_SETTING(condition, can_rest)) {
 			rest_if_false(machine, condition, index);
 		}
 	}
@@ -66,7 +68,9 @@ private:
 		if (machine->memory<LastAnswer>(index).answer.value_or(true)) {
 			return;
 		}
-		const Array wakers = condition->call(SC_NAME("rest_signals"), machine, index);
+		SCMachineCondition *own = Object::cast_to<SCMachineCondition>(condition);
+		const Array wakers = own ? own->rest_signals(machine, index)
+								 : (Array)condition->call(SC_NAME("rest_signals"), machine, index);
 		if (!wakers.is_empty()) {
 			machine->rest_until(index, wakers);
 		}

@@ -23,33 +23,38 @@ namespace {
 struct DrawnPath {
 	/// The node that was picked, whatever it is; null for none.
 	Node *node = nullptr;
+	/// The line that it draws, if any. Asking the node for it takes as long as moving along it.
+	Ref<Curve2D> flat_curve;
+	Ref<Curve3D> deep_curve;
 	/// In the curve's own units; 0 when there is no line.
 	double length = 0;
 };
 
 DrawnPath drawn_path(SCMachineBase *machine, const NodePath &path_path) {
-	DrawnPath path = {picked_node(machine, StringName(), path_path)};
-	if (const Path2D *flat = Object::cast_to<Path2D>(path.node); flat && flat->get_curve().is_valid()) {
-		path.length = flat->get_curve()->get_baked_length();
-	} else if (const Path3D *deep = Object::cast_to<Path3D>(path.node); deep && deep->get_curve().is_valid()) {
-		path.length = deep->get_curve()->get_baked_length();
+	DrawnPath path = {picked_node(machine, StringName(), path_path), {}, {}};
+	if (const Path2D *flat = Object::cast_to<Path2D>(path.node)) {
+		path.flat_curve = flat->get_curve();
+		path.length = path.flat_curve.is_valid() ? path.flat_curve->get_baked_length() : 0;
+	} else if (const Path3D *deep = Object::cast_to<Path3D>(path.node)) {
+		path.deep_curve = deep->get_curve();
+		path.length = path.deep_curve.is_valid() ? path.deep_curve->get_baked_length() : 0;
 	}
 	return path;
 }
 
-/// Calls work with the node and the path as what they are. False when one is 2D and the other 3D.
+/// Calls work with the node, the path and its curve as what they are. False when one is 2D and the other 3D.
 template <typename F>
-bool with_both(Node *node, Node *path, F &&work) {
+bool with_both(Node *node, const DrawnPath &path, F &&work) {
 	Node2D *flat = Object::cast_to<Node2D>(node);
-	Path2D *flat_path = Object::cast_to<Path2D>(path);
+	Path2D *flat_path = Object::cast_to<Path2D>(path.node);
 	if (flat && flat_path) {
-		work(flat, flat_path);
+		work(flat, flat_path, path.flat_curve.ptr());
 		return true;
 	}
 	Node3D *deep = Object::cast_to<Node3D>(node);
-	Path3D *deep_path = Object::cast_to<Path3D>(path);
+	Path3D *deep_path = Object::cast_to<Path3D>(path.node);
 	if (deep && deep_path) {
-		work(deep, deep_path);
+		work(deep, deep_path, path.deep_curve.ptr());
 		return true;
 	}
 	return false;
@@ -155,8 +160,8 @@ private:
 
 		Journey &journey = machine->memory<Journey>(index);
 		journey.go_on(speed * delta, path.length, going);
-		const bool is_alike =
-				with_both(node, path.node, [&](auto *mover, auto *line) { move(mover, line, journey, turns); });
+		const bool is_alike = with_both(
+				node, path, [&](auto *mover, auto *line, auto *curve) { move(mover, line, curve, journey, turns); });
 		if (!is_alike) {
 			warn(machine, action, index, NOT_ALIKE, node, path.node);
 		}
@@ -173,8 +178,8 @@ private:
 
 	/// Puts the node where it is on the path by now, and turns it to where it went since it last turned: a single frame's
 	/// way can be too short to tell.
-	template <typename N, typename P>
-	static void move(N *node, P *path, Journey &journey, bool turns) {
+	template <typename N, typename P, typename C>
+	static void move(N *node, P *path, C *curve, Journey &journey, bool turns) {
 		const SCWithoutKicks own(node);
 		const uint64_t path_id = path->get_instance_id();
 		const bool is_new = std::exchange(journey.path, path_id) != path_id;
@@ -186,7 +191,7 @@ private:
 			journey.lies_at = around.affine_inverse() * path->get_global_transform();
 		}
 		const Space path_space = is_carried ? around * (Space)journey.lies_at : path->get_global_transform();
-		node->set_global_position(path_space.xform(path->get_curve()->sample_baked((float)journey.along, true)));
+		node->set_global_position(path_space.xform(curve->sample_baked((float)journey.along, true)));
 
 		using Place = decltype(node->get_position());
 		const Place stands_at = node->get_position();
@@ -223,21 +228,21 @@ struct DistanceAlongPath final : SCRepeatingAction {
 			warn(machine, action, index, NO_LINE, nullptr, path.node);
 			return;
 		}
-		const bool is_alike = with_both(node, path.node,
-				[&](const auto *measured, const auto *line) { measure(machine, action, measured, line, path.length); });
+		const bool is_alike = with_both(node, path, [&](const auto *measured, const auto *line, auto *curve) {
+			measure(machine, action, measured, line, curve, path.length);
+		});
 		if (!is_alike) {
 			warn(machine, action, index, NOT_ALIKE, node, path.node);
 		}
 	}
 
 private:
-	template <typename N, typename P>
-	static void measure(SCMachineBase *machine, Object *action, const N *node, const P *path, double length) {
+	template <typename N, typename P, typename C>
+	static void measure(SCMachineBase *machine, Object *action, const N *node, const P *path, C *curve, double length) {
 		const auto space = path->get_global_transform();
 		if (is_flat(space)) {
 			return;
 		}
-		const auto curve = path->get_curve();
 		const auto place_at = [&](double along) { return space.xform(curve->sample_baked((float)along, true)); };
 		const auto stands_at = node->get_global_position();
 		const double along = curve->get_closest_offset(space.affine_inverse().xform(stands_at));

@@ -1,10 +1,13 @@
 // What Rotate and Translate do while a machine runs.
+//
+// With fixed settings nothing is left to decide, so the machines rest, and one pass a frame turns or moves the nodes of all
+// of them. A node rests with its machine: while that is paused, switched off or outside of the tree.
 #include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/own_memory.h"
-#include "common/tween_step.h"
-#include "common/twins.h"
+#include "common/timed_work.h"
+#include "common/unloading.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/steady.h"
@@ -13,14 +16,18 @@
 #include "world/given.h"
 
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
-#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
+#include <algorithm>
+#include <memory>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -47,55 +54,70 @@ struct Rates {
 	}
 };
 
-struct Turned {
-	/// What a 3D node was given last.
+/// What a node was given last. It goes on from there while it still stands so, since it tells its angles rounded, or by
+/// another name.
+class TurnedTo {
+	std::optional<double> angle;
 	std::optional<Vector3> angles;
 
-	static void each(auto &&field) { field(SC_NAME("angles"), &Turned::angles); }
-};
-
-/// A 3D node goes on from the angles that it was given last, while it still stands in them. It may call them otherwise by
-/// now.
-void turn_on(Node *node, const Rates &rates, double seconds, std::optional<Vector3> &r_angles) {
-	const SCAsGiven given(node);
-	const double share = Math::deg_to_rad(seconds);
-	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
-		flat->set_rotation(flat->get_rotation() + rates.flat * share);
-	} else if (Control *control = Object::cast_to<Control>(node)) {
-		control->set_rotation(control->get_rotation() + rates.flat * share);
-	} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
-		if (!r_angles || !stands_in(deep, *r_angles)) {
-			r_angles = told_without_rolling(deep->get_rotation(), deep->get_rotation_order());
+	template <typename N>
+	void turn_flat(N *node, double by) {
+		if (!angle || (float)*angle != node->get_rotation()) {
+			angle = node->get_rotation();
 		}
-		*r_angles += rates.deep * (float)share;
-		deep->set_rotation(*r_angles);
+		*angle += by;
+		node->set_rotation((float)*angle);
 	}
-}
-
-/// What an endless tween calls. It ends with the node.
-class Spin final : public SCTweenStep {
-	const uint64_t node;
-	const uint64_t tween;
-	const Rates rates;
-	mutable std::optional<Vector3> angles;
-	mutable double turned_until = 0;
-
-	/// Goes by the tween's time: the values that it leads through are rounded, and come to their end twice.
-	void step(Object *owner, const Variant &value) const override {
-		Tween *endless = static_cast<Tween *>(ObjectDB::get_instance(tween));
-		Node *turning = node_of(node);
-		if (!endless || !turning) {
-			return endless ? endless->kill() : void();
+	/// The angles stay within a turn: what single precision rounds off a large one would add up.
+	void turn_deep(Node3D *node, const Vector3 &by) {
+		if (!angles || !stands_in(node, *angles)) {
+			angles = told_without_rolling(node->get_rotation(), node->get_rotation_order());
 		}
-		const double now = endless->get_total_elapsed_time();
-		turn_on(turning, rates, now - turned_until, angles);
-		turned_until = now;
+		for (int axis = 0; axis < 3; axis++) {
+			(*angles)[axis] = (float)std::fmod((*angles)[axis] + by[axis], FULL_TURN);
+		}
+		node->set_rotation(*angles);
 	}
 
 public:
-	Spin(const SCMachineBase *machine, const Node *node, const Ref<Tween> &tween, const Rates &rates) :
-			SCTweenStep(machine, "Rotate: turn on"), node(node->get_instance_id()), tween(tween->get_instance_id()),
-			rates(rates) {}
+	void turn_on(Node *node, const Rates &rates, double seconds) {
+		const SCAsGiven given(node);
+		const double share = Math::deg_to_rad(seconds);
+		if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+			turn_flat(flat, rates.flat * share);
+		} else if (Control *control = Object::cast_to<Control>(node)) {
+			turn_flat(control, rates.flat * share);
+		} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
+			turn_deep(deep, rates.deep * (float)share);
+		}
+	}
+};
+
+/// Turns a node without the action's doing.
+class Turner final : public SCTimedWork {
+	const uint64_t node;
+	const Rates rates;
+	TurnedTo turned_to;
+
+	void go_on(SCMachineBase *machine, double delta) override {
+		if (Node *turning = node_of(node)) {
+			turned_to.turn_on(turning, rates, delta);
+		} else {
+			kill();
+		}
+	}
+
+public:
+	Turner(const SCMachineBase *machine, const Node *node, const Rates &rates) :
+			SCTimedWork(machine), node(node->get_instance_id()), rates(rates) {}
+};
+
+struct Turning {
+	TurnedTo turned_to;
+	/// Ends a Turner's work as it goes, which is when the state has been left.
+	std::shared_ptr<void> end;
+
+	static void each(auto &&field) {}
 };
 
 struct KeepTurning final : SCNativeAction {
@@ -105,38 +127,144 @@ struct KeepTurning final : SCNativeAction {
 		if (!has_place(node)) {
 			action->call(SC_NAME("_warn_turn"), machine, index, node);
 		} else if (!works_by_updates(action) && rates.can_turn(node)) {
-			const Ref<Tween> tween = machine->create_tween();
-			const Callable spin(memnew(Spin(machine, node, tween, rates)));
-			tween->set_loops(0);
-			tween->tween_method(spin, 0.0, 1.0, 1.0);
-			machine->keep_tween(index, tween);
+			const auto turner = std::make_shared<Turner>(machine, node, rates);
+			machine->memory<Turning>(index).end = std::shared_ptr<void>(nullptr, [turner](void *) { turner->kill(); });
+			SCTimedWork::start(turner, machine);
+			machine->goes_on_with_state(index);
 		}
 		machine->finish(index);
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		if (Node *node = node_for_path(machine, SC_SETTING(action, node_path))) {
-			turn_on(node, Rates(action), delta, machine->memory<Turned>(index).angles);
+			machine->memory<Turning>(index).turned_to.turn_on(node, Rates(action), delta);
 		}
 	}
 };
 
 // ---- Translate ----
 
-SCAddonScript movers("tallowmere_movers.gd");
+/// Which way a node goes on and on, and how fast.
+class Course {
+	bool is_forward;
+	Vector3 direction;
+	float speed;
 
-template <typename N, typename V>
-void shift(N *node, const V &way) {
-	const SCAsGiven given(node);
-	node->set_global_position(node->get_global_position() + way);
+	Vector2 flat_direction() const { return Vector2(direction.x, direction.y); }
+
+public:
+	Course(bool is_forward, const Variant &direction, double speed) :
+			is_forward(is_forward), direction(to_vector3(direction)), speed((float)finite_or_zero(speed)) {}
+
+	Vector2 velocity_of(const Control *control) const { return direction_of(flat_direction()) * speed; }
+	Vector2 velocity_of(const Node2D *node) const {
+		return is_forward ? Vector2(speed, 0).rotated((float)marked_facing_angle_2d(node))
+						  : direction_of(flat_direction()) * speed;
+	}
+	Vector3 velocity_of(const Node3D *node) const {
+		return direction_of(is_forward ? -node->get_global_basis().get_column(2) : direction) * speed;
+	}
+};
+
+/// Physics bodies are given the speed and left to their own collisions.
+template <typename Rigid, typename Character, typename N>
+void go_on(SCMachineBase *machine, N *node, const Course &course, double delta) {
+	const auto velocity = course.velocity_of(node);
+	if (Rigid *rigid = Object::cast_to<Rigid>(node)) {
+		rigid->set_linear_velocity(velocity);
+	} else if (Character *character = Object::cast_to<Character>(node)) {
+		character->set_velocity(velocity);
+		machine->move_character(character, false, 0, delta);
+	} else {
+		const SCAsGiven given(node);
+		node->global_translate(velocity * (float)delta);
+	}
 }
-/// For the movers.
-bool shift_node(Node *node, const Variant &way) {
-	return with_twin<Node2D, Node3D>(node, [&](auto *placed) {
-		const decltype(placed->get_global_position()) own = way;
-		shift(placed, own);
-	});
+
+void move_on(SCMachineBase *machine, Node *node, const Course &course, double delta) {
+	if (!node || !node->is_inside_tree()) {
+		return;
+	}
+	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+		go_on<RigidBody2D, CharacterBody2D>(machine, flat, course, delta);
+	} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
+		go_on<RigidBody3D, CharacterBody3D>(machine, deep, course, delta);
+	} else if (Control *control = Object::cast_to<Control>(node)) {
+		control->set_position(control->get_position() + course.velocity_of(control) * (float)delta);
+	}
 }
+
+SCMachineBase *machine_of(uint64_t id) { return Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id)); }
+
+struct Mover {
+	int64_t number;
+	uint64_t machine;
+	/// 0 for one that was taken off.
+	uint64_t node;
+	Course course;
+};
+
+/// All that keep moving, in the order of their numbers.
+struct Movers {
+	std::vector<Mover> all;
+	int64_t last_number = 0;
+	/// Whose physics frames move them.
+	uint64_t tree = 0;
+
+	static Movers &get() {
+		static auto &movers = *new Movers;
+		return movers;
+	}
+
+	/// A moved node can run the game's own code, so some may come or go meanwhile.
+	template <typename F>
+	void move_each(double step, F &&moves) {
+		for (size_t i = 0, count = all.size(); i < count; i++) {
+			const Mover mover = all[i];
+			SCMachineBase *machine = machine_of(mover.machine);
+			if (machine && moves(machine)) {
+				move_on(machine, node_of(mover.node), mover.course, step);
+			}
+		}
+	}
+};
+
+void move_all() {
+	Movers &movers = Movers::get();
+	std::erase_if(movers.all, [](const Mover &each) { return !node_of(each.node) || !machine_of(each.machine); });
+	if (!movers.all.empty()) {
+		Engine *engine = Engine::get_singleton();
+		const double step = engine->get_time_scale() / engine->get_physics_ticks_per_second();
+		movers.move_each(step, &time_goes_by_for);
+	}
+}
+
+int64_t add_mover(SCMachineBase *machine, Node *node, double speed, bool is_forward, const Variant &direction) {
+	Movers &movers = Movers::get();
+	MainLoop *tree = Engine::get_singleton()->get_main_loop();
+	if (movers.tree != tree->get_instance_id()) {
+		movers.tree = tree->get_instance_id();
+		tree->connect(SC_NAME("physics_frame"), callable_mp_static(&move_all));
+	}
+	movers.all.push_back({++movers.last_number, id_of(machine), id_of(node), Course(is_forward, direction, speed)});
+	return movers.last_number;
+}
+
+void remove_mover(int64_t number) {
+	std::vector<Mover> &all = Movers::get().all;
+	const auto found = std::lower_bound(
+			all.begin(), all.end(), number, [](const Mover &each, int64_t number) { return each.number < number; });
+	if (found != all.end() && found->number == number) {
+		found->node = 0;
+	}
+}
+
+/// A step of their own for those of one machine.
+void step_movers(const SCMachineBase *machine, double step) {
+	Movers::get().move_each(step, [machine](const SCMachineBase *each) { return each == machine; });
+}
+
+SCAddonScript movers("tallowmere_movers.gd");
 
 struct KeepMoving final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -154,24 +282,9 @@ struct KeepMoving final : SCNativeAction {
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		if (!node || !node->is_inside_tree()) {
-			return;
-		}
 		const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
-		const Variant direction = SC_SETTING(action, direction);
-		const float speed = (float)finite_or_zero(SC_SETTING(action, speed));
-		if (Control *control = Object::cast_to<Control>(node)) {
-			const Vector2 velocity = direction_of(to_vector2(direction)) * speed;
-			control->set_position(control->get_position() + velocity * (float)delta);
-		} else if (Node2D *flat = Object::cast_to<Node2D>(node)) {
-			const Vector2 way =
-					forward ? Vector2(1, 0).rotated((float)marked_facing_angle_2d(flat)) : to_vector2(direction);
-			go<RigidBody2D, CharacterBody2D>(machine, flat, direction_of(way) * speed, delta);
-		} else if (Node3D *deep = Object::cast_to<Node3D>(node)) {
-			const Vector3 way = forward ? -deep->get_global_basis().get_column(2) : to_vector3(direction);
-			go<RigidBody3D, CharacterBody3D>(machine, deep, direction_of(way) * speed, delta);
-		}
+		const Course course(forward, SC_SETTING(action, direction), SC_SETTING(action, speed));
+		move_on(machine, node_for_path(machine, SC_SETTING(action, node_path)), course, delta);
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -182,20 +295,6 @@ struct KeepMoving final : SCNativeAction {
 			movers.call(SC_NAME("remove"), (int64_t)mover);
 		}
 	}
-
-private:
-	/// Physics bodies are given the speed and left to their own collisions.
-	template <typename Rigid, typename Character, typename N, typename V>
-	static void go(SCMachineBase *machine, N *node, const V &velocity, double delta) {
-		if (Rigid *rigid = Object::cast_to<Rigid>(node)) {
-			rigid->set_linear_velocity(velocity);
-		} else if (Character *character = Object::cast_to<Character>(node)) {
-			character->set_velocity(velocity);
-			machine->move_character(character, false, 0, delta);
-		} else {
-			shift(node, velocity * (float)delta);
-		}
-	}
 };
 
 } // namespace
@@ -203,5 +302,14 @@ private:
 SC_NATIVES(steady) {
 	register_native_action<KeepTurning>("keep_turning");
 	register_native_action<KeepMoving>("keep_moving");
-	register_native_helper("shift_node", &helper_of<&shift_node>);
+	register_native_helper("add_mover", &helper_of<&add_mover>);
+	register_native_helper("remove_mover", &helper_of<&remove_mover>);
+	register_native_helper("step_movers", &helper_of<&step_movers>);
+}
+
+SC_AT_UNLOADING(movers) {
+	if (Object *tree = ObjectDB::get_instance(Movers::get().tree)) {
+		tree->disconnect(SC_NAME("physics_frame"), callable_mp_static(&move_all));
+	}
+	Movers::get() = Movers();
 }
