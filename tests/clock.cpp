@@ -105,6 +105,9 @@ void stage_clock::leap(uint64_t p_usec) {
 void stage_clock::let_go() {
 	Clock &clock = clock_of_all();
 	const std::lock_guard lock(clock.mutex);
+	if (clock.is_real) {
+		return;
+	}
 	clock.is_real = true;
 	clock.ahead = (int64_t)(clock.now - real_usec());
 	clock.woken.notify_all();

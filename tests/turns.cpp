@@ -89,6 +89,8 @@ void begin_tests() {
 	__sanitizer_finish_switch_fiber(nullptr, &engine_stack.bottom, &engine_stack.size);
 #endif
 	const int failed = tests();
+	// The engine's end waits for threads that nap.
+	stage_clock::let_go();
 	if (!engine::has_ended()) {
 		scene_tree()->quit(failed);
 	}

@@ -366,8 +366,10 @@ void before_setting_changes(Object *p_object) {
 }
 
 static LineEdit *field_with_focus() {
+	// Its dock may be closed.
 	const EditorInspector *inspector = EditorInterface::get_singleton()->get_inspector();
-	return inspector ? Object::cast_to<LineEdit>(inspector->get_viewport()->gui_get_focus_owner()) : nullptr;
+	const Viewport *window = inspector ? inspector->get_viewport() : nullptr;
+	return window ? Object::cast_to<LineEdit>(window->gui_get_focus_owner()) : nullptr;
 }
 
 static void put_caret_back(const String &p_text, int32_t p_column) {
