@@ -342,9 +342,12 @@ protected:
 		ResourceSaver::get_singleton()->save(scene, "user://game.tscn");
 		ASSERT_EQ(server->call("listen", 0, "127.0.0.1"), Variant(OK));
 		const String address = vformat("tcp://127.0.0.1:%d", server->call("get_local_port"));
+		// Without a sanitizer's own library, that engine can't load the tests' one.
+		OS::get_singleton()->set_environment("LD_PRELOAD", OS::get_singleton()->get_environment("preload"));
 		game = OS::get_singleton()->create_process(OS::get_singleton()->get_environment("program"),
 				{"--headless", "--path", ProjectSettings::get_singleton()->globalize_path("res://"), "--remote-debug",
 						address, "--scene", "user://game.tscn"});
+		OS::get_singleton()->unset_environment("LD_PRELOAD");
 		ASSERT_TRUE(wait_until([this] { return server->call("is_connection_available"); }));
 		line->call("set_stream_peer", server->call("take_connection"));
 	}

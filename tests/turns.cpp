@@ -89,8 +89,6 @@ void begin_tests() {
 	__sanitizer_finish_switch_fiber(nullptr, &engine_stack.bottom, &engine_stack.size);
 #endif
 	const int failed = tests();
-	// The engine's end waits for threads that nap.
-	stage_clock::let_go();
 	if (!engine::has_ended()) {
 		scene_tree()->quit(failed);
 	}
@@ -230,7 +228,7 @@ GDExtensionMainLoopCallbacks engine::main_loop_callbacks(int (*p_tests)()) {
 
 void engine::leave() {
 	are_over = true;
-	// As the editor ends, it waits for threads that nap.
+	// The engine's end waits for threads that nap.
 	stage_clock::let_go();
 	go_to(engine_stack);
 	std::abort();
