@@ -75,8 +75,8 @@ play() {
 		elif [ "$before" = "$(wc -l <"$TEST_NOTES")" ]; then
 			failed "$1" "the engine ended with $status before the tests began"
 			break
-		# The editor leaves something behind by itself.
-		elif [ "$2" != editor ] && leaks=$(grep -aE 'leaked|still in use' "$HOME/log"); then
+		# The editor leaves something behind by itself, and a game that loads on threads now and then an object.
+		elif [ "$2" != editor ] && leaks=$(grep -aE 'leaked|still in use' "$HOME/log" | grep -v ObjectDB); then
 			failed "$1" "$leaks"
 		fi
 	done

@@ -7,8 +7,8 @@
 using namespace godot;
 
 SCPropertyText::SCPropertyText(const String &p_text) :
-		name(p_text.get_slice(":", 0)), path(NodePath(p_text).get_as_property_path()),
-		is_whole(!p_text.contains(":")), has_slashes(p_text.contains("/") && !p_text.contains(":")),
+		name(p_text.get_slice(":", 0)), path(NodePath(p_text).get_as_property_path()), is_whole(!p_text.contains(":")),
+		has_slashes(p_text.contains("/") && !p_text.contains(":")),
 		is_place(name == SC_NAME("position") || name == SC_NAME("global_position") || name == SC_NAME("transform") ||
 				name == SC_NAME("global_transform")),
 		is_pose(is_place || name == SC_NAME("basis") || name == SC_NAME("global_basis") ||

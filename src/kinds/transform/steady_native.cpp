@@ -297,6 +297,13 @@ struct KeepMoving final : SCNativeAction {
 	}
 };
 
+SC_AT_UNLOADING(movers) {
+	if (Object *tree = ObjectDB::get_instance(Movers::get().tree)) {
+		tree->disconnect(SC_NAME("physics_frame"), callable_mp_static(&move_all));
+	}
+	Movers::get() = Movers();
+}
+
 } // namespace
 
 SC_NATIVES(steady) {
@@ -305,11 +312,4 @@ SC_NATIVES(steady) {
 	register_native_helper("add_mover", &helper_of<&add_mover>);
 	register_native_helper("remove_mover", &helper_of<&remove_mover>);
 	register_native_helper("step_movers", &helper_of<&step_movers>);
-}
-
-SC_AT_UNLOADING(movers) {
-	if (Object *tree = ObjectDB::get_instance(Movers::get().tree)) {
-		tree->disconnect(SC_NAME("physics_frame"), callable_mp_static(&move_all));
-	}
-	Movers::get() = Movers();
 }
