@@ -136,6 +136,18 @@ public:
 	}
 };
 
+/// While the editor looks through a project, turns lie in one another, and what is put off waits for the outermost.
+void wait_for_editor() {
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	Object *files = Engine::get_singleton()->get_singleton("EditorInterface")->call("get_resource_filesystem");
+	for (int quiet = 0; quiet < 30; quiet++) {
+		engine::iterate(1.0 / 60);
+		quiet = files->call("is_scanning") ? 0 : quiet;
+	}
+}
+
 int run_tests() {
 	// Children of the engine have nothing to do with it.
 	unsetenv("LD_PRELOAD");
@@ -150,6 +162,7 @@ int run_tests() {
 	int failed = 0;
 	// The project's own, without which it wouldn't have started.
 	Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())->unload_current_scene();
+	wait_for_editor();
 	const std::string names = tests_to_run();
 	// A game that a test plays in another engine has no tests.
 	unsetenv("TEST_NOTES");
