@@ -80,7 +80,7 @@ play() {
 			failed "$1" "$leaks"
 		fi
 	done
-	if [ -s "$TEST_FAULTS" ]; then cat "$TEST_FAULTS"; else rm "$log"; fi
+	if [ -s "$TEST_FAULTS" ]; then cat "$TEST_FAULTS"; else rm -f "$log"; fi
 }
 
 # failed WHAT WHY: with what a sanitizer said, or else where the tests were.
