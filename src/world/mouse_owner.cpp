@@ -15,7 +15,6 @@
 
 using namespace godot;
 
-/// It sets a captured mouse free at Esc, and captures it again at a click.
 static int lookers = 0, talks = 0;
 static bool menu_has_it = false;
 /// Until the game sets another mode.
