@@ -51,8 +51,7 @@ void SCMachine::set_starting_values(const Dictionary &p_values) { starting_value
 
 void SCMachine::set_values(const Dictionary &p_table) {
 	// The table of another running machine can only be read; this one has to write into its own.
-	value_table = as_new(Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
-	_core_setting(SC_NAME("values"), value_table);
+	_core_setting(SC_NAME("values"), Values(p_table.is_read_only() ? p_table.duplicate() : p_table));
 }
 
 // Ready.

@@ -4,7 +4,6 @@
 #include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/values.h"
 #include "design/settings.h"
 #include "sc_action.h"
 
@@ -217,24 +216,21 @@ bool get_twin(const Object *p_object, const Dictionary &p_from_variables, const 
 	return true;
 }
 
-bool set_twin(Resource *p_object, Dictionary &r_from_variables, Dictionary p_typed_in, const StringName &p_name,
+bool set_twin(Resource *p_object, Dictionary p_from_variables, Dictionary p_typed_in, const StringName &p_name,
 		const StringName &p_variable) {
 	const StringName setting = setting_behind_kind(SCMachineAction::kind_of(p_object), p_name);
 	if (setting.is_empty()) {
 		return false;
 	}
-	// A duplicated resource has the same Dictionary.
-	Dictionary changed = r_from_variables.duplicate();
 	if (p_variable.is_empty()) {
-		changed.erase(setting);
+		p_from_variables.erase(setting);
 		if (p_typed_in.has(setting)) {
 			p_object->set(setting, p_typed_in[setting]);
 			p_typed_in.erase(setting);
 		}
 	} else {
-		changed[setting] = p_variable;
+		p_from_variables[setting] = p_variable;
 	}
-	r_from_variables = as_new(changed);
 	p_object->emit_changed();
 	return true;
 }

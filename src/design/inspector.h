@@ -23,7 +23,7 @@ bool is_setting_variable_name(const godot::StringName &p_name);
 /// lets its variable go gets back what was typed in.
 bool get_twin(const godot::Object *p_object, const godot::Dictionary &p_from_variables, const godot::StringName &p_name,
 		godot::Variant &r_value);
-bool set_twin(godot::Resource *p_object, godot::Dictionary &r_from_variables, godot::Dictionary p_typed_in,
+bool set_twin(godot::Resource *p_object, godot::Dictionary p_from_variables, godot::Dictionary p_typed_in,
 		const godot::StringName &p_name, const godot::StringName &p_variable);
 void list_twins(const godot::Object *p_object, godot::List<godot::PropertyInfo> *p_list);
 
