@@ -27,11 +27,15 @@ using StoredList = std::vector<SCStoredProperty>;
 
 // ---- Of a class ----
 
-/// Which camera is the current one, which picture is shown and which sound is held are noted beside, and code isn't.
-bool is_noted_apart(const StringName &type, const String &name) {
+/// Which camera is the current one, which picture is shown and which sound is held are noted beside. Code isn't noted, nor what
+/// the editor alone asks for: where a control is, its anchors say without its preset.
+bool is_left_out(const StringName &type, const String &name) {
+	static constexpr const char *names[] = {
+			"script", "current", "stream_paused", "editor_description", "layout_mode", "anchors_preset"};
 	const bool is_animated = type == SC_NAME("AnimatedSprite2D") || type == SC_NAME("AnimatedSprite3D");
-	return name == "script" || name == "current" || name == "stream_paused" || name.begins_with(SC_METADATA) ||
-			(is_animated && (name == "animation" || name == "frame" || name == "frame_progress"));
+	return name.begins_with(SC_METADATA) ||
+			(is_animated && (name == "animation" || name == "frame" || name == "frame_progress")) ||
+			std::any_of(std::begin(names), std::end(names), [&](const char *each) { return name == each; });
 }
 
 /// entries: how the properties of entries begin. The engine stores them only where they aren't as in a new entry, but a file
@@ -43,7 +47,7 @@ StoredList stored_among(const StringName &type, const TypedArray<Dictionary> &li
 		const int64_t usage = property["usage"];
 		const String name = property["name"];
 		const bool is_stored = (usage & PROPERTY_USAGE_STORAGE) || (!entries.is_empty() && name.begins_with(entries));
-		if (is_stored && !(usage & PROPERTY_USAGE_SCRIPT_VARIABLE) && !is_noted_apart(type, name)) {
+		if (is_stored && !(usage & PROPERTY_USAGE_SCRIPT_VARIABLE) && !is_left_out(type, name)) {
 			const bool is_resource = (int64_t)property["hint"] == PROPERTY_HINT_RESOURCE_TYPE;
 			stored.push_back({name, is_resource ? (String)property["hint_string"] : String(),
 					name.begins_with("anchor_") || name.begins_with("offset_")});

@@ -5,6 +5,9 @@ extends RefCounted
 
 
 static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
+	# There may be hundreds, and none has any of this.
+	if node is Control:
+		return
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:

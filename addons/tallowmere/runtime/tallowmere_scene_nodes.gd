@@ -32,9 +32,9 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 		_elsewhere = CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
 	var carried := []
 	for node in scene.find_children("*", "", true, false):
-		if _home_of(node):
+		if node.has_meta(HOME) and _home_of(node):
 			moved[_home_of(node)] = node
-		if is_carried(node) and not _elsewhere.has(node):
+		if node.has_meta(CARRIED) and is_carried(node) and not _elsewhere.has(node):
 			carried.append(node)
 	_elsewhere += carried
 	_add(scene, path)
@@ -44,7 +44,7 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 
 
 func _add(node: Node, path: String) -> void:
-	if _home_of(node):
+	if node.has_meta(HOME) and _home_of(node):
 		path = _home_of(node)
 	elif path.contains("@") or moved.has(path):
 		# Nobody can be given a name that the engine has made up, nor is the place of those free who were moved.
