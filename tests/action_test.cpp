@@ -71,7 +71,7 @@ void SCSampleAction::_bind_methods() {
 	setting<&K::size>("size", anything(Variant::VECTOR3, SCTakes::NUMBERS), "A size, or a number for all sides.");
 }
 
-const KnownClass<SCSampleAction> sample_is_known;
+const KnownClass<SCSampleAction> sample_action_is_known;
 
 class ActionTest : public Stage {
 protected:

@@ -34,7 +34,7 @@ void SCSampleCondition::_bind_methods() {
 	setting<&K::value>("value", anything(Variant::FLOAT), "Any value.");
 }
 
-const KnownClass<SCSampleCondition> sample_is_known;
+const KnownClass<SCSampleCondition> sample_condition_is_known;
 
 using ConditionTest = Stage;
 

@@ -6,14 +6,18 @@ cd "$(dirname "$0")/.."
 XDG_DATA_HOME=$(mktemp -d)
 export XDG_DATA_HOME
 trap 'rm -rf "$XDG_DATA_HOME"' EXIT
-failed=0
-while IFS='|' read -r example words; do
-	output=$(timeout 300 ./play --headless "examples/$example" 2>&1 </dev/null)
-	status=$?
+
+play_to_end() {
+	local example=$1 words=$2 output status=0
+	output=$(timeout 300 ./play --headless "examples/$example" 2>&1 </dev/null) || status=$?
 	if [ $status != 0 ] || [[ $output != *"$words"* ]] || grep -qE 'ERROR|WARNING|leaked|still in use' <<<"$output"; then
 		printf 'examples/%s ended with %s, lacks "%s" or tells of a fault:\n%s\n' "$example" "$status" "$words" "$output"
-		failed=1
+		return 1
 	fi
+}
+
+while IFS='|' read -r example words; do
+	play_to_end "$example" "$words" &
 done <<'END'
 door|The door was opened 2 times.
 crossing|4 people walked across.
@@ -21,5 +25,9 @@ hero|the hero is there
 guard|the friend finds nobody and goes back to his round
 quest|He drinks the potion. Health: 120, left: []
 END
+failed=0
+for each in $(jobs -p); do
+	wait "$each" || failed=1
+done
 [ $failed = 0 ] && echo "The examples play to their end."
 exit $failed

@@ -32,7 +32,8 @@ protected:
 	};
 	/// What the rules say about one machine.
 	struct Record {
-		std::set<const Actor *> at_work;
+		/// And the place of the state that each belongs to.
+		std::map<const Actor *, int> at_work;
 		std::set<int> told_finished;
 		/// For how many frames an action has waited for one that had finished.
 		std::map<std::string, int> stalled;
@@ -118,7 +119,7 @@ protected:
 		Actor *self = one.ptr();
 		one->on_enter = [this, self, p_place](SCMachineBase *m, int index) {
 			Record &record = records[m->get_instance_id()];
-			ASSERT_TRUE(record.at_work.insert(self).second) << "entered twice";
+			ASSERT_TRUE(record.at_work.emplace(self, p_place).second) << "entered twice";
 			// A timer that was set from outside can finish the actions before they are entered.
 			if (index == 0 && !m->actions_done()) {
 				record.told_finished.erase(p_place);
@@ -133,11 +134,8 @@ protected:
 			Record &record = records[m->get_instance_id()];
 			ASSERT_EQ(record.at_work.erase(self), 1u) << "exited while it wasn't at work";
 			record.told_finished.erase(p_place);
-			for (size_t inner = 0; inner < places.size(); inner++) {
-				for (const Ref<Actor> &other : places[inner].actors) {
-					ASSERT_FALSE(lies_in((int)inner, p_place) && record.at_work.count(other.ptr()))
-							<< "a state was exited before what runs inside it";
-				}
+			for (const auto &[other, where] : record.at_work) {
+				ASSERT_FALSE(lies_in(where, p_place)) << "a state was exited before what runs inside it";
 			}
 			act(m, index);
 		};

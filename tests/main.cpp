@@ -1,7 +1,7 @@
 // The tests' library: the module and all tests, which the engine loads as it loads the module in a game.
 //
-// One engine runs the tests of one file. run.sh starts it, with these in its environment:
-//   TEST_FILE   the file's name as the compiler got it
+// One engine runs the tests of some files. run.sh starts it, with these in its environment:
+//   TEST_FILES  their names, with spaces between them
 //   TEST_WORD   only tests with this in their names, when there is one
 //   TEST_WAY    "headless", "shown" or "editor"; a test's suite says which one it needs (stage.h)
 //   TEST_NOTES  a file that gets the name of each test as it begins, and then how it ended. Tests that are in it already
@@ -25,10 +25,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <iterator>
 #include <mutex>
 #include <set>
+#include <sstream>
 #include <string>
 
 using namespace godot;
@@ -86,6 +89,12 @@ std::string way_of(const std::string &p_suite) {
 	return p_suite.starts_with("Shown") ? "shown" : p_suite.starts_with("Editor") ? "editor" : "headless";
 }
 
+bool is_in_files(const testing::TestInfo &p_test) {
+	std::istringstream files(setting("TEST_FILES"));
+	return std::any_of(std::istream_iterator<std::string>(files), {},
+			[&](const std::string &each) { return std::string(p_test.file()).ends_with(each); });
+}
+
 /// The names of the tests that are left to do, as gtest wants to be told.
 std::string tests_to_run() {
 	std::set<std::string> done;
@@ -100,8 +109,7 @@ std::string tests_to_run() {
 		for (int k = 0; k < suite.total_test_count(); k++) {
 			const testing::TestInfo &test = *suite.GetTestInfo(k);
 			const std::string name = std::string(suite.name()) + "." + test.name();
-			if (std::string(test.file()).ends_with(setting("TEST_FILE")) &&
-					way_of(suite.name()) == setting("TEST_WAY") &&
+			if (is_in_files(test) && way_of(suite.name()) == setting("TEST_WAY") &&
 					name.find(setting("TEST_WORD")) != std::string::npos && !done.contains(name)) {
 				names += name + ":";
 			}

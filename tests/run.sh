@@ -1,9 +1,8 @@
 #!/usr/bin/env bash
 # Runs tests in the engine, says what fails, and ends with "N passed, N failed".
 #   tests/run.sh BUILD_FOLDER [WORD]     all files, or those with the word in their name, or else tests with it in theirs
-# Each file has engines of its own, which share nothing: one for its tests that need no screen, one for "Shown..." suites.
-# "Editor..." ones are played in the editor. When one crashes, the test that it was at has failed, and another engine goes
-# on behind it.
+# Engines share nothing, and each plays some files: their tests that need no screen, or their "Shown..." suites, or in the
+# editor the "Editor..." ones. When one crashes, the test that it was at has failed, and another engine goes on behind it.
 set -eu
 cd "$(dirname "$0")/.."
 . tools/prepare.sh
@@ -13,7 +12,7 @@ build=$PWD/$1 word=${2:-}
 program=$(tools/engine.sh)
 # What the engine must load before the tests' library: the clock, and the sanitizers when that was built with them.
 preload=$(cat "$build/preload")
-export ASAN_OPTIONS=verify_asan_link_order=0:detect_leaks=0:detect_stack_use_after_return=0
+export ASAN_OPTIONS=verify_asan_link_order=0:detect_leaks=0:detect_stack_use_after_return=0:quarantine_size_mb=32
 export UBSAN_OPTIONS=print_stacktrace=1
 # All that the engines write is here, but for the logs of those that failed.
 all=$(mktemp -d) logs=$build/logs
@@ -54,16 +53,17 @@ start_screen() {
 	export DISPLAY
 }
 
-# play FILE WAY: one file's tests of one way.
+# play WAY FILE...: the files' tests of one way.
 play() {
-	local log=$logs/${1##*/}.$2 how=--headless before status last leaks
+	local way=$1 log=$logs/$1.${2##*/} how=--headless before status last leaks
+	shift
 	HOME=$(mktemp -d "$all/XXXXXX")
-	export HOME XDG_DATA_HOME=$HOME/data TEST_FILE=$1 TEST_WAY=$2 TEST_NOTES=$HOME/notes TEST_FAULTS=$HOME/faults
+	export HOME XDG_DATA_HOME=$HOME/data TEST_FILES=$* TEST_WAY=$way TEST_NOTES=$HOME/notes TEST_FAULTS=$HOME/faults
 	touch "$TEST_NOTES" "$TEST_FAULTS"
-	if [ "$2" != headless ]; then
+	if [ "$way" != headless ]; then
 		start_screen
 		how="--rendering-method gl_compatibility --rendering-driver opengl3 --audio-driver Dummy"
-		[ "$2" != editor ] || how+=" --editor"
+		[ "$way" != editor ] || how+=" --editor"
 	fi
 	until grep -q '^done' "$TEST_NOTES"; do
 		before=$(wc -l <"$TEST_NOTES") status=0
@@ -73,11 +73,11 @@ play() {
 		if [[ $last == begins* ]]; then
 			failed "${last#begins }" "the engine ended with $status"
 		elif [ "$before" = "$(wc -l <"$TEST_NOTES")" ]; then
-			failed "$1" "the engine ended with $status before the tests began"
+			failed "$*" "the engine ended with $status before the tests began"
 			break
 		# The editor leaves something behind by itself, and a game that loads on threads now and then an object.
-		elif [ "$2" != editor ] && leaks=$(grep -aE 'leaked|still in use' "$HOME/log" | grep -v ObjectDB); then
-			failed "$1" "$leaks"
+		elif [ "$way" != editor ] && leaks=$(grep -aE 'leaked|still in use' "$HOME/log" | grep -v ObjectDB); then
+			failed "$*" "$leaks"
 		fi
 	done
 	if [ -s "$TEST_FAULTS" ]; then cat "$TEST_FAULTS"; else rm -f "$log"; fi
@@ -103,7 +103,6 @@ flock 9
 make_project "$build/game"
 exec 9>&-
 
-# The largest files first, so that no core waits for them at the end.
 files=$(ls -S tests/*_test.cpp tests/kinds/*_test.cpp)
 if [ -n "$word" ]; then
 	if named=$(grep -i -- "$word" <<<"$files"); then
@@ -113,16 +112,19 @@ if [ -n "$word" ]; then
 		export TEST_WORD=$word
 	fi
 fi
-engines=$(for file in $files; do
-	for way in $(sed -nE 's/^TEST(_F)?\((Shown|Editor)?.*/way\2/p' "$file" | sort -u); do
-		case $way in way) way=headless ;; wayShown) way=shown ;; wayEditor) way=editor ;; esac
-		echo "$file $way"
-	done
-done)
-# The editor takes so long to start that it serves all files, and goes first.
-[ -n "$word" ] || engines="_test.cpp editor
-$(grep -v ' editor$' <<<"$engines")"
-xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play <<<"$engines"
+
+# engines WAY SUITES MANY: a line with the way and some files for each of so many engines at most. A start takes as long as
+# the tests of a file, so there are fewer engines than files. The largest ones come first.
+engines() {
+	grep -lP "^TEST(_F)?\($2" $files | awk -v way="$1" -v many="$3" '
+		{ played[NR % many] = played[NR % many] " " $0 }
+		END { for (i = 1; i <= many && i <= NR; i++) print way played[i % many] }'
+}
+{
+	engines editor Editor 1
+	engines headless '(?!Editor|Shown)' $(($(nproc) * 3))
+	engines shown Shown "$(nproc)"
+} | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)
 [ -z "$failed" ] || printf 'Failed:\n%s\n' "$failed"

@@ -29,7 +29,7 @@ public:
 	const std::string &errors() const { return text; }
 };
 
-inline std::string text_of(const godot::Variant &p_value) { return p_value.stringify().utf8().get_data(); }
+inline std::string as_text(const godot::Variant &p_value) { return p_value.stringify().utf8().get_data(); }
 
 inline godot::Ref<godot::GDScript> compiled(const std::string &p_code) {
 	godot::Ref<godot::GDScript> script;

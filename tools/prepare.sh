@@ -30,8 +30,13 @@ need() {
 	sudo $install"
 }
 
-# build FOLDER 'cmake options' TARGET... : for the engine that $engine names; quiet unless it takes long or fails.
+# build FOLDER 'cmake options' TARGET... : for the engine that $engine names; quiet unless it takes long or fails. Somebody
+# else may be building there just now.
 build() {
+	mkdir -p build
+	(flock 9 && build_alone "$@") 9>"build/$1.lock"
+}
+build_alone() {
 	local folder=build/$1 options=$2 with="$2 ${engine:-}"
 	shift 2
 	if [ "$with" != "$(cat "$folder/built_with" 2>/dev/null)" ]; then

@@ -257,12 +257,12 @@ TEST_F(DataRecordsTest, FindRowPicksARow) {
 		EXPECT_EQ(heard(), Words{found.empty() ? "nothing" : "found: " + found});
 		EXPECT_EQ(value("row").stringify(), String(found.empty() ? "old" : each.found));
 		const Ref<Resource> picked = find->call("pick", machine);
-		EXPECT_EQ(picked.is_valid() ? text_of(picked) : "", found);
+		EXPECT_EQ(picked.is_valid() ? as_text(picked) : "", found);
 		memdelete(machine);
 	}
 	std::set<std::string> random;
 	for (int i = 0; i < 50; i++) {
-		random.insert(text_of(after("SCFindRowAction", {{"table", table}, {"how", RANDOM}}, {}, "row")));
+		random.insert(as_text(after("SCFindRowAction", {{"table", table}, {"how", RANDOM}}, {}, "row")));
 	}
 	EXPECT_EQ(random, (std::set<std::string>{"Axe", "Knife", "Sword"}));
 }

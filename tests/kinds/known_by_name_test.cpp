@@ -329,7 +329,7 @@ TEST_F(KnownByNameTest, EmitSignalReachesWhoeverListens) {
 	std::vector<std::string> heard_values;
 	const auto hear = [&](const Variant **p_values, int p_count) {
 		for (int i = 0; i < p_count; i++) {
-			heard_values.push_back(text_of(*p_values[i]));
+			heard_values.push_back(as_text(*p_values[i]));
 		}
 		return Variant();
 	};
