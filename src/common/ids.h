@@ -6,7 +6,8 @@
 
 /// 0 for none.
 inline uint64_t id_of(const godot::Node *p_node) { return p_node ? p_node->get_instance_id() : 0; }
-/// Null for one that is gone.
-inline godot::Node *node_of(uint64_t p_id) {
-	return godot::Object::cast_to<godot::Node>(godot::ObjectDB::get_instance(p_id));
+/// Null for one that is gone, or of another class.
+template <typename T = godot::Node>
+T *node_of(uint64_t p_id) {
+	return godot::Object::cast_to<T>(godot::ObjectDB::get_instance(p_id));
 }

@@ -1,6 +1,7 @@
 // What goes on with the game's time for a machine; see the header.
 #include "common/timed_work.h"
 
+#include "common/ids.h"
 #include "common/tween_step.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
@@ -83,9 +84,7 @@ SC_AT_UNLOADING(timed_work) { SCTimedWork::let_go_of_all(); }
 
 SCTimedWork::SCTimedWork(const SCMachineBase *p_machine) : machine(p_machine->get_instance_id()) {}
 
-SCMachineBase *SCTimedWork::find_machine() const {
-	return Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
-}
+SCMachineBase *SCTimedWork::find_machine() const { return node_of<SCMachineBase>(machine); }
 
 void SCTimedWork::let_go_of_all() {
 	Clock::of(false).clear();

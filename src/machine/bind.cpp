@@ -1,4 +1,5 @@
 // The names under which scripts and the add-on reach a running machine, and its life as an object.
+#include "common/ids.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -46,7 +47,7 @@ void SCMachineBase::_notification(int p_what) {
 		case NOTIFICATION_EXIT_TREE: is_leaving_tree = true; break;
 		case NOTIFICATION_PAUSED:
 			// The one that runs this machine may go on in a pause by now, which nobody was told of until it mattered.
-			if (SCMachineBase *outer = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(outer_machine))) {
+			if (SCMachineBase *outer = node_of<SCMachineBase>(outer_machine)) {
 				outer->pass_on_process_mode();
 			}
 			process_mode_changed();

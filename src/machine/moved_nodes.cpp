@@ -122,7 +122,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	remember_home(p_node);
 	std::vector<uint64_t> moved;
 	for (const uint64_t id : machines_under(p_node)) {
-		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));
+		SCMachine *machine = node_of<SCMachine>(id);
 		if (machine->is_running() && machine->is_moved_with(p_node)) {
 			machine->moving = true;
 			moved.push_back(id);
@@ -139,7 +139,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 		}
 	}
 	for (const uint64_t id : moved) {
-		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
+		if (SCMachine *machine = node_of<SCMachine>(id)) {
 			machine->moving = false;
 			if (!machine->is_inside_tree()) {
 				// Its new place isn't in the tree, so it has left after all.
@@ -157,7 +157,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 
 void SCMachine::process_mode_changed_under(Node *p_node, const SCMachineBase *p_except) {
 	for (const uint64_t id : machines_under(p_node)) {
-		SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id));
+		SCMachine *machine = node_of<SCMachine>(id);
 		if (machine && machine != p_except) {
 			machine->process_mode_changed();
 		}

@@ -35,7 +35,7 @@ template <typename F>
 void SCMachineBase::for_each_inner(F &&p_function) {
 	const std::vector<uint64_t> ids = inner_machines;
 	for (const uint64_t id : ids) {
-		if (SCMachineBase *inner = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+		if (SCMachineBase *inner = node_of<SCMachineBase>(id)) {
 			p_function(inner);
 		}
 	}

@@ -7,6 +7,7 @@
 // A global variable has one value for the whole game. The table keeps it as the writer's limits left it, and each machine
 // that shares the variable has it within its own limits. A write first gives the value to all of them and then tells
 // those who watch it, so whoever hears of it finds the same value everywhere, and what a watcher corrects stays so.
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/values.h"
 #include "machine/hold.h"
@@ -290,7 +291,7 @@ void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_
 		}
 	}
 	for (const uint64_t id : followers) {
-		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+		if (SCMachineBase *machine = node_of<SCMachineBase>(id)) {
 			const Hold hold(machine);
 			machine->follow_write(name, machine->take_unheard(name));
 		}

@@ -3,6 +3,7 @@
 // They answer what they would answer if they were asked. So they don't hear of anything while the machine can't run, but
 // afterwards; and the end of a node counts as a change of the variable that holds it. Nothing tells of that end when the
 // node is outside of the tree, so the nodes are looked up once a frame, each once however many machines watch it.
+#include "common/ids.h"
 #include "common/nodes.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
@@ -158,7 +159,7 @@ void SCMachineBase::look_for_ended_nodes() {
 		return true;
 	});
 	for (const uint64_t id : concerned) {
-		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+		if (SCMachineBase *machine = node_of<SCMachineBase>(id)) {
 			machine->hear_of_ended_nodes();
 		}
 	}

@@ -2,6 +2,7 @@
 #include "world/hits.h"
 
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_machine.h"
@@ -46,7 +47,7 @@ void hit(Node *p_node, double p_damage, const StringName &p_event, Node *p_attac
 	}
 	const uint64_t attacker = p_attacker ? p_attacker->get_instance_id() : 0;
 	for (const uint64_t id : machines_to_tell(p_node)) {
-		if (SCMachine *machine = Object::cast_to<SCMachine>(ObjectDB::get_instance(id))) {
+		if (SCMachine *machine = node_of<SCMachine>(id)) {
 			SCMachineBase::note_sender(p_event, ObjectDB::get_instance(attacker));
 			machine->send_event(p_event, p_damage);
 		}

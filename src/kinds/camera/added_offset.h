@@ -2,6 +2,7 @@
 // is left or another node is picked.
 #pragma once
 
+#include "common/ids.h"
 #include "kinds/shapes.h"
 #include "world/added_pose.h"
 
@@ -34,7 +35,7 @@ private:
 		if (before == now) {
 			return;
 		}
-		if (Node3D *moved = Object::cast_to<Node3D>(ObjectDB::get_instance(before))) {
+		if (Node3D *moved = node_of<Node3D>(before)) {
 			let_go(moved);
 			take_off(memory[SC_NAME("offset_change")]);
 		}

@@ -3,6 +3,7 @@
 // All shakes of a camera share one jolt, which goes with the last of them. An action's memory names the camera for as long as
 // its own shake counts there.
 #include "common/by_object.h"
+#include "common/ids.h"
 #include "common/tween_step.h"
 #include "kinds/camera/camera_shake.h"
 #include "kinds/shapes.h"
@@ -116,7 +117,7 @@ class Wobble final : public SCTweenStep {
 	const uint64_t machine_id, camera_id;
 
 	void step(Object *action, const Variant &share_left) const override {
-		SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine_id));
+		SCMachineBase *machine = node_of<SCMachineBase>(machine_id);
 		if (!machine) {
 			return;
 		}

@@ -1,4 +1,5 @@
 // What Heal and Hurt do while a machine runs.
+#include "common/ids.h"
 #include "kinds/combat/health.h"
 #include "kinds/shapes.h"
 #include "world/hits.h"
@@ -77,7 +78,7 @@ private:
 		// Whoever watches the health may free its machine.
 		const uint64_t id = keeper->get_instance_id();
 		keeper->set_value(health, fitted(healed));
-		if (SCMachineBase *told = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id))) {
+		if (SCMachineBase *told = node_of<SCMachineBase>(id)) {
 			told->send_event(event, fitted(healed - now));
 		}
 	}

@@ -1,6 +1,7 @@
 // The nodes that show debug drawings; see the header.
 #include "kinds/flow/debug_drawings.h"
 
+#include "common/ids.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
 
@@ -87,7 +88,7 @@ static Drawer *drawer_in(Node *p_host) {
 	// Host to drawer, by their instance ids, which are never used again.
 	static std::unordered_map<uint64_t, uint64_t> drawers;
 	if (const auto known = drawers.find(p_host->get_instance_id()); known != drawers.end()) {
-		Drawer *drawer = Object::cast_to<Drawer>(ObjectDB::get_instance(known->second));
+		Drawer *drawer = node_of<Drawer>(known->second);
 		if (drawer && !drawer->is_queued_for_deletion()) {
 			return drawer;
 		}

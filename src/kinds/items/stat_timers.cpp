@@ -66,7 +66,7 @@ class RunOut final : public SCCallable {
 			ended = each;
 			return true;
 		});
-		SCMachineBase *changed = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
+		SCMachineBase *changed = node_of<SCMachineBase>(machine);
 		if (ended.serial && (ended.is_shared ? !is_made_again(ended) : changed != nullptr)) {
 			stats_script().call(SC_NAME("take_away"), changed, ended.stat, ended.source);
 		}

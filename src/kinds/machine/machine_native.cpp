@@ -4,6 +4,7 @@
 // The other machine may send, switch, stop or free whatever it likes in answer, this machine included, and it may be
 // this machine itself. So each action first reads what it needs, and reaches the other machine last.
 #include "common/callable.h"
+#include "common/ids.h"
 #include "kinds/flow/flow.h"
 #include "kinds/machine/machine.h"
 #include "kinds/shapes.h"
@@ -66,7 +67,7 @@ class Forwarder final : public SCCallable {
 	mutable bool passing_on = false;
 
 	Variant answer(Object *owner, const Variant **arguments, int argument_count) const override {
-		SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine_id));
+		SCMachineBase *machine = node_of<SCMachineBase>(machine_id);
 		if (!machine || argument_count < 2 || passing_on) {
 			return false;
 		}

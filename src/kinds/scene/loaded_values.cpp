@@ -1,6 +1,7 @@
 // Puts saved values into a running game; see the header.
 #include "kinds/scene/loaded_values.h"
 
+#include "common/ids.h"
 #include "common/names.h"
 #include "kinds/items/items.h"
 #include "sc_machine.h"
@@ -19,8 +20,6 @@ struct Loaded {
 	std::vector<std::pair<uint64_t, Variant>> holders;
 };
 
-SCMachineBase *machine_of(uint64_t id) { return Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id)); }
-
 } // namespace
 
 void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const Dictionary &p_global) {
@@ -29,7 +28,7 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 	const Array own_names = p_own.keys();
 	if (node) {
 		stats_script().call(SC_NAME("forget_changes"), node, own_names);
-		if (!machine_of(id)) {
+		if (!node_of<SCMachineBase>(id)) {
 			return;
 		}
 	}
@@ -63,20 +62,20 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 
 	for (const Loaded &loaded : all) {
 		for (const auto &[holder, before] : loaded.holders) {
-			SCMachineBase *machine = machine_of(holder);
+			SCMachineBase *machine = node_of<SCMachineBase>(holder);
 			machine->plain_store(loaded.name, machine->_within_limits(loaded.name, machine->get_value(loaded.name)));
 		}
 	}
 
 	// Whoever hears of a value may write others, so each is given out as it is by then.
 	for (const Loaded &loaded : all) {
-		SCMachineBase *machine = machine_of(id);
+		SCMachineBase *machine = node_of<SCMachineBase>(id);
 		if (loaded.is_own && !machine) {
 			continue;
 		}
 		const Variant now = loaded.is_own ? machine->get_value(loaded.name) : SCMachine::global_value(loaded.name);
 		for (const auto &[holder, before] : loaded.holders) {
-			if (SCMachineBase *alive = machine_of(holder)) {
+			if (SCMachineBase *alive = node_of<SCMachineBase>(holder)) {
 				alive->plain_store(loaded.name, before);
 			}
 		}
@@ -86,7 +85,7 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 			SCMachine::set_global_value(loaded.name, now);
 		}
 	}
-	if (SCMachine *alive = Object::cast_to<SCMachine>(machine_of(id))) {
+	if (SCMachine *alive = node_of<SCMachine>(id)) {
 		stats_script().call(SC_NAME("let_run_out"), alive, own_names);
 		bag_script().call(SC_NAME("fit_numbers_of"), alive);
 	}

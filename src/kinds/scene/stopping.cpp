@@ -1,6 +1,7 @@
 // Pausing and closing the game; see the header.
 #include "kinds/scene/stopping.h"
 
+#include "common/ids.h"
 #include "common/unloading.h"
 #include "sc_machine.h"
 #include "world/mouse_owner.h"
@@ -80,7 +81,7 @@ void SCPauseGameAction::_put_machines_back() {
 		take_off(change);
 	}
 	for (const Variant &id : nodes) {
-		if (Node *node = Object::cast_to<Node>(ObjectDB::get_instance((uint64_t)id))) {
+		if (Node *node = ::node_of((uint64_t)id)) {
 			SCMachine::process_mode_changed_under(node);
 		}
 	}
@@ -91,7 +92,7 @@ void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { set_mouse_behind
 
 static uint64_t pausing_machine = 0;
 SCMachineBase *SCPauseGameAction::_pausing_machine() {
-	SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(pausing_machine));
+	SCMachineBase *machine = ::node_of<SCMachineBase>(pausing_machine);
 	return machine && machine->is_inside_tree() && machine->get_tree()->is_paused() ? machine : nullptr;
 }
 

@@ -194,8 +194,6 @@ void move_on(SCMachineBase *machine, Node *node, const Course &course, double de
 	}
 }
 
-SCMachineBase *machine_of(uint64_t id) { return Object::cast_to<SCMachineBase>(ObjectDB::get_instance(id)); }
-
 struct Mover {
 	int64_t number;
 	uint64_t machine;
@@ -221,7 +219,7 @@ struct Movers {
 	void move_each(double step, F &&moves) {
 		for (size_t i = 0, count = all.size(); i < count; i++) {
 			const Mover mover = all[i];
-			SCMachineBase *machine = machine_of(mover.machine);
+			SCMachineBase *machine = node_of<SCMachineBase>(mover.machine);
 			if (machine && moves(machine)) {
 				move_on(machine, node_of(mover.node), mover.course, step);
 			}
@@ -231,7 +229,8 @@ struct Movers {
 
 void move_all() {
 	Movers &movers = Movers::get();
-	std::erase_if(movers.all, [](const Mover &each) { return !node_of(each.node) || !machine_of(each.machine); });
+	std::erase_if(
+			movers.all, [](const Mover &each) { return !node_of(each.node) || !node_of<SCMachineBase>(each.machine); });
 	if (!movers.all.empty()) {
 		Engine *engine = Engine::get_singleton();
 		const double step = engine->get_time_scale() / engine->get_physics_ticks_per_second();

@@ -1,4 +1,5 @@
 // What Grab Focus and Get Focus do while a machine runs.
+#include "common/ids.h"
 #include "kinds/shapes.h"
 #include "kinds/ui/focus.h"
 #include "world/input.h"
@@ -20,7 +21,7 @@ class ScrollLater final : public SCCallable {
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
 		Control *control = static_cast<Control *>(owner);
 		for (const uint64_t id : around) {
-			ScrollContainer *container = Object::cast_to<ScrollContainer>(ObjectDB::get_instance(id));
+			ScrollContainer *container = node_of<ScrollContainer>(id);
 			if (container && control->is_visible_in_tree() && container->is_ancestor_of(control)) {
 				container->ensure_control_visible(control);
 			}

@@ -2,6 +2,7 @@
 // on. They store what it shows as their state starts, and again with an event at each change while the state runs.
 #pragma once
 
+#include "common/ids.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/classes/control.hpp>
@@ -46,7 +47,7 @@ private:
 			const Variant design_kept = action;
 			const Variant shown = argument_count > 0 ? *arguments[0] : Variant();
 			const StringName event = kind.event_for(action, shown);
-			kind.keep(machine, action, index, Object::cast_to<C>(ObjectDB::get_instance(control_id)), shown);
+			kind.keep(machine, action, index, node_of<C>(control_id), shown);
 			pass_on(machine, StringName(), event, shown);
 		}
 

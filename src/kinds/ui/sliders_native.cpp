@@ -1,4 +1,5 @@
 // What Get Value and Set Value do while a machine runs.
+#include "common/ids.h"
 #include "kinds/ui/followed_control.h"
 #include "kinds/ui/sliders.h"
 
@@ -84,12 +85,12 @@ private:
 		const Variant lowest = limits[0], highest = limits[1];
 		if (lowest.get_type() != Variant::NIL && !Math::is_equal_approx(r_range->get_min(), (double)lowest)) {
 			r_range->set_min(lowest);
-			r_range = Object::cast_to<Range>(ObjectDB::get_instance(id));
+			r_range = node_of<Range>(id);
 		}
 		if (r_range && highest.get_type() != Variant::NIL &&
 				!Math::is_equal_approx(r_range->get_max(), (double)highest)) {
 			r_range->set_max(highest);
-			r_range = Object::cast_to<Range>(ObjectDB::get_instance(id));
+			r_range = node_of<Range>(id);
 		}
 		return r_range != nullptr;
 	}

@@ -3,6 +3,7 @@
 // Whoever plays a film or lets it go on is told when it ends, also when the state has been left by then: a menu that
 // resumes a cutscene hears of its end beside the state that began it. A player keeps those who are to be told, until
 // another film is played or this one is stopped. With another film, whoever waits for the end goes on.
+#include "common/ids.h"
 #include "kinds/shapes.h"
 #include "kinds/video/play_video.h"
 #include "world/found_node.h"
@@ -54,7 +55,7 @@ class WhenItEnds final : public SCCallable {
 	const Callable finisher;
 
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine_id));
+		SCMachineBase *machine = node_of<SCMachineBase>(machine_id);
 		const StringName sent = event;
 		const Callable then = finisher;
 		if (argument_count == 0) {
