@@ -328,7 +328,7 @@ protected:
 };
 
 TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
-	constexpr int DESIGNS = 60;
+	constexpr int DESIGNS = stories(60);
 	constexpr int FRAMES = 300;
 	for (int design = 0; design < DESIGNS && !HasFatalFailure(); design++) {
 		SCOPED_TRACE(testing::Message() << "design " << design);
@@ -373,7 +373,7 @@ TEST_F(MachineStormTest, TheRulesHoldWhateverActionsDo) {
 	}
 	// Circles are part of the weather; they are told and end.
 	take_errors();
-	EXPECT_GT(calls, 100000);
+	EXPECT_GT(calls, DESIGNS * 2000);
 }
 
 } // namespace

@@ -17,30 +17,33 @@ export UBSAN_OPTIONS=print_stacktrace=1
 # All that the engines write is here, but for the logs of those that failed.
 all=$(mktemp -d) logs=$build/logs
 trap 'rm -rf "$all"' EXIT
-rm -rf "$logs" && mkdir -p "$logs"
+mkdir -p "$logs" && rm -f "$logs"/*
 
 start_engine() { LD_PRELOAD=$preload timeout -k 5 300 "$program" "$@" </dev/null; }
 
-# The project that the tests are played in. It has the add-on, with the tests' library in place of its own.
+# The project that the tests are played in. It has the add-on, with the tests' library in place of its own. Another run may be
+# playing in it, so nothing is ever missing there.
 make_project() {
-	local game=$1 addon=$1/addons/tallowmere
-	rm -rf "$addon" && mkdir -p "$addon"
-	find "$game" -maxdepth 1 -type l -delete
-	ln -s "$PWD"/addons/tallowmere/* "$addon"
-	rm -f "$addon/bin" "$addon/tallowmere.gdextension"
-	ln -s "$PWD"/tests/scripts/* "$game"
-	# The editor writes into its settings.
-	cp -p tests/project.godot "$game"
+	local game=$1 addon=$1/addons/tallowmere new=$1/.godot/new
+	mkdir -p "$addon" "$new"
+	find "$game" -xtype l -delete
+	find "$PWD/addons/tallowmere" -mindepth 1 -maxdepth 1 ! -name bin ! -name tallowmere.gdextension \
+		-exec ln -sfnt "$addon" {} +
+	ln -sfnt "$game" "$PWD"/tests/scripts/*
 	echo '[gd_scene format=3]
 
-[node name="Nothing" type="Node"]' >"$game/nothing.tscn"
+[node name="Nothing" type="Node"]' >"$new/nothing.tscn"
 	echo "[configuration]
 entry_symbol = \"tallowmere_tests_init\"
 compatibility_minimum = \"4.5\"
 [libraries]
-linux = \"$build/libtests.so\"" >"$addon/tallowmere.gdextension"
+linux = \"$build/libtests.so\"" >"$new/tallowmere.gdextension"
 	# It is as old as what it says, so that the engine doesn't look through the project each time.
-	touch -r "$build/preload" "$addon/tallowmere.gdextension"
+	touch -r "$build/preload" "$new/tallowmere.gdextension"
+	# The editor writes into its settings.
+	cp -p tests/project.godot "$new"
+	mv "$new/nothing.tscn" "$new/project.godot" "$game"
+	mv "$new/tallowmere.gdextension" "$addon"
 	HOME=$all XDG_DATA_HOME=$all look_through start_engine "$game"
 }
 
@@ -89,9 +92,9 @@ failed() {
 	{
 		printf '%s\n%s\n' "$1" "$2"
 		grep -aE -m 1 -A 40 'ERROR: AddressSanitizer|runtime error:' "$HOME/log" ||
-			grep -aoE 'libtests\.so\(\+0x[0-9a-f]+' "$HOME/log" | sed 's/.*+//' | addr2line -Cfse "$build/libtests.so" |
-			grep -vE '^\?\?|:\?$|^(void )?(std|testing|godot::internal)::|std::(__invoke|function)' | head -n 12 |
-				sed -E 's/\(anonymous namespace\):://; s/^/	in /' | cut -c 1-160
+			grep -aoE 'libtests\.so\(\+0x[0-9a-f]+' "$HOME/log" | sed 's/.*+//' | addr2line -Cfspe "$build/libtests.so" |
+			grep -vE '^\?\?|(^| )(std|testing|godot::internal)::|std::(__invoke|function)| at gtest' | head -n 12 |
+				sed -E 's/\(anonymous namespace\):://; s/ at [^ ]*:\?.*//; s/^/	in /' | cut -c 1-160
 	} >>"$TEST_FAULTS"
 }
 export -f start_engine start_screen play failed

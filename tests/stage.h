@@ -88,6 +88,14 @@ void clear(SceneTree *p_tree);
 class Stage : public testing::Test {
 protected:
 	static constexpr double FRAME = 1.0 / 60.0;
+	/// How many random stories of so many a test plays: fewer with the sanitizers, which make each last five times as long.
+	static constexpr int stories(int p_many) {
+#ifdef __SANITIZE_ADDRESS__
+		return p_many / 3;
+#else
+		return p_many;
+#endif
+	}
 	SceneTree *tree = nullptr;
 	Window *root = nullptr;
 	Log log;

@@ -287,7 +287,7 @@ TEST_F(AskingLessTest, NeverChangesAnAnswer) {
 	}
 	EXPECT_GE(conditions.size(), 14);
 	for (const String &kind : conditions) {
-		for (int seed = 0; seed < 60; seed++) {
+		for (int seed = 0; seed < stories(60); seed++) {
 			SCOPED_TRACE(testing::Message() << "story " << seed);
 			random.seed((unsigned)seed);
 			play_story(kind);
