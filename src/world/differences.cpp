@@ -198,8 +198,8 @@ struct Noted {
 		// It was as in its file. What can't be noted may have been there then, too.
 		Dictionary changed;
 		note_difference(changed, name, now, then);
-		const bool is_known =
-				then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT || property.is_metadata;
+		const bool is_known = then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT ||
+				property.is_metadata || String(name).begins_with(SC_THEME_OVERRIDE);
 		return !changed.is_empty() && is_known ? std::optional(then) : std::nullopt;
 	}
 };

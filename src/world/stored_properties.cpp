@@ -1,8 +1,7 @@
 // Which properties a scene remembers; see the header.
 //
 // Lists of properties are dear, so they are kept by class. What only some things of a class have, such as the materials of a
-// mesh's surfaces, is asked for each time. Controls have lists of their own for the sake of their theme overrides; there are
-// too many of those on a screen to ask each.
+// mesh's surfaces, is asked for each time.
 #include "world/stored_properties.h"
 
 #include "common/name_map.h"
@@ -85,6 +84,23 @@ const ClassProperties &properties_of(const StringName &type) {
 	return found != known->end() ? found->second : known->emplace(type, asked_of_engine(type)).first->second;
 }
 
+/// With what overrides its theme. Only a control's own list tells of that.
+const StoredList &themed_properties_of(const Control *control) {
+	static auto *const known = new SCNameTable<StoredList>;
+	const StringName type = control->get_class();
+	const auto found = known->find(type);
+	if (found != known->end()) {
+		return found->second;
+	}
+	StoredList all = properties_of(type).stored;
+	for (const SCStoredProperty &each : stored_among(type, control->get_property_list(), SC_THEME_OVERRIDE)) {
+		if (String(each.name).begins_with(SC_THEME_OVERRIDE)) {
+			all.push_back(each);
+		}
+	}
+	return known->emplace(type, all).first->second;
+}
+
 // ---- Of one thing ----
 
 void add_own(const Object *object, StoredList &r_list) {
@@ -159,11 +175,14 @@ SCStoredProperties stored_properties(const Object *p_object, const Object *p_fre
 			Object::cast_to<SCMachineBase>(p_object) ? Node::get_class_static() : StringName(p_object->get_class());
 	const ClassProperties &of_class = properties_of(type);
 	const Control *control = Object::cast_to<Control>(p_object);
-	const bool has_list_of_its_own = !of_class.entries.is_empty() || (control && !lies_in_layer(control)) ||
-			Object::cast_to<AnimationTree>(p_object) || Object::cast_to<GPUParticles3D>(p_object) ||
-			Object::cast_to<Resource>(p_object);
-	SCStoredProperties stored{has_list_of_its_own ? *none : of_class.stored, {},
-			control && Object::cast_to<Container>(control->get_parent())};
+	const bool has_list_of_its_own = !of_class.entries.is_empty() || Object::cast_to<AnimationTree>(p_object) ||
+			Object::cast_to<GPUParticles3D>(p_object) || Object::cast_to<Resource>(p_object);
+	// Goals and menus are many, and seldom change theirs.
+	const bool is_themed = control && !lies_in_layer(control);
+	SCStoredProperties stored{has_list_of_its_own ? *none
+					: is_themed					  ? themed_properties_of(control)
+												  : of_class.stored,
+			{}, control && Object::cast_to<Container>(control->get_parent())};
 	if (has_list_of_its_own) {
 		stored.others = stored_among(type, p_object->get_property_list(), of_class.entries);
 	}

@@ -7,6 +7,7 @@
 #include <vector>
 
 inline constexpr const char *SC_METADATA = "metadata/";
+inline constexpr const char *SC_THEME_OVERRIDE = "theme_override_";
 
 struct SCStoredProperty {
 	godot::StringName name;

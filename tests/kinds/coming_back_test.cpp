@@ -149,13 +149,18 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	} things[] = {{"Boulder", "freeze", true}, {"Crate", "mass", 7.0}, {"Rope", "node_b", NodePath()},
 			{"Sign", "text", "Closed"}, {"Mill", "speed_scale", 3.0}, {"Giant", "scale", Vector2(2, 2)},
 			{"Bat", "up_direction", Vector2(0, 1)}, {"Bat", "scale", Vector2(1, -1)}, {"Bat", "z_index", 4},
-			{"Statue", "transform", fallen}, {"Ghost", "visible", false}};
+			{"Statue", "transform", fallen}, {"Ghost", "visible", false},
+			{"Sign", "theme_override_colors/font_color", Color(1, 0, 0)},
+			{"Sign", "theme_override_constants/outline_size", Variant()}};
 	Node *top = level();
 	does<RigidBody2D>("Boulder", top, Array::make(make("SCFreezeAction")));
 	does<RigidBody2D>("Crate", top, Array::make(make("SCSetBodyPropertiesAction", {{"value", 7.0}})));
 	does<PinJoint2D>("Rope", top, Array::make(make("SCSetJointAction", {{"change", 1}})))
 			->set_node_b(NodePath("../Crate"));
-	does<Label>("Sign", top, Array::make(make("SCSetTextAction", {{"text", "Closed"}})));
+	does<Label>("Sign", top,
+			Array::make(make("SCSetTextAction", {{"text", "Closed"}}),
+					make("SCSetPropertyAction",
+							{{"property", "theme_override_colors/font_color"}, {"value", Color(1, 0, 0)}})));
 	does<Node2D>("Ghost", top, Array::make(make("SCSetVisibleAction", {{"what", 2}, {"fade_seconds", 0.01}})));
 	does<AnimationPlayer>("Mill", top, Array::make(make("SCSetAnimationSpeedAction", {{"speed_scale", 3.0}})));
 	does<Node2D>("Giant", top, Array::make(make("SCScaleToAction", {{"to", Vector2(2, 2)}, {"duration", 0}})));
@@ -191,6 +196,7 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	expect_each_time(expect, [&] {
 		in_scene("Boulder")->set("freeze", false);
 		in_scene("Sign")->set("text", "Open");
+		in_scene("Sign")->set("theme_override_constants/outline_size", 5);
 		in_scene("House")->call("clear");
 	});
 }
