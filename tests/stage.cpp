@@ -1,5 +1,5 @@
-// What comes between two tests of one file, which share an engine: what the first left behind goes, and what it set is put
-// back as a game finds it.
+// What comes between two tests that share an engine: what the first left behind goes, and what it set is put back as a game
+// finds it.
 #include "stage.h"
 
 #include "clock.h"

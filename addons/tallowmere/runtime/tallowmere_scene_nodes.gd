@@ -32,6 +32,7 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 		_elsewhere = CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
 	var carried := []
 	for node in scene.find_children("*", "", true, false):
+		# Most have neither, which this tells soonest.
 		if node.has_meta(HOME) and _home_of(node):
 			moved[_home_of(node)] = node
 		if node.has_meta(CARRIED) and is_carried(node) and not _elsewhere.has(node):
