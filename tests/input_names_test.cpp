@@ -27,6 +27,7 @@ protected:
 		MachineStage::TearDown();
 	}
 };
+class FreshInputNamesTest : public InputNamesTest {};
 
 } // namespace
 
@@ -60,7 +61,7 @@ TEST_F(InputNamesTest, AKeyThatWasDownBeforeAnybodyAskedIsNoPress) {
 	EXPECT_TRUE(input_just_pressed(tree, "Key: Q"));
 }
 
-TEST_F(InputNamesTest, AnyKeyIsPressedAndLetGo) {
+TEST_F(FreshInputNamesTest, AnyKeyIsPressedAndLetGo) {
 	const StringName any = "Any Key or Button";
 	key(KEY_Q, true);
 	EXPECT_FALSE(input_just_pressed(tree, any)) << "it was down before anybody asked";

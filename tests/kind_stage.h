@@ -49,7 +49,7 @@ protected:
 								state("Done", Array())),
 					each.variables, add("Self"));
 			run(0.05);
-			ASSERT_EQ(warnings.size(), 1u) << each.warning;
+			ASSERT_EQ(warnings.size(), 1u) << each.warning << testing::PrintToString(warnings);
 			EXPECT_TRUE(warnings[0].starts_with(each.warning)) << warnings[0];
 			EXPECT_EQ(machine->get("current_state").stringify(), "Done") << each.warning;
 			memdelete(machine);

@@ -3,7 +3,7 @@
 // One engine runs the tests of some files. run.sh starts it, with these in its environment:
 //   TEST_FILES  their names, with spaces between them
 //   TEST_WORD   only tests with this in their names, when there is one
-//   TEST_WAY    "headless", "shown" or "editor"; a test's suite says which one it needs (stage.h)
+//   TEST_WAY    "headless", "fresh", "shown" or "editor", as the test's suite needs it
 //   TEST_NOTES  a file that gets the name of each test as it begins, and then how it ended. Tests that are in it already
 //               aren't run again: after a crash another engine goes on behind it.
 //   TEST_FAULTS a file that gets what is wrong
@@ -84,9 +84,12 @@ const KnownClass<Ear> ear_is_known;
 
 // ---- The tests of this engine ----
 
-/// "ShownMouseTest" needs a screen.
+/// "ShownMouseTest" needs a screen, "EditorSideTest" the editor, and "FreshPhonesTest" an engine that has played nothing yet.
 std::string way_of(const std::string &p_suite) {
-	return p_suite.starts_with("Shown") ? "shown" : p_suite.starts_with("Editor") ? "editor" : "headless";
+	return p_suite.starts_with("Shown")		? "shown"
+			: p_suite.starts_with("Editor") ? "editor"
+			: p_suite.starts_with("Fresh")	? "fresh"
+											: "headless";
 }
 
 bool is_in_files(const testing::TestInfo &p_test) {

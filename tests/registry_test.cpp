@@ -70,6 +70,7 @@ TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
 /// The engine is stricter than most games need when types are left to be inferred.
 TEST_F(RegistryTest, TheEngineWouldReadTheAddonsScripts) {
 	const char *inference = "debug/gdscript/warnings/inference_on_variant";
+	const Variant before = ProjectSettings::get_singleton()->get_setting(inference);
 	ProjectSettings::get_singleton()->set_setting(inference, 2);
 	const String folder = "res://addons/tallowmere/runtime/";
 	const PackedStringArray files = DirAccess::get_files_at(folder);
@@ -82,7 +83,7 @@ TEST_F(RegistryTest, TheEngineWouldReadTheAddonsScripts) {
 			EXPECT_TRUE(script->can_instantiate()) << file.utf8().get_data();
 		}
 	}
-	ProjectSettings::get_singleton()->set_setting(inference, Variant());
+	ProjectSettings::get_singleton()->set_setting(inference, before);
 }
 
 TEST_F(RegistryTest, FindsTheCodeOfScriptsByTheirPlace) {

@@ -2,7 +2,7 @@
 # Runs tests in the engine, says what fails, and ends with "N passed, N failed".
 #   tests/run.sh BUILD_FOLDER [WORD]     all files, or those with the word in their name, or else tests with it in theirs
 # Engines share nothing, and each plays some files: their tests that need no screen, or their "Shown..." suites, or in the
-# editor the "Editor..." ones. When one crashes, the test that it was at has failed, and another engine goes on behind it.
+# editor the "Editor..." ones. "Fresh..." suites have an engine for each file. When one crashes, the test that it was at has failed, and another engine goes on behind it.
 set -eu
 cd "$(dirname "$0")/.."
 . tools/prepare.sh
@@ -63,7 +63,7 @@ play() {
 	HOME=$(mktemp -d "$all/XXXXXX")
 	export HOME XDG_DATA_HOME=$HOME/data TEST_FILES=$* TEST_WAY=$way TEST_NOTES=$HOME/notes TEST_FAULTS=$HOME/faults
 	touch "$TEST_NOTES" "$TEST_FAULTS"
-	if [ "$way" != headless ]; then
+	if [ "$way" = shown ] || [ "$way" = editor ]; then
 		start_screen
 		how="--rendering-method gl_compatibility --rendering-driver opengl3 --audio-driver Dummy"
 		[ "$way" != editor ] || how+=" --editor"
@@ -106,7 +106,9 @@ flock 9
 make_project "$build/game"
 exec 9>&-
 
+# Random stories take longest, and then the largest files.
 files=$(ls -S tests/*_test.cpp tests/kinds/*_test.cpp)
+files=$(grep -l 'stories(' $files; grep -L 'stories(' $files)
 if [ -n "$word" ]; then
 	if named=$(grep -i -- "$word" <<<"$files"); then
 		files=$named
@@ -117,7 +119,7 @@ if [ -n "$word" ]; then
 fi
 
 # engines WAY SUITES MANY: a line with the way and some files for each of so many engines at most. A start takes as long as
-# the tests of a file, so there are fewer engines than files. The largest ones come first.
+# the tests of a file, so there are fewer engines than files.
 engines() {
 	grep -lP "^TEST(_F)?\($2" $files | awk -v way="$1" -v many="$3" '
 		{ played[NR % many] = played[NR % many] " " $0 }
@@ -125,8 +127,9 @@ engines() {
 }
 {
 	engines editor Editor 1
-	engines headless '(?!Editor|Shown)' $(($(nproc) * 3))
-	engines shown Shown "$(nproc)"
+	engines headless '(?!Editor|Shown|Fresh)' 24
+	engines fresh Fresh 100
+	engines shown Shown 8
 } | xargs -P "$(nproc)" -L 1 bash -c 'play "$@"' play
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)

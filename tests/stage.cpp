@@ -51,6 +51,18 @@ static void release_all_buttons() {
 	};
 	release_keys(KEY_SPACE, KEY_ASCIITILDE);
 	release_keys(KEY_ESCAPE, KEY_F12);
+	for (int pad = 0; pad < 2; pad++) {
+		for (int button = JOY_BUTTON_A; button < JOY_BUTTON_SDL_MAX; button++) {
+			if (input->is_joy_button_pressed(pad, (JoyButton)button)) {
+				stage::pad_button((JoyButton)button, false, pad);
+			}
+		}
+		for (int axis = JOY_AXIS_LEFT_X; axis < JOY_AXIS_SDL_MAX; axis++) {
+			if (input->get_joy_axis(pad, (JoyAxis)axis) != 0) {
+				stage::stick((JoyAxis)axis, 0, pad);
+			}
+		}
+	}
 }
 
 static void let_go_of_input() {
@@ -61,6 +73,9 @@ static void let_go_of_input() {
 	}
 	input->flush_buffered_events();
 	InputMap::get_singleton()->load_from_project_settings();
+	if (input->get_mouse_mode() != Input::MOUSE_MODE_VISIBLE) {
+		input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	}
 }
 
 void stage::clear(SceneTree *p_tree) {
@@ -76,6 +91,7 @@ void stage::clear(SceneTree *p_tree) {
 	Engine::get_singleton()->set_time_scale(1.0);
 	Engine::get_singleton()->set_physics_ticks_per_second(60);
 	p_tree->get_root()->set_size(Vector2i(1152, 648));
+	p_tree->get_root()->set_content_scale_factor(1.0);
 	p_tree->get_root()->set_canvas_transform(Transform2D());
 	// What this test noted as just now is long over for the next one, and timers run out.
 	engine::run_idle_frame(1e6);

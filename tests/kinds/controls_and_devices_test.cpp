@@ -99,11 +99,12 @@ protected:
 		return input_script()->call("key_name", StringName("jump"), (int)p_kind);
 	}
 };
+class FreshControlsAndDevicesTest : public ControlsAndDevicesTest {};
 
 } // namespace
 
-/// The first test of this file: it is the first machine of a game that puts the controls on their keys.
-TEST_F(ControlsAndDevicesTest, AScriptThatAsksTheEngineHearsTheChosenKeyInTheNextGame) {
+/// The first machine of a game puts the controls on their keys.
+TEST_F(FreshControlsAndDevicesTest, AScriptThatAsksTheEngineHearsTheChosenKeyInTheNextGame) {
 	FileAccess::open("user://tallowmere_controls.json", FileAccess::WRITE)->store_string(R"({"jump": ["Key: F"]})");
 	start_anew();
 	play(Array());
@@ -154,7 +155,7 @@ TEST_F(ControlsAndDevicesTest, TheInspectorShowsWhatApplies) {
 	});
 }
 
-TEST_F(ControlsAndDevicesTest, SaysWhatIsMissing) {
+TEST_F(FreshControlsAndDevicesTest, SaysWhatIsMissing) {
 	expect_complaints({
 			{REBIND, {}, "Rebind Input on Machine has no control picked, so there is nothing to change."},
 			{REBIND, {{"change", SHOW}, {"input_action", "Key: Nonsense"}},

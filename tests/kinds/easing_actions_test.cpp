@@ -37,6 +37,7 @@ protected:
 		return curve;
 	}
 };
+class FreshEasingActionsTest : public EasingActionsTest {};
 
 } // namespace
 
@@ -169,7 +170,7 @@ TEST_F(EasingActionsTest, ACurveThatIsTakenAwayHoldsNobodyUp) {
 	EXPECT_EQ(now(), "Done");
 }
 
-TEST_F(EasingActionsTest, AScriptMayMakeTheCurveAnewAtEachQuestion) {
+TEST_F(FreshEasingActionsTest, AScriptMayMakeTheCurveAnewAtEachQuestion) {
 	const Variant action = scripted(R"(extends SCMachineAction
 var variable_name := &"it"
 var to := 10.0

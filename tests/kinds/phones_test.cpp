@@ -6,7 +6,7 @@
 
 using namespace stage;
 
-class PhonesTest : public KindStage {
+class FreshPhonesTest : public KindStage {
 protected:
 	void SetUp() override {
 		KindStage::SetUp();
@@ -15,13 +15,13 @@ protected:
 	}
 };
 
-TEST_F(PhonesTest, BuzzWithoutAGamepad) {
+TEST_F(FreshPhonesTest, BuzzWithoutAGamepad) {
 	play(Array::make(make("SCVibrateAction", {{"heavy", 0.75}, {"seconds", 0.1239}})));
 	run(FRAME);
 	EXPECT_EQ(warnings, Words());
 }
 
-TEST_F(PhonesTest, AreTilted) {
+TEST_F(FreshPhonesTest, AreTilted) {
 	ProjectSettings::get_singleton()->set_setting("input_devices/sensors/enable_gravity", true);
 	Input::get_singleton()->set_gravity(Vector3(1, 2, 3));
 	play(Array::make(make("SCDeviceMotionAction",
