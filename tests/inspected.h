@@ -20,7 +20,7 @@ inline godot::Variant scripted(const char *p_code, const char *p_path = "") {
 	script->set_source_code(godot::String::utf8(p_code));
 	EXPECT_EQ(script->reload(), godot::OK) << p_code;
 	if (*p_path) {
-		script->set_path(p_path);
+		script->take_over_path(p_path);
 	}
 	return script->new_();
 }

@@ -37,7 +37,6 @@ protected:
 		return curve;
 	}
 };
-class FreshEasingActionsTest : public EasingActionsTest {};
 
 } // namespace
 
@@ -170,7 +169,7 @@ TEST_F(EasingActionsTest, ACurveThatIsTakenAwayHoldsNobodyUp) {
 	EXPECT_EQ(now(), "Done");
 }
 
-TEST_F(FreshEasingActionsTest, AScriptMayMakeTheCurveAnewAtEachQuestion) {
+TEST_F(EasingActionsTest, AScriptMayMakeTheCurveAnewAtEachQuestion) {
 	const Variant action = scripted(R"(extends SCMachineAction
 var variable_name := &"it"
 var to := 10.0
