@@ -2,7 +2,8 @@
 # Runs tests in the engine, says what fails, and ends with "N passed, N failed".
 #   tests/run.sh BUILD_FOLDER [WORD]     all files, or those with the word in their name, or else tests with it in theirs
 # Engines share nothing, and each plays some files: their tests that need no screen, or their "Shown..." suites, or in the
-# editor the "Editor..." ones. "Fresh..." suites have an engine for each file. When one crashes, the test that it was at has failed, and another engine goes on behind it.
+# editor the "Editor..." ones. "Fresh..." suites have an engine for each file. When one crashes, the test that it was at has
+# failed, and another engine goes on behind it.
 set -eu
 cd "$(dirname "$0")/.."
 . tools/prepare.sh

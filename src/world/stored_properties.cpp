@@ -38,14 +38,15 @@ bool is_left_out(const StringName &type, const String &name) {
 }
 
 /// entries: how the properties of entries begin. The engine stores them only where they aren't as in a new entry, but a file
-/// may not have the entry at all.
+/// may not have the entry at all. So it is with what overrides a theme.
 StoredList stored_among(const StringName &type, const TypedArray<Dictionary> &list, const String &entries = String()) {
 	StoredList stored;
 	for (int64_t i = 0; i < list.size(); i++) {
 		const Dictionary property = list[i];
 		const int64_t usage = property["usage"];
 		const String name = property["name"];
-		const bool is_stored = (usage & PROPERTY_USAGE_STORAGE) || (!entries.is_empty() && name.begins_with(entries));
+		const bool is_stored = (usage & PROPERTY_USAGE_STORAGE) || name.begins_with(SC_THEME_OVERRIDE) ||
+				(!entries.is_empty() && name.begins_with(entries));
 		if (is_stored && !(usage & PROPERTY_USAGE_SCRIPT_VARIABLE) && !is_left_out(type, name)) {
 			const bool is_resource = (int64_t)property["hint"] == PROPERTY_HINT_RESOURCE_TYPE;
 			stored.push_back({name, is_resource ? (String)property["hint_string"] : String(),
@@ -93,7 +94,7 @@ const StoredList &themed_properties_of(const Control *control) {
 		return found->second;
 	}
 	StoredList all = properties_of(type).stored;
-	for (const SCStoredProperty &each : stored_among(type, control->get_property_list(), SC_THEME_OVERRIDE)) {
+	for (const SCStoredProperty &each : stored_among(type, control->get_property_list())) {
 		if (String(each.name).begins_with(SC_THEME_OVERRIDE)) {
 			all.push_back(each);
 		}

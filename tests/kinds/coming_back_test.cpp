@@ -7,6 +7,7 @@
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/option_button.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_map.hpp>
@@ -151,7 +152,8 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 			{"Bat", "up_direction", Vector2(0, 1)}, {"Bat", "scale", Vector2(1, -1)}, {"Bat", "z_index", 4},
 			{"Statue", "transform", fallen}, {"Ghost", "visible", false},
 			{"Sign", "theme_override_colors/font_color", Color(1, 0, 0)},
-			{"Sign", "theme_override_constants/outline_size", Variant()}};
+			{"Sign", "theme_override_constants/outline_size", Variant()},
+			{"Choice", "theme_override_colors/font_color", Color(0, 1, 0)}};
 	Node *top = level();
 	does<RigidBody2D>("Boulder", top, Array::make(make("SCFreezeAction")));
 	does<RigidBody2D>("Crate", top, Array::make(make("SCSetBodyPropertiesAction", {{"value", 7.0}})));
@@ -161,6 +163,9 @@ TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 			Array::make(make("SCSetTextAction", {{"text", "Closed"}}),
 					make("SCSetPropertyAction",
 							{{"property", "theme_override_colors/font_color"}, {"value", Color(1, 0, 0)}})));
+	does<OptionButton>("Choice", top,
+			Array::make(make("SCSetPropertyAction",
+					{{"property", "theme_override_colors/font_color"}, {"value", Color(0, 1, 0)}})));
 	does<Node2D>("Ghost", top, Array::make(make("SCSetVisibleAction", {{"what", 2}, {"fade_seconds", 0.01}})));
 	does<AnimationPlayer>("Mill", top, Array::make(make("SCSetAnimationSpeedAction", {{"speed_scale", 3.0}})));
 	does<Node2D>("Giant", top, Array::make(make("SCScaleToAction", {{"to", Vector2(2, 2)}, {"duration", 0}})));
