@@ -174,9 +174,9 @@ String SCMachineCondition::number(double value) {
 void SCMachineCondition::_bind_methods() {
 	using K = SCMachineCondition;
 	ClassDB::bind_method(D_METHOD("validate_setting", "property"), &K::validate_setting);
-	core_setting<&K::invert>("invert");
-	core_setting<&K::wait_for_actions>("wait_for_actions");
-	core_setting<&K::display_name>("display_name");
+	core_setting<&K::invert>();
+	core_setting<&K::wait_for_actions>();
+	core_setting<&K::display_name>();
 	setting<&K::set_from_variables, &K::get_from_variables>("from_variables",
 			hinted(PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName"), nullptr, {.argument = "from_variables"});
 	ClassDB::bind_method(D_METHOD("set_can_rest", "can_rest"), &K::set_field<&K::can_rest>);

@@ -54,21 +54,20 @@ public:
 void SCSampleAction::_bind_methods() {
 	using K = SCSampleAction;
 	about<K>("A sample.");
-	setting<&K::count>("count", "How many.");
-	setting<&K::speed>("speed", SC::distance(), "How fast.");
-	setting<&K::loud>("loud", "With noise.");
-	setting<&K::text>("text", "What it says.").shown_if([](const K &k) { return k.loud; });
-	setting<&K::place>("place", "Where.");
-	setting<&K::color>("color", "In which colour.");
-	setting<&K::node_path>("node_path", "The node.");
-	setting<&K::mood>(
-			"mood", choices<K::Mood>({{"CALM", "Calm"}, {"ANGRY", "Angry", 5}, {"SLEEPY", "Sleepy"}}), "How.");
-	setting<&K::event_name>("event_name", "The event.");
-	setting<&K::store_in>("store_in", "The variable for the answer.");
-	setting<&K::target_path>("target_path", "Whom.");
-	setting<&K::target_variable>("target_variable", "Whom, from a variable.");
-	setting<&K::value>("value", anything(Variant::FLOAT), "Any value.");
-	setting<&K::size>("size", anything(Variant::VECTOR3, SCTakes::NUMBERS), "A size, or a number for all sides.");
+	setting<&K::count>("How many.");
+	setting<&K::speed>(SC::distance(), "How fast.");
+	setting<&K::loud>("With noise.");
+	setting<&K::text>("What it says.").shown_if([](const K &k) { return k.loud; });
+	setting<&K::place>("Where.");
+	setting<&K::color>("In which colour.");
+	setting<&K::node_path>("The node.");
+	setting<&K::mood>(choices<K::Mood>({{"CALM", "Calm"}, {"ANGRY", "Angry", 5}, {"SLEEPY", "Sleepy"}}), "How.");
+	setting<&K::event_name>("The event.");
+	setting<&K::store_in>("The variable for the answer.");
+	setting<&K::target_path>("Whom.");
+	setting<&K::target_variable>("Whom, from a variable.");
+	setting<&K::value>(anything(Variant::FLOAT), "Any value.");
+	setting<&K::size>(anything(Variant::VECTOR3, SCTakes::NUMBERS), "A size, or a number for all sides.");
 }
 
 const KnownClass<SCSampleAction> sample_action_is_known;

@@ -27,11 +27,11 @@ public:
 void SCSampleCondition::_bind_methods() {
 	using K = SCSampleCondition;
 	about<K>("A sample.");
-	setting<&K::level>("level", "How high.");
-	setting<&K::strict>("strict", "With an enemy.");
-	setting<&K::enemy_variable>("enemy_variable", "Which enemy.").shown_if(&K::strict);
-	setting<&K::store_in>("store_in", "The variable for the answer.").shown_if(&K::strict);
-	setting<&K::value>("value", anything(Variant::FLOAT), "Any value.");
+	setting<&K::level>("How high.");
+	setting<&K::strict>("With an enemy.");
+	setting<&K::enemy_variable>("Which enemy.").shown_if(&K::strict);
+	setting<&K::store_in>("The variable for the answer.").shown_if(&K::strict);
+	setting<&K::value>(anything(Variant::FLOAT), "Any value.");
 }
 
 const KnownClass<SCSampleCondition> sample_condition_is_known;

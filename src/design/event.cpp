@@ -61,17 +61,17 @@ void SCMachineEvent::_validate_property(PropertyInfo &p_property) const {
 
 void SCMachineEvent::_bind_methods() {
 	using K = SCMachineEvent;
-	core_setting<&K::event_name>("event_name");
-	core_setting<&K::description>("description", multiline());
-	core_setting<&K::is_global>("is_global");
+	core_setting<&K::event_name>();
+	core_setting<&K::description>(multiline());
+	core_setting<&K::is_global>();
 	ClassDB::bind_method(D_METHOD("set_carries", "value"), &K::set_carries);
 	ClassDB::bind_method(D_METHOD("get_carries"), &K::get_carries);
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "carries", PROPERTY_HINT_ENUM,
 						 "Nothing:0,Float:1,Bool:2,String:3,Vector:4,Node:5,Array:6,Color:7,Variant:8,Resource:9",
 						 PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_ENUM, "SCMachineEvent.Carries"),
 			"set_carries", "get_carries");
-	core_setting<&K::data_name>("data_name");
-	core_setting<&K::data_description>("data_description", multiline());
+	core_setting<&K::data_name>();
+	core_setting<&K::data_description>(multiline());
 	ClassDB::bind_method(D_METHOD("value_label"), &K::value_label);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("kind_of_carries", "carries"), &K::kind_of_carries);
 	BIND_ENUM_CONSTANT(NOTHING);

@@ -10,6 +10,7 @@
 #include <godot_cpp/variant/typed_array.hpp>
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <functional>
 #include <string_view>
@@ -49,6 +50,22 @@ constexpr std::string_view sc_enum_name() {
 	text = text.substr(0, text.find_first_of(";]"));
 	return text.substr(text.rfind(':') + 1);
 }
+
+/// The name of a field, as the compiler spells it.
+template <auto F>
+constexpr std::string_view sc_spelled_field() {
+	std::string_view text = __PRETTY_FUNCTION__;
+	text = text.substr(text.find("F = ") + 4);
+	text = text.substr(0, text.find_first_of(";])"));
+	return text.substr(text.rfind(':') + 1);
+}
+/// The same with a zero behind it, as the engine wants its texts.
+template <auto F>
+constexpr auto sc_field_name = [] {
+	std::array<char, sc_spelled_field<F>().size() + 1> text = {};
+	std::copy_n(sc_spelled_field<F>().data(), text.size() - 1, text.data());
+	return text;
+}();
 
 inline namespace SC {
 
@@ -206,19 +223,24 @@ auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_ac
 	return setting<Set, Get>(p_name, SCHint(), p_text, p_accessors);
 }
 
+/// A setting is called like its field, unless C++ can't spell its name.
 template <auto F>
 auto setting(const char *p_name, const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
 	using K = typename SCField<F>::Class;
 	return setting<&K::template set_field<F>, &K::template get_field<F>, F>(p_name, p_hint, p_text, p_accessors);
 }
 template <auto F>
-auto setting(const char *p_name, const char *p_text, const SCAccessorNames &p_accessors = {}) {
-	return setting<F>(p_name, SCHint(), p_text, p_accessors);
+auto setting(const SCHint &p_hint, const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	return setting<F>(sc_field_name<F>.data(), p_hint, p_text, p_accessors);
+}
+template <auto F>
+auto setting(const char *p_text, const SCAccessorNames &p_accessors = {}) {
+	return setting<F>(SCHint(), p_text, p_accessors);
 }
 
 /// A setting of one of the classes that every machine is made of: its text stands in design/docs.cpp, and its setter's
 /// argument is called like it.
 template <auto F>
-void core_setting(const char *p_name, const SCHint &p_hint = {}) {
-	setting<F>(p_name, p_hint, nullptr, {.argument = p_name});
+void core_setting(const SCHint &p_hint = {}) {
+	setting<F>(p_hint, nullptr, {.argument = sc_field_name<F>.data()});
 }

@@ -86,16 +86,16 @@ int SCMachineState::inner_slot_of(const SCMachineState *state) const {
 
 void SCMachineState::_bind_methods() {
 	using K = SCMachineState;
-	core_setting<&K::state_name>("state_name");
-	core_setting<&K::actions>("actions", list_of("SCMachineAction"));
-	core_setting<&K::transitions>("transitions", list_of("SCMachineTransition"));
-	core_setting<&K::sub_states>("sub_states", list_of("SCMachineState"));
-	core_setting<&K::parallel_states>("parallel_states", list_of("SCMachineParallelState"));
-	core_setting<&K::start_sub_state>("start_sub_state", SC::resource("SCMachineState"));
-	core_setting<&K::is_end_state>("is_end_state");
-	core_setting<&K::pause_here>("pause_here");
-	core_setting<&K::graph_position>("graph_position");
-	core_setting<&K::graph_color>("graph_color");
+	core_setting<&K::state_name>();
+	core_setting<&K::actions>(list_of("SCMachineAction"));
+	core_setting<&K::transitions>(list_of("SCMachineTransition"));
+	core_setting<&K::sub_states>(list_of("SCMachineState"));
+	core_setting<&K::parallel_states>(list_of("SCMachineParallelState"));
+	core_setting<&K::start_sub_state>(SC::resource("SCMachineState"));
+	core_setting<&K::is_end_state>();
+	core_setting<&K::pause_here>();
+	core_setting<&K::graph_position>();
+	core_setting<&K::graph_color>();
 	ClassDB::bind_method(D_METHOD("set_run_facts", "run_facts"), &K::set_field<&K::run_facts>);
 	ClassDB::bind_method(D_METHOD("get_run_facts"), &K::get_field<&K::run_facts>);
 	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "run_facts", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE, "RefCounted"),
@@ -119,9 +119,9 @@ bool SCMachineParallelState::contains(const SCMachineState *state) const {
 
 void SCMachineParallelState::_bind_methods() {
 	using K = SCMachineParallelState;
-	core_setting<&K::parallel_name>("parallel_name");
-	core_setting<&K::states>("states", list_of("SCMachineState"));
-	core_setting<&K::start_state>("start_state", SC::resource("SCMachineState"));
+	core_setting<&K::parallel_name>();
+	core_setting<&K::states>(list_of("SCMachineState"));
+	core_setting<&K::start_state>(SC::resource("SCMachineState"));
 	ClassDB::bind_method(D_METHOD("first_state"), &K::first_state);
 	ClassDB::bind_method(D_METHOD("contains", "state"), &K::contains);
 }

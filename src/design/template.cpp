@@ -124,15 +124,15 @@ Ref<SCMachineEvent> SCMachineTemplate::event_named(const StringName &wanted) con
 void SCMachineTemplate::_bind_methods() {
 	using K = SCMachineTemplate;
 	const StringName owner = get_class_static();
-	core_setting<&K::display_name>("display_name");
-	core_setting<&K::description>("description", multiline());
-	core_setting<&K::initial_state>("initial_state", SC::resource("SCMachineState"));
-	core_setting<&K::states>("states", list_of("SCMachineState"));
-	core_setting<&K::variables>("variables", list_of("SCMachineVariable"));
-	core_setting<&K::events>("events", list_of("SCMachineEvent"));
-	core_setting<&K::loop_increment_limit>("loop_increment_limit", SC::range("1,1000,1,or_greater"));
-	core_setting<&K::notes>("notes", list_of("SCMachineNote"));
-	core_setting<&K::carries_over>("carries_over");
+	core_setting<&K::display_name>();
+	core_setting<&K::description>(multiline());
+	core_setting<&K::initial_state>(SC::resource("SCMachineState"));
+	core_setting<&K::states>(list_of("SCMachineState"));
+	core_setting<&K::variables>(list_of("SCMachineVariable"));
+	core_setting<&K::events>(list_of("SCMachineEvent"));
+	core_setting<&K::loop_increment_limit>(SC::range("1,1000,1,or_greater"));
+	core_setting<&K::notes>(list_of("SCMachineNote"));
+	core_setting<&K::carries_over>();
 
 	ClassDB::bind_method(D_METHOD("global_event_names"), &K::global_event_names);
 	ClassDB::bind_method(D_METHOD("event_named", "wanted"), &K::event_named);

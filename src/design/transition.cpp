@@ -22,9 +22,9 @@ void SCMachineTransition::_validate_property(PropertyInfo &p_property) const {
 
 void SCMachineTransition::_bind_methods() {
 	using K = SCMachineTransition;
-	core_setting<&K::event>("event");
-	core_setting<&K::to_state>("to_state");
-	core_setting<&K::store_data_in>("store_data_in");
-	core_setting<&K::graph_position>("graph_position");
+	core_setting<&K::event>();
+	core_setting<&K::to_state>();
+	core_setting<&K::store_data_in>();
+	core_setting<&K::graph_position>();
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("finished_event"), &K::finished_event);
 }

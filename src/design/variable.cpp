@@ -167,22 +167,22 @@ void SCMachineVariable::_bind_methods() {
 				PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_ENUM, p_enum);
 	};
 	// The engine's objects have a get_name of their own in many classes.
-	setting<&K::name>("name", SCHint(), nullptr, {"set_variable_name", "get_variable_name", "name"});
+	setting<&K::name>(SCHint(), nullptr, {"set_variable_name", "get_variable_name", "name"});
 	ClassDB::bind_method(D_METHOD("set_items_are", "items_are"), &K::set_items_are);
 	ClassDB::bind_method(D_METHOD("get_items_are"), &K::get_items_are);
 	ADD_PROPERTY(choice("items_are", "Values:0,Nodes:1,Files:2", "SCMachineVariable.ListItems"), "set_items_are",
 			"get_items_are");
-	core_setting<&K::default_value>("default_value");
-	core_setting<&K::starting_node>("starting_node");
-	core_setting<&K::description>("description", multiline());
-	core_setting<&K::never_below>("never_below");
+	core_setting<&K::default_value>();
+	core_setting<&K::starting_node>();
+	core_setting<&K::description>(multiline());
+	core_setting<&K::never_below>();
 	setting<&K::set_never_above, &K::get_never_above>("never_above", SCHint(), nullptr, {.argument = "most"});
 	ClassDB::bind_method(D_METHOD("set_starts", "how"), &K::set_starts);
 	ClassDB::bind_method(D_METHOD("get_starts"), &K::get_starts);
 	ADD_PROPERTY(choice("starts", "At Its Starting Value:0,Full:1,At A Share:2", "SCMachineVariable.Starts"),
 			"set_starts", "get_starts");
-	core_setting<&K::share>("share", SC::range("0,100,1,suffix:%"));
-	core_setting<&K::is_global>("is_global");
+	core_setting<&K::share>(SC::range("0,100,1,suffix:%"));
+	core_setting<&K::is_global>();
 	ClassDB::bind_method(D_METHOD("set_holds_resource", "holds_resource"), &K::set_field<&K::holds_resource>);
 	ClassDB::bind_method(D_METHOD("get_holds_resource"), &K::get_field<&K::holds_resource>);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "holds_resource", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE),

@@ -20,11 +20,12 @@
 //     void SCWaitAction::_bind_methods() {
 //         using K = SCWaitAction;
 //         about<K>("What the kind does, for the game maker.");
-//         setting<&K::seconds>("seconds", SC::seconds(), "How long to wait.");
-//         setting<&K::unit>("unit", choices<K::Unit>({{"SECONDS", "Seconds"}, {"BEATS", "Beats"}}), "In what.")
+//         setting<&K::seconds>(SC::seconds(), "How long to wait.");
+//         setting<&K::unit>(choices<K::Unit>({{"SECONDS", "Seconds"}, {"BEATS", "Beats"}}), "In what.")
 //                 .shown_if([](const K &k) { return k.seconds > 0; });
 //     }
 //
+// A setting is called like its field. So a field that game makers have saved is never renamed.
 // From a setting's line follow its accessors set_NAME and get_NAME, its property, its text in the editor, whether it
 // takes a value of any type, and when the inspector shows it. From the facts in SC_KIND follow the answers to the
 // base's questions (design/answers.h); a kind with a rule of its own overrides that one question. Facts aren't inherited: a

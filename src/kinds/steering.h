@@ -32,11 +32,11 @@ inline constexpr const char *FALLS =
 
 template <typename K>
 void steering_settings(const char *p_turn_to_face, const char *p_falls = FALLS_ON_ITS_WAY) {
-	setting<&K::turn_to_face>("turn_to_face", p_turn_to_face);
-	setting<&K::turn_speed>("turn_speed", SC::range("0,30,0.1,or_greater,hide_slider"),
+	setting<&K::turn_to_face>(p_turn_to_face);
+	setting<&K::turn_speed>(SC::range("0,30,0.1,or_greater,hide_slider"),
 			"How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a "
 			"second, and 2 is a slow, heavy turn of about a second.");
-	setting<&K::falls>("falls", p_falls);
+	setting<&K::falls>(p_falls);
 }
 
 // ---- Who ----

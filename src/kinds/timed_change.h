@@ -35,20 +35,18 @@
 template <typename K>
 void timed_change_settings(bool (*p_can_last)(const K &) = [](const K &) { return true; }) {
 	const auto lasts = [p_can_last](const K &k) { return p_can_last(k) && k.duration > 0; };
-	setting<&K::duration>("duration", SC::seconds(), "Seconds the change takes. Zero changes it at once.")
-			.shown_if(p_can_last);
-	setting<&K::curve>("curve", tween_curve(),
+	setting<&K::duration>(SC::seconds(), "Seconds the change takes. Zero changes it at once.").shown_if(p_can_last);
+	setting<&K::curve>(tween_curve(),
 			"The shape of the change (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, Cubic "
 			"and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little "
 			"past and comes back, and Bounce bounces at the end.")
 			.shown_if(lasts);
-	setting<&K::easing>("easing", tween_easing(),
+	setting<&K::easing>(tween_easing(),
 			"Where the change is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to rest, "
 			"and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in "
 			"the middle.")
 			.shown_if(lasts);
-	setting<&K::wait_for_end>(
-			"wait_for_end", "Finish only when the change ends. Off finishes at once and lets it play on.")
+	setting<&K::wait_for_end>("Finish only when the change ends. Off finishes at once and lets it play on.")
 			.shown_if(lasts);
 }
 

@@ -30,9 +30,9 @@ public:
 
 void SampleTurnAction::_bind_methods() {
 	using K = SampleTurnAction;
-	setting<&K::node_path>("node_path", "What turns.");
-	setting<&K::to>("to", "How far.");
-	setting<&K::property>("property", "What is set.");
+	setting<&K::node_path>("What turns.");
+	setting<&K::to>("How far.");
+	setting<&K::property>("What is set.");
 	timed_change_settings<K>([](const K &k) { return k.property == StringName("rotation"); });
 }
 

@@ -15,24 +15,22 @@ void SCAlertAlliesAction::_bind_methods() {
 			"It hands them the target directly, so their own Perception node knows who without having to see them "
 			"first, and sends them an event so their graph can react. Either alone is useful, and both together mean "
 			"an alerted ally starts chasing immediately.");
-	setting<&K::body_path>(
-			"body_path", "The character raising the alarm. Leave empty for Self, the node this Machine works on.");
+	setting<&K::body_path>("The character raising the alarm. Leave empty for Self, the node this Machine works on.");
 	setting<&K::ally_group>(
-			"ally_group", "Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
-	setting<&K::within>(
-			"within", distance(), "Only tell friends this close. Zero tells every one of them, wherever they are.");
-	setting<&K::within_variable>("within_variable", "Read the distance from this variable instead.");
-	setting<&K::target_variable>("target_variable",
+			"Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
+	setting<&K::within>(distance(), "Only tell friends this close. Zero tells every one of them, wherever they are.");
+	setting<&K::within_variable>("Read the distance from this variable instead.");
+	setting<&K::target_variable>(
 			"Tell them about whatever is in this variable instead of what the Perception node found.");
-	setting<&K::event_name>("event_name",
+	setting<&K::event_name>(
 			"The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
-	setting<&K::give_them_the_target>("give_them_the_target",
+	setting<&K::give_them_the_target>(
 			"Hand them the target directly, so their own Perception node knows who without having to see them first. "
 			"With it, an alerted ally starts chasing straight away.");
-	setting<&K::store_count_in>("store_count_in",
+	setting<&K::store_count_in>(
 			"Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do "
 			"something different when nobody answered.");
-	setting<&K::nobody_event>("nobody_event", "Event sent when there was nobody in range to tell.");
+	setting<&K::nobody_event>("Event sent when there was nobody in range to tell.");
 	ClassDB::bind_method(D_METHOD("_warn_dealing", "m", "index", "body"), &K::_warn_dealing);
 	ClassDB::bind_method(D_METHOD("_warn_deaf", "m", "index", "deaf"), &K::_warn_deaf);
 }
@@ -63,22 +61,21 @@ void SCMakeNoiseAction::_bind_methods() {
 			 "Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, "
 			 "so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound "
 			 "At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
-	setting<&K::at>("at", choices<K::At>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}}), "Where the noise is.");
-	setting<&K::at_node_path>(
-			"at_node_path", "The node the noise comes from. Leave empty for Self, the node this Machine works on.")
+	setting<&K::at>(choices<K::At>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}}), "Where the noise is.");
+	setting<&K::at_node_path>("The node the noise comes from. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
-	setting<&K::place>("place", anything(Variant::VECTOR3),
+	setting<&K::place>(anything(Variant::VECTOR3),
 			"Where the noise is, in the world. Two numbers in a 2D game, three in a 3D one.")
 			.shown_for<&K::at>({A_PLACE});
-	setting<&K::max_distance>("max_distance", distance(),
+	setting<&K::max_distance>(distance(),
 			"How far the noise carries. Every character with a Perception node this close, and within its own Hearing "
 			"Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is "
 			"measured.");
-	setting<&K::only_group>("only_group",
+	setting<&K::only_group>(
 			"Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character "
 			"with a Perception node hear it.");
-	setting<&K::heard_event>("heard_event", "The event each one that hears it is sent, carrying where the noise was.");
-	setting<&K::store_count_in>("store_count_in",
+	setting<&K::heard_event>("The event each one that hears it is sent, carrying where the noise was.");
+	setting<&K::store_count_in>(
 			"A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_noise", "m", "index", "which", "deaf"), &K::_warn_noise);
 }

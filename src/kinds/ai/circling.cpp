@@ -24,21 +24,20 @@ void SCKeepDistanceAction::_bind_methods() {
 			 "Without this, several enemies all walk into the same spot and end up inside each other and inside you. "
 			 "It never holds a state up, so put it beside whatever else the state does, such as circling, watching or "
 			 "waiting for an opening.");
-	setting<&K::body_path>("body_path", "The character. Leave empty for Self, the node this Machine works on.");
-	setting<&K::target_variable>("target_variable",
+	setting<&K::body_path>("The character. Leave empty for Self, the node this Machine works on.");
+	setting<&K::target_variable>(
 			"Keep away from whatever is in this variable instead of what the Perception node found.");
-	setting<&K::no_closer_than>("no_closer_than", distance(),
-			"Any closer than this and it backs off. Measured along the floor, as it walks.");
-	setting<&K::no_further_than>("no_further_than", distance(),
-			"Any further than this and it closes in. Between the two it stands its ground.");
-	setting<&K::spread>("spread", distance(),
+	setting<&K::no_closer_than>(
+			distance(), "Any closer than this and it backs off. Measured along the floor, as it walks.");
+	setting<&K::no_further_than>(
+			distance(), "Any further than this and it closes in. Between the two it stands its ground.");
+	setting<&K::spread>(distance(),
 			"Vary the distance a little from one character to the next, so a group does not all stand on the same ring "
 			"and shove each other. Each one picks its own amount within this when the state is entered. Zero puts them "
 			"all at the same distance.");
-	setting<&K::speed>("speed", distance(), "How fast it moves either way.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::settled_event>(
-			"settled_event", "Event sent the first time it settles into the gap, often the cue to attack.");
+	setting<&K::speed>(distance(), "How fast it moves either way.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::settled_event>("Event sent the first time it settles into the gap, often the cue to attack.");
 	steering_settings<K>("Turn it to face what it is keeping away from, even while walking backwards.", FALLS);
 	ClassDB::bind_method(D_METHOD("_warn_not_character", "m", "index", "body"), &K::_warn_not_character);
 	ClassDB::bind_method(D_METHOD("_warn_dealing", "m", "index", "body"), &K::_warn_dealing);
@@ -63,20 +62,19 @@ void SCStrafeAroundAction::_bind_methods() {
 			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an "
 			"opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. "
 			"It never holds a state up.");
-	setting<&K::body_path>("body_path", "The character. Leave empty for Self, the node this Machine works on.");
-	setting<&K::target_variable>(
-			"target_variable", "Circle whatever is in this variable instead of what the Perception node found.");
-	setting<&K::way>("way",
+	setting<&K::body_path>("The character. Leave empty for Self, the node this Machine works on.");
+	setting<&K::target_variable>("Circle whatever is in this variable instead of what the Perception node found.");
+	setting<&K::way>(
 			choices<K::Way>({{"EITHER", "Either"}, {"CLOCKWISE", "Clockwise"}, {"ANTICLOCKWISE", "Anticlockwise"}}),
 			"Which way round.");
-	setting<&K::radius>("radius", distance(),
+	setting<&K::radius>(distance(),
 			"How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.");
-	setting<&K::speed>("speed", distance(), "How fast it sidesteps.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::change_direction_every>("change_direction_every", seconds(),
+	setting<&K::speed>(distance(), "How fast it sidesteps.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::change_direction_every>(seconds(),
 			"Turn round and circle the other way every so many seconds, so it does not orbit like a moon. Zero keeps "
 			"going one way.");
-	setting<&K::random_extra>("random_extra", seconds(),
+	setting<&K::random_extra>(seconds(),
 			"Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.");
 	steering_settings<K>("Keep facing what it is circling.", FALLS);
 	ClassDB::bind_method(D_METHOD("_warn_not_character", "m", "index", "body"), &K::_warn_not_character);

@@ -15,22 +15,21 @@ void SCInteractionAction::_bind_methods() {
 			 "USED just now is offered, so a chest already opened stops asking to be opened. What the prompt says "
 			 "after the key comes from the thing's own machine when it has a text variable called prompt, such as \"to "
 			 "open\". Otherwise it comes from Prompt here.");
-	setting<&K::usable_group>(
-			"usable_group", "What can be used. Pick them in the scene, such as the chests, levers and doors.");
-	setting<&K::reach>("reach", distance(),
+	setting<&K::usable_group>("What can be used. Pick them in the scene, such as the chests, levers and doors.");
+	setting<&K::reach>(distance(),
 			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and "
 			"pixels in 2D.");
-	setting<&K::input_action>("input_action", "The key or button that uses it.");
-	setting<&K::used_event>("used_event",
+	setting<&K::input_action>("The key or button that uses it.");
+	setting<&K::used_event>(
 			"The event sent to what is used, carrying who used it. A chest opens on USED, as it does when it is "
 			"clicked on with Click To Move.");
-	setting<&K::prompt>("prompt",
+	setting<&K::prompt>(
 			"What the prompt says after the key, so \"to use\" shows as E to use. A thing whose own machine has a text "
 			"variable called prompt says that instead, such as \"to open\".");
-	setting<&K::prompt_path>("prompt_path",
+	setting<&K::prompt_path>(
 			"A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave "
 			"empty for the words to float over the thing itself.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_interaction", "m", "index", "which", "body"), &K::_warn_interaction);
 	ClassDB::bind_method(D_METHOD("_warn_no_machine", "m", "thing"), &K::_warn_no_machine);

@@ -17,16 +17,15 @@ void SCKeepApartAction::_bind_methods() {
 			"that needs no navigation mesh and no agent, and in practice it is enough to keep a pack from jamming. A "
 			"crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of "
 			"the floor made once each physics step.");
-	setting<&K::body_path>(
-			"body_path", "The character being kept clear. Leave empty for Self, the node this Machine works on.");
-	setting<&K::crowd_group>("crowd_group",
+	setting<&K::body_path>("The character being kept clear. Leave empty for Self, the node this Machine works on.");
+	setting<&K::crowd_group>(
 			"What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need "
 			"a machine each.");
-	setting<&K::personal_space>("personal_space", distance(),
-			"How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.");
-	setting<&K::push>("push", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::personal_space>(
+			distance(), "How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.");
+	setting<&K::push>(range("0,10,0.01,or_greater,hide_slider"),
 			"How hard it pushes away. Keep it below the speed it walks at, or the push wins and nobody gets anywhere.");
-	setting<&K::falls>("falls", FALLS);
+	setting<&K::falls>(FALLS);
 }
 
 String SCKeepApartAction::_summary() const {

@@ -10,19 +10,16 @@ void SCLookForTargetAction::_bind_methods() {
 			 "that is doing something else as well, as a guard patrols *and* watches. The Perception node under the "
 			 "character holds the range, the view cone and the memory, and is added for you when you pick what to look "
 			 "for.");
-	setting<&K::body_path>(
-			"body_path", "The character doing the looking. Leave empty for Self, the node this Machine works on.");
-	setting<&K::look_for>(
-			"look_for", "What it looks for. Pick it in the scene, such as the player, or every copy of an enemy.");
-	setting<&K::spotted_event>("spotted_event",
+	setting<&K::body_path>("The character doing the looking. Leave empty for Self, the node this Machine works on.");
+	setting<&K::look_for>("What it looks for. Pick it in the scene, such as the player, or every copy of an enemy.");
+	setting<&K::spotted_event>(
 			"Event sent when something comes into view, or an ally passes it on, or what it was dealing with comes "
 			"back into view. Something it only remembers, out of sight, is not spotted again.");
-	setting<&K::lost_event>("lost_event",
+	setting<&K::lost_event>(
 			"Event sent when what it was watching has been out of sight long enough to give up on. The Perception "
 			"node's Remember For sets how long.");
-	setting<&K::store_target_in>(
-			"store_target_in", "Store what it noticed in this variable, so the rest of the template can act on it.");
-	setting<&K::look_at_once>("look_at_once",
+	setting<&K::store_target_in>("Store what it noticed in this variable, so the rest of the template can act on it.");
+	setting<&K::look_at_once>(
 			"Look once as the state is entered, without waiting for the Perception node's next look. Off is fine, but "
 			"on makes a state react without a tick's delay.");
 	ClassDB::bind_method(D_METHOD("_warn_look", "m"), &K::_warn_look);

@@ -16,17 +16,15 @@ void SCChaseAction::_bind_methods() {
 			 "navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has "
 			 "not, so the same action suits a maze and an open field. It stops a little short of its target and sends "
 			 "an event when it gets there, often the cue for an attack.");
-	setting<&K::body_path>(
-			"body_path", "The character doing the chasing. Leave empty for Self, the node this Machine works on.");
-	setting<&K::target_variable>("target_variable",
+	setting<&K::body_path>("The character doing the chasing. Leave empty for Self, the node this Machine works on.");
+	setting<&K::target_variable>(
 			"Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the "
 			"senses.");
-	setting<&K::speed>("speed", distance(), "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::stop_within>(
-			"stop_within", distance(), "Stop this far short of it, so it does not push into what it is chasing.");
-	setting<&K::reached_event>("reached_event", "Event sent when it gets that close. Empty sends nothing.");
-	setting<&K::finish_on_arrival>("finish_on_arrival",
+	setting<&K::speed>(distance(), "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::stop_within>(distance(), "Stop this far short of it, so it does not push into what it is chasing.");
+	setting<&K::reached_event>("Event sent when it gets that close. Empty sends nothing.");
+	setting<&K::finish_on_arrival>(
 			"Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is "
 			"left. Losing what it chases never finishes it, and it stands and waits.");
 	steering_settings<K>("Turn it to face what it is chasing as it goes.");
@@ -92,21 +90,17 @@ void SCFleeAction::_bind_methods() {
 	about<K>("Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, "
 			 "keeps going until it is far enough away, and says so when it is safe. It suits anything that should not "
 			 "fight, such as a villager, a deer or a wounded soldier.");
-	setting<&K::body_path>(
-			"body_path", "The character running away. Leave empty for Self, the node this Machine works on.");
-	setting<&K::target_variable>(
-			"target_variable", "Run from whatever is in this variable instead of what the Perception node found.");
-	setting<&K::speed>("speed", distance(), "How fast it runs.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::safe_distance>(
-			"safe_distance", distance(), "How far away counts as safe. Once it is this far, it stops.");
-	setting<&K::look_ahead>("look_ahead", distance(),
+	setting<&K::body_path>("The character running away. Leave empty for Self, the node this Machine works on.");
+	setting<&K::target_variable>("Run from whatever is in this variable instead of what the Perception node found.");
+	setting<&K::speed>(distance(), "How fast it runs.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::safe_distance>(distance(), "How far away counts as safe. Once it is this far, it stops.");
+	setting<&K::look_ahead>(distance(),
 			"How far ahead it aims each time it looks, in front of it and away from what it is running from.");
-	setting<&K::safe_event>("safe_event",
+	setting<&K::safe_event>(
 			"Event sent once it is safely away, or once what it was running from is forgotten. Sent once each time it "
 			"becomes safe. Empty sends nothing.");
-	setting<&K::finish_when_safe>(
-			"finish_when_safe", "Finish once it is safe, so a transition on FINISHED carries on.");
+	setting<&K::finish_when_safe>("Finish once it is safe, so a transition on FINISHED carries on.");
 	steering_settings<K>("Turn it to face the way it is running.");
 	ClassDB::bind_method(D_METHOD("_warn_dealing", "m", "index", "body"), &K::_warn_dealing);
 }
@@ -129,19 +123,17 @@ void SCSearchLastKnownAction::_bind_methods() {
 			 "it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find "
 			 "out. The place comes from the Perception node's memory. If it sees its target again on the way, Look "
 			 "For Target in the same state says so and the template can turn back into a chase.");
-	setting<&K::body_path>(
-			"body_path", "The character doing the searching. Leave empty for Self, the node this Machine works on.");
-	setting<&K::speed>("speed", distance(), "How fast it searches, usually slower than a chase.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::arrive_within>(
-			"arrive_within", distance(), "How close to the remembered place counts as having got there.");
-	setting<&K::look_around_for>("look_around_for", seconds(),
+	setting<&K::body_path>("The character doing the searching. Leave empty for Self, the node this Machine works on.");
+	setting<&K::speed>(distance(), "How fast it searches, usually slower than a chase.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::arrive_within>(distance(), "How close to the remembered place counts as having got there.");
+	setting<&K::look_around_for>(seconds(),
 			"Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly "
 			"moving for a second, because somebody is standing on the spot or something is in the way, counts as "
 			"arriving.");
-	setting<&K::gave_up_event>("gave_up_event",
+	setting<&K::gave_up_event>(
 			"Event sent once, when it has arrived and looked around and found nothing, or has nowhere to look.");
-	setting<&K::arrived_event>("arrived_event", "Event sent the moment it reaches the place, before it looks around.");
+	setting<&K::arrived_event>("Event sent the moment it reaches the place, before it looks around.");
 	steering_settings<K>("Turn it to face the way it is going, and look one way and the other once it gets there.");
 	ClassDB::bind_method(D_METHOD("_warn_search", "m", "index", "which"), &K::_warn_search);
 }

@@ -16,17 +16,16 @@ void SCWanderAction::_bind_methods() {
 			 "With a navigation mesh it only picks places it can actually walk to, and without one it picks any point "
 			 "in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a "
 			 "place along the ground to either side.");
-	setting<&K::body_path>(
-			"body_path", "The character wandering. Leave empty for Self, the node this Machine works on.");
-	setting<&K::home_path>("home_path",
+	setting<&K::body_path>("The character wandering. Leave empty for Self, the node this Machine works on.");
+	setting<&K::home_path>(
 			"Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty "
 			"wanders around wherever it happened to be when the state was entered.");
-	setting<&K::radius>("radius", distance(), "How far from home it may stray.");
-	setting<&K::speed>("speed", distance(), "How fast it ambles.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::arrive_within>("arrive_within", distance(), "How close counts as having arrived.");
-	setting<&K::pause_for>("pause_for", seconds(), "Seconds to stand still between strolls.");
-	setting<&K::random_extra_pause>("random_extra_pause", seconds(),
+	setting<&K::radius>(distance(), "How far from home it may stray.");
+	setting<&K::speed>(distance(), "How fast it ambles.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::arrive_within>(distance(), "How close counts as having arrived.");
+	setting<&K::pause_for>(seconds(), "Seconds to stand still between strolls.");
+	setting<&K::random_extra_pause>(seconds(),
 			"Up to this many extra seconds of standing still, picked at random, so several of them do not move in "
 			"step.");
 	steering_settings<K>("Turn it to face the way it is walking.");
@@ -57,28 +56,27 @@ void SCPatrolAction::_bind_methods() {
 			 "you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place "
 			 "it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks "
 			 "the round up again at the point it left.");
-	setting<&K::body_path>(
-			"body_path", "The character walking the round. Leave empty for Self, the node this Machine works on.");
-	setting<&K::points>("points", list_of(Variant::NODE_PATH),
+	setting<&K::body_path>("The character walking the round. Leave empty for Self, the node this Machine works on.");
+	setting<&K::points>(list_of(Variant::NODE_PATH),
 			"The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where "
 			"you want it to go.");
-	setting<&K::route_group>("route_group",
+	setting<&K::route_group>(
 			"Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as "
 			"Everything under Route.");
-	setting<&K::route_group_variable>("route_group_variable",
+	setting<&K::route_group_variable>(
 			"Read the route's group from this String variable instead, so guards sharing one template each walk their "
 			"own route, set under their Machine's Starting Values.");
-	setting<&K::order>("order", choices<K::Order>({{"LOOP", "Loop"}, {"PING_PONG", "Ping Pong"}, {"ONCE", "Once"}}),
+	setting<&K::order>(choices<K::Order>({{"LOOP", "Loop"}, {"PING_PONG", "Ping Pong"}, {"ONCE", "Once"}}),
 			"What to do at the end of the list.");
-	setting<&K::speed>("speed", distance(), "How fast it walks.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
-	setting<&K::arrive_within>("arrive_within", distance(), "How close to a marker counts as having reached it.");
-	setting<&K::wait_at_each>("wait_at_each", seconds(), "Seconds to wait at each marker before moving on.");
-	setting<&K::progress_variable>("progress_variable",
+	setting<&K::speed>(distance(), "How fast it walks.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
+	setting<&K::arrive_within>(distance(), "How close to a marker counts as having reached it.");
+	setting<&K::wait_at_each>(seconds(), "Seconds to wait at each marker before moving on.");
+	setting<&K::progress_variable>(
 			"The variable that remembers which marker it is heading for, so it picks up where it left off after "
 			"chasing somebody.");
-	setting<&K::reached_event>("reached_event", "Event sent each time it reaches a marker. Empty sends nothing.");
-	setting<&K::finished_event>("finished_event", "Event sent when a Once round is finished.");
+	setting<&K::reached_event>("Event sent each time it reaches a marker. Empty sends nothing.");
+	setting<&K::finished_event>("Event sent when a Once round is finished.");
 	steering_settings<K>("Turn it to face the way it is walking.");
 	ClassDB::bind_method(D_METHOD("_warn_patrol", "m", "index", "which", "marker"), &K::_warn_patrol);
 }

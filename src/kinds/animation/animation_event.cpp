@@ -9,15 +9,15 @@ void SCAnimationEventAction::_bind_methods() {
 			 "lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the "
 			 "animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and "
 			 "with an animated sprite in 2D or 3D.");
-	setting<&K::player_path>("player_path",
+	setting<&K::player_path>(
 			"The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the "
 			"first one under it.");
-	setting<&K::animation_name>("animation_name", "The animation to watch. Empty watches whichever is playing.");
-	setting<&K::measured_in>("measured_in", choices<K::Measure>({{"SECONDS", "Seconds"}, {"FRAMES", "Frames"}}),
+	setting<&K::animation_name>("The animation to watch. Empty watches whichever is playing.");
+	setting<&K::measured_in>(choices<K::Measure>({{"SECONDS", "Seconds"}, {"FRAMES", "Frames"}}),
 			"How the moment below is counted. Seconds suit an AnimationPlayer, and frames suit an animated sprite.");
-	setting<&K::at>("at", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::at>(range("0,10,0.01,or_greater,hide_slider"),
 			"The moment, in seconds from the animation's start or as the frame counting from 0.");
-	setting<&K::event_name>("event_name", "The event sent at that moment.");
+	setting<&K::event_name>("The event sent at that moment.");
 	ClassDB::bind_method(D_METHOD("_warn_moment", "m", "index", "which", "node"), &K::_warn_moment);
 }
 

@@ -19,13 +19,12 @@ void SCStopAnimationAction::_bind_methods() {
 			 "up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's "
 			 "start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and "
 			 "Resume plays it on from there.");
-	setting<&K::player_path>("player_path", PLAYER_TEXT);
-	setting<&K::mode>("mode",
+	setting<&K::player_path>(PLAYER_TEXT);
+	setting<&K::mode>(
 			choices<K::Mode>({{"STOP", "Stop"}, {"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
 			"Stop ends the clip. Pause holds it where it is, Resume plays on from where Pause left it, and Toggle "
 			"pauses a playing clip and resumes a paused one.");
-	setting<&K::keep_state>(
-			"keep_state", "With Stop, keep the pose the clip had reached. Off, it goes back to how it began.")
+	setting<&K::keep_state>("With Stop, keep the pose the clip had reached. Off, it goes back to how it began.")
 			.shown_for<&K::mode>({STOP});
 	ClassDB::bind_method(D_METHOD("_warn_stop", "m", "index", "which", "player"), &K::_warn_stop);
 }
@@ -62,12 +61,10 @@ void SCSeekAnimationAction::_bind_methods() {
 			"picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A "
 			"playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop "
 			"Sprite Animation's Show Frame does the same for an animated sprite.");
-	setting<&K::player_path>("player_path", PLAYER_TEXT);
-	setting<&K::animation_name>(
-			"animation_name", "The clip to jump in. Empty keeps the clip the player has now, playing or paused.");
-	setting<&K::seconds>(
-			"seconds", SC::seconds(), "The moment to jump to, in seconds from the clip's start. 0 rewinds it.");
-	setting<&K::pause>("pause",
+	setting<&K::player_path>(PLAYER_TEXT);
+	setting<&K::animation_name>("The clip to jump in. Empty keeps the clip the player has now, playing or paused.");
+	setting<&K::seconds>(SC::seconds(), "The moment to jump to, in seconds from the clip's start. 0 rewinds it.");
+	setting<&K::pause>(
 			"Hold the clip still at that moment, as Stop Animation's Pause does. Off, it plays on. Stop Animation's "
 			"Resume plays it on from there.");
 	ClassDB::bind_method(D_METHOD("_warn_seek", "m", "index", "which", "node", "more", "length"), &K::_warn_seek);
@@ -126,10 +123,10 @@ void SCSetAnimationSpeedAction::_bind_methods() {
 			 "It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the "
 			 "speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is "
 			 "set again. 1 is as made.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The AnimationPlayer, AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self when it is one, or the "
 			"first one under Self, whatever it is called.");
-	setting<&K::speed_scale>("speed_scale",
+	setting<&K::speed_scale>(
 			"How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative "
 			"number plays it backwards.");
 	ClassDB::bind_method(D_METHOD("_warn_speed", "m", "index", "which", "node", "tree"), &K::_warn_speed);

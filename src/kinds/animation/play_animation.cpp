@@ -18,32 +18,31 @@ void SCPlayAnimationAction::_bind_methods() {
 			"and whether to wait for it to end. For a character, When Moving plays another clip while it moves, idle "
 			"standing and walk moving in one state, and Pace keeps the walk in step with how fast it really goes, so "
 			"its feet never slide.");
-	setting<&K::player_path>("player_path",
+	setting<&K::player_path>(
 			"The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, "
 			"whatever it is called.");
-	setting<&K::animation_name>("animation_name",
+	setting<&K::animation_name>(
 			"The clip's name. Read it from a variable with Wait For End off and the clip follows the variable while "
 			"the state runs. One action can then give a jump clip rising and a fall clip coming down.");
-	setting<&K::backwards>(
-			"backwards", "Run the clip from its end to its start, so a door can close with the opening clip.");
-	setting<&K::blend_seconds>("blend_seconds", SC::seconds(),
+	setting<&K::backwards>("Run the clip from its end to its start, so a door can close with the opening clip.");
+	setting<&K::blend_seconds>(SC::seconds(),
 			"Seconds to take over from whatever was playing before. Zero swaps at once, which suits a door or a lift "
 			"but looks abrupt on a person. A tenth of a second or so carries a walk into a run without a jolt.");
-	setting<&K::speed>("speed",
+	setting<&K::speed>(
 			"How fast to play it. 1 is the clip's own speed, 2 twice as fast, and 0.5 half. Read it from a variable "
 			"and the clip keeps in step with that variable while it plays, so a run can match how fast the character "
 			"is really moving and the feet do not skate.");
-	setting<&K::wait_for_end>("wait_for_end",
+	setting<&K::wait_for_end>(
 			"Finish only when the clip ends. Off finishes at once and lets it play on. A looping clip never ends, so "
 			"with one of those it finishes straight away.")
 			.shown_if([](const K &k) { return !k.follows_movement(); });
-	setting<&K::when_moving>("when_moving",
+	setting<&K::when_moving>(
 			"Play this clip while the character moves, such as walk, and the one above again once it stands still. It "
 			"keeps switching for as long as the state runs. Empty always plays the one above.");
-	setting<&K::loops>("loops",
+	setting<&K::loops>(
 			"Play the clip round and round, even when the file says it plays once, as models from elsewhere often come "
 			"that way. Idle, walk and run want it, but a jump or an attack does not.");
-	setting<&K::pace>("pace", SC::distance(),
+	setting<&K::pace>(SC::distance(),
 			"With When Moving, the speed, in pixels or metres a second, the moving clip was made for. It plays faster "
 			"or slower as the character goes faster or slower, so the feet keep up with the ground. Zero plays it at "
 			"Speed.")

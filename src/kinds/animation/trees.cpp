@@ -21,35 +21,32 @@ void SCSetTreeParameterAction::_bind_methods() {
 			 "Machine tells an animated character what is happening this way, and the tree works out which clip to "
 			 "play. Pick the parameter from the list beside it, read from the tree itself, and Kind follows what it "
 			 "holds.");
-	setting<&K::tree_path>("tree_path", TREE_TEXT);
-	setting<&K::parameter>("parameter",
+	setting<&K::tree_path>(TREE_TEXT);
+	setting<&K::parameter>(
 			"The parameter, picked from the tree's list. It is its path inside the tree without the \"parameters/\" in "
 			"front, such as \"Locomotion/blend_position\", \"conditions/is_jumping\" or \"Attack/request\".");
-	setting<&K::kind>("kind",
+	setting<&K::kind>(
 			choices<K::Kind>({{"FLOAT", "Float"}, {"VECTOR2", "Vector 2"}, {"BOOL", "Bool"}, {"ONE_SHOT", "One Shot"}}),
 			"What the parameter holds, set by itself when it is picked from the list. That is a float for a "
 			"blend_amount or a BlendSpace1D's blend_position, a Vector2 for a BlendSpace2D's, a bool for a condition, "
 			"or a OneShot's request.");
-	setting<&K::value>("value", "The number written, for a float.").shown_for<&K::kind>({FLOAT});
-	setting<&K::value_variable>(
-			"value_variable", "Read the number from this variable instead, so it can follow the character's speed.")
+	setting<&K::value>("The number written, for a float.").shown_for<&K::kind>({FLOAT});
+	setting<&K::value_variable>("Read the number from this variable instead, so it can follow the character's speed.")
 			.shown_for<&K::kind>({FLOAT});
-	setting<&K::direction>("direction", "The direction written, for a Vector2.").shown_for<&K::kind>({VECTOR2});
-	setting<&K::direction_variable>("direction_variable", "Read the direction from this variable instead.")
-			.shown_for<&K::kind>({VECTOR2});
-	setting<&K::condition>("condition",
+	setting<&K::direction>("The direction written, for a Vector2.").shown_for<&K::kind>({VECTOR2});
+	setting<&K::direction_variable>("Read the direction from this variable instead.").shown_for<&K::kind>({VECTOR2});
+	setting<&K::condition>(
 			"For a condition, on lets the tree's transitions that wait for it be taken, and off holds them back.")
 			.shown_for<&K::kind>({BOOL});
-	setting<&K::request>("request",
-			choices<K::Request>({{"FIRE", "Fire"}, {"ABORT", "Abort"}, {"FADE_OUT", "Fade Out"}}),
+	setting<&K::request>(choices<K::Request>({{"FIRE", "Fire"}, {"ABORT", "Abort"}, {"FADE_OUT", "Fade Out"}}),
 			"For a OneShot, Fire plays it over whatever else is playing, Abort stops it at once, and Fade Out lets it "
 			"fade away.")
 			.shown_for<&K::kind>({ONE_SHOT});
-	setting<&K::wait_for_end>("wait_for_end",
+	setting<&K::wait_for_end>(
 			"For a OneShot fired, finish only once it has played to its end, so a transition on FINISHED comes after "
 			"the attack. Off finishes at once and lets it play.")
 			.shown_if([](const K &k) { return k.kind == ONE_SHOT && k.request == FIRE; });
-	setting<&K::smoothing>("smoothing", range("0,30,0.01,or_greater,hide_slider"),
+	setting<&K::smoothing>(range("0,30,0.01,or_greater,hide_slider"),
 			"On Every Frame, ease toward the new value at this many units per second. 0 sets it at once. Once always "
 			"sets it at once.")
 			.shown_for<&K::kind>({FLOAT, VECTOR2});
@@ -123,16 +120,16 @@ void SCTravelToAction::_bind_methods() {
 	about<K>("Move an AnimationTree's state machine to one of its states, the way you would tell a character to start "
 			 "running or draw a weapon. The tree works out the blend between the two clips itself, so this is how a "
 			 "Machine drives an animated character without touching the clips.");
-	setting<&K::tree_path>("tree_path", TREE_TEXT);
-	setting<&K::state_machine>("state_machine",
+	setting<&K::tree_path>(TREE_TEXT);
+	setting<&K::state_machine>(
 			"The state machine inside the tree, for a tree that holds several, such as Locomotion or UpperBody. When "
 			"the tree's root is itself the state machine (the common case), it is found whatever this says, and this "
 			"can be left empty.");
-	setting<&K::animation_state>("animation_state", "The state to travel to, spelled as it is in the tree.");
-	setting<&K::restart_if_playing>("restart_if_playing",
+	setting<&K::animation_state>("The state to travel to, spelled as it is in the tree.");
+	setting<&K::restart_if_playing>(
 			"Start the state again from the beginning even when the tree is already on it. Off leaves a playing state "
 			"alone.");
-	setting<&K::wait_for_arrival>("wait_for_arrival",
+	setting<&K::wait_for_arrival>(
 			"Finish only when the tree has arrived at the state. Off finishes at once and lets the blend happen in the "
 			"background.");
 	ClassDB::bind_method(D_METHOD("_warn_travel", "m", "index", "which", "node"), &K::_warn_travel);

@@ -20,21 +20,19 @@ void SCSetVolumeAction::_bind_methods() {
 			 "settings menu works. The sliders in Options set the volume of the Music and Effects buses, and "
 			 "everything playing through them follows. Given a number of seconds it eases there, so you can duck the "
 			 "music under a line of dialogue and bring it back afterwards.");
-	setting<&K::what>("what",
-			choices<K::What>({{"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}, {"A_BUS", "A Bus"}}),
+	setting<&K::what>(choices<K::What>({{"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}, {"A_BUS", "A Bus"}}),
 			"What to set the volume of.");
-	setting<&K::player_path>("player_path", PLAYER_TEXT).shown_for<&K::what>({A_PLAYER});
-	setting<&K::bus>("bus", "The mixer bus, for A Bus, from Godot's Audio tab.").shown_for<&K::what>({A_BUS});
-	setting<&K::measure>("measure",
-			choices<K::Measure>({{"VOLUME_DB", "Volume Db"}, {"VOLUME_LINEAR", "Volume Linear"}}),
+	setting<&K::player_path>(PLAYER_TEXT).shown_for<&K::what>({A_PLAYER});
+	setting<&K::bus>("The mixer bus, for A Bus, from Godot's Audio tab.").shown_for<&K::what>({A_BUS});
+	setting<&K::measure>(choices<K::Measure>({{"VOLUME_DB", "Volume Db"}, {"VOLUME_LINEAR", "Volume Linear"}}),
 			"How the loudness is given, in decibels or from 0 to 1, the way a slider gives it.");
-	setting<&K::volume_db>("volume_db", range("-60.0,12.0,0.5"),
+	setting<&K::volume_db>(range("-60.0,12.0,0.5"),
 			"Loudness, in decibels. Zero is the full level, -6 is noticeably quieter, -40 is nearly silent.")
 			.shown_for<&K::measure>({VOLUME_DB});
-	setting<&K::level>("level", range("0.0,1.0,0.01"),
+	setting<&K::level>(range("0.0,1.0,0.01"),
 			"Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.")
 			.shown_for<&K::measure>({VOLUME_LINEAR});
-	setting<&K::over_seconds>("over_seconds", SC::seconds(), "Seconds to ease over. Zero sets it at once.");
+	setting<&K::over_seconds>(SC::seconds(), "Seconds to ease over. Zero sets it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_volume", "m", "index", "which"), &K::_warn_volume);
 }
 
@@ -80,13 +78,13 @@ void SCSetPitchAction::_bind_methods() {
 	using K = SCSetPitchAction;
 	about<K>("How fast a sound plays, and so how high it sounds. Think of an engine rising with speed, a voice slowed "
 			 "to a growl, or a pickup sound that goes up a step each time one is collected.");
-	setting<&K::what>("what", choices<K::What>({{"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}}),
-			"What to set the pitch of.");
-	setting<&K::player_path>("player_path", PLAYER_TEXT).shown_for<&K::what>({A_PLAYER});
-	setting<&K::pitch>("pitch", range("0.1,4.0,0.05"),
+	setting<&K::what>(
+			choices<K::What>({{"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}}), "What to set the pitch of.");
+	setting<&K::player_path>(PLAYER_TEXT).shown_for<&K::what>({A_PLAYER});
+	setting<&K::pitch>(range("0.1,4.0,0.05"),
 			"How fast it plays, as a multiple of its recorded speed. 1 leaves it unchanged, 2 is an octave up, and 0.5 "
 			"an octave down.");
-	setting<&K::wobble>("wobble", range("0.0,1.0,0.01"),
+	setting<&K::wobble>(range("0.0,1.0,0.01"),
 			"Up to this much higher or lower each time this runs, for a sound that should not be identical twice.");
 	ClassDB::bind_method(D_METHOD("_warn_pitch", "m", "index", "which"), &K::_warn_pitch);
 }
@@ -126,10 +124,10 @@ void SCSetSoundLoopAction::_bind_methods() {
 			 "sound file, and every player using that file shares it, so the player is given its own copy of the sound "
 			 "to change. The file and every other player using it are left as they were. A sound that is playing "
 			 "carries on from where it was.");
-	setting<&K::what>("what", choices<K::What>({{"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}}),
-			"What to set looping on.");
-	setting<&K::player_path>("player_path", PLAYER_TEXT).shown_for<&K::what>({A_PLAYER});
-	setting<&K::loop>("loop",
+	setting<&K::what>(
+			choices<K::What>({{"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}}), "What to set looping on.");
+	setting<&K::player_path>(PLAYER_TEXT).shown_for<&K::what>({A_PLAYER});
+	setting<&K::loop>(
 			"On, the sound starts again from the beginning each time it reaches its end. Off, it plays to its end and "
 			"stops.");
 	ClassDB::bind_method(D_METHOD("_warn_loop", "m", "index", "which", "player"), &K::_warn_loop);
@@ -187,9 +185,9 @@ void SCSetBusEffectAction::_bind_methods() {
 			 "editor, and set up there. This only switches one on or off, so everything playing through that bus is "
 			 "heard with it or without it.");
 	setting<&K::set_bus, &K::get_bus>("bus", "The mixer bus the effect is on, from Godot's Audio tab.");
-	setting<&K::effect>("effect", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::effect>(range("0,100,1,or_greater,hide_slider"),
 			"The effect to switch, picked from the ones the bus has in the Audio tab, top first.");
-	setting<&K::mode>("mode", choices<K::Mode>({{"ENABLE", "Enable"}, {"DISABLE", "Disable"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::mode>(choices<K::Mode>({{"ENABLE", "Enable"}, {"DISABLE", "Disable"}, {"TOGGLE", "Toggle"}}),
 			"Switch it on, off, or the other way from how it is.");
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("effect_names", "named"), &K::effect_names);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("effect_name", "of"), &K::effect_name);

@@ -29,15 +29,15 @@ static String file_of(const Ref<AudioStream> &sound, const char *otherwise = "")
 void SCPlaySoundAction::_bind_methods() {
 	using K = SCPlaySoundAction;
 	about<K>("Play a sound at the node the Machine works on, or through a player you point at.");
-	setting<&K::stream>("stream", resource("AudioStream"),
+	setting<&K::stream>(resource("AudioStream"),
 			"The sound to play. Leave it empty to play the sound the player below already holds, at that player's own "
 			"volume.");
-	setting<&K::player_path>("player_path",
+	setting<&K::player_path>(
 			"A player to use. Leave empty for a temporary 2D or 3D player at Self. It is removed when the sound ends "
 			"or is stopped. A looping sound on a temporary player stops when the state is left.");
-	setting<&K::volume_db>("volume_db", range(LOUDNESS), LOUDNESS_TEXT);
-	setting<&K::wait_for_end>("wait_for_end", WAIT_TEXT);
-	setting<&K::bus>("bus", BUS_TEXT).shown_if([](const K &k) { return k.player_path.is_empty(); });
+	setting<&K::volume_db>(range(LOUDNESS), LOUDNESS_TEXT);
+	setting<&K::wait_for_end>(WAIT_TEXT);
+	setting<&K::bus>(BUS_TEXT).shown_if([](const K &k) { return k.player_path.is_empty(); });
 	ClassDB::bind_method(D_METHOD("_warn_sound", "m", "index", "which", "found"), &K::_warn_sound);
 	const StringName name = get_class_static();
 	ClassDB::bind_static_method(name, D_METHOD("temporary"), &temporary_player_mark);
@@ -126,20 +126,18 @@ void SCPlayRandomSoundAction::_bind_methods() {
 	about<K>("Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of "
 			 "impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander "
 			 "a little each time as well, so even repeats of one sound are not identical.");
-	setting<&K::sounds>("sounds", list_of("AudioStream"), "The sounds to choose between.");
-	setting<&K::player_path>("player_path",
+	setting<&K::sounds>(list_of("AudioStream"), "The sounds to choose between.");
+	setting<&K::player_path>(
 			"A player to use. Leave empty for a temporary 2D or 3D one at Self, removed when the sound ends.");
-	setting<&K::volume_db>("volume_db", range(LOUDNESS), LOUDNESS_TEXT);
-	setting<&K::volume_wobble>("volume_wobble", range("0.0,12.0,0.5"),
+	setting<&K::volume_db>(range(LOUDNESS), LOUDNESS_TEXT);
+	setting<&K::volume_wobble>(range("0.0,12.0,0.5"),
 			"Up to this much louder or quieter each time, in decibels. Zero plays every one at the same level.");
-	setting<&K::pitch>(
-			"pitch", range(PITCH), "How fast it plays, as a multiple of its normal speed. 1 is its own pitch.");
-	setting<&K::pitch_wobble>("pitch_wobble", range(WOBBLE),
+	setting<&K::pitch>(range(PITCH), "How fast it plays, as a multiple of its normal speed. 1 is its own pitch.");
+	setting<&K::pitch_wobble>(range(WOBBLE),
 			"Up to this much higher or lower each time. 0.1, a tenth either way, is plenty for footsteps.");
-	setting<&K::never_twice>(
-			"never_twice", "Never play the same one twice in a row, while there is more than one to choose from.");
-	setting<&K::wait_for_end>("wait_for_end", WAIT_TEXT);
-	setting<&K::bus>("bus", BUS_TEXT).shown_if([](const K &k) { return k.player_path.is_empty(); });
+	setting<&K::never_twice>("Never play the same one twice in a row, while there is more than one to choose from.");
+	setting<&K::wait_for_end>(WAIT_TEXT);
+	setting<&K::bus>(BUS_TEXT).shown_if([](const K &k) { return k.player_path.is_empty(); });
 	ClassDB::bind_method(D_METHOD("_warn_random", "m", "index", "which", "sound"), &K::_warn_random);
 	ClassDB::bind_method(D_METHOD("last_played_on", "m"), &K::last_played_on);
 }
@@ -185,13 +183,12 @@ void SCPlaySoundAtPositionAction::_bind_methods() {
 			 "where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a "
 			 "separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do "
 			 "that, because its player belongs to the node.");
-	setting<&K::stream>("stream", resource("AudioStream"), "The sound to play.");
-	setting<&K::at_path>("at_path", "Where to play it. Leave empty for Self, the node this Machine works on.");
-	setting<&K::volume_db>("volume_db", range(LOUDNESS), LOUDNESS_TEXT);
-	setting<&K::pitch>(
-			"pitch", range(PITCH), "How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.");
-	setting<&K::pitch_wobble>("pitch_wobble", range(WOBBLE), "Up to this much higher or lower each time.");
-	setting<&K::bus>("bus",
+	setting<&K::stream>(resource("AudioStream"), "The sound to play.");
+	setting<&K::at_path>("Where to play it. Leave empty for Self, the node this Machine works on.");
+	setting<&K::volume_db>(range(LOUDNESS), LOUDNESS_TEXT);
+	setting<&K::pitch>(range(PITCH), "How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.");
+	setting<&K::pitch_wobble>(range(WOBBLE), "Up to this much higher or lower each time.");
+	setting<&K::bus>(
 			"The mixer bus it plays through. Effects, as it starts, is the bus an Options menu's effects volume turns "
 			"up and down, and is made for you when the Audio tab has none.");
 	ClassDB::bind_method(D_METHOD("_warn_place", "m", "index", "which"), &K::_warn_place);

@@ -10,8 +10,8 @@ SC_KIND_CLASS(SCMuteAction);
 void SCStopSoundAction::_bind_methods() {
 	using K = SCStopSoundAction;
 	about<K>("Stop a sound, or fade it out. A temporary player Play Sound made is removed once its sound has stopped.");
-	setting<&K::player_path>("player_path", "The player to stop. Leave empty to stop every player under Self.");
-	setting<&K::fade_seconds>("fade_seconds", SC::seconds(), "Seconds to fade over. Zero stops it at once.");
+	setting<&K::player_path>("The player to stop. Leave empty to stop every player under Self.");
+	setting<&K::fade_seconds>(SC::seconds(), "Seconds to fade over. Zero stops it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_stop", "m", "index", "which", "found"), &K::_warn_stop);
 }
 
@@ -41,12 +41,11 @@ void SCPauseSoundAction::_bind_methods() {
 	using K = SCPauseSoundAction;
 	about<K>("Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise "
 			 "while a car is stopped. A held sound picks up from where it was.");
-	setting<&K::what>("what",
-			choices<K::What>({{"THE_MUSIC", "The Music"}, {"A_PLAYER", "A Player"},
-					{"EVERY_SOUND_AT_SELF", "Every Sound At Self"}}),
+	setting<&K::what>(choices<K::What>({{"THE_MUSIC", "The Music"}, {"A_PLAYER", "A Player"},
+							  {"EVERY_SOUND_AT_SELF", "Every Sound At Self"}}),
 			"What to hold still.");
-	setting<&K::player_path>("player_path", "The sound player, for A Player.").shown_for<&K::what>({A_PLAYER});
-	setting<&K::mode>("mode", choices<K::Mode>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::player_path>("The sound player, for A Player.").shown_for<&K::what>({A_PLAYER});
+	setting<&K::mode>(choices<K::Mode>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
 			"Pause it, Resume it, or Toggle between the two.");
 	ClassDB::bind_method(D_METHOD("_warn_pause", "m", "index", "which"), &K::_warn_pause);
 }
@@ -85,15 +84,14 @@ void SCMuteAction::_bind_methods() {
 	about<K>("Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in "
 			 "an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where "
 			 "it stood, with no level to remember.");
-	setting<&K::what>("what",
-			choices<K::What>({{"A_BUS", "A Bus"}, {"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}}),
+	setting<&K::what>(choices<K::What>({{"A_BUS", "A Bus"}, {"A_PLAYER", "A Player"}, {"THE_MUSIC", "The Music"}}),
 			"What to silence.");
-	setting<&K::bus>("bus", "The mixer bus, for A Bus, from Godot's Audio tab.").shown_for<&K::what>({A_BUS});
-	setting<&K::player_path>("player_path",
+	setting<&K::bus>("The mixer bus, for A Bus, from Godot's Audio tab.").shown_for<&K::what>({A_BUS});
+	setting<&K::player_path>(
 			"The sound player, for A Player. Muting pauses it and leaves its volume alone, so it carries on from where "
 			"it stopped when heard again.")
 			.shown_for<&K::what>({A_PLAYER});
-	setting<&K::mode>("mode", choices<K::Mode>({{"MUTE", "Mute"}, {"UNMUTE", "Unmute"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::mode>(choices<K::Mode>({{"MUTE", "Mute"}, {"UNMUTE", "Unmute"}, {"TOGGLE", "Toggle"}}),
 			"Silence it, let it be heard, or swap between the two.");
 	ClassDB::bind_method(D_METHOD("_warn_mute", "m", "index", "which"), &K::_warn_mute);
 }

@@ -11,21 +11,21 @@ void SCTextToSpeechAction::_bind_methods() {
 			 "the computer speaks with, so it sounds different on a Mac and on Windows, and it does not go through the "
 			 "game's sound buses. Set how loud it is here. A computer with no voice installed stays silent, and a "
 			 "warning explains why.");
-	setting<&K::text>("text", multiline(), "The words to say. Write {name} anywhere to drop a variable's value in.");
-	setting<&K::text_variable>("text_variable", "Read the words from this variable instead, ignoring the box above.");
-	setting<&K::language>("language",
+	setting<&K::text>(multiline(), "The words to say. Write {name} anywhere to drop a variable's value in.");
+	setting<&K::text_variable>("Read the words from this variable instead, ignoring the box above.");
+	setting<&K::language>(
 			"The language of the voice, as two letters, such as en for English, fr for French or de for German. The "
 			"first voice the computer has for it is used, or its own voice when it has none for that language.");
-	setting<&K::volume>("volume", range("0,100,1,hide_slider"),
-			"How loud, from 0 for silent to 100 for as loud as the voice goes.");
-	setting<&K::rate>("rate", range("0.1,10,0.01,hide_slider"),
+	setting<&K::volume>(
+			range("0,100,1,hide_slider"), "How loud, from 0 for silent to 100 for as loud as the voice goes.");
+	setting<&K::rate>(range("0.1,10,0.01,hide_slider"),
 			"How fast the words come. 1 is normal, 1.5 is brisk, and 0.7 is slow and clear.");
-	setting<&K::pitch>("pitch", range("0,2,0.01,hide_slider"),
-			"How high the voice is. 1 is its own, less is deeper, and more is higher.");
-	setting<&K::interrupt>("interrupt",
+	setting<&K::pitch>(
+			range("0,2,0.01,hide_slider"), "How high the voice is. 1 is its own, less is deeper, and more is higher.");
+	setting<&K::interrupt>(
 			"Stop whatever is still being said first, so the new words are heard straight away. Off, they wait their "
 			"turn.");
-	setting<&K::wait_until_said>("wait_until_said",
+	setting<&K::wait_until_said>(
 			"Hold the state until the words have all been said, as a narrator does before the story goes on. Off, the "
 			"state carries on while they are spoken.");
 	ClassDB::bind_method(D_METHOD("_warn_say", "m", "index", "which", "words"), &K::_warn_say);

@@ -16,8 +16,8 @@ void SCSetBackgroundColorAction::_bind_methods() {
 			 "set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into "
 			 "the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that "
 			 "colour. With a sky there, no colour shows behind it, and a printed warning explains why.");
-	setting<&K::color>("color", "The colour to show behind everything.");
-	setting<&K::over_seconds>("over_seconds", SC::seconds(), "Seconds to ease over. Zero changes it at once.");
+	setting<&K::color>("The colour to show behind everything.");
+	setting<&K::over_seconds>(SC::seconds(), "Seconds to ease over. Zero changes it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_background", "m", "index"), &K::_warn_background);
 }
 

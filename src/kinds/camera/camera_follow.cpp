@@ -9,24 +9,21 @@ void SCCameraFollowAction::_bind_methods() {
 	about<K>("Keep a camera moving after a node, such as the player, for as long as the state is active. It does not "
 			 "hold the state up. The first time it puts the camera in its place at once, and from then on it catches "
 			 "up smoothly.");
-	setting<&K::camera_path>(
-			"camera_path", "The camera to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::follow_path>("follow_path", "The node to follow.");
-	setting<&K::follow_variable>("follow_variable",
+	setting<&K::camera_path>("The camera to move. Leave empty for Self, the node this Machine works on.");
+	setting<&K::follow_path>("The node to follow.");
+	setting<&K::follow_variable>(
 			"Follow the node in this variable instead, so the camera can change to another one. While it holds no node "
 			"the camera stays where it is.");
-	setting<&K::offset>(
-			"offset", anything(Variant::VECTOR3), "Where the camera sits, measured from the node that it follows.");
-	setting<&K::smoothing>("smoothing", range("0,30,0.01,or_greater,hide_slider"),
+	setting<&K::offset>(anything(Variant::VECTOR3), "Where the camera sits, measured from the node that it follows.");
+	setting<&K::smoothing>(range("0,30,0.01,or_greater,hide_slider"),
 			"How quickly the camera catches up, as a share of the gap closed each second. 0 sticks to its place "
 			"exactly.");
-	setting<&K::look_at_it>("look_at_it", "Turn the camera to face the node that it follows.").shown_if(in_3d);
-	setting<&K::behind_it>("behind_it",
+	setting<&K::look_at_it>("Turn the camera to face the node that it follows.").shown_if(in_3d);
+	setting<&K::behind_it>(
 			"Stay behind the node as it turns. Offset is then measured the way the node faces, with Z behind it and X "
 			"to its right.")
 			.shown_if(in_3d);
-	setting<&K::keep_in_sight>(
-			"keep_in_sight", "Rise over a wall that hides the node, or come in front of it when it is too high.")
+	setting<&K::keep_in_sight>("Rise over a wall that hides the node, or come in front of it when it is too high.")
 			.shown_if(in_3d);
 	ClassDB::bind_method(D_METHOD("_warn_follow", "m", "index", "which", "camera"), &K::_warn_follow);
 }

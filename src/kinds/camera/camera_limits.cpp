@@ -7,10 +7,10 @@ void SCCameraLimitsAction::_bind_methods() {
 	using K = SCCameraLimitsAction;
 	about<K>("Keep a Camera2D inside the level, so the player never sees past its edges. It measures once, when the "
 			 "state starts, and works on 2D cameras only.");
-	setting<&K::camera_path>("camera_path", "The Camera2D to limit. Leave empty for the one showing the game now.");
-	setting<&K::keep>("keep", choices<K::Keep>({{"INSIDE_AN_AREA", "Inside An Area"}, {"NO_LIMITS", "No Limits"}}),
+	setting<&K::camera_path>("The Camera2D to limit. Leave empty for the one showing the game now.");
+	setting<&K::keep>(choices<K::Keep>({{"INSIDE_AN_AREA", "Inside An Area"}, {"NO_LIMITS", "No Limits"}}),
 			"Keep the camera inside an area, or let it go anywhere again.");
-	setting<&K::area_path>("area_path",
+	setting<&K::area_path>(
 			"The node to stay inside, such as a tile layer, a Control or the node that holds a room. Solid things and "
 			"tiles below it count. Leave empty for the whole level.")
 			.shown_for<&K::keep>({INSIDE_AN_AREA});

@@ -8,16 +8,15 @@ void SCCameraShakeAction::_bind_methods() {
 	about<K>("Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the "
 			 "view is put back where it was when the shake ends or the state is left. It moves the camera's offset, "
 			 "not its position, so a camera following something keeps following while it shakes.");
-	setting<&K::camera_path>("camera_path", "The camera to shake. Leave empty for the camera showing the game now.");
-	setting<&K::strength>("strength", distance(), "How far it moves at the worst, in pixels in 2D or metres in 3D.");
-	setting<&K::strength_variable>(
-			"strength_variable", "Read the strength from this variable, so a bigger hit shakes harder.");
-	setting<&K::seconds>("seconds", SC::seconds(), "Seconds the shake lasts. It fades out over that time.");
-	setting<&K::scale_by_setting>("scale_by_setting",
+	setting<&K::camera_path>("The camera to shake. Leave empty for the camera showing the game now.");
+	setting<&K::strength>(distance(), "How far it moves at the worst, in pixels in 2D or metres in 3D.");
+	setting<&K::strength_variable>("Read the strength from this variable, so a bigger hit shakes harder.");
+	setting<&K::seconds>(SC::seconds(), "Seconds the shake lasts. It fades out over that time.");
+	setting<&K::scale_by_setting>(
 			"The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an "
 			"Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full "
 			"strength.");
-	setting<&K::wait_for_end>("wait_for_end",
+	setting<&K::wait_for_end>(
 			"Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries "
 			"on.");
 	ClassDB::bind_static_method("SCCameraShakeAction", D_METHOD("setting_scale", "setting"), &K::setting_scale);

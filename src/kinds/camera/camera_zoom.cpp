@@ -9,17 +9,17 @@ void SCCameraZoomAction::_bind_methods() {
 	about<K>("Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a "
 			 "multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is "
 			 "closer.");
-	setting<&K::camera_path>("camera_path", "The camera to zoom. Leave empty for the camera showing the game now.");
-	setting<&K::to>("to", range("0.01,179,0.01,hide_slider"),
+	setting<&K::camera_path>("The camera to zoom. Leave empty for the camera showing the game now.");
+	setting<&K::to>(range("0.01,179,0.01,hide_slider"),
 			"What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.")
 			.shown_if(zooms_to);
-	setting<&K::to_variable>("to_variable", "Read it from this variable instead.").shown_if(zooms_to);
-	setting<&K::duration>("duration", seconds(), "Seconds the zoom takes. Zero snaps to it.").shown_if(zooms_to);
-	setting<&K::show_height>("show_height", distance(),
+	setting<&K::to_variable>("Read it from this variable instead.").shown_if(zooms_to);
+	setting<&K::duration>(seconds(), "Seconds the zoom takes. Zero snaps to it.").shown_if(zooms_to);
+	setting<&K::show_height>(distance(),
 			"For a 2D camera, zoom so this many pixels of the game fill the height of the window, whatever size the "
 			"window is, and keep doing so while the state runs as the window changes size. Pixel art stays the same "
 			"size on every screen. Zero zooms to To instead.");
-	setting<&K::whole_steps>("whole_steps",
+	setting<&K::whole_steps>(
 			"With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same "
 			"size. A little more than Show Height may then fit.")
 			.shown_if([](const K &k) { return k.fits_the_view(); });

@@ -8,7 +8,7 @@ void SCGetCurrentCameraAction::_bind_methods() {
 	using K = SCGetCurrentCameraAction;
 	about<K>("Keep the camera showing the game now in a variable, for actions that work with it. On Every Frame the "
 			 "variable follows each change of camera.");
-	setting<&K::store_in>("store_in", "The variable that gets the camera.");
+	setting<&K::store_in>("The variable that gets the camera.");
 	ClassDB::bind_method(D_METHOD("_warn_get_camera", "m", "index", "which", "now"), &K::_warn_get_camera);
 }
 
@@ -44,8 +44,7 @@ void SCSwitchCameraAction::_bind_methods() {
 	using K = SCSwitchCameraAction;
 	about<K>("Look through another camera, such as one that shows a door opening, and back again with a second one of "
 			 "these.");
-	setting<&K::camera_path>(
-			"camera_path", "The camera to look through. Leave empty for Self, the node this Machine works on.");
+	setting<&K::camera_path>("The camera to look through. Leave empty for Self, the node this Machine works on.");
 	ClassDB::bind_method(D_METHOD("_warn_switch", "m", "index", "node"), &K::_warn_switch);
 }
 

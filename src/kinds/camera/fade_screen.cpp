@@ -13,13 +13,13 @@ void SCFadeScreenAction::_bind_methods() {
 			 "For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade "
 			 "it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
 			 "the end even when the state is left before it is done.");
-	setting<&K::fade>("fade", choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
+	setting<&K::fade>(choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
 			"Out covers the screen with the colour. In takes it away again.");
-	setting<&K::fade_colour>("fade_colour",
+	setting<&K::fade_colour>(
 			"The colour the screen fades to. With In, the colour it fades back from when the screen is not covered "
 			"already. A screen already covered keeps the colour it has.");
-	setting<&K::fade_seconds>("fade_seconds", SC::seconds(),
-			"How many seconds the fade takes. 0 covers or uncovers the screen straight away.");
+	setting<&K::fade_seconds>(
+			SC::seconds(), "How many seconds the fade takes. 0 covers or uncovers the screen straight away.");
 	ClassDB::bind_method(D_METHOD("_warn_fade", "m", "index", "which"), &K::_warn_fade);
 }
 

@@ -10,27 +10,26 @@ void SCHeadBobAction::_bind_methods() {
 			 "settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so "
 			 "looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is "
 			 "active, does not hold the state up, and puts the node back where it was when the state is left.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine "
 			"works on.");
-	setting<&K::body_path>("body_path",
+	setting<&K::body_path>(
 			"The character whose walking drives the bob, a CharacterBody3D. Leave empty for the character the bobbing "
 			"node is under.");
-	setting<&K::height>("height", distance(), "How far the view dips with each step, in metres.");
-	setting<&K::sway>("sway", range("0,1,0.001,or_greater,hide_slider"),
+	setting<&K::height>(distance(), "How far the view dips with each step, in metres.");
+	setting<&K::sway>(range("0,1,0.001,or_greater,hide_slider"),
 			"How far the view rocks from side to side over two steps, in metres.");
-	setting<&K::stride>("stride", range("0.01,10,0.01,or_greater,hide_slider"),
+	setting<&K::stride>(range("0.01,10,0.01,or_greater,hide_slider"),
 			"How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going "
 			"faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well "
 			"as quicker ones.");
-	setting<&K::full_speed>("full_speed", distance(),
+	setting<&K::full_speed>(distance(),
 			"The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as "
 			"much again.");
-	setting<&K::landing_dip>("landing_dip", distance(),
+	setting<&K::landing_dip>(distance(),
 			"How far the view dips on a hard landing, in metres. Gentle drops dip less. 0 leaves landings alone.");
-	setting<&K::landed_event>(
-			"landed_event", "Send this event when the character lands from a fall, for a thud or dust.");
-	setting<&K::step_event>("step_event",
+	setting<&K::landed_event>("Send this event when the character lands from a fall, for a thud or dust.");
+	setting<&K::step_event>(
 			"Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
 	ClassDB::bind_method(D_METHOD("stride_at", "speed"), &K::stride_at);
 	ClassDB::bind_method(D_METHOD("_warn_head_bob", "m", "index", "which", "bobbing"), &K::_warn_head_bob);

@@ -12,26 +12,26 @@ void SCMouseLookAction::_bind_methods() {
 			 "are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving "
 			 "the state gives the mouse back.");
 	const SCHint tilt = range("0,90,0.1,suffix:°,hide_slider");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node that turns left and right, usually the character's body. Leave empty for Self, the node this "
 			"Machine works on.");
-	setting<&K::head_path>("head_path",
+	setting<&K::head_path>(
 			"The node that tilts up and down, usually the camera under the body. Leave empty to tilt the body itself, "
 			"for a "
 			"camera flying on its own.");
-	setting<&K::sensitivity>("sensitivity", range("0,2,0.001,or_greater,hide_slider"),
+	setting<&K::sensitivity>(range("0,2,0.001,or_greater,hide_slider"),
 			"How far the view turns for each pixel the mouse moves, in degrees.");
-	setting<&K::stick_speed>("stick_speed", range("0,720,1,or_greater,suffix:°,hide_slider"),
+	setting<&K::stick_speed>(range("0,720,1,or_greater,suffix:°,hide_slider"),
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick "
 			"alone.");
-	setting<&K::lowest>("lowest", tilt, "How far the view can tilt down, in degrees below straight ahead.");
-	setting<&K::highest>("highest", tilt, "How far the view can tilt up, in degrees above straight ahead.");
-	setting<&K::invert_up_and_down>("invert_up_and_down", "Moving the mouse up looks down, as some players prefer.");
-	setting<&K::capture_the_mouse>("capture_the_mouse",
+	setting<&K::lowest>(tilt, "How far the view can tilt down, in degrees below straight ahead.");
+	setting<&K::highest>(tilt, "How far the view can tilt up, in degrees above straight ahead.");
+	setting<&K::invert_up_and_down>("Moving the mouse up looks down, as some players prefer.");
+	setting<&K::capture_the_mouse>(
 			"Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back "
 			"and a "
 			"click in the game takes it again. It also comes back when the state is left.");
-	setting<&K::smoothing>("smoothing", range("0,1,0.01,or_greater,suffix:s,hide_slider"),
+	setting<&K::smoothing>(range("0,1,0.01,or_greater,suffix:s,hide_slider"),
 			"Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most "
 			"shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");
 	ClassDB::bind_static_method("SCMouseLookAction", D_METHOD("stick", "degrees"), &K::stick);

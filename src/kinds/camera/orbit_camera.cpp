@@ -12,43 +12,43 @@ void SCOrbitCameraAction::_bind_methods() {
 			 "as long as the state is active, and does not hold the state up. It starts from wherever the camera "
 			 "already sits, so place the camera where the view should begin.");
 	const SCHint elevation = range("0,89,0.1,suffix:°,hide_slider");
-	setting<&K::camera_path>("camera_path", "The camera. Leave empty for Self, the node this Machine works on.");
-	setting<&K::around_path>("around_path",
+	setting<&K::camera_path>("The camera. Leave empty for Self, the node this Machine works on.");
+	setting<&K::around_path>(
 			"What the camera circles, such as the player, a car or a building. Leave empty for Self, when this Machine "
 			"is on the player and the camera is another node.");
-	setting<&K::height>("height", "How far above that node's feet the camera aims, so it looks at a head.");
-	setting<&K::over_the_shoulder>("over_the_shoulder",
+	setting<&K::height>("How far above that node's feet the camera aims, so it looks at a head.");
+	setting<&K::over_the_shoulder>(
 			"How far to one side the whole view slides, in metres, so the character stands to one side of the picture "
 			"and you can see past it for an over-the-shoulder view. Positive puts it over the right shoulder, negative "
 			"the left, and 0 sits straight behind.");
-	setting<&K::distance>("distance", SC::distance(), "How far away the camera starts, in metres.");
-	setting<&K::closest>("closest", SC::distance(), "How close the wheel can bring it.");
-	setting<&K::farthest>("farthest", SC::distance(), "How far the wheel can take it.");
-	setting<&K::zoom_step>("zoom_step", SC::distance(),
-			"How far each notch of the wheel moves it, in metres. 0 leaves the wheel alone.");
-	setting<&K::sensitivity>("sensitivity", range("0,2,0.001,or_greater,hide_slider"),
+	setting<&K::distance>(SC::distance(), "How far away the camera starts, in metres.");
+	setting<&K::closest>(SC::distance(), "How close the wheel can bring it.");
+	setting<&K::farthest>(SC::distance(), "How far the wheel can take it.");
+	setting<&K::zoom_step>(
+			SC::distance(), "How far each notch of the wheel moves it, in metres. 0 leaves the wheel alone.");
+	setting<&K::sensitivity>(range("0,2,0.001,or_greater,hide_slider"),
 			"How far the view turns for each pixel the mouse moves, in degrees.");
-	setting<&K::stick_speed>("stick_speed", range("0,720,1,or_greater,suffix:°,hide_slider"),
+	setting<&K::stick_speed>(range("0,720,1,or_greater,suffix:°,hide_slider"),
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick "
 			"alone.");
-	setting<&K::lowest>("lowest", elevation,
-			"How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.");
-	setting<&K::highest>("highest", elevation, "How far above it the camera may go, in degrees.");
-	setting<&K::invert_up_and_down>("invert_up_and_down",
+	setting<&K::lowest>(
+			elevation, "How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.");
+	setting<&K::highest>(elevation, "How far above it the camera may go, in degrees.");
+	setting<&K::invert_up_and_down>(
 			"Moving the mouse up looks down, as some players prefer. The camera rises over the character where it "
 			"would normally dip behind it.");
-	setting<&K::only_while_held>("only_while_held",
+	setting<&K::only_while_held>(
 			"Only turn with the mouse while this is held, such as Mouse: Right Button. Empty turns whenever the mouse "
 			"moves. The right stick turns the view either way, so a player on a gamepad has nothing to hold down. Set "
 			"Stick Speed to 0 to stop that too.");
-	setting<&K::capture_the_mouse>("capture_the_mouse",
+	setting<&K::capture_the_mouse>(
 			"Hide the mouse and keep it in the window while turning. Esc gives it back and a click in the game takes "
 			"it again. It also comes back when the state is left. Left off when turning only while something is held, "
 			"so the pointer stays free.");
-	setting<&K::keep_out_of_walls>("keep_out_of_walls",
+	setting<&K::keep_out_of_walls>(
 			"Pull the camera in front of a wall or the floor between it and what it circles, so it never looks through "
 			"them.");
-	setting<&K::smoothing>("smoothing", range("0,30,0.01,or_greater,hide_slider"),
+	setting<&K::smoothing>(range("0,30,0.01,or_greater,hide_slider"),
 			"How quickly the camera catches up with what it circles, as a share of the gap closed each second. 0 "
 			"sticks to "
 			"it exactly.");

@@ -12,17 +12,16 @@ void SCRecoilAction::_bind_methods() {
 			 "firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the "
 			 "state is left.");
 	const SCHint degrees = range("0,30,0.01,or_greater,suffix:°,hide_slider");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works "
 			"on. On a character's body, that is the camera showing the game under it, as tipping the body itself would "
 			"tip the whole character over.");
-	setting<&K::climb>("climb", degrees, "How far each shot kicks the view up, in degrees.");
-	setting<&K::sideways>("sideways", degrees,
-			"How far each shot may kick the view to one side, in degrees, picked at random either way.");
-	setting<&K::kick_seconds>("kick_seconds", seconds(), "How long the kick takes, in seconds.");
-	setting<&K::settle_seconds>(
-			"settle_seconds", seconds(), "How long the view takes to settle after a kick, in seconds.");
-	setting<&K::comes_back>("comes_back", range("0.0,1.0,0.01"),
+	setting<&K::climb>(degrees, "How far each shot kicks the view up, in degrees.");
+	setting<&K::sideways>(
+			degrees, "How far each shot may kick the view to one side, in degrees, picked at random either way.");
+	setting<&K::kick_seconds>(seconds(), "How long the kick takes, in seconds.");
+	setting<&K::settle_seconds>(seconds(), "How long the view takes to settle after a kick, in seconds.");
+	setting<&K::comes_back>(range("0.0,1.0,0.01"),
 			"How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns "
 			"exactly to where it was aimed).");
 	ClassDB::bind_method(D_METHOD("_warn_recoil", "m", "index", "which", "node"), &K::_warn_recoil);

@@ -27,18 +27,17 @@ void SCWorldToScreenAction::_bind_methods() {
 			 "you want the point itself. In a 3D game, something behind the camera still has a point on the screen, "
 			 "mirrored, which means nothing. Store In Front In says whether it is in front.");
 	setting<&K::where>(
-			"where", choices<K::Where>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}}), "What to find on the screen.");
-	setting<&K::node_path>(
-			"node_path", "For A Node, the node to find. Leave empty for Self, the node this Machine works on.")
+			choices<K::Where>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}}), "What to find on the screen.");
+	setting<&K::node_path>("For A Node, the node to find. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::where>({A_NODE});
-	setting<&K::place>("place", anything(Variant::VECTOR3),
+	setting<&K::place>(anything(Variant::VECTOR3),
 			"For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.")
 			.shown_for<&K::where>({A_PLACE});
-	setting<&K::store_in>("store_in", "The variable the point on the screen goes into, in pixels from the top left.");
-	setting<&K::store_in_front_in>("store_in_front_in",
+	setting<&K::store_in>("The variable the point on the screen goes into, in pixels from the top left.");
+	setting<&K::store_in_front_in>(
 			"The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always "
 			"true. Empty stores nothing.");
-	setting<&K::store_inside_screen_in>("store_inside_screen_in",
+	setting<&K::store_inside_screen_in>(
 			"The variable told whether the thing is on the screen now, meaning in front of the camera and inside the "
 			"edges of the view. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_world_to_screen", "m", "index", "which", "node"), &K::_warn_world_to_screen);
@@ -86,20 +85,20 @@ void SCScreenToWorldAction::_bind_methods() {
 			 "3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on "
 			 "that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing "
 			 "it meets.");
-	setting<&K::screen_point>("screen_point",
+	setting<&K::screen_point>(
 			"The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use "
 			"where a finger is, or the pointer's Store On Screen In from Mouse Position.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
-	setting<&K::depth>("depth",
+	setting<&K::depth>(
 			choices<K::Depth>({{"Z_DEPTH", "Z Depth"}, {"GROUND", "Ground"}, {"INTERSECT_RAY", "Intersect Ray"}}),
 			"In a 3D game, which place along the line from the camera through the point.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k); });
-	setting<&K::z_depth>("z_depth", distance(), "With Z Depth, how far in front of the camera the place is, in metres.")
+	setting<&K::z_depth>(distance(), "With Z Depth, how far in front of the camera the place is, in metres.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k) && k.depth == Z_DEPTH; });
-	setting<&K::ground_height>("ground_height", "With Ground or Intersect Ray, how high the flat ground is, in metres.")
+	setting<&K::ground_height>("With Ground or Intersect Ray, how high the flat ground is, in metres.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k) && k.depth != Z_DEPTH; });
-	setting<&K::layers>("layers", layers_3d(),
+	setting<&K::layers>(layers_3d(),
 			"With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything "
 			"you add yourself.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k) && k.depth == INTERSECT_RAY; });

@@ -11,15 +11,15 @@ void SCWeaponSwayAction::_bind_methods() {
 			 "Put it in the state the player looks around in, once for each thing held. It moves the thing on top of "
 			 "wherever it is, so an aim or reload easing the same thing still works, never holds the state up, and "
 			 "puts it back when the state is left.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The thing that sways, such as a gun under the camera. Leave empty for Self, the node this Machine works "
 			"on.");
-	setting<&K::amount>("amount", range("0,0.1,0.001,or_greater,hide_slider"),
+	setting<&K::amount>(range("0,0.1,0.001,or_greater,hide_slider"),
 			"How far it swings for a quick turn, in metres for each degree turned in one frame.");
-	setting<&K::most>("most", range("0,1,0.001,or_greater,hide_slider"),
-			"The furthest it swings from where it belongs, in metres.");
-	setting<&K::return_speed>("return_speed", range("0.1,30,0.1,hide_slider"),
-			"How quickly it drifts back, from 1 (slowly) to 30 (at once).");
+	setting<&K::most>(
+			range("0,1,0.001,or_greater,hide_slider"), "The furthest it swings from where it belongs, in metres.");
+	setting<&K::return_speed>(
+			range("0.1,30,0.1,hide_slider"), "How quickly it drifts back, from 1 (slowly) to 30 (at once).");
 	ClassDB::bind_method(D_METHOD("_warn_sway", "m", "index", "which", "held"), &K::_warn_sway);
 }
 

@@ -34,29 +34,29 @@ void SCGetColorComponentsAction::_bind_methods() {
 			 "a label, such as how see-through a ghost is now, how far round the colour wheel a rainbow has got, or "
 			 "how bright a lamp's colour is. Set Color Components puts them back. Every part is a number from 0 to 1, "
 			 "as Godot keeps them. 0 red is no red at all and 1 is full red. An alpha of 0 is invisible and 1 solid.");
-	setting<&K::color>("color", "The Color to take apart. Use Var to take apart a Color variable.");
-	setting<&K::color_mode>("color_mode", choices<K::ColorMode>({{"RGB", "RGB"}, {"HSV", "HSV"}}),
+	setting<&K::color>("The Color to take apart. Use Var to take apart a Color variable.");
+	setting<&K::color_mode>(choices<K::ColorMode>({{"RGB", "RGB"}, {"HSV", "HSV"}}),
 			"RGB takes it apart into red, green and blue. HSV takes it into hue (where it is round the colour wheel), "
 			"saturation (how strong the colour is) and value (how bright). Alpha comes out in both.");
-	setting<&K::store_r_in>("store_r_in", "The float variable its red goes into, from 0 to 1. Empty keeps nothing.")
+	setting<&K::store_r_in>("The float variable its red goes into, from 0 to 1. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({RGB});
-	setting<&K::store_g_in>("store_g_in", "The float variable its green goes into, from 0 to 1. Empty keeps nothing.")
+	setting<&K::store_g_in>("The float variable its green goes into, from 0 to 1. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({RGB});
-	setting<&K::store_b_in>("store_b_in", "The float variable its blue goes into, from 0 to 1. Empty keeps nothing.")
+	setting<&K::store_b_in>("The float variable its blue goes into, from 0 to 1. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({RGB});
-	setting<&K::store_h_in>("store_h_in",
+	setting<&K::store_h_in>(
 			"The float variable its hue goes into. That is where it is round the colour wheel, from 0 to 1, with 0 "
 			"red, a third green and two thirds blue. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({HSV});
-	setting<&K::store_s_in>("store_s_in",
+	setting<&K::store_s_in>(
 			"The float variable its saturation goes into. 0 is grey and 1 the strongest the colour goes. Empty keeps "
 			"nothing.")
 			.shown_for<&K::color_mode>({HSV});
-	setting<&K::store_v_in>("store_v_in",
+	setting<&K::store_v_in>(
 			"The float variable its value goes into, from 0 for black to 1 for as bright as it goes. Empty keeps "
 			"nothing.")
 			.shown_for<&K::color_mode>({HSV});
-	setting<&K::store_a_in>("store_a_in",
+	setting<&K::store_a_in>(
 			"The float variable its alpha goes into, where 0 is invisible and 1 solid. Empty keeps nothing.");
 
 	ClassDB::bind_method(D_METHOD("_warn_get_colour", "m", "index"), &K::_warn_get_colour);
@@ -110,24 +110,24 @@ void SCSetColorComponentsAction::_bind_methods() {
 	BIND_CONSTANT(THIRD);
 	BIND_CONSTANT(ALPHA);
 	setting<&K::variable_name>(
-			"variable_name", "The Color variable to change. A name no variable has yet is made, starting from white.");
-	setting<&K::color_mode>("color_mode", choices<K::ColorMode>({{"RGB", "RGB"}, {"HSV", "HSV"}}),
+			"The Color variable to change. A name no variable has yet is made, starting from white.");
+	setting<&K::color_mode>(choices<K::ColorMode>({{"RGB", "RGB"}, {"HSV", "HSV"}}),
 			"RGB changes its red, green and blue. HSV changes its hue (where it is round the colour wheel), saturation "
 			"(how strong the colour is) and value (how bright). Alpha can be changed in both.");
-	setting<&K::parts>("parts", hinted(PROPERTY_HINT_FLAGS, "R,G,B,A"),
-			"Which parts to change. The parts not ticked keep what they hold.");
-	setting<&K::r>("r", and_brighter, "The red it becomes, from 0 to 1.").shown_if(changes(RGB, FIRST));
-	setting<&K::g>("g", and_brighter, "The green it becomes, from 0 to 1.").shown_if(changes(RGB, SECOND));
-	setting<&K::b>("b", and_brighter, "The blue it becomes, from 0 to 1.").shown_if(changes(RGB, THIRD));
-	setting<&K::h>("h", and_brighter,
+	setting<&K::parts>(
+			hinted(PROPERTY_HINT_FLAGS, "R,G,B,A"), "Which parts to change. The parts not ticked keep what they hold.");
+	setting<&K::r>(and_brighter, "The red it becomes, from 0 to 1.").shown_if(changes(RGB, FIRST));
+	setting<&K::g>(and_brighter, "The green it becomes, from 0 to 1.").shown_if(changes(RGB, SECOND));
+	setting<&K::b>(and_brighter, "The blue it becomes, from 0 to 1.").shown_if(changes(RGB, THIRD));
+	setting<&K::h>(and_brighter,
 			"The hue it becomes, meaning where it is round the colour wheel, from 0 to 1, with 0 red, a third green "
 			"and two thirds blue. Past 1 it goes on round.")
 			.shown_if(changes(HSV, FIRST));
-	setting<&K::s>("s", up_to_1, "The saturation it becomes. 0 is grey, and 1 the strongest the colour goes.")
+	setting<&K::s>(up_to_1, "The saturation it becomes. 0 is grey, and 1 the strongest the colour goes.")
 			.shown_if(changes(HSV, SECOND));
-	setting<&K::v>("v", and_brighter, "The value it becomes. 0 is black, and 1 as bright as it goes.")
+	setting<&K::v>(and_brighter, "The value it becomes. 0 is black, and 1 as bright as it goes.")
 			.shown_if(changes(HSV, THIRD));
-	setting<&K::a>("a", up_to_1, "The alpha it becomes. 0 is invisible, 0.5 half see-through, and 1 solid.")
+	setting<&K::a>(up_to_1, "The alpha it becomes. 0 is invisible, 0.5 half see-through, and 1 solid.")
 			.shown_if([](const K &k) { return k.parts & ALPHA; });
 
 	ClassDB::bind_method(D_METHOD("_warn_set_colour", "m", "index", "now"), &K::_warn_set_colour);
@@ -174,31 +174,29 @@ void SCRandomColorAction::_bind_methods() {
 			 "Gradient you draw. It takes one of the colours at its points, as a list of colours to choose from, or "
 			 "anywhere along it. Set Modulate, Set Light or Set Material Color then shows it, read with Var.");
 	const SCHint share = range("0,1,0.01,hide_slider");
-	setting<&K::mode>("mode", choices<K::Mode>({{"ANY", "Any"}, {"FROM_GRADIENT", "From Gradient"}}),
+	setting<&K::mode>(choices<K::Mode>({{"ANY", "Any"}, {"FROM_GRADIENT", "From Gradient"}}),
 			"Any picks from the colour wheel within the ranges below. From Gradient picks from the Gradient you draw.");
-	setting<&K::hue_min>("hue_min", share,
+	setting<&K::hue_min>(share,
 			"The lowest hue, where it is round the colour wheel. 0 is red, a third green, two thirds blue, and 1 red "
 			"again. A lowest above the highest goes round through red, so 0.9 to 0.1 gives only reds.")
 			.shown_for<&K::mode>({ANY});
-	setting<&K::hue_max>("hue_max", share, "The highest hue. 1 with a lowest of 0 allows the whole colour wheel.")
+	setting<&K::hue_max>(share, "The highest hue. 1 with a lowest of 0 allows the whole colour wheel.")
 			.shown_for<&K::mode>({ANY});
-	setting<&K::saturation_min>(
-			"saturation_min", share, "The lowest saturation. 0 allows greys, and 1 only the strongest colours.")
+	setting<&K::saturation_min>(share, "The lowest saturation. 0 allows greys, and 1 only the strongest colours.")
 			.shown_for<&K::mode>({ANY});
-	setting<&K::saturation_max>("saturation_max", share, "The highest saturation, up to 1.").shown_for<&K::mode>({ANY});
-	setting<&K::value_min>(
-			"value_min", share, "The lowest value, meaning how bright. 0 allows black, and 1 only the brightest.")
+	setting<&K::saturation_max>(share, "The highest saturation, up to 1.").shown_for<&K::mode>({ANY});
+	setting<&K::value_min>(share, "The lowest value, meaning how bright. 0 allows black, and 1 only the brightest.")
 			.shown_for<&K::mode>({ANY});
-	setting<&K::value_max>("value_max", share, "The highest value, up to 1.").shown_for<&K::mode>({ANY});
-	setting<&K::gradient>("gradient", resource("Gradient"),
+	setting<&K::value_max>(share, "The highest value, up to 1.").shown_for<&K::mode>({ANY});
+	setting<&K::gradient>(resource("Gradient"),
 			"The colours to pick from. Click on it to add a point and pick its colour. Right-click a point to take it "
 			"out.")
 			.shown_for<&K::mode>({FROM_GRADIENT});
-	setting<&K::points_only>("points_only",
+	setting<&K::points_only>(
 			"Pick one of the colours at the Gradient's points, each as likely as the others, so it works as a list of "
 			"colours to choose from. Off picks anywhere along it, the blends between them too.")
 			.shown_for<&K::mode>({FROM_GRADIENT});
-	setting<&K::store_in>("store_in", "The Color variable it goes into.");
+	setting<&K::store_in>("The Color variable it goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_random_colour", "m", "index", "which", "now"), &K::_warn_random_colour);
 	ClassDB::bind_static_method(
@@ -258,15 +256,13 @@ void SCSampleGradientAction::_bind_methods() {
 			 "Light or Set Material Color shows it, read with Var. Value is placed between Min Value and Max Value, "
 			 "the way a ProgressBar places it. At Min Value you get the colour at the Gradient's left end, and at Max "
 			 "Value the one at its right end. On Every Frame it follows the number as it changes.");
-	setting<&K::gradient>("gradient", resource("Gradient"),
+	setting<&K::gradient>(resource("Gradient"),
 			"The colours to pick along. Click on it to add a point and pick its colour. Right-click a point to take it "
 			"out.");
-	setting<&K::value>("value", "The number to look up, such as health. Use Var to read it from a variable.");
-	setting<&K::min_value>(
-			"min_value", "The number that gives the colour at the Gradient's left end, such as no health at all.");
-	setting<&K::max_value>(
-			"max_value", "The number that gives the colour at the Gradient's right end, such as full health.");
-	setting<&K::store_in>("store_in", "The Color variable the colour goes into.");
+	setting<&K::value>("The number to look up, such as health. Use Var to read it from a variable.");
+	setting<&K::min_value>("The number that gives the colour at the Gradient's left end, such as no health at all.");
+	setting<&K::max_value>("The number that gives the colour at the Gradient's right end, such as full health.");
+	setting<&K::store_in>("The Color variable the colour goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_sample", "m", "index", "which", "now"), &K::_warn_sample);
 }

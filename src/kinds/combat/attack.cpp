@@ -10,22 +10,21 @@ void SCAttackAction::_bind_methods() {
 			 "damage plus the character's strength. Each thing is hit once a swing. With nothing worn, it is a punch. "
 			 "The state waits until the swing is over. A weapon is an item with Damage set, worn in the Weapon slot "
 			 "with Equip Item. In 2D its picture is swung out in front, where the player can see it.");
-	setting<&K::slot>("slot", "The equipment slot the weapon is worn in.");
-	setting<&K::strength_variable>("strength_variable",
+	setting<&K::slot>("The equipment slot the weapon is worn in.");
+	setting<&K::strength_variable>(
 			"A number variable of this machine added to the weapon's damage, as a strength that grows with levels and "
 			"gear. Empty adds nothing.");
-	setting<&K::hurts_group>("hurts_group",
+	setting<&K::hurts_group>(
 			"What it hurts. Pick it in the scene, such as every copy of an enemy. Empty hurts anything with a Hurt Box "
 			"but the character itself.");
-	setting<&K::unarmed_damage>("unarmed_damage", range("0,1000,0.1,or_greater,hide_slider"),
+	setting<&K::unarmed_damage>(range("0,1000,0.1,or_greater,hide_slider"),
 			"The damage of a punch, with no weapon worn. The strength is added to it too.");
-	setting<&K::unarmed_reach>(
-			"unarmed_reach", distance(), "How far a punch reaches in front, in metres in 3D and pixels in 2D.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::unarmed_reach>(distance(), "How far a punch reaches in front, in metres in 3D and pixels in 2D.");
+	setting<&K::hit_event>(
 			"An event this machine is sent when the swing lands on something, carrying what it hit. Empty sends "
 			"nothing.");
-	setting<&K::show_weapon>("show_weapon", "In 2D, show the weapon's picture swung out in front for the swing.");
-	setting<&K::aim_at_variable>("aim_at_variable",
+	setting<&K::show_weapon>("In 2D, show the weapon's picture swung out in front for the swing.");
+	setting<&K::aim_at_variable>(
 			"Swing at whoever this variable names, the one being fought, when they are within reach, and turn to face "
 			"them. Otherwise it swings the way it last moved. Empty always swings the way it last moved.");
 	ClassDB::bind_method(D_METHOD("_warn_attack", "m", "index", "which", "body"), &K::_warn_attack);

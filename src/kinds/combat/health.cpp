@@ -14,13 +14,13 @@ void SCHealAction::_bind_methods() {
 			 "tab. Its machine is sent HEALED carrying how much it was given. Something whose health has already run "
 			 "out stays beaten unless Revives is on. With it on, it gets up again as a respawn does, safe for a moment "
 			 "first. For healing over time, repeat this on Every Frame with an Update Interval, such as 1 second.");
-	setting<&K::target_path>("target_path", "What to heal. It needs a Hurt Box under it. Leave empty for Self.");
-	setting<&K::amount>("amount", range("0,1000,0.1,or_greater,hide_slider"),
+	setting<&K::target_path>("What to heal. It needs a Hurt Box under it. Leave empty for Self.");
+	setting<&K::amount>(range("0,1000,0.1,or_greater,hide_slider"),
 			"How much health to give back. Never more than its Max, so whatever would go over it is not given.");
-	setting<&K::healed_event>("healed_event",
+	setting<&K::healed_event>(
 			"The event its machine is sent when it is given health. It carries how much it was actually given. Empty "
 			"sends nothing.");
-	setting<&K::revives>("revives",
+	setting<&K::revives>(
 			"Give health back even when it has run out, so it gets up again as a respawn does. Off, whatever has been "
 			"beaten stays beaten.");
 	ClassDB::bind_method(D_METHOD("_warn_heal", "m", "index", "which", "target", "health"), &K::_warn_heal);
@@ -78,13 +78,13 @@ void SCHurtAction::_bind_methods() {
 			 "health runs out. As with any hit, one that comes while it is still safe from the last does nothing. For "
 			 "poison, repeat this on Every Frame with an Update Interval longer than the Hurt Box's Invincibility "
 			 "Time, such as 1 second.");
-	setting<&K::target_path>("target_path", "What to hurt. It needs a Hurt Box under it. Leave empty for Self.");
-	setting<&K::damage>("damage", range("0,1000,0.1,or_greater,hide_slider"),
+	setting<&K::target_path>("What to hurt. It needs a Hurt Box under it. Leave empty for Self.");
+	setting<&K::damage>(range("0,1000,0.1,or_greater,hide_slider"),
 			"How much health to take off, before its defence. A hit always takes at least 1.");
-	setting<&K::attacker_path>("attacker_path",
+	setting<&K::attacker_path>(
 			"Who did it, when anyone did. It is knocked back away from them, and given the XP it is worth if this "
 			"beats it. Leave empty for nobody, so it is not knocked anywhere.");
-	setting<&K::knockback>("knockback", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::knockback>(range("0,10,0.01,or_greater,hide_slider"),
 			"How hard it is knocked back away from the attacker, times the Hurt Box's own Knockback. 1 is a usual hit, "
 			"0 not at all and 2 twice as hard. Nothing is knocked back without an attacker.");
 	ClassDB::bind_method(D_METHOD("_warn_hurt", "m", "index", "which", "target"), &K::_warn_hurt);

@@ -10,16 +10,15 @@ void SCDistanceCondition::_bind_methods() {
 	using K = SCDistanceCondition;
 	about<K>("True when another node, or the nearest member of a group, is within a distance of the node the Machine "
 			 "works on.");
-	setting<&K::to_node_path>("to_node_path", "Node to measure to. Empty uses the nearest member of the group below.");
-	setting<&K::group>("group",
+	setting<&K::to_node_path>("Node to measure to. Empty uses the nearest member of the group below.");
+	setting<&K::group>(
 			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the "
 			"player.");
-	setting<&K::distance>(
-			"distance", SC::distance(), "How close counts, in metres in a 3D game or pixels in a 2D one.");
-	setting<&K::ignore_height>("ignore_height",
+	setting<&K::distance>(SC::distance(), "How close counts, in metres in a 3D game or pixels in a 2D one.");
+	setting<&K::ignore_height>(
 			"Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores "
 			"this.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"Store the node found in this variable. When none is found it keeps the last one, so the last one near is "
 			"still known. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_distance", "m", "_which", "origin"), &K::_warn_distance);
@@ -46,17 +45,16 @@ void SCInRangeCondition::_bind_methods() {
 			"How near the character is to what it is dealing with. Start attacking when close enough, back off when "
 			"too close, or give up when something gets far enough away. Unlike the Distance condition, this asks about "
 			"the Perception node's target, not a node you name. The same template works whoever it is chasing.");
-	setting<&K::body_path>("body_path", "The character. Leave empty for Self, the node this Machine works on.");
-	setting<&K::target_variable>(
-			"target_variable", "Ask about whatever is in this variable instead of what the Perception node found.");
-	setting<&K::closer_than>("closer_than", SC::distance(),
+	setting<&K::body_path>("The character. Leave empty for Self, the node this Machine works on.");
+	setting<&K::target_variable>("Ask about whatever is in this variable instead of what the Perception node found.");
+	setting<&K::closer_than>(SC::distance(),
 			"True when it is at least this close, in metres in a 3D game or pixels in a 2D one. Zero means no near "
 			"limit.");
-	setting<&K::closer_than_variable>("closer_than_variable", "Read the near limit from this variable instead.");
-	setting<&K::but_further_than>("but_further_than", SC::distance(),
+	setting<&K::closer_than_variable>("Read the near limit from this variable instead.");
+	setting<&K::but_further_than>(SC::distance(),
 			"Also require it to be at least this far away, for a band between two distances, such as \"close, but not "
 			"on top of me\". Zero means no far limit.");
-	setting<&K::store_distance_in>("store_distance_in", "Store how far away it actually is.");
+	setting<&K::store_distance_in>("Store how far away it actually is.");
 }
 
 String SCInRangeCondition::_summary() const {

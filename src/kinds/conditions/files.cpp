@@ -9,12 +9,12 @@ void SCFileExistsCondition::_bind_methods() {
 			"Is there a file or a folder at a place on the computer? Whether a save is there before offering Continue, "
 			"whether the folder the player chose is empty, whether a program is where it should be before starting "
 			"it.");
-	setting<&K::path>("path", {},
+	setting<&K::path>({},
 			"The place to look. A plain name such as notes.txt is looked for in the game's save folder, where Write "
 			"File puts it. {name} drops a variable's value in.",
 			{.setter = "set_file_path", .getter = "get_file_path"});
-	setting<&K::what>("what", choices<K::What>({{"A_FILE", "A File"}, {"A_FOLDER", "A Folder"}, {"EITHER", "Either"}}),
-			"What counts.");
+	setting<&K::what>(
+			choices<K::What>({{"A_FILE", "A File"}, {"A_FOLDER", "A Folder"}, {"EITHER", "Either"}}), "What counts.");
 }
 
 String SCFileExistsCondition::_summary() const {

@@ -11,15 +11,13 @@ void SCInventoryHasCondition::_bind_methods() {
 			 "question a "
 			 "door asks about a key, a shop asks about coins, and a \"your pack is full\" message asks before a "
 			 "pickup.");
-	setting<&K::bag_path>(
-			"bag_path", "The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::bag_path>("The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::test>(
-			"test", choices<Test>({{"HAS", "Has"}, {"IS_FULL", "Is Full"}, {"IS_EMPTY", "Is Empty"}}), "What to ask.");
-	setting<&K::item>("item", resource("SCItem"), "The item to look for.").shown_for<&K::test>({HAS});
-	setting<&K::item_variable>(
-			"item_variable", "A Resource variable holding the item instead, such as the one Pick Item chose.")
+			choices<Test>({{"HAS", "Has"}, {"IS_FULL", "Is Full"}, {"IS_EMPTY", "Is Empty"}}), "What to ask.");
+	setting<&K::item>(resource("SCItem"), "The item to look for.").shown_for<&K::test>({HAS});
+	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one Pick Item chose.")
 			.shown_for<&K::test>({HAS});
-	setting<&K::at_least>("at_least", range("1,100,1,or_greater,hide_slider"),
+	setting<&K::at_least>(range("1,100,1,or_greater,hide_slider"),
 			"How many of it there must be for the answer to be yes. Less than 1 asks for 1.")
 			.shown_for<&K::test>({HAS});
 	ClassDB::bind_method(D_METHOD("_warn_bag_has", "m", "which"), &K::_warn_bag_has);

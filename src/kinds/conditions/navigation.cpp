@@ -8,14 +8,14 @@ void SCNavigationReachableCondition::_bind_methods() {
 	about<K>("Can it actually get there? True when a path across the navigation mesh exists to the place or the node "
 			 "asked about. Tick Invert for \"there is no way through\". A machine can then give up and do something "
 			 "else, and not walk into a wall for ever.");
-	setting<&K::agent_path>("agent_path", "The navigation agent to ask. Leave empty to look for one under Self.");
-	setting<&K::to>("to", anything(Variant::VECTOR3),
+	setting<&K::agent_path>("The navigation agent to ask. Leave empty to look for one under Self.");
+	setting<&K::to>(anything(Variant::VECTOR3),
 			"Where to ask about. Two numbers in a 2D game, three in a 3D one. Left at (0, 0, 0) it counts as no place "
 			"picked. For the very middle of the level, put a Marker there and pick it below.");
-	setting<&K::to_variable>("to_variable", "Read the place from this variable instead.");
-	setting<&K::to_node_path>("to_node_path", "Ask about where this node is. It wins over the place above.");
-	setting<&K::to_node_variable>("to_node_variable", "Ask about the node held in this variable instead.");
-	setting<&K::it_has_arrived>("it_has_arrived",
+	setting<&K::to_variable>("Read the place from this variable instead.");
+	setting<&K::to_node_path>("Ask about where this node is. It wins over the place above.");
+	setting<&K::to_node_variable>("Ask about the node held in this variable instead.");
+	setting<&K::it_has_arrived>(
 			"Answer whether it has arrived, not whether it could. Use it to leave a state when the walk is done.");
 	ClassDB::bind_method(D_METHOD("_warn_navigation_reachable", "m", "which"), &K::_warn_navigation_reachable);
 }

@@ -14,13 +14,11 @@ void SCNodeCondition::_bind_methods() {
 	using K = SCNodeCondition;
 	about<K>("Ask about a node. Is it still there, is it in a group, is it the one a variable is holding? Use it to "
 			 "notice a target dying or a pickup vanishing.");
-	setting<&K::node_path>(
-			"node_path", "Node to ask about. Leave empty for the node held in the variable below, else Self.");
-	setting<&K::node_variable>("node_variable", "Read the node from this variable instead of the path.");
-	setting<&K::test>("test",
-			choices<K::Test>({{"EXISTS", "Exists"}, {"IN_GROUP", "In Group"}, {"IS_VISIBLE", "Is Visible"}}),
+	setting<&K::node_path>("Node to ask about. Leave empty for the node held in the variable below, else Self.");
+	setting<&K::node_variable>("Read the node from this variable instead of the path.");
+	setting<&K::test>(choices<K::Test>({{"EXISTS", "Exists"}, {"IN_GROUP", "In Group"}, {"IS_VISIBLE", "Is Visible"}}),
 			"What to ask.");
-	setting<&K::group>("group", "Is the node one of these? Pick them in the scene. Used by In Group.")
+	setting<&K::group>("Is the node one of these? Pick them in the scene. Used by In Group.")
 			.shown_for<&K::test>({IN_GROUP});
 }
 
@@ -41,12 +39,12 @@ void SCIsChildOfCondition::_bind_methods() {
 			 "Anywhere under counts, however many steps down, as Godot's is_ancestor_of asks. Untick Recursive and "
 			 "only a node straight under it counts. A node is never under itself. Reparent moves a node under "
 			 "another.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node asked about. Leave empty for Self, the node this Machine works on. Press Var to ask about the "
 			"node in a variable, such as what was hit.");
-	setting<&K::parent_path>("parent_path",
+	setting<&K::parent_path>(
 			"The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
-	setting<&K::recursive>("recursive",
+	setting<&K::recursive>(
 			"Count it however many steps down it is. Off, only a node straight under Parent counts, its child.");
 	ClassDB::bind_method(D_METHOD("_warn_is_child_of", "m", "which"), &K::_warn_is_child_of);
 }
@@ -77,13 +75,12 @@ void SCHasChildOfTypeCondition::_bind_methods() {
 			 "AnimationPlayer or Area2D, one of TallowMere's nodes, such as Hurt Box or Inventory, or a class from "
 			 "your project. A kind built on the one asked about counts too, the way Godot's find_children counts it, "
 			 "so a CharacterBody2D is a PhysicsBody2D.");
-	setting<&K::node_path>(
-			"node_path", "The node to look under. Leave empty for Self, the node this Machine works on.");
-	setting<&K::type>("type",
+	setting<&K::node_path>("The node to look under. Leave empty for Self, the node this Machine works on.");
+	setting<&K::type>(
 			"The kind of node to look for, picked from a list. It can be Godot's own (such as AnimationPlayer), "
 			"TallowMere's (such as Hurt Box), or a class_name class from your project.");
 	setting<&K::recursive>(
-			"recursive", "Look all the way down, under its children too. Off, only the nodes straight under it count.");
+			"Look all the way down, under its children too. Off, only the nodes straight under it count.");
 	ClassDB::bind_method(D_METHOD("_warn_has_child_of_type", "m", "which"), &K::_warn_has_child_of_type);
 }
 
@@ -114,15 +111,14 @@ void SCPropertyCondition::_bind_methods() {
 	using K = SCPropertyCondition;
 	about<K>("Compare any property of any node with a value. It can be visible, a position, a setting of another "
 			 "plugin's node, or anything the node has.");
-	setting<&K::node_path>("node_path", "Node to read. Leave empty for Self, the node this Machine works on.");
-	setting<&K::property>("property",
+	setting<&K::node_path>("Node to read. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>(
 			"The property to look at, picked from the list of what the node has. A colon reaches inside one, as in "
 			"\"position:y\".");
-	setting<&K::test>("test",
-			choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"GREATER", "Greater"},
-					{"LESS", "Less"}, {"IS_TRUE", "Is True"}, {"IS_FALSE", "Is False"}}),
+	setting<&K::test>(choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"GREATER", "Greater"},
+							  {"LESS", "Less"}, {"IS_TRUE", "Is True"}, {"IS_FALSE", "Is False"}}),
 			"How to compare it.");
-	setting<&K::value>("value", anything(Variant::BOOL), "What to compare it with. Ignored by Is True and Is False.");
+	setting<&K::value>(anything(Variant::BOOL), "What to compare it with. Ignored by Is True and Is False.");
 	ClassDB::bind_method(D_METHOD("_warn_property", "m", "which", "node"), &K::_warn_property);
 }
 

@@ -10,24 +10,23 @@ void SCPlayingCondition::_bind_methods() {
 			"AnimationPlayer, an animated sprite or a sound player is still playing, whether there is music on, or how "
 			"far through a clip it is. It lets a state end when its animation or its sound has finished, with no "
 			"guessed number of seconds.");
-	setting<&K::test>("test",
+	setting<&K::test>(
 			choices<K::Test>({{"TREE_IS_IN_STATE", "Tree Is In State"}, {"PLAYER_IS_PLAYING", "Player Is Playing"},
 					{"PLAYER_PAST_FRACTION", "Player Past Fraction"}, {"SPRITE_IS_PLAYING", "Sprite Is Playing"},
 					{"SOUND_IS_PLAYING", "Sound Is Playing"}, {"MUSIC_IS_PLAYING", "Music Is Playing"}}),
 			"What to ask.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, "
 			"or the first one under Self, whatever it is called.")
 			.shown_if([](const K &k) { return k.test != MUSIC_IS_PLAYING; });
-	setting<&K::state_machine>("state_machine",
+	setting<&K::state_machine>(
 			"The state machine inside the tree, for Tree Is In State, for a tree that holds several. When the tree's "
 			"root is itself the state machine, as it usually is, it is found whatever this says.")
 			.shown_for<&K::test>({TREE_IS_IN_STATE});
-	setting<&K::animation_name>(
-			"animation_name", "The state or clip name asked about. Empty asks about whatever is playing.")
+	setting<&K::animation_name>("The state or clip name asked about. Empty asks about whatever is playing.")
 			.shown_if([](const K &k) { return k.test != SOUND_IS_PLAYING && k.test != MUSIC_IS_PLAYING; });
-	setting<&K::fraction>("fraction", range("0.0,1.0,0.01"),
-			"How far through the clip counts as past, from 0 for the start to 1 for the end.")
+	setting<&K::fraction>(
+			range("0.0,1.0,0.01"), "How far through the clip counts as past, from 0 for the start to 1 for the end.")
 			.shown_for<&K::test>({PLAYER_PAST_FRACTION});
 	ClassDB::bind_method(D_METHOD("_warn_playing", "m", "which", "node"), &K::_warn_playing);
 }

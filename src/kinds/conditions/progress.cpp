@@ -25,9 +25,9 @@ void SCQuestIsCondition::_bind_methods() {
 	using K = SCQuestIsCondition;
 	about<K>("Where a quest has got, whether not started, active, done or failed. The question the one who gives a "
 			 "quest asks before offering it again, or thanking the player for it.");
-	setting<&K::quest>("quest", resource("SCQuest"), "The quest to ask about.");
-	setting<&K::status>("status", choices_of("SCQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4"),
-			"What to ask.");
+	setting<&K::quest>(resource("SCQuest"), "The quest to ask about.");
+	setting<&K::status>(
+			choices_of("SCQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4"), "What to ask.");
 	ClassDB::bind_method(D_METHOD("_warn_quest_is", "m"), &K::_warn_quest_is);
 }
 
@@ -45,9 +45,8 @@ void SCQuestStepIsCondition::_bind_methods() {
 			 "asks to say \"you found the mushrooms, now bring them to me\", or a door asks before it opens for the "
 			 "second part of a quest.");
 	setting<&K::set_quest, &K::get_quest>("quest", resource("SCQuest"), "The quest to ask about.");
-	setting<&K::step>("step", range("0,100,1,or_greater,hide_slider"), "Which of its steps, picked by what it says.");
-	setting<&K::status>("status",
-			choices<StepStatus>({{"DONE", "Done"}, {"NOT_DONE", "Not Done"}, {"TO_DO_NOW", "To Do Now"}}),
+	setting<&K::step>(range("0,100,1,or_greater,hide_slider"), "Which of its steps, picked by what it says.");
+	setting<&K::status>(choices<StepStatus>({{"DONE", "Done"}, {"NOT_DONE", "Not Done"}, {"TO_DO_NOW", "To Do Now"}}),
 			"What to ask.");
 	ClassDB::bind_method(D_METHOD("_warn_quest_step_is", "m"), &K::_warn_quest_step_is);
 }
@@ -104,7 +103,7 @@ void SCDialogueLineSaidCondition::_bind_methods() {
 			 "differently the second time, or a door asks before it opens because the guard has told the player the "
 			 "password. Kept in a saved game.");
 	setting<&K::set_dialogue, &K::get_dialogue>("dialogue", resource("SCDialogue"), "The dialogue to ask about.");
-	setting<&K::line>("line", "Which of its lines, picked by what it says.");
+	setting<&K::line>("Which of its lines, picked by what it says.");
 	ClassDB::bind_method(D_METHOD("_warn_dialogue_line_said", "m"), &K::_warn_dialogue_line_said);
 }
 

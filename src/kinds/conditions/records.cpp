@@ -18,8 +18,8 @@ void SCDataCondition::_bind_methods() {
 			"The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
 			"works on.",
 			"The field to ask about, by name.");
-	setting<&K::test>("test", SCComparison::tests(), "How to compare it.");
-	setting<&K::value>("value", anything(Variant::FLOAT), "What to compare it with. Ignored by Is True and Is False.")
+	setting<&K::test>(SCComparison::tests(), "How to compare it.");
+	setting<&K::value>(anything(Variant::FLOAT), "What to compare it with. Ignored by Is True and Is False.")
 			.shown_if([](const K &k) { return k.test != IS_TRUE && k.test != IS_FALSE; });
 	ClassDB::bind_method(D_METHOD("_warn_data", "m", "which", "about"), &K::_warn_data);
 }

@@ -17,8 +17,8 @@ void SCOnScreenCondition::_bind_methods() {
 			 "shows it. In 3D it is what the current Camera3D can see, in front of it and inside its edges. A node "
 			 "that is hidden is not on the screen. Something standing in the way does not count, because Can See is "
 			 "the check for a clear line of sight.");
-	setting<&K::node_path>("node_path", "The node to ask about. Leave empty for Self, the node this Machine works on.");
-	setting<&K::margin>("margin",
+	setting<&K::node_path>("The node to ask about. Leave empty for Self, the node this Machine works on.");
+	setting<&K::margin>(
 			"How far off the edge of the screen still counts as on it, in pixels in 2D or metres in 3D. The node's "
 			"middle is what is measured, so give a big thing about half its size here and it counts while any of it "
 			"shows. Below 0 it has to be that far inside.");

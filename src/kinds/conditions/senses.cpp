@@ -14,12 +14,11 @@ void SCCanSeeCondition::_bind_methods() {
 			"the point where a chase turns into a search. It differs from Target Lost, because this goes false the "
 			"instant sight is broken, while Target Lost waits to see whether sight comes back before it says "
 			"anything.");
-	setting<&K::body_path>(
-			"body_path", "The character doing the seeing. Leave empty for Self, the node this Machine works on.");
-	setting<&K::group>("group",
+	setting<&K::body_path>("The character doing the seeing. Leave empty for Self, the node this Machine works on.");
+	setting<&K::group>(
 			"True only when what it sees is what is picked here. Whatever It Noticed accepts whatever the senses "
 			"found.");
-	setting<&K::store_seen_in>("store_seen_in",
+	setting<&K::store_seen_in>(
 			"Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the "
 			"last one, so the last one seen is still known. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_can_see", "m", "_which", "body"), &K::_warn_can_see);
@@ -43,11 +42,11 @@ void SCTargetLostCondition::_bind_methods() {
 			 "This is what turns a chase into a search. The wait matters. Without it, a target stepping behind a "
 			 "pillar for a tenth of a second would break off the chase. Give it half a second or so and only a real "
 			 "disappearance counts.");
-	setting<&K::body_path>("body_path", "The character. Leave empty for Self, the node this Machine works on.");
-	setting<&K::out_of_sight_for>("out_of_sight_for", SC::seconds(),
+	setting<&K::body_path>("The character. Leave empty for Self, the node this Machine works on.");
+	setting<&K::out_of_sight_for>(SC::seconds(),
 			"How long it must have been out of sight, in seconds. A moment's worth stops a pillar breaking off a "
 			"chase.");
-	setting<&K::only_when_forgotten>("only_when_forgotten",
+	setting<&K::only_when_forgotten>(
 			"True only once it has given up altogether and forgotten, not while it is still remembering. The "
 			"Perception node's Remember For decides when that is.");
 	ClassDB::bind_method(D_METHOD("_warn_target_lost", "m", "which", "node"), &K::_warn_target_lost);

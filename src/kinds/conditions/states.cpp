@@ -10,9 +10,9 @@ SC_KIND_CLASS(SCSubStateFinishedCondition);
 void SCTimeoutCondition::_bind_methods() {
 	using K = SCTimeoutCondition;
 	about<K>("True once the state has been running for this long.");
-	setting<&K::seconds>("seconds", SC::seconds(), "Seconds in the state before it says yes.");
-	setting<&K::random_extra>("random_extra", SC::seconds(),
-			"Up to this many extra seconds, picked at random each time the state is entered.");
+	setting<&K::seconds>(SC::seconds(), "Seconds in the state before it says yes.");
+	setting<&K::random_extra>(
+			SC::seconds(), "Up to this many extra seconds, picked at random each time the state is entered.");
 }
 
 String SCTimeoutCondition::_summary() const {
@@ -30,10 +30,10 @@ void SCInStateCondition::_bind_methods() {
 			 "too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state "
 			 "running beside the others counts as well. A machine that is not running is in no state. Get State puts "
 			 "the name of the state it is in into a variable instead.");
-	setting<&K::machine_path>("machine_path",
+	setting<&K::machine_path>(
 			"The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something "
 			"with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
-	setting<&K::state_name>("state_name", "The state asked about, picked from the states of that machine's template.");
+	setting<&K::state_name>("The state asked about, picked from the states of that machine's template.");
 	ClassDB::bind_method(D_METHOD("_warn_in_state", "m", "which", "other"), &K::_warn_in_state);
 }
 
@@ -67,8 +67,7 @@ void SCSubStateFinishedCondition::_bind_methods() {
 	about<K>("True once the work inside this state is done. That means the sub state marked as an end state has been "
 			 "reached and completed, or, when the state holds parallel states, every one of them has reached an end "
 			 "state. Put it on a parent state to move on when everything inside it has completed.");
-	setting<&K::require_own_actions>(
-			"require_own_actions", "Also wait for the parent's own actions, like the FINISHED event does.");
+	setting<&K::require_own_actions>("Also wait for the parent's own actions, like the FINISHED event does.");
 }
 
 String SCSubStateFinishedCondition::_summary() const { return "Sub states completed"; }

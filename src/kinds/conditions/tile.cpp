@@ -10,20 +10,18 @@ void SCTileCondition::_bind_methods() {
 	about<K>("Ask about the tile at a place. Is there floor under my feet? Is there a gap ahead? Am I standing on ice? "
 			 "Tick Invert for the opposite. An enemy uses that to turn around at the edge of a platform, with \"there "
 			 "is a tile ahead and below\" inverted.");
-	setting<&K::test>("test", choices<Test>({{"THERE_IS_A_TILE", "There Is A Tile"}, {"ITS_DATA_IS", "Its Data Is"}}),
-			"What to ask.");
-	setting<&K::layer_path>(
-			"layer_path", "The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
-	setting<&K::at_node_path>(
-			"at_node_path", "The node whose place to look at. Leave empty for Self, the node this Machine works on.");
-	setting<&K::cell_offset>("cell_offset",
+	setting<&K::test>(
+			choices<Test>({{"THERE_IS_A_TILE", "There Is A Tile"}, {"ITS_DATA_IS", "Its Data Is"}}), "What to ask.");
+	setting<&K::layer_path>("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
+	setting<&K::at_node_path>("The node whose place to look at. Leave empty for Self, the node this Machine works on.");
+	setting<&K::cell_offset>(
 			"Look this many cells across and down from there. (0, 1) is the cell below, the ground you are standing "
 			"on.");
-	setting<&K::data_name>("data_name",
+	setting<&K::data_name>(
 			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\" or "
 			"\"damage\".")
 			.shown_for<&K::test>({ITS_DATA_IS});
-	setting<&K::value>("value", anything(Variant::STRING), "The value it has to be, for Its Data Is.")
+	setting<&K::value>(anything(Variant::STRING), "The value it has to be, for Its Data Is.")
 			.shown_for<&K::test>({ITS_DATA_IS});
 
 	ClassDB::bind_method(D_METHOD("_warn_tile", "m", "which", "node"), &K::_warn_tile);

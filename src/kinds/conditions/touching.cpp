@@ -14,19 +14,18 @@ void SCTouchingCondition::_bind_methods() {
 			 "a character with its feet on the ground or its shoulder against a wall. Where Event On Collision fires "
 			 "the moment something arrives, this asks whether it is touching right now, so a state can be left the "
 			 "moment the contact ends. Works in 2D and in 3D.");
-	setting<&K::node_path>(
-			"node_path", "The area or body to ask about. Leave empty for Self, the node this Machine works on.");
+	setting<&K::node_path>("The area or body to ask about. Leave empty for Self, the node this Machine works on.");
 	setting<&K::set_test, &K::get_test>("test",
 			choices<K::Test>({{"TOUCHING", "Touching"}, {"ON_FLOOR", "On Floor"}, {"ON_WALL", "On Wall"},
 					{"ON_CEILING", "On Ceiling"}, {"AT_A_LEDGE", "At A Ledge"}}),
 			"What to ask.");
-	setting<&K::only_group>("only_group",
+	setting<&K::only_group>(
 			"Only count what is picked here, so a door ignores everything but the player. Anything counts anything. "
 			"Used by Touching.");
-	setting<&K::include_areas>("include_areas",
+	setting<&K::include_areas>(
 			"Also count other areas, not only physics bodies, so one trigger notices another. Used by Touching, and "
 			"only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");
-	setting<&K::store_touching_in>("store_touching_in",
+	setting<&K::store_touching_in>(
 			"Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On "
 			"Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores "
 			"nothing.");

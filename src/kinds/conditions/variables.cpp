@@ -15,14 +15,14 @@ void SCCompareCondition::_bind_methods() {
 	using K = SCCompareCondition;
 	about<K>("Compare two numbers, either of them a variable. Try health below 30, score at least 10, or the distance "
 			 "stored by a raycast under 2.");
-	setting<&K::first>("first", "The number on the left of the comparison. Type one in, or name a variable below.");
-	setting<&K::first_variable>("first_variable", "Read the first number from this variable instead.");
-	setting<&K::test>("test",
+	setting<&K::first>("The number on the left of the comparison. Type one in, or name a variable below.");
+	setting<&K::first_variable>("Read the first number from this variable instead.");
+	setting<&K::test>(
 			choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"GREATER", "Greater"},
 					{"GREATER_OR_EQUAL", "Greater Or Equal"}, {"LESS", "Less"}, {"LESS_OR_EQUAL", "Less Or Equal"}}),
 			"How to compare them.");
-	setting<&K::second>("second", "The number compared against. Type one in, or name a variable below.");
-	setting<&K::second_variable>("second_variable", "Read the second number from this variable instead.");
+	setting<&K::second>("The number compared against. Type one in, or name a variable below.");
+	setting<&K::second_variable>("Read the second number from this variable instead.");
 }
 
 String SCCompareCondition::_summary() const {
@@ -37,9 +37,9 @@ String SCCompareCondition::_summary() const {
 void SCVariableCondition::_bind_methods() {
 	using K = SCVariableCondition;
 	about<K>("Compare one of the machine's variables with a value.");
-	setting<&K::variable_name>("variable_name", "The variable to test.");
-	setting<&K::test>("test", SCComparison::tests(), "How to compare it.");
-	setting<&K::value>("value", anything(Variant::FLOAT), "What to compare it with. Ignored by Is True and Is False.");
+	setting<&K::variable_name>("The variable to test.");
+	setting<&K::test>(SCComparison::tests(), "How to compare it.");
+	setting<&K::value>(anything(Variant::FLOAT), "What to compare it with. Ignored by Is True and Is False.");
 }
 
 String SCVariableCondition::_summary() const {
@@ -69,7 +69,7 @@ void SCVariableChangedCondition::_bind_methods() {
 			"not seen. To catch every change, ask it in a state that stays running, such as a parent state holding the "
 			"others. Ask it every frame, with its Check on Every Frame. Asked once, it has nothing to compare with "
 			"yet, and the answer is always no.");
-	setting<&K::variable_name>("variable_name", "The variable to watch.");
+	setting<&K::variable_name>("The variable to watch.");
 }
 
 String SCVariableChangedCondition::_summary() const { return vformat("%s changed in this state", variable_name); }
@@ -80,13 +80,12 @@ void SCStringCompareCondition::_bind_methods() {
 	using K = SCStringCompareCondition;
 	about<K>("Compare a variable's text with something, such as a name, a password or a state reported by another "
 			 "system.");
-	setting<&K::variable_name>("variable_name", "The variable holding the text.");
-	setting<&K::test>("test",
-			choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"CONTAINS", "Contains"},
-					{"STARTS_WITH", "Starts With"}, {"ENDS_WITH", "Ends With"}, {"IS_EMPTY", "Is Empty"}}),
+	setting<&K::variable_name>("The variable holding the text.");
+	setting<&K::test>(choices<K::Test>({{"EQUALS", "Equals"}, {"NOT_EQUALS", "Not Equals"}, {"CONTAINS", "Contains"},
+							  {"STARTS_WITH", "Starts With"}, {"ENDS_WITH", "Ends With"}, {"IS_EMPTY", "Is Empty"}}),
 			"How to compare it.");
-	setting<&K::text>("text", "The text compared with. Ignored by Is Empty.");
-	setting<&K::ignore_case>("ignore_case", "Ignore capital letters.");
+	setting<&K::text>("The text compared with. Ignored by Is Empty.");
+	setting<&K::ignore_case>("Ignore capital letters.");
 	ClassDB::bind_method(D_METHOD("_warn_text", "m", "_which", "_node"), &K::_warn_text);
 }
 
@@ -111,9 +110,8 @@ void SCChanceCondition::_bind_methods() {
 	using K = SCChanceCondition;
 	about<K>("A roll of the dice that is true on a percentage of the times it is asked. Give it an interval so it is "
 			 "asked at a sensible pace, or it rolls every frame.");
-	setting<&K::chance>("chance", range("0.0,1.0,0.01"), "How likely it is, from 0 for never to 1 for always.");
-	setting<&K::once_per_visit>(
-			"once_per_visit", "Only roll once per visit to the state. After that the answer stays the same.");
+	setting<&K::chance>(range("0.0,1.0,0.01"), "How likely it is, from 0 for never to 1 for always.");
+	setting<&K::once_per_visit>("Only roll once per visit to the state. After that the answer stays the same.");
 }
 
 String SCChanceCondition::_summary() const { return vformat("%d%% chance", nearest_whole(chance * 100)); }

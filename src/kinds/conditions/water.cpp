@@ -16,13 +16,12 @@ void SCInWaterCondition::_bind_methods() {
 			"for its feet, the middle for its waist and the top for its head. A node with no shapes is measured at its "
 			"place. What happens next is yours to build, with the states and actions you already have. Swim lets a "
 			"character move through the water, and Get Water Depth says how deep it is.");
-	setting<&K::node_path>("node_path", "Who to ask about. Leave empty for Self, the node this Machine works on.");
-	setting<&K::water_path>("water_path",
+	setting<&K::node_path>("Who to ask about. Leave empty for Self, the node this Machine works on.");
+	setting<&K::water_path>(
 			"The water to ask about, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any "
 			"water in the level, which is every Area in the group water.");
-	setting<&K::how_deep>("how_deep",
-			choices<K::HowDeep>(
-					{{"FEET_IN_WATER", "Feet In Water"}, {"WAIST_DEEP", "Waist Deep"}, {"HEAD_UNDER", "Head Under"}}),
+	setting<&K::how_deep>(choices<K::HowDeep>({{"FEET_IN_WATER", "Feet In Water"}, {"WAIST_DEEP", "Waist Deep"},
+								  {"HEAD_UNDER", "Head Under"}}),
 			"How deep counts as in the water. Feet In Water is as soon as Who's feet are in it, Waist Deep is when the "
 			"water reaches Who's middle, and Head Under is when it is over Who's head.");
 	ClassDB::bind_method(D_METHOD("_warn_in_water", "m", "which", "node"), &K::_warn_in_water);

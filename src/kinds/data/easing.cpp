@@ -22,20 +22,20 @@ void SCEaseVariableAction::_bind_methods() {
 			 "difficulty creeping up, a light dimming, a colour fading or a place drifting. It finishes when it "
 			 "arrives, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A "
 			 "place eases to a place and a colour to a colour, along the same curves Tween Property uses.");
-	setting<&K::variable_name>("variable_name",
+	setting<&K::variable_name>(
 			"The variable to move. It is read once when the state is entered and written every frame after that.");
-	setting<&K::to>("to", anything(Variant::FLOAT),
+	setting<&K::to>(anything(Variant::FLOAT),
 			"The value to arrive at, of the same kind as the variable (a number, a Vector or a colour). Picking the "
 			"variable makes it that kind.");
-	setting<&K::to_variable>("to_variable",
+	setting<&K::to_variable>(
 			"Read the value to arrive at from this variable instead. It holds a number, or a place or colour of the "
 			"same kind as the variable.");
-	setting<&K::seconds>("seconds", SC::seconds(), "Seconds the journey takes. Zero sets it straight away.");
-	setting<&K::curve>("curve", tween_curve(),
+	setting<&K::seconds>(SC::seconds(), "Seconds the journey takes. Zero sets it straight away.");
+	setting<&K::curve>(tween_curve(),
 			"The shape of the journey, Godot's Tween transition as in Tween Property. Linear keeps the same speed all "
 			"the way. Sine, Quad, Cubic and Expo speed up or slow down more and more. Elastic, Back and Bounce go past "
 			"the end and back.");
-	setting<&K::easing>("easing", tween_easing(),
+	setting<&K::easing>(tween_easing(),
 			"Where the journey is slow, Godot's Tween ease. Ease Out is slow at the end, Ease In at the start, Ease In "
 			"Out at both ends and Ease Out In in the middle.");
 
@@ -82,14 +82,13 @@ void SCEaseAlongCurveAction::_bind_methods() {
 			 "brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries "
 			 "on from there. A whole number stays whole all the way. A place eases to a place and a colour to a "
 			 "colour, as Ease Variable does.");
-	setting<&K::variable_name>("variable_name",
+	setting<&K::variable_name>(
 			"The variable to move. It is read once when the state is entered and written every frame after that.");
-	setting<&K::to>("to", anything(Variant::FLOAT),
+	setting<&K::to>(anything(Variant::FLOAT),
 			"The value it arrives at where the Curve reaches 1, of the same kind as the variable, such as a number, a "
 			"Vector or a colour.");
-	setting<&K::seconds>(
-			"seconds", SC::seconds(), "Seconds the journey takes, from the Curve's left end to its right end.");
-	setting<&K::curve>("curve", resource("Curve"),
+	setting<&K::seconds>(SC::seconds(), "Seconds the journey takes, from the Curve's left end to its right end.");
+	setting<&K::curve>(resource("Curve"),
 			"The shape of the journey. Left to right is the time going by, and the height is how far along the way it "
 			"is, 0 where it started and 1 arrived. Click on it to add a point, and drag a point's handles to bend it.");
 

@@ -14,10 +14,10 @@ void SCExpressionAction::_bind_methods() {
 			 "Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), "
 			 "Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, "
 			 "abs, floor, round and randf_range can all be used.");
-	setting<&K::formula>("formula",
+	setting<&K::formula>(
 			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A "
 			"name with a space in it needs the braces.");
-	setting<&K::store_in>("store_in", "The variable the answer goes into.");
+	setting<&K::store_in>("The variable the answer goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_formula", "m", "index"), &K::_warn_no_formula);
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);

@@ -28,41 +28,40 @@ void SCArrayAction::_bind_methods() {
 			 "it round, add a whole other list to it, move an item from it to another list, make it a given length, "
 			 "or empty it. A list is how a machine remembers several things, such as the doors it has opened, the "
 			 "enemies in the room, a set of spawn points to choose from or a deck of cards.");
-	setting<&K::list_variable>(
-			"list_variable", "The variable holding the list. It is made for you if it does not exist yet.");
-	setting<&K::operation>("operation",
+	setting<&K::list_variable>("The variable holding the list. It is made for you if it does not exist yet.");
+	setting<&K::operation>(
 			choices<K::Operation>({{"APPEND", "Append"}, {"ERASE", "Erase"}, {"GET", "Get"}, {"SIZE", "Size"},
 					{"PICK_RANDOM", "Pick Random"}, {"CLEAR", "Clear"}, {"HAS", "Has"}, {"INSERT", "Insert"},
 					{"SET", "Set"}, {"REMOVE_AT", "Remove At"}, {"FIND", "Find"}, {"SORT", "Sort"},
 					{"SORT_DESCENDING", "Sort Descending"}, {"SHUFFLE", "Shuffle"}, {"APPEND_ARRAY", "Append Array"},
 					{"MOVE_ITEM", "Move Item"}, {"RESIZE", "Resize"}, {"REVERSE", "Reverse"}}),
 			"What to do with it.");
-	setting<&K::item>("item", anything(), "The item for Append, Erase, Has, Insert, Set and Find.")
+	setting<&K::item>(anything(), "The item for Append, Erase, Has, Insert, Set and Find.")
 			.shown_for<&K::operation>({APPEND, ERASE, HAS, INSERT, SET, FIND});
-	setting<&K::item_variable>("item_variable", "Read the item from this variable instead.")
+	setting<&K::item_variable>("Read the item from this variable instead.")
 			.shown_for<&K::operation>({APPEND, ERASE, HAS, INSERT, SET, FIND});
-	setting<&K::index>("index",
+	setting<&K::index>(
 			"The place, counting from 0, for Get, Insert, Set, Remove At and Move Item. Negative counts back from the "
 			"end, so -1 is the last. Past either end finds nothing, except that Insert one past the last puts the "
 			"item on the end.")
 			.shown_for<&K::operation>({GET, INSERT, SET, REMOVE_AT, MOVE_ITEM});
-	setting<&K::other_array_variable>("other_array_variable",
+	setting<&K::other_array_variable>(
 			"For Append Array, the variable holding the other list, whose items are all put on the end of this one. "
 			"It is left as it is.")
 			.shown_for<&K::operation>({APPEND_ARRAY});
-	setting<&K::store_moved_item_in>("store_moved_item_in",
+	setting<&K::store_moved_item_in>(
 			"For Move Item, the variable holding the list the item is put on the end of, such as the hand a card is "
 			"dealt into. It is made for you if it does not exist yet.")
 			.shown_for<&K::operation>({MOVE_ITEM});
-	setting<&K::new_size>("new_size", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::new_size>(range("0,100,1,or_greater,hide_slider"),
 			"For Resize, how many items the list is to hold. New places on the end stay empty until something is put "
 			"there.")
 			.shown_for<&K::operation>({RESIZE});
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the answer goes into, for Get, Size, Pick Random, Has and Find. Find gives -1 when the item "
 			"is not there.")
 			.shown_for<&K::operation>({GET, SIZE, PICK_RANDOM, HAS, FIND});
-	setting<&K::empty_event>("empty_event",
+	setting<&K::empty_event>(
 			"Sent when the item or the place is not there. That means Get, Set, Remove At or Move Item past either "
 			"end, Pick Random on an empty list, or Has or Find without the item. Empty sends nothing.")
 			.shown_for<&K::operation>({GET, PICK_RANDOM, HAS, SET, REMOVE_AT, FIND, MOVE_ITEM});
@@ -151,29 +150,25 @@ void SCDictionaryAction::_bind_methods() {
 			 "how many of each item the player carries, the best time on each level, or which doors are open. Set an "
 			 "entry, read one, ask whether it is there, take one out, count them, list their names, or empty the "
 			 "table.");
-	setting<&K::table_variable>(
-			"table_variable", "The variable holding the table. It is made for you if it does not exist yet.");
-	setting<&K::operation>("operation",
-			choices<K::Operation>({{"SET", "Set"}, {"GET", "Get"}, {"HAS", "Has"}, {"ERASE", "Erase"}, {"SIZE", "Size"},
-					{"KEYS", "Keys"}, {"CLEAR", "Clear"}, {"ADD", "Add"},
-					{"KEYS_BY_VALUE_ASCENDING", "Keys By Value Ascending"},
-					{"KEYS_BY_VALUE_DESCENDING", "Keys By Value Descending"}}),
+	setting<&K::table_variable>("The variable holding the table. It is made for you if it does not exist yet.");
+	setting<&K::operation>(choices<K::Operation>({{"SET", "Set"}, {"GET", "Get"}, {"HAS", "Has"}, {"ERASE", "Erase"},
+								   {"SIZE", "Size"}, {"KEYS", "Keys"}, {"CLEAR", "Clear"}, {"ADD", "Add"},
+								   {"KEYS_BY_VALUE_ASCENDING", "Keys By Value Ascending"},
+								   {"KEYS_BY_VALUE_DESCENDING", "Keys By Value Descending"}}),
 			"What to do with it.");
-	setting<&K::entry>("entry", "The name of the entry, for Set, Get, Has, Erase and Add.")
+	setting<&K::entry>("The name of the entry, for Set, Get, Has, Erase and Add.")
 			.shown_for<&K::operation>({SET, GET, HAS, ERASE, ADD});
-	setting<&K::value>("value", anything(),
+	setting<&K::value>(anything(),
 			"The value Set gives the entry, or the number Add adds to it. Take some away with a negative number.")
 			.shown_for<&K::operation>({SET, ADD});
-	setting<&K::value_variable>("value_variable", "Read the value from this variable instead.")
-			.shown_for<&K::operation>({SET, ADD});
-	setting<&K::store_in>("store_in",
+	setting<&K::value_variable>("Read the value from this variable instead.").shown_for<&K::operation>({SET, ADD});
+	setting<&K::store_in>(
 			"The variable the answer goes into, for Get, Has, Size, the Keys choices and Add. Add puts the entry's "
 			"new total there.")
 			.shown_for<&K::operation>({GET, HAS, SIZE, KEYS, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING});
-	setting<&K::missing_event>(
-			"missing_event", "Sent when Get, Has or Erase finds no entry with that name. Empty sends nothing.")
+	setting<&K::missing_event>("Sent when Get, Has or Erase finds no entry with that name. Empty sends nothing.")
 			.shown_for<&K::operation>({GET, HAS, ERASE});
-	setting<&K::remove_at_nothing>("remove_at_nothing",
+	setting<&K::remove_at_nothing>(
 			"For Add, take the entry out when its total reaches 0 or less, so a name whose count has run out is no "
 			"longer listed or counted. The new total still goes into the variable below.")
 			.shown_for<&K::operation>({ADD});

@@ -9,7 +9,7 @@ void SCMathAction::_bind_methods() {
 			 "action covers add, subtract, multiply, divide, the smaller or larger of two, powers and square roots, "
 			 "what is left over from a division, rounding, easing part way or a step toward a number, and the sums "
 			 "angles need, always in degrees.");
-	setting<&K::operation>("operation",
+	setting<&K::operation>(
 			choices<K::Operation>({{"ADD", "Add"}, {"SUBTRACT", "Subtract"}, {"MULTIPLY", "Multiply"},
 					{"DIVIDE", "Divide"}, {"MIN", "Min"}, {"MAX", "Max"}, {"POW", "Pow"}, {"ABS", "Abs"},
 					{"ROUND", "Round"}, {"FLOOR", "Floor"}, {"CEIL", "Ceil"}, {"MODULO", "Modulo"}, {"SQRT", "Sqrt"},
@@ -17,19 +17,18 @@ void SCMathAction::_bind_methods() {
 					{"ANGLE_DIFFERENCE", "Angle Difference"}, {"SINE", "Sine"}, {"COSINE", "Cosine"},
 					{"TANGENT", "Tangent"}, {"ANGLE_OF_DIRECTION", "Angle Of Direction"}}),
 			"What to do.");
-	setting<&K::first>("first",
+	setting<&K::first>(
 			"The number on the left of the sum. Type one in, or name a variable below to read it while the game runs.");
-	setting<&K::first_variable>("first_variable", "Read the first number from this variable instead.");
-	setting<&K::second>("second",
+	setting<&K::first_variable>("Read the first number from this variable instead.");
+	setting<&K::second>(
 			"The number on the right of the sum. Ignored by Abs, Round, Floor, Ceil, Sqrt, Sign, Sine, Cosine and "
 			"Tangent.")
 			.shown_if(&K::takes_second);
-	setting<&K::second_variable>("second_variable", "Read the second number from this variable instead.")
-			.shown_if(&K::takes_second);
-	setting<&K::amount>("amount", "How far, for Lerp (0 to 1) and Move Toward (a step).")
+	setting<&K::second_variable>("Read the second number from this variable instead.").shown_if(&K::takes_second);
+	setting<&K::amount>("How far, for Lerp (0 to 1) and Move Toward (a step).")
 			.shown_for<&K::operation>({LERP, MOVE_TOWARD});
-	setting<&K::store_in>("store_in", "The variable the answer goes into.");
-	setting<&K::per_second>("per_second",
+	setting<&K::store_in>("The variable the answer goes into.");
+	setting<&K::per_second>(
 			"On Every Frame, work per second so it runs at the same rate on any computer. Add and Subtract add Second "
 			"each second, Move Toward steps Amount each second, and Lerp closes that share of the gap each second.")
 			.shown_if([](const K &k) { return k.may_work_per_second() && k.repeats(); });

@@ -7,11 +7,11 @@ void SCGetPropertyAction::_bind_methods() {
 	using K = SCGetPropertyAction;
 	about<K>("Read any property of any node into one of the machine's variables, such as a position, whether something "
 			 "is visible, or a setting of another plugin's node.");
-	setting<&K::node_path>("node_path", "Node to read. Leave empty for Self, the node this Machine works on.");
-	setting<&K::property>("property",
+	setting<&K::node_path>("Node to read. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>(
 			"The property to read, picked from the list of what the node has. A colon reaches inside one, as in "
 			"\"position:y\".");
-	setting<&K::store_in>("store_in", "The variable the value goes into.");
+	setting<&K::store_in>("The variable the value goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "node"), &K::_warn_get);
 }
 

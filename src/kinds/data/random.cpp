@@ -9,11 +9,10 @@ SC_KIND_CLASS(SCRandomSeedAction);
 void SCRandomNumberAction::_bind_methods() {
 	using K = SCRandomNumberAction;
 	about<K>("Put a random number into a variable.");
-	setting<&K::minimum>("minimum", "The lowest it can be.");
-	setting<&K::maximum>("maximum", "The highest it can be.");
-	setting<&K::whole_numbers>(
-			"whole_numbers", "Pick a whole number, each one from the lowest to the highest as likely as the others.");
-	setting<&K::store_in>("store_in", "The variable it goes into.");
+	setting<&K::minimum>("The lowest it can be.");
+	setting<&K::maximum>("The highest it can be.");
+	setting<&K::whole_numbers>("Pick a whole number, each one from the lowest to the highest as likely as the others.");
+	setting<&K::store_in>("The variable it goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);
 }
 
@@ -35,10 +34,9 @@ void SCRandomSeedAction::_bind_methods() {
 	about<K>("Set the seed every random choice follows, for dice rolls, chances, random events, loot and floors. The "
 			 "same seed makes the same choices in the same order, so a run can be played again exactly. A new seed "
 			 "makes a new run.");
-	setting<&K::pick>("pick", choices<K::Pick>({{"A_NEW_ONE", "A New One"}, {"THIS_ONE", "This One"}}), "Which seed.");
-	setting<&K::use_seed>("use_seed", "The seed to use, for This One.").shown_for<&K::pick>({THIS_ONE});
-	setting<&K::store_in>(
-			"store_in", "Store the seed in this variable, to show it on the screen or build a floor from it.");
+	setting<&K::pick>(choices<K::Pick>({{"A_NEW_ONE", "A New One"}, {"THIS_ONE", "This One"}}), "Which seed.");
+	setting<&K::use_seed>("The seed to use, for This One.").shown_for<&K::pick>({THIS_ONE});
+	setting<&K::store_in>("Store the seed in this variable, to show it on the screen or build a floor from it.");
 }
 
 String SCRandomSeedAction::_summary() const {

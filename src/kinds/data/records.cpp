@@ -28,12 +28,12 @@ void SCGetDataAction::_bind_methods() {
 	about<K>("Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the "
 			 "Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes "
 			 "a field, and the Data check asks about one.");
-	setting<&K::from>("from", record_places(), "Where the record is.");
+	setting<&K::from>(record_places(), "Where the record is.");
 	record_settings<K>("The variable holding the record, for A Variable, such as the row Find Row found.",
 			"The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works "
 			"on.",
 			"The field to read, by name.");
-	setting<&K::store_in>("store_in", "The variable it goes into.");
+	setting<&K::store_in>("The variable it goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);
 }
 
@@ -55,14 +55,13 @@ void SCSetDataAction::_bind_methods() {
 			 "or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed "
 			 "this way is changed for everything using it until the game stops. It is not saved into the file. To "
 			 "change one thing's own, give it a Data node and change that.");
-	setting<&K::from>("from", record_places(), "Where the record is.");
+	setting<&K::from>(record_places(), "Where the record is.");
 	record_settings<K>("The variable holding the record, for A Variable.",
 			"The node whose Data node it changes, for Data On A Node. Leave empty for Self, the node this Machine "
 			"works on.",
 			"The field to change, by name.");
-	setting<&K::operation>(
-			"operation", choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}}), "Set it, or add to it.");
-	setting<&K::value>("value", anything(Variant::FLOAT), "What it becomes, or what is added.");
+	setting<&K::operation>(choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}}), "Set it, or add to it.");
+	setting<&K::value>(anything(Variant::FLOAT), "What it becomes, or what is added.");
 	ClassDB::bind_method(D_METHOD("_warn_not_a_number", "m", "index", "now"), &K::_warn_not_a_number);
 	ClassDB::bind_method(D_METHOD("_warn_not_changed", "m", "index", "wrong"), &K::_warn_not_changed);
 }
@@ -91,27 +90,24 @@ void SCFindRowAction::_bind_methods() {
 			 "Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or "
 			 "the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found "
 			 "Event.");
-	setting<&K::table>("table", resource("SCDataTable"), "The table to look in.");
-	setting<&K::how>("how",
-			choices<K::How>({{"NAMED", "Named"}, {"AT_PLACE", "At Place"}, {"RANDOM", "Random"},
-					{"WHERE_FIELD_IS", "Where Field Is"}, {"HIGHEST", "Highest"}, {"LOWEST", "Lowest"}}),
+	setting<&K::table>(resource("SCDataTable"), "The table to look in.");
+	setting<&K::how>(choices<K::How>({{"NAMED", "Named"}, {"AT_PLACE", "At Place"}, {"RANDOM", "Random"},
+							 {"WHERE_FIELD_IS", "Where Field Is"}, {"HIGHEST", "Highest"}, {"LOWEST", "Lowest"}}),
 			"How to pick the row.");
-	setting<&K::row_name>("row_name", "The row's name, for Named.").shown_for<&K::how>({NAMED});
-	setting<&K::row_name_variable>("row_name_variable", "Read the row's name from this variable instead.")
-			.shown_for<&K::how>({NAMED});
-	setting<&K::place>("place", range("1,100,1,or_greater,hide_slider"), "Its place, counting from 1, for At Place.")
+	setting<&K::row_name>("The row's name, for Named.").shown_for<&K::how>({NAMED});
+	setting<&K::row_name_variable>("Read the row's name from this variable instead.").shown_for<&K::how>({NAMED});
+	setting<&K::place>(range("1,100,1,or_greater,hide_slider"), "Its place, counting from 1, for At Place.")
 			.shown_for<&K::how>({AT_PLACE});
-	setting<&K::place_variable>("place_variable", "Read the place from this variable instead.")
-			.shown_for<&K::how>({AT_PLACE});
-	setting<&K::field>("field", "The field looked at, for Where Field Is, Highest and Lowest.")
+	setting<&K::place_variable>("Read the place from this variable instead.").shown_for<&K::how>({AT_PLACE});
+	setting<&K::field>("The field looked at, for Where Field Is, Highest and Lowest.")
 			.shown_for<&K::how>({WHERE_FIELD_IS, HIGHEST, LOWEST});
-	setting<&K::equals>("equals", anything(Variant::STRING), "What the field holds, for Where Field Is.")
+	setting<&K::equals>(anything(Variant::STRING), "What the field holds, for Where Field Is.")
 			.shown_for<&K::how>({WHERE_FIELD_IS});
-	setting<&K::equals_variable>("equals_variable", "Read what the field holds from this variable instead.")
+	setting<&K::equals_variable>("Read what the field holds from this variable instead.")
 			.shown_for<&K::how>({WHERE_FIELD_IS});
-	setting<&K::store_in>("store_in", "The Data variable the row goes into.");
-	setting<&K::found_event>("found_event", "Sent when a row is found, carrying it.");
-	setting<&K::not_found_event>("not_found_event", "Sent when no row is found.");
+	setting<&K::store_in>("The Data variable the row goes into.");
+	setting<&K::found_event>("Sent when a row is found, carrying it.");
+	setting<&K::not_found_event>("Sent when no row is found.");
 
 	ClassDB::bind_method(D_METHOD("pick", "m"), &K::pick);
 	ClassDB::bind_method(D_METHOD("_warn_no_table", "m", "index"), &K::_warn_no_table);

@@ -23,41 +23,40 @@ void SCStringAction::_bind_methods() {
 			 "capitals, a code typed in and checked without its stray spaces, a line of \"sword,shield,potion\" turned "
 			 "into a list of three, a name cut short to fit a label. The text can be typed in or, with Var, read from "
 			 "a variable. The answer goes into another variable, or back into the same one.");
-	setting<&K::string>(
-			"string", "The text to work on. Press Var to read it from a variable, such as the name the player typed.")
+	setting<&K::string>("The text to work on. Press Var to read it from a variable, such as the name the player typed.")
 			.shown_if([](const K &k) { return k.operation != JOIN; });
-	setting<&K::operation>("operation",
+	setting<&K::operation>(
 			choices<K::Operation>({{"LENGTH", "Length"}, {"LEFT", "Left"}, {"RIGHT", "Right"}, {"SUBSTR", "Substr"},
 					{"REPLACE", "Replace"}, {"SPLIT", "Split"}, {"JOIN", "Join"}, {"TO_UPPER", "To Upper"},
 					{"TO_LOWER", "To Lower"}, {"STRIP_EDGES", "Strip Edges"}, {"FIND", "Find"}}),
 			"What to do with it.");
-	setting<&K::array_variable>("array_variable", "For Join, the variable holding the list (an Array) to put together.")
+	setting<&K::array_variable>("For Join, the variable holding the list (an Array) to put together.")
 			.shown_for<&K::operation>({JOIN});
-	setting<&K::length>("length",
+	setting<&K::length>(
 			"How many characters. For Left and Right, how many to take. A negative number takes all but that many from "
 			"the other end. For Substr, how long the piece is. -1 runs to the end.")
 			.shown_for<&K::operation>({LEFT, RIGHT, SUBSTR});
-	setting<&K::from>("from", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::from>(range("0,100,1,or_greater,hide_slider"),
 			"For Substr, where the piece starts, counting from 0, so 0 is the first character. For Find, where to "
 			"start looking.")
 			.shown_for<&K::operation>({SUBSTR, FIND});
-	setting<&K::what>("what", "For Replace and Find, the text looked for.").shown_for<&K::operation>({REPLACE, FIND});
-	setting<&K::for_what>("for_what", "For Replace, what goes in its place. Empty takes it out.")
+	setting<&K::what>("For Replace and Find, the text looked for.").shown_for<&K::operation>({REPLACE, FIND});
+	setting<&K::for_what>("For Replace, what goes in its place. Empty takes it out.")
 			.shown_for<&K::operation>({REPLACE});
-	setting<&K::ignore_case>("ignore_case", "For Replace and Find, A and a count as the same letter.")
+	setting<&K::ignore_case>("For Replace and Find, A and a count as the same letter.")
 			.shown_for<&K::operation>({REPLACE, FIND});
-	setting<&K::delimiter>("delimiter",
+	setting<&K::delimiter>(
 			"For Split and Join, the text that separates the items, such as a comma. For Split, empty cuts between "
 			"every character.")
 			.shown_for<&K::operation>({SPLIT, JOIN});
-	setting<&K::allow_empty>("allow_empty",
+	setting<&K::allow_empty>(
 			"For Split, keep the empty items between two delimiters side by side, so \"a,,b\" gives three items. Off "
 			"gives two.")
 			.shown_for<&K::operation>({SPLIT});
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the answer goes into. It gets text, or a whole number for Length and Find, or a list for "
 			"Split. It may be the same variable the text came from, to change it where it is.");
-	setting<&K::not_found_event>("not_found_event", "For Find, sent when What is not in the text. Empty sends nothing.")
+	setting<&K::not_found_event>("For Find, sent when What is not in the text. Empty sends nothing.")
 			.shown_for<&K::operation>({FIND});
 
 	ClassDB::bind_method(D_METHOD("_warn_no_answer_store", "m", "index"), &K::_warn_no_answer_store);
@@ -114,8 +113,8 @@ void SCFormatStringAction::_bind_methods() {
 	using K = SCFormatStringAction;
 	about<K>("Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is "
 			 "replaced with that variable's value.");
-	setting<&K::text>("text", multiline(), "The text. Write {name} anywhere to drop a variable's value in.");
-	setting<&K::store_in>("store_in", "The variable the finished text goes into.");
+	setting<&K::text>(multiline(), "The text. Write {name} anywhere to drop a variable's value in.");
+	setting<&K::store_in>("The variable the finished text goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);
 }
 
@@ -138,11 +137,10 @@ void SCStringToNumberAction::_bind_methods() {
 			 "whole number, with anything after the point dropped, as Godot's own to_int does. A float variable gets "
 			 "the number as it is. Text with no number in it at all leaves the variable as it was and sends Not A "
 			 "Number Event, or says so in the Output panel when there is none.");
-	setting<&K::text>("text",
+	setting<&K::text>(
 			"The text to read. Press Var to read it from a variable, such as the words Get Text took from a LineEdit.");
-	setting<&K::store_in>(
-			"store_in", "The variable the number goes into, an int for a whole number or a float otherwise.");
-	setting<&K::not_a_number_event>("not_a_number_event",
+	setting<&K::store_in>("The variable the number goes into, an int for a whole number or a float otherwise.");
+	setting<&K::not_a_number_event>(
 			"Sent when the text holds no number, such as a player typing \"lots\". Empty sends nothing.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_number_store", "m", "index"), &K::_warn_no_number_store);
@@ -182,16 +180,16 @@ void SCFormatTimeAction::_bind_methods() {
 	about<K>("Write a number of seconds the way a clock shows it, into a String variable, such as 1:03.4 for a stage "
 			 "time, 0:58.90 for a lap, 12:05 for a round timer or +0.6 for a gap. Set Text then puts that variable on "
 			 "screen. Runs every tick by default, so a clock that is counting stays right.");
-	setting<&K::seconds_variable>("seconds_variable",
+	setting<&K::seconds_variable>(
 			"The variable holding the seconds. It can be a stopwatch or countdown from Timer, or any number.");
-	setting<&K::style>("style",
+	setting<&K::style>(
 			choices<K::Style>({{"MINUTES_SECONDS", "Minutes Seconds"}, {"MINUTES_TENTHS", "Minutes Tenths"},
 					{"MINUTES_HUNDREDTHS", "Minutes Hundredths"}, {"SECONDS_TENTHS", "Seconds Tenths"},
 					{"SECONDS_HUNDREDTHS", "Seconds Hundredths"}, {"HOURS_MINUTES_SECONDS", "Hours Minutes Seconds"}}),
 			"How the time is written.");
-	setting<&K::with_sign>("with_sign",
+	setting<&K::with_sign>(
 			"Put + or - in front, for a gap to a rival's time or a split against the best. Off writes the time plain.");
-	setting<&K::store_in>("store_in", "The variable the text goes into.");
+	setting<&K::store_in>("The variable the text goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);
 	ClassDB::bind_method(D_METHOD("_warn_not_a_number", "m", "index"), &K::_warn_not_a_number);

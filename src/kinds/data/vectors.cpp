@@ -31,7 +31,7 @@ void SCVectorAction::_bind_methods() {
 			 "cut it down to a length of one, or measure the distance or the angle between two of them. Points and "
 			 "directions are Vector2 in a 2D game and Vector3 in a 3D one. This action takes either. If one side is a "
 			 "Vector2 it works flat, otherwise in three dimensions, so the same action suits both.");
-	setting<&K::operation>("operation",
+	setting<&K::operation>(
 			choices<K::Operation>({{"ADD", "Add"}, {"SUBTRACT", "Subtract"}, {"SCALE", "Scale"},
 					{"NORMALIZED", "Normalized"}, {"LENGTH", "Length"}, {"DISTANCE_TO", "Distance To"},
 					{"ANGLE_TO", "Angle To"}, {"DIRECTION_TO", "Direction To"}, {"MULTIPLY", "Multiply"},
@@ -40,27 +40,24 @@ void SCVectorAction::_bind_methods() {
 					{"PROJECT", "Project"}, {"REFLECT", "Reflect"}, {"NEGATE", "Negate"}, {"ROTATED", "Rotated"},
 					{"SIGNED_ANGLE_TO", "Signed Angle To"}}),
 			"What to work out.");
-	setting<&K::first>("first", anything(Variant::VECTOR3),
+	setting<&K::first>(anything(Variant::VECTOR3),
 			"The value on the left. Type two numbers for a flat game or three for a 3D one, or name a variable below.");
-	setting<&K::first_variable>("first_variable", "Read the left-hand value from this variable instead.");
-	setting<&K::second>("second", anything(Variant::VECTOR3),
+	setting<&K::first_variable>("Read the left-hand value from this variable instead.");
+	setting<&K::second>(anything(Variant::VECTOR3),
 			"The value on the right. Not used by the operations on one value only, which are Scale, Normalized, "
 			"Length, Negate, Limit Length and Rotated.")
 			.shown_if(&K::takes_second);
-	setting<&K::second_variable>("second_variable", "Read the right-hand value from this variable instead.")
-			.shown_if(&K::takes_second);
-	setting<&K::first_node>("first_node",
+	setting<&K::second_variable>("Read the right-hand value from this variable instead.").shown_if(&K::takes_second);
+	setting<&K::first_node>(
 			"Take the left-hand value from where this node stands, so a sum can follow something as it moves.");
-	setting<&K::second_node>("second_node", "Take the right-hand value from where this node stands.")
-			.shown_if(&K::takes_second);
-	setting<&K::amount>("amount",
+	setting<&K::second_node>("Take the right-hand value from where this node stands.").shown_if(&K::takes_second);
+	setting<&K::amount>(
 			"How much. It is the number to multiply by for Scale, 0 to 1 for Lerp, the step for Move Toward, the "
 			"longest for Limit Length, and degrees for Rotated.")
 			.shown_for<&K::operation>(WITH_AMOUNT);
-	setting<&K::amount_variable>("amount_variable", "Read the amount from this variable instead.")
-			.shown_for<&K::operation>(WITH_AMOUNT);
-	setting<&K::store_in>("store_in", "The variable the answer goes into.");
-	setting<&K::per_second>("per_second",
+	setting<&K::amount_variable>("Read the amount from this variable instead.").shown_for<&K::operation>(WITH_AMOUNT);
+	setting<&K::store_in>("The variable the answer goes into.");
+	setting<&K::per_second>(
 			"On Every Frame, count in seconds, not frames, and the rate is the same on any computer. Move Toward steps "
 			"Amount each second, Rotated turns Amount degrees each second, and Lerp closes that share of the gap each "
 			"second.")
@@ -133,15 +130,14 @@ void SCGetVectorComponentsAction::_bind_methods() {
 			 "variable. Find how high the player is, how far across the mouse is, or how fast something falls. Each is "
 			 "one part of a place, a direction or a speed, ready for Math, a Check or a label. Set Vector Components "
 			 "puts them back.");
-	setting<&K::vector>("vector", anything(Variant::VECTOR3),
+	setting<&K::vector>(anything(Variant::VECTOR3),
 			"The Vector to take apart, with two numbers in a 2D game and three in a 3D one. Use Var to take apart a "
 			"variable.");
-	setting<&K::from_node>("from_node", "Take apart where this node stands instead. Empty uses Vector.");
-	setting<&K::store_x_in>("store_x_in", "The float variable its X (across) goes into. Empty keeps nothing.");
-	setting<&K::store_y_in>(
-			"store_y_in", "The float variable its Y goes into. Y is up in 3D and down in 2D. Empty keeps nothing.");
+	setting<&K::from_node>("Take apart where this node stands instead. Empty uses Vector.");
+	setting<&K::store_x_in>("The float variable its X (across) goes into. Empty keeps nothing.");
+	setting<&K::store_y_in>("The float variable its Y goes into. Y is up in 3D and down in 2D. Empty keeps nothing.");
 	setting<&K::store_z_in>(
-			"store_z_in", "The float variable its Z (toward the camera) goes into, in a 3D game. Empty keeps nothing.")
+			"The float variable its Z (toward the camera) goes into, in a 3D game. Empty keeps nothing.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k); });
 
 	ClassDB::bind_method(D_METHOD("_warn_no_node", "m", "index"), &K::_warn_no_node);
@@ -185,16 +181,16 @@ void SCSetVectorComponentsAction::_bind_methods() {
 	BIND_CONSTANT(X);
 	BIND_CONSTANT(Y);
 	BIND_CONSTANT(Z);
-	setting<&K::variable_name>("variable_name",
+	setting<&K::variable_name>(
 			"The Vector variable to change. A name no variable has yet is made, as a Vector 2D in a 2D game and a "
 			"Vector 3D in a 3D one.");
-	setting<&K::parts>("parts", hinted(PROPERTY_HINT_FLAGS, "X,Y,Z"),
-			"Which parts to change. The parts not ticked keep what they hold.");
-	setting<&K::x>("x", "The number X becomes, going across.").shown_if([](const K &k) { return k.parts & X; });
-	setting<&K::y>("y", "The number Y becomes, which is up in 3D and down in 2D.").shown_if([](const K &k) {
+	setting<&K::parts>(
+			hinted(PROPERTY_HINT_FLAGS, "X,Y,Z"), "Which parts to change. The parts not ticked keep what they hold.");
+	setting<&K::x>("The number X becomes, going across.").shown_if([](const K &k) { return k.parts & X; });
+	setting<&K::y>("The number Y becomes, which is up in 3D and down in 2D.").shown_if([](const K &k) {
 		return k.parts & Y;
 	});
-	setting<&K::z>("z", "The number Z becomes, in a 3D game, going toward the camera.").shown_if(&K::sets_z);
+	setting<&K::z>("The number Z becomes, in a 3D game, going toward the camera.").shown_if(&K::sets_z);
 
 	ClassDB::bind_method(D_METHOD("_warn_nothing_picked", "m", "index"), &K::_warn_nothing_picked);
 	ClassDB::bind_method(D_METHOD("_warn_not_a_vector", "m", "index", "now"), &K::_warn_not_a_vector);
@@ -238,30 +234,29 @@ void SCRandomVectorAction::_bind_methods() {
 			 "flying off in any direction, or a random push. Instantiate, Move To, Apply Force or Set Velocity then "
 			 "use it, read with Var. In a 2D game it is a Vector2, in a 3D one a Vector3, whichever the machine's "
 			 "object is. A variable already holding one keeps its kind.");
-	setting<&K::shape>("shape",
+	setting<&K::shape>(
 			choices<K::Shape>({{"DIRECTION", "Direction"}, {"IN_BOX", "In Box"}, {"IN_CIRCLE", "In Circle"}}),
 			"Direction for a way to go, In Box or In Circle for a place around Center.");
-	setting<&K::length>("length", distance(),
+	setting<&K::length>(distance(),
 			"How long the direction is. Use 1 for a direction on its own, or a speed, for a random push or a random "
 			"velocity.")
 			.shown_for<&K::shape>({DIRECTION});
-	setting<&K::center>("center", anything(Variant::VECTOR3),
-			"The middle of the box or the circle. Use Var to read it from a variable.")
+	setting<&K::center>(
+			anything(Variant::VECTOR3), "The middle of the box or the circle. Use Var to read it from a variable.")
 			.shown_for<&K::shape>({IN_BOX, IN_CIRCLE});
-	setting<&K::center_node>("center_node",
+	setting<&K::center_node>(
 			"Around this node, such as the enemy itself or a spawn point. It wins over Center, and empty uses Center.")
 			.shown_for<&K::shape>({IN_BOX, IN_CIRCLE});
-	setting<&K::size>("size", anything(Variant::VECTOR3),
+	setting<&K::size>(anything(Variant::VECTOR3),
 			"How big the box is, from side to side. Every part of the place is up to half of it either way from "
 			"Center. A Size of 0 up and down keeps a 3D place on the ground.")
 			.shown_for<&K::shape>({IN_BOX});
-	setting<&K::radius>("radius", distance(), "How far from Center the place can be, at most.")
-			.shown_for<&K::shape>({IN_CIRCLE});
-	setting<&K::on_ground>("on_ground",
+	setting<&K::radius>(distance(), "How far from Center the place can be, at most.").shown_for<&K::shape>({IN_CIRCLE});
+	setting<&K::on_ground>(
 			"In a 3D game, keep it across the ground, with no height, for a way to walk or a spot to stand on. Off, it "
 			"can point up and down too, and a place is anywhere in a ball.")
 			.shown_if([](const K &k) { return k.shape != IN_BOX && !shown_on_2d(&k); });
-	setting<&K::store_in>("store_in", "The Vector variable it goes into.");
+	setting<&K::store_in>("The Vector variable it goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);
 	ClassDB::bind_method(D_METHOD("_warn_not_a_vector", "m", "index", "now"), &K::_warn_not_a_vector);

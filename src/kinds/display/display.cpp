@@ -22,34 +22,32 @@ void SCDisplaySettingsAction::_bind_methods() {
 			"computer, and 1 is full sharpness. It changes nothing in a 2D game. While the game runs inside the "
 			"editor's own Game tab, or fullscreen, the window cannot lose its border or move. Run it in its own window "
 			"to see those.");
-	setting<&K::change>("change",
-			choices<Change>({{"NOTHING", "Nothing"}, {"MAX_FRAME_RATE", "Max Frame Rate"}, {"BORDERLESS", "Borderless"},
-					{"RESOLUTION_SCALE", "Resolution Scale"}, {"WINDOW_POSITION", "Window Position"},
-					{"CENTRE_WINDOW", "Centre Window"}}),
+	setting<&K::change>(choices<Change>({{"NOTHING", "Nothing"}, {"MAX_FRAME_RATE", "Max Frame Rate"},
+								{"BORDERLESS", "Borderless"}, {"RESOLUTION_SCALE", "Resolution Scale"},
+								{"WINDOW_POSITION", "Window Position"}, {"CENTRE_WINDOW", "Centre Window"}}),
 			"What to change.");
-	setting<&K::max_fps>("max_fps", range("0,240,1,or_greater,hide_slider"),
+	setting<&K::max_fps>(range("0,240,1,or_greater,hide_slider"),
 			"The most frames a second the game draws, for Max Frame Rate. Set 30 or 60 to save power, or 0 for no "
 			"limit. V-Sync, in Screen Settings, can hold it lower still.")
 			.shown_for<&K::change>({MAX_FRAME_RATE});
-	setting<&K::borderless>(
-			"borderless", "On takes away the window's border and title bar, and off puts them back. For Borderless.")
+	setting<&K::borderless>("On takes away the window's border and title bar, and off puts them back. For Borderless.")
 			.shown_for<&K::change>({BORDERLESS});
-	setting<&K::scaling_3d_scale>("scaling_3d_scale", range("0.25,2,0.01,hide_slider"),
+	setting<&K::scaling_3d_scale>(range("0.25,2,0.01,hide_slider"),
 			"For Resolution Scale, the share of the window's resolution the 3D world is drawn at, from 0.25 to 2. 1 is "
 			"full sharpness, and 0.5 is quicker and softer.")
 			.shown_for<&K::change>({RESOLUTION_SCALE});
-	setting<&K::window_position>("window_position",
+	setting<&K::window_position>(
 			"For Window Position, where the window's top left corner goes, in pixels from the top left of the screen.")
 			.shown_for<&K::change>({WINDOW_POSITION});
-	setting<&K::store_max_fps_in>("store_max_fps_in",
+	setting<&K::store_max_fps_in>(
 			"The variable the Max FPS goes into, as a whole number, after the change. 0 means no limit. Empty stores "
 			"nothing.");
-	setting<&K::store_borderless_in>("store_borderless_in",
+	setting<&K::store_borderless_in>(
 			"The variable true or false goes into, saying whether the window has no border now, after the change. "
 			"Empty stores nothing.");
-	setting<&K::store_scaling_3d_scale_in>("store_scaling_3d_scale_in",
+	setting<&K::store_scaling_3d_scale_in>(
 			"The variable the Resolution Scale goes into, as a number, after the change. Empty stores nothing.");
-	setting<&K::store_window_position_in>("store_window_position_in",
+	setting<&K::store_window_position_in>(
 			"The Vector2 variable the window's place on the screen goes into, after the change, to put it back there "
 			"next time. Empty stores nothing.");
 	const StringName &self = get_class_static();
@@ -123,17 +121,17 @@ void SCSetUiScaleAction::_bind_methods() {
 			 "grows along with the interface. In a 3D game the world still fills the window and only the interface "
 			 "changes size. It can also put the scale into a variable, so a menu shows it, and Save Game can keep it "
 			 "for next time.");
-	setting<&K::change>("change",
+	setting<&K::change>(
 			choices<Change>({{"SET", "Set"}, {"BIGGER", "Bigger"}, {"SMALLER", "Smaller"}, {"RESET", "Reset"}}),
 			"Set it, make it bigger or smaller by a step, or put it back to how the game was made.");
-	setting<&K::content_scale_factor>("content_scale_factor", range("0.25,4,0.01,hide_slider"),
+	setting<&K::content_scale_factor>(range("0.25,4,0.01,hide_slider"),
 			"For Set, how big everything is drawn. 1 is the size the game was made at, 1.5 half as big again, 0.75 "
 			"three quarters.")
 			.shown_for<&K::change>({SET});
-	setting<&K::step>("step", range("0.01,1,0.01,hide_slider"),
+	setting<&K::step>(range("0.01,1,0.01,hide_slider"),
 			"For Bigger and Smaller, how much it changes each time. 0.1 is a tenth of the size the game was made at.")
 			.shown_for<&K::change>({BIGGER, SMALLER});
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the scale goes into after the change, as a number, with 1 for the size the game was made at. "
 			"Empty stores nothing.");
 	const StringName &self = get_class_static();
@@ -181,11 +179,10 @@ void SCRunWhenUnfocusedAction::_bind_methods() {
 			 "every change of scene, until another Run When Unfocused says otherwise. A game already paused, by a "
 			 "pause menu, is left paused when the player comes back. To show something as well, such as a pause menu, "
 			 "listen for the system event Application Focus Out.");
-	setting<&K::when_unfocused>("when_unfocused",
-			choices<WhenUnfocused>(
-					{{"KEEP_RUNNING", "Keep Running"}, {"PAUSE", "Pause"}, {"LOWER_FRAME_RATE", "Lower Frame Rate"}}),
+	setting<&K::when_unfocused>(choices<WhenUnfocused>({{"KEEP_RUNNING", "Keep Running"}, {"PAUSE", "Pause"},
+										{"LOWER_FRAME_RATE", "Lower Frame Rate"}}),
 			"What the game does while its window does not have the focus.");
-	setting<&K::unfocused_max_fps>("unfocused_max_fps", range("1,60,1,or_greater,hide_slider"),
+	setting<&K::unfocused_max_fps>(range("1,60,1,or_greater,hide_slider"),
 			"For Lower Frame Rate, the most frames a second the game draws while the player is elsewhere. 5 to 15 is "
 			"plenty for a game nobody is watching.")
 			.shown_for<&K::when_unfocused>({LOWER_FRAME_RATE});

@@ -13,17 +13,16 @@ void SCTakeScreenshotAction::_bind_methods() {
 			 "every control not on one. The picture is taken at the end of the next frame drawn, so the state carries "
 			 "on a moment later. A game run with no screen at all, as a server or a test is, has nothing to take a "
 			 "picture of. It says so and sends Failed Event.");
-	setting<&K::file_name>("file_name",
+	setting<&K::file_name>(
 			"The picture's file name, without .png. {name} drops a variable's value in, so a save slot's picture can "
 			"be named after the slot.");
-	setting<&K::add_date_and_time>("add_date_and_time",
+	setting<&K::add_date_and_time>(
 			"Add the date and time to the name, so every picture is kept and none replaces the last. Turn it off for a "
 			"save slot's picture, which should replace the old one.");
-	setting<&K::hide_ui>("hide_ui",
+	setting<&K::hide_ui>(
 			"Hide the interface for the picture, meaning the menus, bars and labels, leaving only the game.");
-	setting<&K::store_path_in>(
-			"store_path_in", "The String variable the saved picture's path goes into. Empty stores nothing.");
-	setting<&K::failed_event>("failed_event",
+	setting<&K::store_path_in>("The String variable the saved picture's path goes into. Empty stores nothing.");
+	setting<&K::failed_event>(
 			"Sent when no picture could be taken or saved. Empty sends nothing, and the state carries on either way.");
 	const StringName &self = get_class_static();
 	ClassDB::bind_static_method(self, D_METHOD("folder"), &K::folder);

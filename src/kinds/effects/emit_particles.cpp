@@ -6,10 +6,10 @@ SC_KIND_CLASS(SCEmitParticlesAction);
 void SCEmitParticlesAction::_bind_methods() {
 	using K = SCEmitParticlesAction;
 	about<K>("Start or stop a particle effect, such as dust, sparks, smoke or a burst on a hit.");
-	setting<&K::particles_path>("particles_path",
+	setting<&K::particles_path>(
 			"The particles node. Leave empty for Self when it is one, or the first particles node under Self.");
-	setting<&K::emitting>("emitting", "On starts them, off stops them.");
-	setting<&K::restart>("restart", "Restart a one-shot burst from the beginning.");
+	setting<&K::emitting>("On starts them, off stops them.");
+	setting<&K::restart>("Restart a one-shot burst from the beginning.");
 	ClassDB::bind_method(D_METHOD("_warn_emit", "m", "index", "which", "node"), &K::_warn_emit);
 }
 

@@ -16,27 +16,27 @@ void SCSetEnvironmentAction::_bind_methods() {
 			 "its own. Set it straight away or ease it there over a time. Each Set Environment changes one thing. Put "
 			 "two in the state to thicken the fog and colour it too. Screen Effect changes brightness, contrast and "
 			 "saturation.");
-	setting<&K::environment_path>("environment_path",
+	setting<&K::environment_path>(
 			"The WorldEnvironment, or a Camera3D with its own Environment. Leave empty for the one the game is shown "
 			"with. That is the camera's own when it has one, else the scene's WorldEnvironment.");
-	setting<&K::property>("property",
+	setting<&K::property>(
 			choices<K::Property>({{"FOG_DENSITY", "Fog Density"}, {"FOG_LIGHT_COLOR", "Fog Light Color"},
 					{"AMBIENT_LIGHT_COLOR", "Ambient Light Color"}, {"AMBIENT_LIGHT_ENERGY", "Ambient Light Energy"},
 					{"GLOW_INTENSITY", "Glow Intensity"}, {"BACKGROUND_COLOR", "Background Color"},
 					{"BACKGROUND_ENERGY_MULTIPLIER", "Background Energy Multiplier"}}),
 			"What to change.");
-	setting<&K::color>("color", "The colour it becomes.").shown_if([](const K &k) { return is_colour(k.property); });
-	setting<&K::fog_density>("fog_density", range("0,1,0.001,or_greater,hide_slider"),
+	setting<&K::color>("The colour it becomes.").shown_if([](const K &k) { return is_colour(k.property); });
+	setting<&K::fog_density>(range("0,1,0.001,or_greater,hide_slider"),
 			"How thick the fog is. 0 is none, 0.01 a light haze, 0.05 thick, and 0.1 hard to see through.")
 			.shown_for<&K::property>({FOG_DENSITY});
-	setting<&K::ambient_light_energy>("ambient_light_energy", range("0,16,0.01,hide_slider"),
+	setting<&K::ambient_light_energy>(range("0,16,0.01,hide_slider"),
 			"How bright the light that reaches everywhere is. 1 is as made, 0 leaves the shade black, and 2 is twice "
 			"as bright.")
 			.shown_for<&K::property>({AMBIENT_LIGHT_ENERGY});
-	setting<&K::glow_intensity>("glow_intensity", range("0,8,0.01,hide_slider"),
+	setting<&K::glow_intensity>(range("0,8,0.01,hide_slider"),
 			"How strongly bright things glow. 0 is none, 0.8 is Godot's usual, and 2 glows a lot.")
 			.shown_for<&K::property>({GLOW_INTENSITY});
-	setting<&K::background_energy_multiplier>("background_energy_multiplier", range("0,16,0.01,hide_slider"),
+	setting<&K::background_energy_multiplier>(range("0,16,0.01,hide_slider"),
 			"How bright the sky or the colour behind everything is. 1 is as made, 0 black, and 2 twice as bright.")
 			.shown_for<&K::property>({BACKGROUND_ENERGY_MULTIPLIER});
 	timed_change_settings<K>();
@@ -117,15 +117,13 @@ void SCScreenEffectAction::_bind_methods() {
 			 "saturation of the Environment the game is shown with. That is the camera's own when it has one, else the "
 			 "WorldEnvironment's. In a 2D one, Tint changes the CanvasModulate. Set it at once or ease it over a time. "
 			 "Fog, glow, ambient light and the background are Set Environment's.");
-	setting<&K::effect>("effect",
-			choices<K::Effect>({{"BRIGHTNESS", "Brightness"}, {"CONTRAST", "Contrast"}, {"SATURATION", "Saturation"},
-					{"TINT", "Tint"}}),
+	setting<&K::effect>(choices<K::Effect>({{"BRIGHTNESS", "Brightness"}, {"CONTRAST", "Contrast"},
+								{"SATURATION", "Saturation"}, {"TINT", "Tint"}}),
 			"What to change.");
-	setting<&K::amount>("amount", range("0,8,0.01,or_greater,hide_slider"), "How much, for everything but Tint.")
+	setting<&K::amount>(range("0,8,0.01,or_greater,hide_slider"), "How much, for everything but Tint.")
 			.shown_if([](const K &k) { return k.effect != TINT; });
-	setting<&K::tint>("tint", "The colour, for Tint.").shown_for<&K::effect>({TINT});
-	setting<&K::over_seconds>(
-			"over_seconds", seconds(), "Ease it there over this many seconds. Zero changes it at once.");
+	setting<&K::tint>("The colour, for Tint.").shown_for<&K::effect>({TINT});
+	setting<&K::over_seconds>(seconds(), "Ease it there over this many seconds. Zero changes it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_screen", "m", "index"), &K::_warn_screen);
 }
 

@@ -12,20 +12,20 @@ void SCLeaveMarksAction::_bind_methods() {
 			"left, and the oldest make way for new ones once there are Marks Kept of them. Point it at the part that "
 			"touches the ground, such as a back wheel, and it lays each mark on whatever is under that part, following "
 			"the ground over hills. 3D only.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"Where the marks come from, such as the wheel, the foot or the runner. Leave empty for Self, the node this "
 			"Machine works on.");
-	setting<&K::width>("width", SC::distance(), "How wide each mark is, in metres. A car tyre is about 0.25.");
-	setting<&K::colour>("colour",
+	setting<&K::width>(SC::distance(), "How wide each mark is, in metres. A car tyre is about 0.25.");
+	setting<&K::colour>(
 			"The colour of the marks, and how see-through, such as dark and half clear for rubber on tarmac or a pale "
 			"grey for grooves in snow. Press Var to read it from a variable, so each stage can have its own.");
-	setting<&K::marks_kept>("marks_kept", range("1,2000,1,or_greater,hide_slider"),
+	setting<&K::marks_kept>(range("1,2000,1,or_greater,hide_slider"),
 			"How many marks stay on the ground together, for each part leaving them. Once there are this many, the "
 			"oldest go to make room.");
-	setting<&K::spacing>("spacing", SC::distance(),
+	setting<&K::spacing>(SC::distance(),
 			"How far the part moves between one mark and the next, in metres. Shorter follows a tight slide more "
 			"closely and uses up Marks Kept sooner.");
-	setting<&K::ground_layers>("ground_layers", layers_3d(),
+	setting<&K::ground_layers>(layers_3d(),
 			"Which layers count as ground to lay marks on. World is the ground and anything you add yourself. Tick the "
 			"road's own layer too if it has one.");
 	ClassDB::bind_method(D_METHOD("_warn_marks", "m", "index", "which", "part"), &K::_warn_marks);

@@ -20,27 +20,25 @@ void SCSetLightAction::_bind_methods() {
 			"(OmniLight3D, SpotLight3D or DirectionalLight3D). Set it at once or ease it there over a time. Switched "
 			"off over a time, a light fades out, and switched on, it fades in. Each Set Light changes one thing. Put "
 			"two in the state to switch a light on and colour it too.");
-	setting<&K::light_path>("light_path",
+	setting<&K::light_path>(
 			"The light. Leave empty for Self when it is one, or the first light under Self, whatever it is called.");
-	setting<&K::property>("property",
-			choices<K::Property>({{"ENABLED", "Enabled"}, {"COLOR", "Color"}, {"ENERGY", "Energy"}, {"RANGE", "Range"},
-					{"SHADOW_ENABLED", "Shadow Enabled"}}),
+	setting<&K::property>(choices<K::Property>({{"ENABLED", "Enabled"}, {"COLOR", "Color"}, {"ENERGY", "Energy"},
+								  {"RANGE", "Range"}, {"SHADOW_ENABLED", "Shadow Enabled"}}),
 			"What to change.");
-	setting<&K::enabled>("enabled", choices<K::Switch>({{"ON", "On"}, {"OFF", "Off"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::enabled>(choices<K::Switch>({{"ON", "On"}, {"OFF", "Off"}, {"TOGGLE", "Toggle"}}),
 			"On, Off, or Toggle to switch it the other way from how it is now.")
 			.shown_for<&K::property>({ENABLED});
-	setting<&K::color>("color", "The colour of its light. White is plain light. Orange is a fire, and blue moonlight.")
+	setting<&K::color>("The colour of its light. White is plain light. Orange is a fire, and blue moonlight.")
 			.shown_for<&K::property>({COLOR});
-	setting<&K::energy>("energy", range("0,16,0.01,or_greater,hide_slider"),
+	setting<&K::energy>(range("0,16,0.01,or_greater,hide_slider"),
 			"How bright. 1 is as bright as Godot makes a light to start with, 0 gives no light, and 2 is twice as "
 			"bright.")
 			.shown_for<&K::property>({ENERGY});
-	setting<&K::light_range>("light_range", SC::distance(),
+	setting<&K::light_range>(SC::distance(),
 			"How far it reaches. For a 3D light, in metres. For a 2D light, how many times the size of its picture, so "
 			"2 lights twice as far.")
 			.shown_for<&K::property>({RANGE});
-	setting<&K::shadow_enabled>(
-			"shadow_enabled", "On, whatever it lights casts shadows. Off, nothing does. Shadows cost more to draw.")
+	setting<&K::shadow_enabled>("On, whatever it lights casts shadows. Off, nothing does. Shadows cost more to draw.")
 			.shown_for<&K::property>({SHADOW_ENABLED});
 	timed_change_settings<K>([](const K &k) { return k.property != SHADOW_ENABLED; });
 	ClassDB::bind_method(D_METHOD("_warn_light", "m", "index", "which", "light"), &K::_warn_light);
@@ -131,12 +129,12 @@ void SCFlickerAction::_bind_methods() {
 			"failing is steady again once it is back. Visible switches it off and on at random moments, and works on "
 			"anything drawn and on a light. Energy wavers a light's brightness the way a flame does, never quite "
 			"going out. It carries on until the state is left.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The thing to flicker, such as a sprite, a mesh, a sign or a light. Leave empty for Self, or with Energy, "
 			"the first light under Self when Self is not one.");
-	setting<&K::property>("property", choices<K::Property>({{"VISIBLE", "Visible"}, {"ENERGY", "Energy"}}),
+	setting<&K::property>(choices<K::Property>({{"VISIBLE", "Visible"}, {"ENERGY", "Energy"}}),
 			"Visible switches it off and on at random. Energy wavers a light's brightness like a flame.");
-	setting<&K::flicker>("flicker", range("0,1,0.01,hide_slider"),
+	setting<&K::flicker>(range("0,1,0.01,hide_slider"),
 			"How much it flickers, where 0 is steady. With Visible, 0.3 cuts out now and then like a failing bulb and "
 			"1 is out nearly as much as it is on. With Energy, 0.3 is a torch and 1 a fire in a draught.");
 	ClassDB::bind_method(D_METHOD("_warn_flicker", "m", "index", "which", "node"), &K::_warn_flicker);

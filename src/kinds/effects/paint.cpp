@@ -28,18 +28,16 @@ void SCSetMaterialColorAction::_bind_methods() {
 			 "the Emission, the glow it gives off by itself, of a StandardMaterial3D. Set it at once or ease it there "
 			 "over a time. Only this one thing changes, never everything else painted with the same material, such as "
 			 "every other copy of the same enemy.");
-	setting<&K::node_path>(
-			"node_path", "The 3D thing to colour, such as a mesh or a whole character. Leave empty for Self.");
-	setting<&K::property>("property",
-			choices<K::Property>({{"ALBEDO_COLOR", "Albedo Color"}, {"EMISSION", "Emission"}}),
+	setting<&K::node_path>("The 3D thing to colour, such as a mesh or a whole character. Leave empty for Self.");
+	setting<&K::property>(choices<K::Property>({{"ALBEDO_COLOR", "Albedo Color"}, {"EMISSION", "Emission"}}),
 			"Albedo Color is the colour it is painted. Emission is the glow it gives off by itself.");
-	setting<&K::color>("color",
+	setting<&K::color>(
 			"The colour. For Albedo Color, white shows its picture as it was made. A colour less than fully solid "
 			"(lower alpha at the bottom of the picker) makes it see-through. For Emission, black is no glow.");
-	setting<&K::emission_energy_multiplier>("emission_energy_multiplier", range("0,16,0.01,or_greater,hide_slider"),
+	setting<&K::emission_energy_multiplier>(range("0,16,0.01,or_greater,hide_slider"),
 			"For Emission, how strongly it glows. 1 is Godot's usual, and 4 glows brightly.")
 			.shown_for<&K::property>({EMISSION});
-	setting<&K::include_children>("include_children",
+	setting<&K::include_children>(
 			"Colour everything drawn under the node too, so a character made of several parts all changes. Off changes "
 			"the node alone.");
 	timed_change_settings<K>();
@@ -96,24 +94,23 @@ void SCSetMaterialTextureAction::_bind_methods() {
 	BIND_CONSTANT(ALBEDO_TEXTURE);
 	BIND_CONSTANT(SCROLL);
 	BIND_CONSTANT(UV1_OFFSET);
-	setting<&K::node_path>(
-			"node_path", "The 3D thing to change, such as a mesh or a whole character. Leave empty for Self.");
-	setting<&K::property>("property", hinted(PROPERTY_HINT_ENUM, "Albedo Texture,UV1 Offset,Scroll"),
+	setting<&K::node_path>("The 3D thing to change, such as a mesh or a whole character. Leave empty for Self.");
+	setting<&K::property>(hinted(PROPERTY_HINT_ENUM, "Albedo Texture,UV1 Offset,Scroll"),
 			"Albedo Texture swaps the picture. UV1 Offset slides the picture to a place on the surface, and Scroll "
 			"keeps sliding it while the state is active, for a conveyor belt or running water.");
-	setting<&K::albedo_texture>("albedo_texture", resource("Texture2D"),
+	setting<&K::albedo_texture>(resource("Texture2D"),
 			"The picture to paint it with, picked from the FileSystem. Empty takes the picture away, leaving only its "
 			"colour.")
 			.shown_for<&K::property>({ALBEDO_TEXTURE});
-	setting<&K::uv1_offset>("uv1_offset",
+	setting<&K::uv1_offset>(
 			"Where the picture sits, in whole pictures. 0.5 across slides it half its width, and 1 all the way round "
 			"to where it began.")
 			.shown_for<&K::property>({UV1_OFFSET});
-	setting<&K::scroll_speed>("scroll_speed",
+	setting<&K::scroll_speed>(
 			"How far the picture slides each second, in whole pictures. 0.5 across slides it half its width a second. "
 			"A minus number slides it the other way.")
 			.shown_for<&K::property>({SCROLL});
-	setting<&K::include_children>("include_children",
+	setting<&K::include_children>(
 			"Change everything drawn under the node too, so a character made of several parts all changes. Off changes "
 			"the node alone.");
 	ClassDB::bind_method(D_METHOD("_warn_texture", "m", "index", "which", "node"), &K::_warn_texture);

@@ -18,18 +18,18 @@ void SCSetMaterialAction::_bind_methods() {
 			 "the node's Material Override. In 2D it becomes its Material, which needs a shader to change anything. "
 			 "Put Back gives back what was there before the first swap, however many swaps came between.");
 	const auto sets = [](const K &k) { return k.mode != PUT_BACK; };
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node whose look to swap, such as a mesh, a sprite or a whole character. Leave empty for Self.");
-	setting<&K::mode>("mode", choices<K::Mode>({{"SET", "Set"}, {"PUT_BACK", "Put Back"}}),
+	setting<&K::mode>(choices<K::Mode>({{"SET", "Set"}, {"PUT_BACK", "Put Back"}}),
 			"Set swaps in the material below, and Put Back gives back the one it had before.");
-	setting<&K::material>("material", resource("Material"),
+	setting<&K::material>(resource("Material"),
 			"The material to draw it with, picked from the FileSystem. Use a StandardMaterial3D or a ShaderMaterial in "
 			"3D, and a ShaderMaterial or a CanvasItemMaterial in 2D.")
 			.shown_if(sets);
-	setting<&K::include_children>("include_children",
+	setting<&K::include_children>(
 			"Swap it on everything drawn under the node too, so a character made of several parts all changes. Off "
 			"changes the node alone.");
-	setting<&K::for_seconds>("for_seconds", seconds(),
+	setting<&K::for_seconds>(seconds(),
 			"Put the original back by itself after this many seconds, as a flash when something is hit. Zero keeps the "
 			"new look until a Put Back.")
 			.shown_if(sets);

@@ -17,21 +17,20 @@ void SCSetModulateAction::_bind_methods() {
 			 "label. Set it at once or ease it there over a time. Modulate colours the node and everything under it. "
 			 "Self Modulate colours only the node itself, so a character's name label above it keeps its colour. White "
 			 "is the colour as it was drawn.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node to tint, such as a sprite, a shape, a Control, a 3D sprite or a 3D label. Leave empty for Self, "
 			"or the first 3D sprite or 3D label under Self when Self is not drawn itself.");
-	setting<&K::property>("property",
-			choices<K::Property>({{"MODULATE", "Modulate"}, {"SELF_MODULATE", "Self Modulate"}}),
+	setting<&K::property>(choices<K::Property>({{"MODULATE", "Modulate"}, {"SELF_MODULATE", "Self Modulate"}}),
 			"Modulate tints the node and everything under it, while Self Modulate tints only the node itself. A 3D "
 			"sprite or label has only Modulate, which already leaves what is under it alone.");
-	setting<&K::change>("change", choices<K::Change>({{"ALL", "All"}, {"COLOR", "Color"}, {"ALPHA", "Alpha"}}),
+	setting<&K::change>(choices<K::Change>({{"ALL", "All"}, {"COLOR", "Color"}, {"ALPHA", "Alpha"}}),
 			"What to change, which can be the colour and how see-through it is, only the colour, or only how "
 			"see-through it is.");
-	setting<&K::color>("color",
+	setting<&K::color>(
 			"The colour to tint it. White is the colour it was drawn. Its alpha, at the bottom of the picker, is how "
 			"see-through it is, with 0 invisible.")
 			.shown_if([](const K &k) { return k.change != ALPHA; });
-	setting<&K::alpha>("alpha", range("0,1,0.01,hide_slider"),
+	setting<&K::alpha>(range("0,1,0.01,hide_slider"),
 			"How see-through, for Alpha. 1 is solid, 0.5 half see-through, and 0 invisible.")
 			.shown_for<&K::change>({ALPHA});
 	timed_change_settings<K>();

@@ -18,11 +18,10 @@ void SCSetShaderParameterAction::_bind_methods() {
 			 "there over a time. Works on anything whose material is a ShaderMaterial, in 2D and 3D. Only this one "
 			 "thing changes, never everything else drawn with the same material, such as every other copy of the same "
 			 "enemy.");
-	setting<&K::node_path>(
-			"node_path", "The node whose shader to change. Leave empty for Self, the node this Machine works on.");
-	setting<&K::shader_value>("shader_value", "The value to change, picked from the ones the shader has.");
-	setting<&K::value>("value", anything(Variant::FLOAT), "What to set it to, such as a number, a colour or a place.");
-	setting<&K::over_seconds>("over_seconds", seconds(), "Ease it there over this many seconds. Zero sets it at once.");
+	setting<&K::node_path>("The node whose shader to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::shader_value>("The value to change, picked from the ones the shader has.");
+	setting<&K::value>(anything(Variant::FLOAT), "What to set it to, such as a number, a colour or a place.");
+	setting<&K::over_seconds>(seconds(), "Ease it there over this many seconds. Zero sets it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_shader", "m", "index", "which", "node", "wanted"), &K::_warn_shader);
 	ClassDB::bind_static_method("SCSetShaderParameterAction", D_METHOD("material_of", "node"), &K::material_of);
 }

@@ -18,15 +18,14 @@ void SCCopyFolderAction::_bind_methods() {
 	about<K>("Copy a folder and everything in it to somewhere else on the computer, for example a starter project into "
 			 "the place the player chose, a set of levels into their own folder, or a backup of their saves. Nothing "
 			 "already there is ever written over unless you say so.");
-	setting<&K::from>("from", "The folder to copy. {name} drops a variable's value in.");
-	setting<&K::to>("to", "Where the copy goes, as the new folder's own path. {name} drops a variable's value in.");
-	setting<&K::only_if_new>("only_if_new",
+	setting<&K::from>("The folder to copy. {name} drops a variable's value in.");
+	setting<&K::to>("Where the copy goes, as the new folder's own path. {name} drops a variable's value in.");
+	setting<&K::only_if_new>(
 			"Only copy when nothing is at To yet. Unticked, files already there are written over and the rest are "
 			"left.");
-	setting<&K::done_event>("done_event", "Sent once everything is copied.");
-	setting<&K::failed_event>("failed_event", "Sent when it could not be done. Empty sends nothing.");
-	setting<&K::store_problem_in>(
-			"store_problem_in", "The String variable that says, in plain words, why it could not be done.");
+	setting<&K::done_event>("Sent once everything is copied.");
+	setting<&K::failed_event>("Sent when it could not be done. Empty sends nothing.");
+	setting<&K::store_problem_in>("The String variable that says, in plain words, why it could not be done.");
 
 	const StringName &self = get_class_static();
 	ClassDB::bind_static_method(self, D_METHOD("copy", "source", "target", "only_if_new"), &K::copy);
@@ -68,13 +67,12 @@ void SCMoveToBinAction::_bind_methods() {
 			 "example a save the player deletes, or a whole game in a launcher. It can be taken back out of the Bin by "
 			 "hand, but not by the game. The top of a drive, the home folder, the Documents folder and the game's own "
 			 "folder are never moved.");
-	setting<&K::path>("path",
+	setting<&K::path>(
 			"The file or folder to move, a whole path such as {game_path}, or one inside user://. {name} drops a "
 			"variable's value in.");
-	setting<&K::done_event>("done_event", "Sent once it is in the Bin.");
-	setting<&K::failed_event>("failed_event", "Sent when it could not be moved. Empty sends nothing.");
-	setting<&K::store_problem_in>(
-			"store_problem_in", "The String variable that says, in plain words, why it could not be moved.");
+	setting<&K::done_event>("Sent once it is in the Bin.");
+	setting<&K::failed_event>("Sent when it could not be moved. Empty sends nothing.");
+	setting<&K::store_problem_in>("The String variable that says, in plain words, why it could not be moved.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_problem_words", "which", "about"), &K::_problem_words);
 	ClassDB::bind_method(D_METHOD("_warn_bin", "m", "index", "problem"), &K::_warn_bin);
@@ -109,14 +107,13 @@ void SCChooseFolderAction::_bind_methods() {
 	about<K>("Ask the player to choose a folder on their computer, with the computer's own folder window. It might be "
 			 "where to keep a new project, where to save a screenshot or where their pictures are. The state waits "
 			 "until they choose one or close the window, and the folder's path goes into a variable.");
-	setting<&K::title>("title", "The words along the top of the window.");
-	setting<&K::start_in>("start_in",
+	setting<&K::title>("The words along the top of the window.");
+	setting<&K::start_in>(
 			"The folder the window opens on. {name} drops a variable's value in. Empty opens where the computer last "
 			"was.");
-	setting<&K::store_in>("store_in", "The String variable the chosen folder's path goes into.");
-	setting<&K::chosen_event>(
-			"chosen_event", "Sent when a folder is chosen. Empty sends nothing. The state completes either way.");
-	setting<&K::cancelled_event>("cancelled_event", "Sent when the window is closed with nothing chosen.");
+	setting<&K::store_in>("The String variable the chosen folder's path goes into.");
+	setting<&K::chosen_event>("Sent when a folder is chosen. Empty sends nothing. The state completes either way.");
+	setting<&K::cancelled_event>("Sent when the window is closed with nothing chosen.");
 }
 
 String SCChooseFolderAction::_summary() const {
@@ -138,14 +135,14 @@ void SCRunProgramAction::_bind_methods() {
 			 "can open an editor on the file it just made. The program runs by itself. This game does not wait for it "
 			 "and keeps running. Computers and phones differ. It works on Windows, Mac and Linux, and does nothing on "
 			 "a phone or in a web browser.");
-	setting<&K::program>("program",
+	setting<&K::program>(
 			"The program to start, as its path on the computer. {name} drops a variable's value in. On a Mac, an app "
 			"(its name ends .app) is started the way double-clicking it would.");
-	setting<&K::arguments>("arguments", list_of(Variant::STRING),
+	setting<&K::arguments>(list_of(Variant::STRING),
 			"What to hand the program as it starts, one to a row, such as a file to open. {name} drops a variable's "
 			"value in.");
-	setting<&K::started_event>("started_event", "Sent once the program has started.");
-	setting<&K::failed_event>("failed_event",
+	setting<&K::started_event>("Sent once the program has started.");
+	setting<&K::failed_event>(
 			"Sent when it could not be started, because there is nothing at that path or the computer refused.");
 	documented<K>("start_process",
 			"For tests only. When set, it is called with the program and what it is handed in place of starting "

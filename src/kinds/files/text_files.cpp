@@ -26,11 +26,11 @@ void SCReadFileAction::_bind_methods() {
 			"where Write File puts it. A game's own .txt file is only packed into the finished game when the export "
 			"is told to take it. In the export window, under Resources, add *.txt to the filters for files that are "
 			"not resources. Without that the game reads it while you build it and finds nothing once it is exported.");
-	setting<&K::file>("file", hinted(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini"),
+	setting<&K::file>(hinted(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini"),
 			"The file to read. It can be one of the game's own, picked here, or a name such as notes.txt for one in "
 			"the save folder. {name} drops a variable's value in.");
-	setting<&K::store_in>("store_in", "The String variable the file's words go into.");
-	setting<&K::failed_event>("failed_event",
+	setting<&K::store_in>("The String variable the file's words go into.");
+	setting<&K::failed_event>(
 			"Sent when there is no such file or it could not be read. Empty sends no event and prints a warning.");
 
 	ClassDB::bind_method(D_METHOD("_warn_read", "m", "index", "which", "about"), &K::_warn_read);
@@ -68,18 +68,17 @@ void SCWriteFileAction::_bind_methods() {
 			"picked with Choose Folder, is written where it points. The game's own files, in res://, are packed up "
 			"and cannot be changed once the game is exported, so this never writes there. Use Save Game for "
 			"variables, which keeps each kind of value as it was.");
-	setting<&K::file>("file",
+	setting<&K::file>(
 			"The file, such as notes.txt, kept in the game's save folder, or a full path, written where it points. "
 			"{name} drops a variable's value in.");
-	setting<&K::text>("text",
+	setting<&K::text>(
 			"The words to write. {name} drops a variable's value in, and pressing Var writes the whole of a String "
 			"variable.");
-	setting<&K::mode>("mode", choices<Mode>({{"WRITE", "Write"}, {"APPEND", "Append"}}),
+	setting<&K::mode>(choices<Mode>({{"WRITE", "Write"}, {"APPEND", "Append"}}),
 			"Write replaces what the file held, and Append adds to its end.");
-	setting<&K::new_line>(
-			"new_line", "For Append, end the words with a new line, so each thing added gets its own line.")
+	setting<&K::new_line>("For Append, end the words with a new line, so each thing added gets its own line.")
 			.shown_for<&K::mode>({APPEND});
-	setting<&K::failed_event>("failed_event",
+	setting<&K::failed_event>(
 			"Sent when the file could not be written. Empty sends no event, and the failure is printed as a warning.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("where", "named"), &K::where);
@@ -123,12 +122,12 @@ void SCChangeTextInFileAction::_bind_methods() {
 	about<K>("Change some words inside a text file on the computer. You could put the player's name into a letter, the "
 			 "name they chose into a new project's settings, or a level's title into its notes. Every place the words "
 			 "are found is changed.");
-	setting<&K::file>("file",
+	setting<&K::file>(
 			"The file. A plain name such as notes.txt is the one in the game's save folder, where Write File puts it. "
 			"{name} drops a variable's value in.");
-	setting<&K::find>("find", "The words to look for, exactly as they are written in the file.");
-	setting<&K::replace_with>("replace_with", "What to put in their place. {name} drops a variable's value in.");
-	setting<&K::failed_event>("failed_event",
+	setting<&K::find>("The words to look for, exactly as they are written in the file.");
+	setting<&K::replace_with>("What to put in their place. {name} drops a variable's value in.");
+	setting<&K::failed_event>(
 			"Sent when the file could not be read or written, or the words were not in it. Empty sends nothing.");
 
 	const StringName &self = get_class_static();

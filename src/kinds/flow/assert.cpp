@@ -18,14 +18,12 @@ void SCAssertAction::_bind_methods() {
 			 "the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look "
 			 "round it in the editor while it is frozen. It can also close the game, or only print the message and "
 			 "carry on.");
-	setting<&K::message>("message",
+	setting<&K::message>(
 			"What must be true, in your own words, such as \"The player always has a key here\". This is printed in "
 			"the Output panel when it is not. Empty prints the question itself.");
-	setting<&K::when_false>("when_false",
-			choices<K::WhenFalse>({{"PAUSE", "Pause"}, {"QUIT", "Quit"}, {"CARRY_ON", "Carry On"}}),
+	setting<&K::when_false>(choices<K::WhenFalse>({{"PAUSE", "Pause"}, {"QUIT", "Quit"}, {"CARRY_ON", "Carry On"}}),
 			"What happens when it is not true.");
-	setting<&K::debug_only>(
-			"debug_only", "Only while you test the game from the editor. A game exported for players skips it.");
+	setting<&K::debug_only>("Only while you test the game from the editor. A game exported for players skips it.");
 	// What a Check does with its answer.
 	for (const char *of_check : {"store_in", "true_event", "false_event", "only_when_it_changes"}) {
 		show_setting_if(get_class_static(), of_check, [](const Object *) { return false; });

@@ -13,34 +13,30 @@ void SCDrawDebugAction::_bind_methods() {
 			 "else. On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On "
 			 "Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not "
 			 "part of the scene and cannot be touched or hit.");
-	setting<&K::shape>("shape",
-			choices<K::Shape>({{"LINE", "Line"}, {"RAY", "Ray"}, {"CIRCLE", "Circle"}, {"BOX", "Box"}}),
+	setting<&K::shape>(choices<K::Shape>({{"LINE", "Line"}, {"RAY", "Ray"}, {"CIRCLE", "Circle"}, {"BOX", "Box"}}),
 			"What to draw.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"Where it is drawn, from this node for a line or a ray and round it for a circle or a box. Leave empty for "
 			"Self.");
-	setting<&K::to_path>("to_path",
+	setting<&K::to_path>(
 			"The node the line goes to, such as the player a guard is chasing. Leave empty to draw to To Point "
 			"instead.")
 			.shown_for<&K::shape>({LINE});
-	setting<&K::to_point>("to_point", anything(Variant::VECTOR3),
+	setting<&K::to_point>(anything(Variant::VECTOR3),
 			"The place the line goes to, when To is empty. Press Var to use one kept in a variable, such as where the "
 			"mouse is.")
 			.shown_if([](const K &k) { return k.shape == LINE && k.to_path.is_empty(); });
-	setting<&K::target_position>("target_position", anything(Variant::VECTOR3),
+	setting<&K::target_position>(anything(Variant::VECTOR3),
 			"Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.")
 			.shown_for<&K::shape>({RAY});
-	setting<&K::radius>("radius", distance(), "How far the circle reaches from the node.")
-			.shown_for<&K::shape>({CIRCLE});
-	setting<&K::size>(
-			"size", anything(Variant::VECTOR3), "How wide, high and deep the box is, with the node in its middle.")
+	setting<&K::radius>(distance(), "How far the circle reaches from the node.").shown_for<&K::shape>({CIRCLE});
+	setting<&K::size>(anything(Variant::VECTOR3), "How wide, high and deep the box is, with the node in its middle.")
 			.shown_for<&K::shape>({BOX});
-	setting<&K::color>("color", "The colour it is drawn in.");
-	setting<&K::duration>("duration", seconds(),
+	setting<&K::color>("The colour it is drawn in.");
+	setting<&K::duration>(seconds(),
 			"How long each drawing stays, in seconds. At 0 it stays for one frame, which on Every Frame is as long as "
 			"the state runs.");
-	setting<&K::debug_only>(
-			"debug_only", "Only while you test the game from the editor. A game exported for players draws nothing.");
+	setting<&K::debug_only>("Only while you test the game from the editor. A game exported for players draws nothing.");
 
 	ClassDB::bind_method(D_METHOD("_warn_draw", "m", "index", "which", "from"), &K::_warn_draw);
 	ClassDB::bind_static_method("SCDrawDebugAction", D_METHOD("_drawings_2d", "from"), &K::_drawings_2d);

@@ -14,7 +14,7 @@ void SCGoToStateAction::_bind_methods() {
 	using K = SCGoToStateAction;
 	about<K>("Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or "
 			 "from a state that has worked out where to go next.");
-	setting<&K::state_name>("state_name", "The state to go to.");
+	setting<&K::state_name>("The state to go to.");
 	ClassDB::bind_method(D_METHOD("_warn_go_to", "m", "which"), &K::_warn_go_to);
 }
 
@@ -40,7 +40,7 @@ void SCNextFrameEventAction::_bind_methods() {
 	using K = SCNextFrameEventAction;
 	about<K>("Send an event on the next frame. Useful to let everything else settle before moving on, or to make a "
 			 "state that passes straight through.");
-	setting<&K::event_name>("event_name", "The event sent next frame.");
+	setting<&K::event_name>("The event sent next frame.");
 	ClassDB::bind_method(D_METHOD("_warn_next_frame", "m", "index"), &K::_warn_next_frame);
 }
 
@@ -58,8 +58,8 @@ void SCRandomEventAction::_bind_methods() {
 	using K = SCRandomEventAction;
 	about<K>("Send one of several events at random, so a state can branch differently each time, such as an enemy that "
 			 "sometimes dodges or a machine that picks a room.");
-	setting<&K::events>("events", list_of(Variant::STRING_NAME), "The events to choose between.");
-	setting<&K::weights>("weights", list_of(Variant::FLOAT),
+	setting<&K::events>(list_of(Variant::STRING_NAME), "The events to choose between.");
+	setting<&K::weights>(list_of(Variant::FLOAT),
 			"How likely each one is, in the same order. Leave it empty for an even chance. A short list is filled out "
 			"with 1s and a long one is cut, so a weight always lines up with its event.");
 	ClassDB::bind_method(D_METHOD("_warn_random", "m", "index", "which"), &K::_warn_random);
@@ -126,15 +126,14 @@ void SCGetEventDataAction::_bind_methods() {
 			 "damage was dealt, which button was pressed), and the state that catches the event reads it with this. "
 			 "Put it in the state the transition leads to. The value is there for the frame the event arrives, so read "
 			 "it in the first action of that state.");
-	setting<&K::event_name>(
-			"event_name", "The event to read. Leave it empty to read whichever event brought the machine here.");
-	setting<&K::store_in>("store_in", "The variable the value goes into.");
-	setting<&K::store_sender_in>("store_sender_in",
+	setting<&K::event_name>("The event to read. Leave it empty to read whichever event brought the machine here.");
+	setting<&K::store_in>("The variable the value goes into.");
+	setting<&K::store_sender_in>(
 			"Also keep who sent it, meaning the node whose machine sent the event with Send Event, such as the soldier "
 			"whose shot hit. Empty keeps nothing.");
-	setting<&K::if_it_carried_nothing>("if_it_carried_nothing", anything(),
+	setting<&K::if_it_carried_nothing>(anything(),
 			"Used when the event carried nothing, so the variable is never left holding the last event's value.");
-	setting<&K::nothing_event>("nothing_event",
+	setting<&K::nothing_event>(
 			"Event sent when there was nothing to read, because the event carried no value or it was not waiting this "
 			"frame.");
 }

@@ -12,10 +12,9 @@ void SCWaitAction::_bind_methods() {
 	using K = SCWaitAction;
 	about<K>("Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes "
 			 "a simple delay.");
-	setting<&K::seconds>("seconds", SC::seconds(), "How long to wait before finishing, in seconds.");
-	setting<&K::random_extra>(
-			"random_extra", SC::seconds(), "Up to this many extra seconds, picked at random each time.");
-	setting<&K::real_time>("real_time",
+	setting<&K::seconds>(SC::seconds(), "How long to wait before finishing, in seconds.");
+	setting<&K::random_extra>(SC::seconds(), "Up to this many extra seconds, picked at random each time.");
+	setting<&K::real_time>(
 			"Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at 0 the "
 			"game is frozen, and a wait counting the game's own time would never end.");
 }
@@ -37,29 +36,28 @@ void SCSendEventAction::_bind_methods() {
 	using K = SCSendEventAction;
 	about<K>("Send a named event to this machine, to every machine in a group, or to every machine in the game. A "
 			 "transition with the same name in its Event field takes it.");
-	setting<&K::event_name>("event_name", "The event name, for example \"Opened\" or \"PlayerSpotted\".");
-	setting<&K::reach>("reach",
-			choices<K::Reach>({{"THIS_MACHINE", "This Machine"}, {"A_GROUP", "A Group"},
-					{"EVERY_MACHINE", "Every Machine"}, {"A_NODE", "A Node"}}),
+	setting<&K::event_name>("The event name, for example \"Opened\" or \"PlayerSpotted\".");
+	setting<&K::reach>(choices<K::Reach>({{"THIS_MACHINE", "This Machine"}, {"A_GROUP", "A Group"},
+							   {"EVERY_MACHINE", "Every Machine"}, {"A_NODE", "A Node"}}),
 			"Who hears it. An event the template declares global always goes everywhere, whatever this says.");
-	setting<&K::to_group>("to_group",
+	setting<&K::to_group>(
 			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the "
 			"guard.")
 			.shown_for<&K::reach>({A_GROUP});
-	setting<&K::to_node_path>("to_node_path",
+	setting<&K::to_node_path>(
 			"The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this "
 			"Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox "
 			"inside an enemy, hears it.")
 			.shown_for<&K::reach>({A_NODE});
-	setting<&K::data>("data", anything(),
+	setting<&K::data>(anything(),
 			"Value carried with the event. A transition waiting for an event that carries a value can put it in a "
 			"variable. Get Event Data reads it too.");
-	setting<&K::data_variable>("data_variable", "Read the value to carry from this variable instead.");
-	setting<&K::delay>("delay", seconds(),
+	setting<&K::data_variable>("Read the value to carry from this variable instead.");
+	setting<&K::delay>(seconds(),
 			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so "
 			"its state waits for it before sending FINISHED, and leaving the state first means it is never sent. "
 			"Cancel Delayed Events can call it off while the state still runs.");
-	setting<&K::delay_variable>("delay_variable", "Read the delay from this variable instead.");
+	setting<&K::delay_variable>("Read the delay from this variable instead.");
 
 	ClassDB::bind_static_method("SCSendEventAction", D_METHOD("note_sender", "sent", "from"), &K::note_sender);
 	ClassDB::bind_static_method("SCSendEventAction", D_METHOD("sender_of", "sent"), &K::sender_of);
@@ -134,15 +132,14 @@ void SCSetVariableAction::_bind_methods() {
 	about<K>("Set, add to, take away from, multiply or toggle one of the machine's variables. Value can come from "
 			 "another variable, so \"health take away damage\" is one Subtract with Value read from damage. Min and "
 			 "Max on the variable still hold.");
-	setting<&K::variable_name>("variable_name", "The variable to change.");
-	setting<&K::operation>("operation",
-			choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}, {"MULTIPLY", "Multiply"}, {"TOGGLE", "Toggle"},
-					{"SUBTRACT", "Subtract"}}),
+	setting<&K::variable_name>("The variable to change.");
+	setting<&K::operation>(choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}, {"MULTIPLY", "Multiply"},
+								   {"TOGGLE", "Toggle"}, {"SUBTRACT", "Subtract"}}),
 			"What to do to it. Add, Subtract and Multiply work on numbers, places and colours. Toggle flips true and "
 			"false.");
-	setting<&K::value>("value", anything(Variant::FLOAT), "The value used by Set, Add, Subtract and Multiply.")
+	setting<&K::value>(anything(Variant::FLOAT), "The value used by Set, Add, Subtract and Multiply.")
 			.shown_if([](const K &k) { return k.operation != TOGGLE; });
-	setting<&K::per_second>("per_second",
+	setting<&K::per_second>(
 			"On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however "
 			"fast it draws. Add and Subtract only.")
 			.shown_if([](const K &k) { return k.adds_or_subtracts() && k.repeats(); });
@@ -184,10 +181,10 @@ void SCPrintAction::_bind_methods() {
 	using K = SCPrintAction;
 	about<K>("Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout "
 			 "when something is wrong.");
-	setting<&K::text>("text",
+	setting<&K::text>(
 			"The text. {target} becomes the node's name, {state} the state's name, and {variable} the value of a "
 			"variable of that name.");
-	setting<&K::level>("level", choices<K::Level>({{"MESSAGE", "Message"}, {"WARNING", "Warning"}, {"ERROR", "Error"}}),
+	setting<&K::level>(choices<K::Level>({{"MESSAGE", "Message"}, {"WARNING", "Warning"}, {"ERROR", "Error"}}),
 			"A plain message, or a warning or error that also shows in the Debugger.");
 }
 

@@ -8,16 +8,14 @@ void SCTimerAction::_bind_methods() {
 	about<K>("Count a variable down in game time and send an event when it reaches zero, for a round timer, a fuse, or "
 			 "a power-up wearing off. Or count it up from zero, as a stopwatch for how long a level took. It follows "
 			 "the game's speed, so a slow-motion moment slows the count too, and a paused game holds it.");
-	setting<&K::variable_name>("variable_name",
+	setting<&K::variable_name>(
 			"The variable counted down. It starts at Seconds unless it still has time left from before.");
-	setting<&K::seconds>(
-			"seconds", range("0,600,0.001,or_greater,suffix:s,hide_slider"), "What it starts at, in seconds.");
-	setting<&K::restart_each_time>("restart_each_time",
+	setting<&K::seconds>(range("0,600,0.001,or_greater,suffix:s,hide_slider"), "What it starts at, in seconds.");
+	setting<&K::restart_each_time>(
 			"Start from Seconds every time the state is entered. Off carries on from the time left over from last "
 			"time, and starts from Seconds when there is none.");
-	setting<&K::finished_event>(
-			"finished_event", "Sent when it reaches zero, or when counting up, when it reaches Seconds.");
-	setting<&K::count_up>("count_up",
+	setting<&K::finished_event>("Sent when it reaches zero, or when counting up, when it reaches Seconds.");
+	setting<&K::count_up>(
 			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends "
 			"Finished Event there. 0 counts for as long as the state runs.");
 	ClassDB::bind_method(D_METHOD("_warn_no_variable", "m", "index"), &K::_warn_no_variable);

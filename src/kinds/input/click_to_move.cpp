@@ -15,31 +15,29 @@ void SCClickToMoveAction::_bind_methods() {
 			"Move Character does the walking. Put it after Get Input Vector in the same state, so that keys and clicks "
 			"work side by side. Pressing a key makes it forget the click. It finds the way around walls where there is "
 			"a navigation mesh, which TallowMere > Bake Navigation Mesh makes. Without one it walks straight.");
-	setting<&K::button>("button", "The button that is clicked, or held, to walk.");
-	setting<&K::store_in>("store_in",
+	setting<&K::button>("The button that is clicked, or held, to walk.");
+	setting<&K::store_in>(
 			"The direction variable Move Character reads, the same one Get Input Vector fills in from the keys.");
-	setting<&K::targets>("targets", layers_3d(),
+	setting<&K::targets>(layers_3d(),
 			"What can be clicked on to walk up to, such as Enemies, picked by layer. Not the ground beneath it.");
-	setting<&K::store_target_in>("store_target_in",
+	setting<&K::store_target_in>(
 			"Store what was clicked on in this variable, so the state that strikes it knows what to aim at. Empty "
 			"stores nothing.");
-	setting<&K::reach>("reach", SC::distance(),
+	setting<&K::reach>(SC::distance(),
 			"How close to what was clicked on it walks before it stops and sends In Reach Event, such as the reach of "
 			"a sword. Pixels in 2D, metres in 3D.");
-	setting<&K::in_reach_event>(
-			"in_reach_event", "The event sent once when what was clicked on is within reach. Empty sends nothing.");
-	setting<&K::uses>("uses", layers_3d(),
+	setting<&K::in_reach_event>("The event sent once when what was clicked on is within reach. Empty sends nothing.");
+	setting<&K::uses>(layers_3d(),
 			"What can be clicked on to walk up to and use rather than strike, such as a chest, a lever or a door, "
 			"picked by "
 			"layer.");
-	setting<&K::used_event>("used_event",
+	setting<&K::used_event>(
 			"The event sent to what was clicked on to be used, once it is within reach. A Chest opens on USED, for "
 			"example.")
 			.shown_if([](const K &k) { return k.uses != 0; });
-	setting<&K::stop_within>("stop_within", SC::distance(),
-			"How close to a spot on the ground counts as there. Pixels in 2D, metres in 3D.");
-	setting<&K::arrived_event>(
-			"arrived_event", "The event sent when it gets to a spot on the ground. Empty sends nothing.");
+	setting<&K::stop_within>(
+			SC::distance(), "How close to a spot on the ground counts as there. Pixels in 2D, metres in 3D.");
+	setting<&K::arrived_event>("The event sent when it gets to a spot on the ground. Empty sends nothing.");
 	ClassDB::bind_static_method("SCClickToMoveAction", D_METHOD("_over_the_screen", "m"), &K::_over_the_screen);
 	ClassDB::bind_method(D_METHOD("_warn_click", "m", "index", "body"), &K::_warn_click);
 }

@@ -18,12 +18,11 @@ void SCLastDeviceAction::_bind_methods() {
 	about<K>("Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an "
 			 "event when it changes, so that the buttons shown on screen can change with it, from Press E at the "
 			 "keyboard to Press A on a gamepad.");
-	setting<&K::store_in>(
-			"store_in", "The variable the device goes into, as one of the words keyboard, mouse, gamepad or touch.");
-	setting<&K::store_pad_kind_in>("store_pad_kind_in",
+	setting<&K::store_in>("The variable the device goes into, as one of the words keyboard, mouse, gamepad or touch.");
+	setting<&K::store_pad_kind_in>(
 			"The variable the make of the gamepad goes into, as one of the words xbox, playstation, nintendo or other, "
 			"to show the right button pictures. Empty stores nothing.");
-	setting<&K::changed_event>("changed_event", "Sent when the player changes to another device. Empty sends nothing.");
+	setting<&K::changed_event>("Sent when the player changes to another device. Empty sends nothing.");
 }
 
 String SCLastDeviceAction::_summary() const {
@@ -40,11 +39,10 @@ void SCJoypadConnectedAction::_bind_methods() {
 			"runs. The "
 			"game can pause when the player's gamepad loses its battery, or say Press Start when a second player plugs "
 			"one in.");
-	setting<&K::store_count_in>("store_count_in",
+	setting<&K::store_count_in>(
 			"The variable the number of gamepads plugged in goes into, kept up to date while the state runs.");
-	setting<&K::connected_event>("connected_event", "Sent when a gamepad is plugged in. Empty sends nothing.");
-	setting<&K::disconnected_event>(
-			"disconnected_event", "Sent when a gamepad is taken out or its battery runs down. Empty sends nothing.");
+	setting<&K::connected_event>("Sent when a gamepad is plugged in. Empty sends nothing.");
+	setting<&K::disconnected_event>("Sent when a gamepad is taken out or its battery runs down. Empty sends nothing.");
 }
 
 String SCJoypadConnectedAction::_summary() const {
@@ -65,18 +63,17 @@ void SCVibrateAction::_bind_methods() {
 	using K = SCVibrateAction;
 	about<K>("Make a gamepad buzz, for a hit taken, an explosion close by or an engine running, or stop a buzz that is "
 			 "still going. On a phone or tablet with no gamepad the device itself buzzes.");
-	setting<&K::change>("change", choices<K::Change>({{"VIBRATE", "Vibrate"}, {"STOP", "Stop"}}), "What to do.");
-	setting<&K::pad>("pad", range("0,8,1,or_greater,hide_slider"),
+	setting<&K::change>(choices<K::Change>({{"VIBRATE", "Vibrate"}, {"STOP", "Stop"}}), "What to do.");
+	setting<&K::pad>(range("0,8,1,or_greater,hide_slider"),
 			"Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.");
 	const auto is_buzzing = [](const K &k) { return k.change != STOP; };
-	setting<&K::gentle>("gentle", range("0.0,1.0,0.01"),
+	setting<&K::gentle>(range("0.0,1.0,0.01"),
 			"How hard the gentle, fast buzz is, from 0 to 1, for small things such as a footstep or a tick.")
 			.shown_if(is_buzzing);
-	setting<&K::heavy>("heavy", range("0.0,1.0,0.01"),
+	setting<&K::heavy>(range("0.0,1.0,0.01"),
 			"How hard the heavy, slow rumble is, from 0 to 1, for big things such as an explosion or a crash.")
 			.shown_if(is_buzzing);
-	setting<&K::seconds>("seconds", SC::seconds(), "How long it buzzes, in seconds. 0 does not buzz.")
-			.shown_if(is_buzzing);
+	setting<&K::seconds>(SC::seconds(), "How long it buzzes, in seconds. 0 does not buzz.").shown_if(is_buzzing);
 	ClassDB::bind_method(D_METHOD("_warn_vibrate", "m", "index", "plugged"), &K::_warn_vibrate);
 }
 
@@ -103,16 +100,16 @@ void SCDeviceMotionAction::_bind_methods() {
 	about<K>("Read the motion sensors of a phone or tablet, to steer by tilting it or to notice a shake. Each reading "
 			 "is three numbers, X, Y and Z. Only phones and tablets have these sensors, and elsewhere every reading is "
 			 "(0, 0, 0). Each sensor must also be switched on in Project Settings, under Input Devices > Sensors.");
-	setting<&K::store_gravity_in>("store_gravity_in",
+	setting<&K::store_gravity_in>(
 			"Put which way is down, as the device is held, in this variable. Tilting the device moves it. Empty stores "
 			"nothing.");
-	setting<&K::store_accelerometer_in>("store_accelerometer_in",
+	setting<&K::store_accelerometer_in>(
 			"Put how hard the device is pushed about in this variable, gravity included, in metres per second per "
 			"second. A shake makes it jump. Empty stores nothing.");
-	setting<&K::store_gyroscope_in>("store_gyroscope_in",
+	setting<&K::store_gyroscope_in>(
 			"Put how fast the device turns around each of its three axes in this variable, in radians a second. Empty "
 			"stores nothing.");
-	setting<&K::store_magnetometer_in>("store_magnetometer_in",
+	setting<&K::store_magnetometer_in>(
 			"Put the direction of the Earth's magnetic field through the device in this variable, in microteslas. "
 			"Empty stores nothing.");
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("sensors"), &K::sensors);
@@ -189,21 +186,20 @@ void SCScreenOrientationAction::_bind_methods() {
 			"Get which way the screen is held, as the word portrait or landscape, and send an event each time it turns "
 			"while the state runs. This works everywhere, as it goes by the shape of the game's window. Or turn the "
 			"screen, which only phones and tablets can do. The orientation a game starts in is a project setting.");
-	setting<&K::mode>("mode", choices<K::Mode>({{"GET", "Get"}, {"SET", "Set"}}),
-			"Get reads which way the screen is. Set turns it.");
-	setting<&K::store_in>("store_in",
+	setting<&K::mode>(
+			choices<K::Mode>({{"GET", "Get"}, {"SET", "Set"}}), "Get reads which way the screen is. Set turns it.");
+	setting<&K::store_in>(
 			"The variable that receives the word portrait or landscape. It is portrait when the screen is taller than "
 			"it is wide.")
 			.shown_for<&K::mode>({GET});
-	setting<&K::changed_event>("changed_event",
+	setting<&K::changed_event>(
 			"Sent each time the screen turns from portrait to landscape or back while the state runs. Empty sends "
 			"nothing.")
 			.shown_for<&K::mode>({GET});
-	setting<&K::orientation>("orientation",
-			choices<K::Orientation>(
-					{{"LANDSCAPE", "Landscape"}, {"PORTRAIT", "Portrait"}, {"REVERSE_LANDSCAPE", "Reverse Landscape"},
-							{"REVERSE_PORTRAIT", "Reverse Portrait"}, {"SENSOR_LANDSCAPE", "Sensor Landscape"},
-							{"SENSOR_PORTRAIT", "Sensor Portrait"}, {"SENSOR", "Sensor"}}),
+	setting<&K::orientation>(choices<K::Orientation>({{"LANDSCAPE", "Landscape"}, {"PORTRAIT", "Portrait"},
+									 {"REVERSE_LANDSCAPE", "Reverse Landscape"},
+									 {"REVERSE_PORTRAIT", "Reverse Portrait"}, {"SENSOR_LANDSCAPE", "Sensor Landscape"},
+									 {"SENSOR_PORTRAIT", "Sensor Portrait"}, {"SENSOR", "Sensor"}}),
 			"The way to turn the screen. With the Sensor ones it follows the way the player holds the device.")
 			.shown_if([](const K &k) { return k.mode != GET; });
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("words"), &K::words);

@@ -11,13 +11,13 @@ void SCDragAction::_bind_methods() {
 			 "be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it "
 			 "is carried and falls again when it is dropped. It carries on for as long as the state is active, and "
 			 "does not hold the state up.");
-	setting<&K::node_path>("node_path", "What gets dragged. Leave empty for Self, the node this Machine works on.");
-	setting<&K::input_action>("input_action",
+	setting<&K::node_path>("What gets dragged. Leave empty for Self, the node this Machine works on.");
+	setting<&K::input_action>(
 			"What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
-	setting<&K::from_anywhere>("from_anywhere",
+	setting<&K::from_anywhere>(
 			"Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
-	setting<&K::picked_up_event>("picked_up_event", "The event sent when it is picked up.");
-	setting<&K::dropped_event>("dropped_event", "The event sent when it is dropped.");
+	setting<&K::picked_up_event>("The event sent when it is picked up.");
+	setting<&K::dropped_event>("The event sent when it is dropped.");
 	ClassDB::bind_method(D_METHOD("_warn_drag", "m", "index", "which", "node"), &K::_warn_drag);
 }
 

@@ -7,14 +7,12 @@ void SCEventOnSignalAction::_bind_methods() {
 	using K = SCEventOnSignalAction;
 	about<K>("Send an event when any node's signal fires, such as a button pressed, a body entering an area or a timer "
 			 "finishing. It can also keep one of the values the signal hands over in a variable.");
-	setting<&K::node_path>(
-			"node_path", "The node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
-	setting<&K::signal_name>("signal_name", "The signal's name, for example \"body_entered\" or \"pressed\".");
-	setting<&K::event_name>("event_name",
+	setting<&K::node_path>("The node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
+	setting<&K::signal_name>("The signal's name, for example \"body_entered\" or \"pressed\".");
+	setting<&K::event_name>(
 			"The event sent when the signal fires. Empty sends none, for a signal only kept in a variable.");
-	setting<&K::store_argument_in>(
-			"store_argument_in", "Store what the signal hands over in this variable. Empty stores nothing.");
-	setting<&K::argument>("argument", range("1,10,1,or_greater,hide_slider"),
+	setting<&K::store_argument_in>("Store what the signal hands over in this variable. Empty stores nothing.");
+	setting<&K::argument>(range("1,10,1,or_greater,hide_slider"),
 			"Which of the values the signal hands over is stored and sent with the event, counting from 1 for the "
 			"first. A 3D body's input event hands over the camera first and the click second.");
 	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &K::_warn_signal);

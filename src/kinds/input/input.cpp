@@ -18,25 +18,24 @@ void SCEventOnInputAction::_bind_methods() {
 	about<K>("Send an event when a key, a mouse button, a gamepad input or an input action is pressed, let go, held or "
 			 "tapped twice. It can also keep how long the input has been held in a variable, so that a shot charges "
 			 "while the button is down.");
-	setting<&K::input_action>("input_action",
+	setting<&K::input_action>(
 			"What to watch. It can be a key, a mouse button, a gamepad input, an input action from Project Settings > "
 			"Input Map, or Any Key or Button.");
-	setting<&K::when>("when",
-			choices<K::When>({{"JUST_PRESSED", "Just Pressed"}, {"JUST_RELEASED", "Just Released"},
-					{"PRESSED", "Pressed"}, {"DOUBLE_TAPPED", "Double Tapped"}, {"HELD_FOR", "Held For"}}),
+	setting<&K::when>(choices<K::When>({{"JUST_PRESSED", "Just Pressed"}, {"JUST_RELEASED", "Just Released"},
+							  {"PRESSED", "Pressed"}, {"DOUBLE_TAPPED", "Double Tapped"}, {"HELD_FOR", "Held For"}}),
 			"When to send the event.");
-	setting<&K::seconds>("seconds", SC::seconds(),
+	setting<&K::seconds>(SC::seconds(),
 			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.")
 			.shown_for<&K::when>({DOUBLE_TAPPED, HELD_FOR});
-	setting<&K::only_while_inside>("only_while_inside",
+	setting<&K::only_while_inside>(
 			"An area the player must stand inside for the press to count, as for a door that opens only from beside "
 			"it. Empty counts the press anywhere.");
-	setting<&K::event_name>("event_name", "The event sent.");
-	setting<&K::data>("data", anything(),
+	setting<&K::event_name>("The event sent.");
+	setting<&K::data>(anything(),
 			"Value carried with the event, such as which key was pressed. A transition waiting for an event that "
 			"carries a value can put it in a variable. Empty carries nothing.");
-	setting<&K::data_variable>("data_variable", "Read the value to carry from this variable instead.");
-	setting<&K::store_held_seconds_in>("store_held_seconds_in",
+	setting<&K::data_variable>("Read the value to carry from this variable instead.");
+	setting<&K::store_held_seconds_in>(
 			"Store how long it has been held, in seconds, in this variable. It counts up while the input is down and "
 			"keeps its value when it is let go. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_notice_area", "m"), &K::_notice_area);
@@ -100,16 +99,14 @@ void SCGetInputVectorAction::_bind_methods() {
 	using K = SCGetInputVectorAction;
 	about<K>("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick, so that "
 			 "another action can move something by it.");
-	setting<&K::left_action>("left_action",
+	setting<&K::left_action>(
 			"Going left, with a key, a mouse button, a gamepad push or an input action from the Input Map.");
-	setting<&K::right_action>("right_action", "Going right.");
-	setting<&K::up_action>("up_action", "Going forward, or up in a 2D game.");
-	setting<&K::down_action>("down_action", "Going back, or down in a 2D game.");
-	setting<&K::store_in>(
-			"store_in", "The variable the direction goes into, as a flat direction from -1 to 1 each way.");
-	setting<&K::store_strength_in>(
-			"store_strength_in", "Also store the direction's length, 0 when nothing is held. Empty stores nothing.");
-	setting<&K::keep_last_direction>("keep_last_direction",
+	setting<&K::right_action>("Going right.");
+	setting<&K::up_action>("Going forward, or up in a 2D game.");
+	setting<&K::down_action>("Going back, or down in a 2D game.");
+	setting<&K::store_in>("The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	setting<&K::store_strength_in>("Also store the direction's length, 0 when nothing is held. Empty stores nothing.");
+	setting<&K::keep_last_direction>(
 			"Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the aim "
 			"stays where it was. The length stored is still 0 while nothing is held.");
 	ClassDB::bind_method(D_METHOD("_warn_no_directions", "m", "index"), &K::_warn_no_directions);
@@ -132,9 +129,9 @@ void SCGetActionStrengthAction::_bind_methods() {
 	using K = SCGetActionStrengthAction;
 	about<K>("Put how far an input is pressed into a variable, from 0 to 1, such as how far a trigger is pulled or a "
 			 "stick is pushed one way. For a key it is 1 while it is held and 0 when it is not.");
-	setting<&K::input_action>("input_action",
+	setting<&K::input_action>(
 			"What to read. It can be a key, a mouse button, a gamepad input or an input action from the Input Map.");
-	setting<&K::store_in>("store_in", "The variable the amount goes into, from 0 to 1.");
+	setting<&K::store_in>("The variable the amount goes into, from 0 to 1.");
 }
 
 String SCGetActionStrengthAction::_summary() const { return vformat("%s = %s, 0 to 1", store_in, input_action); }
@@ -146,11 +143,9 @@ void SCInputComboAction::_bind_methods() {
 	about<K>("Send an event when keys or buttons are pressed one after another, in order, each soon enough after the "
 			 "one before, such as Down then Attack for a slide kick, or a fighting game's special move. Pressing "
 			 "something else in between, or waiting too long, starts the combo again.");
-	setting<&K::inputs>(
-			"inputs", list_of(Variant::STRING_NAME), "The keys or buttons, in the order they must be pressed.");
-	setting<&K::within_seconds>(
-			"within_seconds", SC::seconds(), "The most time allowed between one press and the next, in seconds.");
-	setting<&K::event_name>("event_name", "The event sent when the whole combo is done.");
+	setting<&K::inputs>(list_of(Variant::STRING_NAME), "The keys or buttons, in the order they must be pressed.");
+	setting<&K::within_seconds>(SC::seconds(), "The most time allowed between one press and the next, in seconds.");
+	setting<&K::event_name>("The event sent when the whole combo is done.");
 }
 
 String SCInputComboAction::_summary() const {

@@ -16,18 +16,18 @@ void SCMousePositionAction::_bind_methods() {
 			 "use, such as Move To, Look At or Spawn. Works in 2D and in 3D. In a 3D game it is the spot on whatever "
 			 "is under the pointer, or on flat ground where nothing is. It can also store the place on the screen and "
 			 "how far the wheel turned.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
-	setting<&K::store_on_screen_in>("store_on_screen_in",
+	setting<&K::store_on_screen_in>(
 			"The variable the place on the screen goes into, in pixels from the top left. Empty stores nothing.");
-	setting<&K::store_wheel_in>("store_wheel_in",
+	setting<&K::store_wheel_in>(
 			"Store how far the wheel turned this frame in this variable, in clicks. Up or away from you is positive, "
 			"down or towards you negative, and it is 0 while the wheel is still. A trackpad gives parts of a click. "
 			"Empty stores nothing.");
-	setting<&K::ground_height>("ground_height",
+	setting<&K::ground_height>(
 			"In a 3D game, how high the flat ground is that the pointer lands on where nothing is under it, in "
 			"metres.");
-	setting<&K::layers>("layers", layers_3d(),
+	setting<&K::layers>(layers_3d(),
 			"In a 3D game, which layers count as something under the pointer. World is walls, ground and anything you "
 			"add yourself.");
 }
@@ -43,11 +43,11 @@ void SCMouseMotionAction::_bind_methods() {
 			 "are positive, and it is 0, 0 while the mouse is still. It works as well with the mouse hidden and held "
 			 "in the window by Set Mouse Mode, where the pointer never moves. Mouse Position is the one for where the "
 			 "pointer is.");
-	setting<&K::store_in>("store_in", "The variable the movement goes into, as two numbers, across and down.");
-	setting<&K::sensitivity>("sensitivity",
+	setting<&K::store_in>("The variable the movement goes into, as two numbers, across and down.");
+	setting<&K::sensitivity>(
 			"How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 a tenth, for a slower turn. A "
 			"negative number turns it the other way.");
-	setting<&K::invert_up_and_down>("invert_up_and_down",
+	setting<&K::invert_up_and_down>(
 			"Moving the mouse up gives a positive number, as some players prefer for aiming. Normally it is negative.");
 	ClassDB::bind_method(D_METHOD("_warn_motion", "m", "index", "variable", "now", "value"), &K::_warn_motion);
 }
@@ -73,19 +73,18 @@ void SCMousePickAction::_bind_methods() {
 	about<K>("Find what is under the mouse, for point and click, hovering and picking things up. It casts a line from "
 			 "the camera through the cursor and stores what it hits.");
 	const auto in_3d = [](const K &k) { return !K::shown_on_2d(&k); };
-	setting<&K::camera_path>(
-			"camera_path", "The camera to look through, in a 3D game. Leave empty for the one that shows the game.")
+	setting<&K::camera_path>("The camera to look through, in a 3D game. Leave empty for the one that shows the game.")
 			.shown_if(in_3d);
-	setting<&K::distance>("distance", SC::distance(), "How far to look, in metres, in a 3D game.").shown_if(in_3d);
-	setting<&K::layers>("layers", layers_3d(),
+	setting<&K::distance>(SC::distance(), "How far to look, in metres, in a 3D game.").shown_if(in_3d);
+	setting<&K::layers>(layers_3d(),
 			"What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made "
 			"player, enemies and pickups each have a layer of their own.");
-	setting<&K::store_node_in>("store_node_in", "The variable the node under the cursor goes into.");
-	setting<&K::store_point_in>("store_point_in", "The variable the point under the cursor goes into.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::store_node_in>("The variable the node under the cursor goes into.");
+	setting<&K::store_point_in>("The variable the point under the cursor goes into.");
+	setting<&K::hit_event>(
 			"The event sent when something new comes under the cursor. Resting on the same thing does not send it "
 			"again, but moving off it and back does.");
-	setting<&K::only_while_held>("only_while_held",
+	setting<&K::only_while_held>(
 			"Only look while this input is held. It can be a key, a mouse button, a gamepad input or an input action. "
 			"Empty always looks.");
 	ClassDB::bind_method(D_METHOD("_warn_pick", "m", "index", "named"), &K::_warn_pick);
@@ -108,14 +107,12 @@ void SCWarpMouseAction::_bind_methods() {
 			 "menu opens, onto the first button of a shop, onto the enemy a tutorial points out, or back where it was "
 			 "after a cutscene. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page it "
 			 "stays put.");
-	setting<&K::where>("where",
-			choices<K::Where>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}, {"THE_MIDDLE", "The Middle"}}),
+	setting<&K::where>(choices<K::Where>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}, {"THE_MIDDLE", "The Middle"}}),
 			"Where to move the pointer to.");
-	setting<&K::position>("position",
+	setting<&K::position>(
 			"The place on the screen, in pixels from the top left of the game's view, as Mouse Position gives it.")
 			.shown_for<&K::where>({A_PLACE});
-	setting<&K::node_path>(
-			"node_path", "The node to move the pointer onto. Leave empty for Self, the node this Machine works on.")
+	setting<&K::node_path>("The node to move the pointer onto. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::where>({A_NODE});
 	ClassDB::bind_method(D_METHOD("place_on_screen", "m", "index"), &K::place_on_screen);
 	ClassDB::bind_method(D_METHOD("_warn_warp", "m", "index", "which", "node"), &K::_warn_warp);

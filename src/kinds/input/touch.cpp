@@ -15,8 +15,8 @@ void SCTouchCountAction::_bind_methods() {
 	about<K>(
 			"Put how many fingers are on the screen into a variable, to open a map with two fingers or to keep a boost "
 			"going while a thumb stays down.");
-	setting<&K::store_in>("store_in", "The variable the number of fingers goes into, 0 when none are down.");
-	setting<&K::mouse_counts>("mouse_counts", MOUSE_COUNTS);
+	setting<&K::store_in>("The variable the number of fingers goes into, 0 when none are down.");
+	setting<&K::mouse_counts>(MOUSE_COUNTS);
 	ClassDB::bind_method(D_METHOD("_warn_touch_count", "m", "index", "which", "now"), &K::_warn_touch_count);
 }
 
@@ -44,18 +44,16 @@ void SCPinchAction::_bind_methods() {
 			 "Camera2D and a Camera3D, or only stores how far the fingers have spread. On a computer each notch of the "
 			 "mouse wheel zooms instead. It carries on for as long as the state is active, and does not hold the state "
 			 "up.");
-	setting<&K::camera_path>(
-			"camera_path", "The camera to zoom. Leave empty for Self, the node this Machine works on.");
-	setting<&K::zoom_the_camera>(
-			"zoom_the_camera", "Zoom the camera. Off only stores how far the fingers have spread.");
-	setting<&K::most_zoomed_in>("most_zoomed_in", range("1,10,0.01,or_greater,hide_slider"),
+	setting<&K::camera_path>("The camera to zoom. Leave empty for Self, the node this Machine works on.");
+	setting<&K::zoom_the_camera>("Zoom the camera. Off only stores how far the fingers have spread.");
+	setting<&K::most_zoomed_in>(range("1,10,0.01,or_greater,hide_slider"),
 			"How far in it can zoom, as times the view it started with. 3 shows things three times as big.");
-	setting<&K::most_zoomed_out>("most_zoomed_out", range("0.01,1,0.01,hide_slider"),
+	setting<&K::most_zoomed_out>(range("0.01,1,0.01,hide_slider"),
 			"How far out it can zoom, as times the view it started with. 0.5 shows things half as big.");
-	setting<&K::store_zoom_in>("store_zoom_in",
+	setting<&K::store_zoom_in>(
 			"Store the zoom in this variable, as times the view it started with. 1 is where it started. Empty stores "
 			"nothing.");
-	setting<&K::wheel_step>("wheel_step", range("1,2,0.01,or_greater,hide_slider"),
+	setting<&K::wheel_step>(range("1,2,0.01,or_greater,hide_slider"),
 			"How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.");
 	ClassDB::bind_method(D_METHOD("_warn_pinch", "m", "index", "camera"), &K::_warn_pinch);
 }
@@ -80,32 +78,27 @@ void SCTouchGestureAction::_bind_methods() {
 	about<K>("Send an event when a finger taps, taps twice, presses and holds, or swipes across the screen. An empty "
 			 "event ignores that gesture. It can also store where it happened. It carries on for as long as the state "
 			 "is active, and does not hold the state up.");
-	setting<&K::node_path>(
-			"node_path", "The node a touch has to start on. Leave empty for Self, the node this Machine works on.")
+	setting<&K::node_path>("The node a touch has to start on. Leave empty for Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.must_start_on_it; });
-	setting<&K::must_start_on_it>("must_start_on_it",
+	setting<&K::must_start_on_it>(
 			"Count only touches that begin on the node, over its collision shape, its picture or its box. Off counts a "
 			"touch anywhere on the screen.");
-	setting<&K::tap_event>("tap_event", "The event sent when a finger touches and lifts again quickly without moving.");
-	setting<&K::double_tap_event>("double_tap_event",
+	setting<&K::tap_event>("The event sent when a finger touches and lifts again quickly without moving.");
+	setting<&K::double_tap_event>(
 			"The event sent when a second tap comes soon after the first and close to it. Each of the two still sends "
 			"Tap Event.");
-	setting<&K::long_press_event>(
-			"long_press_event", "The event sent once when a finger is held still for Long Press Seconds.");
-	setting<&K::swipe_left_event>(
-			"swipe_left_event", "The event sent when a finger moves quickly to the left and lifts.");
-	setting<&K::swipe_right_event>(
-			"swipe_right_event", "The event sent when a finger moves quickly to the right and lifts.");
-	setting<&K::swipe_up_event>("swipe_up_event", "The event sent when a finger moves quickly up and lifts.");
-	setting<&K::swipe_down_event>("swipe_down_event", "The event sent when a finger moves quickly down and lifts.");
-	setting<&K::store_place_in>("store_place_in",
+	setting<&K::long_press_event>("The event sent once when a finger is held still for Long Press Seconds.");
+	setting<&K::swipe_left_event>("The event sent when a finger moves quickly to the left and lifts.");
+	setting<&K::swipe_right_event>("The event sent when a finger moves quickly to the right and lifts.");
+	setting<&K::swipe_up_event>("The event sent when a finger moves quickly up and lifts.");
+	setting<&K::swipe_down_event>("The event sent when a finger moves quickly down and lifts.");
+	setting<&K::store_place_in>(
 			"Store where it happened in the game's world in this variable: where the tap was, or where the swipe "
 			"began. Empty stores nothing.");
-	setting<&K::long_press_seconds>(
-			"long_press_seconds", SC::seconds(), "How long a finger must be held still to count as a long press.");
-	setting<&K::swipe_distance>("swipe_distance", range("1,500,1,or_greater,hide_slider"),
+	setting<&K::long_press_seconds>(SC::seconds(), "How long a finger must be held still to count as a long press.");
+	setting<&K::swipe_distance>(range("1,500,1,or_greater,hide_slider"),
 			"How far a finger must move to count as a swipe, in pixels on the screen.");
-	setting<&K::mouse_counts>("mouse_counts", MOUSE_COUNTS);
+	setting<&K::mouse_counts>(MOUSE_COUNTS);
 }
 
 String SCTouchGestureAction::_summary() const {

@@ -13,17 +13,14 @@ void SCVirtualJoystickAction::_bind_methods() {
 			 "it lifts. To walk with the keys as well, put Get Input Vector above it in the same state, storing into "
 			 "the same variable. The thumb has its way while it is down. It carries on for as long as the state is "
 			 "active, and does not hold the state up.");
-	setting<&K::area>("area",
-			choices<K::Area>(
-					{{"LEFT_HALF", "Left Half"}, {"RIGHT_HALF", "Right Half"}, {"WHOLE_SCREEN", "Whole Screen"}}),
+	setting<&K::area>(choices<K::Area>({{"LEFT_HALF", "Left Half"}, {"RIGHT_HALF", "Right Half"},
+							  {"WHOLE_SCREEN", "Whole Screen"}}),
 			"The part of the screen a thumb has to come down in to use this stick.");
-	setting<&K::store_in>(
-			"store_in", "The variable the direction goes into, as a flat direction from -1 to 1 each way.");
-	setting<&K::reach>("reach", range("1,500,1,or_greater,hide_slider"),
+	setting<&K::store_in>("The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	setting<&K::reach>(range("1,500,1,or_greater,hide_slider"),
 			"How far a thumb has to push to reach full speed, in pixels on the screen.");
-	setting<&K::show_the_stick>("show_the_stick", "Draw the stick while a thumb is on it.");
-	setting<&K::mouse_counts>(
-			"mouse_counts", "The left mouse button counts as a thumb, so that the game can be tried on a computer.");
+	setting<&K::show_the_stick>("Draw the stick while a thumb is on it.");
+	setting<&K::mouse_counts>("The left mouse button counts as a thumb, so that the game can be tried on a computer.");
 	ClassDB::bind_static_method("SCVirtualJoystickAction", D_METHOD("stick_view"), &K::stick_view);
 }
 

@@ -18,16 +18,14 @@ void SCAddItemAction::_bind_methods() {
 			 "into a chest. It answers with one event when it all went in and another when it did not. A template can "
 			 "then say \"your pack is full\", and the thing is never quietly lost. Stacks already in the inventory are "
 			 "topped up before a new one is started, so twenty arrows take one slot, not twenty.");
-	setting<&K::bag_path>(
-			"bag_path", "The inventory to put it in. Leave empty for the Inventory on this machine's own node.");
-	setting<&K::item>("item", resource("SCItem"), "The item.");
-	setting<&K::item_variable>(
-			"item_variable", "A Resource variable holding the item instead, such as the one Pick Item chose.");
-	setting<&K::how_many>("how_many", range("1,100,1,or_greater,hide_slider"),
+	setting<&K::bag_path>("The inventory to put it in. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::item>(resource("SCItem"), "The item.");
+	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	setting<&K::how_many>(range("1,100,1,or_greater,hide_slider"),
 			"How many of it, 1 or more. At 0 it adds none and prints a warning.");
-	setting<&K::how_many_variable>("how_many_variable", "Read how many from this variable instead.");
-	setting<&K::added_event>("added_event", "Sent when every one of them went in. Empty sends nothing.");
-	setting<&K::no_room_event>("no_room_event",
+	setting<&K::how_many_variable>("Read how many from this variable instead.");
+	setting<&K::added_event>("Sent when every one of them went in. Empty sends nothing.");
+	setting<&K::no_room_event>(
 			"Sent when some or none of them did, because the inventory had no room. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "asked"), &K::_warn);
 }
@@ -38,15 +36,14 @@ void SCRemoveItemAction::_bind_methods() {
 			"Take something out of an inventory, such as spending a key on a door, paying for a purchase, or a thief "
 			"lifting a purse. It answers with one event when it all came out and another when there was not enough, so "
 			"a door can stay shut when nobody had the key.");
-	setting<&K::bag_path>(
-			"bag_path", "The inventory to take it from. Leave empty for the Inventory on this machine's own node.");
-	setting<&K::item>("item", resource("SCItem"), "The item.");
-	setting<&K::item_variable>("item_variable", "A Resource variable holding the item instead.");
-	setting<&K::how_many>("how_many", range("1,100,1,or_greater,hide_slider"),
-			"How many of it, 1 or more. 0 does nothing, and says so.");
-	setting<&K::how_many_variable>("how_many_variable", "Read how many from this variable instead.");
-	setting<&K::removed_event>("removed_event", "Sent when every one of them came out. Empty sends nothing.");
-	setting<&K::not_enough_event>("not_enough_event",
+	setting<&K::bag_path>("The inventory to take it from. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::item>(resource("SCItem"), "The item.");
+	setting<&K::item_variable>("A Resource variable holding the item instead.");
+	setting<&K::how_many>(
+			range("1,100,1,or_greater,hide_slider"), "How many of it, 1 or more. 0 does nothing, and says so.");
+	setting<&K::how_many_variable>("Read how many from this variable instead.");
+	setting<&K::removed_event>("Sent when every one of them came out. Empty sends nothing.");
+	setting<&K::not_enough_event>(
 			"Sent when there were not enough, in which case NOTHING is taken, because a purchase half paid for is "
 			"worse than one refused. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "asked"), &K::_warn);
@@ -116,16 +113,14 @@ void SCCountItemAction::_bind_methods() {
 			"counter, the coins a shop compares against a price, or whether there is any bread left. Put the answer in "
 			"a variable and Set Text can show it and a Check can ask about it. It can also count what the inventory is "
 			"holding altogether, for \"12 of 20 slots\" on a panel.");
-	setting<&K::bag_path>(
-			"bag_path", "The inventory to count in. Leave empty for the Inventory on this machine's own node.");
-	setting<&K::counts>("counts",
+	setting<&K::bag_path>("The inventory to count in. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::counts>(
 			choices<Counts>({{"ONE_ITEM", "One Item"}, {"STACKS_USED", "Stacks Used"}, {"SLOTS_FREE", "Slots Free"}}),
 			"What to count.");
-	setting<&K::item>("item", resource("SCItem"), "The item to count, when it is counting one.")
+	setting<&K::item>(resource("SCItem"), "The item to count, when it is counting one.")
 			.shown_for<&K::counts>({ONE_ITEM});
-	setting<&K::item_variable>("item_variable", "A Resource variable holding the item instead.")
-			.shown_for<&K::counts>({ONE_ITEM});
-	setting<&K::store_in>("store_in", "The int variable the answer goes into.");
+	setting<&K::item_variable>("A Resource variable holding the item instead.").shown_for<&K::counts>({ONE_ITEM});
+	setting<&K::store_in>("The int variable the answer goes into.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which"), &K::_warn);
 }
 
@@ -163,22 +158,19 @@ void SCMoveItemAction::_bind_methods() {
 			 "handing a quest item to somebody or dropping a purse when robbed. Nothing is ever made or lost by a "
 			 "move. What the other inventory has no room for stays where it was, and the action says how many really "
 			 "moved, so a chest that could not be emptied still holds the rest of it.");
-	setting<&K::from_path>(
-			"from_path", "The inventory it comes from. Leave empty for the Inventory on this machine's own node.");
-	setting<&K::to_path>("to_path", "The inventory it goes to.");
-	setting<&K::item>("item", resource("SCItem"),
+	setting<&K::from_path>("The inventory it comes from. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::to_path>("The inventory it goes to.");
+	setting<&K::item>(resource("SCItem"),
 			"The item. Leave it empty, with no variable either, and EVERYTHING in the inventory moves. That empties a "
 			"chest, takes what a dropped stack holds, or strips what a defeated enemy was carrying.");
-	setting<&K::item_variable>("item_variable", "A Resource variable holding the item instead.");
-	setting<&K::how_many>("how_many", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::item_variable>("A Resource variable holding the item instead.");
+	setting<&K::how_many>(range("0,100,1,or_greater,hide_slider"),
 			"How many of it. Zero or less moves every one there is, for emptying a chest.")
 			.shown_if(moves_one_item);
-	setting<&K::how_many_variable>("how_many_variable", "Read how many from this variable instead.")
-			.shown_if(moves_one_item);
-	setting<&K::store_moved_in>(
-			"store_moved_in", "The variable how many really moved goes into. Empty stores nothing.");
-	setting<&K::moved_event>("moved_event", "Sent when every one of them moved. Empty sends nothing.");
-	setting<&K::no_room_event>("no_room_event",
+	setting<&K::how_many_variable>("Read how many from this variable instead.").shown_if(moves_one_item);
+	setting<&K::store_moved_in>("The variable how many really moved goes into. Empty stores nothing.");
+	setting<&K::moved_event>("Sent when every one of them moved. Empty sends nothing.");
+	setting<&K::no_room_event>(
 			"Sent when some or none of them moved, because the other inventory had no room for them or there were not "
 			"that many to move. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "from_missing"), &K::_warn);
@@ -216,9 +208,8 @@ void SCSortInventoryAction::_bind_methods() {
 	about<K>("Put an inventory's stacks in order, so a panel draws them tidily. Sort them by name, by what sort of "
 			 "thing they are, or with the rarest first. Nothing is added or taken away. Only the order changes. Run it "
 			 "when a panel is opened, or after a fight. It does not need to run every frame.");
-	setting<&K::bag_path>(
-			"bag_path", "The inventory to put in order. Leave empty for the Inventory on this machine's own node.");
-	setting<&K::order>("order", choices_of("SCInventory.SortBy", "Name:0,Type:1,Rarity:2"), "What to order them by.");
+	setting<&K::bag_path>("The inventory to put in order. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::order>(choices_of("SCInventory.SortBy", "Name:0,Type:1,Rarity:2"), "What to order them by.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index"), &K::_warn);
 }
 

@@ -14,25 +14,23 @@ void SCDropItemAction::_bind_methods() {
 			 "there, so picking it up again is a Move Item from that inventory into the player's, and a dropped pile "
 			 "of twenty arrows stays a stack of twenty. With no scene to put it in, or a scene with no Inventory on "
 			 "it, nothing is dropped. The item stays where it was and Cannot Event is sent.");
-	setting<&K::bag_path>(
-			"bag_path", "The inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
-	setting<&K::item>("item", resource("SCItem"), "The item to put down.");
-	setting<&K::item_variable>(
-			"item_variable", "A Resource variable holding the item instead, such as the one a panel was showing.");
-	setting<&K::how_many>("how_many", range("0,100,1,or_greater,hide_slider"),
-			"How many of it. Zero or less drops every one there is.");
-	setting<&K::how_many_variable>("how_many_variable", "Read how many from this variable instead.");
-	setting<&K::pickup_scene>("pickup_scene", resource("PackedScene"),
+	setting<&K::bag_path>("The inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
+	setting<&K::item>(resource("SCItem"), "The item to put down.");
+	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one a panel was showing.");
+	setting<&K::how_many>(
+			range("0,100,1,or_greater,hide_slider"), "How many of it. Zero or less drops every one there is.");
+	setting<&K::how_many_variable>("Read how many from this variable instead.");
+	setting<&K::pickup_scene>(resource("PackedScene"),
 			"The scene put into the world to hold it. This is your own pickup, with an Inventory on it and whatever "
 			"picture and area it needs. Without one there is nowhere for the item to go and nothing is dropped.");
-	setting<&K::at_path>("at_path", "Where it lands. Empty drops it at the node this machine works on.");
-	setting<&K::offset>("offset", anything(Variant::VECTOR3),
+	setting<&K::at_path>("Where it lands. Empty drops it at the node this machine works on.");
+	setting<&K::offset>(anything(Variant::VECTOR3),
 			"How far from there it lands, in the world's directions. Two numbers in a 2D game, three in a 3D one.");
-	setting<&K::store_pickup_in>("store_pickup_in",
+	setting<&K::store_pickup_in>(
 			"Store the dropped pickup in this variable, so a later action can move it or watch it. Empty stores "
 			"nothing.");
-	setting<&K::dropped_event>("dropped_event", "Sent once it is down. Empty sends nothing.");
-	setting<&K::cannot_event>("cannot_event",
+	setting<&K::dropped_event>("Sent once it is down. Empty sends nothing.");
+	setting<&K::cannot_event>(
 			"Sent instead when it could not be, because it is not being carried, there is no scene to put it in, or "
 			"that scene has no Inventory. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "dropping"), &K::_warn);

@@ -20,28 +20,26 @@ void SCDropLootAction::_bind_methods() {
 	const SCHint count = range("0,1000,1,or_greater,hide_slider");
 	setting<&K::set_items, &K::get_items>(
 			"items", list_of("SCItem"), "The items it can drop. Rarer ones drop less often, as the chances below say.");
-	setting<&K::item_chance>(
-			"item_chance", percent, "How likely it is to drop an item at all, from 0 (never) to 100 (always).");
+	setting<&K::item_chance>(percent, "How likely it is to drop an item at all, from 0 (never) to 100 (always).");
 	rarity_settings<K>();
-	setting<&K::drops_what_it_carries>("drops_what_it_carries",
+	setting<&K::drops_what_it_carries>(
 			"Whatever it carries in its own Inventory drops too, every time, beside what it drops by chance. A boss "
 			"carrying its crown always drops it. Each can carry something different, set in its Inventory's Starts "
 			"With.");
-	setting<&K::varies_by>("varies_by", percent,
+	setting<&K::varies_by>(percent,
 			"Each item dropped has its own numbers, up to this much better or worse than the item it was made from. 20 "
 			"is a "
 			"fifth either way, and 0 drops them as made.");
-	setting<&K::gold_least>("gold_least", count, "The least gold it drops. With the most at 0, no gold.");
-	setting<&K::gold_most>("gold_most", count, "The most gold it drops.");
-	setting<&K::gold_goes_into>("gold_goes_into",
+	setting<&K::gold_least>(count, "The least gold it drops. With the most at 0, no gold.");
+	setting<&K::gold_most>(count, "The most gold it drops.");
+	setting<&K::gold_goes_into>(
 			"The float or int variable gold is added to on whoever picks it up, such as the player's gold. It is "
 			"theirs, not "
 			"this machine's.");
-	setting<&K::item_sound>("item_sound", resource("AudioStream"),
-			"The sound played when an item it dropped is picked up. Empty plays none.");
-	setting<&K::gold_sound>(
-			"gold_sound", resource("AudioStream"), "The sound played when its gold is picked up. Empty plays none.");
-	setting<&K::dropped_event>("dropped_event", "Sent to this machine when something has dropped, carrying what.");
+	setting<&K::item_sound>(
+			resource("AudioStream"), "The sound played when an item it dropped is picked up. Empty plays none.");
+	setting<&K::gold_sound>(resource("AudioStream"), "The sound played when its gold is picked up. Empty plays none.");
+	setting<&K::dropped_event>("Sent to this machine when something has dropped, carrying what.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "body"), &K::_warn);
 	const StringName &own = get_class_static();
 	ClassDB::bind_static_method(own, D_METHOD("ground_loot"), &K::ground_loot);

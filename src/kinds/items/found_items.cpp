@@ -36,9 +36,9 @@ void SCPickItemAction::_bind_methods() {
 			 "item that has already turned up this run is not offered again. The item chosen goes into a Resource "
 			 "variable, for Give Item to give and Set Text to name.");
 	what_to_choose_from<K>();
-	setting<&K::not_seen_this_run>("not_seen_this_run", "Leave out items that have already turned up this run.");
-	setting<&K::store_in>("store_in", "The Resource variable the item chosen goes into.");
-	setting<&K::none_left_event>("none_left_event", "Sent when there is no item left to choose.");
+	setting<&K::not_seen_this_run>("Leave out items that have already turned up this run.");
+	setting<&K::store_in>("The Resource variable the item chosen goes into.");
+	setting<&K::none_left_event>("Sent when there is no item left to choose.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index"), &K::_warn);
 }
 
@@ -60,9 +60,9 @@ void SCOfferItemAction::_bind_methods() {
 			 "should show something new whether or not the player takes it, as in a run of one-off rooms, use Pick "
 			 "Item.");
 	what_to_choose_from<K>();
-	setting<&K::not_taken_this_run>("not_taken_this_run", "Leave out items the player has already taken this run.");
-	setting<&K::store_in>("store_in", "The Resource variable the item chosen goes into.");
-	setting<&K::none_left_event>("none_left_event", "Sent when there is no item left to offer.");
+	setting<&K::not_taken_this_run>("Leave out items the player has already taken this run.");
+	setting<&K::store_in>("The Resource variable the item chosen goes into.");
+	setting<&K::none_left_event>("Sent when there is no item left to offer.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index"), &K::_warn);
 }
 
@@ -84,14 +84,13 @@ void SCGiveItemAction::_bind_methods() {
 			 "item is held for this run and found in the collection. Take Away undoes its changes, for an item swapped "
 			 "or lost. An Item Collection node shows every item ever found on a collection page, or only the ones held "
 			 "this run on a pause menu.");
-	setting<&K::what>("what", choices<K::What>({{"GIVE", "Give"}, {"REMOVE", "Remove"}}), "Give it or take it back.");
-	setting<&K::item>("item", resource("SCItem"), "The item.");
-	setting<&K::item_variable>(
-			"item_variable", "A Resource variable holding the item instead, such as the one Pick Item chose.");
-	setting<&K::machine_path>("machine_path",
+	setting<&K::what>(choices<K::What>({{"GIVE", "Give"}, {"REMOVE", "Remove"}}), "Give it or take it back.");
+	setting<&K::item>(resource("SCItem"), "The item.");
+	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	setting<&K::machine_path>(
 			"The machine the item is given to. It can be a Machine node or a node with one, such as the player. Empty "
 			"gives it to this machine.");
-	setting<&K::item_event>("item_event",
+	setting<&K::item_event>(
 			"Sent to this machine after giving, carrying the item, so the game can show its name and line.")
 			.shown_for<&K::what>({GIVE});
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which"), &K::_warn);

@@ -11,19 +11,19 @@ void SCModifyStatAction::_bind_methods() {
 	about<K>("Change a number the machine carries under a name, so it can be taken away again later. For example, an "
 			 "item adds 2 to damage, a curse halves speed, or a timed boost ends. The number always holds what it "
 			 "started as, plus every addition, times every multiplication, whatever order they came and went in.");
-	setting<&K::variable_name>("variable_name",
+	setting<&K::variable_name>(
 			"The float or int variable to change, such as damage, speed or fire_delay. For Remove, empty takes the "
 			"changes made under Source off every stat.");
-	setting<&K::change>("change", choices<K::Change>({{"ADD", "Add"}, {"MULTIPLY", "Multiply"}, {"REMOVE", "Remove"}}),
+	setting<&K::change>(choices<K::Change>({{"ADD", "Add"}, {"MULTIPLY", "Multiply"}, {"REMOVE", "Remove"}}),
 			"Add, multiply, or take a change away.");
-	setting<&K::amount>("amount", "How much to add, or what to multiply by.").shown_if(is_made);
-	setting<&K::source>("source",
+	setting<&K::amount>("How much to add, or what to multiply by.").shown_if(is_made);
+	setting<&K::source>(
 			"The name the change is made under, such as the item or the boost. Taking it away uses the same name.");
-	setting<&K::stack>("stack",
+	setting<&K::stack>(
 			"Add to a change already made under the same name, so a second damage-up adds on. Off, the new change "
 			"replaces the old.")
 			.shown_if(is_made);
-	setting<&K::for_seconds>("for_seconds", SC::seconds(),
+	setting<&K::for_seconds>(SC::seconds(),
 			"Take the change away by itself after this many seconds, as a power-up that runs out does. Made again "
 			"under the same Source before then, the time starts again. Zero keeps it until something takes it away.")
 			.shown_if(is_made);

@@ -6,8 +6,8 @@
 template <typename K>
 void rarity_settings() {
 	const SCHint chance = range("0,100,0.1,or_greater,hide_slider");
-	setting<&K::common_chance>("common_chance", chance, "How likely a Common item is, against the others.");
-	setting<&K::uncommon_chance>("uncommon_chance", chance, "How likely an Uncommon item is.");
-	setting<&K::rare_chance>("rare_chance", chance, "How likely a Rare item is.");
-	setting<&K::legendary_chance>("legendary_chance", chance, "How likely a Legendary item is.");
+	setting<&K::common_chance>(chance, "How likely a Common item is, against the others.");
+	setting<&K::uncommon_chance>(chance, "How likely an Uncommon item is.");
+	setting<&K::rare_chance>(chance, "How likely a Rare item is.");
+	setting<&K::legendary_chance>(chance, "How likely a Legendary item is.");
 }

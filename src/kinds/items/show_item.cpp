@@ -11,18 +11,14 @@ void SCShowItemAction::_bind_methods() {
 			 "pedestal, a shop shelf, a popup or a collection page. It can also store the item's price and charge in "
 			 "variables, for a shop to check the player's coins and an active item's bar to fill. With no item, the "
 			 "picture and the labels are cleared.");
-	setting<&K::item>("item", resource("SCItem"), "The item.");
-	setting<&K::item_variable>(
-			"item_variable", "A Resource variable holding the item instead, such as the one Pick Item chose.");
-	setting<&K::picture_path>(
-			"picture_path", "The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
-	setting<&K::name_path>("name_path", "The label that shows its name. Empty shows no name.");
-	setting<&K::line_path>("line_path", "The label that shows what it does. Empty shows no line.");
-	setting<&K::store_price_in>("store_price_in", "Store its price in this variable.");
-	setting<&K::store_charge_in>(
-			"store_charge_in", "Store how many rooms it takes to charge, for an active item, in this variable.");
-	setting<&K::store_active_in>(
-			"store_active_in", "Store whether it is an active item, one used with a button, in this bool variable.");
+	setting<&K::item>(resource("SCItem"), "The item.");
+	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	setting<&K::picture_path>("The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
+	setting<&K::name_path>("The label that shows its name. Empty shows no name.");
+	setting<&K::line_path>("The label that shows what it does. Empty shows no line.");
+	setting<&K::store_price_in>("Store its price in this variable.");
+	setting<&K::store_charge_in>("Store how many rooms it takes to charge, for an active item, in this variable.");
+	setting<&K::store_active_in>("Store whether it is an active item, one used with a button, in this bool variable.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "found"), &K::_warn);
 }
 

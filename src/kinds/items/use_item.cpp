@@ -16,25 +16,25 @@ void SCUseItemAction::_bind_methods() {
 			 "Its Use Event is sent to this machine, which does what the item does, and its charge starts again from "
 			 "0. Not charged yet, Not Ready Event is sent. Clearing rooms fills the charge, so add to the charge "
 			 "variable when a room is cleared.");
-	setting<&K::item_variable>("item_variable",
+	setting<&K::item_variable>(
 			"A Resource variable holding the item, such as the active item a player has found. Leave empty to use the "
 			"item picked below.");
-	setting<&K::item>("item", resource("SCItem"), "The item, picked here. Used when no variable is picked above.");
-	setting<&K::charge_variable>("charge_variable",
+	setting<&K::item>(resource("SCItem"), "The item, picked here. Used when no variable is picked above.");
+	setting<&K::charge_variable>(
 			"The float or int variable holding how many rooms have been cleared since it was last used, for an active "
 			"item.")
 			.shown_if(can_charge);
-	setting<&K::not_ready_event>("not_ready_event", "Sent when an active item is not charged yet, or there is no item.")
+	setting<&K::not_ready_event>("Sent when an active item is not charged yet, or there is no item.")
 			.shown_if(can_charge);
-	setting<&K::bag_path>("bag_path",
+	setting<&K::bag_path>(
 			"The inventory an item used up when used comes out of. Leave empty for the Inventory on this machine's own "
 			"node.")
 			.shown_if(can_be_used_up);
-	setting<&K::none_left_event>("none_left_event",
+	setting<&K::none_left_event>(
 			"Sent when an item used up when used has none left in the inventory, in which case nothing is used. Empty "
 			"sends nothing.")
 			.shown_if(can_be_used_up);
-	setting<&K::on_path>("on_path",
+	setting<&K::on_path>(
 			"Who uses an item that is used up, and is changed by it. This is a Machine node or a node with one, such "
 			"as the player drinking a potion chosen in an inventory. Empty is this machine. An item used with a charge "
 			"sends its Use Event to this machine.");

@@ -23,19 +23,19 @@ void SCEquipItemAction::_bind_methods() {
 			"there, nothing changes and Cannot Equip is sent, and the old sword is never lost. The character needs two "
 			"Inventories, one with Slot Names filled in for what it wears and an ordinary one it carries things in. "
 			"Left empty, this finds both on its own node.");
-	setting<&K::worn_path>("worn_path",
+	setting<&K::worn_path>(
 			"The inventory with Slot Names, holding what is worn. Leave empty for the worn Inventory on this machine's "
 			"own node.");
-	setting<&K::from_path>("from_path",
+	setting<&K::from_path>(
 			"The inventory the item is carried in. Leave empty for the ordinary Inventory on this machine's own node.");
-	setting<&K::item>("item", resource("SCItem"), "The item to wear.");
-	setting<&K::item_variable>("item_variable", "A Resource variable holding the item instead.");
-	setting<&K::on_path>("on_path",
+	setting<&K::item>(resource("SCItem"), "The item to wear.");
+	setting<&K::item_variable>("A Resource variable holding the item instead.");
+	setting<&K::on_path>(
 			"The machine whose stats the item changes. It can be a Machine node or a node with one, such as the "
 			"player. Empty changes this machine's.");
-	setting<&K::equipped_event>("equipped_event",
+	setting<&K::equipped_event>(
 			"Sent once it is worn, carrying the item, so a HUD can name what was put on. Empty sends nothing.");
-	setting<&K::cannot_event>("cannot_event",
+	setting<&K::cannot_event>(
 			"Sent instead when it cannot be worn. Perhaps it is not being carried, it goes in no slot this inventory "
 			"has, or what was worn there had nowhere to go. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "worn_missing", "wearing", "worn"), &K::_warn);
@@ -80,24 +80,24 @@ void SCUnequipItemAction::_bind_methods() {
 	about<K>("Take something off. It goes back into the inventory it came from, with its stat changes undone. A sword "
 			 "that added 2 to damage stops adding it. If there is no room in the inventory for it, it stays on and "
 			 "Cannot Take Off is sent. It is never dropped where nobody can reach it.");
-	setting<&K::worn_path>("worn_path",
+	setting<&K::worn_path>(
 			"The inventory with Slot Names, holding what is worn. Leave empty for the worn Inventory on this machine's "
 			"own node.");
-	setting<&K::to_path>("to_path",
+	setting<&K::to_path>(
 			"The inventory it goes back into. Leave empty for the ordinary Inventory on this machine's own node.");
-	setting<&K::slot>("slot",
+	setting<&K::slot>(
 			"The slot to empty, such as Weapon. One of the worn inventory's Slot Names. Or leave it empty and name the "
 			"item below, as a panel hands it over when the player chooses what to take off.");
-	setting<&K::item>("item", resource("SCItem"),
+	setting<&K::item>(resource("SCItem"),
 			"The item to take off, when no slot is named above. It comes off the slot named in its Slot, if it is the "
 			"one worn there.");
-	setting<&K::item_variable>("item_variable",
+	setting<&K::item_variable>(
 			"A Resource variable holding that item instead, such as the one an Inventory Grid put there when the "
 			"player chose it.");
-	setting<&K::on_path>("on_path", "The machine whose stats the item was changing. Empty changes this machine's.");
-	setting<&K::taken_off_event>("taken_off_event",
+	setting<&K::on_path>("The machine whose stats the item was changing. Empty changes this machine's.");
+	setting<&K::taken_off_event>(
 			"Sent once it is off and back in the inventory, carrying the item. Empty sends nothing.");
-	setting<&K::cannot_event>("cannot_event",
+	setting<&K::cannot_event>(
 			"Sent when nothing is worn in that slot, or there is no room in the inventory for it. Empty sends no "
 			"event.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "worn_missing", "from_slot", "worn"), &K::_warn);

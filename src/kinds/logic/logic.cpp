@@ -31,14 +31,13 @@ void SCCheckAction::_bind_methods() {
 			"me, is a property set. Put the question in Condition below and it is asked the same way a transition asks "
 			"it.");
 	// The add-on's editor draws the question itself, with its own settings underneath.
-	setting<&K::condition>("condition", resource("SCMachineCondition"),
+	setting<&K::condition>(resource("SCMachineCondition"),
 			"The question to ask. Pick any condition and its own settings appear underneath it.")
 			.shown_if([](const K &) { return false; });
-	setting<&K::store_in>("store_in", "The variable the answer goes into, as true or false. Empty stores nothing.");
-	setting<&K::true_event>("true_event", "Event sent when the answer is true. Empty sends nothing.");
-	setting<&K::false_event>("false_event", "Event sent when the answer is false. Empty sends nothing.");
-	setting<&K::only_when_it_changes>(
-			"only_when_it_changes", "While this is asked every frame, send an event only when the answer changes.")
+	setting<&K::store_in>("The variable the answer goes into, as true or false. Empty stores nothing.");
+	setting<&K::true_event>("Event sent when the answer is true. Empty sends nothing.");
+	setting<&K::false_event>("Event sent when the answer is false. Empty sends nothing.");
+	setting<&K::only_when_it_changes>("While this is asked every frame, send an event only when the answer changes.")
 			.shown_if(&K::repeats);
 	ClassDB::bind_method(D_METHOD("_warn_no_question", "m", "index"), &K::_warn_no_question);
 }
@@ -118,15 +117,13 @@ void SCBoolOperatorAction::_bind_methods() {
 			 "\"one of these but not both\". Work an answer out once and keep it, and each transition asks one "
 			 "question, not the same three everywhere. For example, \"has key AND door is unlocked\" goes into "
 			 "`can_open`, and every door asks `can_open`.");
-	setting<&K::operation>("operation",
+	setting<&K::operation>(
 			choices<K::Operation>({{"AND", "And"}, {"OR", "Or"}, {"NOT", "Not"}, {"XOR", "Xor"}}), "What to work out.");
-	setting<&K::first>(
-			"first", "The value on the left. Tick it, or name a variable below to read it while the game runs.");
-	setting<&K::first_variable>("first_variable", "Read the left-hand value from this variable instead.");
-	setting<&K::second>("second", "The value on the right. Ignored by Not.").shown_if(&K::takes_second);
-	setting<&K::second_variable>("second_variable", "Read the right-hand value from this variable instead.")
-			.shown_if(&K::takes_second);
-	setting<&K::store_in>("store_in", "The variable the answer goes into.");
+	setting<&K::first>("The value on the left. Tick it, or name a variable below to read it while the game runs.");
+	setting<&K::first_variable>("Read the left-hand value from this variable instead.");
+	setting<&K::second>("The value on the right. Ignored by Not.").shown_if(&K::takes_second);
+	setting<&K::second_variable>("Read the right-hand value from this variable instead.").shown_if(&K::takes_second);
+	setting<&K::store_in>("The variable the answer goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_nowhere_to_store", "m", "index"), &K::_warn_nowhere_to_store);
 }
 
@@ -158,16 +155,14 @@ void SCSwitchAction::_bind_methods() {
 			"a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place "
 			"of a Check for every case. The first case that matches sends its event. When none does, Otherwise is "
 			"sent.");
-	setting<&K::variable_name>(
-			"variable_name", "The variable to look at, which can be a Number, a Whole number or Text.");
-	setting<&K::test>("test", choices<K::Test>({{"IS_EQUAL_TO", "Is Equal To"}, {"IS_BELOW", "Is Below"}}),
-			"How a case matches.");
-	setting<&K::cases>("cases", list_of(Variant::STRING),
+	setting<&K::variable_name>("The variable to look at, which can be a Number, a Whole number or Text.");
+	setting<&K::test>(
+			choices<K::Test>({{"IS_EQUAL_TO", "Is Equal To"}, {"IS_BELOW", "Is Below"}}), "How a case matches.");
+	setting<&K::cases>(list_of(Variant::STRING),
 			"The values to match, one per case, in order, as numbers or as words for a String variable.");
-	setting<&K::events>(
-			"events", list_of(Variant::STRING_NAME), "The event each case sends, in the same order as the cases.");
-	setting<&K::otherwise_event>("otherwise_event", "Sent when no case matches. Empty sends nothing.");
-	setting<&K::only_when_it_changes>("only_when_it_changes",
+	setting<&K::events>(list_of(Variant::STRING_NAME), "The event each case sends, in the same order as the cases.");
+	setting<&K::otherwise_event>("Sent when no case matches. Empty sends nothing.");
+	setting<&K::only_when_it_changes>(
 			"While it runs every frame, send an event only when the case that matches changes, not every frame it "
 			"stays the same.")
 			.shown_if(&K::repeats);

@@ -15,18 +15,15 @@ void SCForEachAction::_bind_methods() {
 			"the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next "
 			"leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of "
 			"the ring.");
-	setting<&K::list_variable>("list_variable", "The variable holding the list, as filled by the Array action.");
-	setting<&K::store_item_in>(
-			"store_item_in", "The variable the current item is put into, for the next state to use.");
-	setting<&K::store_index_in>(
-			"store_index_in", "The variable the item's place in the list is put into. Empty stores nothing.");
-	setting<&K::next_event>(
-			"next_event", "Sent when there was another item. Point a transition at the state that does the work.");
-	setting<&K::done_event>("done_event", "Sent when the list has run out.");
-	setting<&K::progress_variable>("progress_variable",
+	setting<&K::list_variable>("The variable holding the list, as filled by the Array action.");
+	setting<&K::store_item_in>("The variable the current item is put into, for the next state to use.");
+	setting<&K::store_index_in>("The variable the item's place in the list is put into. Empty stores nothing.");
+	setting<&K::next_event>("Sent when there was another item. Point a transition at the state that does the work.");
+	setting<&K::done_event>("Sent when the list has run out.");
+	setting<&K::progress_variable>(
 			"Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each "
 			"actions in one machine need different names here.");
-	setting<&K::start_again_when_done>("start_again_when_done",
+	setting<&K::start_again_when_done>(
 			"Start again from the first item once the list has run out. Off leaves it finished until you reset the "
 			"count yourself.");
 	ClassDB::bind_method(D_METHOD("_warn_for_each", "m", "index", "which", "held"), &K::_warn_for_each);
@@ -58,15 +55,14 @@ void SCRepeatAction::_bind_methods() {
 			"Each time this state is reached it sends Again, until it has been reached the given number of times, and "
 			"then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that "
 			"does the work, and that state's FINISHED leads back here.");
-	setting<&K::times>("times", range("0,100,1,or_greater,hide_slider"), "How many times to go round.");
-	setting<&K::times_variable>("times_variable", "Read the number of times from this variable instead.");
-	setting<&K::again_event>("again_event", "Sent while there are goes left.");
-	setting<&K::done_event>("done_event", "Sent once they are used up.");
-	setting<&K::progress_variable>("progress_variable",
+	setting<&K::times>(range("0,100,1,or_greater,hide_slider"), "How many times to go round.");
+	setting<&K::times_variable>("Read the number of times from this variable instead.");
+	setting<&K::again_event>("Sent while there are goes left.");
+	setting<&K::done_event>("Sent once they are used up.");
+	setting<&K::progress_variable>(
 			"Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need "
 			"different names here.");
-	setting<&K::start_again_when_done>(
-			"start_again_when_done", "Start the count again once it is done, so the next visit repeats afresh.");
+	setting<&K::start_again_when_done>("Start the count again once it is done, so the next visit repeats afresh.");
 }
 
 String SCRepeatAction::_summary() const {
@@ -79,10 +75,10 @@ void SCSequenceAction::_bind_methods() {
 	using K = SCSequenceAction;
 	about<K>("Send a different event each time this state is reached, working down a list in order. Think of a boss "
 			 "with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
-	setting<&K::events>("events", list_of(Variant::STRING_NAME), "The events sent, one per visit, in this order.");
-	setting<&K::loop>("loop", "Go back to the first event after the last one. Off, it stops at the last.");
-	setting<&K::done_event>("done_event", "Sent once the list is used up, when Loop is off.");
-	setting<&K::progress_variable>("progress_variable",
+	setting<&K::events>(list_of(Variant::STRING_NAME), "The events sent, one per visit, in this order.");
+	setting<&K::loop>("Go back to the first event after the last one. Off, it stops at the last.");
+	setting<&K::done_event>("Sent once the list is used up, when Loop is off.");
+	setting<&K::progress_variable>(
 			"Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one "
 			"machine need different names here.");
 	ClassDB::bind_method(D_METHOD("_warn_no_events", "m", "index"), &K::_warn_no_events);

@@ -21,9 +21,9 @@ void SCCancelDelayedEventsAction::_bind_methods() {
 			 "every state this machine is running, so a Send Event in a parent state, or in a parallel state beside "
 			 "this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it "
 			 "counts as finished and its state can still finish.");
-	setting<&K::which>("which", choices<K::Which>({{"ALL", "All"}, {"ONE_EVENT", "One Event"}}),
+	setting<&K::which>(choices<K::Which>({{"ALL", "All"}, {"ONE_EVENT", "One Event"}}),
 			"Call off every waiting event, or only one of them.");
-	setting<&K::event_name>("event_name", "With One Event, the event to call off, as the Send Event names it.")
+	setting<&K::event_name>("With One Event, the event to call off, as the Send Event names it.")
 			.shown_for<&K::which>({ONE_EVENT});
 	ClassDB::bind_method(D_METHOD("_warn_cancel", "m", "index"), &K::_warn_cancel);
 }
@@ -45,11 +45,9 @@ void SCEnableMachineAction::_bind_methods() {
 	using K = SCEnableMachineAction;
 	about<K>("Switch another machine on or off, to stop a patrol while a cutscene plays or wake a trap when a lever is "
 			 "pulled.");
-	setting<&K::machine_path>(
-			"machine_path", "The machine to act on. It can be a Machine node or a node with one under it.");
-	setting<&K::what>("what",
-			choices<K::What>({{"START", "Start"}, {"STOP", "Stop"}, {"RESTART", "Restart"}, {"PAUSE", "Pause"},
-					{"RESUME", "Resume"}}),
+	setting<&K::machine_path>("The machine to act on. It can be a Machine node or a node with one under it.");
+	setting<&K::what>(choices<K::What>({{"START", "Start"}, {"STOP", "Stop"}, {"RESTART", "Restart"},
+							  {"PAUSE", "Pause"}, {"RESUME", "Resume"}}),
 			"What to do to it.");
 	ClassDB::bind_method(D_METHOD("_warn_no_machine", "m", "index"), &K::_warn_no_machine);
 }
@@ -77,17 +75,16 @@ void SCForwardEventsAction::_bind_methods() {
 			 "only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, "
 			 "because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the "
 			 "events it passes on, so the other machine has them to itself.");
-	setting<&K::machine_path>("machine_path",
+	setting<&K::machine_path>(
 			"The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside "
 			"something with a machine, such as an enemy's hurtbox.");
-	setting<&K::which>("which",
-			choices<K::Which>(
-					{{"EVERY_EVENT", "Every Event"}, {"ONLY_THESE", "Only These"}, {"ALL_BUT_THESE", "All But These"}}),
+	setting<&K::which>(choices<K::Which>({{"EVERY_EVENT", "Every Event"}, {"ONLY_THESE", "Only These"},
+							   {"ALL_BUT_THESE", "All But These"}}),
 			"Which events go, whether every one, only the ones listed, or all but those.");
-	setting<&K::events>("events", list_of(Variant::STRING_NAME),
-			"The events to pass on, or to keep back, as the setting above says.")
+	setting<&K::events>(
+			list_of(Variant::STRING_NAME), "The events to pass on, or to keep back, as the setting above says.")
 			.shown_if([](const K &k) { return k.which != EVERY_EVENT; });
-	setting<&K::set_as_handled>("set_as_handled",
+	setting<&K::set_as_handled>(
 			"Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting "
 			"for them do nothing while this state runs. Off, both machines act on them.");
 	ClassDB::bind_method(D_METHOD("_warn_forward", "m", "index", "which_warning", "event_name"), &K::_warn_forward);
@@ -155,7 +152,7 @@ void SCGetLastEventAction::_bind_methods() {
 			 "event on the transition that led here, FINISHED when the state before finished its work. A state no "
 			 "event led to (the first state the machine starts in, or one reached by Go To State) gives an empty "
 			 "name. Get Event Data reads what the event carried instead.");
-	setting<&K::store_in>("store_in", "The String variable the event's name goes into.");
+	setting<&K::store_in>("The String variable the event's name goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &K::_warn_get);
 }
 
@@ -173,7 +170,7 @@ void SCGetPreviousStateAction::_bind_methods() {
 			 "before it moved into this one. For a state inside another, it is the innermost state that was running. "
 			 "The first state the machine starts in came from nowhere, and gives an empty name. Go To Previous State "
 			 "goes back there.");
-	setting<&K::store_in>("store_in", "The String variable the state's name goes into.");
+	setting<&K::store_in>("The String variable the state's name goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &K::_warn_get);
 }
 
@@ -191,10 +188,10 @@ void SCGetStateAction::_bind_methods() {
 			 "is the deepest state running, the one inside the others. A machine in Combat, and inside that in "
 			 "Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The "
 			 "In State check asks yes or no about one state instead.");
-	setting<&K::machine_path>("machine_path",
+	setting<&K::machine_path>(
 			"The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a "
 			"machine, such as an enemy's hurtbox. Leave empty for this machine.");
-	setting<&K::store_in>("store_in", "The String variable the state's name goes into.");
+	setting<&K::store_in>("The String variable the state's name goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &K::_warn_get);
 }
 
@@ -245,16 +242,14 @@ void SCMachineVariableAction::_bind_methods() {
 	using K = SCMachineVariableAction;
 	about<K>("Read or write a variable on another machine. A door can ask the key holder, a scoreboard can read the "
 			 "player, a boss can tell its minions, and a bullet can take health off the enemy it hit.");
-	setting<&K::machine_path>("machine_path",
+	setting<&K::machine_path>(
 			"The other machine. It can be a Machine node or a node with one under it, or a node inside something with "
 			"a machine, such as an enemy's hurtbox.");
-	setting<&K::direction>("direction", choices<K::Direction>({{"GET", "Get"}, {"SET", "Set"}, {"ADD", "Add"}}),
-			"Which way the value goes.");
-	setting<&K::their_variable>("their_variable", "The variable on the other machine.");
-	setting<&K::my_variable>("my_variable", "The variable on this machine.").shown_if([](const K &k) {
-		return k.direction != ADD;
-	});
-	setting<&K::amount>("amount",
+	setting<&K::direction>(
+			choices<K::Direction>({{"GET", "Get"}, {"SET", "Set"}, {"ADD", "Add"}}), "Which way the value goes.");
+	setting<&K::their_variable>("The variable on the other machine.");
+	setting<&K::my_variable>("The variable on this machine.").shown_if([](const K &k) { return k.direction != ADD; });
+	setting<&K::amount>(
 			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of "
 			"this machine's variables.")
 			.shown_for<&K::direction>({ADD});

@@ -11,10 +11,10 @@ void SCRunTemplateAction::_bind_methods() {
 			 "event, and leaving the state stops it. Variables named below are handed to it as it starts and taken "
 			 "back when it ends.");
 	setting<&K::design>("template", resource("SCMachineTemplate"), "The template to run.");
-	setting<&K::shared_variables>("shared_variables", list_of(Variant::STRING_NAME),
+	setting<&K::shared_variables>(list_of(Variant::STRING_NAME),
 			"Variables this machine hands to the other template as it starts, and takes back from it when it ends, by "
 			"the same names in both.");
-	setting<&K::done_event>("done_event",
+	setting<&K::done_event>(
 			"An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an "
 			"end state only.");
 	ClassDB::bind_method(D_METHOD("_warn_run_template", "m", "index", "which"), &K::_warn_run_template);

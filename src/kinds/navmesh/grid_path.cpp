@@ -16,44 +16,41 @@ void SCGridPathAction::_bind_methods() {
 			 "and walls together, a cell with no tile is off the map and never walked through. A list of cells in a "
 			 "variable blocks more, such as where the other units stand. For a level not made of tiles, use Navigate "
 			 "To.");
-	setting<&K::layer_path>("layer_path",
+	setting<&K::layer_path>(
 			"The TileMapLayer the grid is. Leave empty for Self when it is one, or else the first TileMapLayer in the "
 			"scene.");
-	setting<&K::node_path>("node_path", "What walks the path, a 2D node or body. Leave empty for Self.");
-	setting<&K::to>("to", choices<To>({{"A_CELL", "A Cell"}, {"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}),
+	setting<&K::node_path>("What walks the path, a 2D node or body. Leave empty for Self.");
+	setting<&K::to>(choices<To>({{"A_CELL", "A Cell"}, {"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}),
 			"Where to go, whether a cell, the cell a node is in, or the cell under the mouse pointer.");
-	setting<&K::to_cell>("to_cell",
+	setting<&K::to_cell>(
 			"For A Cell, the cell across and down as the tile map counts them. Get Cell can store the cell something "
 			"is in.")
 			.shown_for<&K::to>({A_CELL});
-	setting<&K::to_node_path>("to_node_path", "For A Node, the node whose cell to go to.").shown_for<&K::to>({A_NODE});
-	setting<&K::solid>("solid",
-			choices<Solid>({{"TILES_WITH_COLLISION", "Tiles With Collision"}, {"CUSTOM_DATA", "Custom Data"},
-					{"ANY_TILE", "Any Tile"}, {"EMPTY_CELLS", "Empty Cells"}}),
+	setting<&K::to_node_path>("For A Node, the node whose cell to go to.").shown_for<&K::to>({A_NODE});
+	setting<&K::solid>(choices<Solid>({{"TILES_WITH_COLLISION", "Tiles With Collision"}, {"CUSTOM_DATA", "Custom Data"},
+							   {"ANY_TILE", "Any Tile"}, {"EMPTY_CELLS", "Empty Cells"}}),
 			"Which cells are walls it goes round.");
-	setting<&K::data_name>("data_name",
+	setting<&K::data_name>(
 			"For Custom Data, the name of the custom data that is true on a wall, as the tile set calls it, such as "
 			"\"solid\" or \"wall\".")
 			.shown_for<&K::solid>({CUSTOM_DATA});
-	setting<&K::solid_cells_variable>("solid_cells_variable",
+	setting<&K::solid_cells_variable>(
 			"A variable holding a list (an Array) of more cells it may not step on, such as where the other units "
 			"stand or a crate pushed there. The list may hold nodes too, whose cells are blocked. Empty blocks nothing "
 			"more.");
-	setting<&K::diagonal_mode>("diagonal_mode",
-			choices<DiagonalMode>(
-					{{"ALWAYS", "Always"}, {"NEVER", "Never"}, {"AT_LEAST_ONE_WALKABLE", "At Least One Walkable"},
-							{"ONLY_IF_NO_OBSTACLES", "Only If No Obstacles"}}),
+	setting<&K::diagonal_mode>(choices<DiagonalMode>({{"ALWAYS", "Always"}, {"NEVER", "Never"},
+									   {"AT_LEAST_ONE_WALKABLE", "At Least One Walkable"},
+									   {"ONLY_IF_NO_OBSTACLES", "Only If No Obstacles"}}),
 			"Whether it may step diagonally, in Godot's words for it.");
-	setting<&K::move_along>("move_along",
+	setting<&K::move_along>(
 			"Walk the path, cell by cell, and finish on arriving. Off only finds it, into Store Path In, and finishes "
 			"straight away.");
-	setting<&K::cells_per_second>(
-			"cells_per_second", SC::distance(), "How many cells it crosses a second. 0 jumps to the end at once.")
+	setting<&K::cells_per_second>(SC::distance(), "How many cells it crosses a second. 0 jumps to the end at once.")
 			.shown_if([](const K &k) { return k.move_along; });
-	setting<&K::store_path_in>("store_path_in",
+	setting<&K::store_path_in>(
 			"The variable the path goes into. It gets a list of cells, from the one it starts in to the one it ends "
 			"in. An empty list when there is no way there.");
-	setting<&K::no_path_event>("no_path_event",
+	setting<&K::no_path_event>(
 			"Sent when there is no way there, because the cell is a wall or is walled off. Empty sends nothing.");
 
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "layer", "start", "goal", "on_a_wall"), &K::_warn,

@@ -18,25 +18,24 @@ void SCNavigateToAction::_bind_methods() {
 			"level (right-click > TallowMere > Bake Navigation Mesh again after moving a wall). Move Character walks "
 			"in a straight line and knows nothing about walls. This asks the agent for the next corner of the path and "
 			"walks towards that.");
-	setting<&K::body_path>("body_path", "The body to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::agent_path>("agent_path", "The navigation agent to ask. Empty looks for one under the body.");
-	setting<&K::to>("to", anything(Variant::VECTOR3), "Where to go. Two numbers in a 2D game, three in a 3D one.");
-	setting<&K::to_variable>("to_variable", "Read the place to go from this variable instead.");
-	setting<&K::to_node_path>("to_node_path",
+	setting<&K::body_path>("The body to move. Leave empty for Self, the node this Machine works on.");
+	setting<&K::agent_path>("The navigation agent to ask. Empty looks for one under the body.");
+	setting<&K::to>(anything(Variant::VECTOR3), "Where to go. Two numbers in a 2D game, three in a 3D one.");
+	setting<&K::to_variable>("Read the place to go from this variable instead.");
+	setting<&K::to_node_path>(
 			"Go to where this node is, and keep following it as it moves. It wins over the place above.");
-	setting<&K::to_node_variable>("to_node_variable",
+	setting<&K::to_node_variable>(
 			"Follow the node held in this variable instead, so a machine can change who it is chasing.");
-	setting<&K::speed>(
-			"speed", SC::distance(), "How fast it walks, in metres per second in 3D or pixels per second in 2D.");
-	setting<&K::speed_variable>("speed_variable", "Read the speed from this variable instead.");
+	setting<&K::speed>(SC::distance(), "How fast it walks, in metres per second in 3D or pixels per second in 2D.");
+	setting<&K::speed_variable>("Read the speed from this variable instead.");
 	steering_settings<K>("Turn the body to face the way it is walking.");
-	setting<&K::finish_on_arrival>("finish_on_arrival",
+	setting<&K::finish_on_arrival>(
 			"Finish when it arrives, so a transition on FINISHED carries on from there. Off keeps walking until the "
 			"state is left.");
-	setting<&K::arrived_event>("arrived_event",
+	setting<&K::arrived_event>(
 			"Event sent the moment it arrives, and again each time it catches up with a node it follows. Empty sends "
 			"nothing.");
-	setting<&K::no_path_event>("no_path_event",
+	setting<&K::no_path_event>(
 			"Event sent when there is no path to where it was told to go, because the place is off the mesh or walled "
 			"off. It is sent once the place has been out of reach for a quarter of a second, so a level still being "
 			"loaded does not count.");
@@ -84,21 +83,21 @@ void SCGetNavigationPointAction::_bind_methods() {
 			"the nearest spot that can actually be stood on. Feed the answer to Navigate To and you have a wandering "
 			"guard in two actions. It works from the navigation mesh in the level, which adding it makes the first "
 			"time (right-click > TallowMere > Bake Navigation Mesh after moving a wall).");
-	setting<&K::pick>("pick",
+	setting<&K::pick>(
 			choices<K::Pick>({{"SOMEWHERE_RANDOM", "Somewhere Random"}, {"THE_NEAREST_SPOT", "The Nearest Spot"}}),
 			"What to pick.");
-	setting<&K::from_path>("from_path",
+	setting<&K::from_path>(
 			"The node whose navigation map to use, and where to measure from. Leave empty for Self, the node this "
 			"Machine works on.");
-	setting<&K::within>("within", SC::distance(), "How far away it may be, in metres in 3D or pixels in 2D.");
-	setting<&K::within_variable>("within_variable", "Read the distance from this variable instead.");
-	setting<&K::near>("near", anything(Variant::VECTOR3),
+	setting<&K::within>(SC::distance(), "How far away it may be, in metres in 3D or pixels in 2D.");
+	setting<&K::within_variable>("Read the distance from this variable instead.");
+	setting<&K::near>(anything(Variant::VECTOR3),
 			"Look near this place instead of near the node above. It is the spot nearest it for The Nearest Spot, and "
 			"the middle of the circle for Somewhere Random. Left at (0, 0, 0) it counts as not given, and the node "
 			"above is used.");
-	setting<&K::near_variable>("near_variable", "Read the place to look near from this variable instead.");
-	setting<&K::store_in>("store_in", "The variable the place goes into. Point Navigate To at the same name.");
-	setting<&K::nothing_event>("nothing_event",
+	setting<&K::near_variable>("Read the place to look near from this variable instead.");
+	setting<&K::store_in>("The variable the place goes into. Point Navigate To at the same name.");
+	setting<&K::nothing_event>(
 			"Event sent when there was no usable point, because the level has no navigation mesh, or none taken in "
 			"yet. Nothing is stored then.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "from"), &K::_warn, DEFVAL((Object *)nullptr));

@@ -11,13 +11,12 @@ void SCAddNodeAction::_bind_methods() {
 	about<K>("Make a brand-new node of any kind and put it under another. It might be a Timer for a bomb, a Label over "
 			 "an enemy's head, an AudioStreamPlayer, or a class from your own project. To add a scene with everything "
 			 "in it, such as an enemy, use Instantiate.");
-	setting<&K::type>("type",
+	setting<&K::type>(
 			"The kind of node to make, picked from a list. It can be Godot's own (such as Timer), TallowMere's (such "
 			"as Hurt Box), or a class_name class from your project. Capitals and blanks do not matter.");
-	setting<&K::parent_path>(
-			"parent_path", "The node the new one goes under. Leave empty for Self, the node this Machine works on.");
-	setting<&K::node_name>("node_name", "What the new node is called. Leave empty and Godot names it.");
-	setting<&K::store_in>("store_in",
+	setting<&K::parent_path>("The node the new one goes under. Leave empty for Self, the node this Machine works on.");
+	setting<&K::node_name>("What the new node is called. Leave empty and Godot names it.");
+	setting<&K::store_in>(
 			"The Node variable the new node goes into, so other actions can work on it. Empty keeps nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_add", "m", "index", "which", "kind"), &K::_warn_add, DEFVAL(StringName()));
 	ClassDB::bind_static_method("SCAddNodeAction", D_METHOD("class_named", "type"), &node_class_named);

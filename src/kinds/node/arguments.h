@@ -11,13 +11,9 @@
 
 template <typename K>
 void argument_settings(const SCHint &p_count, const char *p_about_count, const char *p_about_1, const char *p_about_2) {
-	setting<&K::argument_count>("argument_count", p_count, p_about_count);
-	setting<&K::argument_1>("argument_1", anything(), p_about_1).shown_if([](const K &k) {
-		return k.argument_count >= 1;
-	});
-	setting<&K::argument_2>("argument_2", anything(), p_about_2).shown_if([](const K &k) {
-		return k.argument_count >= 2;
-	});
+	setting<&K::argument_count>(p_count, p_about_count);
+	setting<&K::argument_1>(anything(), p_about_1).shown_if([](const K &k) { return k.argument_count >= 1; });
+	setting<&K::argument_2>(anything(), p_about_2).shown_if([](const K &k) { return k.argument_count >= 2; });
 }
 
 // ---- The values ----

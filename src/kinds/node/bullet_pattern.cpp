@@ -14,64 +14,62 @@ void SCBulletPatternAction::_bind_methods() {
 			 "sends that thing's machine Hit Event carrying Damage. Anything else solid stops it. Works in 2D and in "
 			 "3D. In a 3D game the pattern lies flat, as in a top-down shooter. It sits round From at its height, the "
 			 "bullets fly level, and the angles and directions are as the camera looking down sees them.");
-	setting<&K::scene>("scene", resource("PackedScene"),
+	setting<&K::scene>(resource("PackedScene"),
 			"The bullet scene. It is an area with a collision shape and a picture or a model, an Area2D in a 2D game "
 			"and an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt "
 			"boxes of what it hits, and the walls).");
-	setting<&K::from_path>("from_path",
+	setting<&K::from_path>(
 			"Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the "
 			"node this Machine works on.");
-	setting<&K::aim>("aim",
-			choices<K::Aim>({{"THE_WAY_IT_FACES", "The Way It Faces"}, {"AT_A_NODE", "At A Node"},
-					{"ALONG_A_DIRECTION", "Along A Direction"}, {"AN_ANGLE", "An Angle"}}),
+	setting<&K::aim>(choices<K::Aim>({{"THE_WAY_IT_FACES", "The Way It Faces"}, {"AT_A_NODE", "At A Node"},
+							 {"ALONG_A_DIRECTION", "Along A Direction"}, {"AN_ANGLE", "An Angle"}}),
 			"Which way the middle of the pattern points.");
-	setting<&K::target_path>("target_path", "The node to fire at, for At A Node.").shown_for<&K::aim>({AT_A_NODE});
-	setting<&K::direction>("direction",
+	setting<&K::target_path>("The node to fire at, for At A Node.").shown_for<&K::aim>({AT_A_NODE});
+	setting<&K::direction>(
 			"The direction, for Along A Direction. In a 3D game the two numbers are across and forward, as Get Input "
 			"Vector gives them.")
 			.shown_for<&K::aim>({ALONG_A_DIRECTION});
-	setting<&K::angle>("angle", "The angle in degrees, for An Angle.").shown_for<&K::aim>({AN_ANGLE});
-	setting<&K::count>("count", range("1,100,1,or_greater,hide_slider"), "How many bullets each shot fires.");
-	setting<&K::spread>("spread", range("0,360,0.1,suffix:°,hide_slider"),
+	setting<&K::angle>("The angle in degrees, for An Angle.").shown_for<&K::aim>({AN_ANGLE});
+	setting<&K::count>(range("1,100,1,or_greater,hide_slider"), "How many bullets each shot fires.");
+	setting<&K::spread>(range("0,360,0.1,suffix:°,hide_slider"),
 			"How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a "
 			"whole ring.")
 			.shown_if(has_several);
-	setting<&K::wobble>("wobble", range("0,180,0.1,suffix:°,hide_slider"),
+	setting<&K::wobble>(range("0,180,0.1,suffix:°,hide_slider"),
 			"Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.");
-	setting<&K::turn_each_shot>("turn_each_shot",
+	setting<&K::turn_each_shot>(
 			"Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, "
 			"turned a little each time, is a spiral.");
-	setting<&K::gap>("gap", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::gap>(range("0,100,1,or_greater,hide_slider"),
 			"Leave out this many bullets side by side, at a different place each shot, to make a wall with a gap to "
 			"slip through.")
 			.shown_if(has_several);
-	setting<&K::speed>(
-			"speed", distance(), "How fast the bullets fly, in pixels a second in 2D or metres a second in 3D.");
-	setting<&K::start_out>("start_out", distance(),
+	setting<&K::speed>(distance(), "How fast the bullets fly, in pixels a second in 2D or metres a second in 3D.");
+	setting<&K::start_out>(distance(),
 			"Start the bullets this far out from From along their way, in pixels in 2D or metres in 3D, so a ring "
 			"fired by a boss starts outside it.");
-	setting<&K::every_seconds>("every_seconds", seconds(),
+	setting<&K::every_seconds>(seconds(),
 			"Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.");
-	setting<&K::lifetime>("lifetime", seconds(), "Seconds a bullet flies before it is gone.");
-	setting<&K::hits_group>("hits_group",
+	setting<&K::lifetime>(seconds(), "Seconds a bullet flies before it is gone.");
+	setting<&K::hits_group>(
 			"What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of "
 			"an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until "
 			"something solid stops them.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::hit_event>(
 			"The event sent to what a bullet hits, carrying Damage. Something with a Hurt Box is hurt through it "
 			"instead, and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");
-	setting<&K::damage>("damage", range("0,1000,0.1,or_greater,hide_slider"),
+	setting<&K::damage>(range("0,1000,0.1,or_greater,hide_slider"),
 			"What the hit event carries, or, for something with a Hurt Box, the health it takes before its defence.");
-	setting<&K::pierce>("pierce", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::pierce>(range("0,100,1,or_greater,hide_slider"),
 			"How many more things a bullet can pass through after its first hit.");
-	setting<&K::bounces>("bounces", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::bounces>(range("0,100,1,or_greater,hide_slider"),
 			"How many times a bullet bounces off walls before a wall stops it.");
-	setting<&K::homing>("homing", range("0,720,0.1,or_greater,suffix:°,hide_slider"),
+	setting<&K::homing>(range("0,720,0.1,or_greater,suffix:°,hide_slider"),
 			"Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.");
-	setting<&K::sound>("sound", resource("AudioStream"),
+	setting<&K::sound>(resource("AudioStream"),
 			"A sound played each time it fires. However many fire it in the same frame, only a few copies play "
 			"together, and a room of enemies firing never builds into a roar.");
-	setting<&K::sound_bus>("sound_bus",
+	setting<&K::sound_bus>(
 			"The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.")
 			.shown_if([](const K &k) { return k.sound.is_valid(); });
 	ClassDB::bind_method(D_METHOD("_warn_bullets", "m", "index", "which", "node", "flag", "gap_now"), &K::_warn_bullets,

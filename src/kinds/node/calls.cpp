@@ -20,13 +20,12 @@ void SCCallMethodAction::_bind_methods() {
 	about<K>("Call any method of any node, with up to two values, and keep what it returns in a variable. Use it for a "
 			 "func of your own script, such as open_door or take_damage, and for what Godot's nodes can do that no "
 			 "other action does. Call Static Method calls the methods that need no node.");
-	setting<&K::node_path>("node_path", "The node to call. Leave empty for Self, the node this Machine works on.");
-	setting<&K::method>("method", "The method's name, picked from the list of what the node can do.");
+	setting<&K::node_path>("The node to call. Leave empty for Self, the node this Machine works on.");
+	setting<&K::method>("The method's name, picked from the list of what the node can do.");
 	argument_settings<K>(range("0.0,2.0,1.0"),
 			"How many values are handed to the method, from 0 to 2. It must match the number the method takes.",
 			"First value handed to the method.", "Second value handed to the method.");
-	setting<&K::store_result_in>(
-			"store_result_in", "The variable that what the method returns goes into. Empty keeps nothing.");
+	setting<&K::store_result_in>("The variable that what the method returns goes into. Empty keeps nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_call", "m", "index", "which", "node", "least", "most", "count"),
 			&K::_warn_call, DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
 }
@@ -68,14 +67,13 @@ void SCCallStaticMethodAction::_bind_methods() {
 			 "be a method of one of Godot's singletons, such as Input or OS, of an autoload of your project, a static "
 			 "func of a class_name script, or a static method of one of Godot's classes, such as FileAccess. Call "
 			 "Method calls the others on a node.");
-	setting<&K::class_or_singleton>("class_or_singleton",
+	setting<&K::class_or_singleton>(
 			"The singleton, autoload or class that has the method. Capitals count, as in FileAccess.");
-	setting<&K::method_name>("method_name", "The method's name, picked from the list of what it can do.");
+	setting<&K::method_name>("The method's name, picked from the list of what it can do.");
 	argument_settings<K>(range("0,2,1,hide_slider"),
 			"How many values are handed to the method, from 0 to 2. It must match the number the method takes.",
 			"First value handed to the method.", "Second value handed to the method.");
-	setting<&K::store_result_in>(
-			"store_result_in", "The variable that what the method returns goes into. Empty keeps nothing.");
+	setting<&K::store_result_in>("The variable that what the method returns goes into. Empty keeps nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_static", "m", "index", "which", "named", "least", "most", "count"),
 			&K::_warn_static, DEFVAL(String()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("call_problem"), &K::call_problem);
@@ -181,10 +179,8 @@ void SCEmitSignalAction::_bind_methods() {
 			"machine an event. Send Event talks to machines, but this talks to anything connected to the node's "
 			"signal.");
 	BIND_CONSTANT(MOST_ARGUMENTS);
-	setting<&K::node_path>(
-			"node_path", "The node that sends the signal. Leave empty for Self, the node this Machine works on.");
-	setting<&K::signal_name>(
-			"signal_name", "The signal to send, picked from the ones the node has, such as pressed or timeout.");
+	setting<&K::node_path>("The node that sends the signal. Leave empty for Self, the node this Machine works on.");
+	setting<&K::signal_name>("The signal to send, picked from the ones the node has, such as pressed or timeout.");
 	argument_settings<K>(range("0,2,1,hide_slider"),
 			"How many values the signal hands over, from 0 to 2. It must match the number of values the signal "
 			"declares.",

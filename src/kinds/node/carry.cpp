@@ -10,15 +10,15 @@ void SCCarryAction::_bind_methods() {
 			"torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it "
 			"is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or "
 			"leave Carried By empty to carry it at Self.");
-	setting<&K::change>("change",
+	setting<&K::change>(
 			choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}), "What to do.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"What gets picked up, put down or thrown. This is often a node variable, such as the thing just touched.");
-	setting<&K::carried_by_path>("carried_by_path",
+	setting<&K::carried_by_path>(
 			"What carries it, such as a marker at the character's hand, for Pick Up. Leave empty for Self, the node "
 			"this Machine works on.")
 			.shown_for<&K::change>({PICK_UP});
-	setting<&K::snap_to_the_hand>("snap_to_the_hand",
+	setting<&K::snap_to_the_hand>(
 			"Move it to the carrier's hand as it is picked up. Off keeps it where it is, carried from there.")
 			.shown_for<&K::change>({PICK_UP});
 	setting<&K::throw_speed>("throw", anything(Variant::VECTOR3),

@@ -7,10 +7,10 @@ void SCQueueFreeAction::_bind_methods() {
 	using K = SCQueueFreeAction;
 	about<K>("Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every "
 			 "bullet when a boss dies.");
-	setting<&K::node_path>("node_path", "Node to remove. Leave empty to remove Self, the node this Machine works on.")
+	setting<&K::node_path>("Node to remove. Leave empty to remove Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.group.is_empty(); });
-	setting<&K::group>("group", "Or remove every one of what is picked here, wherever they are.");
-	setting<&K::delay>("delay", seconds(),
+	setting<&K::group>("Or remove every one of what is picked here, wherever they are.");
+	setting<&K::delay>(seconds(),
 			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the "
 			"machine keeps running through a pause.");
 	ClassDB::bind_method(D_METHOD("_warn_destroy", "m", "index"), &K::_warn_destroy);

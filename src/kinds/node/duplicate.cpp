@@ -10,11 +10,10 @@ void SCDuplicateAction::_bind_methods() {
 			 "afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for "
 			 "ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred "
 			 "are made in a frame, with a warning saying why.");
-	setting<&K::node_path>("node_path", "The node to copy. Leave empty for Self, the node this Machine works on.");
-	setting<&K::offset>("offset", anything(Variant::VECTOR3),
-			"How far from the original the copy appears. A 2D copy uses X and Y.");
-	setting<&K::store_in>(
-			"store_in", "The variable the copy goes into, so later actions can use it. Empty stores nothing.");
+	setting<&K::node_path>("The node to copy. Leave empty for Self, the node this Machine works on.");
+	setting<&K::offset>(
+			anything(Variant::VECTOR3), "How far from the original the copy appears. A 2D copy uses X and Y.");
+	setting<&K::store_in>("The variable the copy goes into, so later actions can use it. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_duplicate", "m", "index", "which", "original", "most"), &K::_warn_duplicate,
 			DEFVAL(Variant()), DEFVAL(0));
 }

@@ -14,14 +14,12 @@ void SCFindChildAction::_bind_methods() {
 	about<K>("Find a node by its name and put it in a variable, so other actions can work on it. It might be the "
 			 "player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, "
 			 "and the first found is taken.");
-	setting<&K::node_name>(
-			"node_name", "The node's name, as it is shown in the Scene dock. A * stands for any letters.");
-	setting<&K::where>("where",
-			choices<K::Where>({{"THE_WHOLE_SCENE", "The Whole Scene"}, {"UNDER_SELF", "Under Self"}}),
+	setting<&K::node_name>("The node's name, as it is shown in the Scene dock. A * stands for any letters.");
+	setting<&K::where>(choices<K::Where>({{"THE_WHOLE_SCENE", "The Whole Scene"}, {"UNDER_SELF", "Under Self"}}),
 			"Where to look.");
-	setting<&K::store_in>("store_in", "The variable the node goes into.");
-	setting<&K::found_event>("found_event", "Sent when a node of that name was found.");
-	setting<&K::not_found_event>("not_found_event", "Sent when none was found. The variable is emptied.");
+	setting<&K::store_in>("The variable the node goes into.");
+	setting<&K::found_event>("Sent when a node of that name was found.");
+	setting<&K::not_found_event>("Sent when none was found. The variable is emptied.");
 	ClassDB::bind_method(D_METHOD("_warn_find", "m", "index"), &K::_warn_find);
 }
 
@@ -43,9 +41,8 @@ void SCGetParentAction::_bind_methods() {
 	about<K>("Put the node a node sits directly under, its parent, into a Node variable. That might be the enemy a "
 			 "hurtbox belongs to, the shelf an item was put on, the hand that is carrying a crate right now, or the "
 			 "room a lamp is in. Other actions can then work on that node through the variable.");
-	setting<&K::node_path>(
-			"node_path", "The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
-	setting<&K::store_in>("store_in", "The Node variable the parent goes into.");
+	setting<&K::node_path>("The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
+	setting<&K::store_in>("The Node variable the parent goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_parent", "m", "index", "which", "now"), &K::_warn_parent);
 }
 
@@ -78,18 +75,16 @@ void SCGetChildrenAction::_bind_methods() {
 			 "under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, "
 			 "in the order the Scene dock lists them, the first being 0. For Each then works through the list one "
 			 "child at a time, and a Check on the count can tell when a wave is cleared.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node whose children are looked at. Leave empty for Self, the node this Machine works on.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The Array variable every child goes into, as a list in the Scene dock's order. Empty keeps nothing.");
-	setting<&K::store_child_in>(
-			"store_child_in", "The Node variable the child at Index goes into. Empty keeps nothing.");
-	setting<&K::index>("index",
+	setting<&K::store_child_in>("The Node variable the child at Index goes into. Empty keeps nothing.");
+	setting<&K::index>(
 			"Which child goes into Store Child In, counting from 0 for the first. A number below 0 counts from the "
 			"end, so -1 is the last.")
 			.shown_if([](const K &k) { return !k.store_child_in.is_empty(); });
-	setting<&K::store_count_in>(
-			"store_count_in", "The int variable how many children there are goes into. Empty keeps nothing.");
+	setting<&K::store_count_in>("The int variable how many children there are goes into. Empty keeps nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_children", "m", "at", "which", "node", "count", "variable", "now", "value"),
 			&K::_warn_children);
 }

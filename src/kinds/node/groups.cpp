@@ -15,26 +15,23 @@ void SCGroupAction::_bind_methods() {
 			 "doors that are open. Add Children puts every node straight under another in the group in one go, the way "
 			 "Godot's add_to_group would be called on each child, such as the enemies of a wave or the lamps of a "
 			 "room. Remove Children takes them all out again.");
-	setting<&K::change>("change",
-			choices<K::Change>({{"ADD", "Add"}, {"REMOVE", "Remove"}, {"COUNT", "Count"}, {"LIST", "List"},
-					{"ADD_CHILDREN", "Add Children"}, {"REMOVE_CHILDREN", "Remove Children"}}),
+	setting<&K::change>(choices<K::Change>({{"ADD", "Add"}, {"REMOVE", "Remove"}, {"COUNT", "Count"}, {"LIST", "List"},
+								{"ADD_CHILDREN", "Add Children"}, {"REMOVE_CHILDREN", "Remove Children"}}),
 			"What to do.");
-	setting<&K::group>("group",
+	setting<&K::group>(
 			"Which ones to work with. Pick them in the scene, such as every copy of the coin. Add and Remove put a "
 			"node in with them, or take it out. Add Children and Remove Children do that to every child of a node.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it is the node "
 			"whose children are. Leave empty for Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return !reads(k.change); });
-	setting<&K::only_under_path>("only_under_path",
+	setting<&K::only_under_path>(
 			"Count or list only the ones inside this node, such as the enemies in this room, not every enemy in the "
 			"game. Leave empty for the whole game.")
 			.shown_for<&K::change>({COUNT, LIST});
-	setting<&K::store_count_in>("store_count_in", "The variable the count goes into, for Count.")
-			.shown_for<&K::change>({COUNT});
-	setting<&K::store_list_in>("store_list_in", "The variable the list goes into, for List.")
-			.shown_for<&K::change>({LIST});
-	setting<&K::empty_event>("empty_event",
+	setting<&K::store_count_in>("The variable the count goes into, for Count.").shown_for<&K::change>({COUNT});
+	setting<&K::store_list_in>("The variable the list goes into, for List.").shown_for<&K::change>({LIST});
+	setting<&K::empty_event>(
 			"Sent after counting when nobody is left in the group, as when the last enemy is defeated or the last coin "
 			"collected.")
 			.shown_for<&K::change>({COUNT});
@@ -87,16 +84,15 @@ void SCGroupSwitchAction::_bind_methods() {
 			 "for a coin and another for a key. One action in place of a Check for every group. The groups are looked "
 			 "at in order, and the first one the node is in sends its event. When it is in none of them, Otherwise "
 			 "does. Switch does the same for what a variable holds.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node whose groups are looked at. Leave empty for Self, the node this Machine works on. Press Var to "
 			"look at the node in a variable, such as what a Raycast hit.");
-	setting<&K::groups>("groups", list_of(Variant::STRING_NAME),
+	setting<&K::groups>(list_of(Variant::STRING_NAME),
 			"The groups to look for, one per case, in order. The first one the node is in wins.");
-	setting<&K::events>(
-			"events", list_of(Variant::STRING_NAME), "The event each group sends, in the same order as the groups.");
-	setting<&K::otherwise_event>("otherwise_event",
+	setting<&K::events>(list_of(Variant::STRING_NAME), "The event each group sends, in the same order as the groups.");
+	setting<&K::otherwise_event>(
 			"Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");
-	setting<&K::only_when_it_changes>("only_when_it_changes",
+	setting<&K::only_when_it_changes>(
 			"While it runs every frame, send an event only when the group that matches changes, not every frame it "
 			"stays the same.")
 			.shown_if(&K::repeats);

@@ -22,11 +22,11 @@ void SCSetPropertyAction::_bind_methods() {
 			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
 			"be held against something else changing it, because on Every Frame nothing else can change that property "
 			"while the state runs.");
-	setting<&K::node_path>("node_path", "Node to change. Leave empty for Self, the node this Machine works on.");
-	setting<&K::property>("property",
+	setting<&K::node_path>("Node to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>(
 			"The property to set, picked from the list of what the node has. A colon reaches inside one, as in "
 			"\"position:y\" or \"material:albedo_color\".");
-	setting<&K::value>("value", anything(Variant::BOOL),
+	setting<&K::value>(anything(Variant::BOOL),
 			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, so "
 			"1.5 makes it 1.5 each way.");
 	ClassDB::bind_method(D_METHOD("_warn_set", "m", "index", "which", "node", "now", "wanted"), &K::_warn_set);
@@ -92,22 +92,20 @@ void SCTweenPropertyAction::_bind_methods() {
 	using K = SCTweenPropertyAction;
 	about<K>("Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. "
 			 "One action covers move, rotate, scale and fade, because they are all just properties.");
-	setting<&K::node_path>("node_path", "Node to change. Leave empty for Self, the node this Machine works on.");
-	setting<&K::property>(
-			"property", "The property to ease, picked from the list of the ones this node has that can be eased.");
-	setting<&K::to>("to", anything(Variant::VECTOR3, SCTakes::ANYTHING), "What it should end at.");
-	setting<&K::relative>("relative", "Treat the value above as a change from where it is now, not a destination.");
-	setting<&K::duration>("duration", SC::seconds(), "Seconds the change takes.");
-	setting<&K::curve>("curve", tween_curve(),
+	setting<&K::node_path>("Node to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>("The property to ease, picked from the list of the ones this node has that can be eased.");
+	setting<&K::to>(anything(Variant::VECTOR3, SCTakes::ANYTHING), "What it should end at.");
+	setting<&K::relative>("Treat the value above as a change from where it is now, not a destination.");
+	setting<&K::duration>(SC::seconds(), "Seconds the change takes.");
+	setting<&K::curve>(tween_curve(),
 			"The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, "
 			"Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a "
 			"little past and comes back, and Bounce bounces at the end.");
-	setting<&K::easing>("easing", tween_easing(),
+	setting<&K::easing>(tween_easing(),
 			"Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to rest, "
 			"and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in "
 			"the middle.");
-	setting<&K::wait_for_end>(
-			"wait_for_end", "Finish only when the movement ends. Off finishes at once and lets it play on.");
+	setting<&K::wait_for_end>("Finish only when the movement ends. Off finishes at once and lets it play on.");
 	ClassDB::bind_method(D_METHOD("_warn_tween", "m", "index", "which", "node", "now"), &K::_warn_tween);
 }
 

@@ -10,9 +10,9 @@ void SCReparentAction::_bind_methods() {
 			 "the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep "
 			 "Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. "
 			 "Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.");
-	setting<&K::node_path>("node_path", "The node to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::new_parent_path>("new_parent_path", "The node it goes under. Leave empty for the scene being played.");
-	setting<&K::keep_global_transform>("keep_global_transform",
+	setting<&K::node_path>("The node to move. Leave empty for Self, the node this Machine works on.");
+	setting<&K::new_parent_path>("The node it goes under. Leave empty for the scene being played.");
+	setting<&K::keep_global_transform>(
 			"Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and "
 			"scale relative to its parent, and so jumps with the change.");
 	ClassDB::bind_method(D_METHOD("_warn_reparent", "m", "index", "which", "node", "parent"), &K::_warn_reparent);

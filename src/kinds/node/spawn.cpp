@@ -10,54 +10,52 @@ SC_KIND_CLASS(SCInstantiateAction);
 void SCInstantiateAction::_bind_methods() {
 	using K = SCInstantiateAction;
 	about<K>("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.");
-	setting<&K::scene>("scene", resource("PackedScene"),
+	setting<&K::scene>(resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
 			"below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller "
 			"ones does, cannot hold itself this way.");
-	setting<&K::scene_path>("scene_path", hinted(PROPERTY_HINT_FILE, "*.tscn"),
+	setting<&K::scene_path>(hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make "
 			"copies of itself.");
-	setting<&K::parent_path>("parent_path", "Where to add it under. Empty adds it under the current scene.");
-	setting<&K::at>("at",
+	setting<&K::parent_path>("Where to add it under. Empty adds it under the current scene.");
+	setting<&K::at>(
 			choices<K::At>({{"SELF", "Self"}, {"A_NODE", "A Node"}, {"A_PLACE", "A Place"},
 					{"WHERE_THE_SCENE_SAYS", "Where The Scene Says"},
 					{"ONE_OF_THE_NODES_UNDER", "One Of The Nodes Under"}, {"SOMEWHERE_INSIDE", "Somewhere Inside"}}),
 			"Where the new scene appears. It keeps its own size wherever it is put.");
-	setting<&K::at_node_path>("at_node_path",
+	setting<&K::at_node_path>(
 			"The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the "
 			"places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking "
 			"out the area. That shape can be a box, sphere, cylinder or capsule in 3D, where it appears at the height "
 			"of the shape's middle, or a rectangle, circle or capsule in 2D.")
 			.shown_for<&K::at>({A_NODE, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE});
-	setting<&K::away_from_path>("away_from_path",
+	setting<&K::away_from_path>(
 			"For One Of The Nodes Under and Somewhere Inside, only pick places at least At Least away from this node, "
 			"such as the player, so nothing appears on top of them. When every place is that close, the farthest is "
 			"used.")
 			.shown_for<&K::at>({ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE});
-	setting<&K::at_least>(
-			"at_least", distance(), "How far from Away From a place must be, in metres in 3D or pixels in 2D.")
+	setting<&K::at_least>(distance(), "How far from Away From a place must be, in metres in 3D or pixels in 2D.")
 			.shown_for<&K::at>({ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE});
-	setting<&K::place>("place", anything(Variant::VECTOR3),
+	setting<&K::place>(anything(Variant::VECTOR3),
 			"The place it appears at, for A Place. It is two numbers in a 2D game and three in a 3D one.")
 			.shown_for<&K::at>({A_PLACE});
-	setting<&K::offset>("offset", anything(Variant::VECTOR3),
+	setting<&K::offset>(anything(Variant::VECTOR3),
 			"How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun "
 			"stays in front however the gun turns. A 2D scene uses X and Y.")
 			.shown_if([](const K &k) { return k.at != WHERE_THE_SCENE_SAYS; });
-	setting<&K::stand_on>("stand_on",
+	setting<&K::stand_on>(
 			"Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. "
 			"Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. "
 			"3D only.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k); });
-	setting<&K::store_in>(
-			"store_in", "Store the new node in this variable, so later actions can use it. Empty stores nothing.");
-	setting<&K::every_seconds>("every_seconds", seconds(),
+	setting<&K::store_in>("Store the new node in this variable, so later actions can use it. Empty stores nothing.");
+	setting<&K::every_seconds>(seconds(),
 			"Keep spawning another one every this many seconds for as long as the state runs, as with a gun firing "
 			"while the trigger is held or a spawner dropping enemies. Zero spawns just the one.");
-	setting<&K::warning_scene>("warning_scene", resource("PackedScene"),
+	setting<&K::warning_scene>(resource("PackedScene"),
 			"Show this scene where it will appear first, such as a flashing mark, so the player sees it coming. After "
 			"Warning Seconds the warning goes and the scene appears in its place.");
-	setting<&K::warning_seconds>("warning_seconds", seconds(), "How long the warning shows before the scene appears.")
+	setting<&K::warning_seconds>(seconds(), "How long the warning shows before the scene appears.")
 			.shown_if([](const K &k) { return k.warning_scene.is_valid(); });
 
 	ClassDB::bind_method(D_METHOD("_warn_spawn", "m", "index", "which"), &K::_warn_spawn);

@@ -17,8 +17,8 @@ void SCEnableNodeAction::_bind_methods() {
 			 "Mode Disabled, with the node hidden as well. Set Visible only hides a node, and Set Collision only stops "
 			 "it touching things. Switched on again, it is put back as it was. Switching off the node this Machine "
 			 "works on switches this Machine off with it, so only another Machine can switch it on again.");
-	setting<&K::node_path>("node_path", "The node to switch. Leave empty for Self, the node this Machine works on.");
-	setting<&K::what>("what", choices<K::What>({{"DISABLE", "Disable"}, {"ENABLE", "Enable"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::node_path>("The node to switch. Leave empty for Self, the node this Machine works on.");
+	setting<&K::what>(choices<K::What>({{"DISABLE", "Disable"}, {"ENABLE", "Enable"}, {"TOGGLE", "Toggle"}}),
 			"Switch it off, switch it on, or flip whichever it is now.");
 	ClassDB::bind_method(D_METHOD("_warn_enable", "m", "index", "which", "node", "holding"), &K::_warn_enable);
 }
@@ -50,10 +50,9 @@ void SCSetProcessModeAction::_bind_methods() {
 			"of the world that only moves while the game is paused, such as a photo mode camera. Everything under the "
 			"node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause "
 			"Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.");
-	setting<&K::node_path>("node_path", "The node to set. Leave empty for Self, the node this Machine works on.");
-	setting<&K::process_mode>("process_mode",
-			choices<K::ProcessMode>({{"INHERIT", "Inherit"}, {"PAUSABLE", "Pausable"}, {"WHEN_PAUSED", "When Paused"},
-					{"ALWAYS", "Always"}, {"DISABLED", "Disabled"}}),
+	setting<&K::node_path>("The node to set. Leave empty for Self, the node this Machine works on.");
+	setting<&K::process_mode>(choices<K::ProcessMode>({{"INHERIT", "Inherit"}, {"PAUSABLE", "Pausable"},
+									  {"WHEN_PAUSED", "When Paused"}, {"ALWAYS", "Always"}, {"DISABLED", "Disabled"}}),
 			"Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only "
 			"while it is paused, Always runs either way, and Disabled never runs.");
 	ClassDB::bind_method(D_METHOD("_warn_process_mode", "m", "index"), &K::_warn_process_mode);

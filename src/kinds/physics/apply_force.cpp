@@ -11,21 +11,21 @@ void SCApplyForceAction::_bind_methods() {
 			 "every physics frame it runs, with an impulse that adds in one go, or with a torque that turns it. It "
 			 "works on a RigidBody and on a CharacterBody, in 2D and 3D. A character has its velocity changed instead, "
 			 "as for a knockback, and Torque does nothing to it.");
-	setting<&K::node_path>("node_path", "The body to push. Leave empty for Self, the node this Machine works on.");
-	setting<&K::kind>("kind", choices<K::Kind>({{"FORCE", "Force"}, {"IMPULSE", "Impulse"}, {"TORQUE", "Torque"}}),
+	setting<&K::node_path>("The body to push. Leave empty for Self, the node this Machine works on.");
+	setting<&K::kind>(choices<K::Kind>({{"FORCE", "Force"}, {"IMPULSE", "Impulse"}, {"TORQUE", "Torque"}}),
 			"How it pushes. Force pushes a little every physics frame it runs, so it needs Run Mode set to Every "
 			"Frame. Impulse pushes in one go. Torque turns the body.");
-	setting<&K::force>("force", anything(Variant::VECTOR3),
+	setting<&K::force>(anything(Variant::VECTOR3),
 			"Direction and strength, in global space unless Local Space is on. 2D uses X and Y only. For Torque in 3D, "
 			"the three numbers are the turn about each axis.")
 			.shown_if([](const K &k) { return !k.is_one_number(); });
-	setting<&K::spin>("spin",
+	setting<&K::spin>(
 			"How hard a 2D body is turned, for Torque. Above zero turns it clockwise, below zero the other way.")
 			.shown_if([](const K &k) { return k.kind == TORQUE && (!shown_on_2d_known() || shown_on_2d(&k)); });
-	setting<&K::strength_variable>("strength_variable",
+	setting<&K::strength_variable>(
 			"Read the strength from this variable, keeping the direction of Force. Empty uses Force unchanged.")
 			.shown_if([](const K &k) { return !k.is_one_number(); });
-	setting<&K::local_space>("local_space", "Treat the direction as the body's own, so up means the body's up.");
+	setting<&K::local_space>("Treat the direction as the body's own, so up means the body's up.");
 	ClassDB::bind_method(D_METHOD("_warn_apply_force", "m", "index", "which", "node"), &K::_warn_apply_force);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("kind_words"), &K::kind_words);
 }

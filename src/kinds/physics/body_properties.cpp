@@ -13,15 +13,15 @@ void SCSetBodyPropertiesAction::_bind_methods() {
 			"and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy "
 			"too. The body is given its own material the first time, so changing one ball never changes every ball "
 			"made from the same scene.");
-	setting<&K::node_path>("node_path", "The body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::property>("property",
+	setting<&K::node_path>("The body. Leave empty for Self, the node this Machine works on.");
+	setting<&K::property>(
 			choices<K::Property>({{"MASS", "Mass"}, {"LINEAR_DAMP", "Linear Damp"}, {"ANGULAR_DAMP", "Angular Damp"},
 					{"BOUNCE", "Bounce"}, {"FRICTION", "Friction"}, {"LOCK_ROTATION", "Lock Rotation"}}),
 			"Which property to change, by its name.");
-	setting<&K::value>("value", range("0,100,0.01,or_greater,hide_slider"),
+	setting<&K::value>(range("0,100,0.01,or_greater,hide_slider"),
 			"What it becomes, in kilograms for Mass, or 0 to 1 for Bounce and Friction.")
 			.shown_if([](const K &k) { return k.property != LOCK_ROTATION; });
-	setting<&K::lock_rotation>("lock_rotation", "Tick to keep it from turning, untick to let it turn again.")
+	setting<&K::lock_rotation>("Tick to keep it from turning, untick to let it turn again.")
 			.shown_for<&K::property>({LOCK_ROTATION});
 	ClassDB::bind_method(D_METHOD("_warn_body_properties", "m", "index", "which", "body"), &K::_warn_body_properties);
 }

@@ -11,27 +11,24 @@ void SCCrouchAction::_bind_methods() {
 			 "sends one event when there is room to stand up and another when there is not, so a template normally "
 			 "leaves the crouch on Room Above. It works on a CharacterBody2D or a CharacterBody3D with a collision "
 			 "shape under it.");
-	setting<&K::body_path>(
-			"body_path", "The character body to shorten. Leave empty for Self, the node this Machine works on.");
-	setting<&K::shape_path>(
-			"shape_path", "The collision shape to shorten. Leave empty for the first one under the body.");
-	setting<&K::crouched_height>("crouched_height", range("0.01,100,0.01,or_greater,hide_slider"),
+	setting<&K::body_path>("The character body to shorten. Leave empty for Self, the node this Machine works on.");
+	setting<&K::shape_path>("The collision shape to shorten. Leave empty for the first one under the body.");
+	setting<&K::crouched_height>(range("0.01,100,0.01,or_greater,hide_slider"),
 			"How tall it is while crouched, in metres in 3D or pixels in 2D. About half its standing height reads as a "
 			"crouch, a third as a crawl.");
-	setting<&K::crouched_height_variable>(
-			"crouched_height_variable", "Read the crouched height from this variable instead.");
-	setting<&K::room_above_event>("room_above_event",
+	setting<&K::crouched_height_variable>("Read the crouched height from this variable instead.");
+	setting<&K::room_above_event>(
 			"Event sent when there is room overhead to stand up: at once if there is room as it crouches, and again "
 			"each time room comes back. Leave the crouch on it to stand up as soon as there is room. Empty sends "
 			"nothing.");
-	setting<&K::no_room_above_event>("no_room_above_event",
+	setting<&K::no_room_above_event>(
 			"Event sent when something overhead is in the way of standing up: at once if it crouches under something, "
 			"and again each time something gets in the way. Empty sends nothing.");
-	setting<&K::stays_while_held>("stays_while_held",
+	setting<&K::stays_while_held>(
 			"An input. It stays crouched while this is held, and stands up by itself once it is let go and there is "
 			"room overhead. On a stick it stays down while the stick is pushed at least half way. Empty leaves "
 			"standing up to the template.");
-	setting<&K::stood_up_event>("stood_up_event",
+	setting<&K::stood_up_event>(
 			"Event sent when it has stood up by itself. Leave the crouching state on it. Empty sends nothing.");
 	ClassDB::bind_method(
 			D_METHOD("_warn_crouch", "m", "index", "which", "node", "standing", "wanted"), &K::_warn_crouch);

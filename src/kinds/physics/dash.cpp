@@ -11,34 +11,29 @@ void SCDashAction::_bind_methods() {
 			"takes, and a dash always covers the same ground. While it runs, it alone moves the character and holds "
 			"its state up, so the state it is in is the dash: leave it on FINISHED. It works on a CharacterBody2D or a "
 			"CharacterBody3D.");
-	setting<&K::body_path>(
-			"body_path", "The character body to send. Leave empty for Self, the node this Machine works on.");
-	setting<&K::way>("way",
-			choices<K::Way>(
-					{{"THE_WAY_IT_IS_MOVING", "The Way It Is Moving"}, {"THE_WAY_IT_IS_FACING", "The Way It Is Facing"},
-							{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"}}),
+	setting<&K::body_path>("The character body to send. Leave empty for Self, the node this Machine works on.");
+	setting<&K::way>(choices<K::Way>({{"THE_WAY_IT_IS_MOVING", "The Way It Is Moving"},
+							 {"THE_WAY_IT_IS_FACING", "The Way It Is Facing"}, {"A_DIRECTION", "A Direction"},
+							 {"TOWARD_A_NODE", "Toward A Node"}}),
 			"Which way it goes.");
-	setting<&K::direction>("direction", anything(Variant::VECTOR2),
+	setting<&K::direction>(anything(Variant::VECTOR2),
 			"The direction to dash along. A flat direction, as Get Input Vector stores it, fits straight in.")
 			.shown_for<&K::way>({A_DIRECTION});
-	setting<&K::direction_variable>("direction_variable", "Read the direction from this variable instead.")
-			.shown_for<&K::way>({A_DIRECTION});
-	setting<&K::toward_path>("toward_path", "The node to dash at.").shown_for<&K::way>({TOWARD_A_NODE});
-	setting<&K::toward_variable>("toward_variable", "Dash at the node held in this variable instead.")
-			.shown_for<&K::way>({TOWARD_A_NODE});
-	setting<&K::distance>("distance", SC::distance(), "How far the dash carries it, in metres in 3D or pixels in 2D.");
-	setting<&K::distance_variable>("distance_variable", "Read the distance from this variable instead.");
-	setting<&K::seconds>("seconds", SC::seconds(),
-			"How long the dash takes. A fifth of a second reads as a snap, half a second as a run-up.");
-	setting<&K::ignores_gravity>("ignores_gravity",
+	setting<&K::direction_variable>("Read the direction from this variable instead.").shown_for<&K::way>({A_DIRECTION});
+	setting<&K::toward_path>("The node to dash at.").shown_for<&K::way>({TOWARD_A_NODE});
+	setting<&K::toward_variable>("Dash at the node held in this variable instead.").shown_for<&K::way>({TOWARD_A_NODE});
+	setting<&K::distance>(SC::distance(), "How far the dash carries it, in metres in 3D or pixels in 2D.");
+	setting<&K::distance_variable>("Read the distance from this variable instead.");
+	setting<&K::seconds>(
+			SC::seconds(), "How long the dash takes. A fifth of a second reads as a snap, half a second as a run-up.");
+	setting<&K::ignores_gravity>(
 			"Gravity does not pull it down while it dashes. Turn it off for a dash that falls as it goes.");
-	setting<&K::wait_between>("wait_between", SC::seconds(),
+	setting<&K::wait_between>(SC::seconds(),
 			"Refuse another dash until this many seconds have passed. Zero allows one every time the state is "
 			"entered.");
-	setting<&K::one_until_it_lands>(
-			"one_until_it_lands", "Allow only one dash until the character touches the ground again.");
-	setting<&K::dashed_event>("dashed_event", "Event sent as it dashes. Empty sends nothing.");
-	setting<&K::refused_event>("refused_event",
+	setting<&K::one_until_it_lands>("Allow only one dash until the character touches the ground again.");
+	setting<&K::dashed_event>("Event sent as it dashes. Empty sends nothing.");
+	setting<&K::refused_event>(
 			"Event sent instead when it cannot dash, because it is too soon after the last one, there is none left "
 			"until it lands, or there is nowhere to dash. Empty sends nothing. The action finishes straight away "
 			"either way.");

@@ -11,78 +11,76 @@ void SCDriveAction::_bind_methods() {
 			 "VehicleBody3D, the engine's own car with wheels, it works the engine, the brake and the steering. On a "
 			 "CharacterBody2D or CharacterBody3D it drives the arcade way, as a top-down racer or a kart does, and "
 			 "turns the wheel models the car came with. It never holds its state up.");
-	setting<&K::body_path>("body_path", "The vehicle. Leave empty for Self, the node this Machine works on.");
-	setting<&K::accelerate_input>(
-			"accelerate_input", "The control for speeding up. A trigger pulled half way is half the throttle.");
-	setting<&K::reverse_input>("reverse_input", "The control for braking, and for reversing once it has stopped.");
-	setting<&K::left_input>("left_input", "The control for steering left.");
-	setting<&K::right_input>("right_input", "The control for steering right.");
-	setting<&K::top_speed>("top_speed", SC::distance(),
+	setting<&K::body_path>("The vehicle. Leave empty for Self, the node this Machine works on.");
+	setting<&K::accelerate_input>("The control for speeding up. A trigger pulled half way is half the throttle.");
+	setting<&K::reverse_input>("The control for braking, and for reversing once it has stopped.");
+	setting<&K::left_input>("The control for steering left.");
+	setting<&K::right_input>("The control for steering right.");
+	setting<&K::top_speed>(SC::distance(),
 			"The fastest it goes forward, in metres per second in 3D or pixels per second in 2D. Reversing tops out at "
 			"half of it. A VehicleBody3D is held to it too.");
-	setting<&K::acceleration>("acceleration", SC::distance(),
+	setting<&K::acceleration>(SC::distance(),
 			"How quickly a character body gets up to speed, and slows when nothing is pressed, in speed gained per "
 			"second. Braking is twice as quick at the default Brake Strength. A VehicleBody3D uses Engine Force "
 			"instead.");
-	setting<&K::turn_speed>("turn_speed", range("0,720,1,or_greater,suffix:°,hide_slider"),
+	setting<&K::turn_speed>(range("0,720,1,or_greater,suffix:°,hide_slider"),
 			"How quickly a character body turns at full lock, in degrees per second. Standing still it does not turn "
 			"at all.");
-	setting<&K::turn_at_top_speed>("turn_at_top_speed", range("0,1,0.01,hide_slider"),
+	setting<&K::turn_at_top_speed>(range("0,1,0.01,hide_slider"),
 			"How much of Turn Speed is left at Top Speed, as a share, for a character body. 1 turns as sharply flat "
 			"out as at a crawl; 0.5 halves it, so a fast corner needs the brakes or the handbrake. The cut eases in "
 			"from a third of Top Speed.");
-	setting<&K::engine_force>("engine_force", range("0,2000,1,or_greater,hide_slider"),
+	setting<&K::engine_force>(range("0,2000,1,or_greater,hide_slider"),
 			"How hard the engine of a VehicleBody3D pulls. Heavier vehicles need more.")
 			.shown_if(only_3d);
-	setting<&K::steering_degrees>("steering_degrees", range("0,90,0.1,suffix:°,hide_slider"),
+	setting<&K::steering_degrees>(range("0,90,0.1,suffix:°,hide_slider"),
 			"How far the front wheels turn at full lock, in degrees. A VehicleBody3D steers by it; an arcade car turns "
 			"by Turn Speed and only shows it on its wheels.")
 			.shown_if(only_3d);
-	setting<&K::handbrake_input>(
-			"handbrake_input", "The control for the handbrake. Empty means the car has none at all.");
-	setting<&K::grip>("grip", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::handbrake_input>("The control for the handbrake. Empty means the car has none at all.");
+	setting<&K::grip>(range("0,10,0.01,or_greater,hide_slider"),
 			"How quickly a 3D arcade car turns to point where it is going, in turns a second. High keeps it on rails; "
 			"lower lets the back drift wide in a fast corner.")
 			.shown_if(only_3d);
-	setting<&K::handbrake_grip>("handbrake_grip", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::handbrake_grip>(range("0,10,0.01,or_greater,hide_slider"),
 			"The same while the handbrake is pulled. Small numbers let the back step right out, the way a rally car "
 			"takes a hairpin.")
 			.shown_if(only_3d);
-	setting<&K::brake_strength>("brake_strength", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::brake_strength>(range("0,10,0.01,or_greater,hide_slider"),
 			"How much harder the brake is than the accelerator. 2 stops it twice as quickly as it gets going. Higher "
 			"suits something light and grippy.");
-	setting<&K::sideways_scrub>("sideways_scrub", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::sideways_scrub>(range("0,10,0.01,or_greater,hide_slider"),
 			"How quickly going sideways scrubs speed off a 3D arcade car. This decides what a slide costs, not the "
 			"handbrake. Higher and a drift kills the speed, lower and the car carries its momentum through.")
 			.shown_if(only_3d);
-	setting<&K::handbrake_turn>("handbrake_turn", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::handbrake_turn>(range("0,10,0.01,or_greater,hide_slider"),
 			"How much more an arcade car turns while the handbrake is pulled. 0 turns no faster than usual; higher "
 			"throws the tail out harder.");
-	setting<&K::body_model_path>("body_model_path",
+	setting<&K::body_model_path>(
 			"The car's body model, which leans in corners and dips under braking on an arcade car, as a body does on "
 			"its springs. Empty leans nothing. A VehicleBody3D leans by itself.")
 			.shown_if(only_3d);
-	setting<&K::lean_degrees>("lean_degrees", range("0,45,0.1,suffix:°,hide_slider"),
+	setting<&K::lean_degrees>(range("0,45,0.1,suffix:°,hide_slider"),
 			"How far the body model of an arcade car leans in a hard corner, in degrees. It dips half as far under "
 			"hard braking. 0 keeps it rigid.")
 			.shown_if(only_3d);
-	setting<&K::store_speed_in>("store_speed_in",
+	setting<&K::store_speed_in>(
 			"Store its speed in this variable, forward positive and backward negative, for a speedometer. Empty stores "
 			"nothing.");
-	setting<&K::store_slide_in>("store_slide_in",
+	setting<&K::store_slide_in>(
 			"Store how far sideways it is sliding, 0 going straight and 1 fully sideways, for tyre smoke and marks. A "
 			"3D car only, because a 2D car goes the way it points. Empty stores nothing.")
 			.shown_if(only_3d);
-	setting<&K::pull>("pull", range("-1,1,0.01,hide_slider"),
+	setting<&K::pull>(range("-1,1,0.01,hide_slider"),
 			"Steering that the car does by itself, from -1 hard left to 1 hard right, on top of the driver's, such as "
 			"a puncture pulling to one side, a crosswind or a bent track rod. 0 runs straight. Read it from a variable "
 			"and damage can set it.");
-	setting<&K::crash_share>("crash_share", range("0,1,0.01,hide_slider"),
+	setting<&K::crash_share>(range("0,1,0.01,hide_slider"),
 			"How much speed it has to lose in one hit for it to count as a crash, as a share of Top Speed. 0.25 is a "
 			"quarter of it. Brushing or scraping along a wall is not a crash; running into a tree is.");
-	setting<&K::crash_event>("crash_event",
+	setting<&K::crash_event>(
 			"Event sent when it crashes, meaning it loses Crash Share of its top speed at once. Empty sends nothing.");
-	setting<&K::store_crash_in>("store_crash_in",
+	setting<&K::store_crash_in>(
 			"Store how much speed the last crash took off, in metres per second in 3D or pixels per second in 2D, for "
 			"damage that grows with how hard it hit. Empty stores nothing.");
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("speed"), &K::speed);

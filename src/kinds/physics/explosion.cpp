@@ -12,25 +12,21 @@ void SCExplosionAction::_bind_methods() {
 			"edge, and loose physics bodies are thrown outward. A wall can shelter what stands behind it. Whatever has "
 			"a Hurt Box loses health through it. Anything else is sent an event that carries the damage. A rocket, a "
 			"grenade or a barrel going up needs one of these beside whatever shows the fireball.");
-	setting<&K::center_path>(
-			"center_path", "Where the blast is. Leave empty for Self, the node this Machine works on.");
-	setting<&K::radius>("radius", distance(), "How far it reaches, in metres in 3D or pixels in 2D.");
-	setting<&K::group>(
-			"group", "Who it hurts, told through their own machines. Empty tells every machine within the radius.");
-	setting<&K::event_name>("event_name",
+	setting<&K::center_path>("Where the blast is. Leave empty for Self, the node this Machine works on.");
+	setting<&K::radius>(distance(), "How far it reaches, in metres in 3D or pixels in 2D.");
+	setting<&K::group>("Who it hurts, told through their own machines. Empty tells every machine within the radius.");
+	setting<&K::event_name>(
 			"The event each one is sent. Its value is the damage, so the transition that hears it can keep it in a "
 			"variable. Something with a Hurt Box is not sent it. Empty sends nothing, for a blast that only pushes.");
-	setting<&K::damage>("damage", range("0,1000,0.1,or_greater,hide_slider"), "The damage right at the centre.");
-	setting<&K::damage_at_edge>("damage_at_edge", range("0,1000,0.1,or_greater,hide_slider"),
+	setting<&K::damage>(range("0,1000,0.1,or_greater,hide_slider"), "The damage right at the centre.");
+	setting<&K::damage_at_edge>(range("0,1000,0.1,or_greater,hide_slider"),
 			"The damage at the very edge of the radius. In between it falls away evenly.");
-	setting<&K::push>("push", range("0,100,0.1,or_greater,hide_slider"),
+	setting<&K::push>(range("0,100,0.1,or_greater,hide_slider"),
 			"How hard rigid bodies inside the radius are thrown outward, right at the centre and less further out. "
 			"Zero throws nothing.");
-	setting<&K::walls_shelter>(
-			"walls_shelter", "A wall between the blast and something keeps it from harm and from the push.");
-	setting<&K::walls>("walls", layers_3d(), "Which layers count as walls for sheltering.");
-	setting<&K::store_count_in>(
-			"store_count_in", "Variable that receives how many were caught in the blast. Empty stores nothing.");
+	setting<&K::walls_shelter>("A wall between the blast and something keeps it from harm and from the push.");
+	setting<&K::walls>(layers_3d(), "Which layers count as walls for sheltering.");
+	setting<&K::store_count_in>("Variable that receives how many were caught in the blast. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_explosion", "m", "index", "which", "center"), &K::_warn_explosion);
 }
 

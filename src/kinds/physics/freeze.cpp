@@ -8,13 +8,11 @@ void SCFreezeAction::_bind_methods() {
 	about<K>("Hold a RigidBody still where it is, let it go again, or switch gravity off and on for it. A crate stays "
 			 "put until it is pushed, a boulder waits for the player to walk past, a block is frozen by an ice spell, "
 			 "a balloon floats. Give it a time and it changes back on its own, as an ice spell wears off.");
-	setting<&K::node_path>("node_path", "The RigidBody. Leave empty for Self, the node this Machine works on.");
-	setting<&K::change>("change",
-			choices<K::Change>({{"FREEZE", "Freeze"}, {"UNFREEZE", "Unfreeze"}, {"GRAVITY_OFF", "Gravity Off"},
-					{"GRAVITY_ON", "Gravity On"}}),
+	setting<&K::node_path>("The RigidBody. Leave empty for Self, the node this Machine works on.");
+	setting<&K::change>(choices<K::Change>({{"FREEZE", "Freeze"}, {"UNFREEZE", "Unfreeze"},
+								{"GRAVITY_OFF", "Gravity Off"}, {"GRAVITY_ON", "Gravity On"}}),
 			"What to do. Gravity On puts back the gravity that a Gravity Off switched off.");
-	setting<&K::for_seconds>(
-			"for_seconds", seconds(), "Change it back after this many seconds. Zero leaves it changed.");
+	setting<&K::for_seconds>(seconds(), "Change it back after this many seconds. Zero leaves it changed.");
 	ClassDB::bind_method(D_METHOD("_warn_freeze", "m", "index", "which", "node"), &K::_warn_freeze);
 }
 

@@ -13,43 +13,40 @@ void SCJumpAction::_bind_methods() {
 			"moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has "
 			"Move Character running too, on the same state or on the parent state above it, so it can still steer "
 			"while it is in the air.");
-	setting<&K::body_path>(
-			"body_path", "The character body to push. Leave empty for Self, the node this Machine works on.");
-	setting<&K::height>("height", distance(), "How high it should reach, in metres in 3D or pixels in 2D.");
-	setting<&K::height_variable>(
-			"height_variable", "Read the height from this variable instead, so a held button can jump higher.");
-	setting<&K::only_from_the_floor>("only_from_the_floor",
+	setting<&K::body_path>("The character body to push. Leave empty for Self, the node this Machine works on.");
+	setting<&K::height>(distance(), "How high it should reach, in metres in 3D or pixels in 2D.");
+	setting<&K::height_variable>("Read the height from this variable instead, so a held button can jump higher.");
+	setting<&K::only_from_the_floor>(
 			"Refuse to jump unless it is standing on something. Turn it off for a double jump, and count the jumps "
 			"yourself with a variable.");
-	setting<&K::still_allowed_after_a_ledge>("still_allowed_after_a_ledge", SC::seconds(),
+	setting<&K::still_allowed_after_a_ledge>(SC::seconds(),
 			"Still allow the jump this long after it walks off a ledge, in seconds. A player who presses a moment too "
 			"late still jumps and never notices the extra time. Zero allows a jump only while it is really standing on "
 			"something. Only while Only From The Floor is on.")
 			.shown_if(&K::only_from_the_floor);
-	setting<&K::waits_to_land_for>("waits_to_land_for", SC::seconds(),
+	setting<&K::waits_to_land_for>(SC::seconds(),
 			"When a jump is pressed just before it lands, wait this long for the ground, in seconds, and jump as soon "
 			"as it touches down. A jump pressed a few hundredths too early is then not swallowed. Zero refuses "
 			"straight away. Only while Only From The Floor is on.")
 			.shown_if(&K::only_from_the_floor);
-	setting<&K::cut_short_input>("cut_short_input",
+	setting<&K::cut_short_input>(
 			"The button that makes it jump. Let go of it while still rising and the jump is cut short, so a tap is a "
 			"hop and a held press goes the whole height. Empty always jumps the whole height.");
-	setting<&K::off_walls>(
-			"off_walls", "Jump off a wall it is sliding down as well as off the floor, pushed away from the wall.");
-	setting<&K::away_from_wall>("away_from_wall", distance(),
+	setting<&K::off_walls>("Jump off a wall it is sliding down as well as off the floor, pushed away from the wall.");
+	setting<&K::away_from_wall>(distance(),
 			"How hard a jump off a wall pushes it away from the wall, in metres per second in 3D or pixels per second "
 			"in 2D.")
 			.shown_if(&K::off_walls);
-	setting<&K::jumped_event>("jumped_event", "Event sent when it jumps. Empty sends nothing.");
-	setting<&K::refused_event>("refused_event",
+	setting<&K::jumped_event>("Event sent when it jumps. Empty sends nothing.");
+	setting<&K::refused_event>(
 			"Event sent when it could not jump because it was not on the floor, so the template can do something else. "
 			"Only while Only From The Floor is on, because with that off nothing is ever refused.")
 			.shown_if(&K::only_from_the_floor);
-	setting<&K::falls>("falls",
+	setting<&K::falls>(
 			"Pulled down by gravity afterwards. Off would leave it rising for ever, so turn it off only in a game with "
 			"no gravity at all. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with "
 			"this ticked.");
-	setting<&K::gravity>("gravity", distance(),
+	setting<&K::gravity>(distance(),
 			"The gravity it is jumping against. The push is worked out from it. Zero uses the Gravity of the Move "
 			"Character walking it, or the project's own setting when that is zero too.");
 	ClassDB::bind_method(D_METHOD("_warn_jump", "m", "index", "body"), &K::_warn_jump);

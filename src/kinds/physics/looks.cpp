@@ -11,23 +11,21 @@ SC_KIND_CLASS(SCShapeCastAction);
 template <typename K>
 static void line_settings(const char *toward) {
 	const auto looks_along = [](const K &k) { return k.toward_path.is_empty(); };
-	setting<&K::from_path>("from_path", "Where the line starts. Leave empty for Self, the node this Machine works on.");
-	setting<&K::toward_path>("toward_path", toward);
-	setting<&K::direction>("direction", anything(Variant::VECTOR3),
+	setting<&K::from_path>("Where the line starts. Leave empty for Self, the node this Machine works on.");
+	setting<&K::toward_path>(toward);
+	setting<&K::direction>(anything(Variant::VECTOR3),
 			"The direction to look, in the world's directions unless Local Space is on. A 2D look uses X and Y, where "
 			"Y counts downward on screen, so the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
 			.shown_if(looks_along);
-	setting<&K::local_space>(
-			"local_space", "Treat the direction as the start node's own, so forward means its forward.")
+	setting<&K::local_space>("Treat the direction as the start node's own, so forward means its forward.")
 			.shown_if(looks_along);
-	setting<&K::distance>("distance", distance(), "How far to look, in metres in 3D or pixels in 2D.")
-			.shown_if(looks_along);
-	setting<&K::spread>("spread", range("0,180,0.1,suffix:°,hide_slider"),
+	setting<&K::distance>(distance(), "How far to look, in metres in 3D or pixels in 2D.").shown_if(looks_along);
+	setting<&K::spread>(range("0,180,0.1,suffix:°,hide_slider"),
 			"Aim up to this many degrees off at random, as a gun that is not perfectly accurate does. Each look picks "
 			"a new direction inside that cone, and 0 looks exactly along the direction. Read it from a variable to "
 			"have moving or firing widen it.")
 			.shown_if(looks_along);
-	setting<&K::layers>("layers", layers_3d(),
+	setting<&K::layers>(layers_3d(),
 			"What the line can hit, by layer. World is walls, ground and anything you add yourself. The ready-made "
 			"player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and "
 			"the Hit And Hurt Boxes layer, so a trigger never stops a look for the ground.");
@@ -56,16 +54,16 @@ void SCRaycastAction::_bind_methods() {
 	line_settings<K>("Look toward this node, reaching as far as the node. A clear line of sight to it is a miss, and "
 					 "something in the way is a hit, stored as what blocks the view. It can be read from a variable, "
 					 "such as the player. Leave empty to look along the direction.");
-	setting<&K::store_node_in>("store_node_in", "The variable the node hit goes into. Emptied when nothing is hit.");
-	setting<&K::store_point_in>("store_point_in", "The variable the point hit goes into.");
-	setting<&K::store_distance_in>("store_distance_in", "The variable the distance to the hit goes into.");
-	setting<&K::store_normal_in>("store_normal_in",
+	setting<&K::store_node_in>("The variable the node hit goes into. Emptied when nothing is hit.");
+	setting<&K::store_point_in>("The variable the point hit goes into.");
+	setting<&K::store_distance_in>("The variable the distance to the hit goes into.");
+	setting<&K::store_normal_in>(
 			"The variable the way the surface hit faces goes into, such as straight out of a wall or up from a floor. "
 			"Spawn can use it to stand a mark or sparks on that surface.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::hit_event>(
 			"Sent when something is hit. That happens on the first look, and then only when the line goes from hitting "
 			"nothing to hitting something, not every frame it stays hit.");
-	setting<&K::miss_event>("miss_event",
+	setting<&K::miss_event>(
 			"Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting "
 			"something to hitting nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_raycast", "m", "index", "which", "from"), &K::_warn_raycast);
@@ -98,19 +96,16 @@ void SCRaycastAllAction::_bind_methods() {
 	line_settings<K>(
 			"Find everything between the start and this node, but not the node itself. It can be read from a variable, "
 			"such as the player. Leave empty to look along the direction.");
-	setting<&K::max_results>("max_results", range("1,100,1,or_greater,hide_slider"),
+	setting<&K::max_results>(range("1,100,1,or_greater,hide_slider"),
 			"The most things found on one look, nearest first. A bullet that goes through two enemies at most is 2.");
-	setting<&K::store_nodes_in>(
-			"store_nodes_in", "The Array variable the nodes found go into, nearest first. Empty stores nothing.");
-	setting<&K::store_points_in>("store_points_in", "The Array variable the points hit go into, in the same order.");
-	setting<&K::store_distances_in>(
-			"store_distances_in", "The Array variable the distances to each hit go into, in the same order.");
-	setting<&K::store_normals_in>(
-			"store_normals_in", "The Array variable the ways the surfaces hit face go into, in the same order.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::store_nodes_in>("The Array variable the nodes found go into, nearest first. Empty stores nothing.");
+	setting<&K::store_points_in>("The Array variable the points hit go into, in the same order.");
+	setting<&K::store_distances_in>("The Array variable the distances to each hit go into, in the same order.");
+	setting<&K::store_normals_in>("The Array variable the ways the surfaces hit face go into, in the same order.");
+	setting<&K::hit_event>(
 			"Sent when anything is hit. That happens on the first look, and then only when the line goes from hitting "
 			"nothing to hitting something.");
-	setting<&K::miss_event>("miss_event",
+	setting<&K::miss_event>(
 			"Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting "
 			"something to hitting nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_raycast_all", "m", "index", "which", "from"), &K::_warn_raycast_all);
@@ -164,48 +159,48 @@ void SCShapeCastAction::_bind_methods() {
 			"what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it "
 			"starts from lives in. In 3D the circle is a sphere. Nothing is added to the scene. The shape is only "
 			"asked about, the moment this runs.");
-	setting<&K::from_path>("from_path",
+	setting<&K::from_path>(
 			"Where the shape is, or where the sweep starts. Leave empty for Self, the node this Machine works on.");
-	setting<&K::shape>("shape", choices<K::Shape>({{"CIRCLE", "Circle"}, {"BOX", "Box"}}),
+	setting<&K::shape>(choices<K::Shape>({{"CIRCLE", "Circle"}, {"BOX", "Box"}}),
 			"The shape to look with, a circle (a ball in 3D) or a box.");
-	setting<&K::radius>("radius", range("0.01,100,0.01,or_greater,hide_slider"),
+	setting<&K::radius>(range("0.01,100,0.01,or_greater,hide_slider"),
 			"How big the circle is, from its middle to its edge, in metres in 3D or pixels in 2D.")
 			.shown_for<&K::shape>({CIRCLE});
-	setting<&K::size>("size", anything(Variant::VECTOR3),
+	setting<&K::size>(anything(Variant::VECTOR3),
 			"How big the box is, edge to edge. Give two numbers in a 2D game and three in a 3D one, in metres in 3D or "
 			"pixels in 2D.")
 			.shown_for<&K::shape>({BOX});
-	setting<&K::distance>("distance", SC::distance(),
+	setting<&K::distance>(SC::distance(),
 			"How far to sweep the shape, in metres in 3D or pixels in 2D. 0 does not sweep it, so it looks only where "
 			"it is.");
-	setting<&K::direction>("direction", anything(Variant::VECTOR3),
+	setting<&K::direction>(anything(Variant::VECTOR3),
 			"Which way to sweep it, in the world's directions unless Local Space is on. A 2D sweep uses X and Y, where "
 			"Y counts downward on screen.")
 			.shown_if(&K::may_sweep);
-	setting<&K::local_space>("local_space",
+	setting<&K::local_space>(
 			"Treat the direction as the node's own, so forward means its forward, and turn the box with it.")
 			.shown_if([](const K &k) { return k.shape == BOX || k.may_sweep(); });
-	setting<&K::layers>("layers", layers_3d(),
+	setting<&K::layers>(layers_3d(),
 			"What it can find, by layer. World is walls, ground and anything you add yourself. The ready-made player, "
 			"enemies and pickups each have a layer of their own.");
-	setting<&K::include_areas>("include_areas", "Find areas, such as pickups and triggers, as well as bodies.");
-	setting<&K::store_in>("store_in",
+	setting<&K::include_areas>("Find areas, such as pickups and triggers, as well as bodies.");
+	setting<&K::store_in>(
 			"The variable the list of everything found goes into. That is everything inside the shape, or everything "
 			"it is touching where a sweep stopped. For Each can do something to each one.");
-	setting<&K::store_node_in>("store_node_in",
+	setting<&K::store_node_in>(
 			"The variable the one thing found goes into, which is what a sweep ran into, or the nearest of everything "
 			"inside. Emptied when nothing is found.");
-	setting<&K::store_point_in>("store_point_in", "The variable the point where the shape touches it goes into.");
-	setting<&K::store_distance_in>("store_distance_in",
+	setting<&K::store_point_in>("The variable the point where the shape touches it goes into.");
+	setting<&K::store_distance_in>(
 			"The variable how far the shape went before it touched something goes into. Without a sweep, how far away "
 			"the nearest thing inside is.");
-	setting<&K::store_normal_in>("store_normal_in",
+	setting<&K::store_normal_in>(
 			"The variable the way the surface touched faces goes into, such as straight out of a wall or up from a "
 			"floor.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::hit_event>(
 			"Sent when something is found. That happens on the first look, and then only when the shape goes from "
 			"finding nothing to finding something, not every frame it keeps finding it.");
-	setting<&K::miss_event>("miss_event",
+	setting<&K::miss_event>(
 			"Sent when nothing is found. That happens on the first look, and then only when the shape goes from "
 			"finding something to finding nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_shape_cast", "m", "index", "from"), &K::_warn_shape_cast);

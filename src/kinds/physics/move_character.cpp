@@ -13,80 +13,76 @@ void SCMoveCharacterAction::_bind_methods() {
 			"to face where it is going. Put it beside whatever else the state does, or on a parent state so that "
 			"everything nested inside keeps walking. Jump and Set Velocity only set a speed, and need a Move Character "
 			"to be seen. It works on a CharacterBody2D or a CharacterBody3D.");
-	setting<&K::body_path>(
-			"body_path", "The character body to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::heading>("heading",
-			choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
-					{"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),
+	setting<&K::body_path>("The character body to move. Leave empty for Self, the node this Machine works on.");
+	setting<&K::heading>(choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
+								 {"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),
 			"Whether it follows a direction or heads for something.");
-	setting<&K::direction>("direction", anything(Variant::VECTOR2),
+	setting<&K::direction>(anything(Variant::VECTOR2),
 			"The direction to go. A flat direction, as Get Input Vector stores it, fits straight in. Of three numbers "
 			"the two sideways ones are used, because up and down are left to gravity and Jump. With A Velocity this is "
 			"the velocity itself.")
 			.shown_if(&K::has_direction);
-	setting<&K::direction_variable>("direction_variable",
+	setting<&K::direction_variable>(
 			"Read the direction from this variable instead, normally the one a Get Input Vector fills in.")
 			.shown_if(&K::has_direction);
-	setting<&K::space>("space",
+	setting<&K::space>(
 			choices<K::Space>({{"GLOBAL", "Global"}, {"LOCAL", "Local"}, {"CAMERA", "Camera"}, {"SIDE_ON", "Side On"}}),
 			"Whose directions the direction means: the level's, the body's own, or those seen through the camera. Side "
 			"On is for a 3D game seen from the side.")
 			.shown_if(&K::has_direction);
-	setting<&K::camera_path>("camera_path",
+	setting<&K::camera_path>(
 			"The camera to read directions from when Space says Camera. Leave empty for the current camera.")
 			.shown_if(&K::has_direction);
-	setting<&K::toward_path>("toward_path", "The node to head for.").shown_for<&K::heading>({TOWARD_A_NODE});
-	setting<&K::toward_variable>("toward_variable",
+	setting<&K::toward_path>("The node to head for.").shown_for<&K::heading>({TOWARD_A_NODE});
+	setting<&K::toward_variable>(
 			"Head for the node held in this variable instead, so a machine can change whom it chases.")
 			.shown_for<&K::heading>({TOWARD_A_NODE});
-	setting<&K::toward_place>("toward_place", anything(Variant::VECTOR3),
-			"The place to walk to. Two numbers in a 2D game, three in a 3D one.")
+	setting<&K::toward_place>(
+			anything(Variant::VECTOR3), "The place to walk to. Two numbers in a 2D game, three in a 3D one.")
 			.shown_for<&K::heading>({TOWARD_A_PLACE});
-	setting<&K::stop_within>("stop_within", distance(),
+	setting<&K::stop_within>(distance(),
 			"Stop this far short of the node or place, so it does not push into it. In metres in 3D or pixels in 2D.")
 			.shown_if(&K::has_goal);
-	setting<&K::arrived_event>("arrived_event", "Event sent the first time it gets that close. Empty sends nothing.")
+	setting<&K::arrived_event>("Event sent the first time it gets that close. Empty sends nothing.")
 			.shown_if(&K::has_goal);
-	setting<&K::speed>("speed", distance(), "Full speed, in metres per second in 3D or pixels per second in 2D.")
+	setting<&K::speed>(distance(), "Full speed, in metres per second in 3D or pixels per second in 2D.")
 			.shown_if(&K::has_speed);
-	setting<&K::speed_variable>(
-			"speed_variable", "Read the speed from this variable instead, so one action can walk, run or limp.")
+	setting<&K::speed_variable>("Read the speed from this variable instead, so one action can walk, run or limp.")
 			.shown_if(&K::has_speed);
 	setting<&K::set_feel, &K::get_feel>("feel",
 			choices<K::Feel>({{"CUSTOM", "Custom"}, {"TIGHT", "Tight"}, {"FLOATY", "Floaty"}, {"HEAVY", "Heavy"},
 					{"ARCADE", "Arcade"}}),
 			"Pick one to fill in how it speeds up, jumps and falls, worked out from Speed. Change the numbers as you "
 			"like afterwards.");
-	setting<&K::acceleration>("acceleration", distance(),
+	setting<&K::acceleration>(distance(),
 			"Speed gained per second on the way up to full speed and back down. Zero starts and stops on the spot.");
-	setting<&K::turn_to_face>("turn_to_face", "Turn the body to face the way it is going.");
-	setting<&K::turn_speed>("turn_speed", range("0,30,0.1,or_greater,hide_slider"),
+	setting<&K::turn_to_face>("Turn the body to face the way it is going.");
+	setting<&K::turn_speed>(range("0,30,0.1,or_greater,hide_slider"),
 			"How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a "
 			"second, and 2 is a slow, heavy turn of about a second.");
-	setting<&K::falls>("falls",
+	setting<&K::falls>(
 			"Pulled down by gravity while it is off the ground. Turn it off for a top-down game. A 2D body whose "
 			"Motion Mode is Floating is seen from above and never falls, even with this ticked.");
-	setting<&K::gravity>(
-			"gravity", distance(), "How strongly it is pulled down. Zero uses the project's own gravity setting.")
+	setting<&K::gravity>(distance(), "How strongly it is pulled down. Zero uses the project's own gravity setting.")
 			.shown_if(&K::does_fall);
-	setting<&K::falls_faster_than_it_rises>("falls_faster_than_it_rises", range("0,4,0.01,or_greater,hide_slider"),
+	setting<&K::falls_faster_than_it_rises>(range("0,4,0.01,or_greater,hide_slider"),
 			"How much harder gravity pulls on the way down than on the way up. 1 is a plain arc, and more lets a jump "
 			"rise floatily and drop smartly.")
 			.shown_if(&K::does_fall);
-	setting<&K::floats_at_the_top>("floats_at_the_top", range("0,2,0.01,or_greater,hide_slider"),
+	setting<&K::floats_at_the_top>(range("0,2,0.01,or_greater,hide_slider"),
 			"Gravity around the top of a jump, as a share of its usual strength. Below 1 the body hangs there for a "
 			"moment, and 1 is a plain arc.")
 			.shown_if(&K::does_fall);
-	setting<&K::fastest_fall>("fastest_fall", distance(),
+	setting<&K::fastest_fall>(distance(),
 			"The fastest it ever falls, in metres per second in 3D or pixels per second in 2D. Zero sets no limit.")
 			.shown_if(&K::does_fall);
-	setting<&K::slips_round_corners>("slips_round_corners", distance(),
+	setting<&K::slips_round_corners>(distance(),
 			"When a rising jump only just clips the corner of a ceiling, slip this far sideways and carry on up, in "
 			"metres in 3D or pixels in 2D. Zero bumps. For a game seen from the side, which is any 2D game, or a 3D "
 			"one whose Space is Side On.")
 			.shown_if(&K::does_fall);
-	setting<&K::acceleration_in_the_air>("acceleration_in_the_air", distance(),
-			"Speed gained per second while it is off the ground. Zero uses Acceleration.")
+	setting<&K::acceleration_in_the_air>(
+			distance(), "Speed gained per second while it is off the ground. Zero uses Acceleration.")
 			.shown_if(&K::does_fall);
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "which", "body"), &K::_warn_move);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("feels"), &K::feels);

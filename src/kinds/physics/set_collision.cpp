@@ -13,19 +13,19 @@ void SCSetCollisionAction::_bind_methods() {
 			 "layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player "
 			 "drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. "
 			 "Give it a time and it changes back on its own.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node. Leave empty for Self, the node this Machine works on. Everything under it with collision is "
 			"changed too, but not another body inside it.");
-	setting<&K::change>("change",
+	setting<&K::change>(
 			choices<K::Change>({{"DISABLE", "Disable"}, {"ENABLE", "Enable"},
 					{"ADD_COLLISION_LAYER", "Add Collision Layer"},
 					{"REMOVE_COLLISION_LAYER", "Remove Collision Layer"}, {"ADD_COLLISION_MASK", "Add Collision Mask"},
 					{"REMOVE_COLLISION_MASK", "Remove Collision Mask"}}),
 			"What to do.");
 	setting<&K::layers>(
-			"layers", layers_3d(), "The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.")
+			layers_3d(), "The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.")
 			.shown_if([](const K &k) { return k.change >= ADD_COLLISION_LAYER; });
-	setting<&K::for_seconds>("for_seconds", seconds(),
+	setting<&K::for_seconds>(seconds(),
 			"Change it back after this many seconds, as a player drops through a platform and then stands on platforms "
 			"again. Zero leaves it changed.");
 	const StringName &self = get_class_static();

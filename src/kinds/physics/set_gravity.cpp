@@ -8,20 +8,18 @@ void SCSetGravityAction::_bind_methods() {
 	about<K>("Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or "
 			 "turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow "
 			 "the change by themselves, so a jump is still as high as it says.");
-	setting<&K::node_path>(
-			"node_path", "The character or physics body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::change>("change",
-			choices<K::Change>({{"GRAVITY_SCALE", "Gravity Scale"}, {"UPSIDE_DOWN", "Upside Down"},
-					{"RIGHT_WAY_UP", "Right Way Up"}, {"FLIP", "Flip"}}),
+	setting<&K::node_path>("The character or physics body. Leave empty for Self, the node this Machine works on.");
+	setting<&K::change>(choices<K::Change>({{"GRAVITY_SCALE", "Gravity Scale"}, {"UPSIDE_DOWN", "Upside Down"},
+								{"RIGHT_WAY_UP", "Right Way Up"}, {"FLIP", "Flip"}}),
 			"What to change.");
-	setting<&K::strength>("strength", range("0,10,0.01,or_greater,hide_slider"),
+	setting<&K::strength>(range("0,10,0.01,or_greater,hide_slider"),
 			"How strong gravity is for it, for Gravity Scale. 1 is usual, and 0 floats. A number below 0 counts as the "
 			"same above it, because Upside Down is what makes it fall up.")
 			.shown_for<&K::change>({GRAVITY_SCALE});
-	setting<&K::turn_picture>("turn_picture",
+	setting<&K::turn_picture>(
 			"Also turn its picture upside down, so a character on the ceiling stands on its feet. 2D only.")
 			.shown_if([](const K &k) { return k.change != GRAVITY_SCALE; });
-	setting<&K::reset_on_exit>("reset_on_exit",
+	setting<&K::reset_on_exit>(
 			"When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's "
 			"hold or a room with less gravity, which last only while the state does.");
 	ClassDB::bind_method(D_METHOD("apply", "body"), &K::apply);

@@ -12,20 +12,20 @@ void SCSetJointAction::_bind_methods() {
 			"runs: a chain link snaps, a hinged door is torn off, a rope is grabbed and let go, a drawbridge's motor "
 			"starts turning, a spring grows stiffer. The joint is a node already in the scene, such as a PinJoint2D or "
 			"a HingeJoint3D, and it holds the bodies together where it stands.");
-	setting<&K::joint_path>("joint_path",
+	setting<&K::joint_path>(
 			"The joint. Leave empty for Self when Self is a joint, or else for the first joint under Self, whatever it "
 			"is called.");
-	setting<&K::change>("change",
+	setting<&K::change>(
 			choices<K::Change>({{"CONNECT", "Connect"}, {"DISCONNECT", "Disconnect"}, {"SET_VALUE", "Set Value"}}),
 			"Connect joins two bodies, Disconnect lets both go, and Set Value changes one of the joint's values.");
-	setting<&K::node_a_path>("node_a_path",
+	setting<&K::node_a_path>(
 			"The first body the joint holds. Empty keeps the one it holds now. With both bodies empty, Connect joins "
 			"again the two it held before Disconnect.")
 			.shown_for<&K::change>({CONNECT});
-	setting<&K::node_b_path>("node_b_path",
+	setting<&K::node_b_path>(
 			"The second body the joint holds, such as the player grabbing a rope. Empty keeps the one it holds now.")
 			.shown_for<&K::change>({CONNECT});
-	setting<&K::value>("value",
+	setting<&K::value>(
 			choices<K::Value>({{"BIAS", "Bias"}, {"SOFTNESS", "Softness"}, {"LENGTH", "Length"},
 					{"REST_LENGTH", "Rest Length"}, {"STIFFNESS", "Stiffness"}, {"DAMPING", "Damping"},
 					{"ANGULAR_LIMIT_LOWER", "Angular Limit Lower"}, {"ANGULAR_LIMIT_UPPER", "Angular Limit Upper"},
@@ -34,11 +34,11 @@ void SCSetJointAction::_bind_methods() {
 					{"DISABLE_COLLISION", "Disable Collision"}}),
 			"Which value to change, by its name. Each kind of joint has some of them.")
 			.shown_for<&K::change>({SET_VALUE});
-	setting<&K::amount>("amount",
+	setting<&K::amount>(
 			"What the value becomes, in degrees for the angular limits, degrees a second for the motor, or pixels for "
 			"a 2D length.")
 			.shown_if([](const K &k) { return k.change == SET_VALUE && !is_switch(k.value); });
-	setting<&K::enabled>("enabled", "Tick to turn it on, untick to turn it off.").shown_if([](const K &k) {
+	setting<&K::enabled>("Tick to turn it on, untick to turn it off.").shown_if([](const K &k) {
 		return k.change == SET_VALUE && is_switch(k.value);
 	});
 	const StringName &self = get_class_static();

@@ -12,14 +12,13 @@ void SCSetVelocityAction::_bind_methods() {
 			 "the body is doing on it, so a direction can change without cancelling a fall. A character walked by Move "
 			 "Character has its sideways speed set by that action every frame, so there only the up-and-down speed "
 			 "lasts, as for a bounce or a launch pad. To push a walking character sideways, use Apply Force.");
-	setting<&K::node_path>("node_path", "The body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::velocity>("velocity", anything(Variant::VECTOR3),
+	setting<&K::node_path>("The body. Leave empty for Self, the node this Machine works on.");
+	setting<&K::velocity>(anything(Variant::VECTOR3),
 			"The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X and Y.");
-	setting<&K::local_space>(
-			"local_space", "Treat it as the body's own directions, so forward means the body's forward.");
-	setting<&K::set_x>("set_x", "Change the sideways speed.");
-	setting<&K::set_y>("set_y", "Change the up-and-down speed.");
-	setting<&K::set_z>("set_z", "Change the forward speed. 3D only, because a 2D body has no third axis.");
+	setting<&K::local_space>("Treat it as the body's own directions, so forward means the body's forward.");
+	setting<&K::set_x>("Change the sideways speed.");
+	setting<&K::set_y>("Change the up-and-down speed.");
+	setting<&K::set_z>("Change the forward speed. 3D only, because a 2D body has no third axis.");
 	ClassDB::bind_method(D_METHOD("_warn_set_velocity", "m", "index", "node"), &K::_warn_set_velocity);
 }
 
@@ -45,14 +44,14 @@ void SCGetVelocityAction::_bind_methods() {
 	about<K>("Read how fast a body is moving, and which way: a character's running speed for its animation, how hard a "
 			 "crate is falling, whether a ball has stopped rolling. It works on a CharacterBody, as its last move left "
 			 "it, and on a RigidBody, in 2D and 3D.");
-	setting<&K::node_path>("node_path", "The body to read. Leave empty for Self, the node this Machine works on.");
-	setting<&K::store_in>("store_in",
+	setting<&K::node_path>("The body to read. Leave empty for Self, the node this Machine works on.");
+	setting<&K::store_in>(
 			"Variable the velocity goes into: which way and how fast, in metres per second in 3D or pixels per second "
 			"in 2D. It is two numbers in a 2D game and three in a 3D one. Empty stores no velocity.");
-	setting<&K::store_speed_in>("store_speed_in",
+	setting<&K::store_speed_in>(
 			"Variable the speed goes into, as one number for how fast, whichever way. 0 is standing still. Empty "
 			"stores no speed.");
-	setting<&K::local_space>("local_space",
+	setting<&K::local_space>(
 			"Give the velocity in the body's own directions, not the world's. Forward is minus Z in 3D and plus X in "
 			"2D.");
 	ClassDB::bind_method(D_METHOD("_warn_velocity", "m", "index", "which", "node"), &K::_warn_velocity);

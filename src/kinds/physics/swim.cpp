@@ -10,23 +10,20 @@ void SCSwimAction::_bind_methods() {
 			 "sea, and whatever the area covers is water. Put it beside the Move Character that walks the character, "
 			 "which keeps steering it about; a lower speed there makes the water feel thick. It works on a "
 			 "CharacterBody2D or a CharacterBody3D.");
-	setting<&K::body_path>(
-			"body_path", "The character body that swims. Leave empty for Self, the node this Machine works on.");
-	setting<&K::water_path>("water_path",
+	setting<&K::body_path>("The character body that swims. Leave empty for Self, the node this Machine works on.");
+	setting<&K::water_path>(
 			"The water it swims in, an Area2D in a 2D game and an Area3D in a 3D one, or a Terrain with a lake or "
 			"sea.");
-	setting<&K::settles_at>("settles_at",
+	setting<&K::settles_at>(
 			"How fast it drifts while no swimming control is held, in metres per second in 3D or pixels per second in "
 			"2D. Above zero it sinks, below zero it bobs up to the surface, and zero hangs exactly where it is.");
-	setting<&K::up_input>("up_input", "The control that swims it upward. Empty leaves it no way up but the drift.");
-	setting<&K::down_input>(
-			"down_input", "The control that swims it downward. Empty leaves it no way down but the drift.");
-	setting<&K::swim_speed>("swim_speed", SC::distance(),
+	setting<&K::up_input>("The control that swims it upward. Empty leaves it no way up but the drift.");
+	setting<&K::down_input>("The control that swims it downward. Empty leaves it no way down but the drift.");
+	setting<&K::swim_speed>(SC::distance(),
 			"How fast it swims up or down while one of those controls is held, in metres per second in 3D or pixels "
 			"per second in 2D.");
-	setting<&K::entered_event>(
-			"entered_event", "Event sent the moment it gets into the water, for a splash. Empty sends nothing.");
-	setting<&K::left_event>("left_event",
+	setting<&K::entered_event>("Event sent the moment it gets into the water, for a splash. Empty sends nothing.");
+	setting<&K::left_event>(
 			"Event sent the moment it is out of the water again. Leave the swimming state on it. Empty sends nothing.");
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("was_gravity"), &K::was_gravity);
 	ClassDB::bind_method(D_METHOD("_warn_swim", "m", "index", "which", "node"), &K::_warn_swim);

@@ -34,22 +34,21 @@ void SCGetContactAction::_bind_methods() {
 			 "harder it lands, sparks where a falling rock strikes, or damage for a fall from too high. Touching "
 			 "several things at once, it tells of the one it met fastest. Something new touching it is told first. "
 			 "Works with a RigidBody2D and a RigidBody3D. For a character body, use Get Last Collision.");
-	setting<&K::node_path>("node_path", "The rigid body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::only_group>("only_group",
+	setting<&K::node_path>("The rigid body. Leave empty for Self, the node this Machine works on.");
+	setting<&K::only_group>(
 			"Only count what is in this group, so that the floor a crate rests on does not hide the thing that struck "
 			"it. Empty counts everything.");
-	setting<&K::store_node_in>(
-			"store_node_in", "The variable the node it touches goes into. Emptied while it touches nothing.");
-	setting<&K::store_point_in>("store_point_in",
+	setting<&K::store_node_in>("The variable the node it touches goes into. Emptied while it touches nothing.");
+	setting<&K::store_point_in>(
 			"The variable the point where they meet goes into. It keeps the last point while the body touches "
 			"nothing.");
-	setting<&K::store_normal_in>("store_normal_in",
+	setting<&K::store_normal_in>(
 			"The variable the way the surface faces goes into, out of what was touched and toward the body. It points "
 			"up from a floor the body rests on.");
-	setting<&K::store_speed_in>("store_speed_in",
+	setting<&K::store_speed_in>(
 			"The variable how fast they came together goes into, in metres per second in 3D or pixels per second in "
 			"2D. Resting on something gives close to 0, which suits a thud's loudness or damage from a fall.");
-	setting<&K::hit_event>("hit_event",
+	setting<&K::hit_event>(
 			"Sent when the body starts touching something it was not touching a step before, such as each bounce of a "
 			"ball, a crate landing or a rock striking a wall.");
 	ClassDB::bind_method(D_METHOD("_warn_contact", "m", "index", "which", "body"), &K::_warn_contact);
@@ -96,16 +95,15 @@ void SCGetLastCollisionAction::_bind_methods() {
 			 "that hits a wall or a ball that bounces off what it struck. A character on the ground touches the floor "
 			 "at every step, so pick a group to find the last thing of that kind instead. Works with a CharacterBody2D "
 			 "and a CharacterBody3D. For a rigid body, use Get Contact.");
-	setting<&K::node_path>("node_path", "The character body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::only_group>("only_group",
+	setting<&K::node_path>("The character body. Leave empty for Self, the node this Machine works on.");
+	setting<&K::only_group>(
 			"Only count what is in this group, so that the floor under a character's feet does not hide the enemy it "
 			"ran into. Empty counts whatever it met last.");
-	setting<&K::store_node_in>(
-			"store_node_in", "The variable the node it bumped into goes into. Emptied while it bumps into nothing.");
-	setting<&K::store_point_in>("store_point_in",
+	setting<&K::store_node_in>("The variable the node it bumped into goes into. Emptied while it bumps into nothing.");
+	setting<&K::store_point_in>(
 			"The variable the point where they met goes into. It keeps the last point while the character bumps into "
 			"nothing.");
-	setting<&K::store_normal_in>("store_normal_in",
+	setting<&K::store_normal_in>(
 			"The variable the way the surface faces goes into, such as straight out of a wall or up from a floor. "
 			"Spawn can use it to stand sparks on that surface.");
 	ClassDB::bind_method(D_METHOD("_warn_last_collision", "m", "index", "which", "node"), &K::_warn_last_collision);
@@ -147,15 +145,13 @@ void SCGetOverlappingAction::_bind_methods() {
 	about<K>("Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, "
 			 "everything standing on a pressure plate or every coin within reach. Where Event On Collision tells when "
 			 "something arrives, this asks whenever it runs. Works with an Area2D and an Area3D.");
-	setting<&K::area_path>(
-			"area_path", "The area to look inside. Leave empty for Self, the node this Machine works on.");
-	setting<&K::include_areas>("include_areas", "Include other areas as well as physics bodies.");
-	setting<&K::only_group>("only_group", "Only count what is in this group. Empty counts everything.");
-	setting<&K::store_in>("store_in",
+	setting<&K::area_path>("The area to look inside. Leave empty for Self, the node this Machine works on.");
+	setting<&K::include_areas>("Include other areas as well as physics bodies.");
+	setting<&K::only_group>("Only count what is in this group. Empty counts everything.");
+	setting<&K::store_in>(
 			"The variable the list goes into. The Array action can walk it, or For Each can do something to each one.");
-	setting<&K::store_count_in>(
-			"store_count_in", "The variable how many were found goes into. Zero means the area is empty.");
-	setting<&K::store_nearest_in>("store_nearest_in",
+	setting<&K::store_count_in>("The variable how many were found goes into. Zero means the area is empty.");
+	setting<&K::store_nearest_in>(
 			"The variable the one closest to the area goes into, so that an action can act on just that one.");
 	ClassDB::bind_method(D_METHOD("_warn_overlapping", "m", "index", "which", "area"), &K::_warn_overlapping);
 }
@@ -191,17 +187,17 @@ void SCEventOnCollisionAction::_bind_methods() {
 			 "trigger, a bullet hits a wall or a coin is picked up. It can also remember what touched it, so that the "
 			 "next action can move it, count it or destroy it. Point it at an Area or a RigidBody, in 2D or in 3D. A "
 			 "character body says nothing by itself, so give it an Area as a child and point at that.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The area or body that does the watching. Leave empty for Self, the node this Machine works on.");
-	setting<&K::when>("when", choices<K::When>({{"ENTERED", "Entered"}, {"EXITED", "Exited"}}),
+	setting<&K::when>(choices<K::When>({{"ENTERED", "Entered"}, {"EXITED", "Exited"}}),
 			"Whether to send it as something arrives or as it leaves.");
-	setting<&K::what>("what", choices<K::What>({{"BODIES", "Bodies"}, {"AREAS", "Areas"}}),
-			"What to watch for, bodies or areas.");
-	setting<&K::only_group>("only_group",
+	setting<&K::what>(
+			choices<K::What>({{"BODIES", "Bodies"}, {"AREAS", "Areas"}}), "What to watch for, bodies or areas.");
+	setting<&K::only_group>(
 			"Only react to what is in this group, so that a door can ignore everything but the player. Empty reacts to "
 			"anything.");
-	setting<&K::event_name>("event_name", "The event sent when it happens.");
-	setting<&K::store_node_in>("store_node_in", "The variable what touched it goes into. Empty stores nothing.");
+	setting<&K::event_name>("The event sent when it happens.");
+	setting<&K::store_node_in>("The variable what touched it goes into. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_collision_event", "m", "_index", "which", "node"), &K::_warn_collision_event);
 }
 

@@ -10,22 +10,21 @@ void SCWallClingAction::_bind_methods() {
 			 "something a player can climb. Put it beside the Move Character that walks the character. It does nothing "
 			 "while the character is on the ground or nowhere near a wall. It works on a CharacterBody2D or a "
 			 "CharacterBody3D.");
-	setting<&K::body_path>(
-			"body_path", "The character body to catch. Leave empty for Self, the node this Machine works on.");
-	setting<&K::slide_speed>("slide_speed", distance(),
+	setting<&K::body_path>("The character body to catch. Leave empty for Self, the node this Machine works on.");
+	setting<&K::slide_speed>(distance(),
 			"How fast it slides down the wall, in metres per second in 3D or pixels per second in 2D. Zero sticks to "
 			"the wall and does not slide at all.");
-	setting<&K::slide_speed_variable>("slide_speed_variable",
+	setting<&K::slide_speed_variable>(
 			"Read the sliding speed from this variable instead, so a better grip can be earned.");
-	setting<&K::only_while_held>("only_while_held",
+	setting<&K::only_while_held>(
 			"It only clings while this control is held, so a player has to press into the wall to hold on. Empty "
 			"clings whenever it touches a wall.");
-	setting<&K::lets_go_after>("lets_go_after", SC::seconds(),
+	setting<&K::lets_go_after>(SC::seconds(),
 			"Let go by itself after this many seconds on the wall, so a wall is no place to rest. It takes hold again "
 			"only after leaving the wall, landing, or letting the control go. Zero holds on for as long as the state "
 			"runs.");
-	setting<&K::clinging_event>("clinging_event", "Event sent the moment it catches the wall. Empty sends nothing.");
-	setting<&K::let_go_event>("let_go_event",
+	setting<&K::clinging_event>("Event sent the moment it catches the wall. Empty sends nothing.");
+	setting<&K::let_go_event>(
 			"Event sent the moment it comes off, because it landed, left the wall, let the control go or ran out of "
 			"time. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_wall_cling", "m", "index", "body"), &K::_warn_wall_cling);

@@ -12,11 +12,11 @@ void SCGetWaterDepthAction::_bind_methods() {
 			 "diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water "
 			 "finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set "
 			 "Run Mode to Every Frame to keep the variable up to date while someone moves about.");
-	setting<&K::node_path>("node_path", "Who to measure. Leave empty for Self, the node this Machine works on.");
-	setting<&K::water_path>("water_path",
+	setting<&K::node_path>("Who to measure. Leave empty for Self, the node this Machine works on.");
+	setting<&K::water_path>(
 			"The water to measure in, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any "
 			"water in the level, which is every Area in the group water.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The float variable the depth goes into, in metres in 3D or pixels in 2D, or 0 out of the water.");
 	ClassDB::bind_method(D_METHOD("_warn_water_depth", "m", "index", "which", "node"), &K::_warn_water_depth);
 }

@@ -17,7 +17,7 @@ static String title_of(const Ref<Resource> &p_quest) {
 template <typename K>
 static void quest_setting(const char *p_about, const char *p_quest) {
 	about<K>(p_about);
-	setting<&K::quest>("quest", resource("SCQuest"), p_quest);
+	setting<&K::quest>(resource("SCQuest"), p_quest);
 }
 
 // ---- Start Quest ----
@@ -109,7 +109,7 @@ void SCTrackQuestAction::_bind_methods() {
 			"is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a "
 			"player with many quests sees the ones they are following.",
 			"The quest.");
-	setting<&K::tracked>("tracked", "Tracked, or not.");
+	setting<&K::tracked>("Tracked, or not.");
 	ClassDB::bind_method(D_METHOD("_warn_quest", "m", "index", "which"), &K::_warn_quest);
 }
 String SCTrackQuestAction::_summary() const {

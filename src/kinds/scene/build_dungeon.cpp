@@ -16,28 +16,24 @@ void SCBuildDungeonAction::_bind_methods() {
 			"themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a "
 			"CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.");
 	const SCHint scene = resource("PackedScene");
-	setting<&K::start_room>("start_room", scene, "The room the player starts in.");
-	setting<&K::fight_rooms>("fight_rooms", list_of("PackedScene"),
-			"Rooms to fight in, picked at random for each fight room on the floor.");
-	setting<&K::fight_room_count>(
-			"fight_room_count", range("1,100,1,or_greater,hide_slider"), "How many fight rooms the floor has.");
-	setting<&K::boss_room>(
-			"boss_room", scene, "The boss room, as far from the start as the floor allows. Empty leaves it out.");
-	setting<&K::treasure_room>(
-			"treasure_room", scene, "A treasure room, a dead end off the floor. Empty leaves it out.");
-	setting<&K::shop_room>("shop_room", scene, "A shop, a dead end off the floor. Empty leaves it out.");
-	setting<&K::secret_room>("secret_room", scene,
-			"A secret room, tucked between rooms and joined to each of them. Empty leaves it out.");
-	setting<&K::room_size>("room_size", "How big every room is in pixels, and so the size of one place on the grid.");
-	setting<&K::parent_path>("parent_path", "Where the rooms go. Empty puts them under the current scene.");
-	setting<&K::floor_seed>("floor_seed",
+	setting<&K::start_room>(scene, "The room the player starts in.");
+	setting<&K::fight_rooms>(
+			list_of("PackedScene"), "Rooms to fight in, picked at random for each fight room on the floor.");
+	setting<&K::fight_room_count>(range("1,100,1,or_greater,hide_slider"), "How many fight rooms the floor has.");
+	setting<&K::boss_room>(scene, "The boss room, as far from the start as the floor allows. Empty leaves it out.");
+	setting<&K::treasure_room>(scene, "A treasure room, a dead end off the floor. Empty leaves it out.");
+	setting<&K::shop_room>(scene, "A shop, a dead end off the floor. Empty leaves it out.");
+	setting<&K::secret_room>(
+			scene, "A secret room, tucked between rooms and joined to each of them. Empty leaves it out.");
+	setting<&K::room_size>("How big every room is in pixels, and so the size of one place on the grid.");
+	setting<&K::parent_path>("Where the rooms go. Empty puts them under the current scene.");
+	setting<&K::floor_seed>(
 			"The seed to build from. The same number builds the same floor. Zero picks a new floor every time.");
-	setting<&K::store_seed_in>(
-			"store_seed_in", "Store the seed used in this variable, to show it or play the same floor again.");
-	setting<&K::player_path>("player_path",
+	setting<&K::store_seed_in>("Store the seed used in this variable, to show it or play the same floor again.");
+	setting<&K::player_path>(
 			"Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its "
 			"middle.");
-	setting<&K::built_event>("built_event", "Sent when the floor is built.");
+	setting<&K::built_event>("Sent when the floor is built.");
 
 	ClassDB::bind_method(D_METHOD("_warn_dungeon", "m", "index", "which", "about"), &K::_warn_dungeon);
 }

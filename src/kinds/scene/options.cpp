@@ -19,20 +19,19 @@ void SCScreenSettingsAction::_bind_methods() {
 			 "showing the truth. Pair it with Save Game to keep the player's choices for next time. While the game "
 			 "runs inside the editor's own Game tab the window cannot go fullscreen or change size. Run it in its own "
 			 "window to see those.");
-	setting<&K::change>("change",
+	setting<&K::change>(
 			choices<Change>({{"NOTHING", "Nothing"}, {"FULLSCREEN", "Fullscreen"}, {"WINDOWED", "Windowed"},
 					{"TOGGLE_FULLSCREEN", "Toggle Fullscreen"}, {"WINDOW_SIZE", "Window Size"}, {"V_SYNC", "V Sync"}}),
 			"What to change.");
-	setting<&K::window_size>("window_size", "The window's size, in pixels, for Window Size.")
-			.shown_for<&K::change>({WINDOW_SIZE});
-	setting<&K::v_sync_on>("v_sync_on",
+	setting<&K::window_size>("The window's size, in pixels, for Window Size.").shown_for<&K::change>({WINDOW_SIZE});
+	setting<&K::v_sync_on>(
 			"On keeps the picture in step with the screen, which stops tearing. Off lets the game draw as fast as it "
 			"can. For V-Sync.")
 			.shown_for<&K::change>({V_SYNC});
-	setting<&K::store_fullscreen_in>("store_fullscreen_in",
+	setting<&K::store_fullscreen_in>(
 			"The variable true or false goes into, saying whether the game is fullscreen now, after the change. Empty "
 			"stores nothing.");
-	setting<&K::store_v_sync_in>("store_v_sync_in",
+	setting<&K::store_v_sync_in>(
 			"The variable true or false goes into, saying whether V-Sync is on now, after the change. Empty stores "
 			"nothing.");
 
@@ -66,10 +65,10 @@ void SCGetScreenSizeAction::_bind_methods() {
 			 "is measured the way the game draws it. With the project's stretch settings on, it keeps the size the "
 			 "game was made for while the window grows and shrinks. The window's size is in the screen's own pixels. "
 			 "On Every Frame both keep up as the window is resized.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The Vector2 variable the size of the visible game area goes into. X is how wide and Y how tall. Empty "
 			"stores nothing.");
-	setting<&K::store_window_size_in>("store_window_size_in",
+	setting<&K::store_window_size_in>(
 			"The Vector2 variable the size of the window goes into, in the screen's own pixels. Empty stores nothing.");
 
 	ClassDB::bind_method(
@@ -109,15 +108,14 @@ void SCSetLanguageAction::_bind_methods() {
 			 "one, as a language button in an Options menu does. Every label, button and Set Text line that has a "
 			 "translation follows at once. The translations themselves are added in Project Settings, under "
 			 "Localization.");
-	setting<&K::change>("change",
-			choices<Change>({{"TO_THE_LANGUAGE", "To The Language"}, {"TO_THE_NEXT_ONE", "To The Next One"},
-					{"NOTHING", "Nothing"}}),
+	setting<&K::change>(choices<Change>({{"TO_THE_LANGUAGE", "To The Language"}, {"TO_THE_NEXT_ONE", "To The Next One"},
+								{"NOTHING", "Nothing"}}),
 			"What to change.");
-	setting<&K::language>("language", "The language, for To The Language, such as en for English or fr for French.")
+	setting<&K::language>("The language, for To The Language, such as en for English or fr for French.")
 			.shown_for<&K::change>({TO_THE_LANGUAGE});
-	setting<&K::store_language_in>("store_language_in",
+	setting<&K::store_language_in>(
 			"The variable the language's short name goes into, after the change, such as fr. Empty stores nothing.");
-	setting<&K::store_name_in>("store_name_in",
+	setting<&K::store_name_in>(
 			"The variable the language's full name goes into, after the change, such as French, for a label in the "
 			"menu. Empty stores nothing.");
 
@@ -156,17 +154,16 @@ void SCSetMouseModeAction::_bind_methods() {
 	about<K>("Show, hide or capture the mouse, and change the pointer's picture. A menu wants it visible. A "
 			 "first-person game wants it captured so the view can turn without the cursor leaving the window, and a "
 			 "shooter wants crosshairs.");
-	setting<&K::mode>("mode",
-			choices<MouseMode>(
-					{{"VISIBLE", "Visible"}, {"HIDDEN", "Hidden"}, {"CAPTURED", "Captured"}, {"CONFINED", "Confined"}}),
+	setting<&K::mode>(choices<MouseMode>({{"VISIBLE", "Visible"}, {"HIDDEN", "Hidden"}, {"CAPTURED", "Captured"},
+							  {"CONFINED", "Confined"}}),
 			"Visible shows the cursor, Hidden hides it, Captured hides it and locks it to the window so the view can "
 			"turn, Confined keeps it inside the window.");
-	setting<&K::cursor>("cursor", choices<Cursor>({{"KEEP", "Keep"}, {"CUSTOM", "Custom"}, {"DEFAULT", "Default"}}),
+	setting<&K::cursor>(choices<Cursor>({{"KEEP", "Keep"}, {"CUSTOM", "Custom"}, {"DEFAULT", "Default"}}),
 			"The pointer's picture.");
-	setting<&K::picture>("picture", resource("Texture2D"),
-			"The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.")
+	setting<&K::picture>(
+			resource("Texture2D"), "The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.")
 			.shown_for<&K::cursor>({CUSTOM});
-	setting<&K::hotspot>("hotspot",
+	setting<&K::hotspot>(
 			"The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the "
 			"tip of a finger.")
 			.shown_for<&K::cursor>({CUSTOM});

@@ -21,46 +21,45 @@ void SCProceduralPlacementAction::_bind_methods() {
 			 "and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places "
 			 "every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the "
 			 "game's own random choices, which Random Seed sets.");
-	setting<&K::scene_path>("scene_path", hinted(PROPERTY_HINT_FILE, "*.tscn"),
+	setting<&K::scene_path>(hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to put down, picked from your scenes by name, such as a tree, a rock or an enemy.");
-	setting<&K::area_path>(
-			"area_path", "The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
-	setting<&K::parent_path>("parent_path", "Where to add them under. Empty adds them under the current scene.");
-	setting<&K::layout>("layout", choices<Layout>({{"SCATTER", "Scatter"}, {"GRID", "Grid"}}),
+	setting<&K::area_path>("The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
+	setting<&K::parent_path>("Where to add them under. Empty adds them under the current scene.");
+	setting<&K::layout>(choices<Layout>({{"SCATTER", "Scatter"}, {"GRID", "Grid"}}),
 			"Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it.");
-	setting<&K::count>("count", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::count>(range("0,100,1,or_greater,hide_slider"),
 			"For Scatter, how many to put down. By Noise they all go in the clumps, and fewer are placed if the clumps "
 			"have no more room.")
 			.shown_for<&K::layout>({SCATTER});
-	setting<&K::cell_size>("cell_size", range("0.01,100,0.01,or_greater,hide_slider"),
+	setting<&K::cell_size>(range("0.01,100,0.01,or_greater,hide_slider"),
 			"For Grid, how far apart the cells are, in metres in 3D or pixels in 2D.")
 			.shown_for<&K::layout>({GRID});
-	setting<&K::jitter>("jitter", range("0,1,0.01,hide_slider"),
+	setting<&K::jitter>(range("0,1,0.01,hide_slider"),
 			"For Grid, how far each one may be nudged from the middle of its cell, as a share of a cell. 0 keeps neat "
 			"rows, and 1 lets it go anywhere in its cell.")
 			.shown_for<&K::layout>({GRID});
-	setting<&K::by>("by", choices<By>({{"CHANCE", "Chance"}, {"NOISE", "Noise"}}),
+	setting<&K::by>(choices<By>({{"CHANCE", "Chance"}, {"NOISE", "Noise"}}),
 			"By Chance places them evenly at random, while By Noise gathers them in clumps with gaps between.");
-	setting<&K::chance>("chance", range("0,1,0.01,hide_slider"),
+	setting<&K::chance>(range("0,1,0.01,hide_slider"),
 			"For a Grid By Chance, how likely each cell is to get one, from 0 for never to 1 for always.")
 			.shown_if([](const K &k) { return k.layout == GRID && k.by == CHANCE; });
-	setting<&K::frequency>("frequency", range("0.001,1,0.001,or_greater,hide_slider"),
+	setting<&K::frequency>(range("0.001,1,0.001,or_greater,hide_slider"),
 			"For By Noise, how big the clumps are. A smaller number makes bigger woods and wider clearings. A bigger "
 			"one makes many small clumps.")
 			.shown_for<&K::by>({NOISE});
-	setting<&K::threshold>("threshold", range("-1,1,0.01,hide_slider"),
+	setting<&K::threshold>(range("-1,1,0.01,hide_slider"),
 			"For By Noise, how much of the area the clumps cover, from -1 for nearly all of it to 1 for nearly none. 0 "
 			"covers about half.")
 			.shown_for<&K::by>({NOISE});
-	setting<&K::random_rotation>("random_rotation",
+	setting<&K::random_rotation>(
 			"Turn each one a random way round, about its up in 3D or flat on the screen in 2D. Trees and rocks look "
 			"less alike.");
-	setting<&K::placement_seed>("placement_seed",
+	setting<&K::placement_seed>(
 			"The same number puts everything in the same places every time. 0 follows the game's own random choices.");
-	setting<&K::store_seed_in>("store_seed_in",
+	setting<&K::store_seed_in>(
 			"The variable the seed used goes into, to place the same again after loading a saved game. Empty stores "
 			"nothing.");
-	setting<&K::clear_first>("clear_first",
+	setting<&K::clear_first>(
 			"Take away the copies of this scene that Procedural Placement put under the same parent before, so running "
 			"it again replaces the old ones by a new set.");
 

@@ -14,22 +14,20 @@ void SCSaveGameAction::_bind_methods() {
 			 "not saved, because a node belongs to the game running now, and loading never overwrites one. The file is "
 			 "JSON, so you can open it and read it while you are building the game. That also means a determined "
 			 "player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.");
-	setting<&K::what>("what",
-			choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
-					{"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
+	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
+							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
 			"What to do.");
-	setting<&K::slot>("slot",
+	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
-	setting<&K::slot_variable>(
-			"slot_variable", "Read the slot's name from this variable instead, so a menu can choose one.");
-	setting<&K::variables>("variables", list_of(Variant::STRING_NAME),
+	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
+	setting<&K::variables>(list_of(Variant::STRING_NAME),
 			"The variables to keep. Leave it empty to keep every variable the machine has, and every global variable "
 			"in the game too (the score, the lives, a key found), whichever template keeps them.")
 			.shown_if([](const K &k) { return k.what < DELETE || k.what > LOAD_THE_SCENE; });
-	setting<&K::store_worked_in>("store_worked_in",
+	setting<&K::store_worked_in>(
 			"Store whether it worked, as true or false, meaning the slot existed or the writing succeeded.");
-	setting<&K::worked_event>("worked_event", "Event sent when it worked.");
-	setting<&K::failed_event>("failed_event",
+	setting<&K::worked_event>("Event sent when it worked.");
+	setting<&K::failed_event>(
 			"Event sent when there was nothing to load, the slot was missing, or the file could not be written.");
 
 	ClassDB::bind_method(D_METHOD("_save", "m", "path"), &K::_save);

@@ -17,53 +17,51 @@ void SCChangeSceneAction::_bind_methods() {
 			 "ticked takes the player's variables, stats and inventories on to the next scene, standing them at Arrive "
 			 "At, and the scene left behind is remembered for coming back. The screen can fade out and back in, and a "
 			 "loading screen can show while a big level loads.");
-	setting<&K::go_to>("go_to",
+	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
-	setting<&K::scene>("scene", resource("PackedScene"),
+	setting<&K::scene>(resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
 			"below, which keeps its path. Two scenes held this way that go to each other, such as a title screen and "
 			"its level, cannot load.")
 			.shown_if(&K::takes_a_picked_scene);
-	setting<&K::scene_path>("scene_path", hinted(PROPERTY_HINT_FILE, "*.tscn"),
+	setting<&K::scene_path>(hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to go to, picked from your scenes by name. It is kept as the scene's path, so a title screen "
 			"and its level can go to each other.")
 			.shown_if(&K::takes_a_picked_scene);
-	setting<&K::path_variable>(
-			"path_variable", "Read the path from this variable instead, so a machine can pick the level.")
+	setting<&K::path_variable>("Read the path from this variable instead, so a machine can pick the level.")
 			.shown_if(&K::goes_elsewhere);
-	setting<&K::arrive_at>("arrive_at",
+	setting<&K::arrive_at>(
 			"The name of a spot in the new scene, such as a Marker2D or Marker3D called CaveDoor, where the player "
 			"arrives. A player whose template has Carries Over Between Scenes ticked is stood there, and when nobody "
 			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
 			"not back at the start of the village. Empty leaves them where the new scene puts them.")
 			.shown_if(&K::goes_elsewhere);
-	setting<&K::arrive_at_variable>("arrive_at_variable",
+	setting<&K::arrive_at_variable>(
 			"Read the spot's name from this text variable instead, so two doors sharing one template can each put the "
 			"player in a different place.")
 			.shown_if(&K::goes_elsewhere);
-	setting<&K::put_globals_back>("put_globals_back",
+	setting<&K::put_globals_back>(
 			"Put the game's global variables back as they were when this scene began, so a score is what it was at the "
 			"start of the level and its coins cannot be taken twice. Off keeps them as they are now.")
 			.shown_if([](const K &k) { return !k.goes_elsewhere(); });
-	setting<&K::keep_as_they_are>("keep_as_they_are", list_of(Variant::STRING_NAME),
+	setting<&K::keep_as_they_are>(list_of(Variant::STRING_NAME),
 			"Global variables left as they are, not put back. Lives is one, so losing a life is not undone by starting "
 			"again.")
 			.shown_if([](const K &k) { return !k.goes_elsewhere() && k.put_globals_back; });
-	setting<&K::failed_event>(
-			"failed_event", "Sent when the scene could not be loaded, so a menu can tell the player.");
-	setting<&K::resume_first>("resume_first",
+	setting<&K::failed_event>("Sent when the scene could not be loaded, so a menu can tell the player.");
+	setting<&K::resume_first>(
 			"Let the game run again first. A menu that paused the game must, or the new scene starts frozen.");
-	setting<&K::fade_seconds>("fade_seconds", seconds(),
+	setting<&K::fade_seconds>(seconds(),
 			"Fade the screen out, change, and fade back in, each taking this many seconds. 0 cuts straight across.");
-	setting<&K::fade_colour>("fade_colour", "The colour the screen fades to.").shown_if([](const K &k) {
+	setting<&K::fade_colour>("The colour the screen fades to.").shown_if([](const K &k) {
 		return k.fade_seconds > 0 || !k.is_typed_in("fade_seconds");
 	});
-	setting<&K::loading_screen>("loading_screen", resource("PackedScene"),
+	setting<&K::loading_screen>(resource("PackedScene"),
 			"A scene shown while the next one loads in the background, such as a picture and a bar, for a level big "
 			"enough to take a while. Empty keeps the old scene on screen while it loads.")
 			.shown_if(&K::goes_elsewhere);
-	setting<&K::store_progress_in>("store_progress_in",
+	setting<&K::store_progress_in>(
 			"How far the loading has got goes into this global variable, from 0 to 1, for a bar on the loading screen. "
 			"Give the loading screen's machine a variable of this name with Is Global ticked.")
 			.shown_if([](const K &k) { return k.goes_elsewhere() && k.loading_screen.is_valid(); });
@@ -122,9 +120,9 @@ void SCGetSceneAction::_bind_methods() {
 			"that goes back to the level that sent you there (Change Scene can read the file from the variable). The "
 			"name is the name of the scene's top node, such as Forest. The file is where the scene is kept in the "
 			"project, and Change Scene loads it.");
-	setting<&K::what>("what", choices<What>({{"NAME", "Name"}, {"SCENE_FILE_PATH", "Scene File Path"}}),
-			"Its name, or its file.");
-	setting<&K::store_in>("store_in", "The String variable it goes into.");
+	setting<&K::what>(
+			choices<What>({{"NAME", "Name"}, {"SCENE_FILE_PATH", "Scene File Path"}}), "Its name, or its file.");
+	setting<&K::store_in>("The String variable it goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_get_scene", "m", "index", "which", "about"), &K::_warn_get_scene);
 }

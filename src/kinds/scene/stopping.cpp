@@ -24,12 +24,12 @@ void SCPauseGameAction::_bind_methods() {
 			"itself while the game is paused, so the state that unpauses can still be reached. Without that, pausing "
 			"would freeze the very machine that has to unfreeze the game. When the game runs again, that machine goes "
 			"back to how it was set, so a later pause freezes it like everything else.");
-	setting<&K::what>("what", choices<What>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::what>(choices<What>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
 			"Freeze it, let it go, or flip whichever it is now.");
-	setting<&K::free_the_mouse>("free_the_mouse",
+	setting<&K::free_the_mouse>(
 			"Also show the mouse cursor while paused, and put it back the way the game had it on resuming. Tick it for "
 			"a pause menu.");
-	setting<&K::keep_running_path>("keep_running_path",
+	setting<&K::keep_running_path>(
 			"The pause menu, or anything else that must keep working while the game is paused. Its buttons can still "
 			"be pressed, and everything inside it keeps moving. Leave empty to keep only this machine running.")
 			.shown_if([](const K &k) { return k.what != RESUME; });
@@ -157,8 +157,7 @@ void SCQuitGameAction::_bind_methods() {
 	using K = SCQuitGameAction;
 	about<K>("Close the game. What a Quit button does. In the editor it stops the running game and leaves the editor "
 			 "open.");
-	setting<&K::after_seconds>(
-			"after_seconds", seconds(), "Seconds to wait before closing, so a sound or a fade can finish.");
+	setting<&K::after_seconds>(seconds(), "Seconds to wait before closing, so a sound or a fade can finish.");
 }
 
 String SCQuitGameAction::_summary() const {

@@ -11,28 +11,26 @@ void SCSystemAction::_bind_methods() {
 			 "store page), copy text for the player to paste, know today's date and the time for a daily reward, know "
 			 "what it runs on, so a phone shows touch buttons and a computer does not, open a file with the computer's "
 			 "own program, and find the player's folders.");
-	setting<&K::ask>("ask",
-			choices<Ask>({{"OPEN_WEB_PAGE", "Open Web Page"}, {"COPY_TEXT", "Copy Text"}, {"PASTE_TEXT", "Paste Text"},
-					{"DATE_AND_TIME", "Date And Time"}, {"OS_NAME", "Os Name"}, {"OPEN_A_FILE", "Open A File"},
-					{"WHERE_A_FOLDER_IS", "Where A Folder Is"}}),
+	setting<&K::ask>(choices<Ask>({{"OPEN_WEB_PAGE", "Open Web Page"}, {"COPY_TEXT", "Copy Text"},
+							 {"PASTE_TEXT", "Paste Text"}, {"DATE_AND_TIME", "Date And Time"}, {"OS_NAME", "Os Name"},
+							 {"OPEN_A_FILE", "Open A File"}, {"WHERE_A_FOLDER_IS", "Where A Folder Is"}}),
 			"What to do.");
-	setting<&K::text>("text",
+	setting<&K::text>(
 			"The web page's address, for Open Web Page. The text, for Copy Text. The file or folder, for Open A File. "
 			"{name} drops a variable's value in.")
 			.shown_for<&K::ask>({OPEN_WEB_PAGE, COPY_TEXT, OPEN_A_FILE});
-	setting<&K::folder>("folder",
-			choices<Folder>({{"WHERE_THE_GAME_IS", "Where The Game Is"}, {"DOCUMENTS", "Documents"},
-					{"DESKTOP", "Desktop"}, {"DOWNLOADS", "Downloads"}, {"USER_DATA", "User Data"}}),
+	setting<&K::folder>(choices<Folder>({{"WHERE_THE_GAME_IS", "Where The Game Is"}, {"DOCUMENTS", "Documents"},
+								{"DESKTOP", "Desktop"}, {"DOWNLOADS", "Downloads"}, {"USER_DATA", "User Data"}}),
 			"Which folder, for Where A Folder Is.")
 			.shown_for<&K::ask>({WHERE_A_FOLDER_IS});
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the answer goes into. That is the pasted text, the date as text such as 2026-09-13, or "
 			"windows, mac, linux, android, ios or web. Empty stores nothing.")
 			.shown_if([](const K &k) { return k.ask != OPEN_WEB_PAGE && k.ask != COPY_TEXT && k.ask != OPEN_A_FILE; });
-	setting<&K::store_time_in>("store_time_in",
+	setting<&K::store_time_in>(
 			"For Date And Time, the variable the time goes into, as text such as 14:05. Empty stores nothing.")
 			.shown_for<&K::ask>({DATE_AND_TIME});
-	setting<&K::store_extra_in>("store_extra_in",
+	setting<&K::store_extra_in>(
 			"For Date And Time, the variable the day of the week goes into, as text such as Sunday. For OS Name, true "
 			"or false for whether it has a touch screen. Empty stores nothing.")
 			.shown_for<&K::ask>({DATE_AND_TIME, OS_NAME});

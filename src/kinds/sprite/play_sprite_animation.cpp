@@ -17,24 +17,23 @@ void SCPlaySpriteAnimationAction::_bind_methods() {
 			 "looks right either way. A character drawn from several sides, \"walk down-left\", \"walk up-right\", "
 			 "plays walk, and the side that faces the way it goes is the one shown.");
 	const auto has_an_end = [](const K &k) { return !k.follows_movement(); };
-	setting<&K::sprite_path>("sprite_path",
+	setting<&K::sprite_path>(
 			"The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
-	setting<&K::animation_name>("animation_name", "The animation to play, as it is named in the sprite's frames.");
-	setting<&K::animation_variable>("animation_variable",
+	setting<&K::animation_name>("The animation to play, as it is named in the sprite's frames.");
+	setting<&K::animation_variable>(
 			"Read the animation's name from this variable instead, so one state can play whichever is called for.");
-	setting<&K::when_moving>("when_moving",
+	setting<&K::when_moving>(
 			"Played while the character is moving, such as run, and the one in Animation Name again once it stands "
 			"still. Empty always plays the one in Animation Name. The state carries on at once, and this keeps "
 			"switching for as long as it runs.");
-	setting<&K::speed>("speed", "How fast to play it, as a multiple of the speed it was made at. 2 is twice as fast.");
-	setting<&K::backwards>("backwards", "Play it backwards, from the last frame to the first.");
-	setting<&K::from_the_start>(
-			"from_the_start", "Start it again from the first frame, even if it is already playing.");
-	setting<&K::wait_for_the_end>("wait_for_the_end",
+	setting<&K::speed>("How fast to play it, as a multiple of the speed it was made at. 2 is twice as fast.");
+	setting<&K::backwards>("Play it backwards, from the last frame to the first.");
+	setting<&K::from_the_start>("Start it again from the first frame, even if it is already playing.");
+	setting<&K::wait_for_the_end>(
 			"Wait for the animation to end before finishing. Off finishes at once and lets it play on while the state "
 			"carries on.")
 			.shown_if(has_an_end);
-	setting<&K::finished_event>("finished_event",
+	setting<&K::finished_event>(
 			"Event sent when the animation ends, whether or not the state waited for it, as long as the state that "
 			"played it is still running. Empty sends nothing. A looping animation never ends, so it never sends this.")
 			.shown_if(has_an_end);

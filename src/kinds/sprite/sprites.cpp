@@ -16,25 +16,23 @@ void SCFlipSpriteAction::_bind_methods() {
 			 "around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen "
 			 "once, as the state starts, whatever Run Mode says, so the state can go on to complete.");
 	const auto follows_something = [](const K &k) { return follows(k.how); };
-	setting<&K::sprite_path>("sprite_path", "The sprite to turn. Leave empty for Self, or a sprite directly under it.");
-	setting<&K::how>("how",
-			choices<K::How>(
-					{{"FACE_THE_WAY_IT_MOVES", "Face The Way It Moves"}, {"FACE_A_DIRECTION", "Face A Direction"},
-							{"FLIPPED", "Flipped"}, {"NOT_FLIPPED", "Not Flipped"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::sprite_path>("The sprite to turn. Leave empty for Self, or a sprite directly under it.");
+	setting<&K::how>(choices<K::How>({{"FACE_THE_WAY_IT_MOVES", "Face The Way It Moves"},
+							 {"FACE_A_DIRECTION", "Face A Direction"}, {"FLIPPED", "Flipped"},
+							 {"NOT_FLIPPED", "Not Flipped"}, {"TOGGLE", "Toggle"}}),
 			"What decides which way it faces.");
-	setting<&K::body_path>("body_path",
+	setting<&K::body_path>(
 			"The body whose movement to follow, for Face The Way It Moves. Leave empty for Self, the node this Machine "
 			"works on.")
 			.shown_for<&K::how>({FACE_THE_WAY_IT_MOVES});
-	setting<&K::direction_variable>(
-			"direction_variable", "The variable holding the direction to face, for Face A Direction.")
+	setting<&K::direction_variable>("The variable holding the direction to face, for Face A Direction.")
 			.shown_for<&K::how>({FACE_A_DIRECTION});
-	setting<&K::up_and_down>("up_and_down", "Turn it upside down instead of left to right.");
-	setting<&K::drawn_facing_right>("drawn_facing_right",
+	setting<&K::up_and_down>("Turn it upside down instead of left to right.");
+	setting<&K::drawn_facing_right>(
 			"The artwork faces right as it was drawn. Untick it if your art is drawn facing left, and everything turns "
 			"the other way.")
 			.shown_if(follows_something);
-	setting<&K::least_speed>("least_speed", SC::distance(),
+	setting<&K::least_speed>(SC::distance(),
 			"How fast it has to be moving before it counts as changing direction, so it does not flicker when it is "
 			"nearly still.")
 			.shown_if(follows_something);
@@ -88,18 +86,15 @@ void SCStopSpriteAnimationAction::_bind_methods() {
 			 "off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts "
 			 "an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() "
 			 "does. Pause holds it where it is, and Resume plays on from there.");
-	setting<&K::sprite_path>("sprite_path",
+	setting<&K::sprite_path>(
 			"The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
-	setting<&K::mode>("mode",
-			choices<K::Mode>({{"STOP", "Stop"}, {"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"},
-					{"SHOW_FRAME", "Show Frame"}}),
+	setting<&K::mode>(choices<K::Mode>({{"STOP", "Stop"}, {"PAUSE", "Pause"}, {"RESUME", "Resume"},
+							  {"TOGGLE", "Toggle"}, {"SHOW_FRAME", "Show Frame"}}),
 			"Stop ends the animation on its first frame. Pause holds it where it is, Resume plays on from there, and "
 			"Toggle pauses a playing one and resumes a paused one. Show Frame holds the frame below.");
-	setting<&K::animation_name>(
-			"animation_name", "For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.")
+	setting<&K::animation_name>("For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.")
 			.shown_for<&K::mode>({SHOW_FRAME});
-	setting<&K::frame>(
-			"frame", range("0,100,1,or_greater,hide_slider"), "For Show Frame, the frame to hold, counting from 0.")
+	setting<&K::frame>(range("0,100,1,or_greater,hide_slider"), "For Show Frame, the frame to hold, counting from 0.")
 			.shown_for<&K::mode>({SHOW_FRAME});
 	ClassDB::bind_method(
 			D_METHOD("_warn_sprite_stop", "m", "index", "which", "sprite", "named", "count"), &K::_warn_sprite_stop);

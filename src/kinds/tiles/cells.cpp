@@ -22,26 +22,23 @@ void SCGetCellAction::_bind_methods() {
 			"the mouse is over? It reads a TileMapLayer, Godot's grid of tiles. Most often the answer is the tile's "
 			"**custom data**. The tile set author marks some tiles \"ice\" or \"lava\" under a name like `surface`, "
 			"and this reads that name back, so one action covers every kind of ground.");
-	setting<&K::layer_path>(
-			"layer_path", "The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
-	setting<&K::at>("at", choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where to look.");
-	setting<&K::at_node_path>("at_node_path",
+	setting<&K::layer_path>("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
+	setting<&K::at>(choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where to look.");
+	setting<&K::at_node_path>(
 			"The node whose place to look at, for A Node. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
-	setting<&K::cell_offset>("cell_offset",
+	setting<&K::cell_offset>(
 			"Look this many cells across and down from there. (0, 1) is the cell below, the one you stand on, and "
 			"(1, 0) is the next one along.");
-	setting<&K::data_name>("data_name",
+	setting<&K::data_name>(
 			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\", "
 			"\"damage\" or \"slippery\".");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable that custom data goes into. Empty when the cell is empty or the tile does not carry it.");
-	setting<&K::store_has_tile_in>(
-			"store_has_tile_in", "Store whether there is a tile there at all, as true or false.");
-	setting<&K::store_cell_in>("store_cell_in", "Store which cell was looked at, as a pair of whole numbers.");
-	setting<&K::found_event>("found_event", "Event sent when there is a tile there.");
-	setting<&K::empty_event>(
-			"empty_event", "Event sent when the cell is empty, such as a ledge ahead or a hole in the floor.");
+	setting<&K::store_has_tile_in>("Store whether there is a tile there at all, as true or false.");
+	setting<&K::store_cell_in>("Store which cell was looked at, as a pair of whole numbers.");
+	setting<&K::found_event>("Event sent when there is a tile there.");
+	setting<&K::empty_event>("Event sent when the cell is empty, such as a ledge ahead or a hole in the floor.");
 
 	ClassDB::bind_method(
 			D_METHOD("_warn", "m", "index", "which", "node"), &K::_warn, DEFVAL(Variant((Object *)nullptr)));
@@ -93,24 +90,21 @@ void SCSetCellAction::_bind_methods() {
 	about<K>("Change the map while the game runs. Dig a tile out, build a bridge, open a hole under someone, or drop a "
 			 "block. It writes one cell of a TileMapLayer. The tile is picked by its picture from the layer's tile "
 			 "set. Put it at a node, such as under the player, or wherever the mouse points, for a building game.");
-	setting<&K::layer_path>(
-			"layer_path", "The TileMapLayer to change. Leave empty for Self, the node this Machine works on.");
-	setting<&K::at>("at", choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where to change the tile.");
-	setting<&K::at_node_path>("at_node_path",
+	setting<&K::layer_path>("The TileMapLayer to change. Leave empty for Self, the node this Machine works on.");
+	setting<&K::at>(choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where to change the tile.");
+	setting<&K::at_node_path>(
 			"The node whose place to change the tile at. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
-	setting<&K::cell_offset>(
-			"cell_offset", "Change the cell this many across and down from there. (0, 1) is the cell below.");
-	setting<&K::erase>("erase", "Take the tile away, leaving a gap.");
+	setting<&K::cell_offset>("Change the cell this many across and down from there. (0, 1) is the cell below.");
+	setting<&K::erase>("Take the tile away, leaving a gap.");
 	const auto puts_down = [](const K &k) { return !k.erase; };
 	// The editor's list of tiles writes it together with the tile.
-	setting<&K::source>("source", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::source>(range("0,100,1,or_greater,hide_slider"),
 			"Which tile sheet the new tile comes from. The Tile below picks it with the tile.")
 			.shown_if([](const K &k) { return false; });
-	setting<&K::tile_in_the_sheet>(
-			"tile_in_the_sheet", "The tile to put down, picked by its picture from the layer's tile set.")
+	setting<&K::tile_in_the_sheet>("The tile to put down, picked by its picture from the layer's tile set.")
 			.shown_if(puts_down);
-	setting<&K::alternative>("alternative", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::alternative>(range("0,100,1,or_greater,hide_slider"),
 			"Which alternative of that tile, for a tile set that has flipped or rotated versions. Leave it at 0 unless "
 			"you set some up.")
 			.shown_if(puts_down);
@@ -171,34 +165,31 @@ void SCPaintTerrainAction::_bind_methods() {
 			 "cells round it, the tile whose edges join up with its neighbours. The terrain comes from the layer's "
 			 "tile set, where terrains are set up in the TileSet panel. Put it at a node, such as under the player, "
 			 "wherever the mouse points, at one cell, or on a list of cells.");
-	setting<&K::layer_path>(
-			"layer_path", "The TileMapLayer to paint. Leave empty for Self, the node this Machine works on.");
-	setting<&K::at>("at",
+	setting<&K::layer_path>("The TileMapLayer to paint. Leave empty for Self, the node this Machine works on.");
+	setting<&K::at>(
 			choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}, {"A_CELL", "A Cell"}, {"CELLS", "Cells"}}),
 			"Where to paint.");
-	setting<&K::at_node_path>(
-			"at_node_path", "The node whose place to paint at. Leave empty for Self, the node this Machine works on.")
+	setting<&K::at_node_path>("The node whose place to paint at. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
-	setting<&K::cell_offset>(
-			"cell_offset", "Paint the cell this many across and down from there. (0, 1) is the cell below.")
+	setting<&K::cell_offset>("Paint the cell this many across and down from there. (0, 1) is the cell below.")
 			.shown_for<&K::at>({A_NODE, THE_MOUSE});
-	setting<&K::cell>("cell", "The cell to paint, counted in tiles across and down from the layer's origin.")
+	setting<&K::cell>("The cell to paint, counted in tiles across and down from the layer's origin.")
 			.shown_for<&K::at>({A_CELL});
-	setting<&K::cells>("cells",
+	setting<&K::cells>(
 			"The cells to paint. Press + for each one and give it as a Vector2i, two whole numbers across and down, or "
 			"as text such as 3, 4. An Array variable of cells works too.")
 			.shown_for<&K::at>({CELLS});
-	setting<&K::mode>("mode", choices<Mode>({{"CONNECT", "Connect"}, {"PATH", "Path"}}),
+	setting<&K::mode>(choices<Mode>({{"CONNECT", "Connect"}, {"PATH", "Path"}}),
 			"How the cells in the list join up. Connect joins each to every neighbour, and Path joins each only to the "
 			"ones before and after it.")
 			.shown_for<&K::at>({CELLS});
-	setting<&K::terrain_set>("terrain_set", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::terrain_set>(range("0,100,1,or_greater,hide_slider"),
 			"Which terrain set of the layer's tile set the terrain is in, counted from 0. Most tile sets have only "
 			"one.");
-	setting<&K::terrain>("terrain", range("0,100,1,or_greater,hide_slider"),
+	setting<&K::terrain>(range("0,100,1,or_greater,hide_slider"),
 			"Which terrain to paint, counted from 0 in the order the TileSet panel lists them.")
 			.shown_if([](const K &k) { return !k.erase; });
-	setting<&K::erase>("erase", "Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
+	setting<&K::erase>("Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
 
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "layer", "item"), &K::_warn,
 			DEFVAL(Variant((Object *)nullptr)), DEFVAL(Variant()));

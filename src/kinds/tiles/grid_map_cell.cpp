@@ -9,32 +9,28 @@ void SCGridMapCellAction::_bind_methods() {
 			"Change or look at one cell of a GridMap, Godot's 3D grid of pieces. Build a wall where the player points, "
 			"knock a block out, or ask what is under a character's feet. The piece is picked by name from the grid's "
 			"mesh library.");
-	setting<&K::grid_path>("grid_path", "The GridMap. Leave empty for Self, the node this Machine works on.");
-	setting<&K::change>("change", choices<Change>({{"SET", "Set"}, {"CLEAR", "Clear"}, {"GET", "Get"}}), "What to do.");
-	setting<&K::at>("at", choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where.");
-	setting<&K::at_node_path>(
-			"at_node_path", "The node whose cell it is. Leave empty for Self, the node this Machine works on.")
+	setting<&K::grid_path>("The GridMap. Leave empty for Self, the node this Machine works on.");
+	setting<&K::change>(choices<Change>({{"SET", "Set"}, {"CLEAR", "Clear"}, {"GET", "Get"}}), "What to do.");
+	setting<&K::at>(choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where.");
+	setting<&K::at_node_path>("The node whose cell it is. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
-	setting<&K::cell_offset>(
-			"cell_offset", "Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");
+	setting<&K::cell_offset>("Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");
 	setting<&K::piece>(
-			"piece", range("0,100,1,or_greater,hide_slider"), "The piece to put, picked from the grid's mesh library.")
+			range("0,100,1,or_greater,hide_slider"), "The piece to put, picked from the grid's mesh library.")
 			.shown_for<&K::change>({SET});
-	setting<&K::turn>("turn",
-			choices<Turn>({{"ROTATE_0", "Rotate 0"}, {"ROTATE_90", "Rotate 90"}, {"ROTATE_180", "Rotate 180"},
-					{"ROTATE_270", "Rotate 270"}}),
+	setting<&K::turn>(choices<Turn>({{"ROTATE_0", "Rotate 0"}, {"ROTATE_90", "Rotate 90"}, {"ROTATE_180", "Rotate 180"},
+							  {"ROTATE_270", "Rotate 270"}}),
 			"How far to turn the piece round as it goes down.")
 			.shown_for<&K::change>({SET});
-	setting<&K::store_name_in>("store_name_in",
+	setting<&K::store_name_in>(
 			"For Get, the variable the piece's name goes into, empty text for an empty cell. Empty stores nothing.")
 			.shown_for<&K::change>({GET});
-	setting<&K::store_has_piece_in>("store_has_piece_in",
+	setting<&K::store_has_piece_in>(
 			"For Get, the variable true or false goes into for whether the cell holds a piece. Empty stores nothing.")
 			.shown_for<&K::change>({GET});
-	setting<&K::found_event>("found_event", "For Get, sent when the cell holds a piece. Empty sends nothing.")
+	setting<&K::found_event>("For Get, sent when the cell holds a piece. Empty sends nothing.")
 			.shown_for<&K::change>({GET});
-	setting<&K::empty_event>("empty_event", "For Get, sent when the cell is empty. Empty sends nothing.")
-			.shown_for<&K::change>({GET});
+	setting<&K::empty_event>("For Get, sent when the cell is empty. Empty sends nothing.").shown_for<&K::change>({GET});
 
 	ClassDB::bind_method(
 			D_METHOD("_warn", "m", "index", "which", "node"), &K::_warn, DEFVAL(Variant((Object *)nullptr)));

@@ -106,20 +106,19 @@ void SCGetTimeAction::_bind_methods() {
 			 "while the game is paused and are not slowed by Set Time Scale. In This State is the machine's own clock "
 			 "for the state, which stops while the game is paused and follows Set Time Scale, as the Timeout check's "
 			 "does. Timer counts a stopwatch in game time.");
-	setting<&K::what>("what",
-			choices<What>({{"SINCE_STARTUP", "Since Startup"}, {"SINCE_SCENE_STARTED", "Since Scene Started"},
-					{"IN_THIS_STATE", "In This State"}, {"SYSTEM_TIME", "System Time"}, {"DELTA", "Delta"}}),
+	setting<&K::what>(choices<What>({{"SINCE_STARTUP", "Since Startup"}, {"SINCE_SCENE_STARTED", "Since Scene Started"},
+							  {"IN_THIS_STATE", "In This State"}, {"SYSTEM_TIME", "System Time"}, {"DELTA", "Delta"}}),
 			"Which time to read.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the time goes into. It holds a float of seconds, or for System Time the time of day as text, "
 			"such as 14:05:09.");
 	setting<&K::store_hour_in>(
-			"store_hour_in", "For System Time, the int variable the hour goes into, from 0 to 23. Empty keeps nothing.")
+			"For System Time, the int variable the hour goes into, from 0 to 23. Empty keeps nothing.")
 			.shown_for<&K::what>({SYSTEM_TIME});
-	setting<&K::store_minute_in>("store_minute_in",
+	setting<&K::store_minute_in>(
 			"For System Time, the int variable the minute goes into, from 0 to 59. Empty keeps nothing.")
 			.shown_for<&K::what>({SYSTEM_TIME});
-	setting<&K::store_second_in>("store_second_in",
+	setting<&K::store_second_in>(
 			"For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.")
 			.shown_for<&K::what>({SYSTEM_TIME});
 
@@ -190,9 +189,9 @@ void SCSetTimeScaleAction::_bind_methods() {
 	about<K>("Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, "
 			 "zero is frozen.");
 	setting<&K::time_scale>(
-			"time_scale", range("0.0,4.0,0.05"), "How fast time runs. Zero freezes everything that follows the clock.");
-	setting<&K::time_scale_variable>("time_scale_variable", "Read it from this variable instead.");
-	setting<&K::restore_on_exit>("restore_on_exit",
+			range("0.0,4.0,0.05"), "How fast time runs. Zero freezes everything that follows the clock.");
+	setting<&K::time_scale_variable>("Read it from this variable instead.");
+	setting<&K::restore_on_exit>(
 			"Put it back when the state is left. Keeps a slow-motion state honest. When slow-downs overlap, the game "
 			"goes back to the one still in force, and to its normal speed once the last has ended.");
 

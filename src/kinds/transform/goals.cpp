@@ -15,17 +15,16 @@ void SCMoveToAction::_bind_methods() {
 			"Move a node to a place over time, then finish. It suits a lift, a door, a platform, a panel sliding in or "
 			"a camera move. Works on a 2D node, a 3D one and a Control. Type the destination as a Vector2 for 2D and "
 			"a Control, or a Vector3 for 3D.");
-	setting<&K::node_path>("node_path", "Node to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::to>("to", anything(Variant::VECTOR3),
+	setting<&K::node_path>("Node to move. Leave empty for Self, the node this Machine works on.");
+	setting<&K::to>(anything(Variant::VECTOR3),
 			"Where to move to, in world space unless Relative is on. Two numbers in a 2D game, three in a 3D one.");
-	setting<&K::relative>(
-			"relative", "Treat the place above as an offset from where the node starts, not as a destination.");
-	setting<&K::the_other_way>("the_other_way",
+	setting<&K::relative>("Treat the place above as an offset from where the node starts, not as a destination.");
+	setting<&K::the_other_way>(
 			"Only with Relative. Go the other way, by the same amount, as a platform comes back by the distance it "
 			"went.")
 			.shown_if(&K::relative);
-	setting<&K::duration>("duration", SC::seconds(), "Seconds the move takes. Zero moves it at once.");
-	setting<&K::smooth>("smooth", "Ease in and out. Off, it moves at a constant speed.");
+	setting<&K::duration>(SC::seconds(), "Seconds the move takes. Zero moves it at once.");
+	setting<&K::smooth>("Ease in and out. Off, it moves at a constant speed.");
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "node"), &K::_warn_move);
 }
 
@@ -47,28 +46,28 @@ void SCRotateToAction::_bind_methods() {
 			 "Variable adds to or the aim a stick gives. A 2D node, and a Control, turn one way only, so they have one "
 			 "Angle. A 3D node has three, Tip, Turn and Roll.");
 	const auto turns_there = [](const K &k) { return !k.repeats(); };
-	setting<&K::node_path>("node_path", "Node to turn. Leave empty for Self, the node this Machine works on.");
-	setting<&K::angle>("angle",
+	setting<&K::node_path>("Node to turn. Leave empty for Self, the node this Machine works on.");
+	setting<&K::angle>(
 			"The angle to turn to, in degrees, for a 2D node or a Control. 90 is a quarter turn clockwise. The only "
 			"way a flat thing can turn.")
 			.shown_if(&shows_flat_angle);
-	setting<&K::tip>("tip",
+	setting<&K::tip>(
 			"For a 3D node, degrees to tip it forward or back, around its X axis. A camera looking down is tipped, and "
 			"so is a drawbridge.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::turn>("turn",
+	setting<&K::turn>(
 			"For a 3D node, degrees to turn it left or right, around its Y axis, the one pointing up. A door, a "
 			"turret, a character facing a new way.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::roll>("roll",
+	setting<&K::roll>(
 			"For a 3D node, degrees to roll it to one side, around its Z axis, the one pointing forward. A plane "
 			"banking, a head tilted.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::relative>("relative",
+	setting<&K::relative>(
 			"Treat the angles as a turn from where the node starts, not where to end up. A relative turn goes all the "
 			"way round, so 360 spins once. Once only.")
 			.shown_if(turns_there);
-	setting<&K::duration>("duration", SC::seconds(),
+	setting<&K::duration>(SC::seconds(),
 			"Seconds the turn takes. Zero turns it at once. Once only, because Every Frame sets it straight to the "
 			"angle each frame.")
 			.shown_if(turns_there);
@@ -97,17 +96,17 @@ void SCScaleToAction::_bind_methods() {
 			 "the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the "
 			 "Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has "
 			 "not been moved grows about its middle rather than its top left corner.");
-	setting<&K::node_path>("node_path", "Node to scale. Leave empty for Self, the node this Machine works on.");
-	setting<&K::to>("to", anything(Variant::VECTOR3, SCTakes::NUMBERS),
+	setting<&K::node_path>("Node to scale. Leave empty for Self, the node this Machine works on.");
+	setting<&K::to>(anything(Variant::VECTOR3, SCTakes::NUMBERS),
 			"The scale to end at, with two numbers in a 2D game and three in a 3D one, one for each direction. A "
 			"single number scales it the same way in every direction.");
-	setting<&K::relative>("relative",
+	setting<&K::relative>(
 			"Treat the scale above as a multiple of the size the node starts at, so 2 doubles it and 0.5 halves it.");
-	setting<&K::the_other_way>("the_other_way",
+	setting<&K::the_other_way>(
 			"Only with Relative. Divide by it, so a node that was doubled comes back to the size it was.")
 			.shown_if(&K::relative);
-	setting<&K::duration>("duration", SC::seconds(), "Seconds the change takes. Zero changes it at once.");
-	setting<&K::smooth>("smooth", "Ease in and out. Off keeps a steady speed.");
+	setting<&K::duration>(SC::seconds(), "Seconds the change takes. Zero changes it at once.");
+	setting<&K::smooth>("Ease in and out. Off keeps a steady speed.");
 	ClassDB::bind_method(D_METHOD("_warn_scale", "m", "index", "which", "node"), &K::_warn_scale);
 }
 

@@ -9,24 +9,23 @@ void SCLookAtAction::_bind_methods() {
 			"Turn a node to face another node, the mouse pointer, a place, or a direction, at once or over time. Works "
 			"in 2D and in 3D. In 3D it keeps the node upright unless Tilt is on. It keeps facing it for as long as "
 			"the state runs, so a turret set to The Mouse follows the pointer.");
-	setting<&K::node_path>("node_path", "Node that turns. Leave empty for Self, the node this Machine works on.");
-	setting<&K::face>("face",
-			choices<K::Face>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}, {"A_PLACE", "A Place"},
-					{"A_DIRECTION", "A Direction"}}),
+	setting<&K::node_path>("Node that turns. Leave empty for Self, the node this Machine works on.");
+	setting<&K::face>(choices<K::Face>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}, {"A_PLACE", "A Place"},
+							  {"A_DIRECTION", "A Direction"}}),
 			"What to face.");
-	setting<&K::look_at_path>("look_at_path", "Node to face, for A Node.").shown_for<&K::face>({A_NODE});
-	setting<&K::place>("place", anything(Variant::VECTOR3),
+	setting<&K::look_at_path>("Node to face, for A Node.").shown_for<&K::face>({A_NODE});
+	setting<&K::place>(anything(Variant::VECTOR3),
 			"The place to face, for A Place, with two numbers in a 2D game and three in a 3D one.")
 			.shown_for<&K::face>({A_PLACE});
-	setting<&K::direction>("direction", anything(Variant::VECTOR2),
+	setting<&K::direction>(anything(Variant::VECTOR2),
 			"The direction to face, for A Direction, read as the world's own. It is two numbers in a 2D game. In a 3D "
 			"one, two numbers are across and forward, as Get Input Vector gives them.")
 			.shown_for<&K::face>({A_DIRECTION});
-	setting<&K::turn_speed>("turn_speed", SC::range("0,720,0.1,or_greater,suffix:°,hide_slider"),
+	setting<&K::turn_speed>(SC::range("0,720,0.1,or_greater,suffix:°,hide_slider"),
 			"Degrees per second. Zero snaps to face it in one step.");
-	setting<&K::tilt>("tilt", "Also tilt up and down, in a 3D game. Off keeps the node level.");
-	setting<&K::finish_within_degrees>("finish_within_degrees", SC::range("0,180,0.1,suffix:°,hide_slider"),
-			"Finish once it is facing within this many degrees.");
+	setting<&K::tilt>("Also tilt up and down, in a 3D game. Off keeps the node level.");
+	setting<&K::finish_within_degrees>(
+			SC::range("0,180,0.1,suffix:°,hide_slider"), "Finish once it is facing within this many degrees.");
 	ClassDB::bind_method(D_METHOD("_warn_look", "m", "index", "which", "target"), &K::_warn_look);
 }
 

@@ -33,12 +33,12 @@ void SCToGlobalAction::_bind_methods() {
 			 "directions, so the answer follows the node as it moves, turns and grows. Works on a 2D node, a 3D one "
 			 "and a Control. To Local turns it back. In 3D a node's forward is along minus Z, so two metres in front "
 			 "of it is (0, 0, -2). In 2D, right is plus X and down is plus Y.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node whose own space the place is in. Leave empty for Self, the node this Machine works on.");
-	setting<&K::local_point>("local_point", anything(Variant::VECTOR3),
+	setting<&K::local_point>(anything(Variant::VECTOR3),
 			"The place in the node's own space, with two numbers in a 2D game and three in a 3D one. (0, 0, -2) is two "
 			"metres in front of a 3D node, and (0, 0) is the node itself.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the place in the world goes into. Move To, Look At or Spawn can use it from there.");
 	ClassDB::bind_method(D_METHOD("_warn_global", "m", "index", "which", "node"), &K::_warn_global);
 }
@@ -66,12 +66,12 @@ void SCToLocalAction::_bind_methods() {
 			"directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a "
 			"Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it "
 			"comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
-	setting<&K::node_path>("node_path",
+	setting<&K::node_path>(
 			"The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
-	setting<&K::global_point>("global_point", anything(Variant::VECTOR3),
+	setting<&K::global_point>(anything(Variant::VECTOR3),
 			"The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a "
 			"variable. A node in one stands for where it is.");
-	setting<&K::store_in>("store_in", "The variable the place in the node's own space goes into.");
+	setting<&K::store_in>("The variable the place in the node's own space goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_local", "m", "index", "which", "node"), &K::_warn_local);
 }
 

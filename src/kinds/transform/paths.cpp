@@ -32,16 +32,16 @@ void SCFollowPathAction::_bind_methods() {
 			"a ghost on its round, a camera flying through a level. Works in 2D and in 3D. Going Once, the state "
 			"finishes at the end of the path. Going round or back and forth, it carries on for as long as the state "
 			"runs.");
-	setting<&K::node_path>("node_path", "What moves. Leave empty for Self, the node this Machine works on.");
-	setting<&K::path_path>("path_path", "The Path2D or Path3D to follow.");
-	setting<&K::speed>("speed", distance(),
-			"How fast it moves along the path, in metres a second in 3D and pixels a second in 2D.");
-	setting<&K::going>("going", choices<K::Going>({{"ONCE", "Once"}, {"LOOP", "Loop"}, {"PING_PONG", "Ping Pong"}}),
+	setting<&K::node_path>("What moves. Leave empty for Self, the node this Machine works on.");
+	setting<&K::path_path>("The Path2D or Path3D to follow.");
+	setting<&K::speed>(
+			distance(), "How fast it moves along the path, in metres a second in 3D and pixels a second in 2D.");
+	setting<&K::going>(choices<K::Going>({{"ONCE", "Once"}, {"LOOP", "Loop"}, {"PING_PONG", "Ping Pong"}}),
 			"How it goes along the path.");
-	setting<&K::turn_to_face>("turn_to_face", "Turn to face the way it is going.");
+	setting<&K::turn_to_face>("Turn to face the way it is going.");
 	setting<&K::arrived_event>(
-			"arrived_event", "Sent when it reaches the end of the path. Going back and forth, it is sent at each end.");
-	setting<&K::store_progress_in>("store_progress_in",
+			"Sent when it reaches the end of the path. Going back and forth, it is sent at each end.");
+	setting<&K::store_progress_in>(
 			"The variable how far along the path it is goes into, from 0 at the start to 1 at the end. Empty stores "
 			"nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_follow", "m", "index", "which", "node", "path"), &K::_warn_follow);
@@ -83,21 +83,21 @@ void SCPathProgressAction::_bind_methods() {
 			 "place to put a car back after it has left the road. Works with a Path2D or a Path3D. The thing does not "
 			 "have to be on the path, because it is measured from the nearest point of it. Store How Far Off to know "
 			 "how far away that is.");
-	setting<&K::node_path>("node_path", "What is measured. Leave empty for Self, the node this Machine works on.");
+	setting<&K::node_path>("What is measured. Leave empty for Self, the node this Machine works on.");
 	setting<&K::path_path>(
-			"path_path", "The Path2D or Path3D to measure along, drawn from where the route starts to where it ends.");
-	setting<&K::store_distance_in>("store_distance_in",
+			"The Path2D or Path3D to measure along, drawn from where the route starts to where it ends.");
+	setting<&K::store_distance_in>(
 			"The variable the distance goes into. This is how far along the path, in metres in 3D or pixels in 2D, "
 			"from its start. Empty stores nothing.");
-	setting<&K::store_share_in>("store_share_in",
+	setting<&K::store_share_in>(
 			"The variable the share of the path covered goes into, from 0 at the start to 1 at the end. Empty stores "
 			"nothing.");
-	setting<&K::store_point_in>("store_point_in",
+	setting<&K::store_point_in>(
 			"The variable the nearest point of the path goes into, as a place in the world. Empty stores nothing.");
-	setting<&K::store_direction_in>("store_direction_in",
+	setting<&K::store_direction_in>(
 			"The variable the way the path runs at that point goes into, as a direction one long, pointing on toward "
 			"the end. Empty stores nothing.");
-	setting<&K::store_off_by_in>("store_off_by_in",
+	setting<&K::store_off_by_in>(
 			"The variable how far the thing is from the path goes into, in metres in 3D or pixels in 2D. It is 0 on "
 			"it, and more the further off it has strayed. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_progress", "m", "index", "which", "node", "path"), &K::_warn_progress);

@@ -15,17 +15,15 @@ void SCPunchAction::_bind_methods() {
 			"its Elastic transition, so a character still walks while it shudders and two punches close together add "
 			"up and never fight. It always ends where it began, even when the state is left part way. A Control whose "
 			"pivot has not been moved grows and turns about its middle rather than its top left corner.");
-	setting<&K::node_path>("node_path", "Node to punch. Leave empty for Self, the node this Machine works on.");
-	setting<&K::what>("what",
-			choices<K::What>({{"POSITION", "Position"}, {"ROTATION", "Rotation"}, {"SCALE", "Scale"}}),
+	setting<&K::node_path>("Node to punch. Leave empty for Self, the node this Machine works on.");
+	setting<&K::what>(choices<K::What>({{"POSITION", "Position"}, {"ROTATION", "Rotation"}, {"SCALE", "Scale"}}),
 			"What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
-	setting<&K::amount>("amount", anything(Variant::VECTOR3, SCTakes::NUMBERS),
+	setting<&K::amount>(anything(Variant::VECTOR3, SCTakes::NUMBERS),
 			"How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% "
 			"shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, "
 			"degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.");
-	setting<&K::duration>(
-			"duration", SC::seconds(), "Seconds it takes to spring back and settle. Longer wobbles for longer.");
-	setting<&K::wait_for_end>("wait_for_end",
+	setting<&K::duration>(SC::seconds(), "Seconds it takes to spring back and settle. Longer wobbles for longer.");
+	setting<&K::wait_for_end>(
 			"Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is "
 			"left.");
 	ClassDB::bind_method(D_METHOD("_warn_punch", "m", "index", "which", "node"), &K::_warn_punch);

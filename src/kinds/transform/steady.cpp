@@ -14,19 +14,18 @@ void SCRotateAction::_bind_methods() {
 			 "coin spinning, a fan, a radar dish, or a pickup turning to catch the eye. The same speed on any "
 			 "computer, however fast it draws. A 2D node or a Control turns one way only, but a 3D node can tip, turn "
 			 "and roll at once. To turn to an angle and stop, use Rotate To.");
-	setting<&K::node_path>("node_path", "The node to turn. Leave empty for Self, the node this Machine works on.");
-	setting<&K::degrees_per_second>("degrees_per_second",
+	setting<&K::node_path>("The node to turn. Leave empty for Self, the node this Machine works on.");
+	setting<&K::degrees_per_second>(
 			"Degrees a second, for a 2D node or a Control. It turns clockwise, or anticlockwise below zero. 360 is a "
 			"whole turn every second.")
 			.shown_if(&shows_flat_angle);
-	setting<&K::tip_per_second>(
-			"tip_per_second", "For a 3D node, degrees a second to tip it forward or back, around its X axis.")
+	setting<&K::tip_per_second>("For a 3D node, degrees a second to tip it forward or back, around its X axis.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::turn_per_second>("turn_per_second",
+	setting<&K::turn_per_second>(
 			"For a 3D node, degrees a second to turn it left or right, around its Y axis, the one pointing up. A "
 			"spinning pickup turns this way.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::roll_per_second>("roll_per_second",
+	setting<&K::roll_per_second>(
 			"For a 3D node, degrees a second to roll it, around its Z axis, the one pointing forward.")
 			.shown_if(&shows_deep_angles);
 	ClassDB::bind_method(D_METHOD("_warn_turn", "m", "index", "turning"), &K::_warn_turn);
@@ -52,13 +51,12 @@ void SCTranslateAction::_bind_methods() {
 			 "was fired, a cloud drifting, a conveyor's boxes, or a rock rolling down a slope. Forward is the way the "
 			 "node faces, so a bullet spawned at a turned gun flies the way the gun points. Works on anything in 2D or "
 			 "3D. A physics body is given the speed and left to its own collisions.");
-	setting<&K::node_path>("node_path", "The node to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::way>(
-			"way", choices<K::Way>({{"FORWARD", "Forward"}, {"A_DIRECTION", "A Direction"}}), "Which way it goes.");
-	setting<&K::direction>("direction", anything(Variant::VECTOR2),
+	setting<&K::node_path>("The node to move. Leave empty for Self, the node this Machine works on.");
+	setting<&K::way>(choices<K::Way>({{"FORWARD", "Forward"}, {"A_DIRECTION", "A Direction"}}), "Which way it goes.");
+	setting<&K::direction>(anything(Variant::VECTOR2),
 			"The direction, for A Direction, with two numbers in a 2D game and three in a 3D one.")
 			.shown_for<&K::way>({A_DIRECTION});
-	setting<&K::speed>("speed", distance(), "How fast, in metres per second in 3D or pixels per second in 2D.");
+	setting<&K::speed>(distance(), "How fast, in metres per second in 3D or pixels per second in 2D.");
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "node"), &K::_warn_move);
 }
 

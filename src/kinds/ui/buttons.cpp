@@ -19,31 +19,30 @@ void SCOptionButtonAction::_bind_methods() {
 			 "each pick the player makes writes the variables below and sends Item Selected Event with the number of "
 			 "the item picked. Select picks an item without sending it, so showing a saved choice is not taken for the "
 			 "player choosing.");
-	setting<&K::node_path>("node_path", hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "OptionButton"),
+	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "OptionButton"),
 			"The OptionButton. Leave empty for Self, the node this Machine works on.");
-	setting<&K::mode>("mode",
-			choices<K::Mode>({{"ADD_ITEMS", "Add Items"}, {"CLEAR", "Clear"}, {"GET_SELECTED", "Get Selected"},
-					{"SELECT", "Select"}}),
+	setting<&K::mode>(choices<K::Mode>({{"ADD_ITEMS", "Add Items"}, {"CLEAR", "Clear"},
+							  {"GET_SELECTED", "Get Selected"}, {"SELECT", "Select"}}),
 			"Add Items puts the items below into the list. Clear empties it, Get Selected stores which item is picked, "
 			"and Select picks one.");
-	setting<&K::items>("items", list_of(Variant::STRING), "For Add Items, the words of each item, top to bottom.")
+	setting<&K::items>(list_of(Variant::STRING), "For Add Items, the words of each item, top to bottom.")
 			.shown_for<&K::mode>({ADD_ITEMS});
-	setting<&K::clear_first>("clear_first",
+	setting<&K::clear_first>(
 			"For Add Items, empty the list first, so filling it again as the page opens a second time does not list "
 			"everything twice.")
 			.shown_for<&K::mode>({ADD_ITEMS});
-	setting<&K::selected>("selected", range("-1,100,1,or_greater,hide_slider"),
+	setting<&K::selected>(range("-1,100,1,or_greater,hide_slider"),
 			"For Select, the item to pick, counting from 0 at the top. -1 picks nothing. Press Var to pick the one a "
 			"variable holds, such as a saved choice.")
 			.shown_for<&K::mode>({SELECT});
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the number of the picked item goes into, counting from 0 at the top, or -1 when nothing is "
 			"picked. Written after the change, and each time the player picks one while this state runs. Empty stores "
 			"nothing.");
-	setting<&K::store_text_in>("store_text_in",
+	setting<&K::store_text_in>(
 			"The variable the words of the picked item go into, such as \"1920 x 1080\". Written like the one above. "
 			"Empty stores nothing.");
-	setting<&K::item_selected_event>("item_selected_event",
+	setting<&K::item_selected_event>(
 			"Sent each time the player picks an item while this state runs. It carries the number of the item. Empty "
 			"sends nothing.");
 	ClassDB::bind_method(
@@ -124,22 +123,22 @@ void SCToggleButtonAction::_bind_methods() {
 			"the player turns it on or off the variable below is written and the event for on or off is sent. Set and "
 			"Toggle here change only what the button shows and send neither, so showing a saved setting is not taken "
 			"for the player changing it.");
-	setting<&K::node_path>("node_path", hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton"),
+	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton"),
 			"The CheckBox, CheckButton or other button with Toggle Mode on. Leave empty for Self, the node this "
 			"Machine works on.");
-	setting<&K::mode>("mode", choices<K::Mode>({{"GET", "Get"}, {"SET", "Set"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::mode>(choices<K::Mode>({{"GET", "Get"}, {"SET", "Set"}, {"TOGGLE", "Toggle"}}),
 			"Get stores whether it is on. Set turns it on or off, as below, and Toggle turns it off when it is on and "
 			"on when it is off.");
-	setting<&K::button_pressed>("button_pressed",
+	setting<&K::button_pressed>(
 			"For Set, ticked turns the button on and unticked turns it off. This is the button's own Button Pressed. "
 			"Press Var to show a bool variable, such as a saved setting.")
 			.shown_for<&K::mode>({SET});
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable true or false goes into. It says whether the button is on, after the change, and again each "
 			"time the player turns it on or off while this state runs. Empty stores nothing.");
 	setting<&K::toggled_on_event>(
-			"toggled_on_event", "Sent when the player turns the button on while this state runs. Empty sends nothing.");
-	setting<&K::toggled_off_event>("toggled_off_event",
+			"Sent when the player turns the button on while this state runs. Empty sends nothing.");
+	setting<&K::toggled_off_event>(
 			"Sent when the player turns the button off while this state runs. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_toggle", "m", "index", "which", "node", "now"), &K::_warn_toggle);
 }
@@ -208,12 +207,12 @@ void SCSetDisabledAction::_bind_methods() {
 			"bought. It works on any button, whether a Button, a CheckBox, a CheckButton or an OptionButton. Press "
 			"Var beside Button Disabled to follow a bool variable, and set Run Mode to Every Frame to keep following "
 			"it. The button then greys out and comes back by itself as the variable changes.");
-	setting<&K::node_path>("node_path", hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton"),
+	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton"),
 			"The button. Leave empty for Self, the node this Machine works on.");
-	setting<&K::button_disabled>("button_disabled",
+	setting<&K::button_disabled>(
 			"Ticked greys the button out so it cannot be pressed, and unticked makes it pressable again. This is the "
 			"button's own Disabled.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable true or false goes into, saying whether the button is greyed out now, after the change. "
 			"Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_disabled", "m", "index", "which", "node", "now"), &K::_warn_disabled);

@@ -12,10 +12,9 @@ void SCGrabFocusAction::_bind_methods() {
 			 "as it opens, and this puts the focus there. Godot moves the focus with the D-pad but, as it comes, "
 			 "presses the focused button only with Enter or Space. Pad Presses Buttons lets the pad's bottom button (A "
 			 "/ Cross) press it too, while the game runs.");
-	setting<&K::node_path>(
-			"node_path", "The button, slider or box to focus. Leave empty for Self, the node this Machine works on.");
-	setting<&K::release_instead>("release_instead", "Take the focus away instead, so nothing is selected.");
-	setting<&K::pad_presses_buttons>("pad_presses_buttons",
+	setting<&K::node_path>("The button, slider or box to focus. Leave empty for Self, the node this Machine works on.");
+	setting<&K::release_instead>("Take the focus away instead, so nothing is selected.");
+	setting<&K::pad_presses_buttons>(
 			"Let the pad's bottom button (A on an Xbox pad, Cross on a PlayStation one) press the focused button, as "
 			"Enter does. Godot's own settings leave it out. Only while the game runs, and only when the Input Map "
 			"gives no pad button to accepting already.")
@@ -53,7 +52,7 @@ void SCGetFocusAction::_bind_methods() {
 			"menu line picked, or remember where the player was before a pop-up so the focus can go back there after. "
 			"Grab Focus puts the focus on something, and this reads where it is. With nothing focused, the variable "
 			"is left empty.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The Node variable the focused Control goes into. It is left empty when nothing has the focus.");
 	ClassDB::bind_method(D_METHOD("_warn_get_focus", "m", "index", "which", "now"), &K::_warn_get_focus);
 }

@@ -11,22 +11,21 @@ void SCOffScreenIndicatorAction::_bind_methods() {
 			 "of the screen and points there while the target is off screen. Or let it circle the middle of the screen "
 			 "and point the way, like a compass. It works for as long as the state runs, and leaving the state hides "
 			 "the marker.");
-	setting<&K::marker_path>("marker_path",
+	setting<&K::marker_path>(
 			"The marker, a Control in your HUD such as a TextureRect. Draw an arrow pointing right. Leave empty for "
 			"Self, the node this Machine works on.");
-	setting<&K::target_path>("target_path", "The thing to mark, in 2D or 3D.");
-	setting<&K::lift>("lift", "How far above its target the marker sits, in pixels on the screen.").shown_if(at_edge);
-	setting<&K::edge_margin>("edge_margin", range("0,100,0.01,or_greater,hide_slider"),
+	setting<&K::target_path>("The thing to mark, in 2D or 3D.");
+	setting<&K::lift>("How far above its target the marker sits, in pixels on the screen.").shown_if(at_edge);
+	setting<&K::edge_margin>(range("0,100,0.01,or_greater,hide_slider"),
 			"How far from the edge of the screen the marker stays, in pixels.")
 			.shown_if(at_edge);
-	setting<&K::point_when_off_screen>("point_when_off_screen",
+	setting<&K::point_when_off_screen>(
 			"Turn the marker towards its target while that is off screen, and back while it is on screen.")
 			.shown_if(at_edge);
-	setting<&K::only_when_off_screen>("only_when_off_screen", "Hide the marker while its target is on screen.")
-			.shown_if(at_edge);
-	setting<&K::around_the_middle>("around_the_middle",
+	setting<&K::only_when_off_screen>("Hide the marker while its target is on screen.").shown_if(at_edge);
+	setting<&K::around_the_middle>(
 			"Let the marker circle the middle of the screen and point the way to its target, like a compass.");
-	setting<&K::radius>("radius", range("0,1000,1,or_greater,hide_slider"),
+	setting<&K::radius>(range("0,1000,1,or_greater,hide_slider"),
 			"How far from the middle of the screen the marker circles, in pixels.")
 			.shown_if(&K::around_the_middle);
 	ClassDB::bind_method(D_METHOD("_warn_marker", "m", "index", "which", "node"), &K::_warn_marker);

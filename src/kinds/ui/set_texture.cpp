@@ -10,9 +10,8 @@ void SCSetTextureAction::_bind_methods() {
 	about<K>("Change the picture a node shows, such as the portrait beside the words in a dialogue, a character's face "
 			 "when it is hurt, the icon in an inventory slot, or a door drawn open. Works on a Sprite2D, a Sprite3D, a "
 			 "TextureRect and a TextureButton.");
-	setting<&K::node_path>(
-			"node_path", "The node showing the picture. Leave empty for Self, the node this Machine works on.");
-	setting<&K::picture>("picture", resource("Texture2D"), "The picture to show. Empty shows none.");
+	setting<&K::node_path>("The node showing the picture. Leave empty for Self, the node this Machine works on.");
+	setting<&K::picture>(resource("Texture2D"), "The picture to show. Empty shows none.");
 	ClassDB::bind_method(D_METHOD("_warn_picture", "m", "index", "which", "node"), &K::_warn_picture);
 }
 

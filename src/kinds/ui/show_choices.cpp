@@ -13,31 +13,30 @@ void SCShowChoicesAction::_bind_methods() {
 			"so every kind of player can choose. The answers can also come from an Array variable, for choices only "
 			"known while the game runs, such as the saves there are, the games opened lately, or what is in an "
 			"inventory.");
-	setting<&K::box_path>("box_path",
+	setting<&K::box_path>(
 			"The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for "
 			"Self.");
-	setting<&K::choices>("choices", list_of(Variant::STRING),
+	setting<&K::choices>(list_of(Variant::STRING),
 			"The answers, one to a row, in the order the buttons appear. {name} drops a variable's value in.");
 	setting<&K::events>(
-			"events", list_of(Variant::STRING_NAME), "The event each answer sends, in the same order as the answers.");
-	setting<&K::list_variable>("list_variable",
+			list_of(Variant::STRING_NAME), "The event each answer sends, in the same order as the answers.");
+	setting<&K::list_variable>(
 			"Take the answers from this Array variable. The rows above are then ignored. One button for each item in "
 			"it, in its order. An empty list shows no buttons and the state completes at once.");
-	setting<&K::any_answer_event>("any_answer_event",
+	setting<&K::any_answer_event>(
 			"Sent whichever answer is picked, as well as its own event, unless that event has already moved the "
 			"machine on. With answers from a list, this is the one to wait for.");
-	setting<&K::store_choice_in>("store_choice_in",
+	setting<&K::store_choice_in>(
 			"The variable the number of the answer picked goes into, counting from 1. Empty stores nothing.");
-	setting<&K::store_words_in>(
-			"store_words_in", "The String variable the words of the answer picked go into. Empty stores nothing.");
-	setting<&K::clear_the_box>("clear_the_box",
+	setting<&K::store_words_in>("The String variable the words of the answer picked go into. Empty stores nothing.");
+	setting<&K::clear_the_box>(
 			"Take away any buttons already in the box before putting these in, such as the last question's answers. "
 			"Anything else in the box, and this Machine if it sits there, stays.");
-	setting<&K::row_button>("row_button",
+	setting<&K::row_button>(
 			"Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it "
 			"stores the answer as picking it would and sends Row Button Event in place of the answer's own events. "
 			"Empty puts no button there.");
-	setting<&K::row_button_event>("row_button_event",
+	setting<&K::row_button_event>(
 			"Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words "
 			"In.");
 

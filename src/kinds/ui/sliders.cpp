@@ -15,12 +15,12 @@ void SCGetValueAction::_bind_methods() {
 			 "This reads it back. It reads the value as its state starts, and then, while the state runs, keeps the "
 			 "variable up to date each time the value changes, sending Value Changed Event with the new value, so an "
 			 "Options page can act as soon as a slider moves.");
-	setting<&K::node_path>("node_path", hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range"),
+	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range"),
 			"The slider, spin box, scroll bar or progress bar. Leave empty for Self, the node this Machine works on.");
-	setting<&K::store_in>("store_in",
+	setting<&K::store_in>(
 			"The variable the value goes into, as a float, or an int for a slider that moves in whole steps. Empty "
 			"stores nothing, for a value only sent with the event below.");
-	setting<&K::value_changed_event>("value_changed_event",
+	setting<&K::value_changed_event>(
 			"Sent each time the value changes while this state runs, such as when the player drags the slider. It "
 			"carries the new value. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_get_value", "m", "index", "which", "node", "now"), &K::_warn_get_value);
@@ -64,14 +64,13 @@ void SCSetValueAction::_bind_methods() {
 			 "never above 3, the bar goes from one to the other by itself, so a health of 3 fills it rather than "
 			 "showing 3 of a hundred. For a row of hearts, lives or shells, add an Icon Meter node and set its Value "
 			 "with Set Property.");
-	setting<&K::node_path>("node_path", hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range"),
+	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range"),
 			"The slider, progress bar or spin box. Leave empty for Self, the node this Machine works on.");
-	setting<&K::value>("value", "What to set it to.");
-	setting<&K::value_variable>("value_variable",
+	setting<&K::value>("What to set it to.");
+	setting<&K::value_variable>(
 			"Read the value from this variable instead, so the bar follows a number the machine keeps.");
-	setting<&K::as_fraction>(
-			"as_fraction", "Treat the value as a share of the bar's range, from 0 for empty to 1 for full.");
-	setting<&K::smoothing>("smoothing", range("0,30,0.01,or_greater,hide_slider"),
+	setting<&K::as_fraction>("Treat the value as a share of the bar's range, from 0 for empty to 1 for full.");
+	setting<&K::smoothing>(range("0,30,0.01,or_greater,hide_slider"),
 			"On Every Frame, slide to the new value at this many units a second. With 0, or on Once, it jumps straight "
 			"there.");
 	ClassDB::bind_method(D_METHOD("_warn_set_value", "m", "index", "node"), &K::_warn_set_value);

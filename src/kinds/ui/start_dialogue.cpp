@@ -15,11 +15,10 @@ void SCStartDialogueAction::_bind_methods() {
 			 "TallowMere panel with a box for each line and an arrow for each answer. An answer's check, event and "
 			 "variable change are asked, sent and made on this machine, using its own variables and the game's global "
 			 "ones.");
-	setting<&K::conversation>("conversation", resource("SCDialogue"), "The dialogue to play.");
-	setting<&K::box_path>("box_path", "The Dialogue Box to show it in. Leave empty for the one in the scene.");
-	setting<&K::finished_event>(
-			"finished_event", "Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
-	setting<&K::hold_the_player_still>("hold_the_player_still",
+	setting<&K::conversation>(resource("SCDialogue"), "The dialogue to play.");
+	setting<&K::box_path>("The Dialogue Box to show it in. Leave empty for the one in the scene.");
+	setting<&K::finished_event>("Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
+	setting<&K::hold_the_player_still>(
 			"Keep the player where they are while the dialogue lasts. The node in the player group is paused until it "
 			"ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
 	ClassDB::bind_method(D_METHOD("_warn_dialogue", "m", "index", "which", "there"), &K::_warn_dialogue);

@@ -22,16 +22,15 @@ void SCSetTextAction::_bind_methods() {
 			"named in it changes, so a score board costs nothing while the score stays the same. Give it Reveal "
 			"Seconds and the words appear a letter at a time, the way a character speaks in a story game. Its state "
 			"waits until they are all shown.");
-	setting<&K::node_path>("node_path", with_words(),
-			"The node whose text changes. Leave empty for Self, the node this Machine works on.");
-	setting<&K::text>("text", multiline(),
+	setting<&K::node_path>(
+			with_words(), "The node whose text changes. Leave empty for Self, the node this Machine works on.");
+	setting<&K::text>(multiline(),
 			"The words. Write {name} anywhere to drop a variable's value in, and {target} for the node's name.");
-	setting<&K::text_variable>(
-			"text_variable", "Read the whole text from this variable instead, ignoring the box above.");
-	setting<&K::reveal_seconds>("reveal_seconds", SC::seconds(),
+	setting<&K::text_variable>("Read the whole text from this variable instead, ignoring the box above.");
+	setting<&K::reveal_seconds>(SC::seconds(),
 			"Show the words a letter at a time over this many seconds, as a character speaking. Zero shows them at "
 			"once. Pressing Skip shows the rest at once.");
-	setting<&K::skip_input>("skip_input",
+	setting<&K::skip_input>(
 			"A key or button that shows the rest of the words at once while they are appearing. Empty cannot be "
 			"skipped.")
 			.shown_if(&K::may_reveal);
@@ -86,10 +85,10 @@ void SCGetTextAction::_bind_methods() {
 			 "Set Text writes words, and this reads them back. On Every Frame the variable keeps up as the player "
 			 "types. A rich text box gives its words as they are shown, without the tags that make them bold or "
 			 "coloured.");
-	setting<&K::node_path>("node_path", with_words(),
+	setting<&K::node_path>(with_words(),
 			"The label, text box, button or rich text box to read. Leave empty for Self, the node this Machine works "
 			"on.");
-	setting<&K::store_in>("store_in", "The String variable the words go into.");
+	setting<&K::store_in>("The String variable the words go into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_get_text", "m", "index", "which", "node", "now"), &K::_warn_get_text);
 }

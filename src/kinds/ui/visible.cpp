@@ -16,18 +16,17 @@ void SCSetVisibleAction::_bind_methods() {
 			"showing something already shown or hiding something already hidden does nothing. Blink Every keeps it "
 			"flashing for as long as the state runs, for an alarm light or a warning. The action then never finishes, "
 			"the way one on Every Tick does not, and leaving the state puts it back as it was before.");
-	setting<&K::node_path>(
-			"node_path", "The node to show or hide. Leave empty for Self, the node this Machine works on.");
-	setting<&K::what>("what", choices<K::What>({{"SHOW", "Show"}, {"HIDE", "Hide"}, {"TOGGLE", "Toggle"}}),
+	setting<&K::node_path>("The node to show or hide. Leave empty for Self, the node this Machine works on.");
+	setting<&K::what>(choices<K::What>({{"SHOW", "Show"}, {"HIDE", "Hide"}, {"TOGGLE", "Toggle"}}),
 			"Show it, hide it, or flip whichever it is now.");
-	setting<&K::fade_seconds>("fade_seconds", seconds(),
+	setting<&K::fade_seconds>(seconds(),
 			"Seconds to fade over. Zero shows or hides it at once. A 3D node has no fade, so it is shown or hidden at "
 			"once.")
 			.shown_if([](const K &k) { return k.blink_every <= 0; });
-	setting<&K::block_input_when_hidden>("block_input_when_hidden",
+	setting<&K::block_input_when_hidden>(
 			"Also stop it, and the buttons in it, answering the mouse and the keyboard while it fades away and while "
 			"hidden, so a menu on its way out cannot be clicked twice. Shown again, it answers as it was set to.");
-	setting<&K::blink_every>("blink_every", seconds(),
+	setting<&K::blink_every>(seconds(),
 			"Keep flipping it between shown and hidden, this many seconds apart, for as long as the state runs. It "
 			"suits an alarm light, or a warning that flashes. It starts the way Show, Hide or Toggle says. Zero shows "
 			"or hides it once. Leaving the state puts it back as it was before the blinking began.");
