@@ -66,7 +66,7 @@ void register_kind_classes();
 
 // ---- Filling the registry ----
 
-/// Says that a kind's class exists: SC_KIND_CLASS(SCStepUpAction); stands once in the source file of its category.
+/// Says that a kind's class exists. SC_KIND and SC_CONDITION hold one; what has no row in kinds.inc is passed over.
 /// SC_HELPER_CLASS is for the few classes that kinds use and nobody else should see.
 struct SCKindClass {
 	const char *name;
@@ -75,8 +75,6 @@ struct SCKindClass {
 	SCKindClass(const char *p_name, void (*p_register_class)());
 };
 
-#define SC_KIND_CLASS(m_class)                                                                                         \
-	static const SCKindClass m_class##_kind(#m_class, [] { ::godot::ClassDB::register_class<m_class>(); })
 #define SC_HELPER_CLASS(m_class)                                                                                       \
 	static const SCKindClass m_class##_kind(nullptr, [] { ::godot::ClassDB::register_internal_class<m_class>(); })
 

@@ -15,8 +15,6 @@
 //         String _summary() const override;
 //     };
 //
-//     SC_KIND_CLASS(SCWaitAction);
-//
 //     void SCWaitAction::_bind_methods() {
 //         using K = SCWaitAction;
 //         about<K>("What the kind does, for the game maker.");
@@ -77,6 +75,7 @@ using namespace godot;
 #define SC_KIND(m_class, m_base, ...)                                                                                  \
 	GDCLASS(m_class, m_base)                                                                                           \
 	SC_FIELD_ACCESSORS                                                                                                 \
+	SC_KIND_CLASS(m_class)                                                                                             \
 	SC_ANSWERS(SCActionAnswers, __VA_ARGS__)                                                                           \
 	static void _bind_methods();                                                                                       \
                                                                                                                        \
@@ -92,10 +91,16 @@ private:
 #define SC_CONDITION(m_class, ...)                                                                                     \
 	GDCLASS(m_class, SCMachineCondition)                                                                               \
 	SC_FIELD_ACCESSORS                                                                                                 \
+	SC_KIND_CLASS(m_class)                                                                                             \
 	SC_ANSWERS(SCConditionAnswers, __VA_ARGS__)                                                                        \
 	static void _bind_methods();                                                                                       \
                                                                                                                        \
 private:
+
+/// The registry learns of the class from its declaration.
+#define SC_KIND_CLASS(m_class)                                                                                         \
+	static inline const SCKindClass _kind_entry =                                                                      \
+			SCKindClass(#m_class, [] { ::godot::ClassDB::register_class<m_class>(); });
 
 #define SC_ANSWERS(m_type, ...)                                                                                        \
 protected:                                                                                                             \

@@ -3,9 +3,6 @@
 
 #include "kinds/ai/pursuit.h"
 
-SC_KIND_CLASS(SCAlertAlliesAction);
-SC_KIND_CLASS(SCMakeNoiseAction);
-
 // ---- Alert Allies ----
 
 void SCAlertAlliesAction::_bind_methods() {

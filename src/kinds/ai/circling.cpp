@@ -4,9 +4,6 @@
 #include "kinds/ai/pursuit.h"
 #include "kinds/steering.h"
 
-SC_KIND_CLASS(SCKeepDistanceAction);
-SC_KIND_CLASS(SCStrafeAroundAction);
-
 static void warn_not_character(SCMachineBase *m, int index, const Node *body, const char *kind) {
 	if (body) {
 		warn_once(m, index,

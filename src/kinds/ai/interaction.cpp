@@ -3,8 +3,6 @@
 
 #include "world/input.h"
 
-SC_KIND_CLASS(SCInteractionAction);
-
 void SCInteractionAction::_bind_methods() {
 	using K = SCInteractionAction;
 	about<K>("Use things by walking up to them and pressing a key, to open a chest, pull a lever, talk to a shopkeeper "

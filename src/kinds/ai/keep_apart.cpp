@@ -3,8 +3,6 @@
 
 #include "kinds/steering.h"
 
-SC_KIND_CLASS(SCKeepApartAction);
-
 void SCKeepApartAction::_bind_methods() {
 	using K = SCKeepApartAction;
 	about<K>(

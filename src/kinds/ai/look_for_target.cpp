@@ -1,8 +1,6 @@
 // The Look For Target kind; see the header.
 #include "kinds/ai/look_for_target.h"
 
-SC_KIND_CLASS(SCLookForTargetAction);
-
 void SCLookForTargetAction::_bind_methods() {
 	using K = SCLookForTargetAction;
 	about<K>("Keep watch. While this state runs, the character looks for what Look For names (the player, say), and "

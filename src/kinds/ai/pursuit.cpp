@@ -4,10 +4,6 @@
 #include "common/addon_script.h"
 #include "kinds/steering.h"
 
-SC_KIND_CLASS(SCChaseAction);
-SC_KIND_CLASS(SCFleeAction);
-SC_KIND_CLASS(SCSearchLastKnownAction);
-
 // ---- Chase ----
 
 void SCChaseAction::_bind_methods() {

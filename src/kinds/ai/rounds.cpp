@@ -4,9 +4,6 @@
 #include "kinds/ai/strolls.h"
 #include "kinds/steering.h"
 
-SC_KIND_CLASS(SCWanderAction);
-SC_KIND_CLASS(SCPatrolAction);
-
 // ---- Wander ----
 
 void SCWanderAction::_bind_methods() {

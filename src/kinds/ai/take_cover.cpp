@@ -4,8 +4,6 @@
 #include "kinds/ai/pursuit.h"
 #include "kinds/steering.h"
 
-SC_KIND_CLASS(SCTakeCoverAction);
-
 void SCTakeCoverAction::_bind_methods() {
 	using K = SCTakeCoverAction;
 	about<K>(

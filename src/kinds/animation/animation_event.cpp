@@ -1,8 +1,6 @@
 // The words of Animation Event; see the header.
 #include "kinds/animation/animation_event.h"
 
-SC_KIND_CLASS(SCAnimationEventAction);
-
 void SCAnimationEventAction::_bind_methods() {
 	using K = SCAnimationEventAction;
 	about<K>("Send an event at a moment in an animation while it plays, for example a footstep sound as each foot "

@@ -3,10 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCStopAnimationAction);
-SC_KIND_CLASS(SCSeekAnimationAction);
-SC_KIND_CLASS(SCSetAnimationSpeedAction);
-
 static const char PLAYER_TEXT[] = "The AnimationPlayer. Leave empty for Self when it is one, or the first "
 								  "AnimationPlayer under Self, whatever it is called.";
 

@@ -3,8 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCPlayAnimationAction);
-
 static Dictionary nothing_to_remember() {
 	Dictionary record;
 	record.make_read_only();

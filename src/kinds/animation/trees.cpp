@@ -4,9 +4,6 @@
 #include "kinds/summary_parts.h"
 #include "world/animation_trees.h"
 
-SC_KIND_CLASS(SCSetTreeParameterAction);
-SC_KIND_CLASS(SCTravelToAction);
-
 static const char TREE_TEXT[] =
 		"The AnimationTree. Leave empty for Self when it is one, or the first AnimationTree under "
 		"Self, whatever it is called.";

@@ -5,11 +5,6 @@
 
 #include <godot_cpp/classes/audio_server.hpp>
 
-SC_KIND_CLASS(SCSetVolumeAction);
-SC_KIND_CLASS(SCSetPitchAction);
-SC_KIND_CLASS(SCSetSoundLoopAction);
-SC_KIND_CLASS(SCSetBusEffectAction);
-
 static constexpr const char *PLAYER_TEXT = "The sound player, for A Player. Leave empty for the first one under Self.";
 
 // ---- Set Volume ----

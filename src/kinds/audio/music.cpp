@@ -3,9 +3,6 @@
 
 #include "kinds/audio/play_sound.h"
 
-SC_KIND_CLASS(SCPlayMusicAction);
-SC_KIND_CLASS(SCStopMusicAction);
-
 void SCPlayMusicAction::_bind_methods() {
 	using K = SCPlayMusicAction;
 	about<K>("Play a music track. The music is kept outside the scene, so changing scene does not cut it off. It plays "

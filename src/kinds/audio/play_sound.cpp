@@ -6,10 +6,6 @@
 
 #include <algorithm>
 
-SC_KIND_CLASS(SCPlaySoundAction);
-SC_KIND_CLASS(SCPlayRandomSoundAction);
-SC_KIND_CLASS(SCPlaySoundAtPositionAction);
-
 // ---- Texts that several settings share ----
 
 static constexpr const char *LOUDNESS = "-40.0,12.0,0.5", *PITCH = "0.1,4.0,0.05", *WOBBLE = "0.0,1.0,0.01",

@@ -1,10 +1,6 @@
 // The words of the kinds that make sounds fall silent; see the header.
 #include "kinds/audio/silence.h"
 
-SC_KIND_CLASS(SCStopSoundAction);
-SC_KIND_CLASS(SCPauseSoundAction);
-SC_KIND_CLASS(SCMuteAction);
-
 // ---- Stop Sound ----
 
 void SCStopSoundAction::_bind_methods() {

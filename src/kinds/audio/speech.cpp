@@ -1,8 +1,6 @@
 // The words of Text To Speech; see the header.
 #include "kinds/audio/speech.h"
 
-SC_KIND_CLASS(SCTextToSpeechAction);
-
 void SCTextToSpeechAction::_bind_methods() {
 	using K = SCTextToSpeechAction;
 	about<K>("Say words out loud in the computer's own voice. Think of a co-driver calling the corners, a narrator, a "

@@ -6,8 +6,6 @@
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 
-SC_KIND_CLASS(SCSetBackgroundColorAction);
-
 void SCSetBackgroundColorAction::_bind_methods() {
 	using K = SCSetBackgroundColorAction;
 	about<K>("Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at "

@@ -1,8 +1,6 @@
 // The Camera Follow kind; see the header.
 #include "kinds/camera/camera_follow.h"
 
-SC_KIND_CLASS(SCCameraFollowAction);
-
 void SCCameraFollowAction::_bind_methods() {
 	using K = SCCameraFollowAction;
 	const auto in_3d = [](const K &k) { return !shown_on_2d(&k); };

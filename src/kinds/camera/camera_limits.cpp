@@ -1,8 +1,6 @@
 // The Camera Limits kind; see the header.
 #include "kinds/camera/camera_limits.h"
 
-SC_KIND_CLASS(SCCameraLimitsAction);
-
 void SCCameraLimitsAction::_bind_methods() {
 	using K = SCCameraLimitsAction;
 	about<K>("Keep a Camera2D inside the level, so the player never sees past its edges. It measures once, when the "

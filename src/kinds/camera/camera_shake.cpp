@@ -1,8 +1,6 @@
 // The Camera Shake kind; see the header.
 #include "kinds/camera/camera_shake.h"
 
-SC_KIND_CLASS(SCCameraShakeAction);
-
 void SCCameraShakeAction::_bind_methods() {
 	using K = SCCameraShakeAction;
 	about<K>("Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the "

@@ -1,8 +1,6 @@
 // The Camera Zoom kind; see the header.
 #include "kinds/camera/camera_zoom.h"
 
-SC_KIND_CLASS(SCCameraZoomAction);
-
 void SCCameraZoomAction::_bind_methods() {
 	using K = SCCameraZoomAction;
 	const auto zooms_to = [](const K &k) { return !k.fits_the_view(); };

@@ -1,9 +1,6 @@
 // The kinds about which camera shows the game; see the header.
 #include "kinds/camera/current_camera.h"
 
-SC_KIND_CLASS(SCGetCurrentCameraAction);
-SC_KIND_CLASS(SCSwitchCameraAction);
-
 void SCGetCurrentCameraAction::_bind_methods() {
 	using K = SCGetCurrentCameraAction;
 	about<K>("Keep the camera showing the game now in a variable, for actions that work with it. On Every Frame the "

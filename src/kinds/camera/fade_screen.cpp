@@ -1,8 +1,6 @@
 // The kind that fades the whole screen; see the header.
 #include "kinds/camera/fade_screen.h"
 
-SC_KIND_CLASS(SCFadeScreenAction);
-
 void SCFadeScreenAction::_bind_methods() {
 	using K = SCFadeScreenAction;
 	about<K>("Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a "

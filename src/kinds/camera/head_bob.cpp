@@ -1,8 +1,6 @@
 // The Head Bob kind; see the header.
 #include "kinds/camera/head_bob.h"
 
-SC_KIND_CLASS(SCHeadBobAction);
-
 void SCHeadBobAction::_bind_methods() {
 	using K = SCHeadBobAction;
 	about<K>("Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, "

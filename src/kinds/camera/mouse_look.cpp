@@ -1,8 +1,6 @@
 // The Mouse Look kind; see the header.
 #include "kinds/camera/mouse_look.h"
 
-SC_KIND_CLASS(SCMouseLookAction);
-
 void SCMouseLookAction::_bind_methods() {
 	using K = SCMouseLookAction;
 	about<K>("Look around with the mouse, the way a first-person game does. Moving the mouse left and right turns the "

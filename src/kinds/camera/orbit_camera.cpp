@@ -1,8 +1,6 @@
 // The Orbit Camera kind; see the header.
 #include "kinds/camera/orbit_camera.h"
 
-SC_KIND_CLASS(SCOrbitCameraAction);
-
 void SCOrbitCameraAction::_bind_methods() {
 	using K = SCOrbitCameraAction;
 	about<K>("A third-person camera. It circles something at a distance, turned by the mouse or the right stick, "

@@ -1,8 +1,6 @@
 // The Recoil kind; see the header.
 #include "kinds/camera/recoil.h"
 
-SC_KIND_CLASS(SCRecoilAction);
-
 void SCRecoilAction::_bind_methods() {
 	using K = SCRecoilAction;
 	about<K>("Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let "

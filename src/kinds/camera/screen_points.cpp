@@ -1,9 +1,6 @@
 // The kinds between the game's world and the screen; see the header.
 #include "kinds/camera/screen_points.h"
 
-SC_KIND_CLASS(SCWorldToScreenAction);
-SC_KIND_CLASS(SCScreenToWorldAction);
-
 static void warn_of_store(const char *p_title, SCMachineBase *p_machine, int p_index, const StringName &p_variable,
 		const Variant &p_now, const Variant &p_value) {
 	if (p_machine) {

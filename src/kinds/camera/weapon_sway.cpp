@@ -1,8 +1,6 @@
 // The Weapon Sway kind; see the header.
 #include "kinds/camera/weapon_sway.h"
 
-SC_KIND_CLASS(SCWeaponSwayAction);
-
 void SCWeaponSwayAction::_bind_methods() {
 	using K = SCWeaponSwayAction;
 	about<K>("Let something held in front of the camera lag behind as the view turns, and drift back when it stops. A "

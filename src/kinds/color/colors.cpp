@@ -3,11 +3,6 @@
 
 #include <godot_cpp/core/math.hpp>
 
-SC_KIND_CLASS(SCGetColorComponentsAction);
-SC_KIND_CLASS(SCSetColorComponentsAction);
-SC_KIND_CLASS(SCRandomColorAction);
-SC_KIND_CLASS(SCSampleGradientAction);
-
 /// What designers call the parts of a colour, for each of the two colour modes.
 static constexpr const char *part_letters[][4] = {{"R", "G", "B", "A"}, {"H", "S", "V", "A"}};
 

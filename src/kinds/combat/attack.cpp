@@ -1,8 +1,6 @@
 // The Attack kind; see the header.
 #include "kinds/combat/attack.h"
 
-SC_KIND_CLASS(SCAttackAction);
-
 void SCAttackAction::_bind_methods() {
 	using K = SCAttackAction;
 	about<K>("Swing whatever weapon is worn, across its reach in front of the character, the way they are heading, for "

@@ -1,9 +1,6 @@
 // The kinds that change somebody's health; see the header.
 #include "kinds/combat/health.h"
 
-SC_KIND_CLASS(SCHealAction);
-SC_KIND_CLASS(SCHurtAction);
-
 // ---- Heal ----
 
 void SCHealAction::_bind_methods() {

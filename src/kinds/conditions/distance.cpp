@@ -1,9 +1,6 @@
 // The conditions about how far things are from each other; see the header.
 #include "kinds/conditions/distance.h"
 
-SC_KIND_CLASS(SCDistanceCondition);
-SC_KIND_CLASS(SCInRangeCondition);
-
 // ---- Distance ----
 
 void SCDistanceCondition::_bind_methods() {

@@ -1,8 +1,6 @@
 // The condition about a file or a folder; see the header.
 #include "kinds/conditions/files.h"
 
-SC_KIND_CLASS(SCFileExistsCondition);
-
 void SCFileExistsCondition::_bind_methods() {
 	using K = SCFileExistsCondition;
 	about<K>(

@@ -5,8 +5,6 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
-SC_KIND_CLASS(SCInputCondition);
-
 void SCInputCondition::_bind_methods() {
 	using K = SCInputCondition;
 	about<K>("True while a key, a mouse button or a gamepad input is held, or on the frame it is pressed or released. "

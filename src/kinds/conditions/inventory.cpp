@@ -3,8 +3,6 @@
 
 #include "kinds/items/items.h"
 
-SC_KIND_CLASS(SCInventoryHasCondition);
-
 void SCInventoryHasCondition::_bind_methods() {
 	using K = SCInventoryHasCondition;
 	about<K>("What an inventory is carrying. Has it at least so many of something? Is it full? Is it empty? The "

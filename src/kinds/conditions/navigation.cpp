@@ -1,8 +1,6 @@
 // The condition about ways over the navigation mesh; see the header.
 #include "kinds/conditions/navigation.h"
 
-SC_KIND_CLASS(SCNavigationReachableCondition);
-
 void SCNavigationReachableCondition::_bind_methods() {
 	using K = SCNavigationReachableCondition;
 	about<K>("Can it actually get there? True when a path across the navigation mesh exists to the place or the node "

@@ -1,11 +1,6 @@
 // The conditions about a node; see the header.
 #include "kinds/conditions/nodes.h"
 
-SC_KIND_CLASS(SCNodeCondition);
-SC_KIND_CLASS(SCIsChildOfCondition);
-SC_KIND_CLASS(SCHasChildOfTypeCondition);
-SC_KIND_CLASS(SCPropertyCondition);
-
 static const char *under(bool recursive) { return recursive ? "under" : "straight under"; }
 
 // ---- Node ----

@@ -1,8 +1,6 @@
 // The words of the condition about animations and sounds; see the header.
 #include "kinds/conditions/playing.h"
 
-SC_KIND_CLASS(SCPlayingCondition);
-
 void SCPlayingCondition::_bind_methods() {
 	using K = SCPlayingCondition;
 	about<K>(

@@ -8,10 +8,6 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
 
-SC_KIND_CLASS(SCQuestIsCondition);
-SC_KIND_CLASS(SCQuestStepIsCondition);
-SC_KIND_CLASS(SCDialogueLineSaidCondition);
-
 /// Each condition has its say once.
 static void warn_once_of(
 		const SCMachineCondition *p_condition, SCMachineBase *m, const char *p_key, const String &p_message) {

@@ -5,8 +5,6 @@
 #include "common/names.h"
 #include "kinds/data/record_settings.h"
 
-SC_KIND_CLASS(SCDataCondition);
-
 static SCAddonScript reach_script("tallowmere_data.gd");
 
 void SCDataCondition::_bind_methods() {

@@ -3,9 +3,6 @@
 
 #include "world/pointer_over_ui.h"
 
-SC_KIND_CLASS(SCOnScreenCondition);
-SC_KIND_CLASS(SCPointerOverUiCondition);
-
 // ---- On Screen ----
 
 void SCOnScreenCondition::_bind_methods() {

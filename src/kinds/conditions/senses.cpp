@@ -1,9 +1,6 @@
 // The conditions about what a character sees and remembers; see the header.
 #include "kinds/conditions/senses.h"
 
-SC_KIND_CLASS(SCCanSeeCondition);
-SC_KIND_CLASS(SCTargetLostCondition);
-
 // ---- Can See ----
 
 void SCCanSeeCondition::_bind_methods() {

@@ -1,10 +1,6 @@
 // The conditions about the states of a machine, and about how long one has lasted; see the header.
 #include "kinds/conditions/states.h"
 
-SC_KIND_CLASS(SCTimeoutCondition);
-SC_KIND_CLASS(SCInStateCondition);
-SC_KIND_CLASS(SCSubStateFinishedCondition);
-
 // ---- Timeout ----
 
 void SCTimeoutCondition::_bind_methods() {

@@ -3,8 +3,6 @@
 
 #include "kinds/tiles/layers.h"
 
-SC_KIND_CLASS(SCTileCondition);
-
 void SCTileCondition::_bind_methods() {
 	using K = SCTileCondition;
 	about<K>("Ask about the tile at a place. Is there floor under my feet? Is there a gap ahead? Am I standing on ice? "

@@ -6,8 +6,6 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 
-SC_KIND_CLASS(SCTouchingCondition);
-
 void SCTouchingCondition::_bind_methods() {
 	using K = SCTouchingCondition;
 	about<K>("True while something is touching, such as a player standing in a trigger, a crate resting on a plate, or "

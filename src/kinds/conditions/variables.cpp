@@ -3,12 +3,6 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
-SC_KIND_CLASS(SCCompareCondition);
-SC_KIND_CLASS(SCVariableCondition);
-SC_KIND_CLASS(SCVariableChangedCondition);
-SC_KIND_CLASS(SCStringCompareCondition);
-SC_KIND_CLASS(SCChanceCondition);
-
 // ---- Compare ----
 
 void SCCompareCondition::_bind_methods() {

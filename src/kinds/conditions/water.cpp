@@ -3,8 +3,6 @@
 
 #include "world/water.h"
 
-SC_KIND_CLASS(SCInWaterCondition);
-
 void SCInWaterCondition::_bind_methods() {
 	using K = SCInWaterCondition;
 	about<K>(

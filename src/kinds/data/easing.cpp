@@ -3,9 +3,6 @@
 
 #include "kinds/easing.h"
 
-SC_KIND_CLASS(SCEaseVariableAction);
-SC_KIND_CLASS(SCEaseAlongCurveAction);
-
 // ---- What both share ----
 
 /// Zero seconds that a variable may replace could still become a journey.

@@ -3,8 +3,6 @@
 
 #include "kinds/data/formula.h"
 
-SC_KIND_CLASS(SCExpressionAction);
-
 void SCExpressionAction::_bind_methods() {
 	using K = SCExpressionAction;
 	about<K>("Work out a formula and keep the answer in a variable, for example speed * 2 + boost, "

@@ -1,8 +1,6 @@
 // The High Score Table kind; see the header.
 #include "kinds/data/high_scores.h"
 
-SC_KIND_CLASS(SCHighScoreTableAction);
-
 void SCHighScoreTableAction::_bind_methods() {
 	using K = SCHighScoreTableAction;
 	about<K>("Keep a table of best scores in a variable, the way an arcade game shows its top ten, with each run's "

@@ -1,9 +1,6 @@
 // The data kinds that keep a number in bounds; see the header.
 #include "kinds/data/limits.h"
 
-SC_KIND_CLASS(SCClampAction);
-SC_KIND_CLASS(SCStaminaAction);
-
 // ---- Clamp ----
 
 void SCClampAction::_bind_methods() {

@@ -1,9 +1,6 @@
 // The kinds that keep lists and tables; see the header.
 #include "kinds/data/lists.h"
 
-SC_KIND_CLASS(SCArrayAction);
-SC_KIND_CLASS(SCDictionaryAction);
-
 /// p_thing: "list" or "table"; p_type: "an Array" or "a Dictionary".
 static void warn_wrong_kind(SCMachineBase *m, int p_index, const char *p_kind, const StringName &p_variable,
 		const Variant &p_held, const char *p_thing, const char *p_type) {

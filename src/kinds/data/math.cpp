@@ -1,8 +1,6 @@
 // The data kinds; see the header.
 #include "kinds/data/math.h"
 
-SC_KIND_CLASS(SCMathAction);
-
 void SCMathAction::_bind_methods() {
 	using K = SCMathAction;
 	about<K>("Arithmetic on numbers, into a variable. Either side can be typed in or read from a variable, so this one "

@@ -1,8 +1,6 @@
 // The Get Property kind; see the header.
 #include "kinds/data/property.h"
 
-SC_KIND_CLASS(SCGetPropertyAction);
-
 void SCGetPropertyAction::_bind_methods() {
 	using K = SCGetPropertyAction;
 	about<K>("Read any property of any node into one of the machine's variables, such as a position, whether something "

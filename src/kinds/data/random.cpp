@@ -1,9 +1,6 @@
 // The random data kinds; see the header.
 #include "kinds/data/random.h"
 
-SC_KIND_CLASS(SCRandomNumberAction);
-SC_KIND_CLASS(SCRandomSeedAction);
-
 // ---- Random Number ----
 
 void SCRandomNumberAction::_bind_methods() {

@@ -3,10 +3,6 @@
 
 #include "kinds/data/record_settings.h"
 
-SC_KIND_CLASS(SCGetDataAction);
-SC_KIND_CLASS(SCSetDataAction);
-SC_KIND_CLASS(SCFindRowAction);
-
 // ---- Which record ----
 
 template <typename K>

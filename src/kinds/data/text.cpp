@@ -3,11 +3,6 @@
 
 #include <cmath>
 
-SC_KIND_CLASS(SCStringAction);
-SC_KIND_CLASS(SCFormatStringAction);
-SC_KIND_CLASS(SCStringToNumberAction);
-SC_KIND_CLASS(SCFormatTimeAction);
-
 /// A text that was typed in stands in quotation marks. In place of any other the line shows its variable.
 static String quoted_if_typed_in(const SCMachineAction *p_action, const char *p_setting, const String &p_text) {
 	return p_action->is_typed_in(p_setting) ? vformat("\"%s\"", p_text) : p_text;

@@ -3,11 +3,6 @@
 
 #include <godot_cpp/core/math.hpp>
 
-SC_KIND_CLASS(SCVectorAction);
-SC_KIND_CLASS(SCGetVectorComponentsAction);
-SC_KIND_CLASS(SCSetVectorComponentsAction);
-SC_KIND_CLASS(SCRandomVectorAction);
-
 /// Where a value comes from: the node, else the variable, else what is typed in.
 static String source_words(const NodePath &p_node, const StringName &p_variable, const Variant &p_typed_in) {
 	if (!p_node.is_empty()) {

@@ -1,10 +1,6 @@
 // The kinds behind an Options menu's display page; see the header.
 #include "kinds/display/display.h"
 
-SC_KIND_CLASS(SCDisplaySettingsAction);
-SC_KIND_CLASS(SCSetUiScaleAction);
-SC_KIND_CLASS(SCRunWhenUnfocusedAction);
-
 static int64_t percent(double p_share) { return nearest_whole(p_share * 100); }
 
 // ---- Display Settings ----

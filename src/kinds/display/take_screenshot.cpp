@@ -1,8 +1,6 @@
 // The kind that saves what is on the screen as a picture; see the header.
 #include "kinds/display/take_screenshot.h"
 
-SC_KIND_CLASS(SCTakeScreenshotAction);
-
 void SCTakeScreenshotAction::_bind_methods() {
 	using K = SCTakeScreenshotAction;
 	about<K>("Save what is on the screen as a picture, for a photo mode, a key that keeps a screenshot, or the picture "

@@ -1,8 +1,6 @@
 // The Emit Particles kind; see the header.
 #include "kinds/effects/emit_particles.h"
 
-SC_KIND_CLASS(SCEmitParticlesAction);
-
 void SCEmitParticlesAction::_bind_methods() {
 	using K = SCEmitParticlesAction;
 	about<K>("Start or stop a particle effect, such as dust, sparks, smoke or a burst on a hit.");

@@ -3,9 +3,6 @@
 
 #include "kinds/timed_change.h"
 
-SC_KIND_CLASS(SCSetEnvironmentAction);
-SC_KIND_CLASS(SCScreenEffectAction);
-
 // ---- Set Environment ----
 
 void SCSetEnvironmentAction::_bind_methods() {

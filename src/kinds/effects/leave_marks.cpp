@@ -1,8 +1,6 @@
 // The Leave Marks kind; see the header.
 #include "kinds/effects/leave_marks.h"
 
-SC_KIND_CLASS(SCLeaveMarksAction);
-
 void SCLeaveMarksAction::_bind_methods() {
 	using K = SCLeaveMarksAction;
 	about<K>(

@@ -9,8 +9,6 @@
 
 // ---- Set Light ----
 
-SC_KIND_CLASS(SCSetLightAction);
-
 void SCSetLightAction::_bind_methods() {
 	using K = SCSetLightAction;
 	about<K>(
@@ -117,8 +115,6 @@ StringName SCSetLightAction::setting_for(Node *light, Property which) {
 }
 
 // ---- Flicker ----
-
-SC_KIND_CLASS(SCFlickerAction);
 
 void SCFlickerAction::_bind_methods() {
 	using K = SCFlickerAction;

@@ -6,9 +6,6 @@
 
 #include <godot_cpp/classes/canvas_item.hpp>
 
-SC_KIND_CLASS(SCSetMaterialColorAction);
-SC_KIND_CLASS(SCSetMaterialTextureAction);
-
 /// For what a shader paints.
 static String other_material_words(const char *p_kind, SCMachineBase *m, const Node *node, const char *p_missing) {
 	return vformat("%s on %s: %s is not painted with a StandardMaterial3D, so it has no %s to change. Give it one in "

@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
-SC_KIND_CLASS(SCSetMaterialAction);
-
 void SCSetMaterialAction::_bind_methods() {
 	using K = SCSetMaterialAction;
 	about<K>("Swap how something is drawn for another look, and put the original back later. Think of a red glow while "

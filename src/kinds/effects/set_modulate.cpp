@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/sprite_base3d.hpp>
 
-SC_KIND_CLASS(SCSetModulateAction);
-
 void SCSetModulateAction::_bind_methods() {
 	using K = SCSetModulateAction;
 	about<K>("Tint or fade something drawn. Think of a sprite that flashes red when it is hit, a ghost that fades to "

@@ -9,8 +9,6 @@
 
 #include <algorithm>
 
-SC_KIND_CLASS(SCSetShaderParameterAction);
-
 void SCSetShaderParameterAction::_bind_methods() {
 	using K = SCSetShaderParameterAction;
 	about<K>("Change a value a shader reads, picked from the ones the shader has. Flash a sprite white when it is hit, "

@@ -4,11 +4,6 @@
 #include "common/names.h"
 #include "common/unloading.h"
 
-SC_KIND_CLASS(SCCopyFolderAction);
-SC_KIND_CLASS(SCMoveToBinAction);
-SC_KIND_CLASS(SCChooseFolderAction);
-SC_KIND_CLASS(SCRunProgramAction);
-
 static String path_or_pick_one(const String &p_path) { return p_path.is_empty() ? not_picked() : p_path; }
 
 // ---- Copy Folder ----

@@ -6,10 +6,6 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-SC_KIND_CLASS(SCReadFileAction);
-SC_KIND_CLASS(SCWriteFileAction);
-SC_KIND_CLASS(SCChangeTextInFileAction);
-
 static String file_in_line(const String &p_path) {
 	return p_path.is_empty() ? not_picked() : resource_path(p_path).get_file();
 }

@@ -6,8 +6,6 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-SC_KIND_CLASS(SCAssertAction);
-
 void SCAssertAction::_bind_methods() {
 	using K = SCAssertAction;
 	about<K>("Make sure something that must always be true is true, and stop the game as soon as it is not, with a "

@@ -3,8 +3,6 @@
 
 #include "kinds/flow/debug_drawings.h"
 
-SC_KIND_CLASS(SCDrawDebugAction);
-
 void SCDrawDebugAction::_bind_methods() {
 	using K = SCDrawDebugAction;
 	about<K>("Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you "

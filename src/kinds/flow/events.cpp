@@ -3,11 +3,6 @@
 
 #include <algorithm>
 
-SC_KIND_CLASS(SCGoToStateAction);
-SC_KIND_CLASS(SCNextFrameEventAction);
-SC_KIND_CLASS(SCRandomEventAction);
-SC_KIND_CLASS(SCGetEventDataAction);
-
 // ---- Go To State ----
 
 void SCGoToStateAction::_bind_methods() {

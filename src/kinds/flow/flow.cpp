@@ -1,11 +1,6 @@
 // The flow kinds; see the header.
 #include "kinds/flow/flow.h"
 
-SC_KIND_CLASS(SCWaitAction);
-SC_KIND_CLASS(SCSendEventAction);
-SC_KIND_CLASS(SCSetVariableAction);
-SC_KIND_CLASS(SCPrintAction);
-
 // ---- Wait ----
 
 void SCWaitAction::_bind_methods() {

@@ -1,8 +1,6 @@
 // The Timer kind; see the header.
 #include "kinds/flow/timer.h"
 
-SC_KIND_CLASS(SCTimerAction);
-
 void SCTimerAction::_bind_methods() {
 	using K = SCTimerAction;
 	about<K>("Count a variable down in game time and send an event when it reaches zero, for a round timer, a fuse, or "

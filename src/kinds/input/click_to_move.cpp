@@ -3,8 +3,6 @@
 
 #include <godot_cpp/classes/viewport.hpp>
 
-SC_KIND_CLASS(SCClickToMoveAction);
-
 void SCClickToMoveAction::_bind_methods() {
 	using K = SCClickToMoveAction;
 	about<K>(

@@ -3,8 +3,6 @@
 
 #include "common/addon_script.h"
 
-SC_KIND_CLASS(SCRebindInputAction);
-
 void SCRebindInputAction::_bind_methods() {
 	using K = SCRebindInputAction;
 	about<K>("Let the player choose their own keys, as a Controls page of an Options menu does. The state waits for "

@@ -5,12 +5,6 @@
 
 #include <godot_cpp/classes/project_settings.hpp>
 
-SC_KIND_CLASS(SCLastDeviceAction);
-SC_KIND_CLASS(SCJoypadConnectedAction);
-SC_KIND_CLASS(SCVibrateAction);
-SC_KIND_CLASS(SCDeviceMotionAction);
-SC_KIND_CLASS(SCScreenOrientationAction);
-
 // ---- Last Device ----
 
 void SCLastDeviceAction::_bind_methods() {

@@ -1,8 +1,6 @@
 // The Drag kind; see the header.
 #include "kinds/input/drag.h"
 
-SC_KIND_CLASS(SCDragAction);
-
 void SCDragAction::_bind_methods() {
 	using K = SCDragAction;
 	about<K>("Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or "

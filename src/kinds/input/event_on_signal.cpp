@@ -1,8 +1,6 @@
 // The Event On Signal kind; see the header.
 #include "kinds/input/event_on_signal.h"
 
-SC_KIND_CLASS(SCEventOnSignalAction);
-
 void SCEventOnSignalAction::_bind_methods() {
 	using K = SCEventOnSignalAction;
 	about<K>("Send an event when any node's signal fires, such as a button pressed, a body entering an area or a timer "

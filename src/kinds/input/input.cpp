@@ -6,11 +6,6 @@
 
 using namespace godot;
 
-SC_KIND_CLASS(SCEventOnInputAction);
-SC_KIND_CLASS(SCGetInputVectorAction);
-SC_KIND_CLASS(SCGetActionStrengthAction);
-SC_KIND_CLASS(SCInputComboAction);
-
 // ---- Event On Input ----
 
 void SCEventOnInputAction::_bind_methods() {

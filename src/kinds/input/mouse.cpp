@@ -3,11 +3,6 @@
 
 #include <godot_cpp/core/math.hpp>
 
-SC_KIND_CLASS(SCMousePositionAction);
-SC_KIND_CLASS(SCMouseMotionAction);
-SC_KIND_CLASS(SCMousePickAction);
-SC_KIND_CLASS(SCWarpMouseAction);
-
 // ---- Mouse Position ----
 
 void SCMousePositionAction::_bind_methods() {

@@ -1,10 +1,6 @@
 // The kinds for touch screens; see the header.
 #include "kinds/input/touch.h"
 
-SC_KIND_CLASS(SCTouchCountAction);
-SC_KIND_CLASS(SCPinchAction);
-SC_KIND_CLASS(SCTouchGestureAction);
-
 static constexpr const char *MOUSE_COUNTS =
 		"The left mouse button counts as a finger, so that the game can be tried on a computer.";
 

@@ -3,8 +3,6 @@
 
 #include "common/addon_script.h"
 
-SC_KIND_CLASS(SCVirtualJoystickAction);
-
 void SCVirtualJoystickAction::_bind_methods() {
 	using K = SCVirtualJoystickAction;
 	about<K>("An on-screen joystick for phones and tablets. A thumb that comes down in its part of the screen and "

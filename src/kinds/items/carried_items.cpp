@@ -4,12 +4,6 @@
 #include "common/names.h"
 #include "kinds/items/items.h"
 
-SC_KIND_CLASS(SCAddItemAction);
-SC_KIND_CLASS(SCRemoveItemAction);
-SC_KIND_CLASS(SCCountItemAction);
-SC_KIND_CLASS(SCMoveItemAction);
-SC_KIND_CLASS(SCSortInventoryAction);
-
 // ---- Add Item, Remove Item ----
 
 void SCAddItemAction::_bind_methods() {

@@ -4,8 +4,6 @@
 #include "common/names.h"
 #include "kinds/items/items.h"
 
-SC_KIND_CLASS(SCDropItemAction);
-
 void SCDropItemAction::_bind_methods() {
 	using K = SCDropItemAction;
 	about<K>("Put something down where it can be picked up again, for dropped loot, a weapon thrown away or a defeated "

@@ -6,8 +6,6 @@
 #include "kinds/items/items.h"
 #include "kinds/items/rarity_settings.h"
 
-SC_KIND_CLASS(SCDropLootAction);
-
 void SCDropLootAction::_bind_methods() {
 	using K = SCDropLootAction;
 	about<K>(

@@ -4,11 +4,6 @@
 #include "kinds/items/items.h"
 #include "kinds/items/rarity_settings.h"
 
-SC_KIND_CLASS(SCPickItemAction);
-SC_KIND_CLASS(SCOfferItemAction);
-SC_KIND_CLASS(SCGiveItemAction);
-SC_KIND_CLASS(SCNewRunAction);
-
 // ---- Pick Item, Offer Item ----
 
 template <typename K>

@@ -3,8 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCModifyStatAction);
-
 void SCModifyStatAction::_bind_methods() {
 	using K = SCModifyStatAction;
 	const auto is_made = [](const K &k) { return k.change != REMOVE; };

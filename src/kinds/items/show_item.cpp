@@ -3,8 +3,6 @@
 
 #include "kinds/items/items.h"
 
-SC_KIND_CLASS(SCShowItemAction);
-
 void SCShowItemAction::_bind_methods() {
 	using K = SCShowItemAction;
 	about<K>("Show an item, with its picture on a sprite or a picture box and its name and its line in labels, for a "

@@ -4,8 +4,6 @@
 #include "common/names.h"
 #include "kinds/items/items.h"
 
-SC_KIND_CLASS(SCUseItemAction);
-
 void SCUseItemAction::_bind_methods() {
 	using K = SCUseItemAction;
 	const auto can_charge = [](const K &k) { return k.may_be(false); };

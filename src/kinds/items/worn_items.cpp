@@ -4,9 +4,6 @@
 #include "common/names.h"
 #include "kinds/items/items.h"
 
-SC_KIND_CLASS(SCEquipItemAction);
-SC_KIND_CLASS(SCUnequipItemAction);
-
 static const char *missing_one(bool worn_missing) {
 	return worn_missing ? "the worn Inventory" : "the carried Inventory";
 }

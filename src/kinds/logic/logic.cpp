@@ -10,10 +10,6 @@
 
 using namespace godot;
 
-SC_KIND_CLASS(SCCheckAction);
-SC_KIND_CLASS(SCBoolOperatorAction);
-SC_KIND_CLASS(SCSwitchAction);
-
 /// For good: a variable may say otherwise while the game runs.
 template <typename K>
 static bool sends_only_changes(const K &p_kind) {

@@ -1,10 +1,6 @@
 // The loop kinds; see the header.
 #include "kinds/loop/loop.h"
 
-SC_KIND_CLASS(SCForEachAction);
-SC_KIND_CLASS(SCRepeatAction);
-SC_KIND_CLASS(SCSequenceAction);
-
 // ---- For Each ----
 
 void SCForEachAction::_bind_methods() {

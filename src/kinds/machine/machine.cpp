@@ -1,15 +1,6 @@
 // The machine kinds; see the header.
 #include "kinds/machine/machine.h"
 
-SC_KIND_CLASS(SCCancelDelayedEventsAction);
-SC_KIND_CLASS(SCEnableMachineAction);
-SC_KIND_CLASS(SCForwardEventsAction);
-SC_KIND_CLASS(SCGetLastEventAction);
-SC_KIND_CLASS(SCGetPreviousStateAction);
-SC_KIND_CLASS(SCGetStateAction);
-SC_KIND_CLASS(SCGoToPreviousStateAction);
-SC_KIND_CLASS(SCMachineVariableAction);
-
 // ---- Cancel Delayed Events ----
 
 void SCCancelDelayedEventsAction::_bind_methods() {

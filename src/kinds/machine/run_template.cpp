@@ -1,8 +1,6 @@
 // The Run Template kind; see the header.
 #include "kinds/machine/run_template.h"
 
-SC_KIND_CLASS(SCRunTemplateAction);
-
 void SCRunTemplateAction::_bind_methods() {
 	using K = SCRunTemplateAction;
 	about<K>("Run another template inside this state, on the same node, for as long as the state runs. Build a "

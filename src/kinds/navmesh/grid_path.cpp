@@ -3,8 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCGridPathAction);
-
 void SCGridPathAction::_bind_methods() {
 	using K = SCGridPathAction;
 	about<K>("Find the shortest way across a grid of tiles, going round the walls, and walk it cell by cell, like a "

@@ -3,9 +3,6 @@
 
 #include "kinds/steering.h"
 
-SC_KIND_CLASS(SCNavigateToAction);
-SC_KIND_CLASS(SCGetNavigationPointAction);
-
 // ---- Navigate To ----
 
 void SCNavigateToAction::_bind_methods() {

@@ -4,8 +4,6 @@
 #include "common/names.h"
 #include "kinds/node_classes.h"
 
-SC_KIND_CLASS(SCAddNodeAction);
-
 void SCAddNodeAction::_bind_methods() {
 	using K = SCAddNodeAction;
 	about<K>("Make a brand-new node of any kind and put it under another. It might be a Timer for a bomb, a Label over "

@@ -3,8 +3,6 @@
 
 #include "kinds/node/every_so_often.h"
 
-SC_KIND_CLASS(SCBulletPatternAction);
-
 void SCBulletPatternAction::_bind_methods() {
 	using K = SCBulletPatternAction;
 	const auto has_several = [](const K &k) { return k.count >= 2 || !k.is_typed_in("count"); };

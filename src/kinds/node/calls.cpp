@@ -6,10 +6,6 @@
 
 #include <godot_cpp/classes/project_settings.hpp>
 
-SC_KIND_CLASS(SCCallMethodAction);
-SC_KIND_CLASS(SCCallStaticMethodAction);
-SC_KIND_CLASS(SCEmitSignalAction);
-
 /// "1 value", "0 to 2 values".
 static String values_in_words(const String &count) { return count + String(count == "1" ? " value" : " values"); }
 

@@ -1,8 +1,6 @@
 // The Carry kind; see the header.
 #include "kinds/node/carry.h"
 
-SC_KIND_CLASS(SCCarryAction);
-
 void SCCarryAction::_bind_methods() {
 	using K = SCCarryAction;
 	about<K>(

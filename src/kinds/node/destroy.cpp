@@ -1,8 +1,6 @@
 // The Queue Free kind; see the header.
 #include "kinds/node/destroy.h"
 
-SC_KIND_CLASS(SCQueueFreeAction);
-
 void SCQueueFreeAction::_bind_methods() {
 	using K = SCQueueFreeAction;
 	about<K>("Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every "

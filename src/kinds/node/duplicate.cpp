@@ -1,8 +1,6 @@
 // The Duplicate kind; see the header.
 #include "kinds/node/duplicate.h"
 
-SC_KIND_CLASS(SCDuplicateAction);
-
 void SCDuplicateAction::_bind_methods() {
 	using K = SCDuplicateAction;
 	about<K>("Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin "

@@ -3,10 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCFindChildAction);
-SC_KIND_CLASS(SCGetChildrenAction);
-SC_KIND_CLASS(SCGetParentAction);
-
 // ---- Find Child ----
 
 void SCFindChildAction::_bind_methods() {

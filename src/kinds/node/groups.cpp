@@ -3,9 +3,6 @@
 
 #include "kinds/cases.h"
 
-SC_KIND_CLASS(SCGroupAction);
-SC_KIND_CLASS(SCGroupSwitchAction);
-
 // ---- Group ----
 
 void SCGroupAction::_bind_methods() {

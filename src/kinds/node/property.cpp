@@ -7,9 +7,6 @@
 
 using namespace godot;
 
-SC_KIND_CLASS(SCSetPropertyAction);
-SC_KIND_CLASS(SCTweenPropertyAction);
-
 // ---- Set Property ----
 
 void SCSetPropertyAction::_bind_methods() {

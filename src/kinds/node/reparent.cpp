@@ -1,8 +1,6 @@
 // The Reparent kind; see the header.
 #include "kinds/node/reparent.h"
 
-SC_KIND_CLASS(SCReparentAction);
-
 void SCReparentAction::_bind_methods() {
 	using K = SCReparentAction;
 	about<K>("Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked "

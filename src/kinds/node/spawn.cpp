@@ -5,8 +5,6 @@
 #include "kinds/node/every_so_often.h"
 #include "world/areas.h"
 
-SC_KIND_CLASS(SCInstantiateAction);
-
 void SCInstantiateAction::_bind_methods() {
 	using K = SCInstantiateAction;
 	about<K>("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.");

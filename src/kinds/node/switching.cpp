@@ -1,9 +1,6 @@
 // The kinds that switch nodes off and on; see the header.
 #include "kinds/node/switching.h"
 
-SC_KIND_CLASS(SCEnableNodeAction);
-SC_KIND_CLASS(SCSetProcessModeAction);
-
 // ---- Enable Node ----
 
 void SCEnableNodeAction::_bind_methods() {

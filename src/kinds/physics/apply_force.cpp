@@ -3,8 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCApplyForceAction);
-
 void SCApplyForceAction::_bind_methods() {
 	using K = SCApplyForceAction;
 	about<K>("Push a physics body, for a shove, a jump, a wind or an explosion: with a steady force that adds a little "

@@ -1,8 +1,6 @@
 // The Set Body Properties kind; see the header.
 #include "kinds/physics/body_properties.h"
 
-SC_KIND_CLASS(SCSetBodyPropertiesAction);
-
 void SCSetBodyPropertiesAction::_bind_methods() {
 	using K = SCSetBodyPropertiesAction;
 	about<K>(

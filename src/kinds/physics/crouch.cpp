@@ -1,8 +1,6 @@
 // The Crouch kind; see the header.
 #include "kinds/physics/crouch.h"
 
-SC_KIND_CLASS(SCCrouchAction);
-
 void SCCrouchAction::_bind_methods() {
 	using K = SCCrouchAction;
 	about<K>("Make a character shorter while this state runs, and give it its own height back when the state is left, "

@@ -1,8 +1,6 @@
 // The Dash kind; see the header.
 #include "kinds/physics/dash.h"
 
-SC_KIND_CLASS(SCDashAction);
-
 void SCDashAction::_bind_methods() {
 	using K = SCDashAction;
 	about<K>(

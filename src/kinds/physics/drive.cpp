@@ -1,8 +1,6 @@
 // The Drive kind; see the header.
 #include "kinds/physics/drive.h"
 
-SC_KIND_CLASS(SCDriveAction);
-
 void SCDriveAction::_bind_methods() {
 	using K = SCDriveAction;
 	const auto only_3d = [](const K &k) { return !shown_on_2d(&k); };

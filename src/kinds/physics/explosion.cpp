@@ -3,8 +3,6 @@
 
 #include <cmath>
 
-SC_KIND_CLASS(SCExplosionAction);
-
 void SCExplosionAction::_bind_methods() {
 	using K = SCExplosionAction;
 	about<K>(

@@ -1,8 +1,6 @@
 // The Freeze kind; see the header.
 #include "kinds/physics/freeze.h"
 
-SC_KIND_CLASS(SCFreezeAction);
-
 void SCFreezeAction::_bind_methods() {
 	using K = SCFreezeAction;
 	about<K>("Hold a RigidBody still where it is, let it go again, or switch gravity off and on for it. A crate stays "

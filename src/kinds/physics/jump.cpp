@@ -3,8 +3,6 @@
 
 #include <cmath>
 
-SC_KIND_CLASS(SCJumpAction);
-
 void SCJumpAction::_bind_methods() {
 	using K = SCJumpAction;
 	about<K>(

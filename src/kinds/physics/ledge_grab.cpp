@@ -1,8 +1,6 @@
 // The Ledge Grab kind; see the header.
 #include "kinds/physics/ledge_grab.h"
 
-SC_KIND_CLASS(SCLedgeGrabAction);
-
 void SCLedgeGrabAction::_bind_methods() {
 	using K = SCLedgeGrabAction;
 	about<K>("Catch the top of a wall that a character jumped at and pull it up onto it, so a jump that falls a little "

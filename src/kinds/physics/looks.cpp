@@ -1,10 +1,6 @@
 // The kinds that look for things; see the header.
 #include "kinds/physics/looks.h"
 
-SC_KIND_CLASS(SCRaycastAction);
-SC_KIND_CLASS(SCRaycastAllAction);
-SC_KIND_CLASS(SCShapeCastAction);
-
 // ---- Looking along a line ----
 
 /// What both kinds ask about the line.

@@ -3,8 +3,6 @@
 
 #include "common/engine_bridge.h"
 
-SC_KIND_CLASS(SCMoveCharacterAction);
-
 void SCMoveCharacterAction::_bind_methods() {
 	using K = SCMoveCharacterAction;
 	about<K>(

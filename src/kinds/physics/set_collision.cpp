@@ -5,8 +5,6 @@
 
 #include <godot_cpp/classes/project_settings.hpp>
 
-SC_KIND_CLASS(SCSetCollisionAction);
-
 void SCSetCollisionAction::_bind_methods() {
 	using K = SCSetCollisionAction;
 	about<K>("Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the "

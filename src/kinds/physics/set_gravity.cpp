@@ -1,8 +1,6 @@
 // The Set Gravity kind; see the header.
 #include "kinds/physics/set_gravity.h"
 
-SC_KIND_CLASS(SCSetGravityAction);
-
 void SCSetGravityAction::_bind_methods() {
 	using K = SCSetGravityAction;
 	about<K>("Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or "

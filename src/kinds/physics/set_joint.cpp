@@ -3,8 +3,6 @@
 
 #include <godot_cpp/classes/joint2d.hpp>
 
-SC_KIND_CLASS(SCSetJointAction);
-
 void SCSetJointAction::_bind_methods() {
 	using K = SCSetJointAction;
 	about<K>(

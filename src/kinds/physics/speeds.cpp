@@ -1,9 +1,6 @@
 // Set Velocity and Get Velocity; see the header.
 #include "kinds/physics/speeds.h"
 
-SC_KIND_CLASS(SCSetVelocityAction);
-SC_KIND_CLASS(SCGetVelocityAction);
-
 // ---- Set Velocity ----
 
 void SCSetVelocityAction::_bind_methods() {

@@ -1,8 +1,6 @@
 // The Step Up kind; see the header.
 #include "kinds/physics/step_up.h"
 
-SC_KIND_CLASS(SCStepUpAction);
-
 void SCStepUpAction::_bind_methods() {
 	using K = SCStepUpAction;
 	about<K>("Let a walking character climb a step that would otherwise stop it dead, such as a kerb, a stair, the lip "

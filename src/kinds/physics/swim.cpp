@@ -1,8 +1,6 @@
 // The Swim kind; see the header.
 #include "kinds/physics/swim.h"
 
-SC_KIND_CLASS(SCSwimAction);
-
 void SCSwimAction::_bind_methods() {
 	using K = SCSwimAction;
 	about<K>("Let a character move through water. While it is in there, nothing pulls it down, and it drifts, rises or "

@@ -3,8 +3,6 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 
-SC_KIND_CLASS(SCSwingAction);
-
 void SCSwingAction::_bind_methods() {
 	using K = SCSwingAction;
 	about<K>("Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine or a "

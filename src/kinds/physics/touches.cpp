@@ -6,11 +6,6 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
-SC_KIND_CLASS(SCGetContactAction);
-SC_KIND_CLASS(SCGetLastCollisionAction);
-SC_KIND_CLASS(SCGetOverlappingAction);
-SC_KIND_CLASS(SCEventOnCollisionAction);
-
 /// "speed = how fast", for each variable that is picked.
 static String stored_in_words(std::initializer_list<std::pair<StringName, const char *>> stores) {
 	PackedStringArray parts;

@@ -1,8 +1,6 @@
 // The Wall Cling kind; see the header.
 #include "kinds/physics/wall_cling.h"
 
-SC_KIND_CLASS(SCWallClingAction);
-
 void SCWallClingAction::_bind_methods() {
 	using K = SCWallClingAction;
 	about<K>("Catch a character falling past a wall, so it slides down slowly or stops on the wall altogether. With a "

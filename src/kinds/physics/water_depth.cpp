@@ -3,8 +3,6 @@
 
 #include "world/water.h"
 
-SC_KIND_CLASS(SCGetWaterDepthAction);
-
 void SCGetWaterDepthAction::_bind_methods() {
 	using K = SCGetWaterDepthAction;
 	about<K>("Read how deep someone is in the water, from the surface down to their feet, into a variable. Out of the "

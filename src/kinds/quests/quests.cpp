@@ -4,12 +4,6 @@
 #include "common/names.h"
 #include "kinds/quests/quest_script.h"
 
-SC_KIND_CLASS(SCStartQuestAction);
-SC_KIND_CLASS(SCCompleteQuestAction);
-SC_KIND_CLASS(SCFailQuestAction);
-SC_KIND_CLASS(SCAbandonQuestAction);
-SC_KIND_CLASS(SCTrackQuestAction);
-
 static String title_of(const Ref<Resource> &p_quest) {
 	return p_quest.is_valid() ? p_quest->get(SC_NAME("title")).stringify() : not_picked();
 }

@@ -1,8 +1,6 @@
 // The Build Dungeon kind; see the header.
 #include "kinds/scene/build_dungeon.h"
 
-SC_KIND_CLASS(SCBuildDungeonAction);
-
 void SCBuildDungeonAction::_bind_methods() {
 	using K = SCBuildDungeonAction;
 	about<K>(

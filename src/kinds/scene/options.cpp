@@ -5,11 +5,6 @@
 
 #include <godot_cpp/classes/translation_server.hpp>
 
-SC_KIND_CLASS(SCScreenSettingsAction);
-SC_KIND_CLASS(SCGetScreenSizeAction);
-SC_KIND_CLASS(SCSetLanguageAction);
-SC_KIND_CLASS(SCSetMouseModeAction);
-
 // ---- Screen Settings ----
 
 void SCScreenSettingsAction::_bind_methods() {

@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-SC_KIND_CLASS(SCProceduralPlacementAction);
-
 void SCProceduralPlacementAction::_bind_methods() {
 	using K = SCProceduralPlacementAction;
 	about<K>("Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass "

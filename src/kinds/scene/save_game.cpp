@@ -3,8 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCSaveGameAction);
-
 void SCSaveGameAction::_bind_methods() {
 	using K = SCSaveGameAction;
 	about<K>("Keep some of the machine's variables between one run of the game and the next, such as a high score, "

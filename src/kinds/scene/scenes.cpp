@@ -4,9 +4,6 @@
 #include "common/files.h"
 #include "common/names.h"
 
-SC_KIND_CLASS(SCChangeSceneAction);
-SC_KIND_CLASS(SCGetSceneAction);
-
 // ---- Change Scene ----
 
 void SCChangeSceneAction::_bind_methods() {

@@ -11,9 +11,6 @@
 #include <utility>
 #include <vector>
 
-SC_KIND_CLASS(SCPauseGameAction);
-SC_KIND_CLASS(SCQuitGameAction);
-
 // ---- Pause Game ----
 
 void SCPauseGameAction::_bind_methods() {

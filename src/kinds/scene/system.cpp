@@ -3,8 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCSystemAction);
-
 void SCSystemAction::_bind_methods() {
 	using K = SCSystemAction;
 	about<K>("The things a game asks of the computer or phone it runs on. It can open a web page (the studio's site, a "

@@ -3,8 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCPlaySpriteAnimationAction);
-
 void SCPlaySpriteAnimationAction::_bind_methods() {
 	using K = SCPlaySpriteAnimationAction;
 	about<K>("Play one of a sprite's animations, such as walk, jump, attack or die. This is how a 2D game animates. An "

@@ -3,9 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCFlipSpriteAction);
-SC_KIND_CLASS(SCStopSpriteAnimationAction);
-
 // ---- Flip Sprite ----
 
 void SCFlipSpriteAction::_bind_methods() {

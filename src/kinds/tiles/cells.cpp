@@ -3,10 +3,6 @@
 
 #include "kinds/tiles/layers.h"
 
-SC_KIND_CLASS(SCGetCellAction);
-SC_KIND_CLASS(SCSetCellAction);
-SC_KIND_CLASS(SCPaintTerrainAction);
-
 /// What is wrong with the node that should be the layer.
 static String no_layer_words(const Node *p_node, const char *p_purpose) {
 	return p_node ? vformat("%s is not a TileMapLayer", name_of(p_node))

@@ -1,8 +1,6 @@
 // The Grid Map Cell kind; see the header.
 #include "kinds/tiles/grid_map_cell.h"
 
-SC_KIND_CLASS(SCGridMapCellAction);
-
 void SCGridMapCellAction::_bind_methods() {
 	using K = SCGridMapCellAction;
 	about<K>(

@@ -15,9 +15,6 @@
 #include <memory>
 #include <mutex>
 
-SC_KIND_CLASS(SCGetTimeAction);
-SC_KIND_CLASS(SCSetTimeScaleAction);
-
 // ---- When scenes began ----
 
 /// Notes what comes and goes right below a tree's root.

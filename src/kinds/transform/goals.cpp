@@ -3,10 +3,6 @@
 
 #include "kinds/transform/words.h"
 
-SC_KIND_CLASS(SCMoveToAction);
-SC_KIND_CLASS(SCRotateToAction);
-SC_KIND_CLASS(SCScaleToAction);
-
 // ---- Move To ----
 
 void SCMoveToAction::_bind_methods() {

@@ -1,8 +1,6 @@
 // The words of Look At; see the header.
 #include "kinds/transform/look_at.h"
 
-SC_KIND_CLASS(SCLookAtAction);
-
 void SCLookAtAction::_bind_methods() {
 	using K = SCLookAtAction;
 	about<K>(

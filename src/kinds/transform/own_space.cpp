@@ -3,9 +3,6 @@
 
 #include "kinds/transform/words.h"
 
-SC_KIND_CLASS(SCToGlobalAction);
-SC_KIND_CLASS(SCToLocalAction);
-
 namespace {
 
 void warn_no_space(SCMachineBase *m, int index, const char *title, const Node *node) {

@@ -1,9 +1,6 @@
 // The words of the kinds that deal with a path; see the header.
 #include "kinds/transform/paths.h"
 
-SC_KIND_CLASS(SCFollowPathAction);
-SC_KIND_CLASS(SCPathProgressAction);
-
 namespace {
 
 /// A setting that is read from a variable without a node names none either.

@@ -3,8 +3,6 @@
 
 #include "kinds/transform/words.h"
 
-SC_KIND_CLASS(SCPunchAction);
-
 void SCPunchAction::_bind_methods() {
 	using K = SCPunchAction;
 	about<K>(

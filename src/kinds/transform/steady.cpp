@@ -3,9 +3,6 @@
 
 #include "kinds/transform/words.h"
 
-SC_KIND_CLASS(SCRotateAction);
-SC_KIND_CLASS(SCTranslateAction);
-
 // ---- Rotate ----
 
 void SCRotateAction::_bind_methods() {

@@ -5,10 +5,6 @@
 
 #include <godot_cpp/classes/option_button.hpp>
 
-SC_KIND_CLASS(SCOptionButtonAction);
-SC_KIND_CLASS(SCToggleButtonAction);
-SC_KIND_CLASS(SCSetDisabledAction);
-
 // ---- Option Button ----
 
 void SCOptionButtonAction::_bind_methods() {

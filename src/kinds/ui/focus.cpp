@@ -1,9 +1,6 @@
 // The kinds for the focus of keyboard and gamepad; see the header.
 #include "kinds/ui/focus.h"
 
-SC_KIND_CLASS(SCGrabFocusAction);
-SC_KIND_CLASS(SCGetFocusAction);
-
 // ---- Grab Focus ----
 
 void SCGrabFocusAction::_bind_methods() {

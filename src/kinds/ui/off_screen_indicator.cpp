@@ -1,8 +1,6 @@
 // The Off Screen Indicator kind; see the header.
 #include "kinds/ui/off_screen_indicator.h"
 
-SC_KIND_CLASS(SCOffScreenIndicatorAction);
-
 void SCOffScreenIndicatorAction::_bind_methods() {
 	using K = SCOffScreenIndicatorAction;
 	const auto at_edge = [](const K &k) { return !k.around_the_middle; };

@@ -3,8 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCSetTextureAction);
-
 void SCSetTextureAction::_bind_methods() {
 	using K = SCSetTextureAction;
 	about<K>("Change the picture a node shows, such as the portrait beside the words in a dialogue, a character's face "

@@ -1,8 +1,6 @@
 // The Show Choices kind; see the header.
 #include "kinds/ui/show_choices.h"
 
-SC_KIND_CLASS(SCShowChoicesAction);
-
 void SCShowChoicesAction::_bind_methods() {
 	using K = SCShowChoicesAction;
 	about<K>(

@@ -3,9 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCGetValueAction);
-SC_KIND_CLASS(SCSetValueAction);
-
 // ---- Get Value ----
 
 void SCGetValueAction::_bind_methods() {

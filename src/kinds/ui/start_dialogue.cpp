@@ -3,8 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCStartDialogueAction);
-
 void SCStartDialogueAction::_bind_methods() {
 	using K = SCStartDialogueAction;
 	about<K>("Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's "

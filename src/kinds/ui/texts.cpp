@@ -3,9 +3,6 @@
 
 #include "common/names.h"
 
-SC_KIND_CLASS(SCSetTextAction);
-SC_KIND_CLASS(SCGetTextAction);
-
 /// The nodes that show words.
 static SCHint with_words() {
 	return hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Label,Button,RichTextLabel,LineEdit,TextEdit,Label3D");

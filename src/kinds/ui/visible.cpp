@@ -5,8 +5,6 @@
 
 using namespace godot;
 
-SC_KIND_CLASS(SCSetVisibleAction);
-
 void SCSetVisibleAction::_bind_methods() {
 	using K = SCSetVisibleAction;
 	about<K>(

@@ -3,8 +3,6 @@
 
 #include "kinds/summary_parts.h"
 
-SC_KIND_CLASS(SCPlayVideoAction);
-
 void SCPlayVideoAction::_bind_methods() {
 	using K = SCPlayVideoAction;
 	about<K>("Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the "
