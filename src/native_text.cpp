@@ -5,8 +5,6 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
-using namespace godot;
-
 static Variant fill_in_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, String());
 	return fill_in(p_arguments[0], Object::cast_to<SCMachineBase>(live_object(p_arguments[1])),

@@ -16,8 +16,6 @@
 #include "sc_machine.h"
 #include "sc_native_actions.h"
 
-using namespace godot;
-
 /// Bases first.
 static void register_core_classes() {
 	GDREGISTER_VIRTUAL_CLASS(SCFastLane);

@@ -3,5 +3,7 @@
 
 #include <godot_cpp/godot.hpp>
 
-void initialize_module(godot::ModuleInitializationLevel p_level);
-void uninitialize_module(godot::ModuleInitializationLevel p_level);
+using namespace godot;
+
+void initialize_module(ModuleInitializationLevel p_level);
+void uninitialize_module(ModuleInitializationLevel p_level);

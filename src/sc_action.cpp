@@ -17,8 +17,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 SCMachineAction::SCMachineAction() { set_from_variables(Dictionary()); }
 
 void SCMachineAction::set_from_variables(const Dictionary &named) {

@@ -13,8 +13,6 @@
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
-using namespace godot;
-
 SCMachineCondition::SCMachineCondition() { set_from_variables(Dictionary()); }
 
 void SCMachineCondition::set_from_variables(const Dictionary &named) {

@@ -18,8 +18,6 @@
 #include <cmath>
 #include <limits>
 
-using namespace godot;
-
 static constexpr double full_turn = 6.283185307179586;
 
 // ---- Where things are ----

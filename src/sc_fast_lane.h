@@ -12,24 +12,24 @@
 
 #include <vector>
 
-class SCFastLane : public godot::Node {
-	GDCLASS(SCFastLane, godot::Node)
+using namespace godot;
+
+class SCFastLane : public Node {
+	GDCLASS(SCFastLane, Node)
 
 public:
-	int64_t add_distance_check(bool p_physics, godot::Object *p_machine, godot::Node *p_body,
-			const godot::StringName &p_group, godot::Node *p_to_node, float p_distance, bool p_ignore_height,
-			const godot::StringName &p_true_event, const godot::StringName &p_false_event, int p_last);
-	int64_t add_chase(bool p_physics, godot::Object *p_machine, godot::Node *p_body,
-			const godot::StringName &p_target_variable, float p_speed, float p_stop_within,
-			const godot::StringName &p_reached_event, bool p_there);
-	int64_t add_wander(bool p_physics, godot::Object *p_machine, godot::Node *p_body, const godot::Variant &p_home,
-			float p_radius, float p_speed, float p_arrive_within, float p_pause_for, float p_extra_pause,
-			float p_waited, float p_pause, const godot::Variant &p_place);
+	int64_t add_distance_check(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_group,
+			Node *p_to_node, float p_distance, bool p_ignore_height, const StringName &p_true_event,
+			const StringName &p_false_event, int p_last);
+	int64_t add_chase(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_target_variable,
+			float p_speed, float p_stop_within, const StringName &p_reached_event, bool p_there);
+	int64_t add_wander(bool p_physics, Object *p_machine, Node *p_body, const Variant &p_home, float p_radius,
+			float p_speed, float p_arrive_within, float p_pause_for, float p_extra_pause, float p_waited, float p_pause,
+			const Variant &p_place);
 	/// Makes a distance check answer for a Check, also when other nodes take the places of those that it began with: it
 	/// asks about the node that the machine works on and, unless the path is empty, about whatever stands there. Each
 	/// answer is remembered where the Check remembers its own; p_inverted: it says yes outside.
-	void answer_for_check(
-			int64_t p_job, const godot::NodePath &p_to_path, const godot::Dictionary &p_memory, bool p_inverted);
+	void answer_for_check(int64_t p_job, const NodePath &p_to_path, const Dictionary &p_memory, bool p_inverted);
 	void remove(int64_t p_job);
 	int64_t job_count() const { return live_jobs; }
 
@@ -48,7 +48,7 @@ private:
 		bool is_3d = false;
 	};
 	struct Place;
-	static Place place_of(const godot::Object *p_object, World &r_world);
+	static Place place_of(const Object *p_object, World &r_world);
 
 	enum class Work : uint8_t { DISTANCE_CHECK, CHASE, WANDER };
 
@@ -72,35 +72,35 @@ private:
 		float reach = 0;
 
 		// Distance check
-		godot::StringName group;
+		StringName group;
 		uint64_t to_node = 0;
 		bool has_to_node = false;
 		bool ignore_height = false;
-		godot::StringName true_event;
-		godot::StringName false_event;
+		StringName true_event;
+		StringName false_event;
 		/// The last answer reported: 1 within, 0 outside, -1 none yet.
 		int last = -1;
 		/// That of the Check which it answers for, if any.
-		godot::Variant memory;
-		godot::NodePath to_path;
+		Variant memory;
+		NodePath to_path;
 		bool inverted = false;
 
-		bool is_for_check() const { return memory.get_type() == godot::Variant::DICTIONARY; }
+		bool is_for_check() const { return memory.get_type() == Variant::DICTIONARY; }
 
 		// Chase
-		godot::StringName target_variable;
-		godot::StringName reached_event;
+		StringName target_variable;
+		StringName reached_event;
 		bool there = false;
 
 		// Chase and wander
 		float speed = 0;
 		/// Which way a 2D body goes. Whoever asks where it looks has to know, but only its first and its last way are noted: in
 		/// between they see for themselves.
-		godot::Vector2 way;
+		Vector2 way;
 
 		// Wander
-		godot::Vector3 home;
-		godot::Vector3 place;
+		Vector3 home;
+		Vector3 place;
 		bool moving = false;
 		float waited = 0;
 		float pause = 0;
@@ -112,7 +112,7 @@ private:
 	struct Member {
 		uint64_t id;
 		bool is_2d;
-		godot::Vector3 position;
+		Vector3 position;
 	};
 	struct Group {
 		uint64_t gathered_in = 0;
@@ -128,22 +128,22 @@ private:
 	SCNameTable<Group> groups;
 
 	/// Its id.
-	uint32_t new_job(Work p_work, bool p_physics, godot::Object *p_machine, godot::Node *p_body);
+	uint32_t new_job(Work p_work, bool p_physics, Object *p_machine, Node *p_body);
 	/// Ends a job whose machine hasn't let go of it yet.
 	void stop(uint32_t p_job);
-	static bool can_run(const Job &p_job, const godot::Object *p_machine);
+	static bool can_run(const Job &p_job, const Object *p_machine);
 	void run_pass(bool p_physics, uint64_t &r_pass, double p_delta);
 
-	void check_distance(uint32_t p_job, godot::Object *p_machine, const godot::Node *p_body);
-	bool is_within(Job &r_job, godot::Object *p_machine, const godot::Node *p_body);
-	const std::vector<Member> &members_of(const godot::StringName &p_group);
-	static bool move(Job &r_job, godot::Node *p_body, const godot::Vector3 &p_to, double p_delta);
-	void chase(uint32_t p_job, godot::Object *p_machine, godot::Node *p_body, double p_delta);
-	static void wander(Job &r_job, godot::Node *p_body, double p_delta);
-	static godot::Vector3 random_place(const Job &p_job);
+	void check_distance(uint32_t p_job, Object *p_machine, const Node *p_body);
+	bool is_within(Job &r_job, Object *p_machine, const Node *p_body);
+	const std::vector<Member> &members_of(const StringName &p_group);
+	static bool move(Job &r_job, Node *p_body, const Vector3 &p_to, double p_delta);
+	void chase(uint32_t p_job, Object *p_machine, Node *p_body, double p_delta);
+	static void wander(Job &r_job, Node *p_body, double p_delta);
+	static Vector3 random_place(const Job &p_job);
 };
 
 /// The lane that serves this machine's scene, or null when the add-on offers none.
-godot::Object *fast_lane_for(godot::Object *p_machine);
+Object *fast_lane_for(Object *p_machine);
 /// Tells the add-on, once for each body, that it is moved by setting its position.
-void note_moved_by_position(godot::Node *p_body);
+void note_moved_by_position(Node *p_body);

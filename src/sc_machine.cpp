@@ -23,8 +23,6 @@
 
 #include <unordered_set>
 
-using namespace godot;
-
 static SCAddonScript warm_up_script("warm_up.gd");
 static SCAddonScript devices_script("tallowmere_devices.gd");
 static SCAddonScript carry_over_script("tallowmere_carry_over.gd");

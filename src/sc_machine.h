@@ -20,6 +20,8 @@
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+using namespace godot;
+
 class SCMachine : public SCMachineBase {
 	GDCLASS(SCMachine, SCMachineBase)
 
@@ -27,50 +29,50 @@ public:
 	/// How many states one chain of events may enter, unless the template says so.
 	static constexpr int LOOP_INCREMENT_LIMIT = 50;
 
-	using States = godot::TypedArray<SCMachineState>;
-	using Variables = godot::TypedArray<SCMachineVariable>;
-	using Values = godot::TypedDictionary<godot::StringName, godot::Variant>;
-	using Names = godot::TypedArray<godot::StringName>;
+	using States = TypedArray<SCMachineState>;
+	using Variables = TypedArray<SCMachineVariable>;
+	using Values = TypedDictionary<StringName, Variant>;
+	using Names = TypedArray<StringName>;
 
 	~SCMachine() override;
 
 	// ---- What a designer sets ----
 
-	void set_template(const godot::Ref<godot::Resource> &p_template);
-	godot::Ref<SCMachineTemplate> get_template() const { return design; }
-	void set_target_path(const godot::NodePath &p_path) { target_path = p_path; }
-	godot::NodePath get_target_path() const { return target_path; }
+	void set_template(const Ref<Resource> &p_template);
+	Ref<SCMachineTemplate> get_template() const { return design; }
+	void set_target_path(const NodePath &p_path) { target_path = p_path; }
+	NodePath get_target_path() const { return target_path; }
 	void set_autostart(bool p_on) { autostart = p_on; }
 	bool get_autostart() const { return autostart; }
 	void set_physics_tick(bool p_on);
 	void set_debug_log(bool p_on);
-	void set_states(const godot::Array &p_states) { states = States(p_states); }
-	godot::Array get_states() const { return states; }
-	void set_initial_state(const godot::Ref<godot::Resource> &p_state) { initial_state = p_state; }
-	godot::Ref<SCMachineState> get_initial_state() const { return initial_state; }
-	void set_variables(const godot::Array &p_variables) { variables = Variables(p_variables); }
-	godot::Array get_variables() const { return variables; }
-	void set_handed_values(const godot::Dictionary &p_values);
-	godot::Dictionary get_handed_values() const { return handed_values; }
-	void set_starting_values(const godot::Dictionary &p_values);
-	godot::Dictionary get_starting_values() const { return starting_values; }
-	void set_target(godot::Node *p_target) { target = p_target ? p_target->get_instance_id() : 0; }
-	godot::Node *get_target() const;
-	void set_values(const godot::Dictionary &p_table);
-	godot::Dictionary get_values() const { return has_compiled_values() ? values_snapshot() : value_table; }
-	godot::Array _get_system_connections() const { return system_connections; }
-	godot::Dictionary _get_limits() const { return limits; }
-	godot::Dictionary _get_limited_by() const { return limited_by; }
-	godot::Dictionary _get_shares() const { return shares; }
+	void set_states(const Array &p_states) { states = States(p_states); }
+	Array get_states() const { return states; }
+	void set_initial_state(const Ref<Resource> &p_state) { initial_state = p_state; }
+	Ref<SCMachineState> get_initial_state() const { return initial_state; }
+	void set_variables(const Array &p_variables) { variables = Variables(p_variables); }
+	Array get_variables() const { return variables; }
+	void set_handed_values(const Dictionary &p_values);
+	Dictionary get_handed_values() const { return handed_values; }
+	void set_starting_values(const Dictionary &p_values);
+	Dictionary get_starting_values() const { return starting_values; }
+	void set_target(Node *p_target) { target = p_target ? p_target->get_instance_id() : 0; }
+	Node *get_target() const;
+	void set_values(const Dictionary &p_table);
+	Dictionary get_values() const { return has_compiled_values() ? values_snapshot() : value_table; }
+	Array _get_system_connections() const { return system_connections; }
+	Dictionary _get_limits() const { return limits; }
+	Dictionary _get_limited_by() const { return limited_by; }
+	Dictionary _get_shares() const { return shares; }
 
 	// ---- sc_machine ----
 
 	void start();
 	/// Leaves its states, to go on where its record says.
 	void _core_leave_for_record();
-	godot::Array all_states() const;
+	Array all_states() const;
 	/// Remembers where it found a node, for as long as the node keeps its parent and its name.
-	godot::Node *node_at(const godot::NodePath &p_path);
+	Node *node_at(const NodePath &p_path);
 	bool _switched_off() const;
 	void _let_go();
 	void _resume() { _core_resume_now(); }
@@ -81,49 +83,47 @@ public:
 
 	void _connect_system_events();
 	void _disconnect_system_events();
-	bool _hear(godot::Object *p_source, const godot::StringName &p_signal_name, const godot::Callable &p_handler);
+	bool _hear(Object *p_source, const StringName &p_signal_name, const Callable &p_handler);
 	/// False when nothing here sends that event.
-	bool _listen_to_system_event(const godot::StringName &p_wanted);
-	bool _pickable(godot::Node *p_node);
-	void _on_visibility_changed(const godot::StringName &p_wanted);
-	void _on_mouse_button(const godot::Ref<godot::InputEvent> &p_event, const godot::StringName &p_wanted);
-	void _system_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	bool _listen_to_system_event(const StringName &p_wanted);
+	bool _pickable(Node *p_node);
+	void _on_visibility_changed(const StringName &p_wanted);
+	void _on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted);
+	void _system_event(const StringName &p_event_name, const Variant &p_data);
 
 	// ---- machine/scene ----
 
 	void _join_the_scene();
 	void _leave_the_scene();
-	void _register_globals(const godot::Array &p_design = godot::Array());
+	void _register_globals(const Array &p_design = Array());
 	void _forget_globals();
-	static bool is_global_event(const godot::StringName &p_event_name) { return core_is_global_event(p_event_name); }
-	static godot::TypedArray<SCMachine> machines_in_the_scene();
+	static bool is_global_event(const StringName &p_event_name) { return core_is_global_event(p_event_name); }
+	static TypedArray<SCMachine> machines_in_the_scene();
 	static int64_t machines_running();
 	/// The machine that a node is or has, and the same with the nodes above it.
-	static SCMachine *machine_of(godot::Node *p_node);
-	static SCMachine *machine_of_or_above(godot::Node *p_node);
+	static SCMachine *machine_of(Node *p_node);
+	static SCMachine *machine_of_or_above(Node *p_node);
 	/// The same, or another machine beside it that has the variable when it lacks that itself: a character may have several.
 	/// A machine stands for itself.
-	static SCMachine *machine_with(godot::Node *p_node, const godot::StringName &p_variable);
-	void broadcast_event(const godot::StringName &p_group, const godot::StringName &p_event_name,
-			const godot::Variant &p_data = godot::Variant());
-	static bool _is_global_in(const godot::Array &p_list, const godot::StringName &p_variable_name);
-	bool is_global_value(const godot::StringName &p_variable_name) const { return shares.has(p_variable_name); }
-	static godot::Variant global_value(
-			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
-	static void set_global_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
+	static SCMachine *machine_with(Node *p_node, const StringName &p_variable);
+	void broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data = Variant());
+	static bool _is_global_in(const Array &p_list, const StringName &p_variable_name);
+	bool is_global_value(const StringName &p_variable_name) const { return shares.has(p_variable_name); }
+	static Variant global_value(const StringName &p_variable_name, const Variant &p_fallback = Variant());
+	static void set_global_value(const StringName &p_variable_name, const Variant &p_value);
 	static Names global_names();
-	static godot::Dictionary _core_global_values();
+	static Dictionary _core_global_values();
 	void _note_scene_start();
 	/// As they were when the scene started, but for those to keep.
 	static void put_globals_back(const Names &p_keep = Names());
-	void _core_quest_heard(const godot::StringName &p_event_name);
+	void _core_quest_heard(const StringName &p_event_name);
 
 	// ---- machine/editor ----
 
 	/// Whether it stands at that path in the tree.
-	bool is_at(const godot::String &p_path) const;
+	bool is_at(const String &p_path) const;
 	static void _listen_for_the_editor();
-	static bool _on_editor_message(const godot::String &p_message, const godot::Array &p_data);
+	static bool _on_editor_message(const String &p_message, const Array &p_data);
 	static void _start_reporting();
 	static void _report_watched();
 	void _report_actions();
@@ -131,62 +131,62 @@ public:
 
 	// ---- machine/starting_values ----
 
-	static godot::Variant _fit_to(const godot::Variant &p_now, const godot::Variant &p_data);
-	bool holds_whole(const godot::StringName &p_variable_name) const;
-	static bool same_kind(const godot::Variant &p_value, const godot::Variant &p_was);
-	static bool _holds_node_in(const godot::Array &p_in_variables, const godot::StringName &p_named);
+	static Variant _fit_to(const Variant &p_now, const Variant &p_data);
+	bool holds_whole(const StringName &p_variable_name) const;
+	static bool same_kind(const Variant &p_value, const Variant &p_was);
+	static bool _holds_node_in(const Array &p_in_variables, const StringName &p_named);
 	void _learn_limits();
 	void _start_attributes();
-	static godot::Variant _bound_of(const godot::String &p_typed);
+	static Variant _bound_of(const String &p_typed);
 	/// Whether the variable's value changed.
-	bool _core_store_event_data(const godot::StringName &p_stored, const godot::Variant &p_data);
+	bool _core_store_event_data(const StringName &p_stored, const Variant &p_data);
 
 	// ---- machine/moved_nodes ----
 
 	/// Machines that act on the moved node, or on one below it, go on running. The parents mustn't be busy with their
 	/// children: see is_busy_with_children.
-	static void move_node(godot::Node *p_node, godot::Node *p_parent, bool p_keep_global_transform = true);
+	static void move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform = true);
 	/// The same, also below a parent that is going.
-	static void move_node_now(godot::Node *p_node, godot::Node *p_parent, bool p_keep_global_transform);
+	static void move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform);
 	/// Whoever gives a node another process mode says so here, for the machines that are the node or below it. Their
 	/// clocks stand still while they are switched off.
-	static void process_mode_changed_under(godot::Node *p_node, const SCMachineBase *p_except = nullptr);
+	static void process_mode_changed_under(Node *p_node, const SCMachineBase *p_except = nullptr);
 
 	// ---- machine/moving ----
 
-	void _ask_the_agent(godot::Node *p_agent, godot::Node *p_body);
+	void _ask_the_agent(Node *p_agent, Node *p_body);
 	/// With the push that the body has for so many frames.
-	void ask_the_agent(godot::Node *p_agent, godot::Node *p_body, const godot::Variant &p_push, double p_frames);
-	void _on_velocity_computed(const godot::Variant &p_safe, godot::Node *p_body, godot::Node *p_agent);
+	void ask_the_agent(Node *p_agent, Node *p_body, const Variant &p_push, double p_frames);
+	void _on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent);
 
 protected:
 	static void _bind_methods();
 	void _notification(int p_what);
-	void _validate_property(godot::PropertyInfo &p_property) const;
+	void _validate_property(PropertyInfo &p_property) const;
 
 private:
 	struct FoundNode {
 		SCKnownNode known;
 		uint64_t parent;
-		godot::StringName name;
+		StringName name;
 	};
 	struct PathHash {
-		size_t operator()(const godot::NodePath &p_path) const { return (size_t)p_path.hash(); }
+		size_t operator()(const NodePath &p_path) const { return (size_t)p_path.hash(); }
 	};
 
-	godot::Ref<SCMachineTemplate> design;
-	godot::NodePath target_path;
+	Ref<SCMachineTemplate> design;
+	NodePath target_path;
 	bool autostart = true;
 	/// Its neighbours among the machines in the scene; see SCMachineShared.
 	SCMachine *before = nullptr, *after = nullptr;
 	bool is_in_scene = false;
 	States states;
-	godot::Ref<SCMachineState> initial_state;
+	Ref<SCMachineState> initial_state;
 	Variables variables;
 	Values handed_values;
 	Values starting_values;
 	uint64_t target = 0;
-	godot::TypedArray<godot::Array> system_connections;
+	TypedArray<Array> system_connections;
 	int loop_limit = LOOP_INCREMENT_LIMIT;
 	bool let_go = false;
 	/// It is being moved with the node that it acts on.
@@ -195,7 +195,7 @@ private:
 	bool waits_for_enable = false;
 	/// The editor looks at this machine.
 	bool watched = false;
-	std::unordered_map<godot::NodePath, FoundNode, PathHash> found_nodes;
+	std::unordered_map<NodePath, FoundNode, PathHash> found_nodes;
 	/// How many there may be until those that are gone are looked for.
 	size_t many_found = 0;
 	/// Mouse buttons that went down over the target and are not up yet.
@@ -205,8 +205,8 @@ private:
 	/// A step that waits for its agent's answer: the velocity that the body asked for, and its push for so many frames.
 	struct AskedAgent {
 		uint64_t agent;
-		godot::Variant wanted;
-		godot::Variant push;
+		Variant wanted;
+		Variant push;
 		double frames;
 	};
 	std::vector<AskedAgent> asked_agents;
@@ -222,9 +222,9 @@ private:
 	void set_up_devices();
 	void take_template();
 	Names fill_values();
-	bool settle_global(const SCMachineVariable *p_variable, godot::Variant &r_value);
+	bool settle_global(const SCMachineVariable *p_variable, Variant &r_value);
 	void catch_up_with_globals();
 	void take_starting_values();
-	godot::Dictionary claim_carried_over();
-	bool is_moved_with(godot::Node *p_node) const;
+	Dictionary claim_carried_over();
+	bool is_moved_with(Node *p_node) const;
 };

@@ -27,6 +27,8 @@
 #include <utility>
 #include <vector>
 
+using namespace godot;
+
 class SCMachineState;
 class SCOwnMemory;
 template <typename T>
@@ -37,8 +39,8 @@ struct SCRun;
 struct SCStateFacts;
 struct SCStateKnowledge;
 
-class SCMachineBase : public godot::Node {
-	GDCLASS(SCMachineBase, godot::Node)
+class SCMachineBase : public Node {
+	GDCLASS(SCMachineBase, Node)
 
 public:
 	/// What to do once no state is being left any more.
@@ -50,29 +52,29 @@ public:
 	// ---- Starting and stopping ----
 
 	/// Takes the design in; the caller stops the machine first and enters the initial state afterwards.
-	void _core_begin(const godot::Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit,
-			const godot::Dictionary &p_values);
-	void _core_setting(const godot::StringName &p_name, const godot::Variant &p_value);
+	void _core_begin(
+			const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, const Dictionary &p_values);
+	void _core_setting(const StringName &p_name, const Variant &p_value);
 	/// At once, or when the states that are being left have been left.
 	void stop();
 	void _core_want_start() { when_left = START; }
 	bool is_running() const { return begun; }
 	bool _core_leaving() const { return leaving > 0; }
 	/// Stops the machine and keeps the innermost states that it was in.
-	godot::Array _core_let_go();
-	void _core_resume(const godot::Array &p_leaves);
+	Array _core_let_go();
+	void _core_resume(const Array &p_leaves);
 	void _core_resume_now();
 	bool _core_has_resume_states() const { return !resume_states.is_empty(); }
-	void _core_clear_resume_states() { resume_states = godot::Array(); }
+	void _core_clear_resume_states() { resume_states = Array(); }
 	void _core_set_resume_when_left(bool p_on) { resume_when_left = p_on; }
 
 	// ---- Scenes that are left and saved ----
 
 	/// Its innermost states; from where it came into each of its states, what is over there, and what actions have to know
 	/// again. All go by name.
-	godot::Dictionary _core_doing();
+	Dictionary _core_doing();
 	/// Goes on with that in these states.
-	void _core_go_on(const godot::Array &p_leaves, const godot::Dictionary &p_doing);
+	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// Asked by an action as it is entered: it had begun before its scene came back, and may have done its work.
 	bool begins_again(int p_index) const;
 	/// Told by an action as it is entered: its exit ends something that goes on after it has finished.
@@ -89,147 +91,145 @@ public:
 	/// The node, or one above it, got another process mode.
 	void process_mode_changed();
 	/// Tells the loop guard that a walker went on; it counts at most so many times a frame.
-	void progress_made(godot::Object *p_walker, int p_most);
+	void progress_made(Object *p_walker, int p_most);
 
 	// ---- States ----
 
-	godot::Ref<godot::Resource> get_current_state() const;
+	Ref<Resource> get_current_state() const;
 	/// Overwrites the answer of get_current_state and nothing else.
-	void set_current_state(const godot::Ref<godot::Resource> &p_state);
-	godot::Ref<godot::Resource> find_state(const godot::StringName &p_state_name);
-	void go_to_state(const godot::Ref<godot::Resource> &p_state);
-	bool go_to(const godot::StringName &p_state_name);
-	void restart_state(const godot::Ref<godot::Resource> &p_state);
+	void set_current_state(const Ref<Resource> &p_state);
+	Ref<Resource> find_state(const StringName &p_state_name);
+	void go_to_state(const Ref<Resource> &p_state);
+	bool go_to(const StringName &p_state_name);
+	void restart_state(const Ref<Resource> &p_state);
 	/// From the outermost state inwards, through the first region of each.
-	godot::Array active_chain();
-	godot::Array active_states();
-	bool is_in_state(const godot::Ref<godot::Resource> &p_state);
+	Array active_chain();
+	Array active_states();
+	bool is_in_state(const Ref<Resource> &p_state);
 	int64_t _core_live_runs();
-	godot::Array live_rows();
-	static godot::Array new_state_array();
+	Array live_rows();
+	static Array new_state_array();
 
 	// ---- For the run whose action is being called; outside of a call, for the last live run ----
 
 	bool still_here() const;
-	godot::Ref<godot::Resource> running_state();
-	godot::Ref<godot::Resource> previous_state();
+	Ref<Resource> running_state();
+	Ref<Resource> previous_state();
 	/// The event that led into the state.
-	godot::StringName last_event();
+	StringName last_event();
 	double state_time();
 	bool sub_state_finished();
 	bool actions_done();
 	bool actions_done_except(int p_index);
 	bool is_finished(int p_index);
 	/// The memory of an action; it lasts as long as the state is active.
-	godot::Dictionary slot(int p_index);
+	Dictionary slot(int p_index);
 	/// The same, but what the action remembers in a struct is put there only when the state is left, and when the machine is
 	/// asked what it is doing.
-	godot::Dictionary slot_to_keep(int p_index);
+	Dictionary slot_to_keep(int p_index);
 	/// The same for the action itself, as a struct of its own; see common/own_memory.h. The reference holds for the whole call,
 	/// whatever an event does, but not until a later one.
 	template <typename T>
 	T &memory(int p_index) {
 		return static_cast<SCOwnMemoryOf<T> &>(own_memory(p_index, &SCOwnMemoryOf<T>::make)).now;
 	}
-	godot::Dictionary _core_root_slot(int p_index);
+	Dictionary _core_root_slot(int p_index);
 	/// Takes the change off when the state is left; see lasts_with_state in world/passing.h.
 	void end_with_state(int p_index, uint64_t p_change);
 
 	// ---- Finishing and resting ----
 
 	void finish(int p_index);
-	void finish_after(
-			int p_index, double p_seconds, const godot::Callable &p_then = godot::Callable(), bool p_real_time = false);
+	void finish_after(int p_index, double p_seconds, const Callable &p_then = Callable(), bool p_real_time = false);
 	/// A callable that finishes the action, whenever it is called.
-	godot::Callable finisher(int p_index);
-	void finish_with_tween(int p_index, const godot::Ref<godot::Tween> &p_tween);
-	void keep_tween(int p_index, const godot::Ref<godot::Tween> &p_tween);
-	int64_t cancel_timeouts(const godot::Callable &p_which);
+	Callable finisher(int p_index);
+	void finish_with_tween(int p_index, const Ref<Tween> &p_tween);
+	void keep_tween(int p_index, const Ref<Tween> &p_tween);
+	int64_t cancel_timeouts(const Callable &p_which);
 	/// p_wakers: [object, signal name] pairs.
-	void rest_until(int p_index, const godot::Array &p_wakers);
-	void rest_in_lane(int p_index, godot::Object *p_lane, int64_t p_job);
+	void rest_until(int p_index, const Array &p_wakers);
+	void rest_in_lane(int p_index, Object *p_lane, int64_t p_job);
 	bool is_resting(int p_index);
 
 	void _core_finish_serial(int64_t p_serial, int p_index);
 	void _core_wake_resting(int64_t p_serial, int p_index);
 	void _core_tween_done(int64_t p_serial, int p_index);
-	void _core_time_up(int64_t p_serial, int p_index, const godot::Callable &p_then);
+	void _core_time_up(int64_t p_serial, int p_index, const Callable &p_then);
 	void _core_restart_timeouts();
 
 	// ---- Conditions ----
 
 	/// p_record: the condition's memory; null for that of the action.
-	bool ask(godot::Object *p_condition, int p_action_index, const godot::Variant &p_record = godot::Variant());
+	bool ask(Object *p_condition, int p_action_index, const Variant &p_record = Variant());
 	/// Only the condition's compiled check, not turned round.
-	bool ask_compiled(godot::Object *p_condition, int p_index);
+	bool ask_compiled(Object *p_condition, int p_index);
 	/// The memory of the condition that is being asked.
-	godot::Dictionary condition_slot(int p_index = 0);
+	Dictionary condition_slot(int p_index = 0);
 	/// The action that is asking, or -1.
 	int asking_action() const { return condition_action; }
 
 	// ---- Events ----
 
-	void send_event(const godot::StringName &p_event_name, const godot::Variant &p_data = godot::Variant());
+	void send_event(const StringName &p_event_name, const Variant &p_data = Variant());
 	/// As from outside of any run; in a physics frame, when it ends.
-	void send_event_from_signal(const godot::StringName &p_event_name, const godot::Variant &p_data = godot::Variant());
-	void broadcast_everywhere(const godot::StringName &p_event_name, const godot::Variant &p_data = godot::Variant());
-	void _core_system_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
-	void _core_take_event_deferred(const godot::StringName &p_event_name, const godot::Variant &p_data);
-	void add_forwarder(const godot::Callable &p_forwarder) { forwarders.push_back(p_forwarder); }
-	void remove_forwarder(const godot::Callable &p_forwarder) { forwarders.erase(p_forwarder); }
+	void send_event_from_signal(const StringName &p_event_name, const Variant &p_data = Variant());
+	void broadcast_everywhere(const StringName &p_event_name, const Variant &p_data = Variant());
+	void _core_system_event(const StringName &p_event_name, const Variant &p_data);
+	void _core_take_event_deferred(const StringName &p_event_name, const Variant &p_data);
+	void add_forwarder(const Callable &p_forwarder) { forwarders.push_back(p_forwarder); }
+	void remove_forwarder(const Callable &p_forwarder) { forwarders.erase(p_forwarder); }
 
-	godot::StringName _core_last_event_name() const { return last_event_name; }
-	godot::Variant last_event_data() const { return last_data; }
-	godot::Variant event_data(const godot::StringName &p_event_name) const;
-	godot::Node *last_event_sender() const;
-	static void note_sender(const godot::StringName &p_sent, godot::Object *p_from);
-	static godot::Object *sender_of(const godot::StringName &p_sent);
+	StringName _core_last_event_name() const { return last_event_name; }
+	Variant last_event_data() const { return last_data; }
+	Variant event_data(const StringName &p_event_name) const;
+	Node *last_event_sender() const;
+	static void note_sender(const StringName &p_sent, Object *p_from);
+	static Object *sender_of(const StringName &p_sent);
 
-	void _core_register_globals(const godot::Array &p_design, const godot::Array &p_global_names);
+	void _core_register_globals(const Array &p_design, const Array &p_global_names);
 	void _core_forget_globals();
-	godot::Array _core_listening_for() const;
-	static bool core_is_global_event(const godot::StringName &p_event_name);
-	static void set_quest_events(const godot::Array &p_events);
+	Array _core_listening_for() const;
+	static bool core_is_global_event(const StringName &p_event_name);
+	static void set_quest_events(const Array &p_events);
 
 	/// A press is used at most once a frame: states entered after its use don't see it.
-	void use_press(const godot::StringName &p_named);
-	bool press_already_used(const godot::StringName &p_named);
+	void use_press(const StringName &p_named);
+	bool press_already_used(const StringName &p_named);
 	static void input_swallowed();
 
 	// ---- Variables ----
 
-	godot::Variant get_value(
-			const godot::StringName &p_variable_name, const godot::Variant &p_fallback = godot::Variant());
-	bool has_value(const godot::StringName &p_variable_name);
+	Variant get_value(const StringName &p_variable_name, const Variant &p_fallback = Variant());
+	bool has_value(const StringName &p_variable_name);
 	/// Where the value lies, until the next write. Null when the machine lacks the variable, or hasn't begun.
-	const godot::Variant *find_value(const godot::StringName &p_variable_name) const {
+	const Variant *find_value(const StringName &p_variable_name) const {
 		return values_compiled ? values.find(p_variable_name) : nullptr;
 	}
 	/// Keeps the value within the variable's limits, tells who watches it, and shares it.
-	void set_value(const godot::StringName &p_variable_name, const godot::Variant &p_value);
-	void _write(const godot::StringName &p_variable_name, const godot::Variant &p_value, bool p_limited = false);
-	void _share(const godot::StringName &p_variable_name, const godot::Variant &p_value);
-	godot::Variant _within_limits(const godot::StringName &p_variable_name, const godot::Variant &p_value);
-	godot::Variant _limit_value(const godot::Variant &p_bound);
-	godot::Array limits_of(const godot::StringName &p_variable_name);
+	void set_value(const StringName &p_variable_name, const Variant &p_value);
+	void _write(const StringName &p_variable_name, const Variant &p_value, bool p_limited = false);
+	void _share(const StringName &p_variable_name, const Variant &p_value);
+	Variant _within_limits(const StringName &p_variable_name, const Variant &p_value);
+	Variant _limit_value(const Variant &p_bound);
+	Array limits_of(const StringName &p_variable_name);
 
-	void _tell_watchers(const godot::StringName &p_variable);
+	void _tell_watchers(const StringName &p_variable);
 	void _tell_every_watcher();
 	void _tell_pending_watchers();
-	bool _core_watches(const godot::StringName &p_variable) const;
+	bool _core_watches(const StringName &p_variable) const;
 	bool _core_is_watching() const { return !watched_variables.empty(); }
 	bool _core_holding_writes() const { return paused && !stepping; }
-	void _core_hold_write(const godot::StringName &p_variable);
+	void _core_hold_write(const StringName &p_variable);
 	void _core_mark_values_changed() { values_changed = true; }
 	void _send_changed_values();
-	static void _core_bind_globals(const godot::Dictionary &p_global_values, const godot::Dictionary &p_sharing);
+	static void _core_bind_globals(const Dictionary &p_global_values, const Dictionary &p_sharing);
 
 	/// Whether the machine has taken the values in; from then on the node's table is only their starting point.
 	bool has_compiled_values() const { return values_compiled; }
 	/// A read-only copy of the values that the machine has taken in.
-	godot::Dictionary values_snapshot() const;
+	Dictionary values_snapshot() const;
 	/// Stores without limits, sharing and watchers.
-	void plain_store(const godot::StringName &p_name, const godot::Variant &p_value);
+	void plain_store(const StringName &p_name, const Variant &p_value);
 
 	// ---- Pausing ----
 
@@ -243,16 +243,15 @@ public:
 	// ---- Moving ----
 
 	/// Moves a character body by one physics step, at most once a frame. False when it didn't.
-	bool move_character(
-			godot::Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall = 0.0);
+	bool move_character(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall = 0.0);
 	/// The same for an action that wants the body for itself: nobody else of this machine moves it until the action lets
 	/// it go or its state is left.
-	bool move_character_alone(godot::Node *p_body, int p_index, bool p_falls, double p_delta);
+	bool move_character_alone(Node *p_body, int p_index, bool p_falls, double p_delta);
 	void let_character_go(int p_index);
 	/// Tells who asks later that a machine moved the body in that physics frame.
-	static void core_note_step(godot::Node *p_body, int64_t p_frame);
+	static void core_note_step(Node *p_body, int64_t p_frame);
 	/// Has the engine draw a node smoothly between the physics frames that move it.
-	static void core_smooth_moved_in_physics(godot::Node *p_node);
+	static void core_smooth_moved_in_physics(Node *p_node);
 	static bool core_smoothing_switched_on();
 
 	// ---- Time ----
@@ -263,7 +262,7 @@ public:
 	double machine_time() const;
 	bool _core_count_game_time();
 	/// Lets the frames of this tree drive the clocks, unless they do or the editor is editing.
-	static void hook_frame_clocks_if_needed(godot::SceneTree *p_tree);
+	static void hook_frame_clocks_if_needed(SceneTree *p_tree);
 	/// Once a frame, for the actions that watch variables.
 	static void look_for_ended_nodes();
 	/// Whether an editor is listening, as of this frame.
@@ -279,11 +278,11 @@ public:
 	// ---- Compiled code ----
 
 	/// Whether compiled code should show this warning now: once for each object and tag.
-	bool warn_once(const godot::Object *p_object, int p_tag);
+	bool warn_once(const Object *p_object, int p_tag);
 	/// p_what: 0 enter, 1 update, 2 exit, else a follow-up.
-	static void native_action(const godot::StringName &p_name, int p_what, godot::Object *p_action,
-			godot::Object *p_machine, int p_index, double p_delta = 0.0);
-	static godot::Variant native_helper(const godot::StringName &p_name, const godot::Array &p_arguments);
+	static void native_action(const StringName &p_name, int p_what, Object *p_action, Object *p_machine, int p_index,
+			double p_delta = 0.0);
+	static Variant native_helper(const StringName &p_name, const Array &p_arguments);
 	/// A state that goes takes what was learnt about it along.
 	static void forget_state(SCStateKnowledge *p_knowledge);
 
@@ -291,13 +290,13 @@ protected:
 	// Typed by the source: every kind includes this header, and the typed tables' takes seconds to compile.
 
 	/// Variable to value: what the machine starts with, and until the design is taken in also what it has.
-	godot::Dictionary value_table;
+	Dictionary value_table;
 	/// By variable: its lowest and its highest, each a number, the name of a variable, or nothing.
-	godot::Dictionary limits;
+	Dictionary limits;
 	/// By variable: those that it limits.
-	godot::Dictionary limited_by;
+	Dictionary limited_by;
 	/// The global variables that it has.
-	godot::Dictionary shares;
+	Dictionary shares;
 
 	static void _bind_methods();
 	void _notification(int p_what);
@@ -306,13 +305,12 @@ protected:
 	void let_go_of_compiled_values();
 	virtual void _core_on_stopped() {}
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
-	godot::String path_text() const;
+	String path_text() const;
 	/// p_tells: false when those who watch the variable hear of it from the caller.
-	void set_within_limits(const godot::StringName &p_variable_name, const godot::Variant &p_value, bool p_tells);
+	void set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells);
 	/// Gives a global variable its new value in the table and in all machines but the writer, which has it already. Null
 	/// when no machine wrote it.
-	static void pass_on(
-			const godot::StringName &p_variable_name, const godot::Variant &p_value, SCMachineBase *p_writer);
+	static void pass_on(const StringName &p_variable_name, const Variant &p_value, SCMachineBase *p_writer);
 	/// Whether its process mode, or that of a node above it, keeps it from running in the game.
 	bool is_switched_off() const;
 	/// Does what its first state does outside of the scene, and then waits for its record.
@@ -327,8 +325,8 @@ private:
 	struct ScratchLists;
 
 	struct HeldEvent {
-		godot::StringName name;
-		godot::Variant data;
+		StringName name;
+		Variant data;
 		/// The run that sent it, 0 for one from outside.
 		uint64_t serial;
 	};
@@ -366,14 +364,14 @@ private:
 	bool free_when_let_go = false;
 
 	// The design.
-	SCNameMap<godot::Ref<SCMachineState>> states_by_name;
+	SCNameMap<Ref<SCMachineState>> states_by_name;
 	/// State id to the state that it lies in. Empty for a flat design.
-	std::unordered_map<uint64_t, godot::Ref<SCMachineState>> owners;
+	std::unordered_map<uint64_t, Ref<SCMachineState>> owners;
 
 	// Running, switching, stopping.
 	/// Kept alive by its run, or by the reference below when somebody else has set it.
 	SCMachineState *current_state = nullptr;
-	godot::Ref<SCMachineState> given_state;
+	Ref<SCMachineState> given_state;
 	bool begun = false;
 	bool paused = false;
 	bool stepping = false;
@@ -382,7 +380,7 @@ private:
 	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
-	godot::Array resume_states;
+	Array resume_states;
 	bool waits_for_record = false;
 	bool physics_tick = false;
 	bool debug_log = false;
@@ -424,7 +422,7 @@ private:
 	uint64_t outer_machine = 0;
 
 	// Values.
-	SCNameMap<godot::Variant> values;
+	SCNameMap<Variant> values;
 	bool values_compiled = false;
 	bool values_changed = false;
 	int clamp_depth = 0;
@@ -432,28 +430,28 @@ private:
 	// Watchers.
 	/// A global variable that was written and whose watchers are still to hear of it.
 	struct Unheard {
-		godot::StringName variable;
+		StringName variable;
 		/// What they know.
-		godot::Variant known;
+		Variant known;
 	};
 	std::vector<Unheard> unheard;
-	std::vector<godot::StringName> watched_variables;
-	std::vector<godot::StringName> held_writes;
+	std::vector<StringName> watched_variables;
+	std::vector<StringName> held_writes;
 	/// Variables whose watchers hear of them at the end of the frame.
-	std::vector<godot::StringName> told_later;
+	std::vector<StringName> told_later;
 	/// Where the machine stands in SCRuntimeShared::watched_nodes.
 	std::vector<uint64_t> awaited_nodes;
 	int telling_depth = 0;
 	int sending_depth = 0;
 
 	// Events.
-	godot::StringName last_event_name;
-	godot::Variant last_data;
+	StringName last_event_name;
+	Variant last_data;
 	uint64_t last_sender = 0;
 	std::vector<HeldEvent> held_events;
-	godot::Array forwarders;
-	std::vector<godot::StringName> heard_events;
-	std::vector<godot::StringName> global_names;
+	Array forwarders;
+	std::vector<StringName> heard_events;
+	std::vector<StringName> global_names;
 	SCNameTable<Press> presses;
 
 	// Moving: the bodies that this machine has moved in the physics frame of that number, and those that one of its
@@ -469,7 +467,7 @@ private:
 	std::vector<HeldBody> held_bodies;
 
 	// Conditions and warnings.
-	godot::Variant condition_memory;
+	Variant condition_memory;
 	int condition_action = -1;
 	std::unordered_set<uint64_t> warned;
 	std::unique_ptr<SCOwnMemory> nobodys_memory;
@@ -477,7 +475,7 @@ private:
 	// machine/runs
 	const std::vector<SCRun *> &live_runs();
 	SCRun *find_run(int64_t p_serial);
-	SCRun *run_of_state(const godot::Object *p_state);
+	SCRun *run_of_state(const Object *p_state);
 	SCRun *asked_run();
 	SCOwnMemory &own_memory(int p_index, std::unique_ptr<SCOwnMemory> (*p_make)());
 	SCRun *new_record(SCMachineState *p_state);
@@ -515,24 +513,24 @@ private:
 	bool read_settings(const SCRun *p_run, const SCActionFacts &p_facts);
 
 	// machine/switching
-	SCMachineState *named_state(const godot::StringName &p_state_name) const;
+	SCMachineState *named_state(const StringName &p_state_name) const;
 	void forget_last_event();
 	void switch_to_state(SCMachineState *p_target);
 	void restart_run(SCRun *p_run);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
-	void announce_state_change(const godot::Ref<SCMachineState> &p_before, const SCRun *p_first);
-	bool take_transition(SCRun *p_run, const godot::StringName &p_event, const godot::Variant &p_data);
+	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
+	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target);
 	void check_run_finished(SCRun *p_run);
 	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
-	godot::String owner_name() const;
+	String owner_name() const;
 
 	// machine/stopping
 	/// p_take_up: called for each run before its actions are entered.
-	void resume_in(const godot::Array &p_leaves, const std::function<void(SCRun *)> &p_take_up);
+	void resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up);
 	void apply_deferred_stop();
 	void stop_now();
 
@@ -552,48 +550,48 @@ private:
 	void finish_now(SCRun *p_run, int p_index);
 	void settle_finish(SCRun *p_run, uint32_t p_index);
 	void schedule_finish_timer(
-			SCRun *p_run, uint32_t p_index, double p_seconds, const godot::Callable &p_then, bool p_real_time);
-	bool take_tween(SCRun *p_run, int p_index, const godot::Ref<godot::Tween> &p_tween);
+			SCRun *p_run, uint32_t p_index, double p_seconds, const Callable &p_then, bool p_real_time);
+	bool take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tween);
 	void stop_resting(SCRun *p_run, uint32_t p_index);
 	static void let_go_of_tweens(SCRun *p_run);
 
 	// machine/events
-	void dispatch_event(const godot::StringName &p_event_name, const godot::Variant &p_data, bool p_global);
-	void tell_of_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
-	static void global_broadcast(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	void dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global);
+	void tell_of_event(const StringName &p_event_name, const Variant &p_data);
+	static void global_broadcast(const StringName &p_event_name, const Variant &p_data);
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
-	bool hears(const godot::StringName &p_event_name) const;
-	void deliver_event(const godot::StringName &p_event_name, const godot::Variant &p_data);
-	void deliver_finished(const godot::Variant &p_data);
-	bool deliver_innermost_first(SCRun *p_run, const godot::StringName &p_event_name, const godot::Variant &p_data);
-	bool offer_to_forwarders(const godot::StringName &p_event_name, const godot::Variant &p_data);
+	bool hears(const StringName &p_event_name) const;
+	void deliver_event(const StringName &p_event_name, const Variant &p_data);
+	void deliver_finished(const Variant &p_data);
+	bool deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data);
+	bool offer_to_forwarders(const StringName &p_event_name, const Variant &p_data);
 	void replay_held_events();
 
 	// machine/values
-	void compile_values(const godot::Dictionary &p_values);
-	void clamp_dependents(const godot::StringName &p_variable_name);
-	bool store(const godot::StringName &p_name, godot::Variant &r_value);
-	void follow_write(const godot::StringName &p_name, bool p_is_news);
-	void note_unheard(const godot::StringName &p_name, const godot::Variant &p_known);
-	bool take_unheard(const godot::StringName &p_name);
-	bool exchange_value(const godot::StringName &p_name, godot::Variant &r_value);
+	void compile_values(const Dictionary &p_values);
+	void clamp_dependents(const StringName &p_variable_name);
+	bool store(const StringName &p_name, Variant &r_value);
+	void follow_write(const StringName &p_name, bool p_is_news);
+	void note_unheard(const StringName &p_name, const Variant &p_known);
+	bool take_unheard(const StringName &p_name);
+	bool exchange_value(const StringName &p_name, Variant &r_value);
 	void report_values_if_changed();
 
 	// machine/watching
 	/// Those who watch the variable hear that it changed, at once or when the machine runs again. p_newest: runs made
 	/// after this serial already saw the new value; below 0 for every run.
-	void hear_of(const godot::StringName &p_variable, int64_t p_newest = -1);
-	void tell_watchers_of(const godot::StringName &p_variable, int64_t p_newest);
-	void tell_later(const godot::StringName &p_variable);
+	void hear_of(const StringName &p_variable, int64_t p_newest = -1);
+	void tell_watchers_of(const StringName &p_variable, int64_t p_newest);
+	void tell_later(const StringName &p_variable);
 	bool watchers_wait() const;
 	/// The watchers are to hear when the value, if it is a node, ends.
-	void await_end_of(const godot::Variant &p_value);
+	void await_end_of(const Variant &p_value);
 	void stop_awaiting_ends();
 	void hear_of_ended_nodes();
 
 	// machine/moving
-	const HeldBody *holder_of(const godot::Node *p_body);
-	bool take_step(godot::Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
+	const HeldBody *holder_of(const Node *p_body);
+	bool take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
 
 	// machine/pause
 	void set_paused_now(bool p_on);
@@ -615,7 +613,7 @@ struct godot::GetTypeInfo<SCMachineBase *> : godot::GetTypeInfo<godot::Node *> {
 // ---- Nodes as the machine looks them up ----
 
 /// The node at a path from the machine, as the machine looks it up.
-godot::Node *machine_node_at(godot::Object *p_machine, const godot::NodePath &p_path);
-godot::Node *machine_target(godot::Object *p_machine);
+Node *machine_node_at(Object *p_machine, const NodePath &p_path);
+Node *machine_target(Object *p_machine);
 /// The node that a setting points at; an empty path means the machine's target. Null unless it is a live node.
-godot::Node *node_for_path(godot::Object *p_machine, const godot::NodePath &p_path);
+Node *node_for_path(Object *p_machine, const NodePath &p_path);

@@ -14,8 +14,6 @@
 #include <unordered_map>
 #include <vector>
 
-using namespace godot;
-
 // ---- The table of kinds ----
 
 struct KindRow {

@@ -22,17 +22,19 @@
 #include <memory>
 #include <type_traits>
 
+using namespace godot;
+
 class SCMachineBase;
 
 /// What one kind of action does. Keeps nothing about a run: that lives in the machine's memory for the action.
 struct SCNativeAction {
 	virtual ~SCNativeAction() = default;
 
-	virtual void enter(SCMachineBase *machine, godot::Object *action, int index) = 0;
-	virtual void update(SCMachineBase *machine, godot::Object *action, int index, double delta) {}
-	virtual void exit(SCMachineBase *machine, godot::Object *action, int index) {}
+	virtual void enter(SCMachineBase *machine, Object *action, int index) = 0;
+	virtual void update(SCMachineBase *machine, Object *action, int index, double delta) {}
+	virtual void exit(SCMachineBase *machine, Object *action, int index) {}
 	/// The follow-up that enter scheduled; phase is what the scheduler passed on.
-	virtual void run_later(SCMachineBase *machine, godot::Object *action, int index, int phase) {}
+	virtual void run_later(SCMachineBase *machine, Object *action, int index, int phase) {}
 
 	// Set by the registry: what isn't overridden is never called.
 	bool has_update = false;
@@ -41,23 +43,23 @@ struct SCNativeAction {
 };
 
 /// The raw answer of a condition; the machine turns it round where the designer asked for that.
-using SCNativeCheck = bool (*)(SCMachineBase *machine, godot::Object *condition);
-using SCNativeHelper = godot::Variant (*)(const godot::Array &arguments);
+using SCNativeCheck = bool (*)(SCMachineBase *machine, Object *condition);
+using SCNativeHelper = Variant (*)(const Array &arguments);
 
 // ---- Questions ----
 
 /// The implementation with this kind id, or null.
-SCNativeAction *find_native_action(const godot::StringName &p_kind_id);
+SCNativeAction *find_native_action(const StringName &p_kind_id);
 /// The implementation that serves this kind class, or null. A script may extend the class.
-SCNativeAction *native_action_of_class(const godot::StringName &p_class);
+SCNativeAction *native_action_of_class(const StringName &p_class);
 /// The implementation that runs this action, by its script or its class; null for one that runs its own script.
-SCNativeAction *native_action_for(godot::Object *p_action);
+SCNativeAction *native_action_for(Object *p_action);
 /// The check of the condition's own script or class, or null.
-SCNativeCheck native_check_for(godot::Object *p_condition);
+SCNativeCheck native_check_for(Object *p_condition);
 /// The same, also through base scripts and parent classes.
-SCNativeCheck inherited_native_check_for(godot::Object *p_condition);
+SCNativeCheck inherited_native_check_for(Object *p_condition);
 /// Calls a compiled helper; an unknown name is reported and gives nil.
-godot::Variant sc_native_helper(const godot::StringName &p_name, const godot::Array &p_arguments);
+Variant sc_native_helper(const StringName &p_name, const Array &p_arguments);
 
 // ---- Life of the module ----
 

@@ -5,20 +5,22 @@
 
 #include <gtest/gtest.h>
 
+using namespace godot;
+
 namespace stage {
 
 template <typename T>
-godot::Ref<T> make() {
-	godot::Ref<T> made;
+Ref<T> make() {
+	Ref<T> made;
 	made.instantiate();
 	return made;
 }
 
 /// An object with this script, which extends what its first line says.
-inline godot::Variant scripted(const char *p_code, const char *p_path = "") {
-	const godot::Ref<godot::GDScript> script = make<godot::GDScript>();
-	script->set_source_code(godot::String::utf8(p_code));
-	EXPECT_EQ(script->reload(), godot::OK) << p_code;
+inline Variant scripted(const char *p_code, const char *p_path = "") {
+	const Ref<GDScript> script = make<GDScript>();
+	script->set_source_code(String::utf8(p_code));
+	EXPECT_EQ(script->reload(), OK) << p_code;
 	if (*p_path) {
 		script->take_over_path(p_path);
 	}
@@ -26,18 +28,18 @@ inline godot::Variant scripted(const char *p_code, const char *p_path = "") {
 }
 
 /// The description that the inspector gets, with the rules applied.
-inline godot::Dictionary property_of(const godot::Object *p_object, const char *p_name) {
-	const godot::TypedArray<godot::Dictionary> all = p_object->get_property_list();
+inline Dictionary property_of(const Object *p_object, const char *p_name) {
+	const TypedArray<Dictionary> all = p_object->get_property_list();
 	for (int64_t i = 0; i < all.size(); i++) {
-		if (godot::String(godot::Dictionary(all[i])["name"]) == p_name) {
+		if (String(Dictionary(all[i])["name"]) == p_name) {
 			return all[i];
 		}
 	}
-	return godot::Dictionary();
+	return Dictionary();
 }
 
-inline bool is_shown(const godot::Object *p_object, const char *p_name) {
-	return (int64_t)property_of(p_object, p_name).get("usage", 0) & godot::PROPERTY_USAGE_EDITOR;
+inline bool is_shown(const Object *p_object, const char *p_name) {
+	return (int64_t)property_of(p_object, p_name).get("usage", 0) & PROPERTY_USAGE_EDITOR;
 }
 
 } // namespace stage

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+using namespace godot;
+
 /// What makes each of them known to the engine, as the library is loaded: later ones would count as the editor's, and
 /// couldn't be made in a game.
 std::vector<void (*)()> &known_classes();
@@ -13,6 +15,6 @@ std::vector<void (*)()> &known_classes();
 template <typename T>
 struct KnownClass {
 	KnownClass() {
-		known_classes().push_back([] { godot::ClassDB::register_class<T>(); });
+		known_classes().push_back([] { ClassDB::register_class<T>(); });
 	}
 };

@@ -34,8 +34,6 @@
 #include <sstream>
 #include <string>
 
-using namespace godot;
-
 extern "C" GDExtensionBool tallowmere_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization);
 

@@ -7,9 +7,9 @@
 
 #include <vector>
 
-namespace stage {
-
 using namespace godot;
+
+namespace stage {
 
 inline Ref<AudioStreamWAV> sound_of(double p_seconds) {
 	// The engine reads 128 samples ahead.

@@ -5,16 +5,18 @@
 
 #include <functional>
 
+using namespace godot;
+
 namespace engine {
 
 enum class OutputKind { LINE, ERROR_LINE, ERROR, WARNING, SCRIPT_ERROR };
 
 struct OutputMessage {
 	OutputKind kind;
-	godot::String text;
+	String text;
 	/// Where an error or a warning comes from; empty for printed lines.
-	godot::String function = {};
-	godot::String file = {};
+	String function = {};
+	String file = {};
 	int line = 0;
 };
 

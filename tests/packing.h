@@ -3,13 +3,15 @@
 
 #include <godot_cpp/classes/packed_scene.hpp>
 
+using namespace godot;
+
 namespace stage {
 
 /// But for those that the engine keeps inside of others, such as scroll bars.
-inline void own_all_below(godot::Node *p_node, godot::Node *p_owner) {
-	const godot::Array children = p_node->get_children();
+inline void own_all_below(Node *p_node, Node *p_owner) {
+	const Array children = p_node->get_children();
 	for (int64_t i = 0; i < children.size(); i++) {
-		godot::Node *child = godot::Object::cast_to<godot::Node>(children[i]);
+		Node *child = Object::cast_to<Node>(children[i]);
 		if (!child->get_owner()) {
 			child->set_owner(p_owner);
 		}
@@ -18,9 +20,9 @@ inline void own_all_below(godot::Node *p_node, godot::Node *p_owner) {
 }
 
 /// Takes the node over. What is in an instance of another scene stays that scene's.
-inline godot::Ref<godot::PackedScene> packed(godot::Node *p_top) {
+inline Ref<PackedScene> packed(Node *p_top) {
 	own_all_below(p_top, p_top);
-	godot::Ref<godot::PackedScene> scene;
+	Ref<PackedScene> scene;
 	scene.instantiate();
 	scene->pack(p_top);
 	memdelete(p_top);

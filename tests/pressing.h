@@ -12,9 +12,9 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace stage {
-
 using namespace godot;
+
+namespace stage {
 
 template <typename T>
 Ref<T> new_event(int p_device = 0) {

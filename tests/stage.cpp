@@ -9,8 +9,6 @@
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-using namespace godot;
-
 /// The stage's own nodes are internal ones.
 static void free_nodes(Window *p_root) {
 	// What is there before the first test is the editor, where there is one.

@@ -22,6 +22,8 @@
 #include <utility>
 #include <vector>
 
+using namespace godot;
+
 namespace godot {
 inline void PrintTo(const String &p_text, std::ostream *r_out) { *r_out << '"' << p_text.utf8().get_data() << '"'; }
 inline void PrintTo(const StringName &p_name, std::ostream *r_out) { PrintTo(String(p_name), r_out); }
@@ -31,8 +33,6 @@ inline void PrintTo(const Vector3 &p_value, std::ostream *r_out) { PrintTo(Varia
 } // namespace godot
 
 namespace stage {
-
-using namespace godot;
 
 /// What happened, in order: "Door ready".
 using Log = std::vector<std::string>;

@@ -7,8 +7,6 @@
 
 #include <mutex>
 
-using namespace godot;
-
 static SCAddonScript *first_script = nullptr;
 
 SCAddonScript move_script("tallowmere_move.gd"), mouse_script("tallowmere_mouse.gd");

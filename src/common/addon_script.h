@@ -5,10 +5,12 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/script.hpp>
 
+using namespace godot;
+
 /// Declare one at namespace scope: `static SCAddonScript fast_lane_script("tallowmere_fast.gd");`
 class SCAddonScript {
 	const char *file;
-	godot::Ref<godot::Script> script;
+	Ref<Script> script;
 	SCAddonScript *next;
 
 public:
@@ -16,16 +18,16 @@ public:
 	explicit SCAddonScript(const char *p_file);
 
 	/// The script, or null while it can't be loaded.
-	godot::Script *get();
+	Script *get();
 
 	/// Whether the object's script is this one or extends it.
-	bool is_script_of(const godot::Object *p_object);
+	bool is_script_of(const Object *p_object);
 
 	/// Calls a static method of the script; nil when the script isn't there.
 	template <typename... Args>
-	godot::Variant call(const godot::StringName &p_method, const Args &...p_args) {
-		godot::Script *found = get();
-		return found ? found->call(p_method, p_args...) : godot::Variant();
+	Variant call(const StringName &p_method, const Args &...p_args) {
+		Script *found = get();
+		return found ? found->call(p_method, p_args...) : Variant();
 	}
 
 	/// Lets go of every loaded script. They must not outlive the engine.

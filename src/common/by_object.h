@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+using namespace godot;
+
 template <typename T>
 class SCByObject {
 	static constexpr size_t FEW = 64;
@@ -23,7 +25,7 @@ public:
 	/// Keeps something about it from now on.
 	T &of(uint64_t p_id) {
 		if (kept.size() >= many) {
-			std::erase_if(kept, [](const auto &p_each) { return !godot::ObjectDB::get_instance(p_each.first); });
+			std::erase_if(kept, [](const auto &p_each) { return !ObjectDB::get_instance(p_each.first); });
 			many = std::max(FEW, kept.size() * 2);
 		}
 		return kept[p_id];

@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/core/object.hpp>
 
-using namespace godot;
-
 SCCallable::SCCallable(const Object *p_owner, const char *p_text) :
 		owner(p_owner ? p_owner->get_instance_id() : 0), text(p_text) {}
 

@@ -5,8 +5,6 @@
 
 #include <utility>
 
-using namespace godot;
-
 static GDExtensionBool (*engine_has_script_method)(GDExtensionConstObjectPtr, GDExtensionConstStringNamePtr) = nullptr;
 static void (*engine_call_script_method)(GDExtensionObjectPtr, GDExtensionConstStringNamePtr,
 		const GDExtensionConstVariantPtr *, GDExtensionInt, GDExtensionUninitializedVariantPtr,

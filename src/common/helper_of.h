@@ -12,40 +12,40 @@
 #include <type_traits>
 #include <utility>
 
+using namespace godot;
+
 template <typename T>
 struct SCHandedOver {
-	static T take(const godot::Variant &p_value) { return p_value; }
+	static T take(const Variant &p_value) { return p_value; }
 };
 template <>
 struct SCHandedOver<bool> {
-	static bool take(const godot::Variant &p_value) { return is_truthy(p_value); }
+	static bool take(const Variant &p_value) { return is_truthy(p_value); }
 };
 template <typename T>
 struct SCHandedOver<T *> {
-	static T *take(const godot::Variant &p_value) { return godot::Object::cast_to<T>(live_object(p_value)); }
+	static T *take(const Variant &p_value) { return Object::cast_to<T>(live_object(p_value)); }
 };
 template <typename T>
-struct SCHandedOver<godot::Ref<T>> {
-	static godot::Ref<T> take(const godot::Variant &p_value) { return SCHandedOver<T *>::take(p_value); }
+struct SCHandedOver<Ref<T>> {
+	static Ref<T> take(const Variant &p_value) { return SCHandedOver<T *>::take(p_value); }
 };
 
 template <typename R, typename... Parameters>
-godot::Variant call_with(R (*p_function)(Parameters...), const godot::Array &p_arguments) {
-	const auto at = [&](int64_t p_place) {
-		return p_place < p_arguments.size() ? p_arguments[p_place] : godot::Variant();
-	};
+Variant call_with(R (*p_function)(Parameters...), const Array &p_arguments) {
+	const auto at = [&](int64_t p_place) { return p_place < p_arguments.size() ? p_arguments[p_place] : Variant(); };
 	return [&]<size_t... I>(std::index_sequence<I...>) {
 		if constexpr (std::is_void_v<R>) {
 			p_function(SCHandedOver<std::decay_t<Parameters>>::take(at(I))...);
-			return godot::Variant();
+			return Variant();
 		} else {
-			return godot::Variant(p_function(SCHandedOver<std::decay_t<Parameters>>::take(at(I))...));
+			return Variant(p_function(SCHandedOver<std::decay_t<Parameters>>::take(at(I))...));
 		}
 	}
 	(std::index_sequence_for<Parameters...>());
 }
 
 template <auto F>
-godot::Variant helper_of(const godot::Array &p_arguments) {
+Variant helper_of(const Array &p_arguments) {
 	return call_with(F, p_arguments);
 }

@@ -4,10 +4,12 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/core/object.hpp>
 
+using namespace godot;
+
 /// 0 for none.
-inline uint64_t id_of(const godot::Node *p_node) { return p_node ? p_node->get_instance_id() : 0; }
+inline uint64_t id_of(const Node *p_node) { return p_node ? p_node->get_instance_id() : 0; }
 /// Null for one that is gone, or of another class.
-template <typename T = godot::Node>
+template <typename T = Node>
 T *node_of(uint64_t p_id) {
-	return godot::Object::cast_to<T>(godot::ObjectDB::get_instance(p_id));
+	return Object::cast_to<T>(ObjectDB::get_instance(p_id));
 }

@@ -8,8 +8,6 @@
 #include "common/values.h"
 #include "sc_machine_base.h"
 
-using namespace godot;
-
 static const StringName &key() { return SC_NAME("tallowmere_kept_memories"); }
 static String name_of(const StringName &state, int index) { return vformat("%s/%d", state, index); }
 

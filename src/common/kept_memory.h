@@ -7,30 +7,31 @@
 #include <godot_cpp/variant/callable.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
+using namespace godot;
+
 class SCMachineBase;
 
 /// To be called as the action is entered: its memory, which is empty unless the action goes on.
-godot::Dictionary kept_memory(SCMachineBase *machine, int index);
+Dictionary kept_memory(SCMachineBase *machine, int index);
 
 /// For an action that toggles: on or off, whichever it isn't now. One that goes on keeps what it chose.
 bool toggled(SCMachineBase *machine, int index, bool is_on);
 
 /// The goal of a change by an amount that would lead from `from` to `goal`. One that goes on keeps its goal, and one that is
 /// over isn't made again.
-godot::Variant goal_by_amount(
-		SCMachineBase *machine, int index, const godot::Variant &from, const godot::Variant &goal);
+Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal);
 /// To be told to the action's memory when such a change is over.
-void end_change_by_amount(godot::Dictionary memory);
+void end_change_by_amount(Dictionary memory);
 /// The same, for a tween to call.
-godot::Callable ends_change_by_amount(SCMachineBase *machine, int index);
+Callable ends_change_by_amount(SCMachineBase *machine, int index);
 
 // ---- For the machine ----
 
 /// All of them, empty when no action has kept one.
-godot::Dictionary kept_memories(const SCMachineBase *machine);
+Dictionary kept_memories(const SCMachineBase *machine);
 /// The same for a file, which can't hold what is only of this moment: nodes, and tweens that move them.
-godot::Dictionary kept_memories_to_save(const SCMachineBase *machine);
+Dictionary kept_memories_to_save(const SCMachineBase *machine);
 /// In place of those it has. One that starts afresh gets none.
-void keep_memories(SCMachineBase *machine, const godot::Dictionary &memories);
+void keep_memories(SCMachineBase *machine, const Dictionary &memories);
 /// Null when the action has kept none.
-godot::Variant memory_among(const godot::Dictionary &memories, const godot::StringName &state, int index);
+Variant memory_among(const Dictionary &memories, const StringName &state, int index);

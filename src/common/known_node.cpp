@@ -3,8 +3,6 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-using namespace godot;
-
 uint64_t SCCountedTree::count_for(const Node *p_node) {
 	return p_node && p_node->is_inside_tree() && p_node->get_tree()->get_instance_id() == id ? changes : 0;
 }

@@ -9,13 +9,15 @@
 
 #include <vector>
 
+using namespace godot;
+
 /// The tree that counts, by its id, and how often it has changed.
 struct SCCountedTree {
 	static inline uint64_t id = 0;
 	static inline uint64_t changes = 1;
 
 	/// The count for a node that is seen now; 0, which never comes again, for one in no counted tree.
-	static uint64_t count_for(const godot::Node *p_node);
+	static uint64_t count_for(const Node *p_node);
 };
 
 /// A node that was found somewhere.
@@ -25,16 +27,16 @@ class SCKnownNode {
 
 public:
 	SCKnownNode() = default;
-	explicit SCKnownNode(const godot::Node *p_found) { see(p_found); }
+	explicit SCKnownNode(const Node *p_found) { see(p_found); }
 
-	void see(const godot::Node *p_there) {
+	void see(const Node *p_there) {
 		id = id_of(p_there);
 		seen_at = SCCountedTree::count_for(p_there);
 	}
 	/// Whether nothing can have moved it since it was seen.
 	bool is_unmoved() const { return seen_at == SCCountedTree::changes; }
 	/// Null for one that is gone.
-	godot::Node *node() const { return static_cast<godot::Node *>(godot::ObjectDB::get_instance(id)); }
+	Node *node() const { return static_cast<Node *>(ObjectDB::get_instance(id)); }
 };
 
 /// What a search found below nodes, for as long as the tree stays as it is.
@@ -54,7 +56,7 @@ class SCFoundBelow {
 public:
 	/// Null when nobody has looked yet; it points at 0 when the search found nothing.
 	const uint64_t *find(uint64_t p_above);
-	void note(const godot::Node *p_above, const godot::Node *p_found);
+	void note(const Node *p_above, const Node *p_found);
 };
 
 /// What the search finds from this node, such as the first agent below it, without searching the same tree twice. Each search
@@ -67,7 +69,7 @@ auto found_once(N *p_from) -> decltype(Search(p_from)) {
 		return nullptr;
 	}
 	if (const uint64_t *id = known.find(p_from->get_instance_id())) {
-		return *id ? static_cast<Found>(godot::ObjectDB::get_instance(*id)) : nullptr;
+		return *id ? static_cast<Found>(ObjectDB::get_instance(*id)) : nullptr;
 	}
 	Found found = Search(p_from);
 	known.note(p_from, found);

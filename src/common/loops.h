@@ -6,19 +6,21 @@
 
 #include <iterator>
 
+using namespace godot;
+
 /// It asks the list for each value, since one that can only be read doesn't lend them out side by side.
 class SCPlaceInList {
-	const godot::Array *list;
+	const Array *list;
 	int64_t index;
 
 public:
 	using iterator_category = std::input_iterator_tag;
-	using value_type = godot::Variant;
+	using value_type = Variant;
 	using difference_type = int64_t;
-	using pointer = const godot::Variant *;
-	using reference = const godot::Variant &;
+	using pointer = const Variant *;
+	using reference = const Variant &;
 
-	SCPlaceInList(const godot::Array &p_list, int64_t p_index) : list(&p_list), index(p_index) {}
+	SCPlaceInList(const Array &p_list, int64_t p_index) : list(&p_list), index(p_index) {}
 	reference operator*() const { return (*list)[index]; }
 	SCPlaceInList &operator++() {
 		index++;

@@ -9,27 +9,29 @@
 #include <unordered_map>
 #include <vector>
 
+using namespace godot;
+
 /// The address that makes an interned name what it is.
-inline const void *name_identity(const godot::StringName &p_name) { return *(const void *const *)p_name._native_ptr(); }
+inline const void *name_identity(const StringName &p_name) { return *(const void *const *)p_name._native_ptr(); }
 
 struct SCNameIdentity {
-	size_t operator()(const godot::StringName &p_name) const {
+	size_t operator()(const StringName &p_name) const {
 		return (size_t)(((uint64_t)name_identity(p_name) * 0x9E3779B97F4A7C15ull) >> 20);
 	}
-	bool operator()(const godot::StringName &p_a, const godot::StringName &p_b) const {
+	bool operator()(const StringName &p_a, const StringName &p_b) const {
 		return name_identity(p_a) == name_identity(p_b);
 	}
 };
 
 /// For what has no order and is rarely added to.
 template <typename T>
-using SCNameTable = std::unordered_map<godot::StringName, T, SCNameIdentity, SCNameIdentity>;
+using SCNameTable = std::unordered_map<StringName, T, SCNameIdentity, SCNameIdentity>;
 
 template <typename T>
 class SCNameMap {
 public:
 	struct Entry {
-		godot::StringName name;
+		StringName name;
 		T value;
 	};
 
@@ -45,7 +47,7 @@ public:
 		places.clear();
 	}
 
-	T *find(const godot::StringName &p_name) {
+	T *find(const StringName &p_name) {
 		const void *wanted = name_identity(p_name);
 		if (places.empty()) {
 			for (Entry &entry : entries) {
@@ -63,10 +65,10 @@ public:
 		}
 		return nullptr;
 	}
-	const T *find(const godot::StringName &p_name) const { return const_cast<SCNameMap *>(this)->find(p_name); }
+	const T *find(const StringName &p_name) const { return const_cast<SCNameMap *>(this)->find(p_name); }
 
 	/// Adds a name that the map doesn't hold yet.
-	void add(const godot::StringName &p_name, const T &p_value) {
+	void add(const StringName &p_name, const T &p_value) {
 		entries.push_back({p_name, p_value});
 		if (entries.size() <= WALKED_THROUGH) {
 			return;
@@ -88,7 +90,7 @@ private:
 	/// Places in entries, counted from 1, by the name's hash; 0 is free. Empty while the entries are few.
 	std::vector<uint32_t> places;
 
-	size_t first_place(const godot::StringName &p_name) const { return SCNameIdentity()(p_name) & (places.size() - 1); }
+	size_t first_place(const StringName &p_name) const { return SCNameIdentity()(p_name) & (places.size() - 1); }
 	void note_place(size_t p_entry) {
 		size_t at = first_place(entries[p_entry].name);
 		while (places[at]) {

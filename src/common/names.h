@@ -4,6 +4,8 @@
 
 #include <godot_cpp/variant/string_name.hpp>
 
+using namespace godot;
+
 #define SC_NAME(m_text)                                                                                                \
 	([]() -> const ::godot::StringName & {                                                                             \
 		static const ::godot::StringName *const name = new ::godot::StringName(m_text);                                \

@@ -12,8 +12,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/object.hpp>
 
-using namespace godot;
-
 // ---- Places ----
 
 static SCPlace place_2d(const Vector2 &p_at) { return {Vector3(p_at.x, p_at.y, 0), true}; }

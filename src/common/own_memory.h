@@ -20,12 +20,14 @@
 #include <optional>
 #include <type_traits>
 
+using namespace godot;
+
 class SCOwnMemory {
 public:
 	virtual ~SCOwnMemory() = default;
 	virtual void begin_anew() = 0;
 	/// Lets both hold the same: what somebody else has written into the Dictionary, and else what the action has changed.
-	virtual void agree_with(godot::Dictionary p_shown) = 0;
+	virtual void agree_with(Dictionary p_shown) = 0;
 	/// Whether it stays as it is when its state is entered again from itself: for a struct with an OUTLASTS_RESTART.
 	virtual bool outlasts_restart() const = 0;
 };
@@ -40,20 +42,20 @@ class SCOwnMemoryOf final : public SCOwnMemory {
 	bool was_shown = false;
 
 	template <typename V>
-	static void read(const godot::Variant &p_from, V &r_value) {
+	static void read(const Variant &p_from, V &r_value) {
 		r_value = (V)p_from;
 	}
 	template <typename V>
-	static void read(const godot::Variant &p_from, std::optional<V> &r_value) {
+	static void read(const Variant &p_from, std::optional<V> &r_value) {
 		r_value = (V)p_from;
 	}
 	template <typename V>
-	static godot::Variant shown(const V &p_value) {
+	static Variant shown(const V &p_value) {
 		return p_value;
 	}
 	template <typename V>
-	static godot::Variant shown(const std::optional<V> &p_value) {
-		return p_value ? godot::Variant(*p_value) : godot::Variant();
+	static Variant shown(const std::optional<V> &p_value) {
+		return p_value ? Variant(*p_value) : Variant();
 	}
 
 public:
@@ -66,10 +68,10 @@ public:
 		was_shown = false;
 	}
 
-	void agree_with(godot::Dictionary p_shown) override {
-		T::each([&](const godot::StringName &p_name, auto p_field) {
-			const godot::Variant held = p_shown.get(p_name, godot::Variant());
-			const bool is_there = held.get_type() != godot::Variant::NIL;
+	void agree_with(Dictionary p_shown) override {
+		T::each([&](const StringName &p_name, auto p_field) {
+			const Variant held = p_shown.get(p_name, Variant());
+			const bool is_there = held.get_type() != Variant::NIL;
 			T written = T();
 			if (is_there) {
 				read(held, written.*p_field);
@@ -78,7 +80,7 @@ public:
 				now.*p_field = written.*p_field;
 			}
 			agreed.*p_field = now.*p_field;
-			if (const godot::Variant told = shown(now.*p_field); told.get_type() != godot::Variant::NIL) {
+			if (const Variant told = shown(now.*p_field); told.get_type() != Variant::NIL) {
 				p_shown[p_name] = told;
 			} else {
 				p_shown.erase(p_name);

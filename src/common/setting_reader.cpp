@@ -11,8 +11,6 @@
 #include <mutex>
 #include <typeinfo>
 
-using namespace godot;
-
 namespace {
 
 struct SettingKey {

@@ -16,6 +16,8 @@
 #include <optional>
 #include <type_traits>
 
+using namespace godot;
+
 /// The current value of a setting: `const double seconds = SC_SETTING(action, seconds);`
 /// Name the type, since `auto` would read the setting only later.
 #define SC_SETTING(m_object, m_setting) read_setting_cached(m_object, SC_NAME(#m_setting))
@@ -32,11 +34,11 @@ concept SCReference = requires(T p_reference) {
 /// How a setting of one class is read.
 struct SCReader {
 	/// Null when only the engine can read it, as with what a script declares.
-	godot::Variant (*read)(const godot::Object *p_object) = nullptr;
+	Variant (*read)(const Object *p_object) = nullptr;
 	/// For a plain field, where it lies in the object; for a reference, the object that it holds. Else null.
-	const void *(*field)(const godot::Object *p_object) = nullptr;
-	godot::Variant::Type type = godot::Variant::VARIANT_MAX;
-	godot::StringName setting = {};
+	const void *(*field)(const Object *p_object) = nullptr;
+	Variant::Type type = Variant::VARIANT_MAX;
+	StringName setting = {};
 };
 
 template <typename T>
@@ -44,7 +46,7 @@ class SCPeek;
 
 /// A setting that is about to be read as what it is wanted for.
 class SCSetting {
-	const godot::Object *object;
+	const Object *object;
 	const SCReader *reader;
 
 	template <typename T>
@@ -52,7 +54,7 @@ class SCSetting {
 
 	template <typename T>
 	const T *field_of() const {
-		const bool is_that = reader->type == (godot::Variant::Type)godot::GetTypeInfo<T>::VARIANT_TYPE;
+		const bool is_that = reader->type == (Variant::Type)GetTypeInfo<T>::VARIANT_TYPE;
 		return is_that ? static_cast<const T *>(reader->field(object)) : nullptr;
 	}
 
@@ -61,7 +63,7 @@ class SCSetting {
 		if (const double *real = field_of<double>(); real && std::is_floating_point_v<T>) {
 			return (T)*real;
 		}
-		if (reader->type == godot::Variant::INT) {
+		if (reader->type == Variant::INT) {
 			int whole; // An enum may lie there.
 			std::memcpy(&whole, reader->field(object), sizeof(whole));
 			return (T)whole;
@@ -70,28 +72,27 @@ class SCSetting {
 	}
 
 public:
-	SCSetting(const godot::Object *p_object, const SCReader *p_reader) : object(p_object), reader(p_reader) {}
+	SCSetting(const Object *p_object, const SCReader *p_reader) : object(p_object), reader(p_reader) {}
 
-	godot::Variant value() const;
+	Variant value() const;
 	/// Puts a value of the field's own type right into it. False when there is no such field.
-	bool take_as_it_is(const godot::Variant &p_value) const;
+	bool take_as_it_is(const Variant &p_value) const;
 	bool booleanize() const {
 		const bool *yes = field_of<bool>();
 		return yes ? *yes : value().booleanize();
 	}
 
 	template <typename T>
-	requires(std::is_convertible_v<godot::Variant, T> && (!std::is_pointer_v<T> || std::same_as<T, godot::Object *>))
+	requires(std::is_convertible_v<Variant, T> && (!std::is_pointer_v<T> || std::same_as<T, Object *>))
 	operator T() const {
-		if constexpr (std::same_as<T, godot::Variant>) {
+		if constexpr (std::same_as<T, Variant>) {
 			return value();
 		} else if constexpr (std::is_arithmetic_v<T> && !std::same_as<T, bool>) {
 			return number<T>();
-		} else if constexpr (std::same_as<T, godot::Object *>) {
-			return reader->type == godot::Variant::OBJECT ? held_object() : (godot::Object *)value();
+		} else if constexpr (std::same_as<T, Object *>) {
+			return reader->type == Variant::OBJECT ? held_object() : (Object *)value();
 		} else if constexpr (SCReference<T>) {
-			return reader->type == godot::Variant::OBJECT ? T(godot::Object::cast_to<Held<T>>(held_object()))
-														  : T(value());
+			return reader->type == Variant::OBJECT ? T(Object::cast_to<Held<T>>(held_object())) : T(value());
 		} else {
 			const T *field = field_of<T>();
 			return field ? *field : (T)value();
@@ -102,9 +103,7 @@ private:
 	template <typename T>
 	using Held = std::remove_pointer_t<decltype(std::declval<T>().ptr())>;
 
-	godot::Object *held_object() const {
-		return const_cast<godot::Object *>(static_cast<const godot::Object *>(reader->field(object)));
-	}
+	Object *held_object() const { return const_cast<Object *>(static_cast<const Object *>(reader->field(object))); }
 };
 
 /// A setting that is only looked at: where the kind keeps it, or a copy of what only a script declares.
@@ -134,13 +133,13 @@ public:
 
 /// The same for an object. One that a script gives may be its own gift to whoever asks, so that is kept meanwhile.
 template <>
-class SCPeek<godot::Object *> {
-	godot::Variant kept;
-	godot::Object *held;
+class SCPeek<Object *> {
+	Variant kept;
+	Object *held;
 
 public:
 	SCPeek(const SCSetting &p_setting) {
-		if (p_setting.reader->type == godot::Variant::OBJECT) {
+		if (p_setting.reader->type == Variant::OBJECT) {
 			held = p_setting.held_object();
 		} else {
 			kept = p_setting.value();
@@ -150,10 +149,10 @@ public:
 	SCPeek(const SCPeek &) = delete;
 	void operator=(const SCPeek &) = delete;
 
-	operator godot::Object *() const { return held; }
+	operator Object *() const { return held; }
 };
 
 /// Says how to read a setting of a class, and of those that derive from it, without asking the engine.
-void add_reader(const godot::StringName &p_class, const godot::StringName &p_setting, const SCReader &p_reader);
+void add_reader(const StringName &p_class, const StringName &p_setting, const SCReader &p_reader);
 /// The current value of an action's or condition's setting. Fast: its reader is found once for each class and name.
-SCSetting read_setting_cached(const godot::Object *p_object, const godot::StringName &p_setting);
+SCSetting read_setting_cached(const Object *p_object, const StringName &p_setting);

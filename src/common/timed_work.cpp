@@ -16,8 +16,6 @@
 #include <utility>
 #include <vector>
 
-using namespace godot;
-
 bool time_goes_by_for(const SCMachineBase *p_machine) {
 	return !p_machine->is_paused() && p_machine->is_inside_tree() && p_machine->can_process();
 }

@@ -3,22 +3,22 @@
 
 #include "common/callable.h"
 
+using namespace godot;
+
 class SCTweenStep : public SCCallable {
-	void run(godot::Object *owner, const godot::Variant **arguments, int argument_count) const final {
-		step(owner, *arguments[0]);
-	}
+	void run(Object *owner, const Variant **arguments, int argument_count) const final { step(owner, *arguments[0]); }
 
 protected:
 	using SCCallable::SCCallable;
 
-	virtual void step(godot::Object *owner, const godot::Variant &value) const = 0;
+	virtual void step(Object *owner, const Variant &value) const = 0;
 
 public:
 	int get_argument_count(bool &r_is_valid) const final {
 		r_is_valid = true;
 		return 1;
 	}
-	void call(const godot::Variant **p_arguments, int p_argcount, godot::Variant &r_return_value,
+	void call(const Variant **p_arguments, int p_argcount, Variant &r_return_value,
 			GDExtensionCallError &r_call_error) const final {
 		if (p_argcount < 1) {
 			r_call_error.error = GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS;

@@ -10,8 +10,6 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace godot;
-
 double as_number(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::BOOL:

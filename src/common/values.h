@@ -8,6 +8,8 @@
 #include <cmath>
 #include <numbers>
 
+using namespace godot;
+
 class SCMachineBase;
 
 /// In radians.
@@ -15,75 +17,74 @@ inline constexpr double FULL_TURN = 2 * std::numbers::pi;
 
 /// For a table that a function gives, to be kept where another one was: `table = as_new(function())`. The official binding
 /// library never lets go of what a Dictionary held when a temporary one is assigned to it; this has it copied instead.
-inline const godot::Dictionary &as_new(const godot::Dictionary &p_table) { return p_table; }
+inline const Dictionary &as_new(const Dictionary &p_table) { return p_table; }
 
-inline bool is_number(const godot::Variant &p_value) {
-	return p_value.get_type() == godot::Variant::INT || p_value.get_type() == godot::Variant::FLOAT;
+inline bool is_number(const Variant &p_value) {
+	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
 }
-inline bool is_number_or_bool(const godot::Variant &p_value) {
-	return p_value.get_type() == godot::Variant::BOOL || is_number(p_value);
+inline bool is_number_or_bool(const Variant &p_value) {
+	return p_value.get_type() == Variant::BOOL || is_number(p_value);
 }
-inline bool is_text(const godot::Variant &p_value) {
-	return p_value.get_type() == godot::Variant::STRING || p_value.get_type() == godot::Variant::STRING_NAME;
+inline bool is_text(const Variant &p_value) {
+	return p_value.get_type() == Variant::STRING || p_value.get_type() == Variant::STRING_NAME;
 }
 
-inline bool is_vector(const godot::Variant &p_value) {
-	const godot::Variant::Type type = p_value.get_type();
-	return type == godot::Variant::VECTOR2 || type == godot::Variant::VECTOR2I || type == godot::Variant::VECTOR3 ||
-			type == godot::Variant::VECTOR3I;
+inline bool is_vector(const Variant &p_value) {
+	const Variant::Type type = p_value.get_type();
+	return type == Variant::VECTOR2 || type == Variant::VECTOR2I || type == Variant::VECTOR3 ||
+			type == Variant::VECTOR3I;
 }
 
 /// Numbers and bools as they are, texts read as numbers, vectors by their length, anything else 0.
-double as_number(const godot::Variant &p_value);
+double as_number(const Variant &p_value);
 
 /// For what a number that is none would spoil for good, such as a place or a speed.
 inline double finite_or_zero(double p_number) { return std::isfinite(p_number) ? p_number : 0.0; }
 
 /// The number as a designer reads it: two decimals, or up to five for a small one, and no trailing zeros.
-godot::String format_number(double p_number);
+String format_number(double p_number);
 
 /// The safe way from a float to a whole number: cut towards zero, kept in range, 0 for not-a-number.
 int64_t whole_number(double p_number);
 /// The same, rounded to the nearest, halves away from zero.
 int64_t nearest_whole(double p_number);
 /// An int for a number that is whole but for what calculating with fractions leaves over; any other stays a float.
-godot::Variant int_if_whole(double p_number);
+Variant int_if_whole(double p_number);
 
 /// Numbers compare as numbers, texts as texts, objects by identity; a freed object equals nothing at all (nil).
-bool values_equal(const godot::Variant &p_a, const godot::Variant &p_b);
+bool values_equal(const Variant &p_a, const Variant &p_b);
 /// The same, for the caller's own copies: a freed object in them becomes nil.
-bool values_equal_in_place(godot::Variant &r_a, godot::Variant &r_b);
+bool values_equal_in_place(Variant &r_a, Variant &r_b);
 
 /// Nil and freed objects are false, live objects true, anything else as the engine has it.
-bool is_truthy(const godot::Variant &p_value);
+bool is_truthy(const Variant &p_value);
 
 /// Says once that the machine lacks the variable.
-void warn_no_such_variable(SCMachineBase *p_machine, const godot::StringName &p_variable);
+void warn_no_such_variable(SCMachineBase *p_machine, const StringName &p_variable);
 /// The number that the variable holds; a variable that the machine lacks warns once and gives the fallback.
-double number_from_variable(SCMachineBase *p_machine, double p_fallback, const godot::StringName &p_variable);
+double number_from_variable(SCMachineBase *p_machine, double p_fallback, const StringName &p_variable);
 /// The value typed in beside a setting, or the variable's number when one is named.
-double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const godot::StringName &p_variable);
+double number_or_variable(SCMachineBase *p_machine, double p_typed_in, const StringName &p_variable);
 /// A list or table that was typed in belongs to the design, which no game may change, so this gives a copy of it.
-godot::Variant value_or_variable(
-		SCMachineBase *p_machine, const godot::Variant &p_typed_in, const godot::StringName &p_variable);
+Variant value_or_variable(SCMachineBase *p_machine, const Variant &p_typed_in, const StringName &p_variable);
 
 /// A list or table of its own with all that lies in it, so that whoever gets it can't change the first one. Any other
 /// value is the value itself.
-godot::Variant own_copy(const godot::Variant &p_value);
+Variant own_copy(const Variant &p_value);
 
 /// Whether it is an object or holds one, so that no file can keep it. So does a list that holds itself, or nearly so deep a one.
-bool holds_an_object(const godot::Variant &p_value);
+bool holds_an_object(const Variant &p_value);
 
 /// What to store when an action worked out a number: a variable that holds whole numbers gets it rounded, and a
 /// designer is told once when that lost a fraction.
-godot::Variant number_for_variable(SCMachineBase *p_machine, const godot::StringName &p_variable, double p_number);
+Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variable, double p_number);
 
 /// A single number where a vector is wanted fills every part of it. Anything else stays as it is.
-godot::Variant spread_number(godot::Variant::Type p_wanted, const godot::Variant &p_value);
+Variant spread_number(Variant::Type p_wanted, const Variant &p_value);
 
 /// The value as something to calculate with beside p_like: a Vector2, Vector3 or Color where that is one, else a float.
 /// A number fills all parts of a vector, and of a colour all but the opacity, which stays that of p_like.
-godot::Variant in_kind_of(const godot::Variant &p_like, const godot::Variant &p_value);
+Variant in_kind_of(const Variant &p_like, const Variant &p_value);
 
 /// How much of a gap to close in one step: p_amount as it is for a whole step (p_scale 1), else that share of what is
 /// left in each second, however many steps it takes.

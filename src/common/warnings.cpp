@@ -4,8 +4,6 @@
 #include "common/addon_script.h"
 #include "common/names.h"
 
-using namespace godot;
-
 static SCAddonScript warnings("tallowmere_warnings.gd");
 
 Script *warnings_script() { return warnings.get(); }

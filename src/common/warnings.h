@@ -4,11 +4,13 @@
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/classes/script.hpp>
 
+using namespace godot;
+
 /// The add-on's script that shows each warning once; null while it can't be loaded.
-godot::Script *warnings_script();
+Script *warnings_script();
 /// Shows a whole sentence once for this action of this machine.
-void warn_once(godot::Object *p_machine, int p_index, const godot::String &p_message);
+void warn_once(Object *p_machine, int p_index, const String &p_message);
 /// Shows it once for this key of this machine.
-void warn_once_for(godot::Object *p_machine, const godot::String &p_key, const godot::String &p_message);
+void warn_once_for(Object *p_machine, const String &p_key, const String &p_message);
 /// Shows it every time; the caller has decided that it is worth showing.
-void say_warning(const godot::String &p_message);
+void say_warning(const String &p_message);

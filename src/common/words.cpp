@@ -13,8 +13,6 @@
 #include <cmath>
 #include <vector>
 
-using namespace godot;
-
 // ---- Items ----
 
 bool is_item(const Object *p_object) {

@@ -10,8 +10,6 @@
 
 #include <godot_cpp/core/class_db.hpp>
 
-using namespace godot;
-
 void SCMachineAction::_bind_methods() {
 	using K = SCMachineAction;
 	const String named = "StringName;StringName";

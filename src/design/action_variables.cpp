@@ -23,8 +23,6 @@
 #include <set>
 #include <tuple>
 
-using namespace godot;
-
 // ---- What fits what ----
 
 bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {

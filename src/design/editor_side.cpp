@@ -19,8 +19,6 @@
 #include <godot_cpp/classes/gd_extension_manager.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-using namespace godot;
-
 /// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets
 /// those of extensions. It gathers all again when it hears that extensions were loaded anew.
 static bool editor_has_its_texts() {

@@ -5,8 +5,6 @@
 #include "design/settings.h"
 #include "sc_action.h"
 
-using namespace godot;
-
 namespace {
 
 /// What an event can carry, in the order of SCMachineEvent::Carries.

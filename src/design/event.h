@@ -9,31 +9,33 @@
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/core/binder_common.hpp>
 
-class SCMachineEvent : public godot::Resource {
-	GDCLASS(SCMachineEvent, godot::Resource)
+using namespace godot;
+
+class SCMachineEvent : public Resource {
+	GDCLASS(SCMachineEvent, Resource)
 	SC_FIELD_ACCESSORS
 
 public:
 	enum Carries : int { NOTHING, FLOAT, BOOL, STRING, VECTOR, NODE, ARRAY, COLOR, VARIANT, RESOURCE };
 
-	godot::StringName event_name;
-	godot::String description;
+	StringName event_name;
+	String description;
 	/// Every machine that registered the name hears it.
 	bool is_global = false;
 	Carries carries = NOTHING;
-	godot::String data_name;
-	godot::String data_description;
+	String data_name;
+	String data_description;
 
 	void set_carries(Carries value);
 	Carries get_carries() const { return carries; }
 	/// What the carried value is called, else what kind it is.
-	godot::String value_label() const;
-	static godot::String kind_of_carries(int carries);
+	String value_label() const;
+	static String kind_of_carries(int carries);
 
 protected:
 	static void _bind_methods();
-	void _validate_property(godot::PropertyInfo &p_property) const;
-	godot::String _to_string() const;
+	void _validate_property(PropertyInfo &p_property) const;
+	String _to_string() const;
 };
 
 VARIANT_ENUM_CAST(SCMachineEvent::Carries);

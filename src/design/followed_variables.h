@@ -7,14 +7,16 @@
 
 #include <vector>
 
+using namespace godot;
+
 class SCMachineBase;
 
 class SCFollowedVariables {
 	struct Followed {
-		godot::StringName setting;
-		godot::StringName variable;
+		StringName setting;
+		StringName variable;
 		/// What was typed in.
-		godot::Variant::Type type;
+		Variant::Type type;
 	};
 	std::vector<Followed> all;
 	/// The hash of the names that this was learnt from: scripts may write into their Dictionary at any time.
@@ -22,8 +24,7 @@ class SCFollowedVariables {
 
 public:
 	/// p_named: setting to variable. p_typed_in: what stood in the settings before they were first read.
-	void read(godot::Object *p_object, const godot::Dictionary &p_named, godot::Dictionary p_typed_in,
-			SCMachineBase *p_machine);
+	void read(Object *p_object, const Dictionary &p_named, Dictionary p_typed_in, SCMachineBase *p_machine);
 	/// To be told when a setting's variable was changed or let go: what is typed in then counts afresh.
 	void learn_anew() { learnt_from = -1; }
 };

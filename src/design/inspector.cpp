@@ -19,8 +19,6 @@
 #include <mutex>
 #include <optional>
 
-using namespace godot;
-
 static const char *const TWIN_ENDING = "_variable";
 
 static StringName twin_name(const String &p_setting) { return p_setting + String(TWIN_ENDING); }

@@ -10,24 +10,24 @@
 
 #include <godot_cpp/variant/typed_array.hpp>
 
+using namespace godot;
+
 /// A new list for objects of a class.
-inline godot::Array list_for(const char *p_class) {
-	return godot::Array(godot::Array(), godot::Variant::OBJECT, p_class, godot::Variant());
-}
+inline Array list_for(const char *p_class) { return Array(Array(), Variant::OBJECT, p_class, Variant()); }
 
 /// Walks through the living objects of a class in a list, which must not change meanwhile.
 template <typename T>
 class SCLiveObjects {
-	const godot::Array &list;
+	const Array &list;
 
 	class Iterator {
-		const godot::Array &list;
+		const Array &list;
 		int64_t at;
 		T *found = nullptr;
 
 		void find() {
 			for (found = nullptr; at < list.size(); at++) {
-				found = godot::Object::cast_to<T>(live_object(list[at]));
+				found = Object::cast_to<T>(live_object(list[at]));
 				if (found) {
 					return;
 				}
@@ -35,7 +35,7 @@ class SCLiveObjects {
 		}
 
 	public:
-		Iterator(const godot::Array &p_list, int64_t p_at) : list(p_list), at(p_at) { find(); }
+		Iterator(const Array &p_list, int64_t p_at) : list(p_list), at(p_at) { find(); }
 		T *operator*() const { return found; }
 		void operator++() {
 			at++;
@@ -45,19 +45,19 @@ class SCLiveObjects {
 	};
 
 public:
-	explicit SCLiveObjects(const godot::Array &p_list) : list(p_list) {}
+	explicit SCLiveObjects(const Array &p_list) : list(p_list) {}
 	Iterator begin() const { return Iterator(list, 0); }
 	Iterator end() const { return Iterator(list, list.size()); }
 };
 
 template <typename T>
-SCLiveObjects<T> live_in(const godot::Array &p_list) {
+SCLiveObjects<T> live_in(const Array &p_list) {
 	return SCLiveObjects<T>(p_list);
 }
 
 /// The object that is wanted when the list holds it, else the first one of its class that it holds, else null.
 template <typename T>
-T *this_or_first_in(const godot::Array &p_list, const T *p_wanted) {
+T *this_or_first_in(const Array &p_list, const T *p_wanted) {
 	T *first = nullptr;
 	for (T *each : live_in<T>(p_list)) {
 		if (each == p_wanted) {
@@ -68,7 +68,7 @@ T *this_or_first_in(const godot::Array &p_list, const T *p_wanted) {
 	return first;
 }
 
-inline bool holds(const godot::Array &p_list, const godot::Object *p_wanted) {
+inline bool holds(const Array &p_list, const Object *p_wanted) {
 	for (int64_t i = 0; i < p_list.size(); i++) {
 		if (p_wanted && live_object(p_list[i]) == p_wanted) {
 			return true;
@@ -79,8 +79,8 @@ inline bool holds(const godot::Array &p_list, const godot::Object *p_wanted) {
 
 /// A list of a class's objects, without whatever else the given one holds.
 template <typename T>
-godot::TypedArray<T> only_of(const godot::Array &p_list) {
-	godot::TypedArray<T> kept;
+TypedArray<T> only_of(const Array &p_list) {
+	TypedArray<T> kept;
 	for (T *each : live_in<T>(p_list)) {
 		kept.push_back(each);
 	}

@@ -3,8 +3,6 @@
 
 #include "design/settings.h"
 
-using namespace godot;
-
 SCMachineNote::SCMachineNote() : holds(TypedArray<StringName>()) {}
 
 void SCMachineNote::_bind_methods() {

@@ -5,27 +5,29 @@
 
 #include <godot_cpp/classes/resource.hpp>
 
-class SCMachineNote : public godot::Resource {
-	GDCLASS(SCMachineNote, godot::Resource)
+using namespace godot;
+
+class SCMachineNote : public Resource {
+	GDCLASS(SCMachineNote, Resource)
 	SC_FIELD_ACCESSORS
 
 public:
-	godot::String title = "Note";
-	godot::String text;
-	godot::Color color = godot::Color(0.22, 0.24, 0.3, 0.6);
-	godot::Vector2 graph_position;
-	godot::Vector2 graph_size = godot::Vector2(420, 260);
+	String title = "Note";
+	String text;
+	Color color = Color(0.22, 0.24, 0.3, 0.6);
+	Vector2 graph_position;
+	Vector2 graph_size = Vector2(420, 260);
 	/// The box shrinks to the states inside it.
 	bool fits_its_states = false;
 	/// The names of those states.
-	godot::Array holds;
+	Array holds;
 	/// Where it is drawn: empty for the top level, else the state whose insides it lies in, with "›" and the region's
 	/// name behind it when it lies in one.
-	godot::StringName level;
+	StringName level;
 
 	SCMachineNote();
 
 protected:
 	static void _bind_methods();
-	godot::String _to_string() const { return title.is_empty() ? godot::String("Note") : title; }
+	String _to_string() const { return title.is_empty() ? String("Note") : title; }
 };

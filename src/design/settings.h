@@ -17,7 +17,6 @@
 #include <type_traits>
 #include <vector>
 
-// Settings are written in the engine's types throughout.
 using namespace godot;
 
 // ---- How a setting is shown ----

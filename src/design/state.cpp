@@ -5,8 +5,6 @@
 #include "design/settings.h"
 #include "sc_machine_base.h"
 
-using namespace godot;
-
 // ---- States ----
 
 SCMachineState::SCMachineState() :

@@ -13,29 +13,31 @@
 
 #include <utility>
 
+using namespace godot;
+
 struct SCStateKnowledge;
 
-class SCMachineState : public godot::Resource {
-	GDCLASS(SCMachineState, godot::Resource)
+class SCMachineState : public Resource {
+	GDCLASS(SCMachineState, Resource)
 	SC_FIELD_ACCESSORS
 
 public:
 	/// Transitions name their target by it.
-	godot::StringName state_name = "State";
-	godot::Array actions;
-	godot::Array transitions;
-	godot::Array sub_states;
-	godot::Array parallel_states;
+	StringName state_name = "State";
+	Array actions;
+	Array transitions;
+	Array sub_states;
+	Array parallel_states;
 	/// The nested state that is entered first; null for the first in the list.
-	godot::Ref<SCMachineState> start_sub_state;
+	Ref<SCMachineState> start_sub_state;
 	/// Arriving here ends the work of the state around it.
 	bool is_end_state = false;
 	/// The machine holds on arriving here, while the game runs from the editor.
 	bool pause_here = false;
-	godot::Vector2 graph_position;
-	godot::Color graph_color = godot::Color(0, 0, 0, 0);
+	Vector2 graph_position;
+	Color graph_color = Color(0, 0, 0, 0);
 	/// For the editor's tools; never saved.
-	godot::Ref<godot::RefCounted> run_facts;
+	Ref<RefCounted> run_facts;
 	/// What running machines have learnt about the state; it goes with it.
 	SCStateKnowledge *knowledge = nullptr;
 
@@ -45,10 +47,10 @@ public:
 	/// Whether the other state is this one or lies anywhere inside it.
 	bool contains(const SCMachineState *state) const;
 	/// The states that are entered together with this one: one for each region, null for a region without states.
-	godot::TypedArray<SCMachineState> inner_starts() const;
+	TypedArray<SCMachineState> inner_starts() const;
 	/// The place in inner_starts under which the other state lies, or -1.
 	int inner_slot_of(const SCMachineState *state) const;
-	godot::Ref<SCMachineState> first_sub_state() const;
+	Ref<SCMachineState> first_sub_state() const;
 
 	/// A design may nest a state in itself, and no search may go round in circles: each has a number, by which a state
 	/// knows whether it was met before.
@@ -57,32 +59,32 @@ public:
 
 protected:
 	static void _bind_methods();
-	godot::String _to_string() const { return state_name; }
+	String _to_string() const { return state_name; }
 
 private:
 	mutable uint64_t last_search = 0;
 
 	bool leads_to(const SCMachineState *p_wanted, uint64_t p_search) const;
-	static bool any_leads_to(const godot::Array &p_states, const SCMachineState *p_wanted, uint64_t p_search);
+	static bool any_leads_to(const Array &p_states, const SCMachineState *p_wanted, uint64_t p_search);
 	friend class SCMachineParallelState;
 };
 
-class SCMachineParallelState : public godot::Resource {
-	GDCLASS(SCMachineParallelState, godot::Resource)
+class SCMachineParallelState : public Resource {
+	GDCLASS(SCMachineParallelState, Resource)
 	SC_FIELD_ACCESSORS
 
 public:
-	godot::StringName parallel_name = "Parallel";
-	godot::Array states;
+	StringName parallel_name = "Parallel";
+	Array states;
 	/// Null for the first in the list.
-	godot::Ref<SCMachineState> start_state;
+	Ref<SCMachineState> start_state;
 
 	SCMachineParallelState();
 
-	godot::Ref<SCMachineState> first_state() const;
+	Ref<SCMachineState> first_state() const;
 	bool contains(const SCMachineState *state) const;
 
 protected:
 	static void _bind_methods();
-	godot::String _to_string() const { return parallel_name; }
+	String _to_string() const { return parallel_name; }
 };

@@ -8,8 +8,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 /// Stands for "what it starts with, in pixels".
 static const char *const PIXELS = "px";
 

@@ -19,8 +19,6 @@
 #include <algorithm>
 #include <vector>
 
-using namespace godot;
-
 // ---- Markers ----
 
 static String gap_marker() { return String::utf8("¤gap¤"); }

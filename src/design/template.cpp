@@ -5,8 +5,6 @@
 #include "design/settings.h"
 #include "design/transition.h"
 
-using namespace godot;
-
 SCMachineTemplate::SCMachineTemplate() :
 		states(list_for("SCMachineState")), variables(list_for("SCMachineVariable")),
 		events(list_for("SCMachineEvent")), notes(list_for("SCMachineNote")) {}

@@ -5,8 +5,6 @@
 #include "design/settings.h"
 #include "sc_action.h"
 
-using namespace godot;
-
 StringName SCMachineTransition::finished_event() { return SC_NAME("FINISHED"); }
 
 String SCMachineTransition::_to_string() const {

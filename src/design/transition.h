@@ -6,22 +6,24 @@
 
 #include <godot_cpp/classes/resource.hpp>
 
-class SCMachineTransition : public godot::Resource {
-	GDCLASS(SCMachineTransition, godot::Resource)
+using namespace godot;
+
+class SCMachineTransition : public Resource {
+	GDCLASS(SCMachineTransition, Resource)
 	SC_FIELD_ACCESSORS
 
 public:
-	godot::StringName event;
-	godot::StringName to_state;
+	StringName event;
+	StringName to_state;
 	/// The machine's variable that receives what the event carries; empty for none.
-	godot::StringName store_data_in;
-	godot::Vector2 graph_position;
+	StringName store_data_in;
+	Vector2 graph_position;
 
 	/// What a state sends to itself when its work is done.
-	static godot::StringName finished_event();
+	static StringName finished_event();
 
 protected:
 	static void _bind_methods();
-	void _validate_property(godot::PropertyInfo &p_property) const;
-	godot::String _to_string() const;
+	void _validate_property(PropertyInfo &p_property) const;
+	String _to_string() const;
 };

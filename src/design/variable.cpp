@@ -9,8 +9,6 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
-using namespace godot;
-
 void SCMachineVariable::set_items_are(ListItems p_items_are) {
 	if (items_are != p_items_are) {
 		items_are = p_items_are;

@@ -10,24 +10,26 @@
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/core/binder_common.hpp>
 
-class SCMachineVariable : public godot::Resource {
-	GDCLASS(SCMachineVariable, godot::Resource)
+using namespace godot;
+
+class SCMachineVariable : public Resource {
+	GDCLASS(SCMachineVariable, Resource)
 	SC_FIELD_ACCESSORS
 
 public:
 	enum ListItems : int { VALUES, NODES, FILES };
 	enum Starts : int { AT_ITS_STARTING_VALUE, FULL, AT_A_SHARE };
 
-	godot::StringName name = "variable";
+	StringName name = "variable";
 	/// What stands in a list. Nodes are typed in as paths from the machine.
 	ListItems items_are = VALUES;
-	godot::Variant default_value = 0.0;
+	Variant default_value = 0.0;
 	/// The node that it starts with, as a path from the machine, so that each machine finds its own.
-	godot::NodePath starting_node;
-	godot::String description;
+	NodePath starting_node;
+	String description;
 	/// A number, or the name of another number variable; empty for no limit.
-	godot::String never_below;
-	godot::String never_above;
+	String never_below;
+	String never_above;
 	Starts starts = AT_ITS_STARTING_VALUE;
 	/// In percent.
 	double share = 50.0;
@@ -38,30 +40,30 @@ public:
 
 	void set_items_are(ListItems p_items_are);
 	ListItems get_items_are() const { return items_are; }
-	void set_never_above(const godot::String &most);
-	godot::String get_never_above() const { return never_above; }
+	void set_never_above(const String &most);
+	String get_never_above() const { return never_above; }
 	void set_starts(Starts how);
 	Starts get_starts() const { return starts; }
 
 	bool is_number() const;
 	bool holds_node() const;
 	/// What a machine's variable is when it starts; warns of nodes that aren't there. The machine may be null.
-	godot::Variant starting_value_for(godot::Node *machine) const;
+	Variant starting_value_for(Node *machine) const;
 
 	/// The first variable of this name in a list, or null.
-	static SCMachineVariable *find_in(const godot::Array &p_variables, const godot::StringName &p_name);
+	static SCMachineVariable *find_in(const Array &p_variables, const StringName &p_name);
 
 protected:
 	static void _bind_methods();
-	bool _get(const godot::StringName &p_name, godot::Variant &r_value) const;
-	bool _set(const godot::StringName &p_name, const godot::Variant &p_value);
-	void _get_property_list(godot::List<godot::PropertyInfo> *p_list) const;
-	void _validate_property(godot::PropertyInfo &p_property) const;
-	godot::String _to_string() const;
+	bool _get(const StringName &p_name, Variant &r_value) const;
+	bool _set(const StringName &p_name, const Variant &p_value);
+	void _get_property_list(List<PropertyInfo> *p_list) const;
+	void _validate_property(PropertyInfo &p_property) const;
+	String _to_string() const;
 
 private:
 	bool has_upper_limit() const { return !never_above.strip_edges().is_empty(); }
-	bool is_shown(const godot::StringName &p_property) const;
+	bool is_shown(const StringName &p_property) const;
 };
 
 VARIANT_ENUM_CAST(SCMachineVariable::ListItems);

@@ -67,7 +67,6 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 // ---- The class ----

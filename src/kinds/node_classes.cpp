@@ -15,8 +15,6 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
-using namespace godot;
-
 /// What the project knows of the script with this `class_name`: its "class", "base" and "path". Empty without one.
 static Dictionary global_class_record(const String &p_name) {
 	const TypedArray<Dictionary> records = ProjectSettings::get_singleton()->get_global_class_list();

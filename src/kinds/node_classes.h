@@ -5,15 +5,17 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/script.hpp>
 
+using namespace godot;
+
 /// The class that a designer means: "timer" is Timer, "Hurt Box" SCHurtBox. Empty when there is none.
-godot::StringName node_class_named(const godot::StringName &p_typed);
-bool is_node_class(const godot::StringName &p_class);
+StringName node_class_named(const StringName &p_typed);
+bool is_node_class(const StringName &p_class);
 /// Whether a game has the engine class. It lacks those of the editor.
-bool is_in_games(const godot::StringName &p_class);
-bool can_make_node(const godot::StringName &p_class);
+bool is_in_games(const StringName &p_class);
+bool can_make_node(const StringName &p_class);
 /// Null when it can't be made after all. A script's own `_init` runs in it.
-godot::Node *new_node(const godot::StringName &p_class);
+Node *new_node(const StringName &p_class);
 /// The engine's singleton of this name, or null.
-godot::Object *singleton_named(const godot::String &p_name);
+Object *singleton_named(const String &p_name);
 /// The script with this `class_name`, or null.
-godot::Ref<godot::Script> global_script_named(const godot::String &p_name);
+Ref<Script> global_script_named(const String &p_name);

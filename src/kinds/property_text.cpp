@@ -4,8 +4,6 @@
 #include "common/name_map.h"
 #include "common/names.h"
 
-using namespace godot;
-
 SCPropertyText::SCPropertyText(const String &p_text) :
 		name(p_text.get_slice(":", 0)), path(NodePath(p_text).get_as_property_path()), is_whole(!p_text.contains(":")),
 		has_slashes(p_text.contains("/") && !p_text.contains(":")),

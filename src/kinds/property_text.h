@@ -4,10 +4,12 @@
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/variant/node_path.hpp>
 
+using namespace godot;
+
 struct SCPropertyText {
 	/// What stands before the first colon.
-	godot::StringName name;
-	godot::NodePath path;
+	StringName name;
+	NodePath path;
 	/// It is the property itself, not a part of it.
 	bool is_whole = true;
 	/// It holds "/" and no ":", so only the node knows where the property's name ends.
@@ -17,11 +19,11 @@ struct SCPropertyText {
 	/// It says where a node is, how it is turned or how large it is: kicks can be on that.
 	bool is_pose = false;
 
-	explicit SCPropertyText(const godot::String &p_text);
+	explicit SCPropertyText(const String &p_text);
 };
 
 /// Whether the object has a property of that name, whatever it holds.
-bool has_property(const godot::Object *p_object, const godot::StringName &p_name);
+bool has_property(const Object *p_object, const StringName &p_name);
 
 /// Worked out once for each text, of which a game has as many as its designers wrote.
-const SCPropertyText &property_written(const godot::StringName &p_text);
+const SCPropertyText &property_written(const StringName &p_text);

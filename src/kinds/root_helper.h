@@ -7,21 +7,23 @@
 
 #include <godot_cpp/classes/window.hpp>
 
+using namespace godot;
+
 /// The helper of this class and name, made at its first use. The root is busy while a scene comes in, so a new one joins
 /// it at the end of the frame, under another name if its own is still taken by then. So the last one is known by its id.
 /// furnish: fits out a new one of a plain class before it joins; it also tells two helpers of one class apart.
 template <typename T, void (*furnish)(T *) = nullptr>
-T *root_helper(godot::Window *p_root, const godot::String &p_name) {
+T *root_helper(Window *p_root, const String &p_name) {
 	static uint64_t last_made = 0;
-	for (godot::Node *known : {p_root->get_node_or_null(godot::NodePath(p_name)), node_of(last_made)}) {
-		T *helper = godot::Object::cast_to<T>(known);
+	for (Node *known : {p_root->get_node_or_null(NodePath(p_name)), node_of(last_made)}) {
+		T *helper = Object::cast_to<T>(known);
 		if (helper && !helper->is_queued_for_deletion()) {
 			return helper;
 		}
 	}
 	T *made = memnew(T);
 	made->set_name(p_name);
-	made->set_process_mode(godot::Node::PROCESS_MODE_ALWAYS);
+	made->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 	if constexpr (furnish != nullptr) {
 		furnish(made);
 	}

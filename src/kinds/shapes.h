@@ -15,7 +15,6 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 // ---- Shapes of actions ----

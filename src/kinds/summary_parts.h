@@ -3,7 +3,7 @@
 
 #include "common/words.h"
 
+using namespace godot;
+
 /// " on Door" for an action on a picked node, and nothing for one that works on what it finds itself.
-inline godot::String on_node(const godot::NodePath &p_path) {
-	return p_path.is_empty() ? godot::String() : " on " + name_in_line(p_path);
-}
+inline String on_node(const NodePath &p_path) { return p_path.is_empty() ? String() : " on " + name_in_line(p_path); }

@@ -9,8 +9,6 @@
 #include "sc_native_actions.h"
 #include "world/passing.h"
 
-using namespace godot;
-
 /// Brings the settings that are read from variables up to date. A script can do that in its own way, so the answer tells
 /// whether the run is still alive.
 bool SCMachineBase::read_settings(const SCRun *p_run, const SCActionFacts &p_facts) {

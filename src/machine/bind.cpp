@@ -6,8 +6,6 @@
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
-using namespace godot;
-
 SCMachineBase::SCMachineBase() :
 		value_table(TypedDictionary<StringName, Variant>()), limits(TypedDictionary<StringName, Array>()),
 		limited_by(TypedDictionary<StringName, Array>()), shares(TypedDictionary<StringName, bool>()) {}

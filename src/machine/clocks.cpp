@@ -21,8 +21,6 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-using namespace godot;
-
 SCRuntimeShared *SCRuntimeShared::made = nullptr;
 double frame_clocks[4] = {};
 uint64_t frame_clock_ticks[2] = {};

@@ -15,8 +15,6 @@
 #include <string>
 #include <utility>
 
-using namespace godot;
-
 // ---- What is over ----
 
 bool SCRun::is_over(uint32_t p_index) const {

@@ -9,8 +9,6 @@
 
 #include <utility>
 
-using namespace godot;
-
 Dictionary SCMachineBase::condition_slot(int p_index) {
 	if (condition_memory.get_type() == Variant::NIL && condition_action >= 0) {
 		// Most conditions remember nothing.

@@ -17,8 +17,6 @@
 
 #include <utility>
 
-using namespace godot;
-
 /// Designers set them, but what the machine's class tells of itself leaves that out. The inspector takes the name
 /// "Variant" there for a class of resources, and would have no number typed in.
 void SCMachine::_validate_property(PropertyInfo &p_property) const {

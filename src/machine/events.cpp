@@ -16,8 +16,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 // ---- Sending ----
 
 /// A step of a quest may wait for the event, whoever it is for.

@@ -18,8 +18,6 @@
 #include <cmath>
 #include <utility>
 
-using namespace godot;
-
 namespace {
 
 /// What a timer, a tween or a signal calls to reach an action of a run.

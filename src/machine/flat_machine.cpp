@@ -14,8 +14,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 using Listeners = SCNameTable<std::vector<uint64_t>>;
 static Listeners *listeners = nullptr;
 

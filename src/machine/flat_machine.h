@@ -10,22 +10,24 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
-class SCMachineCore : public godot::Node {
-	GDCLASS(SCMachineCore, godot::Node)
+using namespace godot;
+
+class SCMachineCore : public Node {
+	GDCLASS(SCMachineCore, Node)
 
 public:
 	/// Any resource with the properties states and initial_state will do.
-	void set_design(const godot::Ref<godot::Resource> &p_design);
-	godot::Ref<godot::Resource> get_design() const { return design; }
-	void send_event(const godot::StringName &p_event);
+	void set_design(const Ref<Resource> &p_design);
+	Ref<Resource> get_design() const { return design; }
+	void send_event(const StringName &p_event);
 	/// To every machine in the tree whose design knows the event.
-	void broadcast_everywhere(const godot::StringName &p_event);
-	godot::StringName get_current_state() const;
+	void broadcast_everywhere(const StringName &p_event);
+	StringName get_current_state() const;
 	int64_t get_changes() const { return changes; }
 
 	/// Average nanoseconds of one read or call.
-	static double time_gets(godot::Object *p_object, const godot::StringName &p_property, int64_t p_times);
-	static double time_calls(godot::Object *p_object, const godot::StringName &p_method, int64_t p_times);
+	static double time_gets(Object *p_object, const StringName &p_property, int64_t p_times);
+	static double time_calls(Object *p_object, const StringName &p_method, int64_t p_times);
 
 protected:
 	static void _bind_methods();
@@ -33,18 +35,18 @@ protected:
 
 private:
 	struct State {
-		godot::StringName name;
+		StringName name;
 		/// Event to the place of the state that it leads to.
 		SCNameTable<int> transitions;
 	};
 
-	godot::Ref<godot::Resource> design;
+	Ref<Resource> design;
 	std::vector<State> states;
 	/// Places in states, -1 for none.
 	int current = -1;
 	int initial = -1;
 	int64_t changes = 0;
-	std::vector<godot::StringName> heard_events;
+	std::vector<StringName> heard_events;
 
 	void compile();
 	void listen();

@@ -17,8 +17,6 @@
 #include <algorithm>
 #include <iterator>
 
-using namespace godot;
-
 // ---- The loop guard ----
 
 bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {

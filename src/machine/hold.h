@@ -6,6 +6,8 @@
 
 #include <godot_cpp/classes/time.hpp>
 
+using namespace godot;
+
 /// Working lists of one depth of nested calls. They are kept and used again, so that a call allocates nothing, and all
 /// machines share them: so they are at hand in the processor's cache, however many machines there are.
 struct SCMachineBase::ScratchLists {
@@ -156,14 +158,14 @@ public:
 			counts(measured_time.on && !measured_time.under_way), physics(p_physics) {
 		if (counts) {
 			measured_time.under_way = true;
-			begun_at = godot::Time::get_singleton()->get_ticks_usec();
+			begun_at = Time::get_singleton()->get_ticks_usec();
 		}
 	}
 	Measurement(const Measurement &) = delete;
 	void operator=(const Measurement &) = delete;
 	~Measurement() {
 		if (counts) {
-			const int64_t spent = godot::Time::get_singleton()->get_ticks_usec() - begun_at;
+			const int64_t spent = Time::get_singleton()->get_ticks_usec() - begun_at;
 			measured_time.under_way = false;
 			measured_time.usec += spent;
 			measured_time.physics_usec += physics ? spent : 0;
@@ -176,7 +178,7 @@ extern double frame_clocks[4];
 /// How often the idle and the physics clocks have gone on.
 extern uint64_t frame_clock_ticks[2];
 /// The clock that fits a machine whose own ticks are off.
-int frame_clock_of(const godot::Node *p_node, bool p_physics);
+int frame_clock_of(const Node *p_node, bool p_physics);
 /// Asks the engine afresh whether an editor is listening.
 void note_debugger_active();
 
@@ -200,8 +202,8 @@ struct SCRuntimeShared {
 	SCNameTable<uint64_t> senders;
 	/// By node: the machines with actions that watch a variable that holds it.
 	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
-	godot::Dictionary global_values;
-	godot::Dictionary sharing;
+	Dictionary global_values;
+	Dictionary sharing;
 	bool has_globals = false;
 	/// Copies of lists of listeners, one for each broadcast inside another.
 	std::vector<std::unique_ptr<std::vector<uint64_t>>> broadcasts;

@@ -16,8 +16,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/object.hpp>
 
-using namespace godot;
-
 bool SCMachine::is_moved_with(Node *p_node) const {
 	Node *node = get_target();
 	return node && (node == p_node || p_node->is_ancestor_of(node));

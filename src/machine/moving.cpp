@@ -28,8 +28,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) { note_step(p_body, p_frame); }
 
 // ---- The step ----

@@ -3,8 +3,6 @@
 
 #include <godot_cpp/core/class_db.hpp>
 
-using namespace godot;
-
 /// A list whose elements are objects of one class.
 static PropertyInfo list_of_class(const char *p_name, const char *p_class) {
 	return PropertyInfo(Variant::ARRAY, p_name, PROPERTY_HINT_TYPE_STRING,

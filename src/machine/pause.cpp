@@ -13,8 +13,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 /// Calls the function for each tween that a live run keeps or times an action with.
 template <typename F>
 static void for_each_tween(const std::vector<SCRun *> &p_runs, F &&p_function) {

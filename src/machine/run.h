@@ -17,12 +17,14 @@
 #include <memory>
 #include <vector>
 
+using namespace godot;
+
 struct SCNativeAction;
 
 /// One action of a state's list. Its answers are taken once, so they may not turn while a game runs.
 struct SCActionFacts {
 	/// Null where the list has a gap.
-	godot::Object *object = nullptr;
+	Object *object = nullptr;
 	/// The same object when it is an action of ours; null for a script that only looks like one.
 	SCMachineAction *action = nullptr;
 	SCNativeAction *native = nullptr;
@@ -53,23 +55,23 @@ class SCSeenList {
 	};
 	std::vector<Held> seen;
 
-	static Held held_by(const godot::Variant &p_value) {
-		static_assert(sizeof(godot::Variant) >= sizeof(uint64_t) + sizeof(Held));
+	static Held held_by(const Variant &p_value) {
+		static_assert(sizeof(Variant) >= sizeof(uint64_t) + sizeof(Held));
 		Held held;
 		std::memcpy(&held, reinterpret_cast<const char *>(&p_value) + sizeof(uint64_t), sizeof(held));
 		return held;
 	}
 
 public:
-	explicit SCSeenList(const godot::Array &p_list) {
-		for (const godot::Variant &each : p_list) {
+	explicit SCSeenList(const Array &p_list) {
+		for (const Variant &each : p_list) {
 			seen.push_back(held_by(each));
 		}
 	}
-	bool is_still(const godot::Array &p_list) const {
+	bool is_still(const Array &p_list) const {
 		const Held *each = seen.data();
 		const Held *const end = each + seen.size();
-		for (const godot::Variant &value : p_list) {
+		for (const Variant &value : p_list) {
 			if (each == end || !(*each++ == held_by(value))) {
 				return false;
 			}
@@ -81,13 +83,13 @@ public:
 /// The actions of a state. Made again when the state's list changes; runs keep the one they were made with.
 struct SCActionList {
 	struct Watched {
-		godot::StringName variable;
+		StringName variable;
 		std::vector<uint32_t> actions;
 	};
 
 	SCSeenList seen;
 	/// Keeps the objects alive.
-	godot::Array kept;
+	Array kept;
 	std::vector<SCActionFacts> actions;
 	std::vector<uint32_t> with_exit;
 	std::vector<Watched> watched;
@@ -96,9 +98,9 @@ struct SCActionList {
 /// What a state's settings say, apart from its actions. Made again when its transitions change.
 struct SCStateFacts {
 	struct Transition {
-		godot::StringName event;
-		godot::StringName to_state;
-		godot::StringName store_data_in;
+		StringName event;
+		StringName to_state;
+		StringName store_data_in;
 	};
 
 	SCSeenList seen;
@@ -146,7 +148,7 @@ public:
 struct SCRun {
 	struct Action {
 		/// Null until somebody asks for the action's memory, then a Dictionary.
-		godot::Variant memory;
+		Variant memory;
 		/// What the action remembers in a struct. It stays for the next visit.
 		std::unique_ptr<SCOwnMemory> own_memory;
 		SCMakeMemory made_by = nullptr;
@@ -169,14 +171,14 @@ struct SCRun {
 
 		/// Lets the struct and the Dictionary hold the same, if there are both.
 		void settle_memory() {
-			if (remembers && memory.get_type() == godot::Variant::DICTIONARY) {
+			if (remembers && memory.get_type() == Variant::DICTIONARY) {
 				own_memory->agree_with(memory);
 			}
 		}
 	};
 	struct KeptTween {
 		uint32_t index;
-		godot::Ref<godot::Tween> tween;
+		Ref<Tween> tween;
 
 		/// Hands over what goes on with time, if there is something.
 		void with_clock(auto &&p_function) const {
@@ -190,9 +192,9 @@ struct SCRun {
 		uint32_t index;
 		std::shared_ptr<SCWait> wait;
 		/// Only the engine's tweens know real time.
-		godot::Ref<godot::Tween> tween;
+		Ref<Tween> tween;
 		double seconds;
-		godot::Callable then;
+		Callable then;
 		bool real_time;
 
 		void with_clock(auto &&p_function) const {
@@ -207,8 +209,8 @@ struct SCRun {
 	struct Waker {
 		uint32_t index;
 		uint64_t object;
-		godot::StringName signal;
-		godot::Callable wake;
+		StringName signal;
+		Callable wake;
 		int64_t job;
 	};
 
@@ -228,7 +230,7 @@ struct SCRun {
 	SCTicks idle_ticks;
 	SCTicks physics_ticks;
 
-	godot::Ref<SCMachineState> state;
+	Ref<SCMachineState> state;
 	SCStateFacts *facts = nullptr;
 	uint64_t serial = 0;
 	/// When it was made, among those of all machines.
@@ -249,8 +251,8 @@ struct SCRun {
 	/// One for each region; null where nothing runs.
 	std::vector<SCRun *> children;
 
-	godot::Ref<SCMachineState> previous;
-	godot::StringName entering_event;
+	Ref<SCMachineState> previous;
+	StringName entering_event;
 
 	std::vector<Timer> timers;
 	std::vector<KeptTween> tweens;

@@ -17,8 +17,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 // ---- The record of a run ----
 
 bool SCRun::has_live_child() const {

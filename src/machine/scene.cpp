@@ -10,8 +10,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-using namespace godot;
-
 static SCAddonScript quests_script("quests.gd");
 
 SCMachineShared &SCMachineShared::get() {

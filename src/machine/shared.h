@@ -3,22 +3,24 @@
 
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+using namespace godot;
+
 class SCMachine;
 
 struct SCMachineShared {
 	/// The machines in the scene, in the order in which they joined: each knows the next.
 	SCMachine *first = nullptr, *last = nullptr;
 	int64_t count = 0;
-	godot::TypedDictionary<godot::StringName, godot::Variant> global_values;
+	TypedDictionary<StringName, Variant> global_values;
 	/// Those values as the scene found them.
-	godot::Dictionary scene_start_values;
+	Dictionary scene_start_values;
 	/// By global variable: the machines that share it.
-	godot::TypedDictionary<godot::StringName, godot::Array> sharing;
-	godot::String watched_path;
+	TypedDictionary<StringName, Array> sharing;
+	String watched_path;
 	/// Settled by the add-on's scripts: where the devices node stands below the root window, and under which name a
 	/// machine keeps what it brought along from the last scene.
-	godot::StringName devices_name;
-	godot::StringName arrival_key;
+	StringName devices_name;
+	StringName arrival_key;
 
 	/// Made on first use and kept: global values outlive every scene.
 	static SCMachineShared &get();

@@ -5,8 +5,6 @@
 #include "design/lists.h"
 #include "sc_machine.h"
 
-using namespace godot;
-
 // Fitting.
 
 bool SCMachine::same_kind(const Variant &p_value, const Variant &p_was) {

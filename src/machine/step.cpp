@@ -10,8 +10,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 void SCMachineBase::tick_idle(double p_delta) {
 	const Measurement measurement;
 	tick(p_delta, false);

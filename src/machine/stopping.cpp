@@ -10,8 +10,6 @@
 #include <algorithm>
 #include <utility>
 
-using namespace godot;
-
 // ---- Stopping ----
 
 void SCMachineBase::stop() {

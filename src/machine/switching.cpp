@@ -17,8 +17,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 // ---- Taking the design in ----
 
 void SCMachineBase::_core_begin(

@@ -15,8 +15,6 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-using namespace godot;
-
 static SCAddonScript system_events_script("system_events.gd");
 
 namespace {

@@ -19,8 +19,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 static bool same_value(const Variant &p_a, const Variant &p_b) {
 	return p_a.get_type() == p_b.get_type() && p_a == p_b;
 }

@@ -4,12 +4,14 @@
 #include "common/timed_work.h"
 #include "sc_machine_base.h"
 
+using namespace godot;
+
 class SCWait final : public SCTimedWork {
 	/// The run and its action that hear of the end.
 	const int64_t serial;
 	const int index;
 	const double seconds;
-	const godot::Callable then;
+	const Callable then;
 
 	double gone = 0;
 
@@ -22,10 +24,8 @@ class SCWait final : public SCTimedWork {
 	}
 
 public:
-	SCWait(const SCMachineBase *p_machine, int64_t p_serial, int p_index, double p_seconds,
-			const godot::Callable &p_then) :
-			SCTimedWork(p_machine),
-			serial(p_serial), index(p_index), seconds(p_seconds), then(p_then) {}
+	SCWait(const SCMachineBase *p_machine, int64_t p_serial, int p_index, double p_seconds, const Callable &p_then) :
+			SCTimedWork(p_machine), serial(p_serial), index(p_index), seconds(p_seconds), then(p_then) {}
 
 	double get_total_elapsed_time() const { return gone; }
 };

@@ -13,8 +13,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 // ---- Telling them ----
 
 bool SCMachineBase::_core_watches(const StringName &p_variable) const {

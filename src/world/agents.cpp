@@ -6,8 +6,6 @@
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 
-using namespace godot;
-
 static Node *first_agent_below(const Node *p_body) {
 	const int count = p_body->get_child_count();
 	for (int i = 0; i < count; i++) {

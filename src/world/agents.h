@@ -3,5 +3,7 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+using namespace godot;
+
 /// The first NavigationAgent2D or NavigationAgent3D right below the body, or null. Cheap enough to ask for at every step.
-godot::Node *navigation_agent_of(const godot::Node *p_body);
+Node *navigation_agent_of(const Node *p_body);

@@ -10,39 +10,38 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
+using namespace godot;
+
 /// The axis between the two others: the one whose angle a node tells only up to a quarter turn.
-inline int middle_axis(godot::EulerOrder p_order) {
+inline int middle_axis(EulerOrder p_order) {
 	constexpr int AXES[] = {1, 2, 0, 2, 0, 1};
 	return AXES[p_order];
 }
 
 /// The same rotation by its other name. In radians, as everything here.
-inline godot::Vector3 told_otherwise(
-		const godot::Vector3 &p_angles, godot::EulerOrder p_order = godot::EULER_ORDER_YXZ) {
+inline Vector3 told_otherwise(const Vector3 &p_angles, EulerOrder p_order = EULER_ORDER_YXZ) {
 	constexpr float HALF_TURN = FULL_TURN / 2;
 	const int middle = middle_axis(p_order);
-	godot::Vector3 other = p_angles + godot::Vector3(HALF_TURN, HALF_TURN, HALF_TURN);
+	Vector3 other = p_angles + Vector3(HALF_TURN, HALF_TURN, HALF_TURN);
 	other[middle] = HALF_TURN - p_angles[middle];
 	return other;
 }
 
 /// The same rotation by that one of its names that is rolled nearly as the other angles are.
-inline godot::Vector3 told_like(const godot::Vector3 &p_other, const godot::Vector3 &p_angles,
-		godot::EulerOrder p_order = godot::EULER_ORDER_YXZ) {
+inline Vector3 told_like(const Vector3 &p_other, const Vector3 &p_angles, EulerOrder p_order = EULER_ORDER_YXZ) {
 	const int outer = middle_axis(p_order) == 2 ? 1 : 2;
-	const float roll = (float)godot::Math::angle_difference(p_other[outer], p_angles[outer]);
+	const float roll = (float)Math::angle_difference(p_other[outer], p_angles[outer]);
 	return std::abs(roll) > (float)FULL_TURN / 4 ? told_otherwise(p_angles, p_order) : p_angles;
 }
 
 /// The name under which a node stands upright or is tipped over, and isn't rolled over: the one that turning goes on from.
-inline godot::Vector3 told_without_rolling(
-		const godot::Vector3 &p_angles, godot::EulerOrder p_order = godot::EULER_ORDER_YXZ) {
-	return told_like(godot::Vector3(), p_angles, p_order);
+inline Vector3 told_without_rolling(const Vector3 &p_angles, EulerOrder p_order = EULER_ORDER_YXZ) {
+	return told_like(Vector3(), p_angles, p_order);
 }
 
 /// Whether the node is turned by these angles, whatever it calls them.
-inline bool stands_in(const godot::Node3D *p_node, const godot::Vector3 &p_angles) {
+inline bool stands_in(const Node3D *p_node, const Vector3 &p_angles) {
 	return p_node->get_rotation() == p_angles ||
 			p_node->get_basis().orthonormalized().is_equal_approx(
-					godot::Basis::from_euler(p_angles, p_node->get_rotation_order()));
+					Basis::from_euler(p_angles, p_node->get_rotation_order()));
 }

@@ -4,7 +4,6 @@
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// The tree's property for a parameter such as "Attack/request".

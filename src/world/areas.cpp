@@ -17,8 +17,6 @@
 
 #include <cmath>
 
-using namespace godot;
-
 Vector2 SCArea::random_spot() const {
 	if (is_round) {
 		const double angle = UtilityFunctions::randf() * FULL_TURN;

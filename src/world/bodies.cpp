@@ -18,8 +18,6 @@
 #include <array>
 #include <set>
 
-using namespace godot;
-
 namespace {
 
 struct ProjectGravity {

@@ -3,12 +3,14 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+using namespace godot;
+
 /// The project's gravity.
 double default_gravity(bool p_is_2d);
-bool is_on_floor_of(godot::Object *p_body);
+bool is_on_floor_of(Object *p_body);
 /// No gravity given means the project's.
-double gravity_or_default(const godot::Object *p_body, double p_gravity);
+double gravity_or_default(const Object *p_body, double p_gravity);
 /// The same, as much as this body feels of it.
-double scaled_gravity(const godot::Object *p_body, double p_gravity);
+double scaled_gravity(const Object *p_body, double p_gravity);
 /// Whether the action's Falls lets the body fall; a floating 2D body doesn't, and the designer is told.
-bool falls_allowed(godot::Node *p_machine, godot::Object *p_action, const godot::Node *p_body);
+bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body);

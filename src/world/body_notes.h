@@ -7,21 +7,23 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+using namespace godot;
+
 /// A machine moves the body in that physics frame, with the velocity that it has now.
-void note_step(godot::Node *p_body, int64_t p_frame);
+void note_step(Node *p_body, int64_t p_frame);
 /// Somebody moves a node by its position: that way, in the world.
-void note_way(godot::Node *p_node, const godot::Vector2 &p_way);
+void note_way(Node *p_node, const Vector2 &p_way);
 
 /// Whether the player sees it from the side, as in a platformer. Once noted, that stays.
-bool is_seen_from_the_side(const godot::Node *p_node);
-void note_seen_from_the_side(godot::Node *p_node);
+bool is_seen_from_the_side(const Node *p_node);
+void note_seen_from_the_side(Node *p_node);
 
 /// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
 /// exactly left or right. Zero when nobody knows.
-godot::Vector2 heading_of(godot::Node *p_node);
+Vector2 heading_of(Node *p_node);
 
 /// The physics frame in which a machine last moved the body; long ago for never.
-int64_t last_driven_frame(const godot::Node *p_body);
+int64_t last_driven_frame(const Node *p_body);
 /// The physics frame in which a machine last found the body standing on the floor; long ago for never.
-int64_t last_grounded_frame(const godot::Node *p_body);
-void forget_grounded(const godot::Node *p_body);
+int64_t last_grounded_frame(const Node *p_body);
+void forget_grounded(const Node *p_body);

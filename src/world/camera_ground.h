@@ -3,13 +3,15 @@
 
 #include <godot_cpp/variant/basis.hpp>
 
-struct SCCameraGround {
-	godot::Vector3 right;
-	godot::Vector3 back;
+using namespace godot;
 
-	explicit SCCameraGround(const godot::Basis &p_camera) :
+struct SCCameraGround {
+	Vector3 right;
+	Vector3 back;
+
+	explicit SCCameraGround(const Basis &p_camera) :
 			right(laid_flat(p_camera.get_column(0))), back(laid_flat(p_camera.get_column(2))) {
-		if (back == godot::Vector3()) {
+		if (back == Vector3()) {
 			// It looks straight down.
 			back = -laid_flat(p_camera.get_column(1));
 		}
@@ -17,8 +19,8 @@ struct SCCameraGround {
 
 private:
 	/// Zero for an axis that stands upright.
-	static godot::Vector3 laid_flat(const godot::Vector3 &p_axis) {
-		const godot::Vector3 flat(p_axis.x, 0, p_axis.z);
-		return flat.length() > 0.001f ? flat.normalized() : godot::Vector3();
+	static Vector3 laid_flat(const Vector3 &p_axis) {
+		const Vector3 flat(p_axis.x, 0, p_axis.z);
+		return flat.length() > 0.001f ? flat.normalized() : Vector3();
 	}
 };

@@ -6,7 +6,6 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// A Camera2D or a Camera3D.

@@ -20,7 +20,6 @@
 #include <algorithm>
 #include <type_traits>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// Calls act with the character body at the path, as the one or the other twin. Without one it answers false, and warn is

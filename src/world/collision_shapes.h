@@ -5,34 +5,36 @@
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+using namespace godot;
+
 /// The shapes that make the node solid: itself, if it is one, else all below it but for those of bodies and areas inside.
-godot::TypedArray<godot::Node> shapes_of(godot::Node *p_node);
+TypedArray<Node> shapes_of(Node *p_node);
 /// The node itself, if it is a body or an area, else the outermost ones below it.
-godot::TypedArray<godot::Node> bodies_of(godot::Node *p_node);
+TypedArray<Node> bodies_of(Node *p_node);
 /// The node itself, if it is a shape, and all below it, also those of other bodies inside.
-godot::TypedArray<godot::Node> all_shapes_in(godot::Node *p_node);
+TypedArray<Node> all_shapes_in(Node *p_node);
 
 /// Walls of tiles, CSG shapes and grid maps are solid without any body or shape that lies below them. The property that
 /// makes one solid; empty for any other node.
-const godot::StringName &what_makes_solid(const godot::Object *p_node);
+const StringName &what_makes_solid(const Object *p_node);
 /// The node itself, if it is such a wall, and all below it.
-godot::TypedArray<godot::Node> all_walls_in(godot::Node *p_node);
+TypedArray<Node> all_walls_in(Node *p_node);
 
 /// The bodies that touch these shapes, those to which the shapes belong among them.
-godot::Array what_rests_on(const godot::Array &p_shapes);
+Array what_rests_on(const Array &p_shapes);
 /// A body that has come to rest sleeps, and goes on hanging in the air when what it lies on goes. So wake what touches
 /// these shapes before they go or are switched off.
-void wake_what_rests_on(const godot::Array &p_shapes);
+void wake_what_rests_on(const Array &p_shapes);
 /// The same for a node that goes as a whole, with all in it.
-void let_fall_what_rests_in(godot::Node *p_node);
+void let_fall_what_rests_in(Node *p_node);
 
 /// Whether the node is or holds a body from which the engine doesn't wake what sleeps there when it is moved. Cheap enough to
 /// ask for at every step.
-bool has_ground_in_it(godot::Node *p_node);
+bool has_ground_in_it(Node *p_node);
 /// For a node that has just been moved or turned: what slept on it in the last physics step goes along, or falls.
-void wake_riders(godot::Node *p_node);
+void wake_riders(Node *p_node);
 
 /// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False
 /// without any shapes; the box then stays as it was.
-bool box_of_shapes(godot::CollisionObject2D *p_object, godot::Rect2 &r_box);
-bool box_of_shapes(godot::CollisionObject3D *p_object, godot::AABB &r_box);
+bool box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box);
+bool box_of_shapes(CollisionObject3D *p_object, AABB &r_box);

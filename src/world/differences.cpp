@@ -22,8 +22,6 @@
 #include <algorithm>
 #include <optional>
 
-using namespace godot;
-
 namespace {
 
 // ---- Reading ----

@@ -8,7 +8,9 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
+using namespace godot;
+
 /// As it is at rest: what passes isn't noted.
-godot::Dictionary differences(const godot::Object *p_object, const godot::Object *p_fresh);
+Dictionary differences(const Object *p_object, const Object *p_fresh);
 /// Makes it differ in just that, where it can have been noted. Players may have changed the table.
-void make_differ(godot::Object *p_object, const godot::Object *p_fresh, const godot::Dictionary &p_differences);
+void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_differences);

@@ -19,8 +19,6 @@
 
 #include <cmath>
 
-using namespace godot;
-
 // ---- Marks ----
 
 static const StringName &faces_left_key() { return SC_NAME("tallowmere_faces_left"); }

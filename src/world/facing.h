@@ -6,16 +6,18 @@
 
 #include <godot_cpp/classes/node2d.hpp>
 
+using namespace godot;
+
 // ---- Creatures ----
 
 /// One that something has turned looks as it is turned; any other looks the way it went last. One that is seen from the
 /// side looks exactly left or right. A Vector2 or Vector3; nil for what has no place.
-godot::Variant looks_along(godot::Node *p_node);
+Variant looks_along(Node *p_node);
 
 /// The node's own mark, or that of the nearest of its three parents.
-bool faces_left(const godot::Node *p_node);
+bool faces_left(const Node *p_node);
 /// Marks the node and turns the pictures right under it.
-void set_faces_left(godot::Node *p_node, bool p_left);
+void set_faces_left(Node *p_node, bool p_left);
 
 // ---- Turning ----
 
@@ -27,13 +29,12 @@ enum class SCFront {
 	X_AXIS,
 };
 /// The angle in the world at which it looks.
-double facing_angle_2d(const godot::Node2D *p_node, SCFront p_front = SCFront::AHEAD);
+double facing_angle_2d(const Node2D *p_node, SCFront p_front = SCFront::AHEAD);
 /// The same for one that may be marked to face left; nothing looks at 0.
-double marked_facing_angle_2d(const godot::Node2D *p_node);
+double marked_facing_angle_2d(const Node2D *p_node);
 /// The rotation with which it looks at that angle, on the short way from the one it has. A node on something without any
 /// size can't look anywhere and stays as it is.
-double rotation_to_face_2d(const godot::Node2D *p_node, double p_angle, SCFront p_front = SCFront::AHEAD);
+double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front = SCFront::AHEAD);
 /// Turns a node by this share of the way to a direction, a 3D node about the upright axis. One seen from the side only
 /// turns round, and any other kind of node doesn't turn.
-void turn_toward(
-		godot::Node *p_node, const godot::Variant &p_direction, double p_share, SCFront p_front = SCFront::AHEAD);
+void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front = SCFront::AHEAD);

@@ -6,7 +6,6 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// The animation without its side: "walk".

@@ -8,7 +8,6 @@
 
 #include <optional>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// How a thing shows: the property that switches it, and the one that says how strongly.

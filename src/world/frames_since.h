@@ -5,12 +5,14 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/vector2i.hpp>
 
+using namespace godot;
+
 /// To be kept in an action's memory.
-inline godot::Vector2i frames_now() {
-	const godot::Engine *engine = godot::Engine::get_singleton();
-	return godot::Vector2i((int32_t)engine->get_process_frames(), (int32_t)engine->get_physics_frames());
+inline Vector2i frames_now() {
+	const Engine *engine = Engine::get_singleton();
+	return Vector2i((int32_t)engine->get_process_frames(), (int32_t)engine->get_physics_frames());
 }
-inline bool both_frames_passed_since(const godot::Vector2i &then) {
-	const godot::Vector2i now = frames_now();
+inline bool both_frames_passed_since(const Vector2i &then) {
+	const Vector2i now = frames_now();
 	return now.x != then.x && now.y != then.y;
 }

@@ -21,8 +21,6 @@
 #include <algorithm>
 #include <vector>
 
-using namespace godot;
-
 namespace {
 
 /// Where a platform was put last, or how it was turned and sized. Something else may do the other to it.

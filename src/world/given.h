@@ -12,6 +12,8 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+using namespace godot;
+
 /// While it lives, a platform is where it was put last, and goes where it is put now. A rigid body is where the physics has
 /// it, and goes where it is put. Any other node is left alone. There may be none.
 ///
@@ -22,7 +24,7 @@ class SCAsGiven {
 
 	/// 0 for a node that isn't one.
 	uint64_t platform = 0;
-	godot::Variant before;
+	Variant before;
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
 
@@ -31,16 +33,16 @@ class SCAsGiven {
 
 	/// 0 for a node on which nothing can sleep.
 	uint64_t ground = 0;
-	godot::Variant stood;
+	Variant stood;
 
-	static bool matters_for(const godot::Node *p_node);
-	void begin(godot::Node *p_node);
+	static bool matters_for(const Node *p_node);
+	void begin(Node *p_node);
 	void end();
 
 public:
-	explicit SCAsGiven(const godot::Node *p_node) : matters(p_node && matters_for(p_node)) {
+	explicit SCAsGiven(const Node *p_node) : matters(p_node && matters_for(p_node)) {
 		if (matters) {
-			begin(const_cast<godot::Node *>(p_node));
+			begin(const_cast<Node *>(p_node));
 		}
 	}
 	~SCAsGiven() {

@@ -11,8 +11,6 @@
 
 #include <vector>
 
-using namespace godot;
-
 static SCAddonScript bullets_script("tallowmere_bullets.gd");
 
 Object *hurt_box_of(Node *p_node) { return live_object(bullets_script.call(SC_NAME("_hurt_box_of"), p_node)); }

@@ -3,9 +3,11 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+using namespace godot;
+
 /// The Hurt Box that the node is or has; null for what can't be hurt.
-godot::Object *hurt_box_of(godot::Node *p_node);
+Object *hurt_box_of(Node *p_node);
 
 /// Takes health off through the node's Hurt Box. Without one, the machines that work on the node are sent the event with
 /// the damage; for a part that no machine works on, that of the node above. This runs the game's own code.
-void hit(godot::Node *p_node, double p_damage, const godot::StringName &p_event, godot::Node *p_attacker);
+void hit(Node *p_node, double p_damage, const StringName &p_event, Node *p_attacker);

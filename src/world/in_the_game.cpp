@@ -16,8 +16,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 static const StringName &switched_off_key() { return SC_NAME("tallowmere_enable_node"); }
 
 bool can_be_hidden(const Node *p_node) { return p_node->get(SC_NAME("visible")).get_type() == Variant::BOOL; }

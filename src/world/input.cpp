@@ -14,8 +14,6 @@
 #include <algorithm>
 #include <memory>
 
-using namespace godot;
-
 // ---- The input script and its tables ----
 
 /// The script's own tables, shared with it, so that they always hold what the script knows.

@@ -10,26 +10,28 @@
 
 #include <optional>
 
+using namespace godot;
+
 class SCMachineBase;
 
 /// The add-on's input script; null while it can't be loaded, and then no input answers but the project's actions.
-godot::Script *input_script();
+Script *input_script();
 
 /// An input action for the name, made where needed; empty when nothing knows the name.
-godot::StringName input_action_for(const godot::StringName &p_name);
+StringName input_action_for(const StringName &p_name);
 
-bool input_is_held(const godot::StringName &p_name);
+bool input_is_held(const StringName &p_name);
 /// From 0 to 1.
-double input_strength(const godot::StringName &p_name);
-bool input_just_pressed(godot::SceneTree *p_tree, const godot::StringName &p_name);
-bool input_just_released(godot::SceneTree *p_tree, const godot::StringName &p_name);
+double input_strength(const StringName &p_name);
+bool input_just_pressed(SceneTree *p_tree, const StringName &p_name);
+bool input_just_released(SceneTree *p_tree, const StringName &p_name);
 /// Whether the name stands for a push of a stick, which has to come back to rest between two taps.
-bool input_is_stick_push(const godot::StringName &p_name);
+bool input_is_stick_push(const StringName &p_name);
 
 /// Which way the player pushes and how far, up to 1. The first fifth of the way is rest, as for every stick. A way counts only
 /// with its opposite; nothing without any such pair.
-std::optional<godot::Vector2> input_direction(const godot::StringName &p_left, const godot::StringName &p_right,
-		const godot::StringName &p_up, const godot::StringName &p_down);
+std::optional<Vector2> input_direction(
+		const StringName &p_left, const StringName &p_right, const StringName &p_up, const StringName &p_down);
 
 /// Whether the game must hear no input, as while the player chooses a key. The questions above heed it by themselves.
 bool input_is_swallowed();
@@ -37,6 +39,6 @@ bool input_is_swallowed();
 void mark_input_swallowed();
 
 /// Takes a press or a release for this machine: true for the first that asks about it in a frame.
-bool take_press(SCMachineBase *p_machine, const godot::StringName &p_key);
+bool take_press(SCMachineBase *p_machine, const StringName &p_key);
 /// The key under which the release of an input is taken.
-godot::StringName release_key(const godot::StringName &p_name);
+StringName release_key(const StringName &p_name);

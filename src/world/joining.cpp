@@ -17,8 +17,6 @@
 #include <utility>
 #include <vector>
 
-using namespace godot;
-
 namespace {
 
 /// So many come one inside the other.

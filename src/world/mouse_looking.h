@@ -3,7 +3,6 @@
 
 #include "sc_machine_base.h"
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// In pixels since the last frame of the kind that is running, idle or physics. Nothing outside of the tree. A first

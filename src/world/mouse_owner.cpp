@@ -13,8 +13,6 @@
 
 #include <utility>
 
-using namespace godot;
-
 static int lookers = 0, talks = 0;
 static bool menu_has_it = false;
 /// Until the game sets another mode.

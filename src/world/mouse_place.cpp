@@ -7,8 +7,6 @@
 
 #include <godot_cpp/classes/node2d.hpp>
 
-using namespace godot;
-
 Vector2 mouse_on_screen(Viewport *p_viewport) {
 	return p_viewport ? to_vector2(mouse_script.call(SC_NAME("on_screen"), p_viewport)) : Vector2();
 }

@@ -5,26 +5,28 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
+using namespace godot;
+
 // ---- Where it points ----
 
 /// In the viewport's pixels, from its top left.
-godot::Vector2 mouse_on_screen(godot::Viewport *p_viewport);
+Vector2 mouse_on_screen(Viewport *p_viewport);
 /// In the viewport's 2D world.
-godot::Vector2 mouse_in_2d(godot::Viewport *p_viewport);
+Vector2 mouse_in_2d(Viewport *p_viewport);
 /// In the 2D world of the item, whose layer may not follow the camera.
-godot::Vector2 mouse_in_2d(const godot::CanvasItem *p_item);
+Vector2 mouse_in_2d(const CanvasItem *p_item);
 /// A Vector3: what lies under the pointer on these layers, else level ground at this height. Nil where neither is, and
 /// without a camera.
-godot::Variant mouse_in_3d(godot::Camera3D *p_camera, double p_height, int64_t p_layers = 0);
+Variant mouse_in_3d(Camera3D *p_camera, double p_height, int64_t p_layers = 0);
 /// A Vector3 on level ground at this height; nil where there is none, and without a camera.
-godot::Variant mouse_on_ground(godot::Camera3D *p_camera, double p_height);
+Variant mouse_on_ground(Camera3D *p_camera, double p_height);
 /// Whether the game around a node is a 2D one.
-bool is_in_2d_game(godot::Node *p_node);
+bool is_in_2d_game(Node *p_node);
 
 // ---- What lies there ----
 
 /// In the body's own world, on these layers. Null for nothing.
-godot::Node *node_under_mouse(godot::Node *p_body, int64_t p_layers);
+Node *node_under_mouse(Node *p_body, int64_t p_layers);
 /// Whether the pointer, or another place in the window, is over the node's shapes or over what is drawn of it.
-bool is_mouse_over(godot::Node *p_node);
-bool is_node_at(godot::Node *p_node, const godot::Vector2 &p_in_window);
+bool is_mouse_over(Node *p_node);
+bool is_node_at(Node *p_node, const Vector2 &p_in_window);

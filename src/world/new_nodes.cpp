@@ -15,8 +15,6 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
 
-using namespace godot;
-
 Node *scene_around(const Node *p_node) {
 	Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
 	Node *view = scene ? Object::cast_to<SubViewport>(p_node->get_viewport()) : nullptr;

@@ -7,18 +7,20 @@
 #include "common/nodes.h"
 #include "sc_machine_base.h"
 
+using namespace godot;
+
 /// Where new nodes meet this one: the scene being played, or the node's own view when that is part of the scene, such as the
 /// small one of a game with large pixels. Null without a scene, and for a node outside of the tree.
-godot::Node *scene_around(const godot::Node *p_node);
+Node *scene_around(const Node *p_node);
 /// The same; without a scene, the root. Null when asked by a node outside of the tree.
-godot::Node *home_of_new_nodes(const godot::Node *p_asking);
+Node *home_of_new_nodes(const Node *p_asking);
 
 /// The node at the path, for new ones to go under. An empty path means the scene being played, and so does one that
 /// leads nowhere, which warn is told of.
 template <typename F>
-godot::Node *parent_for_new_nodes(SCMachineBase *p_machine, const godot::NodePath &p_path, F &&warn) {
+Node *parent_for_new_nodes(SCMachineBase *p_machine, const NodePath &p_path, F &&warn) {
 	if (!p_path.is_empty()) {
-		if (godot::Node *picked = machine_node_at(p_machine, p_path)) {
+		if (Node *picked = machine_node_at(p_machine, p_path)) {
 			return picked;
 		}
 		warn();
@@ -28,14 +30,14 @@ godot::Node *parent_for_new_nodes(SCMachineBase *p_machine, const godot::NodePat
 
 /// Where the node stands and how it is turned, moved by the offset in the directions in which it faces. Only 2D and 3D
 /// nodes have such a place.
-godot::Variant place_at_node(const godot::Node *p_node, const godot::Vector3 &p_offset = godot::Vector3());
+Variant place_at_node(const Node *p_node, const Vector3 &p_offset = Vector3());
 
 /// Notes on a node what it is made of, so that its scene can make it again: see tallowmere_scene_origins.gd. One that comes out
 /// of a scene of the project says so by itself.
-void note_made_of(godot::Node *p_made, const godot::String &p_origin);
-void note_copy_of(godot::Node *p_copy, const godot::Node *p_original);
+void note_made_of(Node *p_made, const String &p_origin);
+void note_copy_of(Node *p_copy, const Node *p_original);
 
 /// Puts a node at a place before it comes under its parent. It keeps its own size: at a point as its parent shows it, with
 /// a turn as it is in the world. A place of the other world changes nothing, nor does one under a parent without size, which
 /// has no place for it.
-void put_new_node(godot::Node *p_node, const godot::Node *p_parent, const godot::Variant &p_place);
+void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place);

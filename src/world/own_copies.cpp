@@ -9,8 +9,6 @@
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-using namespace godot;
-
 static const StringName &made_for() { return SC_NAME("tallowmere_made_for"); }
 
 /// A mark that somebody set by hand names nobody, and holds for whoever has it.

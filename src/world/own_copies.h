@@ -8,26 +8,27 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
+using namespace godot;
+
 /// p_marked: the resource, or the node itself for a mark that outlasts the resource.
-bool is_marked_for(const godot::Node *p_node, const godot::Object *p_marked, const godot::StringName &p_mark);
-void mark_for(const godot::Node *p_node, godot::Object *p_marked, const godot::StringName &p_mark);
+bool is_marked_for(const Node *p_node, const Object *p_marked, const StringName &p_mark);
+void mark_for(const Node *p_node, Object *p_marked, const StringName &p_mark);
 
 /// Textures and the like stay shared. What the module noted on the resource, such as a change that still goes on, isn't
 /// true of the copy.
-godot::Ref<godot::Resource> clean_copy_of(const godot::Resource *p_resource);
+Ref<Resource> clean_copy_of(const Resource *p_resource);
 
 /// The resource itself when it's the node's own, else a marked copy, which the caller puts in its place.
 template <typename T>
-godot::Ref<T> own_copy_for(
-		const godot::Node *p_node, const godot::Ref<T> &p_resource, const godot::StringName &p_mark) {
+Ref<T> own_copy_for(const Node *p_node, const Ref<T> &p_resource, const StringName &p_mark) {
 	if (is_marked_for(p_node, p_resource.ptr(), p_mark)) {
 		return p_resource;
 	}
-	const godot::Ref<T> copy = clean_copy_of(p_resource.ptr());
+	const Ref<T> copy = clean_copy_of(p_resource.ptr());
 	mark_for(p_node, copy.ptr(), p_mark);
 	return copy;
 }
 
 /// Gives a copied node, and all under it, materials of their own where the first one has its own: else the copy would change
 /// with it.
-void part_materials_of_copy(godot::Node *p_copy);
+void part_materials_of_copy(Node *p_copy);

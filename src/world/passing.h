@@ -21,10 +21,9 @@
 #include <functional>
 #include <memory>
 
-class SCMachineBase;
-
-// Kinds are written in the engine's types throughout.
 using namespace godot;
+
+class SCMachineBase;
 
 /// What a change makes of what the property is without it.
 using SCMake = std::function<Variant(const Variant &now)>;

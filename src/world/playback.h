@@ -6,7 +6,6 @@
 
 #include <godot_cpp/classes/audio_stream.hpp>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 enum class SCPlayback { PLAYING, HELD, ENDED };

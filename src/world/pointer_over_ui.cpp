@@ -19,8 +19,6 @@
 #include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-using namespace godot;
-
 /// The next control that gets a click which this item doesn't stop.
 static const Control *control_above(const CanvasItem *p_item) {
 	while (p_item && !p_item->is_set_as_top_level()) {

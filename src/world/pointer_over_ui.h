@@ -3,11 +3,13 @@
 
 #include <godot_cpp/classes/viewport.hpp>
 
+using namespace godot;
+
 /// Whether something that takes clicks is under the viewport's pointer, or was as the click came that is new in this frame.
 /// Null has none.
-bool pointer_over_ui(godot::Viewport *p_view);
+bool pointer_over_ui(Viewport *p_view);
 
 /// Whether a node may take a click, too: no button has taken it, or one that is part of the node. p_button: its id, or 0.
-bool is_click_free_for(const godot::Node *p_node, uint64_t p_button);
+bool is_click_free_for(const Node *p_node, uint64_t p_button);
 /// The same for the click that is new in this frame. Without one the node is free to take a key.
-bool is_new_click_free_for(const godot::Node *p_node);
+bool is_new_click_free_for(const Node *p_node);

@@ -4,8 +4,6 @@
 #include "common/addon_script.h"
 #include "common/names.h"
 
-using namespace godot;
-
 static SCAddonScript senses("senses.gd");
 
 bool is_senses(const Node *p_node) { return senses.is_script_of(p_node); }

@@ -15,7 +15,6 @@
 #include <functional>
 #include <vector>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 // ---- Players ----

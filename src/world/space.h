@@ -29,10 +29,9 @@
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-class SCMachineBase;
-
-// Kinds are written in the engine's types throughout.
 using namespace godot;
+
+class SCMachineBase;
 
 // ---- Questions to the space ----
 

@@ -6,14 +6,16 @@
 
 #include <algorithm>
 
+using namespace godot;
+
 /// Below the parent that the node has or is to get. A 3D node's parent needs to be in the tree.
-inline godot::Transform2D space_of_parent(const godot::CanvasItem *p_node, const godot::Node *p_parent) {
-	const auto *parent = p_node->is_set_as_top_level() ? nullptr : godot::Object::cast_to<godot::CanvasItem>(p_parent);
-	return parent ? parent->get_global_transform() : godot::Transform2D();
+inline Transform2D space_of_parent(const CanvasItem *p_node, const Node *p_parent) {
+	const auto *parent = p_node->is_set_as_top_level() ? nullptr : Object::cast_to<CanvasItem>(p_parent);
+	return parent ? parent->get_global_transform() : Transform2D();
 }
-inline godot::Transform3D space_of_parent(const godot::Node3D *p_node, const godot::Node *p_parent) {
-	const auto *parent = p_node->is_set_as_top_level() ? nullptr : godot::Object::cast_to<godot::Node3D>(p_parent);
-	return parent ? parent->get_global_transform() : godot::Transform3D();
+inline Transform3D space_of_parent(const Node3D *p_node, const Node *p_parent) {
+	const auto *parent = p_node->is_set_as_top_level() ? nullptr : Object::cast_to<Node3D>(p_parent);
+	return parent ? parent->get_global_transform() : Transform3D();
 }
 template <typename N>
 auto space_of_parent(const N *p_node) {
@@ -28,10 +30,8 @@ bool is_flat(float p_determinant, std::initializer_list<V> p_axes) {
 	return p_determinant == 0 ||
 			std::any_of(p_axes.begin(), p_axes.end(), [](const V &axis) { return axis.length() < SHORTEST; });
 }
-inline bool is_flat(const godot::Transform2D &p_space) {
-	return is_flat(p_space.determinant(), {p_space[0], p_space[1]});
-}
-inline bool is_flat(const godot::Transform3D &p_space) {
-	const godot::Basis &axes = p_space.basis;
+inline bool is_flat(const Transform2D &p_space) { return is_flat(p_space.determinant(), {p_space[0], p_space[1]}); }
+inline bool is_flat(const Transform3D &p_space) {
+	const Basis &axes = p_space.basis;
 	return is_flat(axes.determinant(), {axes.get_column(0), axes.get_column(1), axes.get_column(2)});
 }

@@ -18,8 +18,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 namespace {
 
 using StoredList = std::vector<SCStoredProperty>;

@@ -6,13 +6,15 @@
 
 #include <vector>
 
+using namespace godot;
+
 inline constexpr const char *SC_METADATA = "metadata/";
 inline constexpr const char *SC_THEME_OVERRIDE = "theme_override_";
 
 struct SCStoredProperty {
-	godot::StringName name;
+	StringName name;
 	/// For a resource: the classes that it may be of, with commas.
-	godot::String classes;
+	String classes;
 	/// It says where a control is in what lies around it.
 	bool is_place_around = false;
 	/// It lies in the metadata, under the name behind SC_METADATA.
@@ -39,15 +41,15 @@ struct SCStoredProperties {
 };
 
 /// Whether it belongs to what is drawn over the game, such as goals, hints and menus.
-bool lies_in_layer(const godot::Node *p_node);
+bool lies_in_layer(const Node *p_node);
 
 /// What says how many entries a list or tabs have. Entries that aren't there have no properties, nor can one of them be
 /// chosen, so it comes first. Empty for all else.
-godot::StringName entry_count_of(const godot::Object *p_object);
+StringName entry_count_of(const Object *p_object);
 
 /// Those that the thing or the fresh one may have, or that were noted of it.
-SCStoredProperties stored_properties(const godot::Object *p_object, const godot::Object *p_fresh,
-		const godot::Dictionary &p_noted = godot::Dictionary());
+SCStoredProperties stored_properties(
+		const Object *p_object, const Object *p_fresh, const Dictionary &p_noted = Dictionary());
 
 /// A script's own variables are its own business, but for those that the game maker's machines have set.
-void note_set_variable(godot::Node *p_node, const godot::StringName &p_variable);
+void note_set_variable(Node *p_node, const StringName &p_variable);

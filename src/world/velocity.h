@@ -8,7 +8,6 @@
 
 #include <optional>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// A Vector2 or Vector3; nil for what is neither a character body nor a rigid body.

@@ -9,7 +9,6 @@
 
 #include <vector>
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// The node itself when it is an area, else the first area of the group "water" right below it; null without one.

@@ -4,10 +4,9 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/rid.hpp>
 
-class SCMachineBase;
-
-// Kinds are written in the engine's types throughout.
 using namespace godot;
+
+class SCMachineBase;
 
 /// The map of ways that a navigation agent uses, or that of the world in which a 2D or 3D node stands. Invalid without one.
 RID map_of(Node *node);

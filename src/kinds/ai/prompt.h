@@ -3,7 +3,6 @@
 
 #include "sc_machine_base.h"
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// What an action's settings say of its prompt.

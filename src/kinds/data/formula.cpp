@@ -13,8 +13,6 @@
 #include <unordered_map>
 #include <vector>
 
-using namespace godot;
-
 static const char *const placeholder = "_braced_";
 
 // ---- What a text says ----

@@ -13,37 +13,39 @@
 
 #include <functional>
 
+using namespace godot;
+
 /// Gives the value of a variable; false when there is none of that name.
-using SCVariableLookup = std::function<bool(const godot::StringName &p_name, godot::Variant &r_value)>;
+using SCVariableLookup = std::function<bool(const StringName &p_name, Variant &r_value)>;
 
 struct SCFormulaAnswer {
 	enum Outcome { WORKED_OUT, CANNOT_READ, COULD_NOT };
 	Outcome outcome;
-	godot::Variant value;
+	Variant value;
 	/// What is wrong, for the designer.
-	godot::String error;
+	String error;
 };
 
 /// p_delta: what `delta` stands for, unless there is a variable of that name.
-SCFormulaAnswer work_out_formula(const godot::String &p_text, const SCVariableLookup &p_variables, double p_delta);
+SCFormulaAnswer work_out_formula(const String &p_text, const SCVariableLookup &p_variables, double p_delta);
 
 // ---- What a text says ----
 
 /// The names in braces, each once.
-godot::PackedStringArray formula_braced_names(const godot::String &p_text);
+PackedStringArray formula_braced_names(const String &p_text);
 /// The text with a placeholder for each of them, as the engine can read it.
-godot::String formula_with_placeholders(const godot::String &p_text);
+String formula_with_placeholders(const String &p_text);
 /// The other names, each once, but for those of functions, of members and of the language itself.
-godot::PackedStringArray formula_plain_names(const godot::String &p_text);
+PackedStringArray formula_plain_names(const String &p_text);
 /// Every variable that a formula reads.
-godot::PackedStringArray formula_variables(const godot::String &p_text);
-bool formula_says_delta(const godot::String &p_text);
+PackedStringArray formula_variables(const String &p_text);
+bool formula_says_delta(const String &p_text);
 
 // ---- Parsing ----
 
 /// What keeps a text with placeholders from being parsed with these inputs, or nothing.
-godot::String formula_error(const godot::String &p_plain, const godot::PackedStringArray &p_inputs);
+String formula_error(const String &p_plain, const PackedStringArray &p_inputs);
 /// The parsed formula, which is kept, or null.
-godot::Ref<godot::Expression> parsed_formula(const godot::String &p_plain, const godot::PackedStringArray &p_inputs);
+Ref<Expression> parsed_formula(const String &p_plain, const PackedStringArray &p_inputs);
 /// What formulas run on: the functions that the add-on brings along. Null while their script can't be loaded.
-godot::Object *formula_helpers();
+Object *formula_helpers();

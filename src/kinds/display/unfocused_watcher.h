@@ -3,8 +3,10 @@
 
 #include <godot_cpp/classes/node.hpp>
 
-class SCRunWhenUnfocusedWatcher : public godot::Node {
-	GDCLASS(SCRunWhenUnfocusedWatcher, godot::Node)
+using namespace godot;
+
+class SCRunWhenUnfocusedWatcher : public Node {
+	GDCLASS(SCRunWhenUnfocusedWatcher, Node)
 
 public:
 	/// p_what: an SCRunWhenUnfocusedAction::WhenUnfocused. What the last choice did is undone first.

@@ -17,8 +17,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 static bool is_mesh_part(const Object *p_object) {
 	const GeometryInstance3D *drawn = Object::cast_to<GeometryInstance3D>(p_object);
 	return drawn &&

@@ -6,12 +6,14 @@
 
 #include <vector>
 
+using namespace godot;
+
 /// The node itself, if it is such a part, and those below it: meshes, solids, crowds of meshes, and anything else in 3D that
 /// has a material override. A missing node has none.
-std::vector<godot::GeometryInstance3D *> mesh_parts_under(godot::Node *p_node, bool p_include_children);
+std::vector<GeometryInstance3D *> mesh_parts_under(Node *p_node, bool p_include_children);
 
 /// The materials of the part that can be changed without changing anything else: copies of its own, which it is painted with
 /// from now on. Where nothing paints it, a new one does. What a shader paints is left out.
-std::vector<godot::Ref<godot::BaseMaterial3D>> own_materials_of(godot::GeometryInstance3D *p_part);
+std::vector<Ref<BaseMaterial3D>> own_materials_of(GeometryInstance3D *p_part);
 /// Whether there would be any. Changes nothing.
-bool has_changeable_material(godot::GeometryInstance3D *p_part);
+bool has_changeable_material(GeometryInstance3D *p_part);

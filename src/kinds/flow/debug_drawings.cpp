@@ -18,8 +18,6 @@
 
 #include <unordered_map>
 
-using namespace godot;
-
 SC_HELPER_CLASS(SCDebugDrawings2D);
 SC_HELPER_CLASS(SCDebugDrawings3D);
 

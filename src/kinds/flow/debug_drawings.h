@@ -16,13 +16,15 @@
 
 #include <vector>
 
+using namespace godot;
+
 /// What a drawer shows at the moment. Points is a packed array whose points are the ends of lines, two for each.
 template <typename Points>
 class SCDrawings {
 public:
 	struct Drawing {
 		Points lines;
-		godot::Color color;
+		Color color;
 		double seconds_left = 0.0;
 		/// When it was added: the number of that physics or idle frame.
 		int64_t frame = 0;
@@ -33,13 +35,13 @@ public:
 	auto begin() const { return drawings.begin(); }
 	auto end() const { return drawings.end(); }
 	bool is_empty() const { return drawings.empty(); }
-	void add(const Points &p_lines, const godot::Color &p_color, double p_seconds);
+	void add(const Points &p_lines, const Color &p_color, double p_seconds);
 	/// Drops the drawings whose time is over; true when there were some. Each stays for the frame it was added in.
 	bool pass_time(double p_seconds);
 
 	/// For scripts: each drawing as an Array of its five values.
-	godot::Array to_list() const;
-	void take_list(const godot::Array &p_list);
+	Array to_list() const;
+	void take_list(const Array &p_list);
 
 private:
 	std::vector<Drawing> drawings;
@@ -47,17 +49,17 @@ private:
 	void keep(const Drawing &p_drawing);
 };
 
-class SCDebugDrawings2D : public godot::Node2D {
-	GDCLASS(SCDebugDrawings2D, godot::Node2D)
+class SCDebugDrawings2D : public Node2D {
+	GDCLASS(SCDebugDrawings2D, Node2D)
 
 public:
 	SCDebugDrawings2D();
 	/// The one that draws where the node is drawn, made at its first use; null for a node outside of the tree.
-	static SCDebugDrawings2D *of(const godot::Node *p_node);
+	static SCDebugDrawings2D *of(const Node *p_node);
 
-	void add(const godot::PackedVector2Array &lines, const godot::Color &colour, double seconds);
-	void set_drawn(const godot::Array &value);
-	godot::Array get_drawn() const { return drawings.to_list(); }
+	void add(const PackedVector2Array &lines, const Color &colour, double seconds);
+	void set_drawn(const Array &value);
+	Array get_drawn() const { return drawings.to_list(); }
 
 	void _process(double p_delta) override;
 	void _draw() override;
@@ -66,21 +68,21 @@ protected:
 	static void _bind_methods();
 
 private:
-	SCDrawings<godot::PackedVector2Array> drawings;
+	SCDrawings<PackedVector2Array> drawings;
 
 	void show_changes();
 };
 
-class SCDebugDrawings3D : public godot::MeshInstance3D {
-	GDCLASS(SCDebugDrawings3D, godot::MeshInstance3D)
+class SCDebugDrawings3D : public MeshInstance3D {
+	GDCLASS(SCDebugDrawings3D, MeshInstance3D)
 
 public:
 	SCDebugDrawings3D();
-	static SCDebugDrawings3D *of(const godot::Node *p_node);
+	static SCDebugDrawings3D *of(const Node *p_node);
 
-	void add(const godot::PackedVector3Array &lines, const godot::Color &colour, double seconds);
-	void set_drawn(const godot::Array &value);
-	godot::Array get_drawn() const { return drawings.to_list(); }
+	void add(const PackedVector3Array &lines, const Color &colour, double seconds);
+	void set_drawn(const Array &value);
+	Array get_drawn() const { return drawings.to_list(); }
 
 	void _process(double p_delta) override;
 
@@ -88,8 +90,8 @@ protected:
 	static void _bind_methods();
 
 private:
-	SCDrawings<godot::PackedVector3Array> drawings;
-	godot::Ref<godot::ImmediateMesh> lines_mesh;
+	SCDrawings<PackedVector3Array> drawings;
+	Ref<ImmediateMesh> lines_mesh;
 	bool rebuild_pending = false;
 
 	void show_changes();

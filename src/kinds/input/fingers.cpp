@@ -6,8 +6,6 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-using namespace godot;
-
 static SCAddonScript touch_script("tallowmere_touch.gd");
 
 static Variant ask(const StringName &p_question, const Node *p_asking) {

@@ -5,20 +5,22 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+using namespace godot;
+
 /// From now on they are kept. Whoever asks for them first begins that, too.
-void listen_to_fingers(const godot::Node *p_asking);
+void listen_to_fingers(const Node *p_asking);
 /// Those that are down: finger -> where, start, since and travel. What is written into such a record stays until the finger
 /// lifts, and `since` tells one press from the next.
-godot::Dictionary fingers_down(const godot::Node *p_asking);
+Dictionary fingers_down(const Node *p_asking);
 /// Those that have lifted since the last frame of this kind: finger, at, start, end, since, seconds and travel.
-godot::Array fingers_lifted(const godot::Node *p_asking);
+Array fingers_lifted(const Node *p_asking);
 /// The place in the node's game world that shows there on the screen; nil for none.
-godot::Variant world_place_under(godot::Node *p_node, const godot::Vector2 &p_on_screen);
+Variant world_place_under(Node *p_node, const Vector2 &p_on_screen);
 
 /// The id of the button of the interface that took a finger's press, from a record of either kind; 0 for none.
-uint64_t button_taking(const godot::Dictionary &p_finger);
+uint64_t button_taking(const Dictionary &p_finger);
 /// In the record of a finger that steers a stick on the screen.
-inline const godot::StringName &steering() { return SC_NAME("steering"); }
+inline const StringName &steering() { return SC_NAME("steering"); }
 
 /// The left mouse button, which can stand in for a finger.
 inline constexpr int64_t MOUSE_FINGER = -1;

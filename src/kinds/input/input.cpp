@@ -4,8 +4,6 @@
 #include "common/addon_script.h"
 #include "world/input.h"
 
-using namespace godot;
-
 // ---- Event On Input ----
 
 void SCEventOnInputAction::_bind_methods() {

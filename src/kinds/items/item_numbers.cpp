@@ -10,8 +10,6 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace godot;
-
 StringName item_varied_from() { return SC_NAME("tallowmere_varied_from"); }
 
 namespace {

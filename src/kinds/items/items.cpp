@@ -8,8 +8,6 @@
 #include "sc_action.h"
 #include "sc_machine.h"
 
-using namespace godot;
-
 SCAddonScript &bag_script() {
 	static SCAddonScript script("bag.gd");
 	return script;

@@ -8,8 +8,6 @@
 
 #include <cmath>
 
-using namespace godot;
-
 /// For good: a variable may say otherwise while the game runs.
 template <typename K>
 static bool sends_only_changes(const K &p_kind) {

@@ -11,10 +11,12 @@
 #include <memory>
 #include <vector>
 
+using namespace godot;
+
 class SCFlight;
 
-class SCBullets : public godot::Node {
-	GDCLASS(SCBullets, godot::Node)
+class SCBullets : public Node {
+	GDCLASS(SCBullets, Node)
 
 public:
 	SCBullets();
@@ -23,10 +25,10 @@ public:
 	/// Makes a bullet and lets it fly. The place is a Vector2 or Vector3 in the world; the angle is 0 along X and grows
 	/// towards Y, in 3D towards Z. A bullet of the other world is given back as it is, outside of the tree. Null when the
 	/// scene has no 2D or 3D node on top.
-	static godot::Node *fire(const godot::Ref<godot::PackedScene> &p_scene, godot::Node *p_parent,
-			const godot::Variant &p_place, double p_angle, const godot::Dictionary &p_settings);
+	static Node *fire(const Ref<PackedScene> &p_scene, Node *p_parent, const Variant &p_place, double p_angle,
+			const Dictionary &p_settings);
 	/// Takes a bullet back, also one that is still on its way into the tree.
-	static void remove(godot::Node *p_bullet);
+	static void remove(Node *p_bullet);
 
 	void _physics_process(double p_delta) override;
 

@@ -3,12 +3,14 @@
 
 #include "sc_machine_base.h"
 
+using namespace godot;
+
 /// In the order of the Scene dock, without machines, and without what is removed at the end of this frame.
-inline godot::Array children_without_machines(const godot::Node *p_node) {
-	godot::Array children;
+inline Array children_without_machines(const Node *p_node) {
+	Array children;
 	for (int i = 0; i < p_node->get_child_count(); i++) {
-		godot::Node *child = p_node->get_child(i);
-		if (!godot::Object::cast_to<SCMachineBase>(child) && !child->is_queued_for_deletion()) {
+		Node *child = p_node->get_child(i);
+		if (!Object::cast_to<SCMachineBase>(child) && !child->is_queued_for_deletion()) {
 			children.push_back(child);
 		}
 	}

@@ -9,8 +9,6 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace godot;
-
 namespace {
 struct NextTime {
 	/// In seconds of the state.

@@ -5,6 +5,8 @@
 #include "common/names.h"
 #include "sc_native_actions.h"
 
+using namespace godot;
+
 /// Their answer to _needs_every_tick. A variable may still bring the seconds.
 template <typename K>
 bool acts_every_so_often(const K &p_kind) {
@@ -12,9 +14,9 @@ bool acts_every_so_often(const K &p_kind) {
 }
 
 struct SCEverySoOften : SCNativeAction {
-	virtual void act(SCMachineBase *machine, godot::Object *action, int index) = 0;
+	virtual void act(SCMachineBase *machine, Object *action, int index) = 0;
 
-	void enter(SCMachineBase *machine, godot::Object *action, int index) override;
+	void enter(SCMachineBase *machine, Object *action, int index) override;
 	/// Acts once at most: what a slow frame missed isn't made up.
-	void update(SCMachineBase *machine, godot::Object *action, int index, double delta) override;
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
 };

@@ -5,8 +5,6 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-using namespace godot;
-
 // ---- Set Property ----
 
 void SCSetPropertyAction::_bind_methods() {

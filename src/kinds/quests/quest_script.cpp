@@ -8,6 +8,6 @@ SCAddonScript &quest_script() {
 	return script;
 }
 
-SCQuestStatus status_of_quest(const godot::Object *p_quest) {
+SCQuestStatus status_of_quest(const Object *p_quest) {
 	return (SCQuestStatus)(int)quest_script().call(SC_NAME("status_of"), p_quest);
 }

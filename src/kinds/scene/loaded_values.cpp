@@ -8,8 +8,6 @@
 
 #include <godot_cpp/core/object.hpp>
 
-using namespace godot;
-
 namespace {
 
 struct Loaded {

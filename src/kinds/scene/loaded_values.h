@@ -7,7 +7,9 @@
 
 #include <godot_cpp/variant/dictionary.hpp>
 
+using namespace godot;
+
 class SCMachineBase;
 
 /// Both go by name. Variables that the machine shares are global ones, wherever they stand.
-void put_loaded_values(SCMachineBase *p_machine, const godot::Dictionary &p_own, const godot::Dictionary &p_global);
+void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const Dictionary &p_global);

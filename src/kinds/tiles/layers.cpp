@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 
-using namespace godot;
-
 static SCAddonScript tiles_script("tallowmere_tiles.gd");
 
 Vector2i cell_at(const TileMapLayer *p_layer, const Vector2 &p_place) {

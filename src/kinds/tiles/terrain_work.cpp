@@ -14,8 +14,6 @@
 #include <unordered_map>
 #include <vector>
 
-using namespace godot;
-
 namespace {
 
 constexpr int64_t FLOATS_OF_PLACE = 6;

@@ -8,22 +8,23 @@
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
-class SCTerrainWork : public godot::Object {
-	GDCLASS(SCTerrainWork, godot::Object)
+using namespace godot;
+
+class SCTerrainWork : public Object {
+	GDCLASS(SCTerrainWork, Object)
 
 public:
 	/// Picks so many places per square metre where the ground is high and flat enough; steepest is rise over run. keep is
 	/// the radius that stays clear around the middle. The same arguments give the same places.
-	static godot::PackedFloat32Array place_things(const godot::PackedFloat32Array &ground, int64_t side, double step,
-			double per_m2, int64_t seed, double keep, double lowest, double steepest, bool clustered);
+	static PackedFloat32Array place_things(const PackedFloat32Array &ground, int64_t side, double step, double per_m2,
+			int64_t seed, double keep, double lowest, double steepest, bool clustered);
 	/// A MultiMesh buffer with transforms and colours for each square chunk of so many metres. Things are tinted between
 	/// dimmest and dimmest + spread; with a dimmest below 0 they take colours of the palette, if there is one.
-	static godot::Dictionary pack_things(const godot::PackedFloat32Array &places, double scale_by, double sink,
-			const godot::Color &colour, double dimmest, double spread, const godot::PackedColorArray &palette,
-			double piece);
+	static Dictionary pack_things(const PackedFloat32Array &places, double scale_by, double sink, const Color &colour,
+			double dimmest, double spread, const PackedColorArray &palette, double piece);
 	/// The triangles of a trunk at each place, or with a trunk_radius of 0 of a boulder.
-	static godot::PackedVector3Array solid_faces(
-			const godot::PackedFloat32Array &places, double trunk_radius, double trunk_height, double boulder_size);
+	static PackedVector3Array solid_faces(
+			const PackedFloat32Array &places, double trunk_radius, double trunk_height, double boulder_size);
 
 protected:
 	static void _bind_methods();

@@ -10,8 +10,6 @@
 #include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-using namespace godot;
-
 SC_HELPER_CLASS(SCStandstill);
 
 SCStandstill::SCStandstill() {

@@ -8,13 +8,15 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-class SCStandstill : public godot::Node {
-	GDCLASS(SCStandstill, godot::Node)
+using namespace godot;
+
+class SCStandstill : public Node {
+	GDCLASS(SCStandstill, Node)
 
 public:
 	SCStandstill();
 	/// To be called when the time scale becomes 0.
-	static void begin(godot::SceneTree *p_tree);
+	static void begin(SceneTree *p_tree);
 
 	void _physics_process(double p_delta) override { look(); }
 

@@ -5,7 +5,6 @@
 #include "common/setting_reader.h"
 #include "sc_machine_base.h"
 
-// Kinds are written in the engine's types throughout.
 using namespace godot;
 
 /// Whether the setting is read from a variable that gives it nothing to go by: one that is empty, or whose node is gone or has

@@ -7,8 +7,6 @@
 
 #include <godot_cpp/classes/viewport.hpp>
 
-using namespace godot;
-
 static bool takes_focus(const Control *p_control) {
 	return p_control && p_control->is_visible_in_tree() && !p_control->is_queued_for_deletion() &&
 			p_control->get_focus_mode_with_override() != Control::FOCUS_NONE;

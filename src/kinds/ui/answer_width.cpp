@@ -7,8 +7,6 @@
 
 #include <algorithm>
 
-using namespace godot;
-
 /// How wide the designer made a control. One that is to be as wide as what is in it has no width of its own.
 static double given_width(const Control *p_control) {
 	const double anchored = p_control->get_anchor(SIDE_RIGHT) - p_control->get_anchor(SIDE_LEFT);

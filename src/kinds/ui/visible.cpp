@@ -3,8 +3,6 @@
 
 #include "kinds/ui/visibility.h"
 
-using namespace godot;
-
 void SCSetVisibleAction::_bind_methods() {
 	using K = SCSetVisibleAction;
 	about<K>(
