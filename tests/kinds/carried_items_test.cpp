@@ -2,6 +2,10 @@
 #include "items_stage.h"
 #include "packing.h"
 
+#include <godot_cpp/classes/box_shape3d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
 #include <set>
@@ -430,7 +434,52 @@ TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
 	warnings.clear();
 }
 
+// ---- Where it falls ----
+
+TEST_F(CarriedItemsTest, DropOntoTheFloorAndBeforeWalls) {
+	const auto block = [&](const Vector3 &p_place, const Vector3 &p_size) {
+		StaticBody3D *body = add<StaticBody3D>("Block");
+		CollisionShape3D *shape = memnew(CollisionShape3D);
+		Ref<BoxShape3D> box;
+		box.instantiate();
+		box->set_size(p_size);
+		shape->set_shape(box);
+		body->add_child(shape);
+		body->set_position(p_place);
+	};
+	block(Vector3(0, -0.5f, 0), Vector3(20, 1, 20));
+	block(Vector3(5.5f, 5, 0), Vector3(10, 10, 20));
+	Node3D *bat = add<Node3D>("Bat");
+	bat->set_position(Vector3(0, 4, 0));
+	run(0.1);
+	for (int i = 0; i < 30; i++) {
+		play(Array::make(make(LOOT, {{"gold_least", 1}, {"gold_most", 1}})), {}, bat);
+	}
+	ASSERT_EQ(loot().size(), 30u);
+	for (Node *coin : loot()) {
+		const Vector3 place = Object::cast_to<Node3D>(coin)->get_position();
+		EXPECT_NEAR(place.y, 0, 0.01);
+		EXPECT_LT(place.x, 0.5f);
+	}
+}
+
 // ---- For a time ----
+
+TEST_F(CarriedItemsTest, GiveBackOnlyWhatTheyGave) {
+	const auto ring = [&](const char *p_stat) {
+		return make(STAT, {{"variable_name", p_stat}, {"amount", 100.0}, {"source", "ring"}, {"for_seconds", 0.5}});
+	};
+	for (const int hit : {0, 30, 70}) {
+		play_template(design(Array::make(state("On", Array::make(ring("max_health"), ring("health")))),
+							  Array::make(variable("max_health", 100),
+									  variable("health", 100, {{"never_above", "max_health"}}))),
+				hero);
+		ASSERT_EQ(value("health"), Variant(200));
+		machine->call("set_value", "health", 200 - hit);
+		run(1);
+		EXPECT_EQ(value("health"), Variant(100 - hit));
+	}
+}
 
 TEST_F(CarriedItemsTest, ChangeNumbersForATimeThatBeginsAnew) {
 	const auto add = [&](double p_amount, double p_seconds) {

@@ -127,6 +127,22 @@ TEST_F(GoalsTest, AMoveIsHalfWayAtHalfTimeAtAnyFrameRate) {
 	EXPECT_TRUE(is_done());
 }
 
+TEST_F(GoalsTest, AMoveByAnAmountGoesWithWhatIsAround) {
+	Node3D *train = add<Node3D>("Train"), *door = memnew(Node3D), *leaf = memnew(Node3D);
+	train->add_child(door);
+	train->add_child(leaf);
+	door->set_position(Vector3(2, 0, 0));
+	go(door, "SCMoveToAction", {{"to", Vector3(0, 2, 0)}, {"relative", true}});
+	go(leaf, "SCRotateToAction", {{"turn", 70.0}, {"relative", true}});
+	for (int i = 0; i < 70; i++) {
+		train->set_position(train->get_position() + Vector3(0, 0, 0.1f));
+		train->rotate_y(0.02f);
+		idle(1.0 / 60);
+	}
+	expect_near(door->get_position(), Vector3(2, 2, 0), "the door");
+	expect_near(leaf->get_rotation_degrees(), Vector3(0, 70, 0), "the leaf", 0.1f);
+}
+
 TEST_F(GoalsTest, EverythingWithAPlaceMovesThere) {
 	Node2D *goal = add<Node2D>("Goal");
 	goal->set_position(Vector2(7, 8));

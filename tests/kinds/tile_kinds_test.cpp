@@ -7,6 +7,9 @@
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
@@ -53,6 +56,8 @@ protected:
 		sheet->get_tile_data(GRASS, 0)->set_terrain_set(0);
 		sheet->get_tile_data(GRASS, 0)->set_terrain(0);
 		sheet->get_tile_data(WALL, 0)->add_collision_polygon(0);
+		sheet->get_tile_data(WALL, 0)->set_collision_polygon_points(
+				0, 0, PackedVector2Array({Vector2(-5, -5), Vector2(5, -5), Vector2(5, 5), Vector2(-5, 5)}));
 		sheet->get_tile_data(ICE, 0)->set_custom_data("surface", "ice");
 		sheet->get_tile_data(ICE, 0)->set_custom_data("danger", 2);
 		layer = add<TileMapLayer>("Ground");
@@ -192,6 +197,30 @@ TEST_F(TileKindsTest, ACellIsReadAndChanged) {
 	EXPECT_EQ(layer->get_cell_atlas_coords(Vector2i(1, 0)), WALL);
 	play(Array::make(make(SET, on_ground({{"erase", true}}))), {}, hero);
 	EXPECT_EQ(layer->get_cell_source_id(Vector2i(1, 0)), -1);
+}
+
+TEST_F(TileKindsTest, WhatRestsOnATileFallsWhenItIsOpened) {
+	const Settings here = on_ground({{"at", 0}, {"at_node_path", NodePath("..")}});
+	const Settings opened = on_ground({{"at_node_path", NodePath("..")}, {"tile_in_the_sheet", GRASS}});
+	for (const Ref<Resource> &action : {make(SET, opened), make(PAINT, here)}) {
+		lay({"###"});
+		RigidBody2D *crate = add<RigidBody2D>("Crate");
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		Ref<RectangleShape2D> box;
+		box.instantiate();
+		box->set_size(Vector2(8, 8));
+		shape->set_shape(box);
+		crate->add_child(shape);
+		crate->set_position(Vector2(15, -4));
+		run(3);
+		ASSERT_TRUE(crate->is_sleeping());
+		hero->set_position(Vector2(15, 5));
+		play(Array::make(action), {}, hero);
+		run(1);
+		EXPECT_GT(crate->get_position().y, 50);
+		memdelete(machine);
+		memdelete(crate);
+	}
 }
 
 TEST_F(TileKindsTest, ALayerWithoutATileSetIsToldOfOnce) {

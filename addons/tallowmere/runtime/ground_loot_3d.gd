@@ -26,7 +26,7 @@ static func lay(parent: Node, place: Vector3, item: SCItem, gold: int, offset: V
 	var loot = new()
 	loot.item = item
 	loot.gold = gold
-	Loot.put_down(loot, parent, place + offset)
+	Loot.put_down(loot, parent, Loot.landing(parent, place, offset))
 	return loot
 
 

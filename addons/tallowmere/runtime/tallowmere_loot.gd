@@ -21,14 +21,40 @@ static func words_of(loot: Node) -> String:
 	return loot.item.shown_name() + (" × %d" % loot.how_many if loot.how_many > 1 else "")
 
 
+# Where something comes to lie that leaves a body by this way: before a wall, and on the floor below. Seen from above, where
+# the way leads up or down the screen, there is no below. Characters are neither walls nor floors.
+static func landing(parent: Node, place: Variant, way: Variant) -> Variant:
+	const EVERYTHING := 0xFFFFFFFF
+	const DEEPEST := 100.0
+	# What comes back with its scene lies where it lay.
+	if not way:
+		return place
+	var up = Vector3.UP if place is Vector3 else Vector2.UP * SCPerception.PIXELS_PER_METRE
+	var falls: bool = way.y == 0.0
+	# Many a body has its origin at its feet, where the floor itself is in the way.
+	var from = place + up * 0.5 if falls else place
+	var to = from + way
+	var wall := SCPerception._first_between(parent, from, to, EVERYTHING, [])
+	if wall:
+		to = wall.position.lerp(from, 0.1)
+	if not falls:
+		return to
+	var floor_below := SCPerception._first_between(parent, to, to - up * DEEPEST, EVERYTHING, [])
+	if not floor_below:
+		return to - up * 0.5
+	# A 2D picture has its middle there, a 3D one stands on it.
+	return floor_below.position if place is Vector3 else floor_below.position + up * 0.5
+
+
 # Puts it into the world, also when that is still being built.
 static func put_down(loot: Node, parent: Node, place: Variant) -> void:
 	# Players may be on any layer, and nobody is to run into it.
 	loot.collision_layer = 0
 	loot.collision_mask = 0xFFFFFFFF
 	loot.monitorable = false
-	loot.body_entered.connect(func(body): _touch(loot, body))
-	loot.area_entered.connect(func(area): _touch(loot, area))
+	# Deferred: whoever hears of the gold may make or move bodies.
+	loot.body_entered.connect(_touch.bind(loot), CONNECT_DEFERRED)
+	loot.area_entered.connect(_touch.bind(loot), CONNECT_DEFERRED)
 	loot._show_words()
 	var has_space: bool = "position" in parent and typeof(parent.position) == typeof(place)
 	loot.position = parent.get_global_transform().affine_inverse() * place if has_space else place
@@ -36,7 +62,10 @@ static func put_down(loot: Node, parent: Node, place: Variant) -> void:
 
 
 # Whoever is in the group "player" picks up what they walk over. What doesn't fit stays where it is.
-static func _touch(loot: Node, by: Node) -> void:
+static func _touch(by: Variant, touched: Variant) -> void:
+	if not is_instance_valid(by) or not is_instance_valid(touched):
+		return
+	var loot: Node = touched
 	# Two players may touch it in one frame.
 	if loot.is_queued_for_deletion() or not by.is_in_group(&"player"):
 		return
@@ -63,7 +92,9 @@ static func _take_gold(loot: Node, by: Node) -> bool:
 	if not had is int and not had is float:
 		return false
 	# A purse may have a limit.
-	var taken := clampi(int(machine._within_limits(loot.gold_variable, had + loot.gold) - had), 0, loot.gold)
+	var room: float = machine._within_limits(loot.gold_variable, had + loot.gold) - had
+	# A purse with a fraction in it makes 24.999999 of 25.
+	var taken := clampi(floori(room + 0.0001), 0, loot.gold)
 	loot.gold -= taken
 	_show_rest(loot, loot.gold)
 	# Last of all: whoever hears of it may do anything.

@@ -77,10 +77,27 @@ static func _change(machine: Node, stat: StringName, work: Callable) -> void:
 	record.shown = _fitting(machine, stat, exact)
 	# Whoever hears of the number's new value may change it in turn, so the record is right before.
 	_keep(machine, stat, record)
-	if machine:
-		machine.set_value(stat, record.shown)
-	else:
+	if not machine:
 		SCMachine.set_global_value(stat, record.shown)
+		return
+	var others := _changed_stats(machine).filter(func(other): return other != stat)
+	var before := others.map(func(other): return [other, _read(machine, other, other), _record_of(machine, other)])
+	machine.set_value(stat, record.shown)
+	for other in before:
+		_follow_limit.callv([machine] + other)
+
+
+# What a number loses because another one limits it isn't the game's doing: no damage, say.
+static func _follow_limit(machine: Node, stat: StringName, before: Variant, record: Variant) -> void:
+	# Whoever heard of the change may have done anything.
+	if not record or record != _record_of(machine, stat) or not (before is int or before is float):
+		return
+	var within = machine._within_limits(stat, before)
+	if within < before:
+		record = record.duplicate(true)
+		_count_in(record, before)
+		record.shown = within
+		_keep(machine, stat, record)
 
 
 static func _fitting(machine: Node, stat: StringName, exact: float) -> Variant:

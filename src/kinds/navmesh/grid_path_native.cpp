@@ -55,12 +55,13 @@ public:
 			physics_layers(p_layer->get_tile_set()->get_physics_layers_count()) {}
 
 	bool is_wall(const Vector2i &cell) const {
-		const TileData *tile = layer->get_cell_tile_data(cell);
-		if (rule == SCGridPathAction::ANY_TILE || !tile) {
-			return (rule == SCGridPathAction::ANY_TILE) == (tile != nullptr);
+		// A scene in the tile set fills its cell, too, and has no data.
+		if (rule == SCGridPathAction::ANY_TILE || rule == SCGridPathAction::EMPTY_CELLS) {
+			return (rule == SCGridPathAction::ANY_TILE) == (layer->get_cell_source_id(cell) != -1);
 		}
-		if (rule == SCGridPathAction::EMPTY_CELLS) {
-			return false;
+		const TileData *tile = layer->get_cell_tile_data(cell);
+		if (!tile) {
+			return true;
 		}
 		if (rule == SCGridPathAction::CUSTOM_DATA) {
 			return is_truthy(tile->get_custom_data_by_layer_id(data));

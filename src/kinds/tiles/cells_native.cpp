@@ -5,6 +5,7 @@
 #include "world/mouse_place.h"
 #include "world/space.h"
 
+#include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set_source.hpp>
 
 namespace {
@@ -48,7 +49,7 @@ protected:
 	}
 };
 
-/// Before the tile goes.
+/// Before the tile goes, or gives way to another one.
 void let_fall_what_rests_on(const TileMapLayer *layer, const Vector2i &cell) {
 	if (layer->get_cell_source_id(cell) != -1) {
 		wake_all_sleepers(layer->get_tree());
@@ -104,7 +105,11 @@ struct SetCell final : TileAction {
 			warn(machine, action, index, problem, layer);
 			return;
 		}
-		layer->set_cell(cell, source, tile, alternative);
+		if (layer->get_cell_source_id(cell) != source || layer->get_cell_atlas_coords(cell) != tile ||
+				layer->get_cell_alternative_tile(cell) != alternative) {
+			let_fall_what_rests_on(layer, cell);
+			layer->set_cell(cell, source, tile, alternative);
+		}
 	}
 
 private:
@@ -163,8 +168,10 @@ struct PaintTerrain final : TileAction {
 		if (cells.is_empty()) {
 			return;
 		}
-		for (int64_t i = 0; terrain == -1 && i < cells.size(); i++) {
-			let_fall_what_rests_on(layer, cells[i]);
+		for (int64_t i = 0; i < cells.size(); i++) {
+			if (terrain == -1 || !has_terrain(layer, cells[i], set, terrain)) {
+				let_fall_what_rests_on(layer, cells[i]);
+			}
 		}
 		const bool in_a_row =
 				(int64_t)SC_SETTING(action, at) == K::CELLS && (int64_t)SC_SETTING(action, mode) == K::PATH;
@@ -186,6 +193,11 @@ private:
 			return K::NO_TERRAIN_SET;
 		}
 		return erases || (terrain >= 0 && terrain < tiles->get_terrains_count(set)) ? 0 : K::NO_TERRAIN;
+	}
+
+	static bool has_terrain(const TileMapLayer *layer, const Vector2i &cell, int32_t set, int32_t terrain) {
+		const TileData *tile = layer->get_cell_tile_data(cell);
+		return tile && tile->get_terrain_set() == set && tile->get_terrain() == terrain;
 	}
 
 	/// Empty when there is nothing to paint, which a warning has told then.

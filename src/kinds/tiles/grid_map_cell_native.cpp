@@ -53,18 +53,23 @@ private:
 
 	static void work_on(SCMachineBase *machine, Object *action, int index, GridMap *grid, const Vector3i &cell) {
 		switch ((int64_t)SC_SETTING(action, change)) {
-			case K::CLEAR: clear(grid, cell); break;
+			case K::CLEAR: change_to(grid, cell, GridMap::INVALID_CELL_ITEM, 0); break;
 			case K::GET: tell(machine, action, grid, cell); break;
 			default: put(machine, action, index, grid, cell); break;
 		}
 	}
 
-	static void clear(GridMap *grid, const Vector3i &cell) {
-		if (grid->get_cell_item(cell) != GridMap::INVALID_CELL_ITEM) {
+	static void change_to(GridMap *grid, const Vector3i &cell, int32_t piece, int32_t turned) {
+		const int32_t before = grid->get_cell_item(cell);
+		if (before == piece &&
+				(piece == GridMap::INVALID_CELL_ITEM || grid->get_cell_item_orientation(cell) == turned)) {
+			return;
+		}
+		if (before != GridMap::INVALID_CELL_ITEM) {
 			// What rests on the piece falls.
 			wake_all_sleepers(grid->get_tree());
-			grid->set_cell_item(cell, GridMap::INVALID_CELL_ITEM);
 		}
+		grid->set_cell_item(cell, piece, turned);
 	}
 
 	static void tell(SCMachineBase *machine, Object *action, GridMap *grid, const Vector3i &cell) {
@@ -88,7 +93,7 @@ private:
 		}
 		const double quarters = SC_SETTING(action, turn);
 		const Basis turned(Vector3(0, 1, 0), (real_t)(quarters * FULL_TURN / 4));
-		grid->set_cell_item(cell, piece, grid->get_orthogonal_index_from_basis(turned));
+		change_to(grid, cell, piece, grid->get_orthogonal_index_from_basis(turned));
 	}
 };
 

@@ -1,4 +1,5 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
+#include "common/ids.h"
 #include "common/kept_memory.h"
 #include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
@@ -7,14 +8,40 @@
 #include "world/angles.h"
 #include "world/facing.h"
 #include "world/spaces.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 #include <cmath>
 
 namespace {
+
+// ---- What moves along with its parent ----
+//
+// A change by an amount is reckoned in the world as it was when the node set out. A door that opens on a moving train goes
+// with the train.
+
+void note_what_is_around(const Node *node, Dictionary memory) {
+	if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
+		memory[SC_NAME("around")] = space_of_parent(solid);
+	} else {
+		memory[SC_NAME("around")] = space_of_parent(Object::cast_to<CanvasItem>(node));
+	}
+	memory[SC_NAME("parent")] = id_of(node->get_parent());
+}
+
+/// How what is around the node has moved since. Nothing for who has got another parent.
+template <typename N>
+auto carried_by(const N *node, const Dictionary &memory) {
+	using Space = decltype(space_of_parent(node));
+	const Space now = space_of_parent(node), then = memory.get(SC_NAME("around"), now);
+	const bool is_carried =
+			now != then && !is_flat(then) && memory[SC_NAME("parent")] == Variant(id_of(node->get_parent()));
+	return is_carried ? now * then.affine_inverse() : Space();
+}
 
 // ---- Move To ----
 
@@ -32,8 +59,11 @@ struct MoveTo final : SCGradualAction {
 		}
 		const Vector3 from = without_kicks(node, [&] { return to_vector3(node_position(node)); });
 		Vector3 goal = to_vector3(SC_SETTING(action, to));
+		Dictionary memory = machine->slot(index);
+		memory.erase(SC_NAME("around"));
 		if (SC_SETTING(action, relative)) {
 			goal = goal_by_amount(machine, index, from, SC_SETTING(action, the_other_way) ? from - goal : from + goal);
+			note_what_is_around(node, memory);
 		}
 		// Or a hero who was set back would slide on by what has hit him before.
 		node->remove_meta(SC_NAME("tallowmere_push"));
@@ -48,7 +78,17 @@ struct MoveTo final : SCGradualAction {
 	}
 
 	void put(Node *node, const Variant &place, const Dictionary &memory) const override {
-		set_node_position(node, place);
+		// Or its weight would add up all the while, and it would slam down in the end.
+		if (const RigidBody2D *body = Object::cast_to<RigidBody2D>(node); body && !body->is_freeze_enabled()) {
+			set_velocity_of(node, Vector2());
+		} else if (const RigidBody3D *body = Object::cast_to<RigidBody3D>(node); body && !body->is_freeze_enabled()) {
+			set_velocity_of(node, Vector3());
+		}
+		if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
+			set_node_position(node, carried_by(solid, memory).xform(to_vector3(place)));
+		} else {
+			set_node_position(node, carried_by(Object::cast_to<CanvasItem>(node), memory).xform(to_vector2(place)));
+		}
 	}
 };
 
@@ -93,6 +133,7 @@ struct RotateTo final : SCGradualAction {
 				without_kicks(node, [&] { return relative ? turn_by(action, node) : turn_to(action, node); });
 		if (relative) {
 			change.goal = goal_by_amount(machine, index, change.from, change.goal);
+			note_what_is_around(node, memory);
 		}
 		set_out(machine, action, index, node, change);
 	}
@@ -117,11 +158,18 @@ struct RotateTo final : SCGradualAction {
 		if (flat && !memory[SC_NAME("relative")]) {
 			flat->set_rotation(rotation_to_face_2d(flat, angle));
 		} else {
-			node->set(rotation_of(node), angle);
+			node->set(rotation_of(node), carried(node, angle, memory));
 		}
 	}
 
 private:
+	/// Only 3D nodes turn in the world.
+	static Variant carried(Node *node, const Variant &angle, const Dictionary &memory) {
+		const Node3D *solid = memory[SC_NAME("relative")] ? Object::cast_to<Node3D>(node) : nullptr;
+		const Basis around = solid ? carried_by(solid, memory).basis.orthonormalized() : Basis();
+		return around == Basis() ? angle : Variant((around * Basis::from_euler(angle)).get_euler());
+	}
+
 	static const StringName &rotation_of(const Node *node) {
 		return is_2d_node(node) ? SC_NAME("rotation") : SC_NAME("global_rotation");
 	}
