@@ -85,7 +85,7 @@ TEST_F(SystemEventsTest, AreasAndBodiesTellWhoCame) {
 }
 
 TEST_F(SystemEventsTest, RigidBodiesAreToldToNoticeOthers) {
-	const std::pair<int, int> contacts[] = {{0, 4}, {3, 4}, {10, 10}};
+	const std::pair<int, int> contacts[] = {{0, 32}, {3, 32}, {40, 40}};
 	for (const auto &[before, after] : contacts) {
 		Node *stone = add_of("RigidBody3D");
 		stone->set("max_contacts_reported", before);

@@ -8,6 +8,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_machine.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
@@ -76,14 +77,8 @@ bool is_mouse_event(const StringName &p_name) {
 
 /// Rigid bodies notice others only when they are told to.
 bool notices_bodies(Object *p_target) {
-	if (!is_a(p_target, "RigidBody2D", "RigidBody3D")) {
-		return is_a(p_target, "Area2D", "Area3D");
-	}
-	p_target->set(SC_NAME("contact_monitor"), true);
-	if (p_target->get(SC_NAME("max_contacts_reported")).operator int64_t() <= 3) {
-		p_target->set(SC_NAME("max_contacts_reported"), 4);
-	}
-	return true;
+	record_contacts(p_target);
+	return is_a(p_target, "RigidBody2D", "RigidBody3D") || is_a(p_target, "Area2D", "Area3D");
 }
 
 } // namespace
@@ -190,15 +185,16 @@ bool SCMachine::_pickable(Node *p_node) {
 		}
 		return true;
 	}
-	if (is_a(p_node, "CollisionObject2D")) {
-		p_node->call(SC_NAME("set_pickable"), true);
-		return true;
+	const bool is_flat = is_a(p_node, "CollisionObject2D");
+	if (!is_flat && !is_a(p_node, "CollisionObject3D")) {
+		return false;
 	}
-	if (is_a(p_node, "CollisionObject3D")) {
-		p_node->call(SC_NAME("set_ray_pickable"), true);
-		return true;
+	p_node->call(is_flat ? SC_NAME("set_pickable") : SC_NAME("set_ray_pickable"), true);
+	// The engine looks for bodies under the pointer in the window, and elsewhere only when it is told to.
+	if (Viewport *view = p_node->get_viewport()) {
+		view->set_physics_object_picking(true);
 	}
-	return false;
+	return true;
 }
 
 bool SCMachine::is_target_visible() const {

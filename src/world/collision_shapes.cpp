@@ -94,7 +94,7 @@ Array all_around(const typename D::Node *node, float margin) {
 	}
 	const auto query = shape_query<D>(placed.shape, way_back<D>(node) * placed.transform);
 	query->set_margin(margin);
-	return colliders_in(space->intersect_shape(query, 32));
+	return colliders_in(all_touched(space, query));
 }
 
 } // namespace
@@ -254,13 +254,11 @@ void let_fall_what_rests_in(Node *p_node) {
 namespace {
 
 bool get_box(const Ref<Shape2D> &shape, Rect2 &r_box) {
-	if (shape.is_valid()) {
-		r_box = shape->get_rect();
-	}
-	return shape.is_valid();
+	r_box = shape->get_rect();
+	return true;
 }
 bool get_box(const Ref<Shape3D> &shape, AABB &r_box) {
-	const Ref<ArrayMesh> mesh = shape.is_valid() ? shape->get_debug_mesh() : Ref<ArrayMesh>();
+	const Ref<ArrayMesh> mesh = shape->get_debug_mesh();
 	if (mesh.is_valid()) {
 		r_box = mesh->get_aabb();
 	}
@@ -270,20 +268,12 @@ bool get_box(const Ref<Shape3D> &shape, AABB &r_box) {
 template <typename Object, typename Box>
 bool box_around(Object *object, Box &r_box) {
 	bool found = false;
-	const auto place = object->get_global_transform();
-	for (const int32_t owner : object->get_shape_owners()) {
-		if (object->is_shape_owner_disabled((uint32_t)owner)) {
-			continue;
+	for_each_shape(object, [&](const auto &shape, const auto &place) {
+		if (Box box; get_box(shape, box)) {
+			r_box = found ? r_box.merge(place.xform(box)) : place.xform(box);
+			found = true;
 		}
-		const auto there = place * object->shape_owner_get_transform((uint32_t)owner);
-		for (int i = 0; i < object->shape_owner_get_shape_count((uint32_t)owner); i++) {
-			Box box;
-			if (get_box(object->shape_owner_get_shape((uint32_t)owner, i), box)) {
-				r_box = found ? r_box.merge(there.xform(box)) : there.xform(box);
-				found = true;
-			}
-		}
-	}
+	});
 	return found;
 }
 

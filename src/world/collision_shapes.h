@@ -34,6 +34,22 @@ bool has_ground_in_it(Node *p_node);
 /// For a node that has just been moved or turned: what slept on it in the last physics step goes along, or falls.
 void wake_riders(Node *p_node);
 
+/// Calls p_each with every shape of a body or an area that is switched on, and where that is in the world.
+template <typename Object, typename F>
+void for_each_shape(Object *p_object, F &&p_each) {
+	const auto place = p_object->get_global_transform();
+	for (const int32_t owner : p_object->get_shape_owners()) {
+		if (p_object->is_shape_owner_disabled((uint32_t)owner)) {
+			continue;
+		}
+		const auto there = place * p_object->shape_owner_get_transform((uint32_t)owner);
+		for (int i = 0; i < p_object->shape_owner_get_shape_count((uint32_t)owner); i++) {
+			if (const auto shape = p_object->shape_owner_get_shape((uint32_t)owner, i); shape.is_valid()) {
+				p_each(shape, there);
+			}
+		}
+	}
+}
 /// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False
 /// without any shapes; the box then stays as it was.
 bool box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box);

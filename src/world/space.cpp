@@ -26,6 +26,7 @@
 #include <godot_cpp/classes/world3d.hpp>
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -125,6 +126,75 @@ bool is_in_a_space(const PhysicsBody3D *body) {
 	return PhysicsServer3D::get_singleton()->body_get_space(body->get_rid()).is_valid();
 }
 
+// ---- What an area holds ----
+
+bool knows_what_it_holds(const Object *area) {
+	struct Asked {
+		uint64_t since, last;
+	};
+	static std::unordered_map<uint64_t, Asked> in_each_frame;
+	static uint64_t frame = 0;
+	constexpr uint64_t STEPS = 2;
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	if (std::exchange(frame, now) != now) {
+		std::erase_if(in_each_frame, [now](const auto &each) { return each.second.last + 1 < now; });
+	}
+	Asked &asked = in_each_frame.try_emplace(area->get_instance_id(), Asked{now, now}).first->second;
+	asked.last = now;
+	return asked.since + STEPS <= now;
+}
+
+namespace {
+
+bool is_in_a_space(const Area2D *area) {
+	return PhysicsServer2D::get_singleton()->area_get_space(area->get_rid()).is_valid();
+}
+bool is_in_a_space(const Area3D *area) {
+	return PhysicsServer3D::get_singleton()->area_get_space(area->get_rid()).is_valid();
+}
+
+template <typename D, typename Area>
+Array held_now(Area *area, bool with_areas) {
+	Array held;
+	typename D::Space *space = is_in_a_space(area) ? space_around(area) : nullptr;
+	if (!space) {
+		return held;
+	}
+	TypedArray<Dictionary> touched;
+	for_each_shape(area, [&](const Ref<Resource> &shape, const typename D::Transform &place) {
+		const auto query = shape_query<D>(shape, place);
+		query->set_collision_mask(area->get_collision_mask());
+		query->set_collide_with_areas(with_areas);
+		query->set_exclude(itself(area));
+		touched.append_array(all_touched(space, query));
+	});
+	const Array found = colliders_in(touched);
+	Array listed = area->get_overlapping_bodies();
+	listed.append_array(area->get_overlapping_areas());
+	for (int64_t i = 0; i < listed.size(); i++) {
+		if (found.has(listed[i])) {
+			held.push_back(listed[i]);
+		}
+	}
+	for (int64_t i = 0; i < found.size(); i++) {
+		const Area *other = Object::cast_to<Area>(found[i]);
+		if (!(other && !other->is_monitorable()) && !held.has(found[i])) {
+			held.push_back(found[i]);
+		}
+	}
+	return held;
+}
+
+} // namespace
+
+Array held_now(Node *area, bool with_areas) {
+	if (Area2D *flat = Object::cast_to<Area2D>(area)) {
+		return held_now<SCFlat>(flat, with_areas);
+	}
+	Area3D *deep = Object::cast_to<Area3D>(area);
+	return deep ? held_now<SCDeep>(deep, with_areas) : Array();
+}
+
 // ---- What a rigid body touches ----
 
 namespace {
@@ -144,16 +214,19 @@ std::vector<FreshRecord> &fresh_records() {
 
 } // namespace
 
-bool record_contacts(Object *body, int enough, int wanted) {
+bool record_contacts(Object *body) {
+	// With Jolt, a floor takes four, and more when the body lies on an edge.
+	constexpr int ENOUGH = 32;
 	bool begins = false;
 	with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
-		const int most = rigid->get_max_contacts_reported();
-		begins = !rigid->is_contact_monitor_enabled() || most <= 0;
+		// Another number empties the engine's record.
+		const bool has_room = rigid->get_max_contacts_reported() >= ENOUGH;
+		begins = !rigid->is_contact_monitor_enabled() || !has_room;
 		if (!rigid->is_contact_monitor_enabled()) {
 			rigid->set_contact_monitor(true);
 		}
-		if (most < enough) {
-			rigid->set_max_contacts_reported(wanted);
+		if (!has_room) {
+			rigid->set_max_contacts_reported(ENOUGH);
 		}
 	});
 	if (begins) {

@@ -6,7 +6,7 @@
 //     Array around(typename D::Node *node, double radius) {
 //         typename D::Space *space = space_around(node);
 //         const auto query = shape_query<D>(ball<D>(radius), node->get_global_position());
-//         return space ? colliders_in(space->intersect_shape(query, 64)) : Array();
+//         return space ? colliders_in(all_touched(space, query)) : Array();
 //     }
 #pragma once
 
@@ -81,6 +81,14 @@ Ref<typename D::ShapeQuery> shape_query(const Ref<Resource> &shape, const typena
 	return query;
 }
 
+/// All that the shape touches. The engine stops at the number that it is told, which the cells of a floor use up alone.
+template <typename Space, typename Query>
+TypedArray<Dictionary> all_touched(Space *space, const Query &query) {
+	constexpr int FEW = 64, MOST = 2048;
+	const TypedArray<Dictionary> found = space->intersect_shape(query, FEW);
+	return found.size() < FEW ? found : TypedArray<Dictionary>(space->intersect_shape(query, MOST));
+}
+
 /// For a question that a body or an area asks: what it must leave out. Empty for any other node.
 TypedArray<RID> itself(Node *node);
 /// The nodes in what a shape touched, each once.
@@ -100,11 +108,19 @@ void wake_all_sleepers(const SceneTree *tree);
 bool is_in_a_space(const PhysicsBody2D *body);
 bool is_in_a_space(const PhysicsBody3D *body);
 
+// ---- What an area holds ----
+
+/// An area's own list is a physics step old: who has only just appeared, or was moved or switched on, isn't in it. So only who
+/// asks in each physics frame may go by it. Whoever asks this here is noted as somebody who does.
+bool knows_what_it_holds(const Object *area);
+/// What is in an area at this moment, in the order of its own list. Nothing for one that has no part in the world.
+Array held_now(Node *area, bool with_areas);
+
 // ---- What a rigid body touches ----
 
-/// Has the engine record a rigid body's contacts: when that is fewer than `enough` at a time, `wanted` of them. True when
-/// none were recorded before. One that sleeps records none until it is woken.
-bool record_contacts(Object *body, int enough, int wanted);
+/// Has the engine record a rigid body's contacts, more of them than a floor takes up. True when it begins to only now. One that
+/// sleeps records none until it is woken.
+bool record_contacts(Object *body);
 /// False for the two physics frames after somebody switched the recording on: until then it is empty, whatever the body
 /// touches.
 bool knows_contacts(const Object *body);

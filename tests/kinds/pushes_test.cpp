@@ -271,6 +271,21 @@ TEST_F(PushesTest, ABarrelDoesNotShelterFromItself) {
 	}
 }
 
+TEST_F(PushesTest, ABlastThrowsAllCratesOfAStackOnAFloorOfManyTiles) {
+	for (int tile = 0; tile < 100; tile++) {
+		solid<StaticBody3D>("Tile", Vector3(tile % 10 - 5, -0.5f, tile / 10 - 5), box(Vector3(1, 1, 1)));
+	}
+	std::vector<RigidBody3D *> stack;
+	for (int level = 0; level < 2; level++) {
+		stack.push_back(solid<RigidBody3D>("Crate", Vector3(2, level + 0.5f, 0), box(Vector3(1, 1, 1))));
+	}
+	physics();
+	act("SCExplosionAction", add<Node3D>("Bomb"));
+	for (const RigidBody3D *crate : stack) {
+		EXPECT_GT(crate->get_linear_velocity().length(), 1);
+	}
+}
+
 TEST_F(PushesTest, LightAndHeavyBodiesFlyOffEquallyFast) {
 	RigidBody2D *light = floating("Light", 1, Vector2(50, 0)), *heavy = floating("Heavy", 30, Vector2(-50, 0));
 	RigidBody2D *held = floating("Held", 1, Vector2(0, 50));

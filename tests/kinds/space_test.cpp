@@ -46,11 +46,10 @@ TEST_F(SpaceTest, ContactsAreKnownTwoStepsAfterTheyAreRecorded) {
 	run(2);
 	ASSERT_TRUE(ball->is_sleeping());
 	EXPECT_TRUE(knows_contacts(ball));
-	EXPECT_TRUE(record_contacts(ball, 1, 8));
+	EXPECT_TRUE(record_contacts(ball));
 	ball->set_sleeping(false);
-	EXPECT_EQ(ball->get_max_contacts_reported(), 8);
-	EXPECT_FALSE(record_contacts(ball, 4, 4));
-	EXPECT_EQ(ball->get_max_contacts_reported(), 8);
+	EXPECT_EQ(ball->get_max_contacts_reported(), 32);
+	EXPECT_FALSE(record_contacts(ball));
 	EXPECT_FALSE(knows_contacts(ball));
 	physics();
 	EXPECT_FALSE(knows_contacts(ball));
@@ -59,9 +58,9 @@ TEST_F(SpaceTest, ContactsAreKnownTwoStepsAfterTheyAreRecorded) {
 	EXPECT_EQ(ball->get_colliding_bodies().size(), 1);
 	// The number can be too low on a body that somebody else watches.
 	ball->set_max_contacts_reported(2);
-	EXPECT_FALSE(record_contacts(ball, 4, 4));
-	EXPECT_EQ(ball->get_max_contacts_reported(), 4);
-	EXPECT_FALSE(record_contacts(root, 4, 4));
+	EXPECT_TRUE(record_contacts(ball));
+	EXPECT_EQ(ball->get_max_contacts_reported(), 32);
+	EXPECT_FALSE(record_contacts(root));
 }
 
 TEST_F(SpaceTest, DirectionsFollowTurnedScaledAndMirroredNodes) {

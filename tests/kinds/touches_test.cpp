@@ -61,7 +61,7 @@ TEST_F(TouchesTest, TheirLines) {
 
 TEST_F(TouchesTest, WhatTheyComplainAbout) {
 	add<Node2D>("Plain");
-	add<CharacterBody2D>("Hero");
+	add<CharacterBody2D>("Hero")->add_to_group("heroes");
 	add<RigidBody2D>("Crate");
 	add<Area2D>("Blind")->set_monitoring(false);
 	const Variant nowhere = NodePath("Nowhere"), plain = NodePath("/root/Plain"), hero = NodePath("/root/Hero"),
@@ -97,6 +97,9 @@ TEST_F(TouchesTest, WhatTheyComplainAbout) {
 			{event, {{"node_path", hero}, {"when", 1}},
 					"Event On Collision on Machine: Hero never says when something stops touching it, so the event is "
 					"never sent."},
+			{event, {{"node_path", crate}, {"only_group", "heroes"}, {"event_name", "Hit"}},
+					"Event On Collision on Machine: Crate doesn't feel a character that runs into it, so Hit is never "
+					"sent for that."},
 	});
 	const std::pair<Settings, const char *> questions[] = {
 			{{{"node_path", nowhere}}, "Touching on Machine: Node points at nothing"},
@@ -250,7 +253,8 @@ TEST_F(TouchesTest, AnAreaListsWhatIsInside) {
 	Area2D *coin = solid<Area2D>("Coin", Vector2(10, 0), circle(5));
 	far->add_to_group("loot");
 	coin->add_to_group("loot");
-	run(0.1);
+	physics();
+	EXPECT_FALSE(area->has_overlapping_bodies()) << "its own list is late";
 	struct Case {
 		Settings settings;
 		Array found;
@@ -375,7 +379,7 @@ TEST_F(TouchesTest, ACheckOnAnEmptyTriggerRestsUntilSomethingComes) {
 	play(Array::make(check(touching({{"only_group", "player"}}))), {}, trigger);
 	physics();
 	physics();
-	EXPECT_EQ(heard(), Words({"no", "yes"}));
+	EXPECT_EQ(heard(), Words({"yes"}));
 	EXPECT_FALSE((bool)machine->call("is_resting", 0));
 
 	player->set_position(Vector2(500, 0));

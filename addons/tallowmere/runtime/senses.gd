@@ -206,11 +206,20 @@ func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> b
 		return false
 	if body is Node3D:
 		from.y += eye_height
-		to.y += eye_height
+		to = _face_of(other, eye_height)
 	else:
 		from = _middle_of(body)
 		to = _middle_of(other)
 	return line_is_clear(body, from, to, other, blocked_by)
+
+
+# Who crouches has it lower. What has no shapes is looked at so far above its origin.
+static func _face_of(node: Node3D, height: float) -> Vector3:
+	const FACE := 0.9
+	var room = SCMachineBase.native_helper(&"room_of", [node])
+	var face := node.global_position
+	face.y = room.position.y + FACE * room.size.y if room is AABB else face.y + height
+	return face
 
 
 # Many a 2D body has its origin at its feet, where a single step hides it.

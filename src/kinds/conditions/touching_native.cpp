@@ -54,27 +54,31 @@ Variant first_slid_against(Node *body, const StringName &group) {
 	return Variant();
 }
 
-/// What is inside an area. One that is empty costs next to nothing.
+/// What is inside an area. One that is empty and asked all the time costs next to nothing. Its own list comes first: it also
+/// has who has just flown through.
 template <typename Area>
-Variant first_inside(const Area *area, const StringName &group, bool with_areas) {
+Variant first_inside(Area *area, const StringName &group, bool with_areas) {
 	Variant found;
-	if (area->is_monitoring() && area->has_overlapping_bodies()) {
+	if (!area->is_monitoring()) {
+		return found;
+	}
+	const bool knows = knows_what_it_holds(area);
+	if (area->has_overlapping_bodies()) {
 		found = first_that_counts(area->get_overlapping_bodies(), group);
 	}
-	if (is_null_or_freed(found) && with_areas && area->is_monitoring() && area->has_overlapping_areas()) {
+	if (is_null_or_freed(found) && with_areas && area->has_overlapping_areas()) {
 		found = first_that_counts(area->get_overlapping_areas(), group);
 	}
-	return found;
+	return knows || !is_null_or_freed(found) ? found : first_that_counts(held_now(area, with_areas), group);
 }
 
 Variant first_touching(Node *node, const StringName &group, bool with_areas) {
-	constexpr int CONTACTS = 4;
 	Variant found;
-	if (with_twin<Area2D, Area3D>(node, [&](const auto *area) { found = first_inside(area, group, with_areas); })) {
+	if (with_twin<Area2D, Area3D>(node, [&](auto *area) { found = first_inside(area, group, with_areas); })) {
 		return found;
 	}
 	if (node->has_method(SC_NAME("get_colliding_bodies"))) {
-		if (record_contacts(node, CONTACTS, CONTACTS)) {
+		if (record_contacts(node)) {
 			wake_sleepers(Array::make(node));
 		}
 		return first_that_counts(node->call(SC_NAME("get_colliding_bodies")), group);

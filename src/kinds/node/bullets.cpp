@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
+#include "world/collision_shapes.h"
 #include "world/facing.h"
 #include "world/hits.h"
 #include "world/in_the_game.h"
@@ -13,8 +14,6 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
-#include <godot_cpp/classes/collision_shape2d.hpp>
-#include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -23,6 +22,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <utility>
 
 SC_HELPER_CLASS(SCBullets);
 
@@ -190,7 +190,6 @@ class Flight final : public SCFlight {
 	using Vector = typename D::Vector;
 	using Body = std::conditional_t<std::is_same_v<D, SCFlat>, CollisionObject2D, CollisionObject3D>;
 	using Area = std::conditional_t<std::is_same_v<D, SCFlat>, Area2D, Area3D>;
-	using Shape = std::conditional_t<std::is_same_v<D, SCFlat>, CollisionShape2D, CollisionShape3D>;
 
 	/// More than that isn't met in one step.
 	static constexpr int MOST_LEGS = 16;
@@ -261,25 +260,21 @@ class Flight final : public SCFlight {
 
 	/// The space, with the question ready for it; null for a bullet that can't touch anything now.
 	typename D::Space *ask_from(typename D::Node *flying) {
-		const Body *body = Object::cast_to<Body>(flying);
-		const Shape *shape = body ? shape_of(flying) : nullptr;
-		if (!shape) {
+		Body *body = Object::cast_to<Body>(flying);
+		bool has_shape = false;
+		if (body) {
+			for_each_shape(body, [&](const auto &shape, const auto &place) {
+				if (!std::exchange(has_shape, true)) {
+					query->set_shape(shape);
+					query->set_transform(place);
+				}
+			});
+		}
+		if (!has_shape) {
 			return nullptr;
 		}
-		query->set_shape(shape->get_shape());
-		query->set_transform(shape->get_global_transform());
 		query->set_collision_mask(body->get_collision_mask());
 		return space_around(flying);
-	}
-
-	static const Shape *shape_of(const Node *flying) {
-		for (int i = 0; i < flying->get_child_count(); i++) {
-			const Shape *shape = Object::cast_to<Shape>(flying->get_child(i));
-			if (shape && !shape->is_disabled() && shape->get_shape().is_valid()) {
-				return shape;
-			}
-		}
-		return nullptr;
 	}
 
 	// ---- Turning ----

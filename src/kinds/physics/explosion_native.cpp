@@ -7,8 +7,10 @@
 #include "kinds/physics/explosion.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/collision_shapes.h"
 #include "world/hits.h"
 #include "world/in_the_game.h"
+#include "world/passing.h"
 #include "world/space.h"
 #include "world/velocity.h"
 
@@ -58,14 +60,28 @@ Variant raised(const Variant &place, float by) {
 	return place.get_type() == Variant::VECTOR3 ? Variant((Vector3)place + Vector3(0, by, 0)) : place;
 }
 
-/// From just above the ground at the centre to the chest of who stands there.
+/// The middle of a body. Anything else counts as somebody who stands there, and is hit in the chest.
+Variant middle_of(Node *node) {
+	constexpr float CHEST = 0.8f;
+	if (auto *flat = Object::cast_to<CollisionObject2D>(node)) {
+		if (Rect2 box; box_of_shapes(flat, box)) {
+			return box.get_center();
+		}
+	} else if (auto *deep = Object::cast_to<CollisionObject3D>(node)) {
+		if (AABB box; box_of_shapes(deep, box)) {
+			return box.get_center();
+		}
+	}
+	return raised(node_position(node), CHEST);
+}
+
+/// From just above the ground at the centre.
 bool reaches(const Blast &blast, Node *center, Node *node) {
-	constexpr float OFF_THE_GROUND = 0.3f, CHEST = 0.8f;
+	constexpr float OFF_THE_GROUND = 0.3f;
 	return !blast.walls_shelter ||
 			senses_script
-					.call(SC_NAME("line_is_clear"), center, raised(blast.place, OFF_THE_GROUND),
-							raised(node_position(node), CHEST), solid_around(node), blast.walls,
-							itself(solid_around(center)))
+					.call(SC_NAME("line_is_clear"), center, raised(blast.place, OFF_THE_GROUND), middle_of(node),
+							solid_around(node), blast.walls, itself(solid_around(center)))
 					.booleanize();
 }
 
@@ -128,7 +144,6 @@ Vector3 outward(const Vector3 &way) { return way + Vector3(0, 0.5f, 0); }
 /// Light and heavy bodies fly off equally fast.
 template <typename D, typename Rigid>
 void push_all(const Blast &blast, typename D::Node *center) {
-	constexpr int MOST = 64;
 	typename D::Space *space = space_around(center);
 	if (!space) {
 		return;
@@ -136,10 +151,14 @@ void push_all(const Blast &blast, typename D::Node *center) {
 	const typename D::Vector here = blast.place;
 	typename D::Transform around;
 	around.set_origin(here);
-	const Array bodies = colliders_in(space->intersect_shape(shape_query<D>(ball<D>(blast.radius), around), MOST));
+	const Array bodies = colliders_in(all_touched(space, shape_query<D>(ball<D>(blast.radius), around)));
 	for (int64_t i = 0; i < bodies.size(); i++) {
 		Rigid *body = Object::cast_to<Rigid>(live_object(bodies[i]));
-		if (!body || body->is_freeze_enabled()) {
+		if (!body) {
+			continue;
+		}
+		land_now(body, SC_NAME("freeze"));
+		if (body->is_freeze_enabled()) {
 			continue;
 		}
 		const typename D::Vector way = outward(body->get_global_position() - here);

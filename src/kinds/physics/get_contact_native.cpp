@@ -142,9 +142,8 @@ struct GetContact final : SCNativeAction {
 	/// The engine records a body's contacts only once it is asked to, so the first reading may have to wait for that.
 	/// False for what is no rigid body.
 	static bool read_when_known(SCMachineBase *machine, Object *action, int index, Node *node) {
-		constexpr int CONTACTS = 8;
 		return with_twin<RigidBody2D, RigidBody3D>(node, [&](auto *body) {
-			if (record_contacts(body, 1, CONTACTS)) {
+			if (record_contacts(body)) {
 				body->set_sleeping(false);
 			}
 			if (!knows_contacts(body)) {

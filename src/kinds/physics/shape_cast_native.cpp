@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int MOST_TOUCHED = 64;
-
 /// What a shape came upon: nothing without colliders.
 struct Found {
 	Array colliders;
@@ -74,9 +72,11 @@ Found sweep(const typename D::Vector &motion, typename D::Space *space, const Re
 	}
 	query->set_transform(query->get_transform().translated(motion * reach[1]));
 	query->set_motion(typename D::Vector());
+	// Where it only just touches something, the engine may say that it doesn't.
+	query->set_margin(std::is_same_v<D, SCFlat> ? 0.08f : 0.001f);
 	Found found;
 	found.touch = as_new(space->get_rest_info(query));
-	found.colliders = colliders_in(space->intersect_shape(query, MOST_TOUCHED));
+	found.colliders = colliders_in(all_touched(space, query));
 	found.distance = reach[0] * motion.length();
 	found.node = ObjectDB::get_instance((uint64_t)(int64_t)found.touch.get(SC_NAME("collider_id"), 0));
 	if (is_null_or_freed(found.node) && !found.colliders.is_empty()) {
@@ -102,7 +102,7 @@ Found cast_shape(Object *action, N *from) {
 	const V told = vector_in<D>(SC_SETTING(action, direction));
 	const V way = only_direction(in_own_axes ? way_from(from, told) : told);
 	const V motion = way * (float)std::max((double)SC_SETTING(action, distance), 0.0);
-	const TypedArray<Dictionary> inside = space->intersect_shape(query, MOST_TOUCHED);
+	const TypedArray<Dictionary> inside = all_touched(space, query);
 	if (inside.is_empty()) {
 		return motion.is_zero_approx() ? Found() : sweep<D>(motion, space, query);
 	}

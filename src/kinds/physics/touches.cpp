@@ -208,6 +208,10 @@ void SCEventOnCollisionAction::_warn_collision_event(SCMachineBase *m, int index
 		say_warning(vformat("Event On Collision on %s: Node points at nothing, so %s is never sent. Pick an Area2D, an "
 							"Area3D or a RigidBody under Node.",
 				name_of(m), event));
+	} else if (which == FEELS_NO_CHARACTER && node) {
+		say_warning(vformat("Event On Collision on %s: %s doesn't feel a character that runs into it, so %s is never "
+							"sent for that. Put an area below it that is a little larger, and pick that under Node.",
+				name_of(m), name_of(node), event));
 	} else if (node) {
 		say_warning(vformat("Event On Collision on %s: %s never says when something %s it, so %s is never sent. An "
 							"Area2D or Area3D notices anything, a RigidBody notices bodies, and a CharacterBody and a "

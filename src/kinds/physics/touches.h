@@ -72,7 +72,7 @@ public:
 	enum When : int { ENTERED, EXITED };
 	enum What : int { BODIES, AREAS };
 	/// What _warn_collision_event has words for.
-	enum Problem : int { NO_NODE, NO_SIGNAL };
+	enum Problem : int { NO_NODE, NO_SIGNAL, FEELS_NO_CHARACTER };
 
 	NodePath node_path;
 	When when = ENTERED;

@@ -6,6 +6,15 @@
 #include "world/characters.h"
 #include "world/space.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
 #include <cmath>
 #include <optional>
 
@@ -79,12 +88,20 @@ struct GetOverlapping final : SCRepeatingAction {
 		return area->get(SC_NAME("monitoring")).booleanize() ? -1 : Kind::NOT_MONITORING;
 	}
 
-	static Array inside(Node *area, const StringName &group, bool with_areas) {
+	/// By its own list, which a game's own node has, too.
+	static Array listed_by(Node *area, bool with_areas) {
 		Array all;
 		all.append_array(area->call(SC_NAME("get_overlapping_bodies")));
 		if (with_areas) {
 			all.append_array(area->call(SC_NAME("get_overlapping_areas")));
 		}
+		return all;
+	}
+
+	static Array inside(Node *area, const StringName &group, bool with_areas) {
+		const bool is_area = Object::cast_to<Area2D>(area) || Object::cast_to<Area3D>(area);
+		const Array all =
+				is_area && !knows_what_it_holds(area) ? held_now(area, with_areas) : listed_by(area, with_areas);
 		if (group.is_empty()) {
 			return all;
 		}
@@ -153,14 +170,33 @@ struct EventOnCollision final : SCListeningAction {
 		return arrives ? SC_NAME("body_entered") : SC_NAME("body_exited");
 	}
 
+	/// A character stops a hair before what it meets. Only Jolt tells a body of that, unless it is frozen.
+	static bool feels_characters(const Node *node) {
+		const RigidBody3D *deep = Object::cast_to<RigidBody3D>(node);
+		return !(deep || Object::cast_to<RigidBody2D>(node)) ||
+				(deep && !deep->is_freeze_enabled() &&
+						ProjectSettings::get_singleton()->get_setting("physics/3d/physics_engine") ==
+								Variant("Jolt Physics"));
+	}
+
+	static bool is_for_characters(const Node *node, const StringName &group) {
+		const Node *first = node->is_inside_tree() && !group.is_empty()
+				? node->get_tree()->get_first_node_in_group(group)
+				: nullptr;
+		return Object::cast_to<CharacterBody2D>(first) || Object::cast_to<CharacterBody3D>(first);
+	}
+
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		constexpr int CONTACTS = 4;
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		const StringName &signal = signal_for(SC_SETTING(action, what), SC_SETTING(action, when));
 		if (node && node->has_signal(signal)) {
-			record_contacts(node, CONTACTS, CONTACTS);
+			record_contacts(node);
 			listen(machine, index, node, signal, Callable(memnew(TouchHeard(machine, action))));
-			let_notice(node, SC_SETTING(action, only_group));
+			const StringName group = SC_SETTING(action, only_group);
+			let_notice(node, group);
+			if (!feels_characters(node) && is_for_characters(node, group)) {
+				action->call(SC_NAME("_warn_collision_event"), machine, index, (int)Kind::FEELS_NO_CHARACTER, node);
+			}
 		} else {
 			const int which = node ? Kind::NO_SIGNAL : Kind::NO_NODE;
 			action->call(SC_NAME("_warn_collision_event"), machine, index, which, node);
