@@ -119,14 +119,13 @@ void SCMachine::enter_game() {
 
 /// Back in the tree after it had left it.
 void SCMachine::come_back() {
-	const SCBusyParents busy;
 	let_go = false;
 	catch_up_with_globals();
 	if (_core_has_resume_states()) {
 		if (_core_leaving()) {
 			_core_set_resume_when_left(true);
 		} else {
-			_core_resume_now();
+			arrive_later(resume_states);
 		}
 		return;
 	}
@@ -139,7 +138,7 @@ void SCMachine::come_back() {
 	start_pending = false;
 	if (waits_for_enable && !_switched_off()) {
 		waits_for_enable = false;
-		start();
+		begin(true);
 	}
 }
 
@@ -155,9 +154,8 @@ void SCMachine::_notification(int p_what) {
 		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
 		case NOTIFICATION_ENABLED:
 			if (waits_for_enable && is_inside_tree() && !_switched_off()) {
-				const SCBusyParents busy;
 				waits_for_enable = false;
-				start();
+				begin(true);
 			}
 			break;
 		default: break;
@@ -167,9 +165,7 @@ void SCMachine::_notification(int p_what) {
 void SCMachine::_let_go() {
 	let_go = true;
 	found_nodes.clear();
-	if (is_running()) {
-		_core_let_go();
-	}
+	_core_let_go();
 }
 
 void SCMachine::leave_tree() {
@@ -187,7 +183,9 @@ void SCMachine::leave_tree() {
 
 // Start.
 
-void SCMachine::start() {
+void SCMachine::start() { begin(is_scene_coming()); }
+
+void SCMachine::begin(bool p_later) {
 	if (_core_leaving()) {
 		_core_want_start();
 		return;
@@ -236,6 +234,8 @@ void SCMachine::start() {
 	}
 	if (_core_waits_for_record()) {
 		begin_outside_of_scene(initial_state.ptr());
+	} else if (p_later) {
+		arrive_later(Array::make(initial_state));
 	} else {
 		go_to_state(initial_state);
 	}

@@ -109,6 +109,7 @@ public:
 	void broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data = Variant());
 	static bool _is_global_in(const Array &p_list, const StringName &p_variable_name);
 	bool is_global_value(const StringName &p_variable_name) const { return shares.has(p_variable_name); }
+	static void let_sharers_arrive(const StringName &p_variable_name);
 	static Variant global_value(const StringName &p_variable_name, const Variant &p_fallback = Variant());
 	static void set_global_value(const StringName &p_variable_name, const Variant &p_value);
 	static Names global_names();
@@ -218,6 +219,8 @@ private:
 	void leave_tree();
 	void find_target();
 	void come_back();
+	/// p_later: it enters its first state when its scene is whole.
+	void begin(bool p_later);
 	void warm_up_template();
 	void set_up_devices();
 	void take_template();

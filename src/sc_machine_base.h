@@ -8,7 +8,7 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, coming_back, guard, runs, actions,
+// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, arriving, coming_back, guard, runs, actions,
 // finishing, conditions, events, values, pause, clocks, moving.
 #pragma once
 
@@ -65,8 +65,15 @@ public:
 	void _core_resume(const Array &p_leaves);
 	void _core_resume_now();
 	bool _core_has_resume_states() const { return !resume_states.is_empty(); }
-	void _core_clear_resume_states() { resume_states = Array(); }
+	void _core_clear_resume_states() {
+		resume_states = Array();
+		is_arriving = false;
+	}
 	void _core_set_resume_when_left(bool p_on) { resume_when_left = p_on; }
+	/// Has the machines whose scenes are whole enter their first states. p_all: the others, too.
+	static void let_newcomers_arrive(bool p_all);
+	/// Whether any machine may be about to enter its first state.
+	static bool are_machines_arriving();
 
 	// ---- Scenes that are left and saved ----
 
@@ -95,7 +102,7 @@ public:
 
 	// ---- States ----
 
-	Ref<Resource> get_current_state() const;
+	Ref<Resource> get_current_state();
 	/// Overwrites the answer of get_current_state and nothing else.
 	void set_current_state(const Ref<Resource> &p_state);
 	Ref<Resource> find_state(const StringName &p_state_name);
@@ -295,6 +302,8 @@ protected:
 	Dictionary limits;
 	/// By variable: those that it limits.
 	Dictionary limited_by;
+	/// The innermost states that it goes on in when it is back, or enters when it arrives.
+	Array resume_states;
 	/// The global variables that it has.
 	Dictionary shares;
 
@@ -313,6 +322,15 @@ protected:
 	static void pass_on(const StringName &p_variable_name, const Variant &p_value, SCMachineBase *p_writer);
 	/// Whether its process mode, or that of a node above it, keeps it from running in the game.
 	bool is_switched_off() const;
+	/// Whether the machine or a node above it is still to become ready.
+	bool is_scene_coming() const;
+	/// The states that the machine enters when its scene is whole, or when somebody asks it something before.
+	void arrive_later(const Array &p_states);
+	void arrive() {
+		if (is_arriving) {
+			enter_awaited_states();
+		}
+	}
 	/// Does what its first state does outside of the scene, and then waits for its record.
 	void begin_outside_of_scene(SCMachineState *p_first);
 
@@ -373,6 +391,8 @@ private:
 	SCMachineState *current_state = nullptr;
 	Ref<SCMachineState> given_state;
 	bool begun = false;
+	/// It is still to enter the states in resume_states.
+	bool is_arriving = false;
 	bool paused = false;
 	bool stepping = false;
 	/// Runs may have finished while others were being left.
@@ -380,7 +400,6 @@ private:
 	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
-	Array resume_states;
 	bool waits_for_record = false;
 	bool physics_tick = false;
 	bool debug_log = false;
@@ -534,6 +553,11 @@ private:
 	void apply_deferred_stop();
 	void stop_now();
 
+	// machine/arriving
+	void enter_awaited_states();
+	/// What is told to a machine while scenes are coming waits for its first state.
+	void arrive_unless_scenes_come();
+
 	// machine/guard
 	bool check_loop_limit(SCMachineState *p_state);
 	int entries_on_way_of(const SCRun *p_run) const;
@@ -568,6 +592,8 @@ private:
 	void replay_held_events();
 
 	// machine/values
+	/// As it is, without a first state's say.
+	Variant held_value(const StringName &p_variable_name, const Variant &p_fallback = Variant()) const;
 	void compile_values(const Dictionary &p_values);
 	void clamp_dependents(const StringName &p_variable_name);
 	bool store(const StringName &p_name, Variant &r_value);

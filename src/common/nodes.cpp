@@ -161,7 +161,7 @@ bool is_going(const Node *p_node, const Node *p_below) {
 bool is_root_window(const Node *p_node) { return p_node->is_inside_tree() && !p_node->get_parent(); }
 
 bool is_busy_with_children(const Node *p_node) {
-	return SCBusyParents::awaking > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
+	return SCBusyParents::leaving > 0 || (p_node->is_inside_tree() && !p_node->is_node_ready());
 }
 
 static void add_later(uint64_t p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {

@@ -70,12 +70,12 @@ Node *add_child_when_free(Node *p_parent, Node *p_child, bool p_readable_name = 
 /// Whoever hears of it can free anything: go by ids afterwards.
 void take_out(Node *p_node);
 
-/// Lives while nodes that come back, are switched on again or are shown wake a machine below them. They are busy with
-/// their children then, which the engine tells only of nodes that are new to the tree.
+/// Lives while a machine hears of nodes that leave the tree. They are busy with their children then, which the engine tells
+/// only of nodes that are new to the tree.
 struct SCBusyParents {
-	static inline int awaking = 0;
-	SCBusyParents() { awaking++; }
-	~SCBusyParents() { awaking--; }
+	static inline int leaving = 0;
+	SCBusyParents() { leaving++; }
+	~SCBusyParents() { leaving--; }
 	SCBusyParents(const SCBusyParents &) = delete;
 	void operator=(const SCBusyParents &) = delete;
 };

@@ -64,7 +64,10 @@ static void on_idle_frame() {
 
 static void on_physics_frame() { advance_clocks(true); }
 
-static void on_tree_changed() { SCCountedTree::changes++; }
+static void on_tree_changed() {
+	SCCountedTree::changes++;
+	SCMachineBase::let_newcomers_arrive(false);
+}
 
 static void unhook_frame_clocks() {
 	if (Object *tree = ObjectDB::get_instance(SCCountedTree::id)) {

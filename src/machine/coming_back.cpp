@@ -111,6 +111,7 @@ bool SCMachineBase::begins_again(int p_index) const {
 }
 
 Dictionary SCMachineBase::_core_doing() {
+	arrive();
 	Dictionary doing, came_from, actions, waits, times;
 	Array innermost;
 	uint64_t last_outside = 0;

@@ -115,6 +115,7 @@ void SCMachineBase::tell_of_event(const StringName &p_event_name, const Variant 
 }
 
 void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
+	arrive_unless_scenes_come();
 	tell_of_event(p_event_name, p_data);
 	if (is_debugger_active()) {
 		const String data = p_data.get_type() == Variant::NIL ? String() : p_data.stringify();
@@ -126,10 +127,10 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 				vformat("[Machine] %s: event %s%s", owner_name(), p_event_name, p_global ? " (global)" : ""));
 	}
 
-	if (!begun || leaving > 0) {
+	if ((!begun && !is_arriving) || leaving > 0) {
 		return;
 	}
-	if (_core_holding_writes()) {
+	if (is_arriving || _core_holding_writes()) {
 		held_events.push_back({p_event_name, p_data, calling ? calling->serial : 0});
 		return;
 	}

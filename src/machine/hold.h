@@ -202,6 +202,9 @@ struct SCRuntimeShared {
 	SCNameTable<uint64_t> senders;
 	/// By node: the machines with actions that watch a variable that holds it.
 	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
+	/// Machines that are still to enter their first states, in the order in which they became ready.
+	std::vector<uint64_t> newcomers;
+	int arrivals_under_way = 0;
 	Dictionary global_values;
 	Dictionary sharing;
 	bool has_globals = false;
@@ -222,3 +225,9 @@ struct SCRuntimeShared {
 private:
 	static SCRuntimeShared *made;
 };
+
+inline void SCMachineBase::arrive_unless_scenes_come() {
+	if (is_arriving && SCRuntimeShared::get().newcomers.empty()) {
+		enter_awaited_states();
+	}
+}

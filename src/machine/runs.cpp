@@ -391,6 +391,7 @@ SCRun *SCMachineBase::asked_run() {
 	if (calling) {
 		return calling;
 	}
+	arrive();
 	const std::vector<SCRun *> &runs = live_runs();
 	return runs.empty() ? nullptr : runs.back();
 }
@@ -505,6 +506,7 @@ Array SCMachineBase::new_state_array() {
 }
 
 Array SCMachineBase::active_chain() {
+	arrive();
 	Array chain = new_state_array();
 	for (const SCRun *run = root; run; run = run->children.empty() ? nullptr : run->children[0]) {
 		chain.push_back(run->state);
@@ -513,6 +515,7 @@ Array SCMachineBase::active_chain() {
 }
 
 Array SCMachineBase::active_states() {
+	arrive();
 	Array states = new_state_array();
 	for (const SCRun *run : live_runs()) {
 		states.push_back(run->state);
@@ -520,7 +523,10 @@ Array SCMachineBase::active_states() {
 	return states;
 }
 
-bool SCMachineBase::is_in_state(const Ref<Resource> &p_state) { return run_of_state(p_state.ptr()) != nullptr; }
+bool SCMachineBase::is_in_state(const Ref<Resource> &p_state) {
+	arrive();
+	return run_of_state(p_state.ptr()) != nullptr;
+}
 
 int64_t SCMachineBase::_core_live_runs() { return (int64_t)live_runs().size(); }
 

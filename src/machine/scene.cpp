@@ -190,7 +190,21 @@ bool SCMachine::_is_global_in(const Array &p_list, const StringName &p_variable_
 	return variable && variable->is_global;
 }
 
+/// A machine's first state may still have its say about the variable.
+void SCMachine::let_sharers_arrive(const StringName &p_variable_name) {
+	if (!are_machines_arriving()) {
+		return;
+	}
+	const Array machines = Array(SCMachineShared::get().sharing.get(p_variable_name, Array())).duplicate();
+	for (const Variant &each : machines) {
+		if (SCMachine *machine = Object::cast_to<SCMachine>(each.get_validated_object())) {
+			machine->arrive();
+		}
+	}
+}
+
 Variant SCMachine::global_value(const StringName &p_variable_name, const Variant &p_fallback) {
+	let_sharers_arrive(p_variable_name);
 	const Variant held = SCMachineShared::get().global_values.get(p_variable_name, p_fallback);
 	// A freed node counts as no value.
 	return is_null_or_freed(held) && held.get_type() == Variant::OBJECT ? p_fallback : held;

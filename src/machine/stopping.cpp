@@ -82,10 +82,13 @@ static void collect_innermost(const SCRun *p_run, Array &r_states) {
 
 Array SCMachineBase::_core_let_go() {
 	Array states;
-	if (!begun || !root) {
+	if (is_arriving) {
+		states = resume_states;
+	} else if (begun && root) {
+		collect_innermost(root, states);
+	} else {
 		return states;
 	}
-	collect_innermost(root, states);
 	stop();
 	resume_states = states;
 	return states;
@@ -103,7 +106,7 @@ void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SC
 		return;
 	}
 	Hold hold(this);
-	resume_states = Array();
+	_core_clear_resume_states();
 	begun = true;
 	call(SC_NAME("_connect_system_events"));
 	const Ref<SCMachineState> first = leaves.is_empty() ? Ref<SCMachineState>() : Ref<SCMachineState>(leaves[0]);

@@ -77,7 +77,10 @@ void SCMachineBase::_core_setting(const StringName &p_name, const Variant &p_val
 
 // ---- Asking for a switch ----
 
-Ref<Resource> SCMachineBase::get_current_state() const { return current_state; }
+Ref<Resource> SCMachineBase::get_current_state() {
+	arrive();
+	return current_state;
+}
 void SCMachineBase::set_current_state(const Ref<Resource> &p_state) {
 	given_state = p_state;
 	current_state = given_state.ptr();
@@ -105,6 +108,7 @@ Ref<Resource> SCMachineBase::find_state(const StringName &p_state_name) {
 
 void SCMachineBase::go_to_state(const Ref<Resource> &p_state) {
 	const Hold hold(this);
+	arrive();
 	// A reference of its own, since the given one may go while the old states are left.
 	const Ref<SCMachineState> target = p_state;
 	if (target.is_null() || target == current_state || !begun || leaving > 0) {
@@ -132,6 +136,7 @@ bool SCMachineBase::go_to(const StringName &p_state_name) {
 
 void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 	const Hold hold(this);
+	arrive();
 	const Ref<SCMachineState> target = p_state;
 	if (target.is_null() || !begun || leaving > 0) {
 		return;

@@ -208,8 +208,8 @@ void SCMachine::_on_visibility_changed(const StringName &p_wanted) {
 	const bool wants_shown = p_wanted == SC_NAME("shown");
 	const bool visible = is_target_visible();
 	if (std::exchange(last_visible[wants_shown], visible) != visible && visible == wants_shown) {
-		const SCBusyParents busy;
-		_core_system_event(p_wanted, Variant());
+		// Until it has told all nodes below it, the one that is shown takes no children.
+		call_deferred(SC_NAME("_core_take_event_deferred"), p_wanted, Variant());
 	}
 }
 

@@ -56,6 +56,11 @@ Dictionary SCMachineBase::values_snapshot() const {
 // ---- Reading ----
 
 Variant SCMachineBase::get_value(const StringName &p_variable_name, const Variant &p_fallback) {
+	arrive();
+	return held_value(p_variable_name, p_fallback);
+}
+
+Variant SCMachineBase::held_value(const StringName &p_variable_name, const Variant &p_fallback) const {
 	if (values_compiled) {
 		const Variant *held = values.find(p_variable_name);
 		return held ? *held : p_fallback;
@@ -76,7 +81,7 @@ Variant SCMachineBase::_limit_value(const Variant &p_bound) {
 	if (p_bound.get_type() == Variant::NIL || p_bound.get_type() == Variant::FLOAT) {
 		return p_bound;
 	}
-	const Variant held = get_value(p_bound, Variant());
+	const Variant held = held_value(p_bound);
 	return is_number(held) ? Variant((double)held) : Variant();
 }
 
@@ -112,6 +117,7 @@ Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const V
 // ---- Writing ----
 
 void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &p_value) {
+	arrive_unless_scenes_come();
 	set_within_limits(p_variable_name, limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value), true);
 }
 
@@ -185,7 +191,7 @@ bool SCMachineBase::take_unheard(const StringName &p_name) {
 	}
 	const Unheard taken = std::move(*found);
 	unheard.erase(found);
-	return !same_value(taken.known, get_value(p_name));
+	return !same_value(taken.known, held_value(p_name));
 }
 
 /// Keeps the variables whose limits name the written one within them.
@@ -202,7 +208,7 @@ void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
 		if (!has_value(dependent)) {
 			continue;
 		}
-		const Variant held = get_value(dependent, Variant());
+		const Variant held = held_value(dependent);
 		const Variant within = _within_limits(dependent, held);
 		if (same_value(held, within)) {
 			// A bar that follows the variable shows its limits too.
@@ -213,7 +219,7 @@ void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
 		}
 		// What all machines are limited by limits a global variable for all, also for those that start later.
 		if (limits_all && shares.has(dependent)) {
-			set_value(dependent, within);
+			set_within_limits(dependent, within, true);
 		} else {
 			_write(dependent, within);
 		}

@@ -2,15 +2,12 @@
 #include "world/joining.h"
 
 #include "common/callable.h"
-#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/nodes.h"
 #include "common/warnings.h"
 #include "common/words.h"
-#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
 #include <unordered_map>
@@ -59,29 +56,7 @@ public:
 	}
 };
 
-/// Copies of nodes that wait for the end of the frame, and where they go.
-struct Waiting {
-	uint64_t copy, parent;
-};
-std::vector<Waiting> waiting;
-
 } // namespace
-
-void join_later(Node *p_copy, const Node *p_parent) {
-	if (waiting.empty()) {
-		callable_mp_static(&let_waiting_join).call_deferred();
-	}
-	waiting.push_back({p_copy->get_instance_id(), p_parent->get_instance_id()});
-}
-
-void let_waiting_join() {
-	const std::vector<Waiting> all = std::exchange(waiting, {});
-	for (const auto &[copy, parent] : all) {
-		if (Node *alive = node_of(copy); alive && !alive->get_parent()) {
-			add_child_when_free(node_of(parent), alive);
-		}
-	}
-}
 
 static void warn_endless(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind) {
 	const String name = p_scene->get_path().get_file().get_basename();
@@ -116,5 +91,3 @@ void join(Node *p_copy, Node *p_parent, const Ref<PackedScene> &p_scene, SCJoini
 		now.call();
 	}
 }
-
-SC_NATIVES(joining) { register_native_helper("let_waiting_join", &helper_of<&let_waiting_join>); }

@@ -175,22 +175,6 @@ void release_animation(Node *player) {
 	}
 }
 
-bool is_autoplay_to_come(const Node *player) {
-	return !player->is_node_ready() && !String(player->get(SC_NAME("autoplay"))).is_empty();
-}
-
-void outlast_autoplay(Node *player, const Callable &play) {
-	if (!is_autoplay_to_come(player)) {
-		return;
-	}
-	// The arguments don't count here: what was played before goes.
-	const StringName &ready = SC_NAME("ready");
-	if (player->is_connected(ready, play)) {
-		player->disconnect(ready, play);
-	}
-	player->connect(ready, play, Object::CONNECT_ONE_SHOT);
-}
-
 // ---- For the add-on's scripts ----
 
 static bool is_animation_held(Node *player) { return player && playback_of(player) == SCPlayback::HELD; }

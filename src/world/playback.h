@@ -46,8 +46,3 @@ void hold_animation(Node *player);
 void note_held(Node *player, bool held = true);
 /// Plays it on as fast as it went before it was held.
 void release_animation(Node *player);
-
-/// Whether the player begins its autoplay as soon as it is readied.
-bool is_autoplay_to_come(const Node *player);
-/// For whoever is about to play something before that: it calls this back afterwards, the same play with the same arguments.
-void outlast_autoplay(Node *player, const Callable &play);

@@ -75,10 +75,6 @@ SCWaters waters_at(SCMachineBase *machine, const NodePath &path) {
 			waters.about = water ? water : node;
 		}
 	}
-	if (waters.problem == SCWaters::NO_WATER || waters.problem == SCWaters::NOT_WATER) {
-		const Node *scene = machine->is_inside_tree() ? machine->get_tree()->get_current_scene() : nullptr;
-		waters.problem = scene && !scene->is_node_ready() ? SCWaters::NONE : waters.problem;
-	}
 	return waters;
 }
 

@@ -34,8 +34,7 @@ struct SCWaters {
 	/// The node that the problem is about, if there is one.
 	Node *about = nullptr;
 };
-/// The water at the path, or without a path all water in the level. While a scene is still being made ready, there is no
-/// problem yet.
+/// The water at the path, or without a path all water in the level.
 SCWaters waters_at(SCMachineBase *machine, const NodePath &path);
 String water_problem_in_words(int problem, const Node *about);
 

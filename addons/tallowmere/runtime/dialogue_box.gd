@@ -27,7 +27,7 @@ var _words: RichTextLabel
 var _answers: Container
 
 
-# Before anything in the scene is ready, since its first state may talk.
+# Before anything in the scene is ready: a machine that a script asks something then may talk already.
 func _enter_tree() -> void:
 	_portrait = _part("Portrait", TextureRect)
 	_speaker = _part("Speaker", Label)

@@ -12,7 +12,6 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # `asking`: the machines that leave or save the scene. `with_travellers`: also those who are carried over into other scenes.
 static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
-	SCMachineBase.native_helper(&"let_waiting_join", [])
 	var origins := Origins.new(scene, with_travellers)
 	var there := SceneNodes.new(scene, with_travellers)
 	if origins.note_homes(scene, there.nodes):

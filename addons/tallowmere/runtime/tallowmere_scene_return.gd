@@ -40,7 +40,6 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 
 
 func _go() -> void:
-	SCMachineBase.native_helper(&"let_waiting_join", [])
 	_find_nodes()
 	if _origins.note_homes(_scene, _nodes):
 		_find_nodes()

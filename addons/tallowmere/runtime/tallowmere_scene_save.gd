@@ -38,7 +38,7 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
-	# The first states save a scene that isn't complete yet. Whether the file can be written shows at once all the same.
+	# A machine that a script asks while its scene is coming saves one that isn't complete yet. Whether the file can be written shows at once all the same.
 	if is_same(scene, _coming):
 		_saved_early[path] = _write.bind(scene, machine, path)
 	elif not scene.is_node_ready():

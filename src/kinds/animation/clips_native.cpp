@@ -1,7 +1,6 @@
 // How Stop Animation, Seek Animation and Set Animation Speed work while a machine runs.
 #include "common/twins.h"
 #include "kinds/animation/clips.h"
-#include "kinds/autoplay.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
 #include "world/playback.h"
@@ -47,12 +46,11 @@ struct StopAnimation final : SCNativeAction {
 			action->call(SC_NAME("_warn_stop"), machine, index, (int)K::NO_PLAYER, Variant());
 			return;
 		}
-		after_autoplay(machine, action, index, player, &stop);
+		stop(machine, action, index, player);
 	}
 
 private:
-	static void stop(SCMachineBase *machine, Object *action, int index, Node *found) {
-		AnimationPlayer *player = static_cast<AnimationPlayer *>(found);
+	static void stop(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player) {
 		const int mode = SC_SETTING(action, mode);
 		if (mode == K::STOP) {
 			player->stop(SC_SETTING(action, keep_state));
@@ -74,15 +72,14 @@ struct SeekAnimation final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->finish(index);
 		if (AnimationPlayer *player = player_for(machine, action, index)) {
-			after_autoplay(machine, action, index, player, &seek);
+			seek(machine, action, index, player);
 		} else {
 			action->call(SC_NAME("_warn_seek"), machine, index, (int)NO_PLAYER, Variant(), Variant(), Variant());
 		}
 	}
 
 private:
-	static void seek(SCMachineBase *machine, Object *action, int index, Node *found) {
-		AnimationPlayer *player = static_cast<AnimationPlayer *>(found);
+	static void seek(SCMachineBase *machine, Object *action, int index, AnimationPlayer *player) {
 		const auto warn = [&](int which, const Variant &more = Variant(), const Variant &length = Variant()) {
 			action->call(SC_NAME("_warn_seek"), machine, index, which, player, more, length);
 		};

@@ -140,7 +140,6 @@ public:
 		memory.blend_left = blend;
 		const bool ends = set_looping(player, clip, loops);
 		note_held(player, false);
-		outlast_autoplay(player, Callable(player, SC_NAME("play")).bind(clip, blend, speed, speed < 0));
 		player->play(clip, blend, speed, speed < 0);
 		return ends;
 	}

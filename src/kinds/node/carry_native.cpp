@@ -4,8 +4,9 @@
 // old path no longer leads to it, so Put Down and Throw look through all carried things for the one that had that name
 // and that parent.
 //
-// Moving a node runs the game's own code. All settings are read before, and nodes are looked up again afterwards. In a
-// scene's first state the parents are still busy with their children, so the whole step waits for the end of the frame.
+// Moving a node runs the game's own code. All settings are read before, and nodes are looked up again afterwards. When
+// a script asks the machine while its scene is still coming, the parents are busy with their children, and the whole step
+// waits for the end of the frame.
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"

@@ -2,7 +2,6 @@
 #include "common/ids.h"
 #include "kinds/node/duplicate.h"
 #include "kinds/shapes.h"
-#include "world/joining.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
@@ -74,8 +73,7 @@ private:
 			note_copy_of(made, copied);
 			sc_native_helper(SC_NAME("hold_copy"), Array::make(made, copied));
 		}
-		join_later(made, beside);
-		store(machine, store_in, made);
+		store(machine, store_in, add_child_when_free(beside, made));
 	}
 };
 

@@ -1,7 +1,8 @@
 // What Reparent does while a machine runs.
 //
-// The move waits for the end of the frame when one of the two parents is busy with its children, as in a scene's first
-// state, and when the machine itself is moved, which can't leave the tree in the middle of its own step.
+// The move waits for the end of the frame when one of the two parents is busy with its children, as when a script asks
+// the machine while its scene is still coming, and when the machine itself is moved, which can't leave the tree in the middle
+// of its own step.
 #include "common/callable.h"
 #include "common/ids.h"
 #include "kinds/node/reparent.h"

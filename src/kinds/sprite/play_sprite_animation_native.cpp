@@ -208,9 +208,7 @@ private:
 		const double wanted = SC_SETTING(action, speed), speed = wanted > 0 ? wanted : 1;
 		note_held(sprite, false);
 		if (shows_sides_itself) {
-			const StringName &play_facing = SC_NAME("play_facing");
-			outlast_autoplay(sprite, Callable(sprite, play_facing).bind(name, speed, backwards, from_start));
-			sprite->call(play_facing, name, speed, backwards, from_start);
+			sprite->call(SC_NAME("play_facing"), name, speed, backwards, from_start);
 			return;
 		}
 		const bool is_drawn_once = frames->has_animation(name);
@@ -226,9 +224,7 @@ private:
 			}
 		}
 		if (sprite_is_left()) {
-			const float pace = (float)(backwards ? -speed : speed);
-			outlast_autoplay(sprite, Callable(sprite, SC_NAME("play")).bind(side, pace, backwards));
-			sprite->play(side, pace, backwards);
+			sprite->play(side, (float)(backwards ? -speed : speed), backwards);
 		}
 	}
 	void send_at_its_end(const StringName &event) {

@@ -1,7 +1,6 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
 #include "common/kept_memory.h"
 #include "common/twins.h"
-#include "kinds/autoplay.h"
 #include "kinds/shapes.h"
 #include "kinds/sprite/sprites.h"
 #include "world/facings.h"
@@ -112,7 +111,7 @@ struct StopSpriteAnimation final : SCNativeAction {
 		machine->finish(index);
 		Node *node = picked_animated_sprite(machine, SC_SETTING(action, sprite_path));
 		if (is_animated_sprite(node)) {
-			after_autoplay(machine, action, index, node, &stop);
+			stop(machine, action, index, node);
 		} else {
 			const int which = node ? K::NOT_ANIMATED : K::NO_SPRITE;
 			action->call(SC_NAME("_warn_sprite_stop"), machine, index, which, node, Variant(), Variant());

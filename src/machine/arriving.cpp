@@ -1,0 +1,72 @@
+// Machines that come with a scene enter their first states when all of it is there.
+//
+// The engine makes the nodes of a scene ready one by one, and until the last one is, parents take no children, and machines
+// further down hear nothing. So a machine takes its values as it becomes ready, and waits here with its first state, or with
+// those that it goes on in. When the scene is whole, still in the call that brings it, all enter theirs, in the order in which
+// they became ready. Whoever asks a machine something before has it enter its first state for that.
+#include "common/ids.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <algorithm>
+#include <utility>
+
+bool SCMachineBase::is_scene_coming() const {
+	const Node *node = is_inside_tree() ? this : nullptr;
+	while (node && node->is_node_ready()) {
+		node = node->get_parent();
+	}
+	return node != nullptr;
+}
+
+void SCMachineBase::arrive_later(const Array &p_states) {
+	resume_states = p_states;
+	is_arriving = true;
+	std::vector<uint64_t> &newcomers = SCRuntimeShared::get().newcomers;
+	if (newcomers.empty()) {
+		// Nothing tells when a node has been switched on, and one that is to be made ready anew never counts as ready.
+		callable_mp_static(&SCMachineBase::let_newcomers_arrive).call_deferred(true);
+	}
+	newcomers.push_back(get_instance_id());
+}
+
+void SCMachineBase::enter_awaited_states() {
+	const Hold hold(this);
+	is_arriving = false;
+	const Array states = std::exchange(resume_states, Array());
+	if (begun) {
+		go_to_state(states[0]);
+	} else {
+		_core_resume(states);
+	}
+	replay_held_events();
+}
+
+void SCMachineBase::let_newcomers_arrive(bool p_all) {
+	SCRuntimeShared &shared = SCRuntimeShared::get();
+	// A scene that is made in another one's `_ready` is whole before that one is.
+	const auto is_coming = [](uint64_t p_id) {
+		const SCMachineBase *machine = node_of<SCMachineBase>(p_id);
+		return machine && machine->is_scene_coming();
+	};
+	if (!p_all && std::any_of(shared.newcomers.begin(), shared.newcomers.end(), is_coming)) {
+		return;
+	}
+	// Whom they bring along arrives meanwhile, and has a list of its own: else each would have the next one of this list
+	// arrive inside its own arrival, until the stack ends.
+	shared.arrivals_under_way++;
+	for (const uint64_t id : std::exchange(shared.newcomers, {})) {
+		SCMachineBase *machine = node_of<SCMachineBase>(id);
+		if (machine && machine->is_inside_tree()) {
+			machine->arrive();
+		}
+	}
+	shared.arrivals_under_way--;
+}
+
+bool SCMachineBase::are_machines_arriving() {
+	const SCRuntimeShared &shared = SCRuntimeShared::get();
+	return !shared.newcomers.empty() || shared.arrivals_under_way > 0;
+}
