@@ -62,6 +62,12 @@ void SCMachine::warm_up_template() {
 	static auto *const warmed = new std::unordered_set<uint64_t>;
 	if (design.is_valid() && warmed->insert(design->get_instance_id()).second) {
 		warm_up_script.call(SC_NAME("warm_up"), this, design);
+		for (const String &missing : design->missing_state_names()) {
+			UtilityFunctions::push_warning(vformat(
+					"Machine on %s has a transition to %s, but no state of that name, so it leads nowhere. Pick one "
+					"of its states under To State.",
+					get_name(), missing));
+		}
 	}
 }
 
@@ -292,15 +298,15 @@ void SCMachine::take_starting_values() {
 		return;
 	}
 	for (const Variant &key : starting_values.keys()) {
-		if (!value_table.has(key) || _is_global_in(variables, key)) {
+		const SCMachineVariable *variable = SCMachineVariable::find_in(variables, key);
+		if (!variable || variable->is_global) {
 			continue;
 		}
 		const Variant given = starting_values[key];
-		if (given.get_type() == Variant::NODE_PATH && _holds_node_in(variables, key)) {
+		if (given.get_type() == Variant::NODE_PATH && variable->holds_node()) {
 			value_table[key] = get_node_or_null(given);
 		} else if (same_kind(given, value_table[key])) {
-			const bool shared = given.get_type() == Variant::ARRAY || given.get_type() == Variant::DICTIONARY;
-			value_table[key] = shared ? given.duplicate(true) : given;
+			value_table[key] = variable->own_value(this, given);
 		}
 	}
 }

@@ -106,6 +106,10 @@ public:
 	/// The same, or another machine beside it that has the variable when it lacks that itself: a character may have several.
 	/// A machine stands for itself.
 	static SCMachine *machine_with(Node *p_node, const StringName &p_variable);
+	/// The machine that machine_of_or_above finds, and all others right beside it. A machine stands for itself. Those that run
+	/// a template for one of these hear only what it forwards to them.
+	static std::vector<uint64_t> machines_of_character(Node *p_node);
+	static void tell(Node *p_node, const StringName &p_event_name, const Variant &p_data = Variant());
 	void broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data = Variant());
 	static bool _is_global_in(const Array &p_list, const StringName &p_variable_name);
 	bool is_global_value(const StringName &p_variable_name) const { return shares.has(p_variable_name); }
@@ -230,4 +234,27 @@ private:
 	void take_starting_values();
 	Dictionary claim_carried_over();
 	bool is_moved_with(Node *p_node) const;
+};
+
+/// One event on its way to several machines: each hears it once, and so do quests, also when one of them forwards it.
+class SCTelling {
+	const StringName event;
+	std::vector<uint64_t> told;
+	/// The one that this one came in the middle of.
+	SCTelling *const around;
+	static inline SCTelling *innermost = nullptr;
+
+	bool has_told(const SCMachineBase *p_machine) const;
+
+public:
+	explicit SCTelling(const StringName &p_event) : event(p_event), around(innermost) { innermost = this; }
+	SCTelling(const SCTelling &) = delete;
+	void operator=(const SCTelling &) = delete;
+	~SCTelling() { innermost = around; }
+
+	/// Tells all machines of the character that the node is or belongs to; see machines_of_character. False when there is none.
+	bool tell(Node *p_node, const Variant &p_data);
+	void tell_machine(SCMachineBase *p_machine, const Variant &p_data);
+	/// For a machine that forwards what it hears.
+	static void hand_on(SCMachineBase *p_to, const StringName &p_event, const Variant &p_data);
 };

@@ -122,6 +122,8 @@ public:
 	bool still_here() const;
 	Ref<Resource> running_state();
 	Ref<Resource> previous_state();
+	/// From where it came into this state when it wasn't from the state itself.
+	Ref<Resource> last_other_state();
 	/// The event that led into the state.
 	StringName last_event();
 	double state_time();
@@ -538,7 +540,9 @@ private:
 	void restart_run(SCRun *p_run);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
-	void begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made);
+	void begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made,
+			const Ref<SCMachineState> &p_came_from = Ref<SCMachineState>());
+	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target);

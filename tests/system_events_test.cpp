@@ -129,8 +129,10 @@ TEST_F(SystemEventsTest, TheWindowAndVisibilityTell) {
 								transition("application_focus_out", "S")))),
 			{}, panel);
 	panel->hide();
+	idle();
 	EXPECT_EQ(heard(), Words{"hidden"});
 	panel->show();
+	idle();
 	EXPECT_EQ(heard(), Words{"shown"});
 	root->emit_signal("focus_exited");
 	EXPECT_EQ(heard(), Words{"application_focus_out"});
@@ -196,10 +198,13 @@ TEST_F(SystemEventsTest, WhatNobodySeesIsNotHiddenAgain) {
 	play_states(Array::make(state("S", Array(), Array::make(transition("shown", "S"), transition("hidden", "S")))), {},
 			button);
 	menu->hide();
+	idle();
 	EXPECT_EQ(heard(), Words{"hidden"});
 	button->hide();
 	button->show();
+	idle();
 	EXPECT_EQ(heard(), Words{});
 	menu->show();
+	idle();
 	EXPECT_EQ(heard(), Words{"shown"});
 }

@@ -68,13 +68,17 @@ Variant SCMachineVariable::starting_value_for(Node *machine) const {
 		}
 		return node;
 	}
-	if (default_value.get_type() == Variant::DICTIONARY) {
-		return ((Dictionary)default_value).duplicate(true);
+	return own_value(machine, default_value);
+}
+
+Variant SCMachineVariable::own_value(Node *machine, const Variant &p_typed_in) const {
+	if (p_typed_in.get_type() == Variant::DICTIONARY) {
+		return ((Dictionary)p_typed_in).duplicate(true);
 	}
-	if (default_value.get_type() != Variant::ARRAY) {
-		return default_value;
+	if (p_typed_in.get_type() != Variant::ARRAY) {
+		return p_typed_in;
 	}
-	Array list = ((Array)default_value).duplicate(true);
+	Array list = ((Array)p_typed_in).duplicate(true);
 	for (int64_t i = 0; machine && items_are == NODES && i < list.size(); i++) {
 		if (list[i].get_type() != Variant::NODE_PATH) {
 			continue;

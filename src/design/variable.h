@@ -49,6 +49,8 @@ public:
 	bool holds_node() const;
 	/// What a machine's variable is when it starts; warns of nodes that aren't there. The machine may be null.
 	Variant starting_value_for(Node *machine) const;
+	/// The machine's own copy of a list or table that was typed in for the variable, with the nodes that a list's paths lead to.
+	Variant own_value(Node *machine, const Variant &p_typed_in) const;
 
 	/// The first variable of this name in a list, or null.
 	static SCMachineVariable *find_in(const Array &p_variables, const StringName &p_name);

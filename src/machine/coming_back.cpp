@@ -121,8 +121,8 @@ Dictionary SCMachineBase::_core_doing() {
 		if (!run->has_live_child()) {
 			innermost.push_back(name);
 		}
-		if (run->previous.is_valid()) {
-			came_from[name] = run->previous->state_name;
+		if (run->came_from.is_valid()) {
+			came_from[name] = run->came_from->state_name;
 		}
 		if (!run->actions.empty()) {
 			actions[name] = letters_of(run);
@@ -174,7 +174,8 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	});
 	const Dictionary came_from = p_doing.get("came_from", Dictionary());
 	for (SCRun *run : live_runs()) {
-		run->previous = find_state(came_from.get(run->state->state_name, StringName()));
+		run->came_from = find_state(came_from.get(run->state->state_name, StringName()));
+		run->previous = run->came_from;
 	}
 	// It may have been switched on or off with what is around it.
 	process_mode_changed();

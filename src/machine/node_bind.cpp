@@ -91,6 +91,7 @@ void SCMachine::_bind_methods() {
 	ClassDB::bind_static_method(own, D_METHOD("machines_running"), &M::machines_running);
 	ClassDB::bind_static_method(own, D_METHOD("machine_of", "node"), &M::machine_of);
 	ClassDB::bind_static_method(own, D_METHOD("machine_of_or_above", "node"), &M::machine_of_or_above);
+	ClassDB::bind_static_method(own, D_METHOD("tell", "node", "event_name", "data"), &M::tell, DEFVAL(Variant()));
 	ClassDB::bind_static_method(own, D_METHOD("machine_with", "node", "variable"), &M::machine_with);
 	ClassDB::bind_static_method(own, D_METHOD("_listen_for_the_editor"), &M::_listen_for_the_editor);
 	ClassDB::bind_static_method(own, D_METHOD("_on_editor_message", "message", "data"), &M::_on_editor_message);

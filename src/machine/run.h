@@ -252,7 +252,15 @@ struct SCRun {
 	std::vector<SCRun *> children;
 
 	Ref<SCMachineState> previous;
+	/// The same, but for a state that was entered again from itself the one before that.
+	Ref<SCMachineState> came_from;
 	StringName entering_event;
+
+	/// Others that are entered with it have their turn first.
+	bool awaits_turn = false;
+	/// What leads on from here and came before its turn.
+	StringName kept_event;
+	Variant kept_data;
 
 	std::vector<Timer> timers;
 	std::vector<KeptTween> tweens;

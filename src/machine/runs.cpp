@@ -66,6 +66,9 @@ void SCRun::reset() {
 	inner_finished = false;
 	finish_told = false;
 	is_timed = false;
+	awaits_turn = false;
+	kept_event = StringName();
+	kept_data = Variant();
 	children.clear();
 	for (Action &action : actions) {
 		action.memory.clear();
@@ -561,6 +564,11 @@ Ref<Resource> SCMachineBase::running_state() {
 Ref<Resource> SCMachineBase::previous_state() {
 	const SCRun *run = asked_run();
 	return run ? Ref<Resource>(run->previous) : Ref<Resource>();
+}
+
+Ref<Resource> SCMachineBase::last_other_state() {
+	const SCRun *run = asked_run();
+	return run ? Ref<Resource>(run->came_from) : Ref<Resource>();
 }
 
 StringName SCMachineBase::last_event() {

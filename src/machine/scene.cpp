@@ -1,5 +1,6 @@
 // The machines of the scene, and what they share: global variables and events.
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/unloading.h"
 #include "common/values.h"
@@ -9,6 +10,8 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+
+#include <algorithm>
 
 static SCAddonScript quests_script("quests.gd");
 
@@ -93,11 +96,9 @@ void SCMachine::_register_globals(const Array &p_design) {
 		all = design.is_valid() ? Array(design->all_states()) : all_states();
 	}
 	_core_register_globals(all, design.is_valid() ? Array(design->global_event_names()) : Array());
-	if (design.is_null()) {
-		return;
-	}
 	Dictionary &sharing = SCMachineShared::get().sharing;
-	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(design->variables)) {
+	const Array own = design.is_valid() ? Array(design->variables) : Array(variables);
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(own)) {
 		if (!variable->is_global || shares.has(variable->name)) {
 			continue;
 		}
@@ -248,6 +249,68 @@ void SCMachine::put_globals_back(const Names &p_keep) {
 
 // Events.
 
+std::vector<uint64_t> SCMachine::machines_of_character(Node *p_node) {
+	const SCMachine *usual = machine_of_or_above(p_node);
+	if (!usual) {
+		return {};
+	}
+	std::vector<uint64_t> machines = {usual->get_instance_id()};
+	const Node *character = usual == p_node ? nullptr : usual->get_parent();
+	for (int i = 0; character && i < character->get_child_count(); i++) {
+		const SCMachine *other = Object::cast_to<SCMachine>(character->get_child(i));
+		if (other && other != usual && !other->has_meta(SC_NAME("tallowmere_runs_inside"))) {
+			machines.push_back(other->get_instance_id());
+		}
+	}
+	return machines;
+}
+
+void SCMachine::tell(Node *p_node, const StringName &p_event_name, const Variant &p_data) {
+	SCTelling(p_event_name).tell(p_node, p_data);
+}
+
+bool SCTelling::has_told(const SCMachineBase *p_machine) const {
+	return std::find(told.begin(), told.end(), p_machine->get_instance_id()) != told.end();
+}
+
+bool SCTelling::tell(Node *p_node, const Variant &p_data) {
+	const std::vector<uint64_t> machines = SCMachine::machines_of_character(p_node);
+	for (const uint64_t id : machines) {
+		if (SCMachine *machine = node_of<SCMachine>(id)) {
+			tell_machine(machine, p_data);
+		}
+	}
+	return !machines.empty();
+}
+
+void SCTelling::tell_machine(SCMachineBase *p_machine, const Variant &p_data) {
+	if (has_told(p_machine)) {
+		return;
+	}
+	const bool is_first = told.empty();
+	told.push_back(p_machine->get_instance_id());
+	if (is_first) {
+		// This tells quests, too, and everybody when the event is global.
+		p_machine->send_event(event, p_data);
+	} else if (!SCMachine::is_global_event(event)) {
+		p_machine->_core_take_event_deferred(event, p_data);
+	}
+}
+
+void SCTelling::hand_on(SCMachineBase *p_to, const StringName &p_event, const Variant &p_data) {
+	SCTelling *telling = innermost;
+	while (telling && telling->event != p_event) {
+		telling = telling->around;
+	}
+	if (telling && telling->has_told(p_to)) {
+		return;
+	}
+	if (telling) {
+		telling->told.push_back(p_to->get_instance_id());
+	}
+	p_to->_core_take_event_deferred(p_event, p_data);
+}
+
 void SCMachine::broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data) {
 	if (p_event_name.is_empty()) {
 		return;
@@ -259,10 +322,12 @@ void SCMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	if (!is_inside_tree()) {
 		return;
 	}
+	SCTelling telling(p_event_name);
 	const Array nodes = get_tree()->get_nodes_in_group(p_group);
 	for (const Variant &entry : nodes) {
-		if (SCMachine *machine = machine_of(Object::cast_to<Node>(entry.get_validated_object()))) {
-			machine->send_event(p_event_name, p_data);
+		Node *node = Object::cast_to<Node>(entry.get_validated_object());
+		if (machine_of(node)) {
+			telling.tell(node, p_data);
 		}
 	}
 }

@@ -86,7 +86,8 @@ void SCMachine::_learn_limits() {
 void SCMachine::_start_attributes() {
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
 		if (variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() ||
-				variable->is_global || handed_values.has(variable->name) || !limits.has(variable->name)) {
+				variable->is_global || handed_values.has(variable->name) || starting_values.has(variable->name) ||
+				!limits.has(variable->name)) {
 			continue;
 		}
 		const Array bounds = limits_of(variable->name);

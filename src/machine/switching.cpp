@@ -235,7 +235,7 @@ void SCMachineBase::restart_run(SCRun *p_run) {
 		return;
 	}
 	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
-	begin_runs(previous, lists.runs);
+	begin_runs(previous, lists.runs, p_run->came_from);
 }
 
 /// Leaves the run that stands where another is wanted. False when the machine stopped or started anew instead.
@@ -256,15 +256,18 @@ bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) 
 	return false;
 }
 
-/// p_previous: the state that was left, null for the one that the machine was in.
-void SCMachineBase::begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made) {
+/// p_previous: the state that was left, null for the one that the machine was in. p_came_from: null when that is the same.
+void SCMachineBase::begin_runs(
+		SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from) {
 	SCMachineState *const before = current_state;
 	SCMachineState *const previous = p_previous ? p_previous : before;
 	for (SCRun *run : p_made) {
 		if (run->previous.ptr() != previous) {
 			run->previous = Ref<SCMachineState>(previous);
 		}
+		run->came_from = p_came_from.is_valid() ? p_came_from : run->previous;
 		run->entering_event = last_event_name;
+		run->awaits_turn = true;
 	}
 	current_state = root->innermost_state();
 	if (is_debugger_active() || debug_log || has_connections(SC_NAME("state_changed"))) {
@@ -273,7 +276,9 @@ void SCMachineBase::begin_runs(SCMachineState *p_previous, const std::vector<SCR
 
 	for (SCRun *run : p_made) {
 		if (run->alive) {
+			run->awaits_turn = false;
 			enter_run_actions(run);
+			follow_kept_event(run);
 		}
 	}
 	for (size_t i = p_made.size(); i-- > 0;) {
@@ -283,6 +288,14 @@ void SCMachineBase::begin_runs(SCMachineState *p_previous, const std::vector<SCR
 	}
 	refresh_ticking();
 	check_waiting_runs();
+}
+
+/// What others that were entered with the run have sent before its turn.
+void SCMachineBase::follow_kept_event(SCRun *p_run) {
+	if (p_run->alive && !p_run->kept_event.is_empty()) {
+		const StringName event = std::exchange(p_run->kept_event, StringName());
+		take_transition(p_run, event, std::exchange(p_run->kept_data, Variant()));
+	}
 }
 
 void SCMachineBase::announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first) {
@@ -339,6 +352,13 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	}
 	if (!taken) {
 		return false;
+	}
+	if (p_run->awaits_turn) {
+		if (p_run->kept_event.is_empty()) {
+			p_run->kept_event = event;
+			p_run->kept_data = p_data;
+		}
+		return true;
 	}
 
 	last_event_name = event;

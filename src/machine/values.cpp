@@ -163,13 +163,13 @@ bool SCMachineBase::store(const StringName &p_name, Variant &r_value) {
 	return is_news;
 }
 
-/// The second half: those who watch the variable hear of it, and what it limits is brought back within its limits.
+/// The second half: what the variable limits is brought back within its limits, and those who watch it hear of it.
 void SCMachineBase::follow_write(const StringName &p_name, bool p_is_news) {
-	if (p_is_news) {
-		hear_of(p_name);
-	}
 	if (!limited_by.is_empty()) {
 		clamp_dependents(p_name);
+	}
+	if (p_is_news) {
+		hear_of(p_name);
 	}
 }
 

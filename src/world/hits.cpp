@@ -44,10 +44,11 @@ void hit(Node *p_node, double p_damage, const StringName &p_event, Node *p_attac
 		return;
 	}
 	const uint64_t attacker = p_attacker ? p_attacker->get_instance_id() : 0;
+	SCTelling telling(p_event);
 	for (const uint64_t id : machines_to_tell(p_node)) {
 		if (SCMachine *machine = node_of<SCMachine>(id)) {
 			SCMachineBase::note_sender(p_event, ObjectDB::get_instance(attacker));
-			machine->send_event(p_event, p_damage);
+			telling.tell_machine(machine, p_damage);
 		}
 	}
 }

@@ -8,6 +8,7 @@
 
 #include "sc_condition.h"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
@@ -115,12 +116,19 @@ protected:
 
 	// ---- The two machines ----
 
+	/// A state that follows another one first lets two physics frames pass before it asks about such things.
+	static bool is_about_what_was_done(const Ref<SCMachineCondition> &p_condition) {
+		const String kind = p_condition->get_class();
+		return kind == "SCTouchingCondition" || kind == "SCDistanceCondition" || kind == "SCPlayingCondition" ||
+				(kind == "SCNavigationReachableCondition" && (bool)p_condition->get("it_has_arrived"));
+	}
+
 	/// Asks in each of its calls.
 	Ref<Actor> asking_actor(const Ref<SCMachineCondition> &p_condition) {
 		const Ref<Actor> asking = actor("");
 		asking->log = nullptr;
 		asking->physics = p_condition->wants_physics();
-		asking->on_enter = asking->on_update = [p_condition](SCMachineBase *m, int index) {
+		const auto ask = [p_condition](SCMachineBase *m, int index) {
 			if (p_condition->wait_for_actions && !m->actions_done_except(index)) {
 				return;
 			}
@@ -129,6 +137,19 @@ protected:
 			if (memory.get("check_last", Variant()) != answer) {
 				memory["check_last"] = answer;
 				m->send_event((bool)answer ? "yes" : "no");
+			}
+		};
+		const auto frames = [] { return (int64_t)Engine::get_singleton()->get_physics_frames(); };
+		asking->on_enter = [=](SCMachineBase *m, int index) {
+			const bool waits = m->previous_state().is_valid() && is_about_what_was_done(p_condition);
+			m->slot(index)["asks_from"] = waits ? frames() + 2 : 0;
+			if (!waits) {
+				ask(m, index);
+			}
+		};
+		asking->on_update = [=](SCMachineBase *m, int index) {
+			if (frames() >= (int64_t)m->slot(index)["asks_from"]) {
+				ask(m, index);
 			}
 		};
 		return asking;

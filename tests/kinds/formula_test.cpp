@@ -174,6 +174,10 @@ TEST_F(FormulaTest, AnswersFitTheVariableTheyGoInto) {
 				each.after, each.formula);
 	}
 	expect_same(after("SCExpressionAction", {{"formula", "2"}, {"store_in", "new"}}, {}, "new"), 2, "a new variable");
+	const char *with_functions = "round + round(2.6) + {round}";
+	expect_same(
+			after("SCExpressionAction", {{"formula", with_functions}, {"store_in", "round"}}, {{"round", 4}}, "round"),
+			11, with_functions);
 	EXPECT_EQ(warnings.size(), 0u);
 }
 

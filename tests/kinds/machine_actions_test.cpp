@@ -534,7 +534,7 @@ TEST_F(RunTemplateTest, TakesVariablesBackOnlyOnce) {
 	EXPECT_EQ(now(), "Left");
 }
 
-TEST_F(RunTemplateTest, WaitsWhileItsParentIsBusy) {
+TEST_F(RunTemplateTest, BeginsAsSoonAsItsParentIsFree) {
 	const Ref<Resource> open = working(Array::make(mark(7)));
 	open->set_path("res://open_door.tres");
 	const Array states =
@@ -547,24 +547,26 @@ TEST_F(RunTemplateTest, WaitsWhileItsParentIsBusy) {
 	};
 	struct Case {
 		const char *what;
+		/// Whether the template has done its work at once, and whether it has when the state is left at once.
+		int at_once, when_left;
 		std::function<void(Node *)> begin;
 		/// The engine complains where it doesn't tell beforehand that the parent is busy.
 		size_t errors = 0;
 	};
 	const Case cases[] = {
-			{"a new parent", [&](Node *p_npc) { root->add_child(p_npc); }},
-			{"one that is moved",
+			{"a new parent", 7, 7, [&](Node *p_npc) { root->add_child(p_npc); }},
+			{"one that is moved", 7, 7,
 					[&](Node *p_npc) {
 						come_in(p_npc);
 						p_npc->reparent(add("Room"));
 					}},
-			{"one that is switched on",
+			{"one that is switched on", 0, 7,
 					[&](Node *p_npc) {
 						p_npc->set_process_mode(Node::PROCESS_MODE_DISABLED);
 						come_in(p_npc);
 						p_npc->set_process_mode(Node::PROCESS_MODE_INHERIT);
 					}},
-			{"one that calls all its children",
+			{"one that calls all its children", 0, 0,
 					[&](Node *p_npc) {
 						come_in(p_npc);
 						p_npc->propagate_call("send_event", Array::make("AGAIN"));
@@ -576,12 +578,12 @@ TEST_F(RunTemplateTest, WaitsWhileItsParentIsBusy) {
 			Node *npc = memnew(Node);
 			npc->add_child(new_machine({{"states", states}, {"initial_state", states[0]}}));
 			each.begin(npc);
-			EXPECT_EQ(npc->get_process_priority(), 0) << each.what;
+			EXPECT_EQ(npc->get_process_priority(), each.at_once) << each.what;
 			if (leaves) {
 				send(machine, "LEAVE");
 			}
 			run(0.1);
-			EXPECT_EQ(npc->get_process_priority(), leaves ? 0 : 7) << each.what;
+			EXPECT_EQ(npc->get_process_priority(), leaves ? each.when_left : 7) << each.what;
 			EXPECT_EQ(npc->get_child_count(), leaves ? 1 : 2) << each.what;
 			EXPECT_EQ(inner("RunningOpenDoor") == nullptr, leaves) << each.what;
 			EXPECT_EQ(take_errors(), each.errors) << each.what;

@@ -505,8 +505,6 @@ TEST_F(MadeAndRemovedTest, ACopyStandsBesideItsOriginal) {
 			{{"copy", Variant()}});
 	const Node2D *copy = Object::cast_to<Node2D>(value("copy"));
 	ASSERT_TRUE(copy);
-	EXPECT_FALSE(copy->is_inside_tree());
-	idle();
 	EXPECT_EQ(copy->get_parent(), room);
 	EXPECT_EQ(copy->get_position(), Vector2(11, 2));
 }
@@ -515,12 +513,14 @@ TEST_F(MadeAndRemovedTest, ACopyStandsBesideItsOriginal) {
 TEST_F(MadeAndRemovedTest, ACopyIsAsTheOriginalIsAtRest) {
 	MeshInstance3D *slime = add<MeshInstance3D>("Slime");
 	MeshInstance3D *eye = add<MeshInstance3D>("Eye", slime);
+	const NodePath path = slime->get_path();
 	play(Array::make(make("SCSetMaterialAction",
-							 {{"material", Ref<Material>(memnew(StandardMaterial3D))}, {"for_seconds", 0.2}}),
-				 make("SCPunchAction", {{"wait_for_end", false}}),
+							 {{"node_path", path}, {"material", Ref<Material>(memnew(StandardMaterial3D))},
+									 {"for_seconds", 0.2}}),
+				 make("SCPunchAction", {{"node_path", path}, {"wait_for_end", false}}),
 				 make("SCPunchAction", {{"node_path", eye->get_path()}, {"what", 0}, {"wait_for_end", false}}),
-				 make("SCDuplicateAction", {{"store_in", "copy"}})),
-			{{"copy", Variant()}}, slime);
+				 make("SCDuplicateAction", {{"node_path", path}, {"store_in", "copy"}})),
+			{{"copy", Variant()}});
 	MeshInstance3D *copy = Object::cast_to<MeshInstance3D>(value("copy"));
 	ASSERT_TRUE(copy);
 	const Node3D *other_eye = Object::cast_to<Node3D>(copy->get_node_or_null(NodePath("Eye")));

@@ -68,7 +68,7 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 	var is_beaten := SCMachineAction.as_number(keeper.get_value(variable)) <= 0.0
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
-	keeper.send_event(event, taken)
+	SCMachine.tell(keeper.get_parent(), event, taken)
 	var winner: SCMachine = null
 	if is_beaten and worth != 0.0 and is_instance_valid(attacker):
 		winner = SCMachine.machine_with(attacker, worth_in)

@@ -158,9 +158,16 @@ static func _end(quest: Resource, status: int, event: StringName) -> void:
 	_note(quest, status, record[1], record[2])
 	var tree := Engine.get_main_loop() as SceneTree
 	if tree and event:
+		var is_first := true
 		for machine in tree.root.find_children("*", "SCMachine", true, false):
-			if is_instance_valid(machine):
+			if not is_instance_valid(machine):
+				continue
+			# That one tells everybody of a global event, and quests of any.
+			if is_first:
 				machine.send_event(event)
+			elif not SCMachine.is_global_event(event):
+				machine._core_take_event_deferred(event, null)
+			is_first = false
 
 
 static func _give_reward(quest: Resource, tree: SceneTree) -> void:

@@ -22,14 +22,14 @@ Array members_of(const SCMachineBase *machine, const StringName &group) {
 														  : Array();
 }
 
-/// Sends the event to the machine of a character; false when it has none.
-bool send_to(Node *character, const StringName &event, const Variant &data, uint64_t sender) {
-	SCMachine *machine = character ? SCMachine::machine_of(character) : nullptr;
-	if (machine) {
+/// Sends the event to the machines of a character; false when it has none.
+bool send_to(Node *character, const StringName &event, SCTelling &telling, const Variant &data, uint64_t sender) {
+	const bool has_machine = SCMachine::machine_of(character) != nullptr;
+	if (has_machine) {
 		SCMachineBase::note_sender(event, node_of(sender));
-		machine->send_event(event, data);
+		telling.tell(character, data);
 	}
-	return machine != nullptr;
+	return has_machine;
 }
 
 // ---- Alert Allies ----
@@ -44,6 +44,7 @@ struct AlertAllies final : SCNativeAction {
 		const StringName count_variable = SC_SETTING(action, store_count_in);
 		const StringName nobody_event = SC_SETTING(action, nobody_event);
 
+		SCTelling telling(event);
 		int64_t told = 0;
 		PackedStringArray deaf;
 		for (const uint64_t id : allies) {
@@ -52,7 +53,7 @@ struct AlertAllies final : SCNativeAction {
 				continue;
 			}
 			const String name = ally->get_name();
-			if (tell(ally, target, gives_target, event, caller)) {
+			if (tell(ally, target, gives_target, event, telling, caller)) {
 				told++;
 			} else {
 				deaf.push_back(name);
@@ -92,14 +93,15 @@ private:
 	}
 
 	/// False when the ally has nothing to hear it with.
-	static bool tell(Node *ally, uint64_t target, bool gives_target, const StringName &event, uint64_t caller) {
+	static bool tell(Node *ally, uint64_t target, bool gives_target, const StringName &event, SCTelling &telling,
+			uint64_t caller) {
 		const uint64_t id = ally->get_instance_id();
 		Node *senses = gives_target && node_of(target) ? senses_of(ally) : nullptr;
 		if (senses) {
 			senses->call(SC_NAME("notice"), node_of(target));
 		}
 		Node *about = node_of(target);
-		const bool has_machine = send_to(node_of(id), event, about ? Variant(about) : Variant(), caller);
+		const bool has_machine = send_to(node_of(id), event, telling, about ? Variant(about) : Variant(), caller);
 		return has_machine || senses;
 	}
 };
@@ -122,13 +124,14 @@ struct MakeNoise final : SCNativeAction {
 		}
 		PackedStringArray deaf;
 		const Ids hearers = who_hears(machine, action, index, place, deaf);
+		SCTelling telling(event);
 		int64_t count = 0;
 		for (const uint64_t id : hearers) {
 			if (Node *senses = node_of(id)) {
 				count++;
 				const uint64_t character = id_of(senses->get_parent());
 				senses->call(SC_NAME("hear"), place);
-				send_to(node_of(character), event, place, maker);
+				send_to(node_of(character), event, telling, place, maker);
 			}
 		}
 		if (!machine->still_here()) {

@@ -17,9 +17,14 @@ namespace {
 
 // ---- What can be used ----
 
-/// Whether a state that the machine is in has a way out on the event.
-bool waits_for(SCMachine *machine, const StringName &event) {
-	const Array states = machine->active_states();
+/// Whether a state that one of the character's machines is in has a way out on the event.
+bool waits_for(Node *character, const StringName &event) {
+	Array states;
+	for (const uint64_t id : SCMachine::machines_of_character(character)) {
+		if (SCMachine *machine = node_of<SCMachine>(id)) {
+			states.append_array(machine->active_states());
+		}
+	}
 	for (int64_t i = 0; i < states.size(); i++) {
 		const Object *state = live_object(states[i]);
 		const Array ways_out = state ? state->get(SC_NAME("transitions")) : Variant();
@@ -48,10 +53,9 @@ Node *nearest_usable(SCMachineBase *machine, Object *action, Node *body, const S
 				is_at_or_under(thing, body) || thing->is_ancestor_of(body)) {
 			continue;
 		}
-		SCMachine *of_thing = SCMachine::machine_of_or_above(thing);
-		if (!of_thing) {
+		if (!SCMachine::machine_of_or_above(thing)) {
 			action->call(SC_NAME("_warn_no_machine"), machine, thing);
-		} else if (!event.is_empty() && waits_for(of_thing, event)) {
+		} else if (!event.is_empty() && waits_for(thing, event)) {
 			nearest = thing;
 			shortest = distance;
 		}
@@ -113,7 +117,7 @@ private:
 		}
 		if (thing && input_just_pressed(machine->get_tree(), prompt.input) && take_press(machine, prompt.input)) {
 			SCMachineBase::note_sender(event, body);
-			SCMachine::machine_of_or_above(thing)->send_event(event, body);
+			SCTelling(event).tell(thing, body);
 			// A talk may hold the player still now, and then nobody looks around again until it ends.
 			if (machine->still_here() && !machine->can_process()) {
 				show_prompt(machine, memory, prompt, nullptr);

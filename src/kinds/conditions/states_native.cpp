@@ -5,6 +5,8 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
+
 namespace {
 
 bool check_timeout(SCMachineBase *machine, Object *condition) {
@@ -34,6 +36,14 @@ Ref<Resource> state_named(SCMachineBase *other, const StringName &name) {
 	return {};
 }
 
+/// Several may have that name, in different states.
+bool is_in_state_called(SCMachineBase *machine, const StringName &name) {
+	const Array active = machine->active_states();
+	return std::any_of(active.begin(), active.end(), [&name](const Variant &state) {
+		return StringName(live_object(state)->get(SC_NAME("state_name"))) == name;
+	});
+}
+
 bool check_in_state(SCMachineBase *machine, Object *condition) {
 	const NodePath path = SC_SETTING(condition, machine_path);
 	SCMachineBase *other = path.is_empty() ? machine : SCMachine::machine_of_or_above(machine_node_at(machine, path));
@@ -46,7 +56,7 @@ bool check_in_state(SCMachineBase *machine, Object *condition) {
 		warn_condition_once(machine, condition, SC_NAME("_warn_in_state"), SCInStateCondition::NO_SUCH_STATE, other);
 		return false;
 	}
-	return other->is_running() && other->is_in_state(state);
+	return other->is_running() && is_in_state_called(other, SC_SETTING(condition, state_name));
 }
 
 /// The action of the running state that asks this condition: the one whose memory the condition uses. -1 for none.

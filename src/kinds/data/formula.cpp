@@ -52,6 +52,7 @@ public:
 	bool is_member = false;
 	bool is_called = false;
 
+	int64_t start() const { return at - word.length(); }
 	explicit Words(const String &p_text) : text(p_text) {}
 
 	bool next() {
@@ -83,6 +84,14 @@ public:
 
 } // namespace
 
+/// The placeholder of a name, which joins those that they stand for.
+static String placeholder_of(const String &p_name, PackedStringArray &r_names) {
+	if (!r_names.has(p_name)) {
+		r_names.push_back(p_name);
+	}
+	return placeholder + String::num_int64(r_names.find(p_name));
+}
+
 /// The text with placeholders, and the names that they stand for.
 static String replace_braces(const String &p_text, PackedStringArray &r_names) {
 	String plain;
@@ -98,10 +107,7 @@ static String replace_braces(const String &p_text, PackedStringArray &r_names) {
 			at++;
 			continue;
 		}
-		if (!r_names.has(name)) {
-			r_names.push_back(name);
-		}
-		plain += p_text.substr(copied, at - copied) + placeholder + String::num_int64(r_names.find(name));
+		plain += p_text.substr(copied, at - copied) + placeholder_of(name, r_names);
 		at = copied = close + 1;
 	}
 	return plain + p_text.substr(copied);
@@ -138,6 +144,23 @@ PackedStringArray formula_plain_names(const String &p_text) {
 		}
 	}
 	return names;
+}
+
+/// The engine takes some names for its functions, such as round and min, also where nobody calls them. They get placeholders
+/// as if they stood in braces.
+static String replace_names_of_functions(const String &p_plain, PackedStringArray &r_names) {
+	Ref<Expression> alone;
+	alone.instantiate();
+	String plain;
+	int64_t copied = 0;
+	for (Words words(p_plain); words.next();) {
+		if (!words.is_member && !words.is_called && !is_reserved(words.word) &&
+				alone->parse(words.word, PackedStringArray({words.word})) != OK) {
+			plain += p_plain.substr(copied, words.start() - copied) + placeholder_of(words.word, r_names);
+			copied = words.start() + words.word.length();
+		}
+	}
+	return plain + p_plain.substr(copied);
 }
 
 PackedStringArray formula_variables(const String &p_text) {
@@ -225,7 +248,7 @@ struct Formula {
 		// So many names can be told apart in the bits of a number. Further ones are nothing when they are missing.
 		constexpr size_t MOST_FOR_HELPERS = 60;
 		PackedStringArray braced;
-		plain = replace_braces(p_text, braced);
+		plain = replace_names_of_functions(replace_braces(p_text, braced), braced);
 		for (Words words(plain); words.next();) {
 			calls_methods |= words.is_member && words.is_called;
 		}

@@ -64,6 +64,8 @@ struct Meter : SCExactNumber {
 	double rested = 0;
 	/// The variable is for whole numbers.
 	bool whole = false;
+	/// Whoever spends what isn't there was told so.
+	bool told_empty = false;
 
 	static void each(auto &&field) {
 		field(SC_NAME("exact"), &Meter::exact);
@@ -96,10 +98,16 @@ struct Stamina final : SCNativeAction {
 		const double most = SC_SETTING(action, most);
 		const double before = level(machine->get_value(name), meter);
 		const double after = next_level(action, meter, before, most, delta);
-		// A full, empty or resting meter wakes nobody.
+		meter.told_empty = meter.told_empty && after <= 0;
 		if (after == before) {
+			// A full, empty or resting meter wakes nobody, but one that is empty as somebody begins to spend.
+			if (after <= 0 && !meter.told_empty && is_spending(action)) {
+				meter.told_empty = true;
+				machine->send_event(SC_SETTING(action, empty_event));
+			}
 			return;
 		}
+		meter.told_empty = after <= 0;
 		const Variant written = meter.whole ? Variant(nearest_whole(after)) : Variant(after);
 		meter.exact = after;
 		meter.wrote = written;

@@ -92,9 +92,7 @@ private:
 	static void send_to_node(
 			SCMachineBase *machine, Object *action, int index, const StringName &event, const Variant &data) {
 		Node *node = node_for_path(machine, SC_SETTING(action, to_node_path));
-		if (SCMachine *other = SCMachine::machine_of_or_above(node)) {
-			other->send_event(event, data);
-		} else {
+		if (!SCTelling(event).tell(node, data)) {
 			warn(machine, action, index, node ? NO_MACHINE : NO_NODE, node);
 		}
 	}

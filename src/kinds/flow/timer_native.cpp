@@ -42,6 +42,9 @@ struct Countdown final : SCNativeAction {
 			return;
 		}
 		keep_time(machine, action, memory, count_up ? seconds : 0);
+		if (!machine->still_here()) {
+			return;
+		}
 		machine->finish(index);
 		machine->send_event(SC_SETTING(action, finished_event));
 	}

@@ -1,10 +1,15 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
 #include "common/own_memory.h"
 #include "kinds/cases.h"
+#include "kinds/conditions/distance.h"
+#include "kinds/conditions/navigation.h"
+#include "kinds/conditions/playing.h"
+#include "kinds/conditions/touching.h"
 #include "kinds/logic/logic.h"
 #include "kinds/shapes.h"
 #include "sc_fast_lane.h"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -18,14 +23,35 @@ namespace {
 
 struct LastAnswer {
 	std::optional<bool> answer;
+	/// The physics frame in which it is asked first; 0 once that was done. A saved game has other frames.
+	uint64_t asks_from = 0;
 	static constexpr bool OUTLASTS_RESTART = true;
 	static void each(auto &&field) { field(SC_NAME("check_last"), &LastAnswer::answer); }
 };
 
 struct Check final : SCAskingAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const bool waits = runs_every_frame(action) && machine->previous_state().is_valid() &&
+				is_about_what_was_done(live_object(SC_SETTING(action, condition)));
+		uint64_t &asks_from = machine->memory<LastAnswer>(index).asks_from;
+		asks_from = waits ? Engine::get_singleton()->get_physics_frames() + TICKS_TO_ACT : 0;
+		if (waits) {
+			return;
+		}
 		SCAskingAction::enter(machine, action, index);
 		if (runs_every_frame(action)) {
+			try_fast_lane(machine, action, index);
+		}
+	}
+
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		uint64_t &asks_from = machine->memory<LastAnswer>(index).asks_from;
+		if (asks_from > 0 && Engine::get_singleton()->get_physics_frames() < asks_from) {
+			return;
+		}
+		const bool is_first = std::exchange(asks_from, 0) > 0;
+		SCAskingAction::update(machine, action, index, delta);
+		if (is_first) {
 			try_fast_lane(machine, action, index);
 		}
 	}
@@ -45,6 +71,19 @@ struct Check final : SCAskingAction {
 	}
 
 private:
+	/// Whatever the order in which the state lists them, its own actions have acted by then.
+	static constexpr uint64_t TICKS_TO_ACT = 2;
+
+	/// What a body met, how far it got and where a clip is are still from the state before as a state is entered. The wall that
+	/// led into it would lead out of it again.
+	static bool is_about_what_was_done(const Object *condition) {
+		const auto *way = Object::cast_to<SCNavigationReachableCondition>(condition);
+		return way
+				? way->it_has_arrived
+				: Object::cast_to<SCTouchingCondition>(condition) || Object::cast_to<SCDistanceCondition>(condition) ||
+						Object::cast_to<SCPlayingCondition>(condition);
+	}
+
 	static void send_answer(SCMachineBase *machine, Object *action, Object *condition, int index, bool only_changes) {
 		const bool answer = machine->ask(condition, index);
 		if (const StringName store_in = SC_SETTING(action, store_in); !store_in.is_empty()) {

@@ -26,8 +26,10 @@ int64_t next_place(SCMachineBase *machine, Object *action) {
 /// most: how many steps the whole walk has.
 void take_step(SCMachineBase *machine, Object *action, int64_t taken, int64_t most, const StringName &event) {
 	machine->set_value(SC_SETTING(action, progress_variable), taken);
+	// A loop may lie in another one, and be walked for each of its steps.
+	constexpr int64_t WALKS_IN_A_FRAME = 1000;
 	if (most < INT_MAX) {
-		machine->progress_made(action, (int)most);
+		machine->progress_made(action, (int)std::min<int64_t>(most * WALKS_IN_A_FRAME, INT_MAX));
 	}
 	machine->send_event(event);
 }

@@ -86,7 +86,7 @@ class Forwarder final : public SCCallable {
 		// A global event reaches every machine that waits for it without help.
 		if (!SCMachineBase::core_is_global_event(event)) {
 			passing_on = true;
-			other->send_event(event, *arguments[1]);
+			SCTelling::hand_on(other, event, *arguments[1]);
 			passing_on = false;
 		}
 		return handled;
@@ -179,7 +179,7 @@ struct GetState final : SCReadingAction {
 
 struct GoToPreviousState final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const Ref<Resource> previous = machine->previous_state();
+		const Ref<Resource> previous = machine->last_other_state();
 		const Ref<Resource> own = machine->running_state();
 		machine->finish(index);
 		if (previous.is_null() || previous == own) {

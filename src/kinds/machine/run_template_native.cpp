@@ -5,6 +5,8 @@
 // that at the end of the frame, when the inner machine has carried out what the same moment brought.
 #include "common/callable.h"
 #include "common/ids.h"
+#include "design/lists.h"
+#include "design/transition.h"
 #include "kinds/machine/run_template.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -65,11 +67,12 @@ class InnerHeard final : public SCCallable {
 public:
 	enum Signal { STATE_CHANGED, EVENT_SENT };
 
-	InnerHeard(const Object *p_action, Signal p_signal, const Callable &p_done) :
+	InnerHeard(const Object *p_action, const SCMachine *p_inner, Signal p_signal, const Callable &p_done) :
 			SCCallable(p_action, p_signal == EVENT_SENT ? "Run Template: event sent" : "Run Template: state changed"),
-			signal(p_signal), done(p_done) {}
+			inner(id_of(p_inner)), signal(p_signal), done(p_done) {}
 
 private:
+	const uint64_t inner;
 	const Signal signal;
 	const Callable done;
 
@@ -80,8 +83,24 @@ private:
 		}
 	}
 
-	static bool is_done_event(Object *action, const StringName &event) {
-		return !event.is_empty() && event == StringName(SC_SETTING(action, done_event));
+	bool is_done_event(Object *action, const StringName &event) const {
+		SCMachine *machine = node_of<SCMachine>(inner);
+		return machine && !event.is_empty() && event == StringName(SC_SETTING(action, done_event)) &&
+				!goes_on_by(machine, event);
+	}
+	/// Loops say the same at their end as templates do.
+	static bool goes_on_by(SCMachine *machine, const StringName &event) {
+		const Array states = machine->active_states();
+		for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+			for (const SCMachineTransition *way_out : live_in<SCMachineTransition>(state->transitions)) {
+				const Ref<SCMachineState> next =
+						way_out->event == event ? machine->find_state(way_out->to_state) : Ref<Resource>();
+				if (next.is_valid() && !next->transitions.is_empty()) {
+					return true;
+				}
+			}
+		}
+		return false;
 	}
 	static bool is_end(const Variant &state) {
 		const SCMachineState *entered = Object::cast_to<SCMachineState>(live_object(state));
@@ -131,8 +150,10 @@ struct RunTemplate final : SCNativeAction {
 		memory[SC_NAME("shared")] = shared;
 
 		const Callable done(memnew(InnerDone(machine, index)));
-		inner->connect(SC_NAME("state_changed"), Callable(memnew(InnerHeard(action, InnerHeard::STATE_CHANGED, done))));
-		inner->connect(SC_NAME("event_sent"), Callable(memnew(InnerHeard(action, InnerHeard::EVENT_SENT, done))));
+		inner->connect(
+				SC_NAME("state_changed"), Callable(memnew(InnerHeard(action, inner, InnerHeard::STATE_CHANGED, done))));
+		inner->connect(
+				SC_NAME("event_sent"), Callable(memnew(InnerHeard(action, inner, InnerHeard::EVENT_SENT, done))));
 		inner->connect(SC_NAME("ready"), Callable(inner, SC_NAME("start")), Object::CONNECT_ONE_SHOT);
 		if (machine->begins_again(index)) {
 			// It goes on where it was, too.

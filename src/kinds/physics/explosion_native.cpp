@@ -102,14 +102,14 @@ Array nodes_to_hit(const Node *center, const StringName &group) {
 	return nodes;
 }
 
-void hurt(SCMachineBase *machine, SCMachine *reached, Node *node, const Blast &blast, double damage) {
+void hurt(SCMachineBase *machine, Node *node, const Blast &blast, double damage) {
 	if (Object *hurt_box = hurt_box_of(node)) {
 		if (damage > 0) {
 			hurt_box->call(SC_NAME("take_hit"), damage, blast.center());
 		}
 	} else if (!blast.event_name.is_empty()) {
 		SCMachineBase::note_sender(blast.event_name, machine_target(machine));
-		reached->send_event(blast.event_name, damage);
+		SCTelling(blast.event_name).tell(node, damage);
 	}
 }
 
@@ -129,7 +129,7 @@ int64_t hurt_all(SCMachineBase *machine, const Blast &blast, const Array &nodes)
 		if (reached && std::find(hit.begin(), hit.end(), reached->get_instance_id()) == hit.end() &&
 				reaches(blast, center, node)) {
 			hit.push_back(reached->get_instance_id());
-			hurt(machine, reached, node, blast, blast.damage_at(distance));
+			hurt(machine, node, blast, blast.damage_at(distance));
 		}
 	}
 	return (int64_t)hit.size();
