@@ -7,6 +7,8 @@
 #include "common/engine_bridge.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "design/lists.h"
+#include "design/state.h"
 #include "sc_machine.h"
 #include "world/space.h"
 
@@ -21,6 +23,32 @@ static SCAddonScript system_events_script("system_events.gd");
 namespace {
 
 enum class Heard { PLAIN, WITH_DATA, VISIBILITY, MOUSE_OVER_CONTROL, MOUSE_OVER_BODY };
+
+bool is_a(const Object *p_object, const char *p_class, const char *p_or = nullptr) {
+	return p_object && (p_object->is_class(p_class) || (p_or && p_object->is_class(p_or)));
+}
+
+/// Whether somebody, or a part of him, has just come from another scene. The scene changer marks him.
+bool is_arriving(const Variant &p_who) {
+	const Node *node = live_node(p_who);
+	while (node && !node->has_meta(SC_NAME("tallowmere_arriving"))) {
+		node = node->get_parent();
+	}
+	return node;
+}
+
+/// A door would send whoever arrives in it back at once, and the other one too, for ever.
+bool leads_to_other_scene(const SCMachine *p_machine) {
+	const Array states = p_machine->all_states();
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		for (const Variant &action : state->actions) {
+			if (is_a(live_object(action), "SCChangeSceneAction")) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
 
 /// Turns one signal into one event of a machine.
 class SystemCall : public SCCallable {
@@ -37,7 +65,11 @@ class SystemCall : public SCCallable {
 		}
 		switch (kind) {
 			case Heard::PLAIN: machine->_core_system_event(wanted, Variant()); break;
-			case Heard::WITH_DATA: machine->_core_system_event(wanted, *p_arguments[0]); break;
+			case Heard::WITH_DATA:
+				if (!is_arriving(*p_arguments[0]) || !leads_to_other_scene(machine)) {
+					machine->_core_system_event(wanted, *p_arguments[0]);
+				}
+				break;
 			case Heard::VISIBILITY: machine->_on_visibility_changed(wanted); break;
 			case Heard::MOUSE_OVER_CONTROL: machine->_on_mouse_button(*p_arguments[0], wanted); break;
 			case Heard::MOUSE_OVER_BODY:
@@ -65,10 +97,6 @@ public:
 		}
 	}
 };
-
-bool is_a(const Object *p_object, const char *p_class, const char *p_or = nullptr) {
-	return p_object && (p_object->is_class(p_class) || (p_or && p_object->is_class(p_or)));
-}
 
 bool is_mouse_event(const StringName &p_name) {
 	return p_name == SC_NAME("pressed") || p_name == SC_NAME("button_down") || p_name == SC_NAME("button_up") ||

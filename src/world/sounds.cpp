@@ -69,9 +69,19 @@ Node *self_or_machine(SCMachineBase *machine) {
 	return self ? self : machine;
 }
 
+/// The designer's own player first. Of those made for one sound each, the last was made by the Play Sound just before.
+static Node *first_lasting_or_last_player(Node *root) {
+	Node *last = nullptr;
+	Node *lasting = search_players(root, true, [&](Node *player) {
+		last = player;
+		return !player->has_meta(temporary_player_mark());
+	});
+	return lasting ? lasting : last;
+}
+
 Node *picked_sound_player(SCMachineBase *machine, const NodePath &path) {
 	if (path.is_empty()) {
-		return found_once<&first_sound_player>(self_or_machine(machine));
+		return found_once<&first_lasting_or_last_player>(self_or_machine(machine));
 	}
 	Node *picked = machine_node_at(machine, path);
 	return is_sound_player(picked) ? picked : nullptr;

@@ -27,7 +27,8 @@ std::vector<Node *> sound_players_of(Node *root, bool with_internal);
 Node *first_sound_player(Node *root);
 /// Self, or the machine when that is gone.
 Node *self_or_machine(SCMachineBase *machine);
-/// The one at the path, or for an empty path the first one of Self. Null when there is none.
+/// The one at the path, or for an empty path the first one of Self: if all were made for one sound, that of the latest. Null
+/// when there is none.
 Node *picked_sound_player(SCMachineBase *machine, const NodePath &path);
 /// Also while it is held.
 bool is_sound_on(const Node *player);

@@ -411,6 +411,43 @@ TEST_F(ChangingScenesTest, ThePlayerTouchesNothingOnTheWayToAPlaceThatIsMadeLate
 	EXPECT_EQ(state_of("Trapdoor"), "Shut");
 }
 
+TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
+	for (const char *each : {"res://hall.tscn", "res://yard.tscn"}) {
+		const bool is_hall = String(each) == "res://hall.tscn";
+		const Ref<Resource> go =
+				make(CHANGE, {{"scene_path", is_hall ? "res://yard.tscn" : "res://hall.tscn"}, {"arrive_at", "Spot"}});
+		Node *level = put(is_hall ? "Hall" : "Yard");
+		Node *guest = memnew(CharacterBody2D), *door = memnew(Area2D);
+		guest->set_name("Guest");
+		guest->add_to_group("player", true);
+		door->set_name("Door");
+		door->set("position", Vector2(100, 0));
+		for (Node *solid : {guest, door}) {
+			CollisionShape2D *shape = memnew(CollisionShape2D);
+			shape->set_shape(circle(5));
+			solid->add_child(shape);
+			level->add_child(solid);
+		}
+		put("Spot", level, Vector2(100, 0));
+		Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		hinge->set_name("Machine");
+		hinge->set("template",
+				design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Open"))),
+						state("Open", Array::make(go)))));
+		door->add_child(hinge);
+		file(each, level);
+	}
+	change("res://hall.tscn");
+	for (const char *next : {"Yard", "Hall", "Yard"}) {
+		in_scene("Guest")->set("position", Vector2(0, 0));
+		run(0.2);
+		in_scene("Guest")->set("position", Vector2(100, 0));
+		run(0.5);
+		EXPECT_EQ(running(), next);
+		EXPECT_EQ(state_of("Door"), "Shut");
+	}
+}
+
 TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 	act("SCPauseGameAction", {});

@@ -1,9 +1,11 @@
 // An options page and its neighbours: sliders, lists and buttons that are read, set and listened to, and the focus.
 #include "kind_stage.h"
+#include "pressing.h"
 
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/option_button.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/progress_bar.hpp>
@@ -317,6 +319,19 @@ TEST_F(ControlsTest, AButtonGreysOutAsItsVariableChanges) {
 }
 
 // ---- Focus and pictures ----
+
+TEST_F(ControlsTest, ALineTakesLettersAgainAfterEnter) {
+	LineEdit *line = add<LineEdit>("Line");
+	play_states(Array::make(state("Write", Array::make(make(FOCUS)), Array::make(transition("text_submitted", "Keep"))),
+						state("Keep", Array(), Array::make(transition("FINISHED", "Write")))),
+			{}, line);
+	for (int i = 0; i < 2; i++) {
+		run(0.1);
+		EXPECT_TRUE(line->is_editing()) << i;
+		key(KEY_ENTER, true);
+		key(KEY_ENTER, false);
+	}
+}
 
 TEST_F(ControlsTest, TheFocusedButtonScrollsIntoView) {
 	ScrollContainer *outer = add<ScrollContainer>("Outer");

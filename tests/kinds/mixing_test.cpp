@@ -347,6 +347,19 @@ TEST_F(MixingTest, AnEngineRisesWithItsSpeed) {
 	}
 }
 
+TEST_F(MixingTest, EachCoinRingsHigherWhileTheLastOneIsStillHeard) {
+	for (const double pitch : {1.0, 1.1, 1.2}) {
+		play(Array::make(make("SCPlaySoundAction", {{"stream", sound_of(1)}}), make(PITCH, {{"pitch", pitch}})), {},
+				hero);
+		run(0.1);
+	}
+	std::vector<float> pitches;
+	for (const Variant &each : Array(hero->find_children("*", "AudioStreamPlayer2D", true, false))) {
+		pitches.push_back(Object::cast_to<AudioStreamPlayer2D>(each)->get_pitch_scale());
+	}
+	EXPECT_EQ(pitches, (std::vector<float>{1, 1.1f, 1.2f}));
+}
+
 // ---- Loops and effects ----
 
 TEST_F(MixingTest, OnlyThisPlayerLoops) {

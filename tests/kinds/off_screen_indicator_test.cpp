@@ -126,7 +126,7 @@ TEST_F(OffScreenIndicatorTest, ATargetIn3DIsMarkedAndPointedAt) {
 	at(ahead, {{"lift", 0.0}});
 	expect_marker(middle, OWN_TURN, "ahead");
 	at(behind, {});
-	expect_marker(Vector2(middle.x, 32), UP, "behind the camera");
+	expect_marker(Vector2(middle.x, 2 * middle.y - 32), DOWN, "behind the camera");
 
 	const Settings compass = {{"around_the_middle", true}};
 	for (const double tilt : {0.0, -60.0, -90.0, -89.99}) {

@@ -13,6 +13,8 @@ const Warnings := preload("tallowmere_warnings.gd")
 
 # Above all that a game draws.
 const TOPMOST := 128
+# On whoever has just arrived at a spot. Machines that lead to another scene don't notice him meanwhile.
+const ARRIVING := &"tallowmere_arriving"
 
 signal _frame_ended
 
@@ -168,6 +170,8 @@ func _swap(next: Node) -> void:
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
+	if _spot:
+		_stand_in_doorway(_tree, _player_in(next))
 
 
 # Players pause also while a scene fades out. Whoever would let the game run again then goes with that scene, and the next
@@ -202,6 +206,20 @@ func _arrive(scene: Node) -> bool:
 	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
 	SceneNodes.settle(player)
 	return true
+
+
+# The doors that he stands in as he arrives don't send him back: he has to step out of them first. The engine tells of them
+# within three physics frames, of which a pause has none. Static, since the changer may go before that.
+static func _stand_in_doorway(tree: SceneTree, player: Node) -> void:
+	if not player:
+		return
+	player.set_meta(ARRIVING, true)
+	var frames_left := 3
+	while frames_left > 0:
+		await tree.physics_frame
+		frames_left -= int(not tree.paused)
+	if is_instance_valid(player):
+		player.remove_meta(ARRIVING)
 
 
 # Who was carried over, else whoever would be, else the first of the group "player".

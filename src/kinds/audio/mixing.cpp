@@ -64,6 +64,14 @@ void SCSetVolumeAction::_warn_volume(SCMachineBase *m, int index, int which) {
 					name_of(m), bus));
 			break;
 		case NO_PLAYER: say_warning(vformat("Set Volume on %s found no sound player to set.", name_of(m))); break;
+		case BEYOND_FULL:
+			// Not once more for each place of the slider.
+			warn_once_for(m, vformat("set_volume_level:%d", index),
+					vformat("Set Volume on %s: Level is %s, and 1 is full already. For a slider, set its Max Value to "
+							"1 "
+							"and its Step to 0.01.",
+							name_of(m), number(level)));
+			break;
 	}
 }
 

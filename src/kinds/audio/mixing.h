@@ -13,7 +13,7 @@ public:
 	enum What : int { A_PLAYER, THE_MUSIC, A_BUS };
 	enum Measure : int { VOLUME_DB, VOLUME_LINEAR };
 	/// What _warn_volume has words for.
-	enum Problem : int { NO_MUSIC, NO_BUS, NO_PLAYER };
+	enum Problem : int { NO_MUSIC, NO_BUS, NO_PLAYER, BEYOND_FULL };
 
 	What what = THE_MUSIC;
 	NodePath player_path;

@@ -34,6 +34,10 @@ struct SetVolume final : SCNativeAction {
 		const auto warn = [&](int which) { action->call(SC_NAME("_warn_volume"), machine, index, which); };
 		const double loudness = loudness_of(action), seconds = SC_SETTING(action, over_seconds);
 		const int what = SC_SETTING(action, what);
+		// A slider goes from 0 to 100 as it comes.
+		if ((int)SC_SETTING(action, measure) == K::VOLUME_LINEAR && (double)SC_SETTING(action, level) >= 2) {
+			warn(K::BEYOND_FULL);
+		}
 		if (what == K::A_BUS) {
 			const int32_t bus = ensure_bus(SC_SETTING(action, bus));
 			if (bus < 0) {

@@ -250,7 +250,8 @@ void SCSampleGradientAction::_bind_methods() {
 			 "day, or a light that shifts with danger. The colour goes into a Color variable, and Set Modulate, Set "
 			 "Light or Set Material Color shows it, read with Var. Value is placed between Min Value and Max Value, "
 			 "the way a ProgressBar places it. At Min Value you get the colour at the Gradient's left end, and at Max "
-			 "Value the one at its right end. On Every Frame it follows the number as it changes.");
+			 "Value the one at its right end. On Every Frame it follows the number as it changes. Set Property on "
+			 "Every Frame then keeps showing the colour.");
 	setting<&K::gradient>(resource("Gradient"),
 			"The colours to pick along. Click on it to add a point and pick its colour. Right-click a point to take it "
 			"out.");

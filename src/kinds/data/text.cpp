@@ -40,7 +40,7 @@ void SCStringAction::_bind_methods() {
 			.shown_for<&K::operation>({REPLACE});
 	setting<&K::ignore_case>("For Replace and Find, A and a count as the same letter.")
 			.shown_for<&K::operation>({REPLACE, FIND});
-	setting<&K::delimiter>(
+	setting<&K::delimiter>(multiline(),
 			"For Split and Join, the text that separates the items, such as a comma. For Split, empty cuts between "
 			"every character.")
 			.shown_for<&K::operation>({SPLIT, JOIN});

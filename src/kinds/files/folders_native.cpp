@@ -157,7 +157,7 @@ struct ChooseFolder final : SCListeningAction {
 		dialog->set_use_native_dialog(true);
 		dialog->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 		dialog->set_title(SC_SETTING(action, title));
-		const String start_in = filled_name(machine, SC_SETTING(action, start_in));
+		const String start_in = system_path(filled_name(machine, SC_SETTING(action, start_in)));
 		if (!start_in.is_empty() && DirAccess::dir_exists_absolute(start_in)) {
 			dialog->set_current_dir(start_in);
 		}

@@ -4,6 +4,7 @@
 #include "kinds/ui/focus.h"
 #include "world/input.h"
 
+#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
@@ -47,6 +48,20 @@ void scroll_later(const Control *control) {
 	}
 }
 
+/// After Enter, a line keeps the focus but takes no more letters. The engine ends the editing only once all have heard of the
+/// submitted text.
+class TypeLater final : public SCCallable {
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		LineEdit *line = static_cast<LineEdit *>(owner);
+		if (line->has_focus()) {
+			line->edit();
+		}
+	}
+
+public:
+	explicit TypeLater(const LineEdit *p_line) : SCCallable(p_line, "Focus Control: type in") {}
+};
+
 struct FocusControl final : SCNativeAction {
 	using K = SCGrabFocusAction;
 
@@ -78,6 +93,9 @@ private:
 		}
 		scroll_later(control);
 		control->grab_focus();
+		if (const LineEdit *line = Object::cast_to<LineEdit>(control)) {
+			Callable(memnew(TypeLater(line))).call_deferred();
+		}
 	}
 };
 

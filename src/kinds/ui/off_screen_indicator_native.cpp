@@ -87,11 +87,11 @@ void put_over_target_or_at_edge(Object *action, Control *marker, const Node *tar
 	const real_t margin = (real_t)(double)SC_SETTING(action, edge_margin);
 	const Vector2 reach = (screen.size / 2 - Vector2(margin, margin)).max(Vector2());
 
-	// What lies behind the camera is marked at the top.
+	// What lies behind the camera is marked where a compass would show it.
 	const std::optional<Vector2> point = point_on_screen(target);
 	const Vector2 way = point
 			? as_seen_in(marker->get_viewport(), target, *point) - Vector2(0, lift) - screen.get_center()
-			: Vector2(0, -screen.size.y);
+			: way_round_the_middle(target) * screen.size.length();
 	if (point && way.x >= -reach.x && way.x < reach.x && way.y >= -reach.y && way.y < reach.y) {
 		if (points) {
 			turn_back(marker);

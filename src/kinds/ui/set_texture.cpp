@@ -9,7 +9,10 @@ void SCSetTextureAction::_bind_methods() {
 			 "when it is hurt, the icon in an inventory slot, or a door drawn open. Works on a Sprite2D, a Sprite3D, a "
 			 "TextureRect and a TextureButton.");
 	setting<&K::node_path>("The node showing the picture. Leave empty for Self, the node this Machine works on.");
-	setting<&K::picture>(resource("Texture2D"), "The picture to show. Empty shows none.");
+	setting<&K::picture>(resource("Texture2D"),
+			"The picture to show. Empty shows none. A variable it is read from may also hold a picture's path, such as "
+			"the one "
+			"Take Screenshot stores.");
 	ClassDB::bind_method(D_METHOD("_warn_picture", "m", "index", "which", "node"), &K::_warn_picture);
 }
 
