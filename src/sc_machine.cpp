@@ -1,8 +1,8 @@
 // Bringing a machine to life.
 //
 // A machine may be told to start at any moment: while its states are being left, outside of the tree, or under a node
-// that is switched off. Then the start waits, and the flags below say for what. A machine that leaves the tree keeps
-// the states it was in and goes on in them when it comes back.
+// that is switched off. Then the start waits. A machine that leaves the tree keeps the states it was in and goes on in them
+// when it comes back.
 #include "sc_machine.h"
 
 #include "common/addon_script.h"
@@ -94,9 +94,8 @@ void SCMachine::enter_game() {
 	if (get_physics_process_priority() == 0 && get_process_priority() != 0) {
 		set_physics_process_priority(get_process_priority());
 	}
-	const bool wants_to_start = !let_go && !is_running() && (autostart || start_pending);
-	const bool switched_off = wants_to_start && _switched_off();
-	if (wants_to_start && !switched_off) {
+	wants_to_start = wants_to_start || (autostart && !let_go && !is_running());
+	if (wants_to_start && !_switched_off()) {
 		// Starting registers the globals.
 		join();
 	} else {
@@ -115,11 +114,14 @@ void SCMachine::enter_game() {
 		come_back();
 	} else if (is_running()) {
 		_connect_system_events();
-	} else if (switched_off) {
-		waits_for_enable = true;
-	} else if (wants_to_start) {
-		start_pending = false;
-		start();
+	} else {
+		start_if_it_can(is_scene_coming());
+	}
+}
+
+void SCMachine::start_if_it_can(bool p_later) {
+	if (wants_to_start && is_inside_tree() && !_switched_off()) {
+		begin(p_later);
 	}
 }
 
@@ -128,23 +130,15 @@ void SCMachine::come_back() {
 	let_go = false;
 	catch_up_with_globals();
 	if (_core_has_resume_states()) {
-		if (_core_leaving()) {
-			_core_set_resume_when_left(true);
-		} else {
+		// Those that are being left come first.
+		if (!_core_leaving()) {
 			arrive_later(resume_states);
 		}
-		return;
-	}
-	if (is_running()) {
+	} else if (is_running()) {
 		_connect_system_events();
-		return;
-	}
-	// It may have been told to start while it was away.
-	waits_for_enable = waits_for_enable || start_pending;
-	start_pending = false;
-	if (waits_for_enable && !_switched_off()) {
-		waits_for_enable = false;
-		begin(true);
+	} else {
+		// It may have been told to start while it was away.
+		start_if_it_can(true);
 	}
 }
 
@@ -158,12 +152,7 @@ void SCMachine::_notification(int p_what) {
 			}
 			break;
 		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
-		case NOTIFICATION_ENABLED:
-			if (waits_for_enable && is_inside_tree() && !_switched_off()) {
-				waits_for_enable = false;
-				begin(true);
-			}
-			break;
+		case NOTIFICATION_ENABLED: start_if_it_can(true); break;
 		default: break;
 	}
 }
@@ -192,6 +181,7 @@ void SCMachine::leave_tree() {
 void SCMachine::start() { begin(is_scene_coming()); }
 
 void SCMachine::begin(bool p_later) {
+	wants_to_start = false;
 	if (_core_leaving()) {
 		_core_want_start();
 		return;
@@ -206,7 +196,7 @@ void SCMachine::begin(bool p_later) {
 	keep_memories(this, Dictionary());
 	if (!get_target()) {
 		if (!is_inside_tree() && target_path.is_absolute()) {
-			start_pending = true;
+			wants_to_start = true;
 			return;
 		}
 		find_target();
@@ -249,7 +239,6 @@ void SCMachine::begin(bool p_later) {
 
 void SCMachine::_core_leave_for_record() {
 	if (!is_running()) {
-		start_pending = waits_for_enable = false;
 		_core_wait_for_record();
 		start();
 		return;
@@ -335,8 +324,7 @@ Dictionary SCMachine::claim_carried_over() {
 // Called back by the runtime.
 
 void SCMachine::_core_on_stopped() {
-	start_pending = false;
-	waits_for_enable = false;
+	wants_to_start = false;
 	_disconnect_system_events();
 }
 

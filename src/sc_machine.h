@@ -196,8 +196,8 @@ private:
 	bool let_go = false;
 	/// It is being moved with the node that it acts on.
 	bool moving = false;
-	bool start_pending = false;
-	bool waits_for_enable = false;
+	/// It should begin, but is outside of the tree or switched off.
+	bool wants_to_start = false;
 	/// The editor looks at this machine.
 	bool watched = false;
 	std::unordered_map<NodePath, FoundNode, PathHash> found_nodes;
@@ -223,6 +223,7 @@ private:
 	void leave_tree();
 	void find_target();
 	void come_back();
+	void start_if_it_can(bool p_later);
 	/// p_later: it enters its first state when its scene is whole.
 	void begin(bool p_later);
 	void warm_up_template();

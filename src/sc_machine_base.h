@@ -8,8 +8,8 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, arriving, coming_back, guard, runs, actions,
-// finishing, conditions, events, values, pause, clocks, moving.
+// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, arriving, coming_back, guard,
+// runs, actions, finishing, conditions, events, values, pause, clocks, moving.
 #pragma once
 
 #include "common/name_map.h"
@@ -69,7 +69,8 @@ public:
 		resume_states = Array();
 		is_arriving = false;
 	}
-	void _core_set_resume_when_left(bool p_on) { resume_when_left = p_on; }
+	/// Once the states that are being left have been left, it stops and goes on in those that it keeps.
+	void _core_set_resume_when_left(bool p_on);
 	/// Has the machines whose scenes are whole enter their first states. p_all: the others, too.
 	static void let_newcomers_arrive(bool p_all);
 	/// Whether any machine may be about to enter its first state.
@@ -399,7 +400,6 @@ private:
 	bool stepping = false;
 	/// Runs may have finished while others were being left.
 	bool has_waiting_checks = false;
-	bool resume_when_left = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
 	bool waits_for_record = false;

@@ -50,10 +50,17 @@ TEST_F(MachineNodeTest, WaitsWhileItIsSwitchedOff) {
 	Node *manual = new_machine({{"states", one_state()}, {"autostart", false}});
 	add("Manual", room)->add_child(manual);
 	EXPECT_FALSE(runs(waiting));
+	// Who is started by hand meanwhile doesn't begin anew.
+	Node *by_hand =
+			play_states(Array::make(state("One", Array(), Array::make(transition("go", "Two"))), state("Two", Array())),
+					{}, add("ByHand", room));
+	by_hand->call("start");
+	by_hand->call("send_event", "go");
 
 	room->set_process_mode(Node::PROCESS_MODE_INHERIT);
 	EXPECT_TRUE(runs(waiting));
 	EXPECT_FALSE(runs(manual));
+	EXPECT_EQ(state_of(by_hand), "Two");
 }
 
 TEST_F(MachineNodeTest, RunsBesideAScriptOfTheGameMakersOwn) {

@@ -229,6 +229,29 @@ TEST_F(MachineSwitchingTest, AStartAskedForWhileLeavingComesAfterwards) {
 	EXPECT_EQ(told(), (Log{"One exit", "One enter"}));
 }
 
+TEST_F(MachineSwitchingTest, AnExitMayTakeItsMachineOutAndPutItBack) {
+	for (const bool stops : {false, true}) {
+		const Ref<Resource> one = acting("One", Array::make(transition("go", "Two")));
+		bool done = false;
+		actor_of(one)->on_exit = [&](SCMachineBase *machine, int) {
+			if (!std::exchange(done, true)) {
+				root->remove_child(machine);
+				root->add_child(machine);
+				if (stops) {
+					machine->stop();
+				}
+			}
+		};
+		start(Array::make(one, acting("Two")));
+		m->send_event("go");
+		EXPECT_EQ(m->is_running(), !stops);
+		idle();
+		EXPECT_EQ(m->is_running(), !stops);
+		EXPECT_EQ(now(), stops ? "" : "One");
+		memdelete(m);
+	}
+}
+
 TEST_F(MachineSwitchingTest, AMachineThatLeavesTheTreeComesBackToItsStates) {
 	const Ref<Resource> both = with(acting("Both"), "parallel_states",
 			Array::make(region(Array::make(acting("A1", Array::make(transition("go", "B1"))), acting("B1"))),

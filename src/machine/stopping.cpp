@@ -17,6 +17,15 @@ void SCMachineBase::stop() {
 		stop_now();
 	} else {
 		when_left = STOP;
+		_core_clear_resume_states();
+	}
+}
+
+void SCMachineBase::_core_set_resume_when_left(bool p_on) {
+	if (!p_on) {
+		_core_clear_resume_states();
+	} else if (when_left == NOTHING) {
+		when_left = STOP;
 	}
 }
 
@@ -35,7 +44,6 @@ void SCMachineBase::stop_now() {
 	}
 	_core_clear_resume_states();
 	const WhenLeft wanted = std::exchange(when_left, NOTHING);
-	resume_when_left = false;
 	has_waiting_checks = false;
 	live_is_stale = true;
 	current_state = nullptr;
@@ -54,13 +62,12 @@ void SCMachineBase::stop_now() {
 /// Carries out what was asked for while states were being left.
 void SCMachineBase::apply_deferred_stop() {
 	const WhenLeft wanted = std::exchange(when_left, NOTHING);
-	const bool resumes = std::exchange(resume_when_left, false);
 	const Array kept = resume_states;
 	stop_now();
 	resume_states = kept;
 	if (wanted == START) {
 		call(SC_NAME("start"));
-	} else if (resumes && is_inside_tree() && _core_has_resume_states()) {
+	} else if (is_inside_tree() && _core_has_resume_states()) {
 		_core_resume_now();
 	}
 }
@@ -102,7 +109,7 @@ void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SC
 	const Array leaves = p_leaves;
 	if (leaving > 0) {
 		resume_states = leaves;
-		resume_when_left = true;
+		_core_set_resume_when_left(true);
 		return;
 	}
 	Hold hold(this);

@@ -249,7 +249,7 @@ bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) 
 	leave_run(p_spot.run);
 	(p_spot.parent ? p_spot.parent->children[p_spot.slot] : root) = nullptr;
 	left.push_back(p_spot.run);
-	if (leaving > 0 || (when_left == NOTHING && !resume_when_left)) {
+	if (leaving > 0 || when_left == NOTHING) {
 		return true;
 	}
 	apply_deferred_stop();
