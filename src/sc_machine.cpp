@@ -88,7 +88,6 @@ void SCMachine::enter_game() {
 		return;
 	}
 	SCMachineShared &shared = SCMachineShared::get();
-	_core_bind_globals(shared.global_values, shared.sharing);
 	find_target();
 	warm_up_template();
 	if (get_physics_process_priority() == 0 && get_process_priority() != 0) {

@@ -182,7 +182,9 @@ private:
 	Ref<SCMachineTemplate> design;
 	NodePath target_path;
 	bool autostart = true;
-	/// Its neighbours among the machines in the scene; see SCMachineShared.
+	/// The machines in the scene, in the order in which they joined: each knows its neighbours.
+	static inline SCMachine *first = nullptr, *last = nullptr;
+	static inline int64_t many = 0;
 	SCMachine *before = nullptr, *after = nullptr;
 	bool is_in_scene = false;
 	States states;

@@ -460,7 +460,7 @@ private:
 	std::vector<StringName> held_writes;
 	/// Variables whose watchers hear of them at the end of the frame.
 	std::vector<StringName> told_later;
-	/// Where the machine stands in SCRuntimeShared::watched_nodes.
+	/// Where the machine stands in SCMachineShared::watched_nodes.
 	std::vector<uint64_t> awaited_nodes;
 	int telling_depth = 0;
 	int sending_depth = 0;

@@ -24,7 +24,7 @@ bool SCMachineBase::is_scene_coming() const {
 void SCMachineBase::arrive_later(const Array &p_states) {
 	resume_states = p_states;
 	is_arriving = true;
-	std::vector<uint64_t> &newcomers = SCRuntimeShared::get().newcomers;
+	std::vector<uint64_t> &newcomers = SCMachineShared::get().newcomers;
 	if (newcomers.empty()) {
 		// Nothing tells when a node has been switched on, and one that is to be made ready anew never counts as ready.
 		callable_mp_static(&SCMachineBase::let_newcomers_arrive).call_deferred(true);
@@ -45,7 +45,7 @@ void SCMachineBase::enter_awaited_states() {
 }
 
 void SCMachineBase::let_newcomers_arrive(bool p_all) {
-	SCRuntimeShared &shared = SCRuntimeShared::get();
+	SCMachineShared &shared = SCMachineShared::get();
 	// A scene that is made in another one's `_ready` is whole before that one is.
 	const auto is_coming = [](uint64_t p_id) {
 		const SCMachineBase *machine = node_of<SCMachineBase>(p_id);
@@ -67,6 +67,6 @@ void SCMachineBase::let_newcomers_arrive(bool p_all) {
 }
 
 bool SCMachineBase::are_machines_arriving() {
-	const SCRuntimeShared &shared = SCRuntimeShared::get();
+	const SCMachineShared &shared = SCMachineShared::get();
 	return !shared.newcomers.empty() || shared.arrivals_under_way > 0;
 }

@@ -21,7 +21,6 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-SCRuntimeShared *SCRuntimeShared::made = nullptr;
 double frame_clocks[4] = {};
 uint64_t frame_clock_ticks[2] = {};
 
@@ -102,26 +101,26 @@ bool SCMachineBase::is_debugger_active() { return debugger_active; }
 
 // ---- Shutdown ----
 
-void SCRuntimeShared::release() {
+void SCMachineShared::release() {
 	// Letting its things go can ask for knowledge about states that go along, so it is out of reach first.
 	delete std::exchange(made, nullptr);
 }
 
 SC_AT_UNLOADING(machine_runtime) {
 	unhook_frame_clocks();
-	SCRuntimeShared::release();
+	SCMachineShared::release();
 }
 
 // ---- Senders ----
 
 void SCMachineBase::note_sender(const StringName &p_sent, Object *p_from) {
 	if (p_from && !p_sent.is_empty()) {
-		SCRuntimeShared::get().senders[p_sent] = p_from->get_instance_id();
+		SCMachineShared::get().senders[p_sent] = p_from->get_instance_id();
 	}
 }
 
 Object *SCMachineBase::sender_of(const StringName &p_sent) {
-	const auto &senders = SCRuntimeShared::get().senders;
+	const auto &senders = SCMachineShared::get().senders;
 	const auto found = senders.find(p_sent);
 	return found == senders.end() ? nullptr : ObjectDB::get_instance(found->second);
 }
@@ -151,7 +150,7 @@ bool SCMachineBase::press_already_used(const StringName &p_named) {
 void SCMachineBase::input_swallowed() { mark_input_swallowed(); }
 
 void SCMachineBase::set_quest_events(const Array &p_events) {
-	auto &quest_events = SCRuntimeShared::get().quest_events;
+	auto &quest_events = SCMachineShared::get().quest_events;
 	quest_events.clear();
 	for (int64_t i = 0; i < p_events.size(); i++) {
 		quest_events[p_events[i]] = true;

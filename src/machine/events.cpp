@@ -20,7 +20,7 @@
 
 /// A step of a quest may wait for the event, whoever it is for.
 static void tell_quests(SCMachineBase *p_machine, const StringName &p_event_name) {
-	const auto &quest_events = SCRuntimeShared::get().quest_events;
+	const auto &quest_events = SCMachineShared::get().quest_events;
 	if (!quest_events.empty() && quest_events.count(p_event_name)) {
 		p_machine->call(SC_NAME("_core_quest_heard"), p_event_name);
 	}
@@ -74,7 +74,7 @@ void SCMachineBase::broadcast_everywhere(const StringName &p_event_name, const V
 }
 
 void SCMachineBase::global_broadcast(const StringName &p_event_name, const Variant &p_data) {
-	SCRuntimeShared &shared = SCRuntimeShared::get();
+	SCMachineShared &shared = SCMachineShared::get();
 	const auto found = shared.listeners.find(p_event_name);
 	if (found == shared.listeners.end()) {
 		return;
@@ -241,7 +241,7 @@ void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p
 			}
 		}
 	}
-	SCRuntimeShared &shared = SCRuntimeShared::get();
+	SCMachineShared &shared = SCMachineShared::get();
 	for (const StringName &event : heard_events) {
 		shared.listeners[event].push_back(get_instance_id());
 	}
@@ -252,28 +252,26 @@ void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p
 }
 
 void SCMachineBase::_core_forget_globals() {
-	SCRuntimeShared *shared = SCRuntimeShared::if_made();
-	if (shared) {
-		for (const StringName &name : global_names) {
-			const auto found = shared->global_events.find(name);
-			if (found != shared->global_events.end() && --found->second <= 0) {
-				shared->global_events.erase(found);
-			}
+	SCMachineShared &shared = SCMachineShared::get();
+	for (const StringName &name : global_names) {
+		const auto found = shared.global_events.find(name);
+		if (found != shared.global_events.end() && --found->second <= 0) {
+			shared.global_events.erase(found);
 		}
-		for (const StringName &event : heard_events) {
-			const auto found = shared->listeners.find(event);
-			if (found == shared->listeners.end()) {
-				continue;
-			}
-			// Machines mostly go in the reverse of the order in which they came.
-			std::vector<uint64_t> &machines = found->second;
-			const auto place = std::find(machines.rbegin(), machines.rend(), get_instance_id());
-			if (place != machines.rend()) {
-				machines.erase(std::next(place).base());
-			}
-			if (machines.empty()) {
-				shared->listeners.erase(found);
-			}
+	}
+	for (const StringName &event : heard_events) {
+		const auto found = shared.listeners.find(event);
+		if (found == shared.listeners.end()) {
+			continue;
+		}
+		// Machines mostly go in the reverse of the order in which they came.
+		std::vector<uint64_t> &machines = found->second;
+		const auto place = std::find(machines.rbegin(), machines.rend(), get_instance_id());
+		if (place != machines.rend()) {
+			machines.erase(std::next(place).base());
+		}
+		if (machines.empty()) {
+			shared.listeners.erase(found);
 		}
 	}
 	global_names.clear();
@@ -293,6 +291,6 @@ Array SCMachineBase::_core_listening_for() const {
 }
 
 bool SCMachineBase::core_is_global_event(const StringName &p_event_name) {
-	const SCRuntimeShared *shared = SCRuntimeShared::if_made();
-	return shared && !shared->global_events.empty() && shared->global_events.count(p_event_name);
+	const auto &global_events = SCMachineShared::get().global_events;
+	return !global_events.empty() && global_events.count(p_event_name);
 }

@@ -1,8 +1,9 @@
-// What the sources of the running machine share: the guard around everything that can run somebody else's code, and
-// what all machines of the process have in common.
+// What the sources of the running machine share: the guard around everything that can run somebody else's code, frames, and
+// measured time.
 #pragma once
 
 #include "machine/run.h"
+#include "machine/shared.h"
 
 #include <godot_cpp/classes/time.hpp>
 
@@ -191,43 +192,8 @@ struct SCFrame {
 	uint64_t stamp() const { return number * 2 + physics; }
 };
 
-/// What all machines of the process share. Main thread only.
-struct SCRuntimeShared {
-	/// Script id to how often each method stands in its list: twice when it overrides one.
-	std::unordered_map<uint64_t, SCNameTable<int>> script_methods;
-	/// Event to the machines whose design has a transition on it, in the order they came.
-	SCNameTable<std::vector<uint64_t>> listeners;
-	SCNameTable<int> global_events;
-	SCNameTable<bool> quest_events;
-	SCNameTable<uint64_t> senders;
-	/// By node: the machines with actions that watch a variable that holds it.
-	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
-	/// Machines that are still to enter their first states, in the order in which they became ready.
-	std::vector<uint64_t> newcomers;
-	int arrivals_under_way = 0;
-	Dictionary global_values;
-	Dictionary sharing;
-	bool has_globals = false;
-	/// Copies of lists of listeners, one for each broadcast inside another.
-	std::vector<std::unique_ptr<std::vector<uint64_t>>> broadcasts;
-	size_t broadcast_depth = 0;
-
-	/// Made at its first use, and again when something is asked after a shutdown.
-	static SCRuntimeShared &get() {
-		if (!made) {
-			made = new SCRuntimeShared;
-		}
-		return *made;
-	}
-	static SCRuntimeShared *if_made() { return made; }
-	static void release();
-
-private:
-	static SCRuntimeShared *made;
-};
-
 inline void SCMachineBase::arrive_unless_scenes_come() {
-	if (is_arriving && SCRuntimeShared::get().newcomers.empty()) {
+	if (is_arriving && SCMachineShared::get().newcomers.empty()) {
 		enter_awaited_states();
 	}
 }

@@ -99,7 +99,7 @@ static bool script_overrides(Object *p_object, const StringName &p_method) {
 	if (script.is_null()) {
 		return false;
 	}
-	auto &known = SCRuntimeShared::get().script_methods;
+	auto &known = SCMachineShared::get().script_methods;
 	auto found = known.find(script->get_instance_id());
 	if (found == known.end()) {
 		SCNameTable<int> times;

@@ -2,7 +2,6 @@
 #include "common/addon_script.h"
 #include "common/ids.h"
 #include "common/names.h"
-#include "common/unloading.h"
 #include "common/values.h"
 #include "design/lists.h"
 #include "machine/shared.h"
@@ -15,37 +14,25 @@
 
 static SCAddonScript quests_script("quests.gd");
 
-SCMachineShared &SCMachineShared::get() {
-	static SCMachineShared *const shared = new SCMachineShared;
-	return *shared;
-}
-
-SC_AT_UNLOADING(global_values) {
-	SCMachineShared::get().global_values.clear();
-	SCMachineShared::get().scene_start_values.clear();
-}
-
 // Joining and leaving.
 
 void SCMachine::join() {
 	if (std::exchange(is_in_scene, true)) {
 		return;
 	}
-	SCMachineShared &shared = SCMachineShared::get();
-	before = std::exchange(shared.last, this);
-	(before ? before->after : shared.first) = this;
-	shared.count++;
+	before = std::exchange(last, this);
+	(before ? before->after : first) = this;
+	many++;
 }
 
 void SCMachine::leave() {
 	if (!std::exchange(is_in_scene, false)) {
 		return;
 	}
-	SCMachineShared &shared = SCMachineShared::get();
-	(before ? before->after : shared.first) = after;
-	(after ? after->before : shared.last) = before;
+	(before ? before->after : first) = after;
+	(after ? after->before : last) = before;
 	before = after = nullptr;
-	shared.count--;
+	many--;
 }
 
 void SCMachine::_join_the_scene() {
@@ -127,12 +114,12 @@ void SCMachine::_forget_globals() {
 
 TypedArray<SCMachine> SCMachine::machines_in_the_scene() {
 	TypedArray<SCMachine> machines;
-	for (SCMachine *each = SCMachineShared::get().first; each; each = each->after) {
+	for (SCMachine *each = first; each; each = each->after) {
 		machines.push_back(each);
 	}
 	return machines;
 }
-int64_t SCMachine::machines_running() { return SCMachineShared::get().count; }
+int64_t SCMachine::machines_running() { return many; }
 
 // The machine of a node.
 
@@ -212,8 +199,6 @@ Variant SCMachine::global_value(const StringName &p_variable_name, const Variant
 }
 
 void SCMachine::set_global_value(const StringName &p_variable_name, const Variant &p_value) {
-	SCMachineShared &shared = SCMachineShared::get();
-	_core_bind_globals(shared.global_values, shared.sharing);
 	pass_on(p_variable_name, p_value, nullptr);
 }
 

@@ -1,27 +1,63 @@
-// What all machines of a game share: who is in the scene, the global variables, and whom the editor watches.
+// What all machines of a game share: their global variables, who hears which event, and what the add-on and the editor say.
 #pragma once
+
+#include "common/name_map.h"
 
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
 using namespace godot;
 
-class SCMachine;
-
+/// Main thread only. Let go of as the module is unloaded.
 struct SCMachineShared {
-	/// The machines in the scene, in the order in which they joined: each knows the next.
-	SCMachine *first = nullptr, *last = nullptr;
-	int64_t count = 0;
-	TypedDictionary<StringName, Variant> global_values;
-	/// Those values as the scene found them.
-	Dictionary scene_start_values;
+	// ---- Variables ----
+
+	/// They outlive every scene.
+	Dictionary global_values = TypedDictionary<StringName, Variant>();
 	/// By global variable: the machines that share it.
-	TypedDictionary<StringName, Array> sharing;
+	Dictionary sharing = TypedDictionary<StringName, Array>();
+	/// The global values as the scene found them.
+	Dictionary scene_start_values;
+	/// By node: the machines with actions that watch a variable that holds it.
+	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
+
+	// ---- Events, and who comes to hear them ----
+
+	/// Event to the machines whose design has a transition on it, in the order they came.
+	SCNameTable<std::vector<uint64_t>> listeners;
+	SCNameTable<int> global_events;
+	SCNameTable<bool> quest_events;
+	SCNameTable<uint64_t> senders;
+	/// Copies of lists of listeners, one for each broadcast inside another.
+	std::vector<std::unique_ptr<std::vector<uint64_t>>> broadcasts;
+	size_t broadcast_depth = 0;
+	/// Machines that are still to enter their first states, in the order in which they became ready.
+	std::vector<uint64_t> newcomers;
+	int arrivals_under_way = 0;
+
+	// ---- What the add-on and the editor say ----
+
+	/// Script id to how often each method stands in its list: twice when it overrides one.
+	std::unordered_map<uint64_t, SCNameTable<int>> script_methods;
 	String watched_path;
-	/// Settled by the add-on's scripts: where the devices node stands below the root window, and under which name a
-	/// machine keeps what it brought along from the last scene.
+	/// Where the devices node stands below the root window, and under which name a machine keeps what it brought along from
+	/// the last scene.
 	StringName devices_name;
 	StringName arrival_key;
 
-	/// Made on first use and kept: global values outlive every scene.
-	static SCMachineShared &get();
+	/// Made at its first use, and again when something is asked after a shutdown.
+	static SCMachineShared &get() {
+		if (!made) {
+			made = new SCMachineShared;
+		}
+		return *made;
+	}
+	static void release();
+
+private:
+	static inline SCMachineShared *made = nullptr;
 };

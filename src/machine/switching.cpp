@@ -363,7 +363,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 
 	last_event_name = event;
 	last_data = p_data;
-	const auto &senders = SCRuntimeShared::get().senders;
+	const auto &senders = SCMachineShared::get().senders;
 	const auto sender = senders.find(event);
 	last_sender = sender == senders.end() ? 0 : sender->second;
 

@@ -252,22 +252,19 @@ void SCMachineBase::plain_store(const StringName &p_name, const Variant &p_value
 }
 
 void SCMachineBase::_core_bind_globals(const Dictionary &p_global_values, const Dictionary &p_sharing) {
-	SCRuntimeShared &shared = SCRuntimeShared::get();
+	SCMachineShared &shared = SCMachineShared::get();
 	shared.global_values = p_global_values;
 	shared.sharing = p_sharing;
-	shared.has_globals = true;
 }
 
 void SCMachineBase::_share(const StringName &p_variable_name, const Variant &p_value) {
-	if (SCRuntimeShared::get().has_globals) {
-		const Hold hold(this);
-		pass_on(p_variable_name, p_value, this);
-	}
+	const Hold hold(this);
+	pass_on(p_variable_name, p_value, this);
 }
 
 void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_value, SCMachineBase *p_writer) {
 	const Cause cause;
-	SCRuntimeShared &shared = SCRuntimeShared::get();
+	SCMachineShared &shared = SCMachineShared::get();
 	const StringName name = p_variable_name;
 	const Variant value = p_value;
 	// They are told by id, since whoever hears of it may free others.

@@ -125,31 +125,25 @@ bool SCMachineBase::watchers_wait() const { return !stepping && (paused || (is_i
 
 void SCMachineBase::await_end_of(const Variant &p_value) {
 	const Node *node = live_node(p_value);
-	if (node && SCRuntimeShared::get().watched_nodes[node->get_instance_id()].insert(get_instance_id()).second) {
+	if (node && SCMachineShared::get().watched_nodes[node->get_instance_id()].insert(get_instance_id()).second) {
 		awaited_nodes.push_back(node->get_instance_id());
 	}
 }
 
 void SCMachineBase::stop_awaiting_ends() {
-	SCRuntimeShared *shared = SCRuntimeShared::if_made();
-	if (!shared) {
-		return;
-	}
+	auto &watched = SCMachineShared::get().watched_nodes;
 	for (const uint64_t node : awaited_nodes) {
-		const auto found = shared->watched_nodes.find(node);
-		if (found != shared->watched_nodes.end() && found->second.erase(get_instance_id()) && found->second.empty()) {
-			shared->watched_nodes.erase(found);
+		const auto found = watched.find(node);
+		if (found != watched.end() && found->second.erase(get_instance_id()) && found->second.empty()) {
+			watched.erase(found);
 		}
 	}
 }
 
 void SCMachineBase::look_for_ended_nodes() {
-	SCRuntimeShared *shared = SCRuntimeShared::if_made();
-	if (!shared || shared->watched_nodes.empty()) {
-		return;
-	}
+	auto &watched = SCMachineShared::get().watched_nodes;
 	std::vector<uint64_t> concerned;
-	std::erase_if(shared->watched_nodes, [&](const auto &p_watched) {
+	std::erase_if(watched, [&](const auto &p_watched) {
 		if (ObjectDB::get_instance(p_watched.first)) {
 			return false;
 		}
