@@ -12,15 +12,20 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <optional>
+
 using namespace godot;
 
 namespace stage {
 
+/// The engine knows which device keys and mice are, unless one is given.
 template <typename T>
-Ref<T> new_event(int p_device = 0) {
+Ref<T> new_event(std::optional<int> p_device = {}) {
 	Ref<T> event;
 	event.instantiate();
-	event->set_device(p_device);
+	if (p_device) {
+		event->set_device(*p_device);
+	}
 	return event;
 }
 

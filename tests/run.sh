@@ -79,6 +79,9 @@ play() {
 		elif [ "$before" = "$(wc -l <"$TEST_NOTES")" ]; then
 			failed "$*" "the engine ended with $status before the tests began"
 			break
+		# A test may end its engine with any other.
+		elif [ "$status" -gt 128 ]; then
+			failed "$*" "the engine ended with $status after its last test"
 		# The editor leaves something behind by itself, and a game that loads on threads now and then an object.
 		elif [ "$way" != editor ] && leaks=$(grep -aE 'leaked|still in use' "$HOME/log" | grep -v ObjectDB); then
 			failed "$*" "$leaks"

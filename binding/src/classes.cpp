@@ -428,7 +428,26 @@ Variant ClassMethod::call_packed(const Wrapped *p_of, const Variant *const *p_ar
 			reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count, &result, &error);
 	return result;
 }
-Object *Singleton::find() const { return met(global_get_singleton(StringName(name)._native_ptr())); }
+
+/// The engine frees some of its singletons only after it has unloaded the library, so the module lets go of them first.
+static std::mutex singletons_mutex;
+static std::vector<uint64_t> met_singletons;
+
+Object *Singleton::find() const {
+	Object *found = met(global_get_singleton(StringName(name)._native_ptr()));
+	if (found) {
+		const std::lock_guard guard(singletons_mutex);
+		met_singletons.push_back(found->get_instance_id());
+	}
+	return found;
+}
+static void let_go_of_singletons() {
+	for (const uint64_t id : met_singletons) {
+		if (const GDExtensionObjectPtr singleton = object_get_instance_from_id(id)) {
+			object_free_instance_binding(singleton, library);
+		}
+	}
+}
 
 // ---- Plug-ins of the editor ----
 
@@ -469,6 +488,7 @@ void GDExtensionBinding::InitObject::deinitialize(void *p_module, GDExtensionIni
 		own_classes.pop_back();
 	}
 	if (p_level == module.minimum_level) {
+		let_go_of_singletons();
 		end_values();
 	}
 }

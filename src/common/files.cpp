@@ -7,9 +7,11 @@
 #include <godot_cpp/classes/resource_uid.hpp>
 
 #include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 using namespace godot;
 
@@ -21,10 +23,12 @@ static fs::path on_disk(const String &p_path) {
 	return reinterpret_cast<const char8_t *>(whole.get_data());
 }
 
-/// The engine takes a ".." back by the words alone, also behind a link or a folder that isn't there.
+/// The engine takes a ".." back by the words alone, also behind a link or a folder that isn't there. Windows finds no folder
+/// by a name with a slash at its end.
 static fs::path as_engine_finds_it(const String &p_path) {
 	std::error_code failed;
-	return fs::absolute(on_disk(p_path), failed).lexically_normal();
+	const fs::path whole = fs::absolute(on_disk(p_path), failed).lexically_normal();
+	return whole.has_filename() ? whole : whole.parent_path();
 }
 
 /// A name beside the file that no other writer has just now, in whatever thread or game.
@@ -34,6 +38,17 @@ static fs::path name_beside(const fs::path &p_target) {
 	fs::path beside = p_target;
 	beside += ".tallowmere_new" + std::to_string(game) + "_" + std::to_string(++last);
 	return beside;
+}
+
+static void put_in_place(const fs::path &p_new, const fs::path &p_target, std::error_code &r_failed) {
+	fs::rename(p_new, p_target, r_failed);
+#ifdef _WIN32
+	// It replaces no file that anybody has open, as a virus scanner does for a moment.
+	for (int tries = 1; r_failed && tries < 1000; tries++) {
+		std::this_thread::sleep_for(std::chrono::milliseconds(1));
+		fs::rename(p_new, p_target, r_failed);
+	}
+#endif
 }
 
 /// Lets fill write a new file beside the old one, and swaps the two once the new one is whole.
@@ -53,7 +68,7 @@ static Error replace_whole(const String &p_path, F &&p_fill) {
 		if (stands) {
 			fs::permissions(beside, fs::status(target, failed).permissions(), failed);
 		}
-		fs::rename(beside, target, failed);
+		put_in_place(beside, target, failed);
 		result = failed ? ERR_FILE_CANT_WRITE : OK;
 	}
 	if (result != OK) {

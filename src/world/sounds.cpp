@@ -373,11 +373,16 @@ public:
 
 /// Heard from a place in the world, if the node has one.
 Node *new_player_for(const Node *place) {
+	// An area with a bus of its own, such as a cave's echo, finds players on the first layer, where newer engines put none.
+	const auto heard_in_areas = [](auto *player) {
+		player->set_area_mask(1);
+		return player;
+	};
 	if (Object::cast_to<Node3D>(place)) {
-		return memnew(AudioStreamPlayer3D);
+		return heard_in_areas(memnew(AudioStreamPlayer3D));
 	}
 	if (is_2d_node(place)) {
-		return memnew(AudioStreamPlayer2D);
+		return heard_in_areas(memnew(AudioStreamPlayer2D));
 	}
 	return memnew(AudioStreamPlayer);
 }

@@ -100,6 +100,10 @@ static func put_back_defaults() -> void:
 	var all := {}
 	for action in InputMap.get_actions():
 		all[action] = [InputMap.action_get_deadzone(action), _before.get(action, InputMap.action_get_events(action))]
+	# A key that the player holds may leave the action, and nobody would hear of its release.
+	for action in _before:
+		if InputMap.has_action(action) and Input.is_action_pressed(action):
+			Input.action_release(action)
 	InputMap.load_from_project_settings()
 	for action in all:
 		_on_a_stick.erase(action)

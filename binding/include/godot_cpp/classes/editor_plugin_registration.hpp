@@ -1,11 +1,13 @@
 // Plug-ins of the editor that are classes of a module. The editor makes them and calls them like those of a project.
 #pragma once
 
-#include <godot_cpp/classes/editor_plugin.hpp>
+#include <godot_cpp/variant/string_name.hpp>
 
 #include <type_traits>
 
 namespace godot {
+
+class EditorPlugin;
 
 class EditorPlugins {
 public:

@@ -5,7 +5,11 @@
 #include <cstdint>
 #include <cstring>
 
+#ifdef _WIN32
+#define GDE_EXPORT __declspec(dllexport)
+#else
 #define GDE_EXPORT __attribute__((visibility("default")))
+#endif
 
 #ifndef likely
 #define likely(x) __builtin_expect(!!(x), 1)
