@@ -15,8 +15,11 @@
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/space.h"
 #include "world/velocity.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -81,6 +84,26 @@ Velocity finite_parts(Velocity p_speed) {
 	return p_speed;
 }
 
+/// Whether a body that can move lies above this one in the tree, and takes it along by that. On a platform, the engine would add
+/// its speed once more.
+bool lies_in_a_platform(const Node *p_body) {
+	for (const Node *above = p_body->get_parent(); above; above = above->get_parent()) {
+		const bool is_body = Object::cast_to<PhysicsBody2D>(above) || Object::cast_to<PhysicsBody3D>(above);
+		const bool is_fixed = (Object::cast_to<StaticBody2D>(above) && !Object::cast_to<AnimatableBody2D>(above)) ||
+				(Object::cast_to<StaticBody3D>(above) && !Object::cast_to<AnimatableBody3D>(above));
+		if (is_body && !is_fixed) {
+			return true;
+		}
+	}
+	return false;
+}
+
+/// What somebody carries goes where he does, and what is switched off stays where it is.
+template <typename Body>
+bool can_move(const Body *p_body) {
+	return is_in_a_space(p_body) && !p_body->has_meta(SC_NAME("tallowmere_carried"));
+}
+
 /// The body's one way of getting on: for so many frames, with a push that lasts only for them.
 template <typename Body, typename V>
 void slide(Body *p_body, const V &p_push, double p_frames) {
@@ -91,7 +114,15 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (is_lent_speed) {
 		p_body->set_velocity((p_body->get_velocity() + p_push) * (float)p_frames);
 	}
+	const uint32_t platforms = p_body->get_platform_floor_layers();
+	const bool is_taken_along = lies_in_a_platform(p_body);
+	if (is_taken_along) {
+		p_body->set_platform_floor_layers(0);
+	}
 	p_body->move_and_slide();
+	if (is_taken_along) {
+		p_body->set_platform_floor_layers(platforms);
+	}
 	if (is_lent_speed) {
 		// A wall has taken away already what it stopped of the push.
 		p_body->set_velocity(p_body->get_velocity() / (float)p_frames - past_walls(p_body, p_push));
@@ -140,6 +171,9 @@ bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, doub
 	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body);
 	CharacterBody3D *solid = Object::cast_to<CharacterBody3D>(p_body);
 	if (!flat && !solid) {
+		return false;
+	}
+	if (flat ? !can_move(flat) : !can_move(solid)) {
 		return false;
 	}
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
@@ -218,6 +252,9 @@ void SCMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 	asked_agents.erase(asked);
 	with_twin<CharacterBody2D, CharacterBody3D>(p_body, [&](auto *body) {
 		using V = decltype(body->get_velocity());
+		if (!can_move(body)) {
+			return;
+		}
 		// Meanwhile somebody may have given the body another speed, for a jump.
 		body->set_velocity(body->get_velocity() + changed_by_agent(body, V(question.wanted), V(p_safe)));
 		slide(body, V(question.push), question.frames);

@@ -18,8 +18,6 @@
 #include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 
@@ -213,10 +211,9 @@ void wake_what_rests_on(const Array &p_shapes) { wake_sleepers(what_rests_on(p_s
 
 // ---- What is moved with something on it ----
 
-/// The engine wakes by itself what rests on a rigid body that goes.
+/// A crate is the ground of another one that lies on it.
 static bool is_ground(const Object *p_body) {
-	return (Object::cast_to<PhysicsBody2D>(p_body) && !Object::cast_to<RigidBody2D>(p_body)) ||
-			(Object::cast_to<PhysicsBody3D>(p_body) && !Object::cast_to<RigidBody3D>(p_body));
+	return Object::cast_to<PhysicsBody2D>(p_body) || Object::cast_to<PhysicsBody3D>(p_body);
 }
 
 static Node *first_ground_in(Node *p_node) {

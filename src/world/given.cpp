@@ -135,12 +135,13 @@ void SCAsGiven::begin(Node *node) {
 }
 
 void SCAsGiven::end() {
-	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
-	// before that, such as by a key, can't wait for the end of a frame.
-	with_twin<RigidBody2D, RigidBody3D>(in_tree(node_of(rigid)), [](auto *body) { body->force_update_transform(); });
+	// They rest on it where the physics still has it.
 	if (Node *moved = in_tree(node_of(ground)); moved && place_of(moved) != stood) {
 		wake_riders(moved);
 	}
+	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
+	// before that, such as by a key, can't wait for the end of a frame.
+	with_twin<RigidBody2D, RigidBody3D>(in_tree(node_of(rigid)), [](auto *body) { body->force_update_transform(); });
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		const auto now = body->get_transform(), then = (decltype(now))before;
 		if (now.get_origin() != then.get_origin()) {

@@ -3,6 +3,7 @@
 
 #include "common/names.h"
 #include "common/twins.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -24,7 +25,10 @@ Variant velocity_of(Object *body) {
 bool set_velocity_of(Object *body, const Variant &velocity) {
 	return with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		character->set_velocity(velocity);
-	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) { rigid->set_linear_velocity(velocity); });
+	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
+		land_now(rigid, SC_NAME("freeze"));
+		rigid->set_linear_velocity(velocity);
+	});
 }
 
 /// How many times the mass that the engine still reckons with goes into the body's own; 0 for a body that nothing

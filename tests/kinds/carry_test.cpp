@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 
 using namespace stage;
@@ -142,6 +143,32 @@ TEST_F(CarryTest, ThrowsInTheDirectionsThatTheHandFaces) {
 		memdelete(thing);
 		memdelete(hero);
 	}
+}
+
+TEST_F(CarryTest, WhoCarriesIsInNobodysWayAndACatStaysInHisArms) {
+	const auto walks = [] { return make("SCMoveCharacterAction", {{"speed", 100}, {"gravity", 900}}); };
+	solid<StaticBody2D>("Floor", Vector2(0, 110), rectangle(4000, 200));
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, -16), rectangle(24, 32));
+	Node2D *model = add<Node2D>("Model");
+	solid<StaticBody2D>("Body", Vector2(), rectangle(20, 20))->reparent(model);
+	model->set_position(Vector2(-60, -10));
+	CharacterBody2D *cat = solid<CharacterBody2D>("Cat", Vector2(50, -7), rectangle(14, 14));
+	play(Array::make(walks()), {}, cat);
+	play(Array::make(walks()), {}, hero);
+	run(0.2);
+	const Vector2 stands = hero->get_position();
+	for (Node *thing : {(Node *)cat, (Node *)model}) {
+		const String path = "../../" + String(thing->get_name());
+		play(Array::make(carry(PICK_UP, path)), {}, hero);
+		run(0.5);
+		expect_near(Object::cast_to<Node2D>(thing)->get_position(), Vector2());
+		play(Array::make(carry(THROW, path, {{"throw", Vector2(200, -120)}})), {}, hero);
+		run(1);
+		expect_near(hero->get_position(), stands);
+	}
+	EXPECT_NEAR(cat->get_global_position().x, 50, 1);
+	EXPECT_TRUE(cat->is_on_floor());
+	EXPECT_TRUE(cat->get_collision_exceptions().is_empty());
 }
 
 TEST_F(CarryTest, AMirroredHandLetsGoOfAnUprightThing) {

@@ -161,6 +161,12 @@ TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
 	leaf->reparent(door);
 	EXPECT_GT(on(door, "SCMoveToAction", {{"to", Vector3(0, 0, 50)}, {"duration", 0.2}}), 3);
 
+	// Another crate.
+	solid<StaticBody3D>("Ground", Vector3(0, -2.5f, 0), box({20, 1, 20}));
+	EXPECT_GT(on(solid<RigidBody3D>("Below", Vector3(), box({4, 4, 4})), "SCMoveToAction",
+					  {{"to", Vector3(0, 0, 8)}, {"duration", 0.2}}),
+			3);
+
 	GridMap *grid = add<GridMap>("Blocks");
 	Ref<MeshLibrary> blocks;
 	blocks.instantiate();

@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
+#include <godot_cpp/classes/pin_joint2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -217,6 +218,23 @@ TEST_F(MovedAndSwitchedTest, EnableNodePutsBackWhatDisableNodeChanged) {
 	EXPECT_FALSE(secret->is_visible());
 	EXPECT_EQ(crate->get_disable_mode(), CollisionObject2D::DISABLE_MODE_MAKE_STATIC);
 	EXPECT_FALSE(room->has_meta("tallowmere_enable_node"));
+}
+
+TEST_F(MovedAndSwitchedTest, ALampHangsOnInARoomThatWasSwitchedOff) {
+	Node2D *room = add<Node2D>("Room");
+	StaticBody2D *hook = solid<StaticBody2D>("Hook", Vector2(), circle(2));
+	RigidBody2D *lamp = solid<RigidBody2D>("Lamp", Vector2(0, 30), circle(5));
+	hook->reparent(room);
+	lamp->reparent(room);
+	PinJoint2D *chain = add<PinJoint2D>("Chain", room);
+	chain->set_node_a(NodePath("../Hook"));
+	chain->set_node_b(NodePath("../Lamp"));
+	run(0.2);
+	disable(room);
+	run(0.1);
+	enable(room);
+	run(0.5);
+	EXPECT_NEAR(lamp->get_position().y, 30, 3);
 }
 
 TEST_F(MovedAndSwitchedTest, EnableNodeTakesWhatTheEditorSwitchedOff) {

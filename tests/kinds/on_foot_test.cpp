@@ -5,6 +5,7 @@
 #include "kinds/physics/jump.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -232,6 +233,19 @@ TEST_F(OnFootTest, SpeedIsGainedAndLostPerSecond) {
 		EXPECT_NEAR(body->get_velocity().y, 0, 0.1) << rate;
 		memdelete(body);
 	}
+}
+
+TEST_F(OnFootTest, WhoLiesUnderAPlatformInTheTreeRidesAsFastAsIt) {
+	AnimatableBody2D *platform = solid<AnimatableBody2D>("Platform", Vector2(0, 10), rectangle(400, 20));
+	CharacterBody2D *body = flat_hero();
+	body->reparent(platform);
+	play(alone(MOVE, {{"gravity", 600.0}}), {}, body);
+	seconds(0.2);
+	const float stands = body->get_position().x;
+	play(alone("SCMoveToAction", {{"to", Vector2(200, 10)}, {"duration", 2}, {"smooth", false}}), {}, platform);
+	seconds(1.5);
+	EXPECT_NEAR(body->get_position().x, stands, 1);
+	EXPECT_GT(platform->get_position().x, 100);
 }
 
 TEST_F(OnFootTest, ItArrivesOnceAndStandsThere) {

@@ -369,6 +369,22 @@ TEST_F(PushesTest, TheLastFreezeOrUnfreezeOfAFrameCounts) {
 	EXPECT_TRUE(crate->is_freeze_enabled());
 }
 
+TEST_F(PushesTest, WhatWasJustLetGoFlies) {
+	const std::pair<const char *, Settings> pushes[] = {{"SCApplyForceAction", {{"force", Vector2(0, -400)}}},
+			{"SCSetVelocityAction", {{"velocity", Vector2(0, -400)}}},
+			{"SCExplosionAction", {{"center_path", NodePath("/root/Bomb")}, {"radius", 200}, {"push", 400}}}};
+	add<Node2D>("Bomb")->set_position(Vector2(0, 20));
+	for (const auto &[kind, settings] : pushes) {
+		RigidBody2D *crate = floating("Crate");
+		crate->set_freeze_enabled(true);
+		physics();
+		play(Array::make(make("SCFreezeAction", {{"change", UNFREEZE}}), make(kind, settings)), {}, crate);
+		run(0.1);
+		EXPECT_LT(crate->get_linear_velocity().y, -300) << kind;
+		memdelete(crate);
+	}
+}
+
 TEST_F(PushesTest, WhatIsFrozenForATimeFallsAgain) {
 	RigidBody2D *crate = solid<RigidBody2D>("Crate", Vector2(), circle(5));
 	RigidBody2D *gone = solid<RigidBody2D>("Gone", Vector2(100, 0), circle(5));

@@ -7,6 +7,7 @@
 #include "kinds/input/drag.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
+#include "world/given.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
 #include "world/passing.h"
@@ -155,6 +156,7 @@ private:
 			put_down(memory);
 			send_at_last(machine, SC_SETTING(action, dropped_event));
 		} else if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
+			const SCAsGiven given(node);
 			set_node_position(node, to_vector3(pointer) + Vector3(memory[offset()]));
 		}
 	}

@@ -7,12 +7,16 @@
 // Moving a node runs the game's own code. All settings are read before, and nodes are looked up again afterwards. When
 // a script asks the machine while its scene is still coming, the parents are busy with their children, and the whole step
 // waits for the end of the frame.
+#include "common/addon_script.h"
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/twins.h"
 #include "kinds/node/carry.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/bodies.h"
+#include "world/body_notes.h"
 #include "world/collision_shapes.h"
 #include "world/facing.h"
 #include "world/in_the_game.h"
@@ -20,13 +24,18 @@
 #include "world/passing.h"
 #include "world/velocity.h"
 
-#include <godot_cpp/classes/collision_object2d.hpp>
-#include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 #include <algorithm>
 #include <functional>
+#include <type_traits>
 #include <vector>
 
 namespace {
@@ -124,6 +133,74 @@ void move_thing(Node *thing, Node *parent, const Rest &rest) {
 	}
 }
 
+// ---- Bodies ----
+
+bool is_physics_body(const Node *node) {
+	return Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node);
+}
+
+/// Lets a thing pass through who had it, until it lies clear of him: it is let go of where he stands.
+template <typename Body>
+class PassesBearer final : public SCCallable {
+	using Box = std::conditional_t<std::is_same_v<Body, PhysicsBody2D>, Rect2, AABB>;
+
+	const uint64_t bearer;
+	/// With Jolt, a body that has found another parent is somewhere else for a step.
+	const int steps_to_arrive;
+
+	PassesBearer(const Body *p_thing, const Body *p_bearer, int p_steps_to_arrive) :
+			SCCallable(p_thing, "Carry: passes its bearer"), bearer(p_bearer->get_instance_id()),
+			steps_to_arrive(p_steps_to_arrive) {}
+
+	static bool is_clear(Body *thing, Body *bearer) {
+		Box here, there;
+		return !thing->is_inside_tree() || !bearer->is_inside_tree() || !box_of_shapes(thing, here) ||
+				!box_of_shapes(bearer, there) || !here.intersects(there);
+	}
+
+	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+		Body *thing = static_cast<Body *>(owner), *other = node_of<Body>(bearer);
+		if (other && steps_to_arrive <= 0 && is_clear(thing, other)) {
+			thing->remove_collision_exception_with(other);
+		} else if (other) {
+			look_again(thing, other, steps_to_arrive - 1);
+		}
+	}
+
+	static void look_again(Body *thing, Body *bearer, int steps_to_arrive) {
+		const Callable later(memnew(PassesBearer(thing, bearer, steps_to_arrive)));
+		SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+		tree->connect(SC_NAME("physics_frame"), later, Object::CONNECT_ONE_SHOT);
+	}
+
+public:
+	static void begin(Body *thing, Body *bearer) {
+		constexpr int STEPS = 2;
+		if (!thing->get_collision_exceptions().has(bearer)) {
+			thing->add_collision_exception_with(bearer);
+			look_again(thing, bearer, STEPS);
+		}
+	}
+};
+
+void let_pass(Node *thing, Node *bearer) {
+	for (const Variant &each : bodies_of(thing)) {
+		with_twin<PhysicsBody2D, PhysicsBody3D>(each, [bearer](auto *body) {
+			using Body = std::remove_pointer_t<decltype(body)>;
+			if (Body *other = Object::cast_to<Body>(bearer)) {
+				PassesBearer<Body>::begin(body, other);
+			}
+		});
+	}
+}
+
+Node *body_above(Node *node) {
+	while (node && !is_physics_body(node)) {
+		node = node->get_parent();
+	}
+	return node;
+}
+
 // ---- Picking up ----
 
 bool is_mirrored(const Node *thing) {
@@ -139,13 +216,18 @@ void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirro
 	record["parent"] = home;
 	record["mirrored"] = mirrored;
 	Array changes = Array::make(put_on(thing, "metadata/" + String(record_key()), becomes(record), SHADES));
-	if (Object::cast_to<CollisionObject2D>(thing) || Object::cast_to<CollisionObject3D>(thing)) {
-		changes.push_back(put_on(thing, SC_NAME("collision_layer"), becomes(0), SHADES));
-		changes.push_back(put_on(thing, SC_NAME("collision_mask"), becomes(0), SHADES));
-	}
-	if (Object::cast_to<RigidBody2D>(thing) || Object::cast_to<RigidBody3D>(thing)) {
-		changes.push_back(put_on(thing, SC_NAME("freeze"), becomes(true), SHADES));
-		land_now(thing, SC_NAME("freeze"));
+	for (const Variant &each : bodies_of(thing)) {
+		Node *body = live_node(each);
+		// The area of a sword goes on hitting.
+		if (body != thing && !is_physics_body(body)) {
+			continue;
+		}
+		changes.push_back(put_on(body, SC_NAME("collision_layer"), becomes(0), SHADES));
+		changes.push_back(put_on(body, SC_NAME("collision_mask"), becomes(0), SHADES));
+		if (Object::cast_to<RigidBody2D>(body) || Object::cast_to<RigidBody3D>(body)) {
+			changes.push_back(put_on(body, SC_NAME("freeze"), becomes(true), SHADES));
+			land_now(body, SC_NAME("freeze"));
+		}
 	}
 	record["changes"] = changes;
 	carried_things().push_back(thing->get_instance_id());
@@ -233,6 +315,16 @@ void turn_over(Node2D *thing) {
 	thing->set_global_transform(place);
 }
 
+void let_fly(Node *thing, const Variant &flight) {
+	const bool is_character = Object::cast_to<CharacterBody2D>(thing) || Object::cast_to<CharacterBody3D>(thing);
+	if (is_character && last_driven_frame(thing) >= 0) {
+		// Its machine gives it a speed of its own in the next tick.
+		move_script.call(SC_NAME("add_push"), thing, flight);
+	} else {
+		set_velocity_of(thing, flight);
+	}
+}
+
 /// Gives it back what it was before it was picked up.
 void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 	// The engine changed the name if the hand held another one of it.
@@ -248,11 +340,12 @@ void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 	for (const Variant &change : (Array)record.get("changes", Array())) {
 		take_off(change);
 	}
-	// It gets its speed in the same frame, which a frozen body doesn't take.
-	land_now(thing, SC_NAME("freeze"));
+	for (const Variant &body : bodies_of(thing)) {
+		land_now(live_node(body), SC_NAME("freeze"));
+	}
 	std::erase(carried_things(), thing->get_instance_id());
 	if (flight.get_type() != Variant::NIL) {
-		set_velocity_of(thing, flight);
+		let_fly(thing, flight);
 	}
 }
 
@@ -263,7 +356,11 @@ void let_go(Node *thing, const Vector3 &speed) {
 	}
 	// The hand may be gone once the thing has left it.
 	const Variant flight = speed == Vector3() ? Variant() : speed_from(thing->get_parent(), thing, speed);
-	move_thing(thing, home_of(thing, record), [record, flight](Node *moved) { set_free(moved, record, flight); });
+	const uint64_t bearer = id_of(body_above(thing->get_parent()));
+	move_thing(thing, home_of(thing, record), [record, flight, bearer](Node *moved) {
+		let_pass(moved, node_of(bearer));
+		set_free(moved, record, flight);
+	});
 }
 
 /// For a scene that is put back as it was.

@@ -14,6 +14,8 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/joint2d.hpp>
+#include <godot_cpp/classes/joint3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 #include <algorithm>
@@ -72,7 +74,23 @@ void switch_off(Node *node) {
 	}
 }
 
+/// The engine forgets the joints of bodies that leave the world. It ties them anew as a joint gets another body.
+void tie_joints_anew(Node *node) {
+	Array all = node->find_children("*", "", true, false);
+	all.push_front(node);
+	for (const Variant &each : all) {
+		with_twin<Joint2D, Joint3D>(each, [](auto *joint) {
+			const NodePath a = joint->get_node_a(), b = joint->get_node_b();
+			joint->set_node_a(NodePath());
+			joint->set_node_b(NodePath());
+			joint->set_node_a(a);
+			joint->set_node_b(b);
+		});
+	}
+}
+
 void switch_on(Node *node) {
+	const uint64_t id = node->get_instance_id();
 	SCSwitchedOff before = switched_off_note_on(node).value_or(SCSwitchedOff());
 	if (before.visible.is_empty() && can_be_hidden(node)) {
 		before.visible[(int64_t)node->get_instance_id()] = true;
@@ -83,6 +101,9 @@ void switch_on(Node *node) {
 		node->set_process_mode(was_off ? Node::PROCESS_MODE_INHERIT : (Node::ProcessMode)before.process_mode);
 	}
 	before.give_back();
+	if (Node *there = node_of(id)) {
+		tie_joints_anew(there);
+	}
 }
 
 struct EnableNode final : SCNativeAction {

@@ -3,6 +3,7 @@
 #include "common/twins.h"
 #include "kinds/physics/apply_force.h"
 #include "kinds/shapes.h"
+#include "world/passing.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -104,6 +105,7 @@ private:
 		if (!is_character && !with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
 				const auto push = in_world(action, rigid, force);
 				const float frames = (float)frames_in(rigid, seconds);
+				land_now(rigid, SC_NAME("freeze"));
 				switch (kind) {
 					case SCApplyForceAction::FORCE: rigid->apply_central_force(push * frames); break;
 					case SCApplyForceAction::IMPULSE: shove(rigid, push); break;

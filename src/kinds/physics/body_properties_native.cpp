@@ -82,7 +82,12 @@ private:
 	template <typename Body>
 	static void set_weight(const SCMachineBase *machine, Body *body, int property, float value, bool lock_rotation) {
 		switch (property) {
-			case SCSetBodyPropertiesAction::MASS: body->set_mass(value); break;
+			case SCSetBodyPropertiesAction::MASS:
+				if (body->get_mass() != value) {
+					body->set_mass(value);
+					let_set_off(machine, what_rests_on(all_shapes_in(body)));
+				}
+				break;
 			case SCSetBodyPropertiesAction::LINEAR_DAMP:
 				body->set_linear_damp(value);
 				body->set_linear_damp_mode(Body::DAMP_MODE_REPLACE);
