@@ -12,6 +12,7 @@
 #include "common/nodes.h"
 #include "common/values.h"
 #include "design/lists.h"
+#include "machine/first_places.h"
 #include "machine/shared.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -347,7 +348,7 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 	Node *node = get_node_or_null(p_path);
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
-		return node;
+		return node ? node : node_that_was_at(this, p_path);
 	}
 	if (found_nodes.size() >= many_found) {
 		constexpr size_t FEW = 32;

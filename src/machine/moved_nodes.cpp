@@ -7,6 +7,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
+#include "machine/first_places.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
 
@@ -118,6 +119,7 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 
 void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
 	remember_home(p_node);
+	note_first_place(p_node);
 	std::vector<uint64_t> moved;
 	for (const uint64_t id : machines_under(p_node)) {
 		SCMachine *machine = node_of<SCMachine>(id);

@@ -2,6 +2,7 @@
 #include "world/ways.h"
 
 #include "common/addon_script.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
@@ -55,6 +56,35 @@ RID built_map_of(Node *node) {
 bool has_mesh(Node *node) {
 	return move_script.call(is_in_2d(node) ? SC_NAME("has_mesh_2d") : SC_NAME("has_mesh_3d"), map_of(node))
 			.booleanize();
+}
+
+/// A map has its regions some frames before their polygons, and until then the nearest place is the middle of the world.
+template <typename Server, typename V>
+static bool has_region_near(const RID &map, const V &place) {
+	Server *server = Server::get_singleton();
+	const RID region = server->map_get_closest_point_owner(map, place);
+	if (!region.is_valid() || !server->map_get_regions(map).has(region)) {
+		return false;
+	}
+	// Who makes regions by the server alone has no node for them.
+	const uint64_t owner = server->region_get_owner_id(region);
+	const Node *node = node_of(owner);
+	return owner == 0 || (node && node->is_inside_tree());
+}
+
+bool has_ground(Node *node) {
+	const RID map = built_map_of(node);
+	if (!map.is_valid()) {
+		return false;
+	}
+	const Variant place = node_position(has_place(node) ? node : node->get_parent());
+	return is_in_2d(node) ? has_region_near<NavigationServer2D>(map, to_vector2(place))
+						  : has_region_near<NavigationServer3D>(map, to_vector3(place));
+}
+
+bool is_mesh_to_come(Node *node, double waited) {
+	constexpr double PATIENCE = 0.25;
+	return waited < PATIENCE && !has_ground(node) && has_mesh(node);
 }
 
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place) {

@@ -14,6 +14,12 @@ RID map_of(Node *node);
 RID built_map_of(Node *node);
 /// Whether that map has a navigation mesh, or the level will bring it one within its first frames.
 bool has_mesh(Node *node);
+/// Whether there is ground of this level to walk on: a map that has just been left keeps the last level's for some frames. An
+/// agent asks for its body.
+bool has_ground(Node *node);
+/// Whether it is too early to say that there is no way: the level brings a mesh, which isn't there yet. For whoever has waited so
+/// many seconds for it.
+bool is_mesh_to_come(Node *node, double waited);
 /// The place on the mesh that is nearest to another; without a built map that other place itself.
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place);
 Vector3 nearest_on_mesh(const RID &map, const Vector3 &place);

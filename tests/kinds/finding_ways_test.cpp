@@ -23,19 +23,26 @@ protected:
 								*REACHABLE = "SCNavigationReachableCondition";
 
 	/// Squares of three metres that can be walked on: a U round a wall, and an island to its right.
-	void lay_ground(const World &p_world) {
+	void put_ground(const World &p_world, double p_right = 0) {
 		const std::pair<int, int> squares[] = {{0, 0}, {0, 1}, {1, 1}, {2, 1}, {2, 0}, {4, 0}};
 		if (p_world.metre == 1) {
 			Ref<NavigationMesh> mesh;
 			mesh.instantiate();
 			lay<PackedVector3Array, Vector3>(p_world, mesh, squares);
-			add<NavigationRegion3D>("Ground")->set_navigation_mesh(mesh);
+			NavigationRegion3D *ground = add<NavigationRegion3D>("Ground");
+			ground->set_position(p_world.place(p_right));
+			ground->set_navigation_mesh(mesh);
 		} else {
 			Ref<NavigationPolygon> polygon;
 			polygon.instantiate();
 			lay<PackedVector2Array, Vector2>(p_world, polygon, squares);
-			add<NavigationRegion2D>("Ground")->set_navigation_polygon(polygon);
+			NavigationRegion2D *ground = add<NavigationRegion2D>("Ground");
+			ground->set_position(p_world.place(p_right));
+			ground->set_navigation_polygon(polygon);
 		}
+	}
+	void lay_ground(const World &p_world) {
+		put_ground(p_world);
 		physics();
 	}
 	/// A creature with an agent that has arrived when it is as near as a hand.
@@ -297,6 +304,34 @@ TEST_F(FindingWaysTest, WhereNoWayLeadsItSaysSoFirstEvenFromTheNearestPoint) {
 	}
 }
 
+TEST_F(FindingWaysTest, HasArrivedAtABodyWhenItLeansOnIt) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		lay_ground(world);
+		Node *body = villager(world, world.place(1, 4.5)), *goal = nullptr;
+		if (world.metre == 1) {
+			body->add_child(memnew(CollisionShape3D));
+			Object::cast_to<CollisionShape3D>(body->get_child(1))->set_shape(round<SphereShape3D>(0.4f));
+			goal = solid<CharacterBody3D>("Goal", world.place(7, 4.5), box(Vector3(1.2f, 2, 1.2f)));
+		} else {
+			body->add_child(memnew(CollisionShape2D));
+			Object::cast_to<CollisionShape2D>(body->get_child(1))->set_shape(circle(12));
+			goal = solid<CharacterBody2D>("Goal", world.place(7, 4.5), rectangle(40, 40));
+		}
+		play(Array::make(walk(world, {{"to_node_path", NodePath("../../Goal")}, {"finish_on_arrival", false}})), {},
+				body);
+		live(3);
+		EXPECT_EQ(heard(), Words({"There"}));
+		set_node_position(goal, world.place(4, 4.5));
+		set_node_position(body, world.place(1, 4.5));
+		live(0.2);
+		EXPECT_EQ(heard(), Words());
+		live(2);
+		EXPECT_EQ(heard(), Words({"There"}));
+		clear();
+	}
+}
+
 TEST_F(FindingWaysTest, FollowsANodeAndStandsWhileThereIsNone) {
 	for (const World &world : {worlds[1], worlds[2]}) {
 		for (const char *source : {"to_node_variable", "to_variable"}) {
@@ -413,6 +448,30 @@ TEST_F(FindingWaysTest, PicksAPlaceThatCanBeWalkedOn) {
 		}
 		EXPECT_GT(furthest, 2);
 		clear();
+	}
+}
+
+TEST_F(FindingWaysTest, InALevelsFirstStateTheMeshIsAwaited) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		for (const double shift : {0.0, 100.0}) {
+			SCOPED_TRACE(testing::Message() << world.name << " " << shift);
+			Node *body = villager(world, world.place(shift + 1, 1));
+			const Ref<Resource> check = make("SCCheckAction",
+					{{"condition", make(REACHABLE, {{"to", world.place(shift + 7, 1)}})}, {"store_in", "is_open"}});
+			// The map still has the last level's mesh then.
+			put_ground(world, shift);
+			play_states(Array::make(state("Looking",
+											Array::make(check, make(POINT, {{"nothing_event", "Nothing"}, {"pick", 1}}),
+													walk(world, {{"to_variable", "somewhere"}})),
+											Array::make(transition("There", "Idle"))),
+								state("Idle", Array())),
+					{{"somewhere", Variant()}, {"is_open", Variant()}}, body);
+			live(0.5);
+			EXPECT_EQ(value("is_open"), Variant(true));
+			EXPECT_LT((to_vector3(value("somewhere")) - to_vector3(node_position(body))).length(), world.metre);
+			EXPECT_EQ(heard(), Words({"There"}));
+			clear();
+		}
 	}
 }
 

@@ -2,6 +2,8 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include "common/nodes.h"
+
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
@@ -92,6 +94,21 @@ TEST_F(MovedAndSwitchedTest, ReparentKeepsThePlaceInTheWorldOrUnderTheParent) {
 		EXPECT_EQ(sword->get_global_position(), keeps ? Vector2(5, 5) : Vector2(105, 5));
 		memdelete(sword);
 	}
+}
+
+TEST_F(MovedAndSwitchedTest, WhatWasMovedIsFoundWhereItStoodAndFindsTheOthersFromThere) {
+	Node2D *hand = add<Node2D>("Hand"), *lantern = add<Node2D>("Lantern"), *door = add<Node2D>("Door");
+	Node *on_lantern = play(Array(), {}, lantern), *on_door = play(Array(), {}, door);
+	act("SCReparentAction", lantern, {{"new_parent_path", hand->get_path()}});
+	EXPECT_EQ(on_lantern->call("node_at", NodePath("../../Door")), Variant(door));
+	EXPECT_EQ(on_door->call("node_at", NodePath("../../Lantern")), Variant(lantern));
+	EXPECT_EQ(live_node(on_door->call("node_at", NodePath("../../Lamp"))), nullptr);
+	// Somebody else who stands there now is meant.
+	Node2D *second = add<Node2D>("Lantern");
+	EXPECT_EQ(on_door->call("node_at", NodePath("../../Lantern")), Variant(second));
+	memdelete(second);
+	memdelete(lantern);
+	EXPECT_EQ(live_node(on_door->call("node_at", NodePath("../../Lantern"))), nullptr);
 }
 
 TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {

@@ -79,7 +79,7 @@ bool check_navigation_reachable(SCMachineBase *machine, Object *condition) {
 		return warn(is_node_named(condition) ? SCNavigationReachableCondition::NO_NODE
 											 : SCNavigationReachableCondition::NO_PLACE);
 	}
-	return can_get_to(agent, goal);
+	return is_mesh_to_come(agent, machine->state_time()) || can_get_to(agent, goal);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
 #include "common/own_memory.h"
+#include "common/twins.h"
 #include "kinds/navmesh/navigate.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
@@ -7,28 +8,51 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
 
 // ---- Navigate To ----
 
-/// Nil when the node or the variable gives none.
-Variant place_to_go(SCMachineBase *machine, Object *action, const Node *body) {
+/// The node that it follows, or a place; null or nil when the node or the variable gives none.
+Variant goal_of(SCMachineBase *machine, Object *action) {
 	const StringName node_variable = SC_SETTING(action, to_node_variable);
 	const NodePath node_path = SC_SETTING(action, to_node_path);
 	const bool follows = !node_variable.is_empty() || !node_path.is_empty();
-	const Variant place = place_meant_by(follows
-					? Variant(picked_node(machine, node_variable, node_path))
-					: value_or_variable(machine, SC_SETTING(action, to), SC_SETTING(action, to_variable)));
+	return follows ? Variant(picked_node(machine, node_variable, node_path))
+				   : value_or_variable(machine, SC_SETTING(action, to), SC_SETTING(action, to_variable));
+}
+
+Variant place_to_go(const Variant &goal, const Node *body) {
+	const Variant place = place_meant_by(goal);
 	if (place.get_type() == Variant::NIL) {
 		return place;
 	}
 	return is_2d_node(body) ? Variant(to_vector2(place)) : Variant(to_vector3(place));
+}
+
+float tenth_of_a_metre(const Vector2 &) { return 3.2f; }
+float tenth_of_a_metre(const Vector3 &) { return 0.1f; }
+
+/// What it touched in its last step may have been put elsewhere since.
+bool leans_on(Node *body, const Node *other) {
+	bool leans = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		for (int i = 0; other && !leans && i < character->get_slide_collision_count(); i++) {
+			const auto hit = character->get_slide_collision(i);
+			const auto normal = hit->get_normal();
+			leans = hit->get_collider() == other &&
+					character->test_move(character->get_global_transform(), -normal * tenth_of_a_metre(normal));
+		}
+	});
+	return leans;
 }
 
 struct Journey {
@@ -37,11 +61,14 @@ struct Journey {
 	/// For how long no way has been known.
 	double unreachable_for = 0;
 	bool arrived = false;
+	/// How near its middle comes to the middle of the body that it follows.
+	double nearest = 0;
 
 	static void each(auto &&field) {
 		field(SC_NAME("told"), &Journey::told);
 		field(SC_NAME("unreachable_for"), &Journey::unreachable_for);
 		field(SC_NAME("arrived"), &Journey::arrived);
+		field(SC_NAME("nearest"), &Journey::nearest);
 	}
 };
 
@@ -55,7 +82,7 @@ struct NavigateTo final : SCNativeAction {
 		if (!body || !agent) {
 			return;
 		}
-		if (const Variant place = place_to_go(machine, action, body); place.get_type() != Variant::NIL) {
+		if (const Variant place = place_to_go(goal_of(machine, action), body); place.get_type() != Variant::NIL) {
 			aim_agent(agent, place, true);
 		}
 	}
@@ -78,9 +105,12 @@ struct NavigateTo final : SCNativeAction {
 		stride.falls = SC_SETTING(action, falls);
 		const StringName arrived_event = SC_SETTING(action, arrived_event);
 		const bool finishes = SC_SETTING(action, finish_on_arrival);
-		const Variant place = place_to_go(machine, action, body);
+		const Variant goal = goal_of(machine, action), place = place_to_go(goal, body);
 		if (place.get_type() == Variant::NIL) {
-			warn(machine, action, index, NOWHERE_TO_GO, body);
+			// What is to find a place may still wait for the mesh.
+			if (!is_mesh_to_come(agent, machine->state_time())) {
+				warn(machine, action, index, NOWHERE_TO_GO, body);
+			}
 			halt_body(machine, body, stride);
 			return;
 		}
@@ -96,8 +126,13 @@ struct NavigateTo final : SCNativeAction {
 			}
 		}
 		const double way_left = ai_distance(body, place, stride.falls);
-		const bool is_there = ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize() ||
-				way_left <= (double)agent->get(SC_NAME("target_desired_distance"));
+		if (!journey.arrived && leans_on(body, live_node(goal))) {
+			constexpr double SOME_ROOM = 1.1;
+			journey.nearest = SOME_ROOM * way_left;
+		}
+		const double near_enough = std::max<double>(agent->get(SC_NAME("target_desired_distance")), journey.nearest);
+		const bool is_there =
+				ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize() || way_left <= near_enough;
 		if (!is_there) {
 			journey.arrived = false;
 			tell_if_it_cannot_slide(body);
@@ -159,14 +194,6 @@ private:
 
 // ---- Get Navigation Point ----
 
-/// A map has its regions some frames before their polygons, and until then the nearest place is the middle of the
-/// world.
-bool has_ground(const Vector2 &here, const RID &map) {
-	return NavigationServer2D::get_singleton()->map_get_closest_point_owner(map, here).is_valid();
-}
-bool has_ground(const Vector3 &here, const RID &map) {
-	return NavigationServer3D::get_singleton()->map_get_closest_point_owner(map, here).is_valid();
-}
 /// Whether a place that was picked lies on the mesh, by the way from there to the nearest point.
 bool is_on_mesh(const Vector2 &off) { return off.length() <= 0.5f; }
 bool is_on_mesh(const Vector3 &off) { return Vector2(off.x, off.z).length() <= 0.01f; }
@@ -188,6 +215,21 @@ V pick_place(const RID &map, const V &middle, double radius) {
 struct GetNavigationPoint final : SCRepeatingAction {
 	using Kind = SCGetNavigationPointAction;
 
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		if (!waits_for_mesh(machine, action)) {
+			SCRepeatingAction::enter(machine, action, index);
+		}
+	}
+	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
+		if (waits_for_mesh(machine, action)) {
+			return;
+		}
+		if (!repeats(action) && !machine->is_finished(index)) {
+			SCRepeatingAction::enter(machine, action, index);
+		} else {
+			SCRepeatingAction::update(machine, action, index, delta);
+		}
+	}
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const StringName variable = SC_SETTING(action, store_in);
 		Node *from = placed_from(machine, action);
@@ -203,6 +245,10 @@ struct GetNavigationPoint final : SCRepeatingAction {
 	}
 
 private:
+	static bool waits_for_mesh(SCMachineBase *machine, Object *action) {
+		return is_mesh_to_come(placed_from(machine, action), machine->state_time());
+	}
+
 	static Node *placed_from(SCMachineBase *machine, Object *action) {
 		Node *from = node_for_path(machine, SC_SETTING(action, from_path));
 		return from && from->is_inside_tree() ? from : nullptr;
@@ -211,7 +257,7 @@ private:
 	template <typename V>
 	static void find(SCMachineBase *machine, Object *action, const V &here, Node *from) {
 		const RID map = built_map_of(from);
-		if (!map.is_valid() || !has_ground(here, map)) {
+		if (!has_ground(from)) {
 			machine->send_event(SC_SETTING(action, nothing_event));
 			return;
 		}

@@ -1,0 +1,11 @@
+// Where nodes stood in the tree before the game moved them: a designer picks a path as the scene has it at first.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+using namespace godot;
+
+/// Before each move of a node.
+void note_first_place(const Node *p_node);
+/// Where the path led as things stood at first. Null for none, and as long as nothing has been moved.
+Node *node_that_was_at(Node *p_from, const NodePath &p_path);
