@@ -63,6 +63,21 @@ TEST_F(MoveScriptTest, APushFadesByTimeAndLeavesTheSpeedAlone) {
 	}
 }
 
+TEST_F(MoveScriptTest, APushMovesWhomNoMachineMoves) {
+	for (const int ticks : {20, 60, 240}) {
+		for (const double moved_for : {0.0, 0.2}) {
+			Engine::get_singleton()->set_physics_ticks_per_second(ticks);
+			CharacterBody2D *body = hero();
+			script->call("add_push", body, Vector2(300, 0));
+			run(0.1);
+			move(body, moved_for);
+			run(0.6);
+			EXPECT_NEAR(body->get_position().x, 75, 0.1) << ticks << " " << moved_for;
+			memdelete(body);
+		}
+	}
+}
+
 TEST_F(MoveScriptTest, WhatIsThrownUpFalls) {
 	CharacterBody2D *body = hero();
 	script->call("add_push", body, Vector2(60, -200));

@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -43,6 +44,28 @@ TEST_F(SensesTest, WallsBlockTheLineAndTheTwoBodiesDoNot) {
 	const Array ignored = Array::make(wall->get_rid());
 	EXPECT_TRUE(senses->call("line_is_clear", guard, Vector2(), Vector2(100, 0), thief, 1, ignored));
 	EXPECT_FALSE(senses->call("line_is_clear", guard, Vector2(), Vector2(100, 0), Variant(), 1));
+}
+
+TEST_F(SensesTest, NobodyHidesBehindOthers) {
+	CharacterBody2D *guard = solid<CharacterBody2D>("Guard", Vector2(), circle(10));
+	CharacterBody2D *thief = solid<CharacterBody2D>("Thief", Vector2(100, 0), circle(10));
+	for (const float x : {25.0f, 50.0f}) {
+		solid<CharacterBody2D>("Friend", Vector2(x, 0), circle(10));
+	}
+	EXPECT_TRUE(is_clear(guard, thief));
+	solid<StaticBody2D>("Wall", Vector2(75, 0), rectangle(10, 100));
+	EXPECT_FALSE(is_clear(guard, thief));
+}
+
+TEST_F(SensesTest, EyesAreInTheHeadWhereverTheOriginIs) {
+	for (const float origin : {0.0f, 1.0f}) {
+		CharacterBody3D *guard = solid<CharacterBody3D>("Guard", Vector3(0, origin, 0), box(Vector3(1, 2, 1)));
+		Object::cast_to<Node3D>(guard->get_child(0))->set_position(Vector3(0, 1 - origin, 0));
+		for (const auto &[height, eyes] : {std::pair(1.6, 1.6f), {3.0, 1.8f}}) {
+			EXPECT_NEAR(Vector3(senses->call("eyes_of", guard, height)).y, eyes, 0.001) << origin;
+		}
+		memdelete(guard);
+	}
 }
 
 TEST_F(SensesTest, CratesHideWhatIsBehindThemAndNotWhatIsInside) {

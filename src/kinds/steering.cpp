@@ -399,6 +399,30 @@ bool steer_toward(
 	return false;
 }
 
+bool SCHeadway::is_stuck(const Node *body, double arrive_within, const SCStride &stride) {
+	constexpr double LONGEST = 1.0;
+	const double hardly = std::max(0.25 * stride.speed, 0.1 * arrive_within);
+	if (anchor.get_type() == Variant::NIL || ai_distance(body, anchor, stride.falls) > hardly) {
+		anchor = node_position(body);
+		stuck_for = 0;
+		return false;
+	}
+	stuck_for += stride.delta;
+	return stuck_for >= LONGEST;
+}
+
+bool walk_toward(SCMachineBase *machine, Node *body, const Variant &place, double arrive_within, const SCStride &stride,
+		SCHeadway &headway) {
+	if (!steer_toward(machine, body, place, arrive_within, stride)) {
+		if (!headway.is_stuck(body, arrive_within, stride)) {
+			return false;
+		}
+		halt_body(machine, body, stride);
+	}
+	headway = {};
+	return true;
+}
+
 // ---- In the fast lane ----
 
 bool moves_by_position(const Node *body) {

@@ -66,6 +66,24 @@ SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double de
 /// Moves the body towards a place, or stops it and answers true once it is that near. With an agent it goes where that leads,
 /// as long as there is way left. Nothing but 2D and 3D nodes moves.
 bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);
+
+/// How a walker gets on. His memory inherits from it, and its `each` calls SCHeadway::each(field).
+struct SCHeadway {
+	/// Where he stood when he last got on, and for how long he hasn't since.
+	Variant anchor;
+	double stuck_for = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("anchor"), &SCHeadway::anchor);
+		field(SC_NAME("stuck_for"), &SCHeadway::stuck_for);
+	}
+	/// Somebody stands on the spot, or something is in the way: for a second, he has hardly moved. Ask in each tick.
+	bool is_stuck(const Node *body, double arrive_within, const SCStride &stride);
+};
+/// As steer_toward, but who is stuck has arrived, too.
+bool walk_toward(SCMachineBase *machine, Node *body, const Variant &place, double arrive_within, const SCStride &stride,
+		SCHeadway &headway);
+
 /// Stops a character, which goes on falling.
 void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride);
 /// Turns the body to where it looks, as far as it turns in this tick.

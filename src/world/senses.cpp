@@ -18,6 +18,8 @@ Node *senses_of(const Node *p_body) {
 	return nullptr;
 }
 
+Variant eyes_of(Node *p_body, double p_height) { return senses.call(SC_NAME("eyes_of"), p_body, p_height); }
+
 bool is_line_clear(Node *p_viewer, const Variant &p_from, const Variant &p_to, Node *p_other, int64_t p_mask,
 		const Array &p_ignored) {
 	return senses.call(SC_NAME("line_is_clear"), p_viewer, p_from, p_to, p_other, p_mask, p_ignored);

@@ -9,7 +9,10 @@ using namespace godot;
 Node *senses_of(const Node *p_body);
 bool is_senses(const Node *p_node);
 
-/// Whether nothing on the mask's layers stands between two places, Vector2 or Vector3. Neither who looks nor what is
-/// looked at stands in the way.
+/// From where a body looks, wherever its origin is: so far above its feet in 3D, but not above its head. In 2D the middle of it.
+Variant eyes_of(Node *p_body, double p_height);
+
+/// Whether nothing on the mask's layers stands between two places, Vector2 or Vector3. Characters don't stand
+/// in the way, and neither does who looks or what is looked at.
 bool is_line_clear(Node *p_viewer, const Variant &p_from, const Variant &p_to, Node *p_other, int64_t p_mask,
 		const Array &p_ignored);

@@ -221,6 +221,51 @@ TEST_F(AwarenessTest, WatchesWhileItsStateRuns) {
 	EXPECT_EQ(value("target"), Variant());
 }
 
+TEST_F(AwarenessTest, OneCharacterLooksForSeveralThings) {
+	const auto look_for = [](const char *p_group, const char *p_event) {
+		return make(
+				"SCLookForTargetAction", {{"look_for", p_group}, {"spotted_event", p_event}, {"store_target_in", ""}});
+	};
+	const Ref<Resource> food = look_for("food", "Food"), danger = look_for("player", "Danger");
+	for (const bool food_first : {true, false}) {
+		Node *deer = guard(worlds[1]);
+		const Ref<Resource> flee = suited(worlds[1], "SCFleeAction");
+		play_states(Array::make(state("Grazing", food_first ? Array::make(food, danger) : Array::make(danger, food),
+										Array::make(transition("Danger", "Running"))),
+							state("Running", Array::make(flee), Array::make(transition("Safe", "Grazing")))),
+				{}, deer);
+		run(0.3);
+		EXPECT_EQ(heard(), Words());
+		Node *grass = creature("Node2D", Vector2(100, 0), "Grass");
+		grass->add_to_group("food");
+		run(0.3);
+		EXPECT_EQ(heard().size(), 1u) << "only the one that looks for it";
+		Node *hunter = player(Vector2(100, 50));
+		run(0.3);
+		EXPECT_EQ(machine->get("current_state").stringify(), "Running") << "from the hunter, whom a copy saw";
+		run(4);
+		EXPECT_GT(node_distance(deer, hunter), 14 * 32);
+		EXPECT_EQ(machine->get("current_state").stringify(), "Grazing");
+		for (Node *node : {deer, grass, hunter}) {
+			memdelete(node);
+		}
+		heard();
+	}
+}
+
+TEST_F(AwarenessTest, WhoHasEatenIsNotAfraidOfTheGrass) {
+	Node *deer = guard(worlds[1]), *grass = creature("Node2D", Vector2(100, 0), "Grass");
+	grass->add_to_group("food");
+	play_states(Array::make(state("Hungry", Array::make(make("SCLookForTargetAction", {{"look_for", "food"}})),
+									Array::make(transition("Spotted", "Alert"))),
+						state("Alert", Array::make(make("SCLookForTargetAction")),
+								Array::make(transition("Spotted", "Running"), transition("Lost", "Sad"))),
+						state("Running", Array()), state("Sad", Array())),
+			{{"target", Variant()}}, deer);
+	run(1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Alert");
+}
+
 TEST_F(AwarenessTest, ASignalBeforeTheFirstUpdateReportsItself) {
 	Node *looking = guard(worlds[1]), *thief = player(Vector2(100, 0));
 	play(Array::make(make("SCLookForTargetAction")), {}, looking);

@@ -6,6 +6,7 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
@@ -83,7 +84,7 @@ TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
 			for (const double frame : {0.1, 1.0 / 60, 1.0 / 240}) {
 				SCOPED_TRACE(std::string(world.name) + " at " + std::to_string(ticks) + " by " + std::to_string(frame));
 				set_ticks(ticks);
-				Node *foe = fighter(world, 0.9), *behind = fighter(world, -0.9), *far = fighter(world, 1.5);
+				Node *foe = fighter(world, 0.9), *behind = fighter(world, -0.9), *far = fighter(world, 1.7);
 				Node *hero = attacker(world, {{"strength_variable", "arms"}, {"hit_event", "Hit"}}, {{"arms", "3"}});
 				for (double time = 0; time < 0.6; time += frame) {
 					engine::iterate(frame);
@@ -100,6 +101,35 @@ TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
 			}
 		}
 	}
+}
+
+TEST_F(FightingTest, WhoHasRunUpToSomebodyHitsHim) {
+	for (const World &world : arenas) {
+		SCOPED_TRACE(world.name);
+		Node *prey = fighter(world, 4), *hero = fighter(world, 0, 0, "Hero");
+		const Ref<Resource> chase = suited(world, "SCChaseAction", {{"target_variable", "prey"}});
+		const Ref<Resource> attack = make("SCAttackAction", {{"unarmed_reach", 0.8 * world.metre}});
+		play_states(Array::make(state("Chasing", Array::make(chase), Array::make(transition("Reached", "Striking"))),
+							state("Striking", Array::make(attack), Array::make(transition("FINISHED", "Chasing")))),
+				{{"prey", prey}}, hero);
+		live(3);
+		EXPECT_LT(health(prey), 10);
+		memdelete(prey);
+		memdelete(hero);
+	}
+}
+
+TEST_F(FightingTest, ASwingStandsStillWithItsMachine) {
+	Node *hero = attacker(worlds[1]);
+	live(0.05);
+	machine->call("set_paused", true);
+	Node *foe = fighter(worlds[1], 0.9);
+	Node *swinging = hero->get_node_or_null("Machine");
+	live(0.5);
+	EXPECT_EQ(health(foe), 10);
+	swinging->call("set_paused", false);
+	live(0.5);
+	EXPECT_EQ(health(foe), 9);
 }
 
 TEST_F(FightingTest, StrikesAheadAfterAJumpOnTheSpot) {
@@ -147,6 +177,7 @@ TEST_F(FightingTest, TurnsToWhomItAimsAtWithinReach) {
 			}
 			run(0.3);
 			EXPECT_EQ(health(foe), 9);
+			set_node_position(foe, world.place(-0.5, 0.7));
 			machine->call("send_event", "Go");
 			run(0.6);
 			EXPECT_EQ(health(foe), 8) << "it stays turned";
@@ -252,6 +283,11 @@ TEST_F(FightingTest, ALargeBlowFindsItsFoeAmongTheTiles) {
 
 TEST_F(FightingTest, KnocksBackWhoeverMovesByAScriptOfTheirOwn) {
 	CharacterBody2D *foe = Object::cast_to<CharacterBody2D>(fighter(worlds[1], 0.8));
+	Ref<GDScript> own_script;
+	own_script.instantiate();
+	own_script->set_source_code("extends CharacterBody2D");
+	ASSERT_EQ(own_script->reload(), OK);
+	foe->set_script(own_script);
 	attacker(worlds[1]);
 	run(FRAME);
 	EXPECT_GT(foe->get_velocity().x, 50);

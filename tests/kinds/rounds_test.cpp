@@ -116,6 +116,28 @@ TEST_F(RoundsTest, AGuardWhoBrokeOffGoesOnToTheSameMarker) {
 	EXPECT_EQ(reached(), "3");
 }
 
+TEST_F(RoundsTest, GuardsWhoMeetTurnRound) {
+	std::vector<Node *> homes = markers(worlds[1], 2);
+	set_node_position(homes[1], worlds[1].place(6));
+	std::vector<Node *> guards;
+	for (const int i : {0, 1}) {
+		guards.push_back(solid<CharacterBody2D>("Guard", node_position(homes[i]), rectangle(24, 32)));
+		play(Array::make(patrol(worlds[1], {{"speed", 2}, {"arrive_within", 0.5}})), {{"patrol point", 1 - i}},
+				guards[i]);
+	}
+	int times_home[] = {0, 0};
+	bool is_away[] = {false, false};
+	for (int step = 0; step < 100; step++) {
+		live(0.1);
+		for (const int i : {0, 1}) {
+			const double distance = apart(worlds[1], guards[i], homes[i]);
+			times_home[i] += is_away[i] && distance < 1 ? 1 : 0;
+			is_away[i] = distance > 2 || (is_away[i] && distance >= 1);
+		}
+	}
+	EXPECT_GE(std::min(times_home[0], times_home[1]), 2);
+}
+
 TEST_F(RoundsTest, TurnsBackAtTheEdgeOfItsFloor) {
 	solid<StaticBody2D>("Floor", Vector2(0, 20), rectangle(200, 20));
 	solid<StaticBody3D>("Ground", Vector3(0, -1, 0), box(Vector3(6, 1, 6)));

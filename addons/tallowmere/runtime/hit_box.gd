@@ -9,8 +9,9 @@ const Senses := preload("senses.gd")
 enum Shape { BOX, BALL }
 enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
 
-# From its middle to its edge, in metres. In a 2D game, a size that nobody set is as many pixels as that.
-const SIZE := 0.5
+# From its middle to its edge, in metres: a little further than a body of 1 m, since bodies that press against each other
+# don't overlap. In a 2D game, a size that nobody set is as many pixels as that.
+const SIZE := 0.6
 
 @export var shape := Shape.BOX:
 	set(value):
@@ -62,8 +63,13 @@ func _ready() -> void:
 
 
 func _physics_process(_delta: float) -> void:
-	if on:
+	if on and not _stands_still():
 		_strike()
+
+
+# An attack does, together with its machine.
+func _stands_still() -> bool:
+	return swing > 0 and is_instance_valid(machine) and (machine.is_paused() or not machine.can_process())
 
 
 # Makes it this large, with its middle there.

@@ -93,7 +93,7 @@ func _knock_back(attacker: Node, push: float) -> void:
 		return
 	if body is RigidBody2D or body is RigidBody3D:
 		body.apply_central_impulse(speed * body.mass)
-	elif Moves.is_moved(body):
+	elif Moves.is_moved(body) or not body.get_script():
 		Moves.add_push(body, speed)
 	else:
 		# Its own script moves it.
@@ -158,8 +158,29 @@ static func _height_2d(node: Node2D) -> float:
 		var room := Rect2()
 		if part is Sprite2D:
 			room = part.get_rect()
+		elif part is AnimatedSprite2D:
+			room = _frame_of(part)
+		elif part is Polygon2D:
+			room = _room_around(part.polygon)
+			room.position += part.offset
 		elif part is CollisionShape2D and part.shape and not part.get_parent() is Area2D:
 			room = part.shape.get_rect()
 		if room.has_area():
 			top = minf(top, (part.global_transform * room).position.y)
 	return node.global_position.y - top
+
+
+static func _frame_of(sprite: AnimatedSprite2D) -> Rect2:
+	var frames := sprite.sprite_frames
+	if not frames or not frames.has_animation(sprite.animation):
+		return Rect2()
+	var picture := frames.get_frame_texture(sprite.animation, sprite.frame)
+	var size := picture.get_size() if picture else Vector2.ZERO
+	return Rect2(sprite.offset - (size / 2.0 if sprite.centered else Vector2.ZERO), size)
+
+
+static func _room_around(corners: PackedVector2Array) -> Rect2:
+	var room := Rect2(corners[0] if corners else Vector2.ZERO, Vector2.ZERO)
+	for corner in corners:
+		room = room.expand(corner)
+	return room

@@ -16,8 +16,13 @@ const PIXELS_PER_METRE := 32.0
 const SIGHT_RANGE := 15.0
 const HEARING_RANGE := 20.0
 
-# The group of those that it looks for.
-@export var watch_group := &"player"
+# The group of those that it looks for. A new one lets go of a target that was only of the old one.
+@export var watch_group := &"player":
+	set(value):
+		var was_found := has_a_target() and target.is_in_group(watch_group)
+		watch_group = value
+		if was_found and not target.is_in_group(value):
+			_give_up()
 @export var sight_range := SIGHT_RANGE
 # In degrees, from one side to the other. 360 sees what is behind, too.
 @export_range(0.0, 360.0) var view_angle := 120.0
@@ -46,13 +51,16 @@ var last_heard_position: Variant = null
 static var _made := 0
 var _until_look := 0.0
 var _out_of_sight := 0.0
+# A copy only looks. Noises and allies tell the character's own.
+var _is_copy := false
 
 
 func _enter_tree() -> void:
 	const SPREAD := 0.618
 	_made += 1
 	_until_look = look_every * fposmod(_made * SPREAD, 1.0)
-	add_to_group(&"tallowmere_hearing")
+	if not _is_copy:
+		add_to_group(&"tallowmere_hearing")
 	if get_parent() is Node2D:
 		if sight_range == SIGHT_RANGE:
 			sight_range *= PIXELS_PER_METRE
@@ -143,6 +151,26 @@ func _give_up() -> void:
 	can_see_target = false
 
 
+# ---- Looking for several groups at once ----
+
+func copy_looking_for(group: StringName) -> SCPerception:
+	var copy: SCPerception = duplicate(DUPLICATE_SCRIPTS)
+	copy._is_copy = true
+	copy.watch_group = group
+	return copy
+
+
+# Goes on from what a copy knows.
+func take_over(copy: SCPerception) -> void:
+	watch_group = copy.watch_group
+	target = copy.target
+	can_see_target = copy.can_see_target
+	last_known_position = copy.last_known_position
+	last_lost_position = copy.last_lost_position
+	last_heard_position = copy.last_heard_position
+	_out_of_sight = copy._out_of_sight
+
+
 # ---- Scenes that are left and saved ----
 
 # What it knows about its target and others that it looked for. Its target goes by its path from the scene.
@@ -204,28 +232,27 @@ func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> b
 		return false
 	if other == body or body.is_ancestor_of(other) or not SCMachineBase.native_helper(&"is_in_the_game", [other]):
 		return false
-	if body is Node3D:
-		from.y += eye_height
-		to = _face_of(other, eye_height)
-	else:
-		from = _middle_of(body)
-		to = _middle_of(other)
-	return line_is_clear(body, from, to, other, blocked_by)
+	# Who crouches has his face lower.
+	to = _above_feet(other, INF, eye_height) if body is Node3D else eyes_of(other, eye_height)
+	return line_is_clear(body, eyes_of(body, eye_height), to, other, blocked_by)
 
 
-# Who crouches has it lower. What has no shapes is looked at so far above its origin.
-static func _face_of(node: Node3D, height: float) -> Vector3:
-	const FACE := 0.9
-	var room = SCMachineBase.native_helper(&"room_of", [node])
-	var face := node.global_position
-	face.y = room.position.y + FACE * room.size.y if room is AABB else face.y + height
-	return face
-
-
-# Many a 2D body has its origin at its feet, where a single step hides it.
-static func _middle_of(node: Node2D) -> Vector2:
+# From where a body looks, wherever its origin is: so far above its feet, but not above its head. In 2D from its middle, since at
+# its feet a single step would hide everything.
+static func eyes_of(node: Node, height: float) -> Variant:
+	if node is Node3D:
+		return _above_feet(node, height, height)
 	var room = SCMachineBase.native_helper(&"room_of", [node])
 	return room.get_center() if room is Rect2 else node.global_position
+
+
+# No higher than its head. What has no shapes has no feet either, and its place is so far above its origin.
+static func _above_feet(node: Node3D, height: float, above_origin: float) -> Vector3:
+	const HEAD := 0.9
+	var room = SCMachineBase.native_helper(&"room_of", [node])
+	var place := node.global_position
+	place.y = room.position.y + minf(height, HEAD * room.size.y) if room is AABB else place.y + above_origin
+	return place
 
 
 # Whether nothing on the mask's layers stands between two places, Vector2 or Vector3. What is seen and who looks don't
@@ -255,13 +282,23 @@ static func _bodies_of(node: Node) -> Array[RID]:
 	return bodies
 
 
+# What is in the way. Nobody hides behind others.
 static func _first_between(viewer: Node, from: Variant, to: Variant, mask: int, left_out: Array[RID]) -> Dictionary:
 	var view := viewer.get_viewport()
+	var space
+	var query
 	if view and from is Vector3 and to is Vector3:
-		var query := PhysicsRayQueryParameters3D.create(from, to, mask, left_out)
-		return view.find_world_3d().direct_space_state.intersect_ray(query)
-	if view and from is Vector2 and to is Vector2:
-		var query := PhysicsRayQueryParameters2D.create(from, to, mask, left_out)
-		return view.find_world_2d().direct_space_state.intersect_ray(query)
-	# Nothing of one world stands in the way in the other.
-	return {}
+		query = PhysicsRayQueryParameters3D.create(from, to, mask, left_out)
+		space = view.find_world_3d().direct_space_state
+	elif view and from is Vector2 and to is Vector2:
+		query = PhysicsRayQueryParameters2D.create(from, to, mask, left_out)
+		space = view.find_world_2d().direct_space_state
+	else:
+		# Nothing of one world stands in the way in the other.
+		return {}
+	var hit: Dictionary = space.intersect_ray(query)
+	while hit and (hit.collider is CharacterBody2D or hit.collider is CharacterBody3D):
+		left_out.append(hit.rid)
+		query.exclude = left_out
+		hit = space.intersect_ray(query)
+	return hit

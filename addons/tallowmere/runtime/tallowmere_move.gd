@@ -35,19 +35,14 @@ class Push:
 	var time: Tween
 
 	func left() -> Variant:
-		return _left_at(time.get_total_elapsed_time())
+		return left_in(0.0)
 
-	# The mean over so many frames, with this one as the last.
-	func mean(frames: float, frame: float) -> Variant:
-		var end := time.get_total_elapsed_time() + frame
-		var begin := maxf(end - frames * frame, 0.0)
-		return _left_at((begin + end) / 2.0) * ((end - begin) / (frames * frame) if frame > 0.0 else 1.0)
-
-	func _left_at(seconds: float) -> Variant:
-		return speed * maxf(1.0 - seconds / PUSH_SECONDS, 0.0)
+	# So many seconds from now.
+	func left_in(seconds: float) -> Variant:
+		return speed * maxf(1.0 - (time.get_total_elapsed_time() + seconds) / PUSH_SECONDS, 0.0)
 
 
-# Pushes a body that a machine moves, with a speed on top of its own.
+# Pushes a body with a speed on top of its own. In frames in which no machine moves it, the push does.
 static func add_push(body: Node, speed: Variant) -> void:
 	var push := _push_on(body)
 	if push:
@@ -59,11 +54,19 @@ static func add_push(body: Node, speed: Variant) -> void:
 	push.body_id = body.get_instance_id()
 	push.speed = speed
 	push.time = body.create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)
-	push.time.tween_interval(PUSH_SECONDS)
+	push.time.tween_method(_push_along.bind(body), 0.0, 1.0, PUSH_SECONDS)
 	body.set_meta(&"tallowmere_push", push)
 
 
-# The push for this one step, which may stand for several frames.
+# At the end of each frame.
+static func _push_along(_share: float, body: Node) -> void:
+	var push := _push_on(body)
+	if push and _driven.get(body.get_instance_id(), -1) != Engine.get_physics_frames():
+		var frame := body.get_physics_process_delta_time()
+		body.move_and_collide(push.left_in(-frame / 2.0) * frame)
+
+
+# The push for this one step. Of the frames that it may stand for, only this one isn't pushed yet.
 static func settle_push(body: Node, falls: bool, frames := 1.0) -> Variant:
 	var push := _push_on(body)
 	if not push:
@@ -73,7 +76,7 @@ static func settle_push(body: Node, falls: bool, frames := 1.0) -> Variant:
 		# What is thrown up comes down by its weight.
 		body.velocity += push.left().project(body.up_direction)
 		push.speed -= push.speed.project(body.up_direction)
-	return push.mean(frames, body.get_physics_process_delta_time())
+	return push.left_in(body.get_physics_process_delta_time() / 2.0) / frames
 
 
 static func _push_on(body: Node) -> Push:

@@ -2,36 +2,111 @@
 //
 // Nobody can take an event while their state is still being entered. So what it finds then is noted, and the
 // first update sends it, unless the Perception has told something newer by then.
+//
+// A Perception looks for one group. When several actions look through one character's for different groups, the first one has
+// it, and each other one a hidden copy. Whoever else asks about the character's target asks its own Perception. So that takes
+// over what a copy knows, when the copy was the last to tell something before everybody stopped looking.
+#include "common/by_object.h"
 #include "common/ids.h"
+#include "common/internal_nodes.h"
+#include "common/own_memory.h"
 #include "kinds/ai/look_for_target.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/senses.h"
 
+#include <utility>
+
 namespace {
+
+// ---- Who looks with which ----
+
+struct Lookers {
+	/// How many look with the character's own Perception now.
+	int64_t many = 0;
+	/// The one that told something last, a copy perhaps.
+	uint64_t told_last = 0;
+};
+/// By the character's own Perception.
+SCByObject<Lookers> &lookers() {
+	static auto *const all = new SCByObject<Lookers>;
+	return *all;
+}
+
+/// With what an action looks.
+struct Eyes {
+	uint64_t own = 0;
+	/// The same, or a copy of it.
+	uint64_t used = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("own_eyes"), &Eyes::own);
+		field(SC_NAME("used_eyes"), &Eyes::used);
+	}
+	void told() const { lookers().of(own).told_last = used; }
+};
+
+/// A copy isn't there when the game has thrown it out at once.
+Eyes open_eyes(Node *own, const StringName &group) {
+	Lookers &others = lookers().of(own->get_instance_id());
+	Node *used = own;
+	if (!group.is_empty() && own->get(SC_NAME("watch_group")) != Variant(group)) {
+		if (others.many == 0) {
+			own->set(SC_NAME("watch_group"), group);
+		} else {
+			used = add_internal_child_when_free(
+					own->get_parent(), live_node(own->call(SC_NAME("copy_looking_for"), group)));
+		}
+	}
+	others.many += used == own ? 1 : 0;
+	return {id_of(own), id_of(used)};
+}
+
+void close_eyes(const Eyes &eyes) {
+	Node *own = node_of(eyes.own);
+	if (eyes.used != eyes.own) {
+		if (Node *copy = node_of(eyes.used)) {
+			copy->queue_free();
+		}
+	}
+	if (!own) {
+		return;
+	}
+	Lookers &others = lookers().of(eyes.own);
+	others.many -= eyes.used == eyes.own ? 1 : 0;
+	// Until the frame's end, the copies of those who have just stopped are still there.
+	Node *last = others.many == 0 ? node_of(std::exchange(others.told_last, 0)) : nullptr;
+	if (last && last != own) {
+		own->call(SC_NAME("take_over"), last);
+	}
+}
+
+// ---- What it tells ----
 
 class Noticed final : public SCHeard {
 	/// What is still to be sent. Shared with the action's memory, which holds this callable and so can't be held by it.
 	const Dictionary notes;
+	const Eyes eyes;
 	const bool is_lost;
 
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
 		Dictionary(notes).clear();
+		eyes.told();
 		pass_on(machine, SC_SETTING(action, store_target_in),
 				is_lost ? SC_SETTING(action, lost_event) : SC_SETTING(action, spotted_event),
 				is_lost || argument_count == 0 ? Variant() : *arguments[0]);
 	}
 
 public:
-	Noticed(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_notes, bool p_is_lost) :
+	Noticed(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_notes, const Eyes &p_eyes, bool p_is_lost) :
 			SCHeard(p_machine, p_action, p_is_lost ? "Look For Target (lost)" : "Look For Target (spotted)"),
-			notes(p_notes), is_lost(p_is_lost) {}
+			notes(p_notes), eyes(p_eyes), is_lost(p_is_lost) {}
 };
 
 struct LookForTarget final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Node *senses = senses_of(steered_body(machine, action));
-		if (!senses) {
+		Node *own = senses_of(steered_body(machine, action));
+		if (!own) {
 			action->call(SC_NAME("_warn_look"), machine);
 			machine->finish(index);
 			return;
@@ -39,18 +114,17 @@ struct LookForTarget final : SCListeningAction {
 		const StringName look_for = SC_SETTING(action, look_for);
 		const StringName variable = SC_SETTING(action, store_target_in);
 		const bool looks_at_once = SC_SETTING(action, look_at_once);
-		if (!look_for.is_empty()) {
-			senses->set(SC_NAME("watch_group"), look_for);
-		}
-		const bool had_target =
-				variable.is_empty() ? target_of(senses) != nullptr : is_or_was_node(machine->get_value(variable));
+		const Eyes eyes = open_eyes(own, look_for);
+		machine->memory<Eyes>(index) = eyes;
+		Node *senses = node_of(eyes.used);
+		const bool had_target = variable.is_empty() ? target_of(senses) != nullptr
+													: is_or_was_one_of(machine->get_value(variable), look_for);
 
 		// Others hear of what it sees now, and may free it.
-		const uint64_t senses_id = senses->get_instance_id();
-		if (looks_at_once) {
+		if (senses && looks_at_once) {
 			senses->call(SC_NAME("look_now"));
 		}
-		senses = node_of(senses_id);
+		senses = node_of(eyes.used);
 		if (!senses || !machine->still_here()) {
 			return;
 		}
@@ -62,14 +136,14 @@ struct LookForTarget final : SCListeningAction {
 		notes[SC_NAME("announce_lost")] = has_lost_it;
 		machine->slot(index)[SC_NAME("notes")] = notes;
 		store(machine, variable, target ? Variant(target) : Variant());
-		senses = node_of(senses_id);
+		senses = node_of(eyes.used);
 		if (!senses || !machine->still_here()) {
 			return;
 		}
-		const Callable spotted = Callable(memnew(Noticed(machine, action, notes, false)));
+		const Callable spotted = Callable(memnew(Noticed(machine, action, notes, eyes, false)));
 		listen(machine, index, senses, SC_NAME("spotted"), spotted);
 		listen(machine, index, senses, SC_NAME("seen_again"), spotted);
-		listen(machine, index, senses, SC_NAME("lost"), Callable(memnew(Noticed(machine, action, notes, true))));
+		listen(machine, index, senses, SC_NAME("lost"), Callable(memnew(Noticed(machine, action, notes, eyes, true))));
 		if (!sees_it && !has_lost_it) {
 			machine->finish(index);
 		}
@@ -77,13 +151,14 @@ struct LookForTarget final : SCListeningAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const StringName spotted_event = SC_SETTING(action, spotted_event);
-		const NodePath body_path = SC_SETTING(action, body_path);
+		const Eyes eyes = machine->memory<Eyes>(index);
 		Dictionary notes = machine->slot(index).get(SC_NAME("notes"), Dictionary());
 		if (take(notes, SC_NAME("announce_lost"))) {
 			machine->send_event(SC_SETTING(action, lost_event));
 		}
 		if (machine->still_here() && take(notes, SC_NAME("announce"))) {
-			if (Node *target = target_of(senses_of(node_for_path(machine, body_path)))) {
+			if (Node *target = target_of(node_of(eyes.used))) {
+				eyes.told();
 				machine->send_event(spotted_event, target);
 			}
 		}
@@ -92,11 +167,17 @@ struct LookForTarget final : SCListeningAction {
 		}
 	}
 
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		SCListeningAction::exit(machine, action, index);
+		close_eyes(std::exchange(machine->memory<Eyes>(index), {}));
+	}
+
 private:
 	/// Also one that is freed by now: whoever has struck down his target is to hear that it is gone.
-	static bool is_or_was_node(const Variant &value) {
+	static bool is_or_was_one_of(const Variant &value, const StringName &group) {
 		const bool is_freed = value.get_type() == Variant::OBJECT && !live_object(value) && ObjectID(value).is_valid();
-		return is_freed || live_node(value);
+		const Node *node = live_node(value);
+		return is_freed || (node && (group.is_empty() || node->is_in_group(group)));
 	}
 
 	static Node *target_of(const Node *senses) {

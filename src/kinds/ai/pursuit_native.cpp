@@ -113,6 +113,7 @@ struct Flee final : SCNativeAction {
 		if (!is_safe) {
 			const Variant place =
 					place_ahead(body, node_position(threat), SC_SETTING(action, look_ahead), stride.falls);
+			keep_in_mind(action, body, threat);
 			steer_toward(machine, body, place, 0, stride);
 			return;
 		}
@@ -126,6 +127,14 @@ struct Flee final : SCNativeAction {
 	}
 
 private:
+	/// Whoever runs away has his back to the threat, but knows that it is there as long as it may be after him.
+	static void keep_in_mind(Object *action, Node *body, Node *threat) {
+		Node *senses = ((StringName)SC_SETTING(action, target_variable)).is_empty() ? senses_of(body) : nullptr;
+		if (senses) {
+			senses->call(SC_NAME("notice"), threat);
+		}
+	}
+
 	/// On the ground in 3D; straight in 2D, where even somebody who only runs left and right is safe far below.
 	static double distance_between(const Node *body, const Node *threat) {
 		const bool is_flat = is_2d_node(body) || is_2d_node(threat);
@@ -135,24 +144,20 @@ private:
 
 // ---- Search Last Known ----
 
-struct Search {
+struct Search : SCHeadway {
 	/// Nil when nothing is remembered.
 	Variant place;
 	bool there = false;
 	double waited = 0;
-	/// Where it stood when it last got on, and for how long it hasn't since.
-	Variant anchor;
-	double stuck_for = 0;
 	/// How it looked as it arrived.
 	double facing = 0;
 	bool left = false;
 
 	static void each(auto &&field) {
+		SCHeadway::each(field);
 		field(SC_NAME("place"), &Search::place);
 		field(SC_NAME("there"), &Search::there);
 		field(SC_NAME("waited"), &Search::waited);
-		field(SC_NAME("anchor"), &Search::anchor);
-		field(SC_NAME("stuck_for"), &Search::stuck_for);
 		field(SC_NAME("facing"), &Search::facing);
 		field(SC_NAME("left"), &Search::left);
 	}
@@ -172,7 +177,6 @@ struct SearchLastKnown final : SCNativeAction {
 		Search &search = machine->memory<Search>(index);
 		search = Search();
 		search.place = place;
-		search.anchor = body ? node_position(body) : Variant();
 		if (!senses) {
 			action->call(SC_NAME("_warn_search"), machine, index, (int)NO_SENSES);
 		} else if (place.get_type() == Variant::NIL && is_new_problem(machine, index, NOTHING_REMEMBERED)) {
@@ -208,30 +212,12 @@ private:
 	static void travel(SCMachineBase *machine, Object *action, Node *body, Search &search, const SCStride &stride) {
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const StringName event = SC_SETTING(action, arrived_event);
-		bool is_there = steer_toward(machine, body, search.place, arrive_within, stride);
-		if (!is_there && is_stuck(body, search, arrive_within, stride)) {
-			halt_body(machine, body, stride);
-			is_there = true;
-		}
-		if (is_there) {
+		if (walk_toward(machine, body, search.place, arrive_within, stride, search)) {
 			search.there = true;
 			search.facing = angle_of(body);
 			search.left = faces_left(body);
 			machine->send_event(event);
 		}
-	}
-
-	/// Somebody stands on the spot, or something is in the way: for a second, it has hardly moved.
-	static bool is_stuck(const Node *body, Search &search, double arrive_within, const SCStride &stride) {
-		constexpr double LONGEST = 1.0;
-		const double hardly = std::max(0.25 * stride.speed, 0.1 * arrive_within);
-		if (search.anchor.get_type() == Variant::NIL || ai_distance(body, search.anchor, stride.falls) > hardly) {
-			search.anchor = node_position(body);
-			search.stuck_for = 0;
-			return false;
-		}
-		search.stuck_for += stride.delta;
-		return search.stuck_for >= LONGEST;
 	}
 
 	static double angle_of(const Node *body) {

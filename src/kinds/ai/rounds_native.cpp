@@ -23,7 +23,7 @@ SCStride careful_stride_of(SCMachineBase *machine, Object *action, Node *body, d
 
 // ---- Wander ----
 
-struct Stroll {
+struct Stroll : SCHeadway {
 	/// Nil without a home.
 	Variant home;
 	/// Where it walks to; nil while it stands.
@@ -34,6 +34,7 @@ struct Stroll {
 	bool stays_here = true;
 
 	static void each(auto &&field) {
+		SCHeadway::each(field);
 		field(SC_NAME("home"), &Stroll::home);
 		field(SC_NAME("place"), &Stroll::place);
 		field(SC_NAME("waited"), &Stroll::waited);
@@ -79,7 +80,7 @@ struct Wander final : SCNativeAction {
 			} else {
 				stroll.place = next_place(action, body, stroll.home, arrive_within, stride.falls);
 			}
-		} else if (steer_toward(machine, body, stroll.place, arrive_within, stride)) {
+		} else if (walk_toward(machine, body, stroll.place, arrive_within, stride, stroll)) {
 			stroll.place = Variant();
 			stroll.waited = 0;
 			stroll.pause = UtilityFunctions::randf() * extra + pause_for;
@@ -94,7 +95,9 @@ private:
 			return false;
 		}
 		stroll.stays_here = true;
-		if (stroll.home.get_type() == Variant::NIL || !moves_by_position(body) || has_mesh(body)) {
+		// The lane strolls in circles, and from the side there is only left and right.
+		const bool is_side_on = is_2d_node(body) && (bool)SC_SETTING(action, falls);
+		if (stroll.home.get_type() == Variant::NIL || is_side_on || !moves_by_position(body) || has_mesh(body)) {
 			return false;
 		}
 		SCFastLane *lane = lane_instead_of(machine, action, body);
@@ -126,12 +129,13 @@ private:
 
 // ---- Patrol ----
 
-struct Stop {
+struct Stop : SCHeadway {
 	/// It stands at a marker.
 	bool there = false;
 	double waited = 0;
 
 	static void each(auto &&field) {
+		SCHeadway::each(field);
 		field(SC_NAME("there"), &Stop::there);
 		field(SC_NAME("waited"), &Stop::waited);
 	}
@@ -214,10 +218,14 @@ private:
 		const Variant place = node_position(marker), data = marker;
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const StringName event = SC_SETTING(action, reached_event);
-		if (!steer_toward(machine, body, place, arrive_within, stride)) {
+		// Who is frozen isn't stuck.
+		const bool is_there = stride.speed == 0 ? steer_toward(machine, body, place, arrive_within, stride)
+												: walk_toward(machine, body, place, arrive_within, stride, stop);
+		if (!is_there) {
 			return;
 		}
-		stop = {true, 0};
+		stop.there = true;
+		stop.waited = 0;
 		machine->send_event(event, data);
 	}
 

@@ -27,15 +27,15 @@ Array parts_of(Node *hider) {
 /// Whether the danger can't see the marker.
 bool is_hidden(const Object *action, Node *marker, Node *danger, Node *hider) {
 	const int64_t blocked_by = SC_SETTING(action, blocked_by);
-	const Variant seen_from = node_position(danger);
+	const double eye_height = SC_SETTING(action, eye_height);
+	const Variant seen_from = danger ? eyes_of(danger, eye_height) : node_position(danger);
 	if (const Node2D *flat = Object::cast_to<Node2D>(marker)) {
 		return !is_line_clear(
 				marker, flat->get_global_position(), to_vector2(seen_from), danger, blocked_by, parts_of(hider));
 	}
 	if (Object::cast_to<Node3D>(marker)) {
-		const Vector3 eyes = Vector3(0, (float)SC_SETTING(action, eye_height), 0);
-		return !is_line_clear(marker, to_vector3(node_position(marker)) + eyes, to_vector3(seen_from) + eyes, danger,
-				blocked_by, parts_of(hider));
+		const Vector3 hidden = to_vector3(node_position(marker)) + Vector3(0, (float)eye_height, 0);
+		return !is_line_clear(marker, hidden, to_vector3(seen_from), danger, blocked_by, parts_of(hider));
 	}
 	return true;
 }
@@ -47,12 +47,13 @@ Variant hidden_at(const Array &arguments) {
 
 // ---- The action ----
 
-struct Cover {
+struct Cover : SCHeadway {
 	/// The marker to hide at; null for none.
 	Variant spot;
 	bool in_cover = false;
 
 	static void each(auto &&field) {
+		SCHeadway::each(field);
 		field(SC_NAME("spot"), &Cover::spot);
 		field(SC_NAME("in_cover"), &Cover::in_cover);
 	}
@@ -64,7 +65,9 @@ struct TakeCover final : SCNativeAction {
 		Node *marker = body ? nearest_cover(machine, action, index, body) : nullptr;
 		const Variant cover = marker ? Variant(marker) : Variant();
 		const StringName no_cover_event = SC_SETTING(action, no_cover_event);
-		machine->memory<Cover>(index).spot = cover;
+		Cover &hideout = machine->memory<Cover>(index);
+		hideout = Cover();
+		hideout.spot = cover;
 		store(machine, SC_SETTING(action, store_cover_in), cover);
 		if (!marker && machine->still_here()) {
 			send_and_finish(machine, index, no_cover_event);
@@ -81,8 +84,16 @@ struct TakeCover final : SCNativeAction {
 		}
 		const SCStride stride = stride_of(machine, action, body, delta);
 		const StringName event = SC_SETTING(action, in_cover_event);
-		const bool is_there =
-				steer_toward(machine, body, node_position(marker), SC_SETTING(action, arrive_within), stride);
+		const StringName no_cover_event = SC_SETTING(action, no_cover_event);
+		const double arrive_within = SC_SETTING(action, arrive_within);
+		const bool is_there = steer_toward(machine, body, node_position(marker), arrive_within, stride);
+		// Who is frozen isn't stuck.
+		if (!is_there && stride.speed != 0 && cover.is_stuck(body, arrive_within, stride)) {
+			cover.spot = Variant();
+			halt_body(machine, body, stride);
+			send_and_finish(machine, index, no_cover_event);
+			return;
+		}
 		const bool was_there = std::exchange(cover.in_cover, is_there);
 		if (is_there && !was_there) {
 			send_and_finish(machine, index, event, marker);

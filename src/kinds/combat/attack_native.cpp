@@ -41,7 +41,10 @@ Weapon weapon_of(Object *action, Node *fighter) {
 	if (damage <= 0) {
 		return {SC_SETTING(action, unarmed_damage), SC_SETTING(action, unarmed_reach), 0.25, 0.5, {}};
 	}
-	return {damage, as_number(item->get(SC_NAME("reach"))),
+	// In a 2D game, a reach that nobody set is a metre, too.
+	constexpr double AS_IT_COMES = 1;
+	const double reach = as_number(item->get(SC_NAME("reach")));
+	return {damage, reach == AS_IT_COMES && is_2d_node(fighter) ? SCMachineAction::pixels_per_metre() : reach,
 			std::max(as_number(item->get(SC_NAME("swing_seconds"))), SHORTEST_SWING),
 			as_number(item->get(SC_NAME("knockback"))), item->get(SC_NAME("icon"))};
 }
@@ -288,8 +291,9 @@ struct Attack final : SCNativeAction {
 		box->set(SC_NAME("knockback"), weapon.knockback);
 		box->set(SC_NAME("hit_event"), SC_SETTING(action, hit_event));
 		const Stature stature = stature_of(fighter);
-		box->call(SC_NAME("aim"), 0.5 * weapon.reach,
-				heading * (float)(0.5 * weapon.reach) + Vector3(0, (float)stature.middle, 0), stature.height);
+		// It reaches that far in front of him. He isn't measured, or who is slim would miss whom he has run up to.
+		const double half = 0.5 * (weapon.reach + (is_2d_node(fighter) ? 16.0 : 0.5));
+		box->call(SC_NAME("aim"), half, heading * (float)half + Vector3(0, (float)stature.middle, 0), stature.height);
 
 		swing.box = box;
 		swing.number = last_swing;
