@@ -37,16 +37,21 @@ void SCMachineBase::core_note_step(Node *p_body, int64_t p_frame) { note_step(p_
 
 namespace {
 
-/// Lets a body that rises slip round the corner of a ceiling. Up is the world's, not the body's.
+template <typename Body>
+bool rises_freely(const Body *p_body) {
+	return p_body->get_velocity().dot(p_body->get_up_direction()) > 0 && !p_body->is_on_floor();
+}
+
+/// Lets a body that rises slip round the corner of a ceiling.
 void slip_round_corner(CharacterBody2D *p_body, double p_delta) {
 	const Variant room = p_body->get_meta(SC_NAME("tallowmere_corners"), 0.0);
-	if (whole_number(as_number(room)) >= 1 && p_body->get_velocity().y < 0 && !p_body->is_on_floor()) {
+	if (whole_number(as_number(room)) >= 1 && rises_freely(p_body)) {
 		move_script.call(SC_NAME("slip_round_corner"), p_body, p_delta);
 	}
 }
 void slip_round_corner(CharacterBody3D *p_body, double p_delta) {
 	const Variant room = p_body->get_meta(SC_NAME("tallowmere_corners"), 0.0);
-	if (as_number(room) > 0 && p_body->get_velocity().y > 0 && !p_body->is_on_floor()) {
+	if (as_number(room) > 0 && rises_freely(p_body)) {
 		move_script.call(SC_NAME("slip_round_corner_3d"), p_body, p_delta);
 	}
 }

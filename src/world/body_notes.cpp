@@ -3,10 +3,12 @@
 
 #include "common/addon_script.h"
 #include "common/by_object.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "world/bodies.h"
+#include "world/camera_ground.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -192,6 +194,33 @@ Vector2 heading_of(Node *p_node) {
 	look_up_way(p_node);
 	const Vector2 heading = body_tables().heading.get(id_in_tables(p_node), Vector2());
 	return is_seen_from_the_side(p_node) ? Vector2(heading.x, 0).sign() : heading;
+}
+
+// ---- Keys ----
+
+/// By the ids of the bodies.
+static SCByObject<uint64_t> &leading_cameras() {
+	static auto *const cameras = new SCByObject<uint64_t>;
+	return *cameras;
+}
+
+void note_leading_camera(const Node3D *p_body, const Node3D *p_camera) {
+	const uint64_t body = p_body->get_instance_id();
+	if (p_camera) {
+		leading_cameras().of(body) = p_camera->get_instance_id();
+	} else {
+		leading_cameras().forget(body);
+	}
+}
+
+Vector3 flat_way_for(const Node3D *p_body, const Vector2 &p_flat) {
+	const uint64_t *id = leading_cameras().find(p_body->get_instance_id());
+	const Node3D *camera = id ? Object::cast_to<Node3D>(node_of(*id)) : nullptr;
+	if (camera && camera->is_inside_tree()) {
+		const SCCameraGround ground(camera->get_global_basis());
+		return ground.right * p_flat.x + ground.back * p_flat.y;
+	}
+	return is_seen_from_the_side(p_body) ? Vector3(p_flat.x, -p_flat.y, 0) : Vector3(p_flat.x, 0, p_flat.y);
 }
 
 // ---- Steps ----

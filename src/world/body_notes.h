@@ -1,11 +1,11 @@
-// What is remembered of things that move: when a machine moved them last, when they stood last, which way they went, and
-// whether they are seen from the side.
+// What is remembered of things that move: when a machine moved them last, when they stood last, which way they went,
+// whether they are seen from the side and through which camera the player leads them.
 //
 // The mover notes the bodies that it moves, and so does whoever moves other nodes by their position. What a game's script,
 // the physics world or a tween moves is looked up when somebody asks. The tables belong to the add-on's move script.
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 
 using namespace godot;
 
@@ -21,6 +21,12 @@ void note_seen_from_the_side(Node *p_node);
 /// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
 /// exactly left or right. Zero when nobody knows.
 Vector2 heading_of(Node *p_node);
+
+/// Through which camera the player's keys lead a body; null for none.
+void note_leading_camera(const Node3D *p_body, const Node3D *p_camera);
+/// Two numbers are the player's keys: the way on the ground that they mean for the body. Through a camera, that is as the
+/// player sees it; else it is the level's own, or that of the picture from the side.
+Vector3 flat_way_for(const Node3D *p_body, const Vector2 &p_flat);
 
 /// The physics frame in which a machine last moved the body; long ago for never.
 int64_t last_driven_frame(const Node *p_body);

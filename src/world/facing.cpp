@@ -34,6 +34,8 @@ static const Node *marked_at(const Node *p_node) {
 	return nullptr;
 }
 
+const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture"); }
+
 bool faces_left(const Node *p_node) {
 	const Node *marked = marked_at(p_node);
 	return marked && marked->get_meta(faces_left_key()).booleanize();
@@ -101,7 +103,8 @@ constexpr double HALF_TURN = FULL_TURN / 2;
 
 /// From the x axis as it is drawn to where the node looks.
 double turned_round(const Node2D *p_node, SCFront p_front) {
-	return p_front == SCFront::AHEAD && p_node->get_transform().determinant() < 0 ? HALF_TURN : 0;
+	const bool is_mirrored = p_node->get_transform().determinant() < 0;
+	return p_front == SCFront::AHEAD && is_mirrored != p_node->has_meta(turned_picture()) ? HALF_TURN : 0;
 }
 
 double half_turn_at_most(double p_angle) { return Math::wrapf(p_angle, -HALF_TURN, HALF_TURN); }

@@ -19,6 +19,9 @@ bool faces_left(const Node *p_node);
 /// Marks the node and turns the pictures right under it.
 void set_faces_left(Node *p_node, bool p_left);
 
+/// What marks a character whose picture was turned over for its gravity. It looks on to the same side.
+const StringName &turned_picture();
+
 // ---- Turning ----
 
 /// What counts as the front of a mirrored 2D node; of any other it is the x axis. Measure and turn by the same one.

@@ -184,6 +184,11 @@ TEST_F(DrivingTest, GoesOnFromAPushAndFromWhatIsNoNumber) {
 	car->set_velocity(Vector3(0, 0, -8));
 	seconds(0.1);
 	EXPECT_NEAR(speed(), 7, 0.3);
+	// A jump pad gives no speed.
+	car->set_velocity(car->get_velocity() + Vector3(0, 5, 0));
+	seconds(0.1);
+	EXPECT_NEAR(speed(), 6, 0.3);
+	EXPECT_LT(car->get_velocity().y, 5);
 	memdelete(machine);
 	const double none = std::numeric_limits<double>::quiet_NaN();
 	hold({"gas", "right"});
@@ -238,6 +243,16 @@ TEST_F(DrivingTest, WorksTheEngineOfAVehicle) {
 	seconds(0.1);
 	EXPECT_EQ(heard(), Words({"crash"}));
 	EXPECT_NEAR((double)value("lost"), 6, 0.1);
+
+	// It is left with the foot down.
+	for (const auto &held : {std::vector{"gas"}, {"gas", "hand"}}) {
+		hold(held);
+		seconds(0.1);
+		memdelete(machine);
+		EXPECT_EQ(car->get_engine_force(), 0);
+		EXPECT_NEAR(rear->get_friction_slip(), 8, 1e-3);
+		drive(car);
+	}
 	memdelete(machine);
 	EXPECT_FALSE(car->has_meta("tallowmere_driving_last_speed"));
 }

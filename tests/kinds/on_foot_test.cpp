@@ -199,6 +199,7 @@ TEST_F(OnFootTest, ADirectionMeansWhatItsSpaceSays3D) {
 			{"the camera's", {{"direction", Vector2(0, -1)}, {"space", 2}}, Vector3(-5, 0, 0)},
 			{"from above", {{"direction", Vector2(0, -1)}, {"space", 2}, {"camera_path", NodePath("/root/Above")}},
 					Vector3(0, 0, -5)},
+			{"the level's", {{"direction", Vector3(0, 0, 3)}, {"space", 2}}, Vector3(0, 0, 5)},
 			{"side on", {{"direction", Vector2(1, -1)}, {"space", 3}}, Vector3(5, 0, 0)},
 			{"side on and flying", {{"direction", Vector2(0, -1)}, {"space", 3}, {"falls", false}}, Vector3(0, 5, 0)},
 	};
@@ -301,14 +302,18 @@ TEST_F(OnFootTest, AJumpReachesItsHeightWithEveryFeel) {
 	floor();
 	for (const int rate : {20, 60, 240}) {
 		for (int feel = 0; feel <= 4; feel++) {
-			for (const bool below : {true, false}) {
-				SCOPED_TRACE(testing::Message() << rate << " ticks, feel " << feel << (below ? "" : ", parent"));
+			enum Mover { ABOVE, BELOW, ITSELF, PARENT };
+			for (const Mover mover : {ABOVE, BELOW, ITSELF, PARENT}) {
+				SCOPED_TRACE(testing::Message() << rate << " ticks, feel " << feel << ", mover " << mover);
 				set_rate(rate);
 				CharacterBody3D *body = hero();
 				const Ref<Resource> move = make(MOVE, {{"feel", feel}}), jump = make(JUMP);
-				if (below) {
+				if (mover != PARENT) {
+					const Array jumping = mover == ABOVE ? Array::make(move, jump)
+							: mover == BELOW			 ? Array::make(jump, move)
+														 : Array::make(jump);
 					play_states(Array::make(state("Walk", Array::make(move), Array::make(transition("jump", "Jump"))),
-										state("Jump", Array::make(move, jump))),
+										state("Jump", jumping)),
 							{}, body);
 				} else {
 					const Ref<Resource> outer = state("Outer", Array::make(move));
@@ -486,6 +491,10 @@ TEST_F(OnFootTest, DashesWaitForEachOtherBeyondTheirState) {
 	EXPECT_EQ(dash(), "off");
 	seconds(0.3);
 	EXPECT_EQ(dash(), "no");
+	body->get_tree()->set_pause(true);
+	seconds(1);
+	body->get_tree()->set_pause(false);
+	EXPECT_EQ(dash(), "no") << "a pause is no rest";
 	seconds(0.25);
 	EXPECT_EQ(dash(), "off");
 	memdelete(machine);
@@ -501,6 +510,38 @@ TEST_F(OnFootTest, DashesWaitForEachOtherBeyondTheirState) {
 	EXPECT_EQ(dash(), "no");
 	seconds(1.5);
 	EXPECT_EQ(dash(), "off") << "landed";
+}
+
+TEST_F(OnFootTest, AKeyLeadsOneWayThroughATurnedCamera) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_rotation_degrees(Vector3(-50, 90, 0));
+	camera->make_current();
+	Node3D *hook = add<Node3D>("Hook");
+	const Settings key = {{"direction", Vector2(1, 0)}};
+	const auto with_key = [&key](const char *p_kind, Settings p_settings) {
+		p_settings.insert(p_settings.end(), key.begin(), key.end());
+		return make(p_kind, p_settings);
+	};
+	for (const bool is_led : {true, false}) {
+		CharacterBody3D *body = add<CharacterBody3D>("Body");
+		const Vector3 way = is_led ? Vector3(0, 0, -1) : Vector3(1, 0, 0);
+		const std::pair<const char *, Ref<Resource>> actions[] = {
+				{"walk", with_key(MOVE, {{"space", is_led ? 2 : 0}, {"falls", false}})},
+				{"dash", with_key(DASH, {{"way", 2}})},
+				{"swing", with_key("SCSwingAction", {{"point_path", NodePath("/root/Hook")}})},
+		};
+		for (const auto &[name, action] : actions) {
+			body->set_position(Vector3());
+			body->set_velocity(Vector3());
+			hook->set_position(Vector3(0, 4, 0));
+			play(Array::make(action), {}, body);
+			seconds(0.2);
+			const Vector3 gone = body->get_position();
+			EXPECT_GT(Vector3(gone.x, 0, gone.z).normalized().dot(way), 0.99f) << name << is_led;
+			memdelete(machine);
+		}
+		memdelete(body);
+	}
 }
 
 TEST_F(OnFootTest, WaysToDash) {

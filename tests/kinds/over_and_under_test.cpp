@@ -225,6 +225,31 @@ TEST_F(OverAndUnderTest, KerbsAreStepsAndBlocksAreWalls) {
 	}
 }
 
+/// The next stair, or the lintel, stands where the tallest step would end.
+TEST_F(OverAndUnderTest, StairsAndSillsAreNoWalls) {
+	for (const bool is_door : {false, true}) {
+		for (const Ref<Shape3D> &shape : {box({0.7f, 1.8f, 0.7f}), round<CylinderShape3D>(0.35f, 1.8f)}) {
+			std::vector<Node *> level = {ground(-10, is_door ? 30 : 2, 0)};
+			if (is_door) {
+				level.push_back(ground(2, 2.2f, 0.1f));
+				level.push_back(solid<StaticBody3D>("Lintel", Vector3(2.1f, 2.5f, 0), box({0.2f, 1, 10})));
+			}
+			for (int stair = 0; !is_door && stair < 6; stair++) {
+				const float from = 2 + 0.28f * stair;
+				level.push_back(ground(from, stair == 5 ? 30 : from + 0.28f, 0.17f * (stair + 1)));
+			}
+			CharacterBody3D *body = solid<CharacterBody3D>("Hero", Vector3(0, 0.901f, 0), shape);
+			play(Array::make(make(STEP), make(MOVE, {{"direction", Vector2(1, 0)}, {"speed", 3.0}})), {}, body);
+			seconds(3);
+			EXPECT_GT(body->get_position().x, 4) << is_door << shape->get_class().utf8().get_data();
+			memdelete(body);
+			for (Node *each : level) {
+				memdelete(each);
+			}
+		}
+	}
+}
+
 TEST_F(OverAndUnderTest, OnlyWhoWalksIntoAStepTakesIt) {
 	solid<StaticBody2D>("Floor", Vector2(0, 10), rectangle(2000, 20));
 	solid<StaticBody2D>("Kerb", Vector2(50, -5), rectangle(40, 10));

@@ -184,6 +184,17 @@ TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {
 	EXPECT_FALSE(body->has_meta("tallowmere_weight_out_of_water"));
 }
 
+TEST_F(WaterAndRopeTest, WhoRisesComesToRestHalfOutOfTheWater) {
+	pool();
+	CharacterBody2D *body = hero(100);
+	play(Array::make(make(SWIM, {{"water_path", NodePath("../../Pool")}, {"settles_at", -60.0}, {"left_event", "out"}}),
+				 make("SCMoveCharacterAction")),
+			{}, body);
+	frames(300);
+	EXPECT_EQ(heard(), Words());
+	EXPECT_NEAR(body->get_position().y, 0, 1);
+}
+
 /// Whichever of the two begins and ends first.
 TEST_F(WaterAndRopeTest, LighterInTheWaterIsNoLighterAfterwards) {
 	pool();
@@ -245,6 +256,21 @@ TEST_F(WaterAndRopeTest, ASwingKeepsItsHeight) {
 	machine->call("send_event", "go");
 	frames(1);
 	EXPECT_EQ(line->get_point_count(), 0);
+}
+
+TEST_F(WaterAndRopeTest, APointThatMovesTakesItsSwingerAlong) {
+	Node2D *hook = add<Node2D>("Hook");
+	CharacterBody2D *body = hero(120);
+	play(Array::make(make(SWING, {{"point_path", NodePath("../../Hook")}})), {}, body);
+	double widest = 0;
+	for (int frame = 0; frame < 480; frame++) {
+		hook->set_position(Vector2(300 * std::min(frame / 180.0f, 1.0f), 0));
+		frames(1);
+		const Vector2 rope = body->get_position() - hook->get_position();
+		widest = std::max(widest, std::abs(Math::rad_to_deg((double)std::atan2(rope.x, rope.y))));
+	}
+	EXPECT_LT(widest, 40);
+	EXPECT_GT(widest, 10);
 }
 
 TEST_F(WaterAndRopeTest, NoGravityOfItsOwnMeansTheProjects) {

@@ -74,20 +74,30 @@ void find_wheels(const Node *node, std::vector<Node3D *> &r_wheels) {
 	}
 }
 
-double height_of(const Node *node) {
-	const MeshInstance3D *shown = Object::cast_to<MeshInstance3D>(node);
-	return shown && shown->get_mesh().is_valid() ? shown->get_mesh()->get_aabb().size.y : 0;
+/// Of a part of the wheel, as it is mounted: a cylinder lies on its side.
+double height_of(const Node *part, const Node3D *wheel) {
+	const MeshInstance3D *shown = Object::cast_to<MeshInstance3D>(part);
+	if (!shown || shown->get_mesh().is_null()) {
+		return 0;
+	}
+	Transform3D mount;
+	for (const Node *node = part; node != wheel->get_parent(); node = node->get_parent()) {
+		if (const Node3D *placed = Object::cast_to<Node3D>(node)) {
+			mount = placed->get_transform() * mount;
+		}
+	}
+	return mount.xform(shown->get_mesh()->get_aabb()).size.y;
 }
 double radius_of(const Node3D *wheel) {
 	constexpr double WITHOUT_A_MESH = 0.3;
-	double height = height_of(wheel);
+	const SCHeldOff rolls = hold_off_added(wheel);
+	double height = height_of(wheel, wheel);
 	const Array parts = wheel->find_children("*", "MeshInstance3D", true, false);
 	for (int64_t i = 0; i < parts.size(); i++) {
-		const Node3D *part = Object::cast_to<Node3D>(parts[i]);
-		height = std::max(height, height_of(part) * std::abs((double)part->get_scale().y));
+		height = std::max(height, height_of(Object::cast_to<Node>(parts[i]), wheel));
 	}
 	const double radius = height / 2;
-	return radius > 0.001 ? radius * std::abs((double)wheel->get_scale().y) : WITHOUT_A_MESH;
+	return radius > 0.001 ? radius : WITHOUT_A_MESH;
 }
 
 bool has_all(const CharacterBody3D *car, const std::vector<Wheel> &wheels) {

@@ -3,6 +3,7 @@
 // The way is worked out once, at the start. From then on it has the body for itself and sets its speed in each tick, the
 // last one shortened so that the whole way is as long as it should be. When a character last dashed is remembered beyond
 // the state, by body and action.
+#include "common/by_object.h"
 #include "common/own_memory.h"
 #include "kinds/physics/dash.h"
 #include "kinds/shapes.h"
@@ -12,6 +13,7 @@
 #include "world/facing.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/tween.hpp>
 
 #include <map>
 #include <utility>
@@ -22,43 +24,36 @@ constexpr double SHORTEST = 0.0001;
 
 // ---- Earlier dashes ----
 
-/// Seconds of physics time, in the game's own pace.
-double dash_clock() {
-	static double seconds = 0;
-	static uint64_t counted = 0;
-	Engine *engine = Engine::get_singleton();
-	const uint64_t frame = engine->get_physics_frames();
-	const double passed = (double)(int64_t)(frame - std::exchange(counted, frame));
-	return seconds += engine->get_time_scale() * passed / std::max(1, engine->get_physics_ticks_per_second());
-}
-
 struct Start {
-	double time;
 	int64_t frame;
+	/// The tween that runs until the next dash is allowed. It stands still with the body, and the tree forgets it at its end.
+	uint64_t wait;
 };
-/// By the ids of body and action.
-std::map<std::pair<uint64_t, uint64_t>, Start> starts;
+/// What a body has dashed by, by the ids of the actions.
+SCByObject<std::map<uint64_t, Start>> starts;
 
-void note_start(const Object *body, const Object *action) {
-	constexpr size_t MANY = 1024;
-	const double now = dash_clock();
-	starts[{body->get_instance_id(), action->get_instance_id()}] = {
-			now, (int64_t)Engine::get_singleton()->get_physics_frames()};
-	if (starts.size() > MANY) {
-		const double long_ago = now - 30;
-		std::erase_if(starts, [long_ago](const auto &each) { return each.second.time < long_ago; });
+void note_start(Object *action, Node *body) {
+	uint64_t wait = 0;
+	if (const double seconds = SC_SETTING(action, wait_between); seconds > 0) {
+		const Ref<Tween> tween = body->create_tween();
+		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+		tween->tween_interval(seconds);
+		wait = tween->get_instance_id();
 	}
+	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
+	starts.of(body->get_instance_id())[action->get_instance_id()] = {frame, wait};
 }
 
 bool may_dash_again(Object *action, const Node *body) {
-	const auto last = starts.find({body->get_instance_id(), action->get_instance_id()});
-	if (last == starts.end()) {
+	const auto *dashes = starts.find(body->get_instance_id());
+	if (!dashes || !dashes->contains(action->get_instance_id())) {
 		return true;
 	}
-	if (dash_clock() - last->second.time < (double)SC_SETTING(action, wait_between)) {
+	const Start last = dashes->at(action->get_instance_id());
+	if (Tween *wait = Object::cast_to<Tween>(ObjectDB::get_instance(last.wait)); wait && wait->is_valid()) {
 		return false;
 	}
-	return !(bool)SC_SETTING(action, one_until_it_lands) || last_grounded_frame(body) > last->second.frame;
+	return !(bool)SC_SETTING(action, one_until_it_lands) || last_grounded_frame(body) > last.frame;
 }
 
 // ---- Which way ----
@@ -87,8 +82,7 @@ V but_for_a_hair(const V &speed) {
 Vector2 meant_for(const CharacterBody2D *body, const Variant &direction) { return to_vector2(direction); }
 Vector3 meant_for(const CharacterBody3D *body, const Variant &direction) {
 	if (direction.get_type() == Variant::VECTOR2 || direction.get_type() == Variant::VECTOR2I) {
-		const Vector2 flat = direction;
-		return is_seen_from_the_side(body) ? Vector3(flat.x, -flat.y, 0) : Vector3(flat.x, 0, flat.y);
+		return flat_way_for(body, direction);
 	}
 	return to_vector3(direction);
 }
@@ -151,7 +145,7 @@ void dash(SCMachineBase *machine, Object *action, int index, Body *body, double 
 			action->call(SC_NAME("_warn_dash"), machine, index, (int)SCDashAction::NOWHERE_TO_GO, body);
 			return refuse(machine, action, index);
 		}
-		note_start(body, action);
+		note_start(action, body);
 		course.way = way;
 		course.left = seconds;
 		if (!goes_on_after(machine, SC_SETTING(action, dashed_event), body)) {

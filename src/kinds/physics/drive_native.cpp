@@ -63,10 +63,14 @@ const StringName &velocity_key() { return SC_NAME("tallowmere_driving_left_movin
 void travel_along(CharacterBody2D *, const Vector2 &) {}
 void travel_along(CharacterBody3D *car, const Vector3 &way) { car->set_meta(travel_key(), way); }
 
+/// How a car rises or falls is no part of its drive.
+Vector2 along_ground(const Vector2 &velocity) { return velocity; }
+Vector3 along_ground(const Vector3 &velocity) { return Vector3(velocity.x, 0, velocity.z); }
+
 /// How fast the car drives as the tick begins.
 template <typename Body>
 double speed_of(Body *car) {
-	const auto velocity = car->get_velocity();
+	const auto velocity = along_ground(car->get_velocity());
 	if (!car->has_meta(velocity_key()) || velocity.is_equal_approx((decltype(velocity))car->get_meta(velocity_key()))) {
 		return finite_or_zero(car->get_meta(SCDriveAction::speed(), 0.0));
 	}
@@ -130,7 +134,7 @@ void finish_ride(Body *car, const V &way, Ride &r_ride) {
 		r_ride.speed = along(after, r_ride.speed);
 	}
 	car->set_meta(SCDriveAction::speed(), r_ride.speed);
-	car->set_meta(velocity_key(), car->get_velocity());
+	car->set_meta(velocity_key(), along_ground(car->get_velocity()));
 }
 
 Ride drive(SCMachineBase *machine, Object *action, CharacterBody2D *car, const Driver &driver) {
@@ -266,6 +270,11 @@ struct Drive final : SCNativeAction {
 		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
 		if (body && body->has_meta(SCDriveAction::last_speed())) {
 			body->remove_meta(SCDriveAction::last_speed());
+		}
+		// Without a driver it rolls out.
+		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
+			vehicle->set_engine_force(0);
+			grip_road(action, vehicle, 0);
 		}
 	}
 

@@ -5,8 +5,8 @@
 #include "common/addon_script.h"
 #include "common/own_memory.h"
 #include "kinds/physics/jump.h"
+#include "kinds/physics/jump_arc.h"
 #include "kinds/shapes.h"
-#include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
 
@@ -125,7 +125,8 @@ struct Jump final : SCNativeAction {
 					const double gravity = own_or_walk_gravity(action, body);
 					const bool falls = falls_allowed(machine, action, body);
 					if (!tries || try_to_jump(machine, action, index, attempt, body)) {
-						machine->move_character(body, falls, gravity, delta);
+						const double at_the_top = body->get_meta(SCJumpAction::hangs(), 1.0);
+						machine->move_character(body, falls, gravity_in_a_jump(body, gravity, at_the_top), delta);
 					}
 				},
 				[&](Node *other) {

@@ -5,12 +5,11 @@
 // direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
 // the body as metadata.
 #include "common/own_memory.h"
-#include "kinds/physics/move_character.h"
+#include "kinds/physics/jump_arc.h"
 #include "kinds/shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"
-#include "world/camera_ground.h"
 #include "world/characters.h"
 #include "world/facing.h"
 #include "world/velocity.h"
@@ -43,21 +42,18 @@ Vector2 way_of(
 	return falls ? Vector2(way.x, 0) : way;
 }
 
-Vector3 as_seen_by_camera(SCMachineBase *machine, Object *action, const Node *body, const Vector2 &way) {
+const Node3D *chosen_camera(SCMachineBase *machine, Object *action, const Node *body) {
 	const NodePath path = SC_SETTING(action, camera_path);
-	const Node3D *camera = path.is_empty() ? body->get_viewport()->get_camera_3d()
-										   : Object::cast_to<Node3D>(machine_node_at(machine, path));
-	if (!camera || !camera->is_inside_tree()) {
-		return Vector3(way.x, 0, way.y);
-	}
-	const SCCameraGround ground(camera->get_global_basis());
-	return ground.right * way.x + ground.back * way.y;
+	return path.is_empty() ? body->get_viewport()->get_camera_3d()
+						   : Object::cast_to<Node3D>(machine_node_at(machine, path));
 }
 
 Vector3 way_of(
 		SCMachineBase *machine, Object *action, const CharacterBody3D *body, const Variant &direction, bool falls) {
 	const bool is_deep = direction.get_type() == Variant::VECTOR3 || direction.get_type() == Variant::VECTOR3I;
 	const int64_t space = SC_SETTING(action, space);
+	const bool is_led = space == SCMoveCharacterAction::CAMERA;
+	note_leading_camera(body, is_led ? chosen_camera(machine, action, body) : nullptr);
 	const Vector2 ground = on_the_ground(direction);
 	Vector3 way = is_deep ? (Vector3)direction : Vector3(ground.x, 0, ground.y);
 	if (space == SCMoveCharacterAction::SIDE_ON) {
@@ -66,8 +62,8 @@ Vector3 way_of(
 	}
 	if (space == SCMoveCharacterAction::LOCAL) {
 		way = push_from(body, way);
-	} else if (space == SCMoveCharacterAction::CAMERA) {
-		way = as_seen_by_camera(machine, action, body, ground);
+	} else if (is_led && !is_deep) {
+		way = flat_way_for(body, ground);
 	}
 	return is_deep && !falls ? way : Vector3(way.x, 0, way.z);
 }
@@ -130,8 +126,7 @@ double shaped_gravity(Object *action, const Body *body, double gravity, double a
 		return gravity;
 	}
 	const double rise = body->get_velocity().dot(body->get_up_direction());
-	const bool is_at_the_top = std::abs(rise) < SCMoveCharacterAction::TOP_LASTS * scaled_gravity(body, gravity);
-	return gravity_or_default(body, gravity) * (rise > 0 ? 1.0 : on_the_way_down) * (is_at_the_top ? at_the_top : 1.0);
+	return gravity_in_a_jump(body, gravity, at_the_top) * (rise > 0 ? 1.0 : on_the_way_down);
 }
 
 // ---- One tick ----

@@ -2,6 +2,8 @@
 #include "common/twins.h"
 #include "kinds/physics/set_gravity.h"
 #include "kinds/shapes.h"
+#include "world/collision_shapes.h"
+#include "world/facing.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -44,8 +46,6 @@ bool is_upside_down(const CharacterBody3D *body) {
 	return up.y < 0 || (up.y == 0 && up.x + up.z < 0);
 }
 
-const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture"); }
-
 Variant read_stand(const Object *character) {
 	bool down = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(
@@ -53,14 +53,23 @@ Variant read_stand(const Object *character) {
 	return Vector2(down ? -1 : 1, character->has_meta(turned_picture()) ? -1 : 1);
 }
 
-/// Turns the picture over as it is: it may have been mirrored and turned since.
+/// Turns the picture over as it is: it may have been mirrored and turned since. The body stays in its place, wherever its
+/// origin is.
+void turn_over(CharacterBody2D *body) {
+	const SCHeldOff kicks = hold_off_added(body);
+	Rect2 before, after;
+	const bool has_shapes = box_of_shapes(body, before);
+	body->set_scale(body->get_scale() * Vector2(1, -1));
+	if (has_shapes && box_of_shapes(body, after)) {
+		body->set_global_position(body->get_global_position() + before.get_center() - after.get_center());
+	}
+}
+
 void write_stand(Object *character, const Variant &stand) {
 	const Vector2 now = read_stand(character), wanted = stand;
 	if (now.y != wanted.y) {
 		wanted.y < 0 ? character->set_meta(turned_picture(), true) : character->remove_meta(turned_picture());
-		const SCHeldOff kicks = hold_off_added(character);
-		CharacterBody2D *flat = static_cast<CharacterBody2D *>(character);
-		flat->set_scale(flat->get_scale() * Vector2(1, -1));
+		turn_over(static_cast<CharacterBody2D *>(character));
 	}
 	if (now.x != wanted.x) {
 		with_twin<CharacterBody2D, CharacterBody3D>(

@@ -4,6 +4,8 @@
 #include "kinds/shapes.h"
 #include "world/characters.h"
 
+#include <cmath>
+
 namespace {
 
 template <typename Body>
@@ -22,11 +24,17 @@ void step_up(SCMachineBase *machine, Object *action, Body *body) {
 	if (into == V() || (has_asked && !(asked.dot(into) > 0))) {
 		return;
 	}
+	// Usually far enough for the next step, too. Where a stair, or the lintel of a door, is in the way there, a shorter look
+	// finds the first step. A slope is no step: from so near, it would look like one.
 	V landing;
-	if (!find_landing(body, tallest, into * (float)tallest, landing)) {
+	const auto lands = [&](double height, double ahead) {
+		return find_landing(body, height, into * (float)ahead, landing);
+	};
+	const V up = body->get_up_direction();
+	const bool is_upright = std::abs(body->get_wall_normal().dot(up)) < 0.1f;
+	if (!lands(tallest, tallest) && !(is_upright && (lands(tallest, tallest / 4) || lands(tallest / 2, tallest / 4)))) {
 		return;
 	}
-	const V up = body->get_up_direction();
 	const float rise = (landing - body->get_global_position()).dot(up);
 	if (!(rise > LEAST)) {
 		return;

@@ -10,6 +10,8 @@
 #include "world/passing.h"
 #include "world/water.h"
 
+#include <algorithm>
+
 namespace {
 
 struct Dip {
@@ -68,7 +70,7 @@ struct Swim final : SCNativeAction {
 			warn(machine, action, index, is_character ? nullptr : body, is_character, water);
 			return;
 		}
-		const double speed = speed_up(action);
+		const double speed = speed_up(action, body, water);
 		if (dip.swimmer == 0) {
 			dip.swimmer = now_in;
 			take_weight(machine, index, dip, body);
@@ -82,13 +84,27 @@ struct Swim final : SCNativeAction {
 	}
 
 private:
-	static double speed_up(Object *action) {
+	static double speed_up(Object *action, Node *body, Node *water) {
 		const StringName up = SC_SETTING(action, up_input), down = SC_SETTING(action, down_input);
 		const double speed = SC_SETTING(action, swim_speed);
 		if (!up.is_empty() && input_is_held(up)) {
 			return speed;
 		}
-		return !down.is_empty() && input_is_held(down) ? -speed : -(double)SC_SETTING(action, settles_at);
+		if (!down.is_empty() && input_is_held(down)) {
+			return -speed;
+		}
+		const double drift = -(double)SC_SETTING(action, settles_at);
+		return drift > 0 ? speed_to_float(body, water, drift) : drift;
+	}
+
+	/// Who rises comes to rest half out of the water.
+	static double speed_to_float(Node *body, Node *water, double drift) {
+		constexpr double EASE = 4;
+		SCWaterLevels levels;
+		if (!measure_in_water(body, water, levels)) {
+			return drift;
+		}
+		return std::clamp(EASE * (levels.surface - (levels.feet + levels.head) / 2), -drift, drift);
 	}
 
 	/// Says what keeps anybody from ever getting into the water, if something does.

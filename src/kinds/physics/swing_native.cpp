@@ -14,6 +14,7 @@
 
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -42,8 +43,7 @@ Node *chosen_point(SCMachineBase *machine, Object *action) {
 /// The way held, as it pushes; how far it climbs down the rope is one of its parts in 2D.
 Vector2 push_of(const CharacterBody2D *, const Variant &held) { return Vector2(to_vector2(held).x, 0); }
 Vector3 push_of(const CharacterBody3D *body, const Variant &held) {
-	const Vector2 flat = held.get_type() == Variant::VECTOR2 ? (Vector2)held : Vector2();
-	Vector3 push = held.get_type() == Variant::VECTOR2 ? Vector3(flat.x, 0, flat.y) : to_vector3(held);
+	Vector3 push = held.get_type() == Variant::VECTOR2 ? flat_way_for(body, held) : to_vector3(held);
 	if (is_seen_from_the_side(body)) {
 		// Up and down would push it out of the plane in which it plays.
 		push.z = 0;
@@ -62,6 +62,8 @@ struct Rope {
 	bool taut = false;
 	/// Of moving and of height together, for each unit of mass.
 	double energy = 0;
+	/// Where its point was in the last tick; nil before the first one.
+	Variant anchor;
 	/// The line that shows it, by its id.
 	uint64_t line = 0;
 
@@ -70,6 +72,7 @@ struct Rope {
 		field(SC_NAME("started_at"), &Rope::started_at);
 		field(SC_NAME("taut"), &Rope::taut);
 		field(SC_NAME("energy"), &Rope::energy);
+		field(SC_NAME("anchor"), &Rope::anchor);
 		field(SC_NAME("line"), &Rope::line);
 	}
 };
@@ -122,12 +125,15 @@ void swing(
 	const double gravity = gravity_or_default(body, std::max((double)SC_SETTING(action, gravity), 0.0));
 	const double height_energy = gravity * place.dot(up);
 	V velocity = body->get_velocity() - up * (float)(gravity * delta);
+	// A point that moves takes the swinger along, and gives or takes energy.
+	const Variant last_anchor = std::exchange(rope.anchor, anchor);
+	const V anchor_speed = last_anchor.get_type() == Variant::NIL ? V() : (anchor - (V)last_anchor) / (float)delta;
 	const bool is_taut = stiff || distance >= length - margins.slack;
 	if (is_taut) {
-		const float outward = velocity.dot(radial);
+		const float outward = (velocity - anchor_speed).dot(radial);
 		velocity -= radial * (stiff ? outward : std::max(outward, 0.0f));
 		const double left = 2 * (rope.energy - height_energy);
-		if (was_taut && velocity.length() > SMALLEST && left > margins.least_energy) {
+		if (was_taut && anchor_speed == V() && velocity.length() > SMALLEST && left > margins.least_energy) {
 			velocity = velocity.normalized() * (float)std::sqrt(left);
 		}
 		const V push = push_of(body, held);
