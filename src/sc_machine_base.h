@@ -475,17 +475,15 @@ private:
 	std::vector<StringName> global_names;
 	SCNameTable<Press> presses;
 
-	// Moving: the bodies that this machine has moved in the physics frame of that number, and those that one of its
-	// actions has for itself.
+	/// A body that one action of all machines has for itself.
 	struct HeldBody {
 		uint64_t body;
+		uint64_t machine;
 		uint64_t run;
 		int action;
 		bool operator==(const HeldBody &) const = default;
 	};
-	uint64_t moved_frame = UINT64_MAX;
-	std::vector<uint64_t> moved_this_frame;
-	std::vector<HeldBody> held_bodies;
+	static std::vector<HeldBody> held_bodies;
 
 	// Conditions and warnings.
 	Variant condition_memory;
@@ -620,7 +618,8 @@ private:
 	void hear_of_ended_nodes();
 
 	// machine/moving
-	const HeldBody *holder_of(const Node *p_body);
+	static bool holds_on(const HeldBody &p_held);
+	static const HeldBody *holder_of(const Node *p_body);
 	bool take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
 
 	// machine/pause

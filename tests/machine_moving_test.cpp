@@ -2,6 +2,9 @@
 #include "actor_stage.h"
 #include "bodies_stage.h"
 
+#include "world/given.h"
+
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -61,7 +64,7 @@ TEST_F(MachineMovingTest, BodiesFallWithinTheirLimits) {
 	EXPECT_EQ(solid->get_velocity(), Vector3(0, -5, 0));
 }
 
-TEST_F(MachineMovingTest, EachMachineMovesABodyOnceAFrame) {
+TEST_F(MachineMovingTest, ABodyIsMovedOnceAFrame) {
 	CharacterBody2D *body = add<CharacterBody2D>("Body");
 	body->set_velocity(Vector2(60, 0));
 	idle();
@@ -74,7 +77,7 @@ TEST_F(MachineMovingTest, EachMachineMovesABodyOnceAFrame) {
 	EXPECT_EQ(body->get_position().x, moved);
 	EXPECT_EQ(body->get_velocity(), Vector2(60, 0));
 	SCMachineBase *other = Object::cast_to<SCMachineBase>(play(Array()));
-	EXPECT_TRUE(other->move_character(body, false, 0, 0.1));
+	EXPECT_FALSE(other->move_character(body, false, 0, 0.1));
 	physics();
 	EXPECT_TRUE(m->move_character(body, false, 0, 0.1));
 
@@ -82,6 +85,37 @@ TEST_F(MachineMovingTest, EachMachineMovesABodyOnceAFrame) {
 	EXPECT_EQ(noted("_driven")[id], Variant(Engine::get_singleton()->get_physics_frames()));
 	EXPECT_EQ(noted("_heading")[id], Variant(Vector2(1, 0)));
 	EXPECT_FALSE(noted("_grounded").has(id));
+}
+
+TEST_F(MachineMovingTest, WhoStandsStillHoldsNoOtherMachineBack) {
+	SCMachineBase *other = Object::cast_to<SCMachineBase>(play(Array()));
+	for (const bool stands_first : {true, false}) {
+		CharacterBody2D *body = add<CharacterBody2D>("Body");
+		for (int frame = 0; frame < 30; frame++) {
+			physics();
+			for (const bool stands : {stands_first, !stands_first}) {
+				body->set_velocity(Vector2(stands ? 0 : 60, 0));
+				(stands ? m : other)->move_character(body, false, 0, FRAME);
+			}
+		}
+		EXPECT_NEAR(body->get_position().x, 30, 1.01) << stands_first;
+		memdelete(body);
+	}
+}
+
+/// The engine takes such a turn for a fast spin.
+TEST_F(MachineMovingTest, APlatformThatTurnsAtOnceHurlsNobodyAway) {
+	AnimatableBody2D *platform = solid<AnimatableBody2D>("Platform", Vector2(), rectangle(96, 16));
+	CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(10, -24.1f), rectangle(20, 32));
+	for (int frame = 0; frame < 60; frame++) {
+		physics();
+		if (frame == 20) {
+			const SCAsGiven given(platform);
+			platform->set_rotation_degrees(180);
+		}
+		m->move_character(body, true, 900, FRAME);
+		ASSERT_NEAR(body->get_position().y, -24, 1) << frame;
+	}
 }
 
 TEST_F(MachineMovingTest, AStepIsWorthTheTimeThatItStandsFor) {

@@ -1,11 +1,13 @@
 // The one way in which actions move a character body: gravity, the fall's limit, the slide along what is in the way.
 //
-// A machine moves each body once in a physics frame, however many of its actions ask: the first one does it, unless an
-// action has the body for itself. What jumps, pushes and low ceilings add is the move script's part; it notes its wishes
-// on the body, and is asked only for bodies that have some.
+// A body is moved once in a physics frame, however many actions of however many machines ask: the first one does it, unless
+// an action has the body for itself, or another machine wants to go faster. What jumps, pushes and low ceilings add is the
+// move script's part; it notes its wishes on the body, and is asked only for bodies that have some.
 //
 // A speed that is no number would lose a body for good, so its parts without one count as 0 here.
 #include "common/addon_script.h"
+#include "common/by_object.h"
+#include "common/ids.h"
 #include "common/names.h"
 #include "common/twins.h"
 #include "common/values.h"
@@ -15,6 +17,7 @@
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/given.h"
 #include "world/space.h"
 #include "world/velocity.h"
 
@@ -120,12 +123,13 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 		p_body->set_velocity((p_body->get_velocity() + p_push) * (float)p_frames);
 	}
 	const uint32_t platforms = p_body->get_platform_floor_layers();
-	const bool is_taken_along = lies_in_a_platform(p_body);
-	if (is_taken_along) {
+	// Else who lies below a platform would go at twice its speed, and a turn in one step would hurl its passengers away.
+	const bool stays_behind = lies_in_a_platform(p_body) || has_ground_turned_at_once();
+	if (stays_behind) {
 		p_body->set_platform_floor_layers(0);
 	}
 	p_body->move_and_slide();
-	if (is_taken_along) {
+	if (stays_behind) {
 		p_body->set_platform_floor_layers(platforms);
 	}
 	if (is_lent_speed) {
@@ -167,9 +171,52 @@ void step(
 
 } // namespace
 
+// ---- Bodies with several machines ----
+
+namespace {
+
+constexpr uint64_t NEVER = UINT64_MAX;
+
+/// What the machines of a body want, in one physics frame.
+struct Wish {
+	uint64_t frame = NEVER;
+	/// The one that wants to go fastest, the earlier of equals.
+	uint64_t machine = 0;
+	float speed = 0;
+};
+struct Moved {
+	uint64_t frame = NEVER;
+	Wish now, before;
+};
+SCByObject<Moved> moved_bodies;
+
+/// Notes how fast the machine wants the body to go, and answers whether it leaves the step to another one: whoever stands
+/// still mustn't hold somebody back who walks.
+bool leaves_step_to_another(const SCMachineBase *p_machine, Node *p_body) {
+	constexpr float HARDLY = 0.01f;
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	float speed = 0;
+	with_twin<CharacterBody2D, CharacterBody3D>(p_body, [&speed](const auto *body) {
+		speed = with_rise(body->get_velocity(), body->get_up_direction(), 0).length();
+	});
+	Moved &moved = moved_bodies.of(p_body->get_instance_id());
+	if (moved.now.frame != frame) {
+		moved.before = std::exchange(moved.now, {frame, 0, -1});
+	}
+	const uint64_t machine = p_machine->get_instance_id();
+	if (speed > moved.now.speed) {
+		moved.now = {frame, machine, speed};
+	}
+	const Wish &last = moved.before;
+	return last.frame + 1 == frame && last.machine != machine && last.speed > speed + HARDLY;
+}
+
+} // namespace
+
 bool SCMachineBase::move_character(
 		Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
-	return !holder_of(p_body) && take_step(p_body, p_falls, p_gravity, p_delta, p_fastest_fall);
+	return p_body && !holder_of(p_body) && !leaves_step_to_another(this, p_body) &&
+			take_step(p_body, p_falls, p_gravity, p_delta, p_fastest_fall);
 }
 
 bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
@@ -182,14 +229,9 @@ bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, doub
 		return false;
 	}
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
-	if (std::exchange(moved_frame, frame) != frame) {
-		moved_this_frame.clear();
-	}
-	const uint64_t id = p_body->get_instance_id();
-	if (std::find(moved_this_frame.begin(), moved_this_frame.end(), id) != moved_this_frame.end()) {
+	if (std::exchange(moved_bodies.of(p_body->get_instance_id()).frame, frame) == frame) {
 		return false;
 	}
-	moved_this_frame.push_back(id);
 	const bool floats = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
 	// A flat body that falls is seen from the side, and looks left or right from now on.
 	if (flat && p_falls && !floats) {
@@ -268,14 +310,18 @@ void SCMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 
 // ---- Who may move a body ----
 
+std::vector<SCMachineBase::HeldBody> SCMachineBase::held_bodies;
+
+/// Not while its machine rests: somebody else may lead the body meanwhile.
+bool SCMachineBase::holds_on(const HeldBody &p_held) {
+	SCMachineBase *machine = Object::cast_to<SCMachineBase>(node_of(p_held.machine));
+	return machine && machine->find_run((int64_t)p_held.run) && !machine->paused && machine->can_process();
+}
+
 const SCMachineBase::HeldBody *SCMachineBase::holder_of(const Node *p_body) {
-	if (held_bodies.empty() || !p_body) {
-		return nullptr;
-	}
-	std::erase_if(held_bodies, [this](const HeldBody &each) { return !find_run((int64_t)each.run); });
 	const auto held = std::find_if(held_bodies.begin(), held_bodies.end(),
 			[p_body](const HeldBody &each) { return each.body == p_body->get_instance_id(); });
-	return held == held_bodies.end() ? nullptr : &*held;
+	return held != held_bodies.end() && holds_on(*held) ? &*held : nullptr;
 }
 
 bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls, double p_delta) {
@@ -283,9 +329,11 @@ bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls
 	if (!p_body || !run) {
 		return false;
 	}
-	const HeldBody wanted = {p_body->get_instance_id(), run->serial, p_index};
+	const HeldBody wanted = {p_body->get_instance_id(), get_instance_id(), run->serial, p_index};
 	const HeldBody *holder = holder_of(p_body);
 	if (!holder) {
+		std::erase_if(held_bodies,
+				[&wanted](const HeldBody &each) { return each.body == wanted.body || !node_of(each.machine); });
 		held_bodies.push_back(wanted);
 	} else if (*holder != wanted) {
 		return false;
@@ -295,8 +343,9 @@ bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls
 
 void SCMachineBase::let_character_go(int p_index) {
 	if (const SCRun *run = held_bodies.empty() ? nullptr : asked_run()) {
-		std::erase_if(
-				held_bodies, [=](const HeldBody &each) { return each.run == run->serial && each.action == p_index; });
+		std::erase_if(held_bodies, [id = get_instance_id(), run, p_index](const HeldBody &each) {
+			return each.machine == id && each.run == run->serial && each.action == p_index;
+		});
 	}
 }
 

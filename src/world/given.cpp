@@ -99,7 +99,31 @@ Variant place_of(Object *p_node) {
 	return place;
 }
 
+// ---- Ground that turns at once ----
+
+constexpr uint64_t NEVER = UINT64_MAX;
+uint64_t turned_at_once_in = NEVER;
+
+/// By more than 18 degrees.
+template <typename V>
+bool is_far_turn(const V &from, const V &to) {
+	return from.normalized().dot(to.normalized()) < 0.95f;
+}
+
+bool has_turned_at_once(const Variant &before, const Variant &now) {
+	if (before.get_type() == Variant::TRANSFORM2D) {
+		return is_far_turn(Transform2D(before)[0], Transform2D(now)[0]);
+	}
+	const Basis then = Transform3D(before).basis, here = Transform3D(now).basis;
+	return is_far_turn(then.get_column(0), here.get_column(0)) || is_far_turn(then.get_column(2), here.get_column(2));
+}
+
 } // namespace
+
+bool has_ground_turned_at_once() {
+	constexpr uint64_t FELT_FOR = 2;
+	return turned_at_once_in != NEVER && Engine::get_singleton()->get_physics_frames() - turned_at_once_in <= FELT_FOR;
+}
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
@@ -136,8 +160,14 @@ void SCAsGiven::begin(Node *node) {
 
 void SCAsGiven::end() {
 	// They rest on it where the physics still has it.
-	if (Node *moved = in_tree(node_of(ground)); moved && place_of(moved) != stood) {
-		wake_riders(moved);
+	if (Node *moved = in_tree(node_of(ground))) {
+		const Variant stands = place_of(moved);
+		if (stands != stood) {
+			wake_riders(moved);
+		}
+		if (has_turned_at_once(stood, stands)) {
+			turned_at_once_in = Engine::get_singleton()->get_physics_frames();
+		}
 	}
 	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
 	// before that, such as by a key, can't wait for the end of a frame.

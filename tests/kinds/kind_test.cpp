@@ -87,7 +87,7 @@ TEST_F(KindTest, ANewOneHasASummary) {
 
 TEST_F(KindTest, StartingValuesFor2DNameRealSettings) {
 	const Dictionary table = SCMachineAction::starts_in_2d();
-	EXPECT_EQ(table.size(), 89);
+	EXPECT_EQ(table.size(), 94);
 	for (const Variant &key : Array(table.keys())) {
 		const PackedStringArray names = String(key).split(":");
 		EXPECT_FALSE(ClassDB::class_get_property_getter(names[0], names[1]).is_empty())

@@ -469,6 +469,19 @@ TEST_F(OnFootTest, ADashGoesItsWholeWay) {
 	}
 }
 
+TEST_F(OnFootTest, ADashHasTheBodyForItselfBesideASecondMachine) {
+	floor();
+	CharacterBody3D *body = hero();
+	play(alone(MOVE, {{"direction", Vector2(1, 0)}}), {}, body);
+	seconds(0.2);
+	const Vector3 before = body->get_position();
+	play(alone(DASH, {{"way", 2}, {"direction", Vector2(0, 1)}}), {}, body);
+	seconds(0.2);
+	const Vector3 gone = body->get_position() - before;
+	EXPECT_GT(gone.z, 3.6f);
+	EXPECT_LT(gone.x, 0.2f);
+}
+
 TEST_F(OnFootTest, DashesWaitForEachOtherBeyondTheirState) {
 	flat_floor();
 	CharacterBody2D *body = flat_hero(Vector2(0, -20.1f));

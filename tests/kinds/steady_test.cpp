@@ -434,6 +434,21 @@ TEST_F(SteadyTest, ATurretTurnsAtItsSpeedAndFollows) {
 	}
 }
 
+/// A body is known to be seen from the side only once Move Character has moved it.
+TEST_F(SteadyTest, WhoStandsOnAFloorOnlyTurnsRound) {
+	CharacterBody2D *villager = add<CharacterBody2D>("Villager");
+	Node2D *hero = add<Node2D>("Hero");
+	hero->set_position(Vector2(128, -96));
+	play(Array::make(make("SCLookAtAction", {{"look_at_path", NodePath("/root/Hero")}}), make("SCMoveCharacterAction")),
+			{}, villager);
+	for (const bool is_left : {false, true, false}) {
+		hero->set_position(Vector2(is_left ? -500 : 500, -96));
+		run(0.1);
+		EXPECT_EQ(villager->get_rotation(), 0);
+		EXPECT_EQ(villager->get_meta("tallowmere_faces_left"), Variant(is_left));
+	}
+}
+
 TEST_F(SteadyTest, ItFacesWhateverIsAskedFor) {
 	Node3D *target = add<Node3D>("Target");
 	target->set_position(Vector3(0, 3, 4));

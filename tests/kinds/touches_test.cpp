@@ -345,6 +345,35 @@ TEST_F(TouchesTest, WhoReachesFourCoinsAtOnceIsPaidForFourAndLeavesNone) {
 	}
 }
 
+/// What was removed is there until the frame ends, and would be found again and again.
+TEST_F(TouchesTest, WhoRemovesWhatItFindsFindsTheNext) {
+	const std::pair<const char *, Ref<Resource>> looks[] = {
+			{"ray",
+					make("SCRaycastAction",
+							{{"direction", Vector2(1, 0)}, {"distance", 200.0}, {"store_node_in", "one"},
+									{"hit_event", "yes"}})},
+			{"trigger", check(touching({{"only_group", "coins"}, {"store_touching_in", "one"}}))},
+	};
+	for (const auto &[name, look] : looks) {
+		Area2D *trigger = solid<Area2D>("Trigger", Vector2(), rectangle(300, 300));
+		for (const float place : {60.0f, 120.0f}) {
+			solid<StaticBody2D>("Coin", Vector2(place, 0), rectangle(20, 20))->add_to_group("coins");
+		}
+		run(0.1);
+		const Ref<Resource> remove = make("SCQueueFreeAction");
+		Dictionary read;
+		read["node_path"] = "one";
+		remove->set("from_variables", read);
+		play_states(Array::make(state("Watch", Array::make(look), Array::make(transition("yes", "Remove"))),
+							state("Remove", Array::make(remove), Array::make(transition("FINISHED", "Watch")))),
+				{{"one", Variant()}}, trigger);
+		run(0.1);
+		EXPECT_EQ(trigger->get_tree()->get_nodes_in_group("coins").size(), 0) << name;
+		EXPECT_EQ(machine->get("current_state").stringify(), "Watch") << name;
+		memdelete(trigger);
+	}
+}
+
 TEST_F(TouchesTest, ATowerNoticesAWaveThatComesLater) {
 	Area3D *tower = solid<Area3D>("Tower", Vector3(), box(Vector3(4, 4, 4)));
 	const Ref<Resource> listing =

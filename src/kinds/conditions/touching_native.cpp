@@ -18,7 +18,7 @@ namespace {
 /// Nil when nothing counts.
 Variant first_that_counts(const Array &things, const StringName &group) {
 	for (int64_t i = 0; i < things.size(); i++) {
-		if (node_that_counts(things[i], group)) {
+		if (const Node *node = node_that_counts(things[i], group); node && !is_going(node)) {
 			return things[i];
 		}
 	}

@@ -117,6 +117,12 @@ private:
 		return held > 0 ? held : 1;
 	}
 
+	/// How much of the level a camera shows: an angle, or without perspective a size.
+	static StringName width_of_view(const Camera3D *camera) {
+		const bool is_flat = camera->get_projection() == Camera3D::PROJECTION_ORTHOGONAL;
+		return is_flat ? SC_NAME("size") : SC_NAME("fov");
+	}
+
 	/// Gives what the camera shows now in times its first view; 0 for what is no camera.
 	static double remember_first_view(Node *node, Zoom &memory) {
 		Camera2D *flat = Object::cast_to<Camera2D>(node);
@@ -126,12 +132,12 @@ private:
 		}
 		const StringName &key = SC_NAME("tallowmere_pinch_first_view");
 		if (!node->has_meta(key)) {
-			node->set_meta(key, flat ? Variant(flat->get_zoom()) : Variant((double)deep->get_fov()));
+			node->set_meta(key, flat ? Variant(flat->get_zoom()) : deep->get(width_of_view(deep)));
 		}
 		const Variant first = node->get_meta(key);
 		memory.start = first;
 		return flat ? flat->get_zoom().x / std::max((double)to_vector2(first).x, LEAST)
-					: as_number(first) / std::max((double)deep->get_fov(), LEAST);
+					: as_number(first) / std::max((double)deep->get(width_of_view(deep)), LEAST);
 	}
 
 	/// The two fingers that came first, unless each steers a stick. The mouse never pinches.
@@ -171,7 +177,9 @@ private:
 		if (Camera2D *flat = Object::cast_to<Camera2D>(camera); flat && first.get_type() == Variant::VECTOR2) {
 			flat->set_zoom(Vector2(first) * (float)zoom);
 		} else if (Camera3D *deep = Object::cast_to<Camera3D>(camera); deep && is_number(first)) {
-			deep->set_fov((float)std::clamp((double)first / zoom, 1.0, 179.0));
+			const StringName width = width_of_view(deep);
+			const double widest = width == SC_NAME("fov") ? 179.0 : std::numeric_limits<float>::max();
+			deep->set(width, std::clamp((double)first / zoom, 1.0, widest));
 		}
 	}
 };

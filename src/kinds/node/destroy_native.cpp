@@ -9,10 +9,14 @@
 
 namespace {
 
-/// What rests on the node falls when it goes.
+/// What rests on the node falls when it goes. No ray or shape finds it any more, though it is there until the frame ends: who
+/// looks again at once finds what stands behind it.
 void remove(Node *node) {
 	if (!node->is_queued_for_deletion()) {
 		let_fall_what_rests_in(node);
+		for (const Variant &body : bodies_of(node)) {
+			live_node(body)->set(SC_NAME("collision_layer"), 0);
+		}
 		node->queue_free();
 	}
 }

@@ -8,9 +8,10 @@ void SCJumpAction::_bind_methods() {
 	about<K>(
 			"Make a character body jump. Say how high it should go and the action works out the push from the gravity "
 			"it is under. A jump is set in units you can see, with no trial and error. It only pushes, and the body is "
-			"moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has "
-			"Move Character running too, on the same state or on the parent state above it, so it can still steer "
-			"while it is in the air.");
+			"moved by Move Character. A state with a Jump and nothing else works as long as it lasts; a next state "
+			"needs a Move Character, or the body hangs in the air. A jumping character normally has Move Character "
+			"running too, on the same state or on the parent state above it, so it can still steer while it is in the "
+			"air.");
 	setting<&K::body_path>("The character body to push. Leave empty for Self, the node this Machine works on.");
 	setting<&K::height>(distance(), "How high it should reach, in metres in 3D or pixels in 2D.");
 	setting<&K::height_variable>("Read the height from this variable instead, so a held button can jump higher.");

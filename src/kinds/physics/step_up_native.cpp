@@ -1,6 +1,7 @@
 // What Step Up does while a machine runs: it lifts a character that a low step stopped, and gives it back the speed that
 // the step took. The next move then carries it onto the step.
 #include "kinds/physics/step_up.h"
+#include "kinds/physics/swim.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
 
@@ -14,7 +15,8 @@ void step_up(SCMachineBase *machine, Object *action, Body *body) {
 	constexpr double LEAST = 0.01;
 	const double tallest =
 			number_or_variable(machine, SC_SETTING(action, tallest_step), SC_SETTING(action, tallest_step_variable));
-	if (!(tallest > 0) || !body->is_on_floor() || !body->is_on_wall()) {
+	const bool has_footing = body->is_on_floor() || body->has_meta(SCSwimAction::was_gravity());
+	if (!(tallest > 0) || !has_footing || !body->is_on_wall()) {
 		return;
 	}
 	// Who only stands beside a wall isn't walking into it.

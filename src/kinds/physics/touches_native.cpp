@@ -102,12 +102,9 @@ struct GetOverlapping final : SCRepeatingAction {
 		const bool is_area = Object::cast_to<Area2D>(area) || Object::cast_to<Area3D>(area);
 		const Array all =
 				is_area && !knows_what_it_holds(area) ? held_now(area, with_areas) : listed_by(area, with_areas);
-		if (group.is_empty()) {
-			return all;
-		}
 		Array members;
 		for (int64_t i = 0; i < all.size(); i++) {
-			if (node_that_counts(all[i], group)) {
+			if (const Node *node = node_that_counts(all[i], group); node && !is_going(node)) {
 				members.push_back(all[i]);
 			}
 		}

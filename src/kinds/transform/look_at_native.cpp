@@ -2,13 +2,17 @@
 //
 // In each update it measures afresh how far the node has to turn, so it follows whatever moves, and it goes on doing so after
 // it has finished. It judges whether the node faces its target before it turns it.
+#include "common/own_memory.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/look_at.h"
 #include "kinds/transform/places.h"
+#include "world/body_notes.h"
 #include "world/facing.h"
+#include "world/frames_since.h"
 #include "world/mouse_place.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -68,6 +72,11 @@ void turn_by(Node *node, double turn, const Vector3 &way, bool tilts) {
 
 /// Turns the node that way by so much at most, and tells how far it had to go. Nothing for one that can't.
 std::optional<double> turn_towards(Node *node, const Vector3 &way, double most, bool tilts) {
+	// A creature seen from the side stands upright, and only turns round.
+	if (is_2d_node(node) && is_seen_from_the_side(node)) {
+		turn_toward(node, Vector2(way.x, way.y), 1);
+		return 0;
+	}
 	const SCWithoutKicks own(node);
 	const std::optional<double> turn = turn_to(node, way, tilts);
 	// A node that stands right is left alone: writing its rotation would move all that is on it.
@@ -76,6 +85,20 @@ std::optional<double> turn_towards(Node *node, const Vector3 &way, double most, 
 	}
 	return turn;
 }
+
+/// A body is known to be seen from the side once a machine has moved it, which another action may do only after this one.
+struct FirstFrames {
+	std::optional<Vector2i> began;
+	static void each(auto &&field) { field(SC_NAME("began"), &FirstFrames::began); }
+
+	bool may_tell_more(const Node *node) {
+		if (!Object::cast_to<CharacterBody2D>(node) || last_driven_frame(node) >= 0) {
+			return false;
+		}
+		began = began.value_or(frames_now());
+		return !both_frames_passed_since(*began);
+	}
+};
 
 struct LookAt final : SCNativeAction {
 	using K = SCLookAtAction;
@@ -89,6 +112,9 @@ struct LookAt final : SCNativeAction {
 				warn(machine, action, index, K::NO_NODE, nullptr);
 				machine->finish(index);
 			}
+			return;
+		}
+		if (machine->memory<FirstFrames>(index).may_tell_more(node)) {
 			return;
 		}
 		const double turn_speed = SC_SETTING(action, turn_speed);
