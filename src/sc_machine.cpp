@@ -168,6 +168,7 @@ void SCMachine::leave_tree() {
 		found_nodes.clear();
 		return;
 	}
+	leaves_tree = true;
 	leave();
 	_let_go();
 	// Its exits may still write global variables. When they are under way already, stopping ends that.

@@ -59,6 +59,8 @@ public:
 	void stop();
 	void _core_want_start() { when_left = START; }
 	bool is_running() const { return begun; }
+	/// Also while it is out of the tree.
+	bool is_leaving_tree() const { return leaves_tree; }
 	bool _core_leaving() const { return leaving > 0; }
 	/// Stops the machine and keeps the innermost states that it was in.
 	Array _core_let_go();
@@ -202,9 +204,13 @@ public:
 	static bool core_is_global_event(const StringName &p_event_name);
 	static void set_quest_events(const Array &p_events);
 
-	/// A press is used at most once a frame: states entered after its use don't see it.
+	/// A press is used once: states that any machine enters after its use don't see it.
 	void use_press(const StringName &p_named);
 	bool press_already_used(const StringName &p_named);
+	/// Whether the machine has been awake since before this frame. What woke it isn't meant for it.
+	bool was_awake() const;
+	/// Whether a press from that idle frame may still count: the machine was awake then, and hasn't used it.
+	bool has_press_left(const StringName &p_named, uint64_t p_from_frame) const;
 	static void input_swallowed();
 
 	// ---- Variables ----
@@ -309,6 +315,8 @@ protected:
 	Array resume_states;
 	/// The global variables that it has.
 	Dictionary shares;
+	/// Also while it is out of the tree.
+	bool leaves_tree = false;
 
 	static void _bind_methods();
 	void _notification(int p_what);
@@ -364,10 +372,6 @@ private:
 		uint32_t slot;
 		SCRun *run;
 	};
-	struct Press {
-		uint64_t frame;
-		uint64_t serial;
-	};
 
 	// Runs. Raw pointers all: the tree owns its runs, `left` the ones that were left, `pool` the ones to use again.
 	SCRun *root = nullptr;
@@ -375,8 +379,6 @@ private:
 	std::vector<SCRun *> live;
 	bool live_is_stale = true;
 	bool ticking_is_stale = false;
-	/// Also while it is out of the tree.
-	bool is_leaving_tree = false;
 	std::vector<SCRun *> left;
 	std::vector<SCRun *> pool;
 	uint64_t last_serial = 0;
@@ -473,7 +475,11 @@ private:
 	Array forwarders;
 	std::vector<StringName> heard_events;
 	std::vector<StringName> global_names;
-	SCNameTable<Press> presses;
+	/// The idle frame in which it last used each press.
+	SCNameTable<uint64_t> presses;
+	/// The frames in which what woke it is still new, and the idle frame since which it has been in the game and awake.
+	Vector2i woken_in = Vector2i(-1, -1);
+	uint64_t awake_since = 0;
 
 	/// A body that one action of all machines has for itself.
 	struct HeldBody {
@@ -621,6 +627,9 @@ private:
 	static bool holds_on(const HeldBody &p_held);
 	static const HeldBody *holder_of(const Node *p_body);
 	bool take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
+
+	// machine/clocks
+	void note_waking();
 
 	// machine/pause
 	void set_paused_now(bool p_on);

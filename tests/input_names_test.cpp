@@ -302,13 +302,25 @@ TEST_F(InputNamesTest, APressBeforeTheStateStillCounts) {
 	const Ref<Resource> condition = make("SCInputCondition", {{"input_action", "Key: W"}, {"remembered_for", 0.2}});
 	const Ref<Resource> check =
 			make("SCCheckAction", {{"condition", condition}, {"true_event", "jump"}, {"false_event", "no"}});
+	play_states(Array::make(state("Air", Array(), Array::make(transition("land", "Ground"))),
+			state("Ground", Array::make(check), Array::make(transition("fall", "Air")))));
 	run(0.1);
 	key(KEY_W, true);
 	run(0.1);
+	const auto lands = [&] {
+		machine->call("send_event", "land");
+		return heard();
+	};
+	EXPECT_EQ(lands(), (Words{"land", "jump"}));
+	machine->call("send_event", "fall");
+	heard();
+	EXPECT_EQ(lands(), (Words{"land", "no"})) << "it was taken";
+
+	key(KEY_W, false);
+	key(KEY_W, true);
+	run(0.1);
 	play(Array::make(check));
-	EXPECT_EQ(heard(), Words{"jump"});
-	play(Array::make(check));
-	EXPECT_EQ(heard(), Words{"no"}) << "it was taken";
+	EXPECT_EQ(heard(), Words{"no"}) << "it was for somebody before him";
 }
 
 TEST_F(InputNamesTest, AnyPressCountsOnceHoweverManyTicksThereAre) {

@@ -57,5 +57,6 @@ TEST_F(ModuleTest, TheFirstMachineBringsTheDevicesNode) {
 	play_states(states);
 	idle();
 	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereDevices")), nullptr);
-	EXPECT_EQ(root->get_child_count(), 5);
+	EXPECT_EQ(root->find_children("*Devices*", "", false, false).size(), 1);
+	EXPECT_EQ(root->get_child(-1), machine) << "the scene is the last child, as in every game";
 }

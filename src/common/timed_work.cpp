@@ -53,6 +53,15 @@ struct SCTimedWork::Clock {
 		tween->tween_method(Callable(memnew(Step(tree, p_physics))), 0, 1, FOR_EVER);
 	}
 
+	void run_tween(bool p_physics) {
+		if (tween.is_null() || !tween->is_valid()) {
+			start_tween(p_physics);
+		} else if (!tween->is_running()) {
+			// A script holds all tweens of the game. A second one beside it would double the pace once it lets them go.
+			tween->play();
+		}
+	}
+
 	/// What begins meanwhile has its first step in the next frame.
 	void step(double p_delta) {
 		const size_t count = all.size();
@@ -92,10 +101,17 @@ void SCTimedWork::let_go_of_all() {
 void SCTimedWork::start(const std::shared_ptr<SCTimedWork> &p_work, const SCMachineBase *p_machine) {
 	const bool physics = p_machine->get_physics_tick();
 	Clock &clock = Clock::of(physics);
-	if (clock.tween.is_null() || !clock.tween->is_running()) {
-		clock.start_tween(physics);
-	}
+	clock.run_tween(physics);
 	clock.all.push_back(p_work);
+}
+
+void SCTimedWork::go_on_without_tween() {
+	for (const bool physics : {false, true}) {
+		Clock &clock = Clock::of(physics);
+		if (!clock.all.empty() && !clock.tween->is_valid()) {
+			clock.start_tween(physics);
+		}
+	}
 }
 
 std::vector<std::shared_ptr<SCTimedWork>> SCTimedWork::all_of(const SCMachineBase *p_machine) {

@@ -35,6 +35,8 @@ public:
 	/// All that is under way for a machine, for one that is stepped.
 	static std::vector<std::shared_ptr<SCTimedWork>> all_of(const SCMachineBase *p_machine);
 	static void let_go_of_all();
+	/// Once a frame. One tween steps them all, and a script that ends every tween of the game finds it among them.
+	static void go_on_without_tween();
 
 	// The words of a tween, for whoever has to do with both.
 	void custom_step(double p_delta);

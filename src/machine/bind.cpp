@@ -3,6 +3,7 @@
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
@@ -37,12 +38,13 @@ void SCMachineBase::_notification(int p_what) {
 		case NOTIFICATION_PROCESS: tick_idle(get_process_delta_time()); break;
 		case NOTIFICATION_PHYSICS_PROCESS: tick_physics(get_physics_process_delta_time()); break;
 		case NOTIFICATION_ENTER_TREE:
-			is_leaving_tree = false;
+			leaves_tree = false;
+			awake_since = Engine::get_singleton()->get_process_frames();
 			if (!holds) {
 				refresh_ticking_if_stale();
 			}
 			break;
-		case NOTIFICATION_EXIT_TREE: is_leaving_tree = true; break;
+		case NOTIFICATION_EXIT_TREE: leaves_tree = true; break;
 		case NOTIFICATION_PAUSED:
 			// The one that runs this machine may go on in a pause by now, which nobody was told of until it mattered.
 			if (SCMachineBase *outer = node_of<SCMachineBase>(outer_machine)) {
@@ -50,9 +52,9 @@ void SCMachineBase::_notification(int p_what) {
 			}
 			process_mode_changed();
 			break;
-		case NOTIFICATION_DISABLED:
 		case NOTIFICATION_ENABLED:
-		case NOTIFICATION_UNPAUSED: process_mode_changed(); break;
+		case NOTIFICATION_UNPAUSED: note_waking(); [[fallthrough]];
+		case NOTIFICATION_DISABLED: process_mode_changed(); break;
 		case NOTIFICATION_PREDELETE:
 			_core_forget_globals();
 			if (holds > 0) {

@@ -8,10 +8,12 @@
 #include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/timed_work.h"
 #include "common/unloading.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/frames_since.h"
 #include "world/input.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -20,6 +22,8 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <algorithm>
 
 double frame_clocks[4] = {};
 uint64_t frame_clock_ticks[2] = {};
@@ -59,6 +63,7 @@ static void on_idle_frame() {
 	note_debugger_active();
 	advance_clocks(false);
 	SCMachineBase::look_for_ended_nodes();
+	SCTimedWork::go_on_without_tween();
 }
 
 static void on_physics_frame() { advance_clocks(true); }
@@ -134,17 +139,36 @@ Variant SCMachineBase::event_data(const StringName &p_event_name) const {
 // ---- Presses and quest events ----
 
 void SCMachineBase::use_press(const StringName &p_named) {
-	presses[p_named] = {SCFrame::current().stamp(), last_serial};
+	SCMachineShared &shared = SCMachineShared::get();
+	std::erase_if(shared.used_presses, [](const SCUsedPress &p_press) { return !can_still_see(p_press.new_in); });
+	shared.used_presses.push_back({p_named, frames_to_see(), shared.runs_made});
+	presses[p_named] = Engine::get_singleton()->get_process_frames();
 }
 
 bool SCMachineBase::press_already_used(const StringName &p_named) {
-	const auto found = presses.find(p_named);
-	if (found == presses.end() || found->second.frame != SCFrame::current().stamp()) {
+	const SCRun *run = asked_run();
+	if (!run) {
 		return false;
 	}
 	// A state that was there before the press was used has the same right to it.
-	const SCRun *run = asked_run();
-	return run && run->serial > found->second.serial;
+	const std::vector<SCUsedPress> &used = SCMachineShared::get().used_presses;
+	return std::any_of(used.begin(), used.end(), [&](const SCUsedPress &p_press) {
+		return run->place_in_time > p_press.runs_made && is_one_of_them(p_press.new_in) &&
+				is_same_press(p_named, p_press.named);
+	});
+}
+
+void SCMachineBase::note_waking() {
+	woken_in = frames_to_see();
+	awake_since = (uint64_t)woken_in.x;
+}
+
+bool SCMachineBase::was_awake() const { return !is_one_of_them(woken_in); }
+
+bool SCMachineBase::has_press_left(const StringName &p_named, uint64_t p_from_frame) const {
+	return p_from_frame > awake_since && std::none_of(presses.begin(), presses.end(), [&](const auto &p_used) {
+		return p_used.second >= p_from_frame && is_same_press(p_named, p_used.first);
+	});
 }
 
 void SCMachineBase::input_swallowed() { mark_input_swallowed(); }

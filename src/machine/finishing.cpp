@@ -157,10 +157,8 @@ void SCMachineBase::schedule_finish_timer(
 	}
 	SCRun::Timer timer{p_index, nullptr, Ref<Tween>(), p_seconds, p_then, p_real_time};
 	if (p_real_time) {
+		// The engine counts it by idle frames, whichever frames the machine steps in.
 		timer.tween = create_tween();
-		if (physics_tick) {
-			timer.tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
-		}
 		timer.tween->set_ignore_time_scale();
 		timer.tween->tween_interval(p_seconds);
 		timer.tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));

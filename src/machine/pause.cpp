@@ -94,6 +94,7 @@ void SCMachineBase::set_paused_now(bool p_on) {
 	refresh_ticking();
 	for_each_inner([p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
 	if (!p_on) {
+		note_waking();
 		replay_held_events();
 		held_writes.clear();
 		_tell_every_watcher();

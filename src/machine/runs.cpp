@@ -270,9 +270,8 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	run->list = list;
 	run->facts = state_facts_of(p_state);
 	run->actions.resize(list->actions.size());
-	static uint64_t runs_made = 0;
 	run->serial = ++last_serial;
-	run->place_in_time = ++runs_made;
+	run->place_in_time = ++SCMachineShared::get().runs_made;
 	run->enter_time = machine_time();
 	run->entries_on_way = entries_on_way;
 	run->entered_in_frame = guarded_frame;
@@ -454,7 +453,7 @@ void SCMachineBase::refresh_ticking_if_stale() {
 /// Whoever hears of a machine that leaves the tree can wake it. The engine has it off the lists of those that tick by then, and
 /// would put it back there for good; so that waits until it comes back.
 void SCMachineBase::switch_frames(bool p_idle, bool p_physics) {
-	if (is_leaving_tree && is_inside_tree()) {
+	if (leaves_tree && is_inside_tree()) {
 		ticking_is_stale = true;
 		return;
 	}

@@ -12,6 +12,15 @@
 
 using namespace godot;
 
+/// A press that a machine has used, as long as it is new.
+struct SCUsedPress {
+	StringName named;
+	/// See frames_to_see.
+	Vector2i new_in;
+	/// Runs that were made later don't see it.
+	uint64_t runs_made;
+};
+
 /// Main thread only. Let go of as the module is unloaded.
 struct SCMachineShared {
 	// ---- Variables ----
@@ -38,6 +47,9 @@ struct SCMachineShared {
 	/// Machines that are still to enter their first states, in the order in which they became ready.
 	std::vector<uint64_t> newcomers;
 	int arrivals_under_way = 0;
+	std::vector<SCUsedPress> used_presses;
+	/// By all machines.
+	uint64_t runs_made = 0;
 
 	// ---- What the add-on and the editor say ----
 

@@ -3,6 +3,7 @@
 // A step walks over a copy of the live runs and, in each, over a copy of its tick list: whatever an action does to the
 // machine, the walk stays on firm ground. What it did shows afterwards: no current state means that the machine
 // stopped, a run that isn't alive was left. Runs made on the way have their first tick in the next step.
+#include "common/elapsed.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -76,9 +77,7 @@ bool SCMachineBase::advance_run(
 			double elapsed = p_delta;
 			if (const double interval = facts.update_interval(); interval > 0.0) {
 				action.gathered += p_delta;
-				// The frames' seconds add up to a hair less than they should.
-				constexpr double HAIR = 0.000001;
-				if (action.gathered + HAIR < interval) {
+				if (!have_gone_by(action.gathered, interval)) {
 					continue;
 				}
 				// Nor may what takes ten intervals be a hair short of its end after the tenth.

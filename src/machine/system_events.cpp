@@ -12,6 +12,7 @@
 #include "sc_machine.h"
 #include "world/space.h"
 
+#include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -248,6 +249,10 @@ void SCMachine::_on_mouse_button(const Ref<InputEvent> &p_event, const StringNam
 			: p_wanted == SC_NAME("middle_pressed")			? MOUSE_BUTTON_MIDDLE
 															: MOUSE_BUTTON_LEFT;
 	if (event.is_null() || event->get_button_index() != button) {
+		return;
+	}
+	// A greyed-out button does nothing. It only reports what the mouse does there.
+	if (const BaseButton *clicked = Object::cast_to<BaseButton>(get_target()); clicked && clicked->is_disabled()) {
 		return;
 	}
 	if (event->is_pressed()) {

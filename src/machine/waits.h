@@ -1,6 +1,7 @@
 // The time that an action waits for.
 #pragma once
 
+#include "common/elapsed.h"
 #include "common/timed_work.h"
 #include "sc_machine_base.h"
 
@@ -17,7 +18,7 @@ class SCWait final : public SCTimedWork {
 
 	void go_on(SCMachineBase *p_machine, double p_delta) override {
 		gone += p_delta;
-		if (gone >= seconds) {
+		if (have_gone_by(gone, seconds)) {
 			kill();
 			p_machine->_core_time_up(serial, index, then);
 		}

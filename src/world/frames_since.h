@@ -1,5 +1,4 @@
-// Whether the whole game has gone on since a moment, whichever frames a node or a body moves in: once an idle and a
-// physics frame have begun.
+// Which frames a moment belongs to, whichever of them a node or a body moves in.
 #pragma once
 
 #include <godot_cpp/classes/engine.hpp>
@@ -12,7 +11,22 @@ inline Vector2i frames_now() {
 	const Engine *engine = Engine::get_singleton();
 	return Vector2i((int32_t)engine->get_process_frames(), (int32_t)engine->get_physics_frames());
 }
+/// Whether the whole game has gone on since then: an idle and a physics frame have begun.
 inline bool both_frames_passed_since(const Vector2i &then) {
 	const Vector2i now = frames_now();
 	return now.x != then.x && now.y != then.y;
+}
+
+/// The first idle frame and the first physics frame that can see what happens now, such as a press. It is new in these two.
+inline Vector2i frames_to_see() {
+	return frames_now() + Vector2i(0, Engine::get_singleton()->is_in_physics_frame() ? 0 : 1);
+}
+inline bool is_one_of_them(const Vector2i &frames) {
+	const Vector2i now = frames_now();
+	return Engine::get_singleton()->is_in_physics_frame() ? now.y == frames.y : now.x == frames.x;
+}
+/// Whether one of them is still to come, or under way.
+inline bool can_still_see(const Vector2i &frames) {
+	const Vector2i now = frames_now();
+	return now.x <= frames.x || now.y <= frames.y;
 }

@@ -152,6 +152,14 @@ bool input_just_released(SceneTree *p_tree, const StringName &p_name) {
 							 : Input::get_singleton()->is_action_just_released(action);
 }
 
+bool input_just_pressed(const SCMachineBase *p_machine, const StringName &p_name) {
+	return input_just_pressed(p_machine->get_tree(), p_name) && p_machine->was_awake();
+}
+
+bool input_just_released(const SCMachineBase *p_machine, const StringName &p_name) {
+	return input_just_released(p_machine->get_tree(), p_name) && p_machine->was_awake();
+}
+
 static std::optional<real_t> push_along(const StringName &p_less, const StringName &p_more) {
 	const auto push = [](const StringName &action) {
 		return is_heard(action) ? Input::get_singleton()->get_action_raw_strength(action) : 0;
@@ -184,4 +192,16 @@ bool take_press(SCMachineBase *p_machine, const StringName &p_key) {
 	return true;
 }
 
-StringName release_key(const StringName &p_name) { return StringName("released " + String(p_name)); }
+static constexpr const char *RELEASED = "released ";
+
+StringName release_key(const StringName &p_name) { return StringName(RELEASED + String(p_name)); }
+
+bool is_same_press(const StringName &p_key, const StringName &p_other) {
+	if (p_key == p_other) {
+		return true;
+	}
+	const String one = p_key, other = p_other;
+	return one.begins_with(RELEASED) == other.begins_with(RELEASED) &&
+			(bool)ask_script(SC_NAME("share_an_input"), StringName(one.trim_prefix(RELEASED)),
+					StringName(other.trim_prefix(RELEASED)));
+}

@@ -25,6 +25,9 @@ bool input_is_held(const StringName &p_name);
 double input_strength(const StringName &p_name);
 bool input_just_pressed(SceneTree *p_tree, const StringName &p_name);
 bool input_just_released(SceneTree *p_tree, const StringName &p_name);
+/// The same for a machine, which every kind asks: what has just woken the machine is nothing new to it.
+bool input_just_pressed(const SCMachineBase *p_machine, const StringName &p_name);
+bool input_just_released(const SCMachineBase *p_machine, const StringName &p_name);
 /// Whether the name stands for a push of a stick, which has to come back to rest between two taps.
 bool input_is_stick_push(const StringName &p_name);
 
@@ -38,7 +41,9 @@ bool input_is_swallowed();
 /// Something else took this frame's input; until the input script says otherwise, nothing is pressed.
 void mark_input_swallowed();
 
-/// Takes a press or a release for this machine: true for the first that asks about it in a frame.
+/// Takes a press or a release for this machine: false in states that were entered after somebody had taken it.
 bool take_press(SCMachineBase *p_machine, const StringName &p_key);
+/// Whether both keys stand for the same press, or for the same release: their inputs have one in common.
+bool is_same_press(const StringName &p_key, const StringName &p_other);
 /// The key under which the release of an input is taken.
 StringName release_key(const StringName &p_name);

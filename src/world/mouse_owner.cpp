@@ -53,6 +53,8 @@ static void notice_the_game() {
 static void work_out() {
 	worked_out = shows_menu() ? Input::MOUSE_MODE_VISIBLE : mode_without_menu();
 	Input::get_singleton()->set_mouse_mode(worked_out);
+	// Without a screen there is only one.
+	worked_out = Input::get_singleton()->get_mouse_mode();
 	if (Script *script = mouse_script.get()) {
 		script->set(SC_NAME("_freed_by_escape"), false);
 	}
@@ -104,7 +106,13 @@ void give_back_mouse(MouseUse use) {
 	work_out();
 }
 
-bool is_mouse_taken_back() { return talks > 0 || shows_menu() || is_freed_by_escape(); }
+/// Since somebody began to look around.
+static bool is_given_pointer_by_game() {
+	const Input::MouseMode now = Input::get_singleton()->get_mouse_mode();
+	return lookers > 0 && now != Input::MOUSE_MODE_CAPTURED && (now != worked_out || !looking_captures);
+}
+
+bool is_mouse_taken_back() { return talks > 0 || shows_menu() || is_freed_by_escape() || is_given_pointer_by_game(); }
 
 int64_t mouse_behind_menu() { return menu_has_it ? mode_without_menu() : -1; }
 

@@ -11,7 +11,7 @@ void take_mouse(MouseUse use);
 void give_back_mouse(MouseUse use);
 
 /// Whether whoever looks around has to do without the mouse now: the player has taken it back with Esc, or points at an answer
-/// or a menu.
+/// or a menu, or the game shows the pointer.
 bool is_mouse_taken_back();
 
 /// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.

@@ -10,13 +10,18 @@
 
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/names.h"
 #include "sc_native_actions.h"
+#include "world/frames_since.h"
 
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/container.hpp>
-#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scroll_bar.hpp>
+#include <godot_cpp/classes/slider.hpp>
+#include <godot_cpp/classes/spin_box.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/sub_viewport_container.hpp>
+#include <godot_cpp/classes/tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 /// The next control that gets a click which this item doesn't stop.
@@ -77,14 +82,30 @@ static const Viewport *innermost_view(const Viewport *p_window) {
 	return view;
 }
 
+/// A button, a slider, a list, a box for text.
+static bool is_worked_by_clicks(const Control *p_control) {
+	const Control::FocusMode focus = p_control->get_focus_mode();
+	return Object::cast_to<BaseButton>(p_control) || focus == Control::FOCUS_CLICK || focus == Control::FOCUS_ALL;
+}
+
 /// The one under the pointer, or one above it that gets the click from there.
-static const BaseButton *button_under_pointer(const Viewport *p_view) {
+static const Control *button_under_pointer(const Viewport *p_view) {
 	const Control *control = p_view->gui_get_hovered_control();
-	while (control && !Object::cast_to<BaseButton>(control) &&
-			control->get_mouse_filter() != Control::MOUSE_FILTER_STOP) {
+	while (control && !is_worked_by_clicks(control)) {
+		control = control->get_mouse_filter() == Control::MOUSE_FILTER_STOP ? nullptr : control_above(control);
+	}
+	return control;
+}
+
+/// Whether the wheel scrolls or slides what is under the pointer, or something around that. No control keeps it from those.
+static bool takes_wheel(const Window *p_window) {
+	const Control *control = p_window ? innermost_view(p_window)->gui_get_hovered_control() : nullptr;
+	while (control && !Object::cast_to<Slider>(control) && !Object::cast_to<ScrollBar>(control) &&
+			!Object::cast_to<SpinBox>(control) && !Object::cast_to<Tree>(control) &&
+			!control->has_method(SC_NAME("get_v_scroll_bar"))) {
 		control = control_above(control);
 	}
-	return Object::cast_to<BaseButton>(control);
+	return control;
 }
 
 // ---- The last click ----
@@ -92,16 +113,12 @@ static const BaseButton *button_under_pointer(const Viewport *p_view) {
 static struct {
 	uint64_t window = 0;
 	bool is_for_ui = false;
-	/// The id of the button that took it, or 0.
+	/// The id of the button that took it, or 0. Whatever is worked by clicks is one here.
 	uint64_t button = 0;
 	/// The first idle frame and the first physics frame that can see it.
 	Vector2i seen_in;
 
-	bool is_new() const {
-		const Engine *engine = Engine::get_singleton();
-		return engine->is_in_physics_frame() ? seen_in.y == (int32_t)engine->get_physics_frames()
-											 : seen_in.x == (int32_t)engine->get_process_frames();
-	}
+	bool is_new() const { return is_one_of_them(seen_in); }
 } click;
 
 /// Gives the id of the button that takes the click, or 0. A list that drops down is a window of its own, so that a click in it
@@ -137,4 +154,5 @@ bool is_new_click_free_for(const Node *p_node) { return !click.is_new() || is_cl
 SC_NATIVES(pointer_over_ui) {
 	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);
 	register_native_helper("note_click", &helper_of<&note_click>);
+	register_native_helper("takes_wheel", &helper_of<&takes_wheel>);
 }

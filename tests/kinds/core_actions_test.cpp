@@ -178,6 +178,66 @@ TEST_F(CoreActionsTest, MathAnswers) {
 	}
 }
 
+TEST_F(CoreActionsTest, WholeNumbersGrowByTheSecond) {
+	const auto mine = [](int p_rate, int p_operation) {
+		return make("SCSetVariableAction",
+				{{"variable_name", "gold"}, {"operation", p_operation}, {"value", p_rate}, {"per_second", true},
+						{"run_mode", 1}});
+	};
+	const auto sum = [](int p_rate, int p_operation) {
+		return make("SCMathAction",
+				{{"first_variable", "gold"}, {"second", p_rate}, {"store_in", "gold"}, {"operation", p_operation},
+						{"per_second", true}, {"run_mode", 1}});
+	};
+	const struct {
+		Array actions;
+		int after_two_seconds;
+	} cases[] = {{Array::make(mine(10, 1)), 120}, {Array::make(mine(10, 4)), 80}, {Array::make(sum(10, 0)), 120},
+			{Array::make(sum(90, 1)), -80}, {Array::make(mine(10, 1), mine(10, 1), sum(10, 0)), 160}};
+	for (const auto &each : cases) {
+		play(each.actions, {{"gold", 100}});
+		run(2 + FRAME);
+		EXPECT_NEAR((double)value("gold"), each.after_two_seconds, 3);
+		EXPECT_EQ(value("gold").get_type(), Variant::INT);
+		memdelete(machine);
+	}
+	EXPECT_EQ(warnings, Words());
+}
+
+TEST_F(CoreActionsTest, ATenthOfASecondIsSixFrames) {
+	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.1}});
+	const Ref<Resource> count =
+			make("SCSetVariableAction", {{"variable_name", "times"}, {"operation", 1}, {"value", 1}});
+	play_states(Array::make(state("On", Array::make(count, wait), Array::make(transition("FINISHED", "Off"))),
+						state("Off", Array::make(count, wait), Array::make(transition("FINISHED", "On")))),
+			{{"times", 0}});
+	run(5);
+	EXPECT_NEAR((double)value("times"), 50, 1);
+}
+
+TEST_F(CoreActionsTest, WhoeverHoldsOrEndsAllTweensDoesntChangeThePace) {
+	Node3D *coin = add<Node3D>("Coin");
+	play(Array::make(make("SCRotateAction", {{"turn_per_second", 30.0}})), {}, coin);
+	run(0.1);
+	const auto each_tween = [&](const char *p_does) {
+		for (const Variant &tween : tree->get_processed_tweens()) {
+			Object::cast_to<Object>(tween)->call(p_does);
+		}
+	};
+	const auto degrees_in_a_second = [&] {
+		const double before = coin->get_rotation_degrees().y;
+		run(1);
+		return coin->get_rotation_degrees().y - before;
+	};
+	each_tween("pause");
+	play(Array::make(make("SCWaitAction")));
+	run(0.1);
+	each_tween("play");
+	EXPECT_NEAR(degrees_in_a_second(), 30, 1);
+	each_tween("kill");
+	EXPECT_NEAR(degrees_in_a_second(), 30, 1);
+}
+
 TEST_F(CoreActionsTest, MathKeepsWholeNumbersWhole) {
 	struct Case {
 		const char *what;

@@ -260,6 +260,7 @@ TEST_F(MouseKindsTest, ACardIsDraggedAcrossOthers) {
 	play(Array::make(make(DRAG, {{"picked_up_event", "up"}})), {}, king);
 	point(Vector2(110, 90));
 	press();
+	run(FRAME);
 	EXPECT_EQ(ace->get_position(), Vector2(100, 100)) << "it doesn't jump to the pointer";
 	point(Vector2(210, 90));
 	point(Vector2(260, 80));
@@ -273,7 +274,7 @@ TEST_F(MouseKindsTest, ACardIsDraggedAcrossOthers) {
 
 	// A finger drags, too, and a card that is played meanwhile is gone.
 	finger(0, Vector2(190, 120), true);
-	run(FRAME);
+	run(2 * FRAME);
 	finger_to(0, Vector2(90, 120));
 	run(FRAME);
 	EXPECT_EQ(king->get_position(), Vector2(100, 100));
@@ -282,6 +283,45 @@ TEST_F(MouseKindsTest, ACardIsDraggedAcrossOthers) {
 	finger(0, Vector2(90, 120), false);
 	run(FRAME);
 	EXPECT_EQ(heard_by(table), Words{"up"});
+}
+
+TEST_F(MouseKindsTest, TheTopOneOfTwoCardsIsDragged) {
+	Node2D *lower = Object::cast_to<Node2D>(card("Lower", Vector2(300, 300)));
+	Node2D *upper = Object::cast_to<Node2D>(card("Upper", Vector2(320, 300)));
+	for (Node2D *each : {upper, lower}) {
+		play(Array::make(make(DRAG)), {}, each);
+	}
+	for (const int z : {0, 1}) {
+		lower->set_z_index(z);
+		lower->set_position(Vector2(300, 300));
+		upper->set_position(Vector2(320, 300));
+		point(Vector2(310, 300));
+		press();
+		run(FRAME);
+		point(Vector2(410, 300));
+		press(false);
+		EXPECT_EQ(lower->get_position().x, z ? 400 : 300);
+		EXPECT_EQ(upper->get_position().x, z ? 320 : 420);
+	}
+}
+
+TEST_F(MouseKindsTest, ACardIsCarriedOnInTheNextState) {
+	Node2D *ace = Object::cast_to<Node2D>(card("Ace", Vector2(300, 300)));
+	play_states(Array::make(state("Lying", Array::make(make(DRAG, {{"picked_up_event", "up"}})),
+									Array::make(transition("up", "Held"))),
+						state("Held", Array::make(make(DRAG, {{"dropped_event", "down"}})),
+								Array::make(transition("down", "Lying")))),
+			{}, ace);
+	point(Vector2(310, 300));
+	press();
+	run(FRAME);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Held");
+	point(Vector2(410, 300));
+	EXPECT_EQ(ace->get_position(), Vector2(400, 300));
+	press(false);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Lying");
+	point(Vector2(500, 300));
+	EXPECT_EQ(ace->get_position(), Vector2(400, 300));
 }
 
 TEST_F(MouseKindsTest, ACardInALayerAboveTheGameIsDragged) {
@@ -293,6 +333,7 @@ TEST_F(MouseKindsTest, ACardInALayerAboveTheGameIsDragged) {
 	run(0.1);
 	point(Vector2(210, 210));
 	press();
+	run(FRAME);
 	point(Vector2(260, 180));
 	press(false);
 	EXPECT_EQ(ace->get_position(), Vector2(250, 170));
@@ -305,6 +346,7 @@ TEST_F(MouseKindsTest, OnlyWhatIsPressedIsPickedUp) {
 		play(Array::make(make(DRAG, {{"from_anywhere", from_anywhere}})), {}, ace);
 		point(Vector2(300, 300));
 		press();
+		run(FRAME);
 		point(Vector2(310, 300));
 		EXPECT_EQ(ace->get_position(), Vector2(from_anywhere ? 110 : 100, 100));
 		press(false);

@@ -347,12 +347,51 @@ TEST_F(TouchKindsTest, AThumbSteersOnInTheNextState) {
 	run(FRAME);
 	EXPECT_EQ(value("move"), Variant(Vector2(1, 0)));
 	machine->call("send_event", "jump");
-	EXPECT_EQ(value("move"), Variant(Vector2()));
+	EXPECT_EQ(value("move"), Variant(Vector2(1, 0))) << "without a stumble";
 	run(2 * FRAME);
 	EXPECT_EQ(value("move"), Variant(Vector2(1, 0)));
 	machine->call("send_event", "dance");
 	run(2 * FRAME);
 	EXPECT_EQ(value("move"), Variant(Vector2())) << "another stick";
+}
+
+TEST_F(TouchKindsTest, TheDirectionStaysUntilTheThumbLifts) {
+	for (const bool leaves : {false, true}) {
+		play_states(Array::make(state("Walk", Array::make(make(STICK)), Array::make(transition("dash", "Dash"))),
+							state("Dash", Array())),
+				{{"move", Vector2()}});
+		finger(0, Vector2(100, 300), true);
+		run(FRAME);
+		finger_to(0, Vector2(100, 100));
+		run(FRAME);
+		if (leaves) {
+			root->remove_child(machine);
+		} else {
+			machine->call("send_event", "dash");
+			run(0.1);
+			EXPECT_EQ(value("move"), Variant(Vector2(0, -1)));
+			finger(0, Vector2(100, 100), false);
+		}
+		EXPECT_EQ(value("move"), Variant(Vector2())) << leaves;
+		finger(0, Vector2(100, 100), false);
+		memdelete(machine);
+	}
+}
+
+TEST_F(TouchKindsTest, AThumbThatSteersMakesNoGestures) {
+	// With the whole screen to steer in, there is nowhere else to swipe.
+	for (const int area : {0, 2}) {
+		play(Array::make(make(STICK, {{"area", area}}), make("SCTouchGestureAction", {{"swipe_up_event", "swiped"}})),
+				{{"move", Vector2()}});
+		finger(0, Vector2(100, 300), true);
+		run(FRAME);
+		finger_to(0, Vector2(100, 100));
+		run(FRAME);
+		finger(0, Vector2(100, 100), false);
+		run(0.1);
+		EXPECT_EQ(heard(), area == 0 ? Words() : Words{"swiped"});
+		memdelete(machine);
+	}
 }
 
 TEST_F(TouchKindsTest, AFingerMovesOneStick) {

@@ -4,11 +4,15 @@
 #include "kind_stage.h"
 #include "pressing.h"
 #include "sc_native_actions.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
 using namespace stage;
@@ -229,4 +233,160 @@ TEST_F(ShownWhosePressTest, ACardIsPickedUpBesideTheButtonsOnIt) {
 	EXPECT_TRUE(picks_up(Vector2(250, 250)));
 	above->reparent(card);
 	EXPECT_TRUE(picks_up(on_it)) << "a part of the card";
+}
+
+// ---- Two who hear the same press ----
+
+namespace {
+
+class WhosePressTest : public KindStage {
+protected:
+	/// On two nodes, the first above the second in the tree.
+	Node *first = nullptr, *second = nullptr;
+
+	static Ref<Resource> asks(const char *p_input, const char *p_event, double p_remembered_for = 0) {
+		return make("SCCheckAction",
+				{{"condition",
+						 make("SCInputCondition", {{"input_action", p_input}, {"remembered_for", p_remembered_for}})},
+						{"true_event", p_event}, {"run_mode", EVERY_FRAME}});
+	}
+	/// A state that leads on when the input is pressed.
+	static Ref<Resource> leads_on(const char *p_name, const char *p_input, const char *p_to, double p_remembered = 0) {
+		return state(p_name, Array::make(asks(p_input, "go", p_remembered)), Array::make(transition("go", p_to)));
+	}
+	void tap(Key p_key) {
+		key(p_key, true);
+		run(0.05);
+		key(p_key, false);
+		run(0.05);
+	}
+	static String where(Node *p_machine) { return p_machine->get("current_state").stringify(); }
+};
+
+} // namespace
+
+TEST_F(WhosePressTest, APressLeadsThroughOneStateWhateverItsNameAndWhoeverUsedIt) {
+	const auto by_place = new_event<InputEventKey>(-1);
+	by_place->set_physical_keycode(KEY_SPACE);
+	InputMap::get_singleton()->add_action("leap");
+	InputMap::get_singleton()->action_add_event("leap", by_place);
+	const std::pair<const char *, const char *> names[] = {{"ui_accept", "Key: Space"}, {"Key: Space", "leap"},
+			{"Key: Space or Mouse: Left Button", "Key: Space"}, {"leap", "Any Key or Button"}};
+	for (const auto &[name, other] : names) {
+		for (const bool physics : {false, true}) {
+			// The title above the hero begins the game.
+			play_states(Array::make(leads_on("Title", name, "Gone"),
+					state("Gone", Array::make(make("SCSendEventAction", {{"event_name", "begin"}, {"reach", 2}})))));
+			first = machine;
+			play_states(Array::make(state("Waits", Array(), Array::make(transition("begin", "Ground"))),
+					leads_on("Ground", other, "Air"), state("Air", Array())));
+			second = machine;
+			first->set("physics_tick", physics);
+			second->set("physics_tick", physics);
+			input_action_for(other);
+			run(0.05);
+			tap(KEY_SPACE);
+			EXPECT_EQ(where(second), "Ground") << name << ", " << other << physics;
+			tap(KEY_SPACE);
+			EXPECT_EQ(where(second), "Air") << name << ", " << other << physics;
+			memdelete(first);
+			memdelete(second);
+		}
+	}
+	InputMap::get_singleton()->erase_action("leap");
+}
+
+TEST_F(WhosePressTest, WhatEndsAPauseIsNoJump) {
+	for (const double remembered_for : {0.0, 0.2}) {
+		play_states(Array::make(leads_on("Ground", "Key: Space", "Air", remembered_for), state("Air", Array())));
+		run(0.05);
+		tree->set_pause(true);
+		run(0.05);
+		Node *menu = add<Node>("Menu");
+		menu->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+		root->move_child(menu, 0);
+		Node *hero = machine;
+		play_states(Array::make(leads_on("Paused", "Key: Space", "Over"),
+							state("Over", Array::make(make("SCPauseGameAction", {{"what", 1}})))),
+				{}, menu);
+		run(0.05);
+		tap(KEY_SPACE);
+		EXPECT_FALSE(tree->is_paused());
+		EXPECT_EQ(where(hero), "Ground") << remembered_for;
+		tap(KEY_SPACE);
+		EXPECT_EQ(where(hero), "Air") << remembered_for;
+		memdelete(menu);
+	}
+}
+
+TEST_F(WhosePressTest, ARememberedPressIsOneJump) {
+	for (const bool physics : {false, true}) {
+		play_states(Array::make(leads_on("Ground", "Key: J", "Leap"),
+				state("Leap", Array::make(make("SCWaitAction", {{"seconds", 0.05}})),
+						Array::make(transition("FINISHED", "Air"))),
+				leads_on("Air", "Key: J", "Double", 0.2),
+				state("Double", Array::make(make("SCWaitAction", {{"seconds", 0.05}})),
+						Array::make(transition("FINISHED", "Fall"))),
+				leads_on("Fall", "Key: J", "Third", 0.2), state("Third", Array())));
+		machine->set("physics_tick", physics);
+		run(0.05);
+		tap(KEY_J);
+		run(0.1);
+		EXPECT_EQ(where(machine), "Air") << physics;
+		tap(KEY_J);
+		run(0.1);
+		EXPECT_EQ(where(machine), "Fall") << physics;
+	}
+}
+
+TEST_F(WhosePressTest, ATapShorterThanAFrameLoosesTheArrow) {
+	const auto on = [](int p_when, const char *p_event) {
+		return make("SCEventOnInputAction", {{"input_action", "Key: J"}, {"when", p_when}, {"event_name", p_event}});
+	};
+	play_states(Array::make(state("Idle", Array::make(on(0, "draw")), Array::make(transition("draw", "Charge"))),
+			state("Charge", Array::make(on(1, "loose")), Array::make(transition("loose", "Fire"))),
+			state("Fire", Array())));
+	run(0.05);
+	key(KEY_J, true);
+	key(KEY_J, false);
+	run(0.05);
+	EXPECT_EQ(where(machine), "Fire");
+}
+
+TEST_F(ShownWhosePressTest, TheWheelOverAListIsTheLists) {
+	const auto zoom_after = [&](Control *p_control) {
+		Camera2D *camera = add<Camera2D>("Camera");
+		camera->set_position(root->get_visible_rect().get_center());
+		play(Array::make(make("SCPinchAction", {{"store_zoom_in", "zoom"}})), {{"zoom", 1.0}}, camera);
+		run(0.1);
+		mouse_to(root, on_it);
+		run(0.05);
+		mouse_button(root, true, MOUSE_BUTTON_WHEEL_UP);
+		mouse_button(root, false, MOUSE_BUTTON_WHEEL_UP);
+		run(0.05);
+		memdelete(p_control);
+		const double zoom = value("zoom");
+		memdelete(machine);
+		return zoom;
+	};
+	ScrollContainer *list = shown<ScrollContainer>("List");
+	Button *row = add<Button>("Row", list);
+	row->set_custom_minimum_size(Vector2(90, 500));
+	EXPECT_NEAR(zoom_after(list), 1, 1e-5) << "at its end, too";
+	EXPECT_NEAR(zoom_after(shown<ColorRect>("Sky")), 1.1, 1e-5);
+}
+
+TEST_F(ShownWhosePressTest, AGreyedOutButtonSendsNothing) {
+	Button *button = shown<Button>("Play");
+	for (const bool greyed_out : {true, false}) {
+		button->set_disabled(greyed_out);
+		play_states(Array::make(state("Menu", Array(), Array::make(transition("button_down", "Gone"))),
+							state("Gone", Array())),
+				{}, button);
+		run(0.05);
+		down(on_it);
+		up();
+		EXPECT_EQ(machine->get("current_state").stringify(), greyed_out ? "Menu" : "Gone");
+		memdelete(machine);
+	}
 }

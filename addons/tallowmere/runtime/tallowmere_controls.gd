@@ -62,7 +62,7 @@ static func give(control: String, action: StringName) -> void:
 
 
 # What the control has already stays as the project made it, with its modifiers and on its gamepad. A control of one gamepad,
-# as each of two players has, stays with that gamepad.
+# as each of two players has, stays with that gamepad, and one of the real mouse doesn't go over to fingers.
 static func _events_for(name: String, had: Array) -> Array:
 	var event := Names.event_of(name)
 	if not event:
@@ -70,9 +70,11 @@ static func _events_for(name: String, had: Array) -> Array:
 	var same := had.filter(func(old: InputEvent) -> bool: return old.is_match(event, event is InputEventJoypadMotion))
 	if same:
 		return same
-	var of_pads := had.filter(Names.is_of_gamepad)
-	if of_pads and Names.is_of_gamepad(event):
-		event.device = of_pads[0].device
+	var is_of_pad := Names.is_of_gamepad(event)
+	var of_device := had.filter(func(old: InputEvent) -> bool:
+		return Names.is_of_gamepad(old) if is_of_pad else old.get_class() == event.get_class())
+	if of_device:
+		event.device = of_device[0].device
 	return [event]
 
 

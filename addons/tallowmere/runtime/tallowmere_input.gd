@@ -41,6 +41,8 @@ static var _swallowers := 0
 
 # When each remembered input was last pressed, in seconds; -1 when that press was taken or there was none.
 static var _pressed_at := {}
+# The idle frame in which that press came or was taken.
+static var _pressed_in := {}
 
 static var _pads_accept := false
 
@@ -80,6 +82,18 @@ static func action_for(name: StringName) -> StringName:
 # Whether the name stands for a push of a stick, which has to come back to rest between two taps.
 static func has_stick_push(name: StringName) -> bool:
 	return _on_a_stick.has(action_for(name))
+
+
+# Whether one press can be one of both names. A project's keys often go by their place, and "Key: E" by what it says.
+static func share_an_input(one: StringName, other: StringName) -> bool:
+	return one == ANY or other == ANY or _is_any_in(one, other) or _is_any_in(other, one)
+
+
+static func _is_any_in(one: StringName, other: StringName) -> bool:
+	var action := action_for(one)
+	var other_action := action_for(other)
+	return not action.is_empty() and not other_action.is_empty() and InputMap.action_get_events(action).any(
+			func(event: InputEvent) -> bool: return Names.as_pressed(event).is_action(other_action))
 
 
 # ---- Questions about names that are no input action ----
@@ -143,8 +157,14 @@ static func pressed_lately(name: StringName, seconds: float) -> bool:
 	return _pressed_at[name] >= 0.0 and _now() - _pressed_at[name] <= seconds
 
 
+# The idle frame in which that press came.
+static func pressed_in(name: StringName) -> int:
+	return _pressed_in.get(name, 0)
+
+
 static func take_press(name: StringName) -> void:
 	_pressed_at[name] = -1.0
+	_pressed_in[name] = Engine.get_process_frames()
 
 
 # ---- Controls that players change ----
@@ -265,9 +285,12 @@ static func _look() -> void:
 		_held_by_hand.erase(action)
 		if InputMap.has_action(action):
 			Input.action_release(action)
+	var frame := Engine.get_process_frames()
 	for name in _pressed_at:
-		if just_pressed(null, name):
+		# A physics frame may have taken it, and it is still new in the idle frame after that.
+		if _pressed_in.get(name) != frame and just_pressed(null, name):
 			_pressed_at[name] = _now()
+			_pressed_in[name] = frame
 	_watch()
 
 

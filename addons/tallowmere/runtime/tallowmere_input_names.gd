@@ -148,6 +148,18 @@ static func is_of_stick(event: InputEvent) -> bool:
 	return PAD_STICKS.has(name_of(event).trim_prefix(PAD))
 
 
+# As the engine tells of it on a common keyboard, where a key has its place and says something.
+static func as_pressed(event: InputEvent) -> InputEvent:
+	if not event is InputEventKey:
+		return event
+	var pressed: InputEventKey = event.duplicate()
+	if pressed.keycode == KEY_NONE:
+		pressed.keycode = pressed.physical_keycode
+	elif pressed.physical_keycode == KEY_NONE:
+		pressed.physical_keycode = pressed.keycode
+	return pressed
+
+
 # Whether this input is held now.
 static func is_down(event: InputEvent) -> bool:
 	if event is InputEventKey:

@@ -5,6 +5,7 @@
 extends Node
 
 const Root := preload("tallowmere_root.gd")
+const Presses := preload("tallowmere_presses.gd")
 
 const WHEEL := [MOUSE_BUTTON_WHEEL_UP, MOUSE_BUTTON_WHEEL_DOWN, MOUSE_BUTTON_WHEEL_LEFT, MOUSE_BUTTON_WHEEL_RIGHT]
 
@@ -27,6 +28,9 @@ var _wheel_since_physics := 0.0
 
 # The engine tells of each gesture twice.
 var _last_gesture: InputEventGesture
+
+# It knows this script from the beginning, so this one asks for it only when there is a finger.
+static var _touch: Script
 
 
 # ---- Movement and wheel ----
@@ -71,14 +75,38 @@ func _hear(event: InputEvent) -> void:
 	if Input.mouse_mode == Input.MOUSE_MODE_CAPTURED:
 		_freed_by_escape = false
 	if event is InputEventMouseMotion:
-		_moved_since_frame += event.relative
-		_moved_since_physics += event.relative
+		if not _is_of_stick(event):
+			_moved_since_frame += event.relative
+			_moved_since_physics += event.relative
 	elif event is InputEventKey:
 		_let_go_on_escape(event)
 	elif event is InputEventGesture:
 		if event == _last_gesture:
 			return
 		_last_gesture = event
+		_turn_wheel(event)
+	elif event is InputEventMouseButton and not is_inside_tree():
+		# The root is still busy, and the scenes' events don't come by here yet.
+		_input(event)
+
+
+# The thumb that steers a stick on the screen moves the mouse, too, and isn't meant to.
+static func _is_of_stick(event: InputEventMouseMotion) -> bool:
+	if event.device != Presses.EMULATED:
+		return false
+	if not _touch:
+		_touch = load("res://addons/tallowmere/runtime/tallowmere_touch.gd")
+	return _touch.is_mouse_for_stick()
+
+
+# What scrolls under the pointer gets the wheel. A list that is at its end lets it through to the game, so it is asked here.
+func _input(event: InputEvent) -> void:
+	if event is InputEventMouseButton and event.button_index in WHEEL:
+		if not SCMachineBase.native_helper(&"takes_wheel", [get_tree().root if is_inside_tree() else null]):
+			_turn_wheel(event)
+
+
+func _turn_wheel(event: InputEvent) -> void:
 	var clicks := _wheel_clicks(event)
 	_wheel_since_frame += clicks
 	_wheel_since_physics += clicks

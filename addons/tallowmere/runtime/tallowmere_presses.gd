@@ -65,8 +65,7 @@ static func have_passed(frames: Vector2i) -> bool:
 static func watcher() -> Node:
 	var tree := Engine.get_main_loop() as SceneTree
 	if not Root.has(tree, _known):
-		# The last node is the first to get an event.
-		_known = Root.add(tree, new(), "TallowMerePresses", INTERNAL_MODE_BACK)
+		_known = Root.add(tree, new(), "TallowMerePresses")
 		_known._window = tree.root
 		tree.root.window_input.connect(_known._hear)
 	return _known

@@ -1,4 +1,5 @@
-# Nodes of the add-on's scripts that live beside the scenes, below the root window, and work through every pause.
+# Nodes of the add-on's scripts that live beside the scenes, below the root window, and work through every pause. They come
+# after all scenes, so that the last child is the newest scene to whoever asks, and input reaches them before the scenes.
 extends RefCounted
 
 
@@ -8,10 +9,10 @@ static func has(tree: SceneTree, node: Variant) -> bool:
 			and node.get_meta(&"tree_id") == tree.get_instance_id())
 
 
-static func add(tree: SceneTree, node: Node, name: String, internal := Node.INTERNAL_MODE_DISABLED) -> Node:
+static func add(tree: SceneTree, node: Node, name: String) -> Node:
 	node.name = name
 	node.process_mode = Node.PROCESS_MODE_ALWAYS
 	node.set_meta(&"tree_id", tree.get_instance_id())
 	# The root is busy while a scene comes in.
-	tree.root.add_child.call_deferred(node, false, internal)
+	tree.root.add_child.call_deferred(node, false, Node.INTERNAL_MODE_BACK)
 	return node

@@ -45,6 +45,12 @@ static func fingers(tree: SceneTree) -> Dictionary:
 	return heard
 
 
+# Whether the finger for which the engine moves the mouse only steers a stick.
+static func is_mouse_for_stick() -> bool:
+	return is_instance_valid(_known) and _known._down.values().any(func(record: Dictionary) -> bool:
+		return record.has("only_steers") and record.press != null and record.press.event.device == Presses.EMULATED)
+
+
 static func lifted(tree: SceneTree) -> Array:
 	var watcher := _watcher(tree)
 	return watcher._lifted_this_physics if Engine.is_in_physics_frame() else watcher._lifted_this_frame
@@ -77,6 +83,9 @@ static func _watcher(tree: SceneTree) -> Node:
 
 
 func _begin_frame() -> void:
+	for record in _down.values():
+		if record.has("left_pushed") and not _is_in_game(record.left_pushed[0]):
+			_put_stick_at_rest(record)
 	_lifted_this_frame = _lifted_since_frame
 	_lifted_since_frame = []
 
@@ -110,10 +119,22 @@ func _touch(finger: int, event: InputEvent) -> void:
 		_move(finger, event)
 		var record: Dictionary = _down[finger]
 		_down.erase(finger)
+		_put_stick_at_rest(record)
 		# The system has taken it away, such as for a call. The player meant nothing by that.
 		if not event.is_canceled() and not _is_kept(record):
 			_lift(finger, record)
 	_mouse_let_go_at = 0
+
+
+# The state of a stick ended while the finger was down, and no other stick took that over.
+static func _put_stick_at_rest(record: Dictionary) -> void:
+	if record.has("left_pushed"):
+		SCMachineBase.native_helper(&"stick_at_rest", record.left_pushed)
+		record.erase("left_pushed")
+
+
+static func _is_in_game(machine: Variant) -> bool:
+	return is_instance_valid(machine) and machine.is_inside_tree()
 
 
 # Whether somebody else keeps what the finger does, such as a talk that goes on with it.
@@ -139,6 +160,8 @@ func _move(finger: int, event: InputEvent) -> void:
 
 
 func _lift(finger: int, record: Dictionary) -> void:
+	if record.has("only_steers"):
+		return
 	var lift := {
 		"finger": finger,
 		"at": _mouse_let_go_at if _mouse_let_go_at > 0 else Time.get_ticks_usec(),

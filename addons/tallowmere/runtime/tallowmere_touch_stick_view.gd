@@ -14,6 +14,12 @@ func _init() -> void:
 	hide()
 
 
+# Nobody tells it of the thumb any more, and the menu of a pause is below it.
+func _notification(what: int) -> void:
+	if what == NOTIFICATION_PAUSED or what == NOTIFICATION_DISABLED:
+		hide()
+
+
 # push: how far it is pushed, of 1 for the whole reach.
 func show_at(start: Vector2, reach: float, push: Vector2) -> void:
 	position = start

@@ -115,7 +115,7 @@ private:
 		if (!show_prompt(machine, memory, prompt, thing)) {
 			warn(machine, action, index, NO_LABEL);
 		}
-		if (thing && input_just_pressed(machine->get_tree(), prompt.input) && take_press(machine, prompt.input)) {
+		if (thing && input_just_pressed(machine, prompt.input) && take_press(machine, prompt.input)) {
 			SCMachineBase::note_sender(event, body);
 			SCTelling(event).tell(thing, body);
 			// A talk may hold the player still now, and then nobody looks around again until it ends.

@@ -32,6 +32,8 @@ struct Told {
 	/// Whether the OneShot has begun, and how many ticks it has had for that.
 	bool started = false;
 	int64_t waited = 0;
+	/// The frames in which it was told to.
+	Vector2i told_in;
 	/// The parameter that was last told to hold something else.
 	std::optional<StringName> kind_warned;
 
@@ -40,6 +42,7 @@ struct Told {
 		field(SC_NAME("missing"), &Told::missing);
 		field(SC_NAME("started"), &Told::started);
 		field(SC_NAME("waited"), &Told::waited);
+		field(SC_NAME("told_in"), &Told::told_in);
 		field(SC_NAME("kind_warned"), &Told::kind_warned);
 	}
 };
@@ -65,6 +68,7 @@ struct SetTreeParameter final : SCNativeAction {
 			ERR_FAIL_INDEX(request, 3);
 			// The engine counts from 1, since 0 asks for nothing.
 			tree->set(property, request + 1);
+			machine->memory<Told>(index).told_in = frames_now();
 			if (request != K::FIRE || !(bool)SC_SETTING(action, wait_for_end)) {
 				machine->finish(index);
 			}
@@ -105,7 +109,7 @@ private:
 			memory.started = true;
 			return false;
 		}
-		return ++memory.waited >= LONGEST_WAIT || memory.started;
+		return memory.started || (++memory.waited >= LONGEST_WAIT && both_frames_passed_since(memory.told_in));
 	}
 
 	/// Sets what isn't a OneShot, or takes it as near to its new value as it gets in this time.

@@ -1,4 +1,5 @@
 // How the conditions about states are answered while a machine runs.
+#include "common/elapsed.h"
 #include "kinds/conditions/states.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -14,7 +15,8 @@ bool check_timeout(SCMachineBase *machine, Object *condition) {
 	if (!memory.has(SC_NAME("extra"))) {
 		memory[SC_NAME("extra")] = UtilityFunctions::randf() * (double)SC_SETTING(condition, random_extra);
 	}
-	return machine->state_time() >= (double)SC_SETTING(condition, seconds) + (double)memory[SC_NAME("extra")];
+	return have_gone_by(
+			machine->state_time(), (double)SC_SETTING(condition, seconds) + (double)memory[SC_NAME("extra")]);
 }
 
 /// The state of that name, also in a machine that isn't running, so that a wrong name is reported early.

@@ -1,5 +1,6 @@
 // What the data actions do while a machine runs: arithmetic on numbers.
 #include "kinds/data/math.h"
+#include "kinds/kept_rest.h"
 #include "kinds/shapes.h"
 
 #include <godot_cpp/core/math.hpp>
@@ -34,13 +35,21 @@ struct Math_ final : SCRepeatingAction {
 			return;
 		}
 		const int64_t operation = SC_SETTING(action, operation);
-		const Number first = read(machine, SC_SETTING(action, first), SC_SETTING(action, first_variable));
+		Number first = read(machine, SC_SETTING(action, first), SC_SETTING(action, first_variable));
 		const Number second = read(machine, SC_SETTING(action, second), SC_SETTING(action, second_variable));
+		const bool grows = works_per_second(action) && StringName(SC_SETTING(action, first_variable)) == store_in;
+		if (grows) {
+			first.value += machine->memory<SCKeptRest>(index).rest;
+		}
 		const bool divides = operation == DIVIDE || operation == MODULO || operation == WRAP;
 		const double result = divides && !(std::abs(second.value) >= 0.00001)
 				? (double)action->call(SC_NAME("_by_zero"), machine, first.value)
 				: answer(operation, first.value, second.value, SC_SETTING(action, amount), scale);
 
+		if (grows) {
+			machine->set_value(store_in, machine->memory<SCKeptRest>(index).take_whole(first.was_int, result));
+			return;
+		}
 		const bool is_new = !machine->has_value(store_in);
 		const bool may_be_int = is_new && first.was_int && second.was_int && keeps_whole(operation);
 		machine->set_value(

@@ -1,6 +1,7 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable.
 #include "common/own_memory.h"
 #include "kinds/flow/flow.h"
+#include "kinds/kept_rest.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
 
@@ -125,6 +126,11 @@ struct SetVariable final : SCRepeatingAction {
 			return;
 		}
 		const SCPeek<Variant> value = SC_SETTING(action, value);
+		if (works_per_second(action) && machine->get_value(name, Variant()).get_type() == Variant::INT) {
+			const bool adds = (int64_t)SC_SETTING(action, operation) == ADD;
+			grow(machine, index, name, value, adds ? scale : -scale);
+			return;
+		}
 		switch ((int64_t)SC_SETTING(action, operation)) {
 			case TOGGLE: machine->set_value(name, !is_truthy(machine->get_value(name, Variant()))); break;
 			case ADD: machine->set_value(name, changed(machine, name, value, false, scale)); break;
@@ -139,6 +145,14 @@ private:
 	static Variant as_typed_in(SCMachineBase *machine, const StringName &name, const Variant &value) {
 		return value.get_type() == Variant::FLOAT && (double)value == 1.0 ? number_for_variable(machine, name, 1)
 																		  : own_copy(value);
+	}
+
+	/// A whole number that changes by the second.
+	static void grow(SCMachineBase *machine, int index, const StringName &name, const Variant &value, double seconds) {
+		SCKeptRest &kept = machine->memory<SCKeptRest>(index);
+		const Variant now = machine->get_value(name);
+		const double exact = (double)now + kept.rest + (double)in_kind_of(now, value) * seconds;
+		machine->set_value(name, kept.take_whole(true, exact));
 	}
 
 	/// What the variable becomes: multiplied by the value, or with factor times the value added.

@@ -2,6 +2,7 @@
 //
 // The timer keeps the exact time itself, since the variable may hold whole numbers. The variable shows the time and can
 // set it: once it holds something else than the timer wrote, the timer goes on from there.
+#include "common/elapsed.h"
 #include "common/own_memory.h"
 #include "kinds/shapes.h"
 
@@ -36,7 +37,7 @@ struct Countdown final : SCNativeAction {
 		const bool count_up = SC_SETTING(action, count_up);
 		Time &memory = machine->memory<Time>(index);
 		const double time = time_now(machine, action, memory) + (count_up ? delta : -delta);
-		const bool goes_on = count_up ? seconds <= 0 || time < seconds : time > 0;
+		const bool goes_on = count_up ? seconds <= 0 || !have_gone_by(time, seconds) : !have_gone_by(-time, 0);
 		if (goes_on) {
 			keep_time(machine, action, memory, time);
 			return;

@@ -165,7 +165,7 @@ bool is_for_others(SCMachineBase *machine, Object *action) {
 /// button of the interface.
 bool follow_button(SCMachineBase *machine, Object *action, Dictionary memory, Node *body) {
 	const StringName button = SC_SETTING(action, button);
-	if (input_just_pressed(machine->get_tree(), button)) {
+	if (input_just_pressed(machine, button)) {
 		if (!is_for_others(machine, action)) {
 			take_click(machine, action, memory);
 			return true;

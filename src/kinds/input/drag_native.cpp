@@ -2,11 +2,17 @@
 //
 // A tick that carries nothing only asks whether the button was just pressed. What was picked up then is carried by its id
 // until it is dropped, wherever the settings lead meanwhile: to what the mouse is over, for one.
+//
+// Things in 2D can lie on one another, and the press is on the top one alone. Each Drag knows only its own, so a press asks for
+// the thing first. In the next tick, the Drag that had asked for the top one picks it up.
+//
+// The event for picking it up can lead to another state. A Drag for the same thing there carries it on.
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/input/drag.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
+#include "world/frames_since.h"
 #include "world/given.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
@@ -14,6 +20,7 @@
 #include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -23,6 +30,7 @@
 #include <godot_cpp/classes/sprite2d.hpp>
 
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -73,13 +81,61 @@ bool can_be_pressed(Node *node) {
 			has_any_of<CollisionObject2D, CollisionObject3D, Sprite2D, AnimatedSprite2D>(node);
 }
 
+// ---- What lies on top ----
+
+/// What was asked for in the frames of that number, and lies on top of all others that were.
+struct {
+	Vector2i frames;
+	uint64_t node = 0;
+} asked_for;
+
+int layer_of(const CanvasItem *item) {
+	const CanvasLayer *layer = item->get_canvas_layer_node();
+	return layer ? layer->get_layer() : 0;
+}
+
+int height_in_layer(const CanvasItem *item) {
+	int height = item->get_z_index();
+	while (item->is_z_relative() && (item = Object::cast_to<CanvasItem>(item->get_parent()))) {
+		height += item->get_z_index();
+	}
+	return height;
+}
+
+bool is_drawn_above(const CanvasItem *item, CanvasItem *other) {
+	const auto place = [](const CanvasItem *each) { return std::pair(layer_of(each), height_in_layer(each)); };
+	const auto here = place(item), there = place(other);
+	return here == there ? item->is_greater_than(other) : here > there;
+}
+
+void ask_for(const CanvasItem *item) {
+	const Vector2i now = frames_now();
+	CanvasItem *top = asked_for.frames == now ? node_of<CanvasItem>(asked_for.node) : nullptr;
+	if (!top || !top->is_inside_tree() || is_drawn_above(item, top)) {
+		asked_for = {now, item->get_instance_id()};
+	}
+}
+
+// ---- From state to state ----
+
+/// What a machine carried as it left a state in these frames.
+struct {
+	Vector2i frames;
+	uint64_t machine = 0, node = 0;
+	double height = 0;
+	Vector3 offset;
+} carried_until_now;
+
 struct Drag final : SCNativeAction {
 	using enum SCDragAction::Problem;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index).erase(carried());
+		Dictionary memory = machine->slot(index);
+		memory.erase(carried());
+		memory.erase(asked_in());
 		const NodePath path = SC_SETTING(action, node_path);
 		Node *node = node_for_path(machine, path);
+		carry_on(machine, action, memory, node);
 		if (!node) {
 			// A variable for what the mouse is over holds nothing most of the time.
 			if (path != no_node()) {
@@ -103,12 +159,21 @@ struct Drag final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		if (memory.has(carried())) {
 			carry(machine, action, memory, input_is_held(button));
-		} else if (input_just_pressed(machine->get_tree(), button)) {
+		} else if (memory.has(asked_in())) {
+			pick_up_if_on_top(machine, action, memory);
+		} else if (input_just_pressed(machine, button)) {
 			pick_up(machine, action, index, memory);
 		}
 	}
 
-	void exit(SCMachineBase *machine, Object *action, int index) override { put_down(machine->slot(index)); }
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		const Dictionary memory = machine->slot(index);
+		if (memory.has(carried())) {
+			carried_until_now = {frames_now(), machine->get_instance_id(), (uint64_t)(int64_t)memory[carried()],
+					memory[height()], memory[offset()]};
+			put_down(memory);
+		}
+	}
 
 private:
 	/// The id of what is carried.
@@ -116,6 +181,9 @@ private:
 	/// From the pointer to its place, so that it doesn't jump to the pointer.
 	static const StringName &offset() { return SC_NAME("offset"); }
 	static const StringName &height() { return SC_NAME("height"); }
+	/// The frames of a press on something that may not be the top one, and the id of that.
+	static const StringName &asked_in() { return SC_NAME("asked_in"); }
+	static const StringName &asked_node() { return SC_NAME("asked_node"); }
 
 	static void warn(
 			SCMachineBase *machine, Object *action, int index, SCDragAction::Problem which, Node *node = nullptr) {
@@ -125,9 +193,36 @@ private:
 	/// Not through a button that lies on it.
 	static bool is_pressed(Node *node) { return is_mouse_over(node) && is_new_click_free_for(node); }
 
+	static void start_carrying(Dictionary memory, Node *node) {
+		memory[carried()] = (int64_t)node->get_instance_id();
+		hold_still(node);
+	}
+
+	static void carry_on(SCMachineBase *machine, Object *action, Dictionary memory, Node *node) {
+		const auto &last = carried_until_now;
+		if (node && last.node == node->get_instance_id() && last.machine == machine->get_instance_id() &&
+				last.frames == frames_now() && input_is_held(SC_SETTING(action, input_action))) {
+			memory[height()] = last.height;
+			memory[offset()] = last.offset;
+			start_carrying(memory, node);
+		}
+	}
+
+	static void pick_up_if_on_top(SCMachineBase *machine, Object *action, Dictionary memory) {
+		const Vector2i frames = memory[asked_in()];
+		const uint64_t id = (uint64_t)(int64_t)memory[asked_node()];
+		memory.erase(asked_in());
+		Node *node = frames == asked_for.frames && id == asked_for.node ? node_of(id) : nullptr;
+		if (node && node->is_inside_tree()) {
+			start_carrying(memory, node);
+			send_at_last(machine, SC_SETTING(action, picked_up_event));
+		}
+	}
+
 	static void pick_up(SCMachineBase *machine, Object *action, int index, Dictionary memory) {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
-		if (!node || !node->is_inside_tree() || !((bool)SC_SETTING(action, from_anywhere) || is_pressed(node))) {
+		const bool from_anywhere = SC_SETTING(action, from_anywhere);
+		if (!node || !node->is_inside_tree() || !(from_anywhere || is_pressed(node))) {
 			return;
 		}
 		const Node3D *deep = Object::cast_to<Node3D>(node);
@@ -139,10 +234,15 @@ private:
 			}
 			return;
 		}
-		memory[carried()] = (int64_t)node->get_instance_id();
 		memory[height()] = level;
 		memory[offset()] = to_vector3(node_position(node)) - to_vector3(pointer);
-		hold_still(node);
+		if (const CanvasItem *item = Object::cast_to<CanvasItem>(node); item && !from_anywhere) {
+			ask_for(item);
+			memory[asked_in()] = frames_now();
+			memory[asked_node()] = (int64_t)node->get_instance_id();
+			return;
+		}
+		start_carrying(memory, node);
 		send_at_last(machine, SC_SETTING(action, picked_up_event));
 	}
 

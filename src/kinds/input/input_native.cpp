@@ -1,5 +1,6 @@
 // What the input actions do while a machine runs: events on inputs and on combos, how far an input is pressed, and the
 // direction that the player holds.
+#include "common/elapsed.h"
 #include "common/loops.h"
 #include "common/own_memory.h"
 #include "kinds/input/devices_script.h"
@@ -43,6 +44,10 @@ struct EventOnInput final : SCNativeAction {
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
 			action->call(SC_NAME("_notice_area"), machine);
 		}
+		// A tap can be shorter than a frame: what began this state was the press, and this is its only release.
+		if ((int64_t)SC_SETTING(action, when) == JUST_RELEASED && machine->is_inside_tree()) {
+			listen_for_release(machine, action, index);
+		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -55,7 +60,7 @@ struct EventOnInput final : SCNativeAction {
 		memory.clock += delta;
 
 		const bool is_held = input_is_held(name);
-		const bool just_pressed = input_just_pressed(machine->get_tree(), name);
+		const bool just_pressed = input_just_pressed(machine, name);
 		if (just_pressed) {
 			memory.held = 0;
 			memory.sent_hold = false;
@@ -76,11 +81,7 @@ struct EventOnInput final : SCNativeAction {
 					send(machine, action, index);
 				}
 				break;
-			case JUST_RELEASED:
-				if (input_just_released(machine->get_tree(), name) && take_press(machine, release_key(name))) {
-					send(machine, action, index);
-				}
-				break;
+			case JUST_RELEASED: listen_for_release(machine, action, index); break;
 			case PRESSED:
 				if (is_held) {
 					send(machine, action, index);
@@ -92,7 +93,7 @@ struct EventOnInput final : SCNativeAction {
 				}
 				break;
 			case HELD_FOR:
-				if (!just_pressed && is_held && memory.held >= (double)SC_SETTING(action, seconds) &&
+				if (!just_pressed && is_held && have_gone_by(memory.held, SC_SETTING(action, seconds)) &&
 						!std::exchange(memory.sent_hold, true)) {
 					send(machine, action, index);
 				}
@@ -101,6 +102,13 @@ struct EventOnInput final : SCNativeAction {
 	}
 
 private:
+	static void listen_for_release(SCMachineBase *machine, Object *action, int index) {
+		const StringName name = SC_SETTING(action, input_action);
+		if (input_just_released(machine, name) && take_press(machine, release_key(name))) {
+			send(machine, action, index);
+		}
+	}
+
 	static void send(SCMachineBase *machine, Object *action, int index) {
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty() &&
 				!(bool)action->call(SC_NAME("_inside_check"), machine, index)) {
@@ -197,18 +205,17 @@ struct InputCombo final : SCNativeAction {
 		if (inputs.is_empty()) {
 			return;
 		}
-		SceneTree *tree = machine->get_tree();
 		auto &[step, since] = machine->memory<Progress>(index);
 		since += delta;
 		if (step >= inputs.size() || (step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
 			step = 0;
 		}
-		if (input_just_pressed(tree, inputs[step])) {
+		if (input_just_pressed(machine, inputs[step])) {
 			step++;
 			since = 0;
-		} else if (step > 0 && is_broken(tree, inputs, inputs[step - 1])) {
+		} else if (step > 0 && is_broken(machine, inputs, inputs[step - 1])) {
 			// What breaks a combo may begin the next one.
-			step = input_just_pressed(tree, inputs[0]) ? 1 : 0;
+			step = input_just_pressed(machine, inputs[0]) ? 1 : 0;
 			since = 0;
 		}
 		if (step == inputs.size()) {
@@ -220,10 +227,10 @@ struct InputCombo final : SCNativeAction {
 private:
 	/// Whether anything was pressed, which is not what was waited for. What the game itself presses, such as a button on a
 	/// touch screen, is no key, so the combo's own inputs are asked, too.
-	static bool is_broken(SceneTree *tree, const Array &inputs, const StringName &last) {
+	static bool is_broken(const SCMachineBase *machine, const Array &inputs, const StringName &last) {
 		return (bool)ask_devices(SC_NAME("any_just_pressed"), input_action_for(last)) ||
 				std::any_of(begin(inputs), end(inputs),
-						[&](const Variant &input) { return input_just_pressed(tree, input); });
+						[&](const Variant &input) { return input_just_pressed(machine, input); });
 	}
 };
 

@@ -39,7 +39,7 @@ class Gestures {
 
 	/// p_press: a finger that is down or has lifted.
 	bool counts(int64_t finger, const Dictionary &press) const {
-		return (finger != MOUSE_FINGER || mouse_counts) &&
+		return (finger != MOUSE_FINGER || mouse_counts) && !press.has(only_steers()) &&
 				(!must_start_on_it || is_node_at(node_of(node), press["start"]));
 	}
 

@@ -3,9 +3,14 @@
 // A stick marks the finger that it takes, for as long as that is down: with its machine and its place among the actions, so
 // that the same stick in the next state steers on and any other leaves it alone. Two regions can run actions at the same
 // place. So a finger by which somebody steers is marked as taken, too, until he leaves his state.
+//
+// Between two states the direction stays, as it does for keys, or the hero would stumble at each change. If no stick takes the
+// finger on, the direction goes back to rest when it lifts.
+#include "common/helper_of.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch_stick.h"
 #include "kinds/shapes.h"
+#include "sc_machine.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -17,6 +22,22 @@ namespace {
 
 // In the record of a finger.
 const StringName &claimed_by() { return SC_NAME("claimed_by"); }
+/// A machine, its variable that is to go back to rest when the finger lifts, and whether that is a global one, which outlasts
+/// the machine.
+const StringName &left_pushed() { return SC_NAME("left_pushed"); }
+
+Array pushed_by(const SCMachineBase *machine, const StringName &variable) {
+	const SCMachine *node = Object::cast_to<SCMachine>(machine);
+	return Array::make(machine, variable, node && node->is_global_value(variable));
+}
+
+void stick_at_rest(SCMachineBase *machine, const StringName &variable, bool is_global) {
+	if (is_global) {
+		SCMachine::set_global_value(variable, Vector2());
+	} else if (machine) {
+		machine->set_value(variable, Vector2());
+	}
+}
 
 struct VirtualJoystick final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -28,6 +49,10 @@ struct VirtualJoystick final : SCNativeAction {
 			add_view(machine, memory);
 		}
 		machine->finish(index);
+		update(machine, action, index, 0);
+		if (machine->still_here() && !memory.has(press())) {
+			rest_if_left_pushed(machine, SC_SETTING(action, store_in), machine->begins_again(index));
+		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -60,15 +85,24 @@ struct VirtualJoystick final : SCNativeAction {
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
 		Dictionary memory = machine->slot(index);
-		Dictionary(memory.get(press(), Dictionary())).erase(steering());
 		if (Node *shown = live_node(memory.get(layer(), Variant()))) {
 			shown->queue_free();
 		}
 		memory.erase(layer());
 		memory.erase(view());
+		if (!memory.has(press())) {
+			return;
+		}
+		Dictionary finger = memory[press()];
+		finger.erase(steering());
 		const StringName store_in = SC_SETTING(action, store_in);
-		if (!store_in.is_empty() && machine->has_value(store_in)) {
+		if (store_in.is_empty() || !machine->has_value(store_in)) {
+			return;
+		}
+		if (machine->is_leaving_tree() || !is_down(machine, memory)) {
 			machine->set_value(store_in, Vector2());
+		} else {
+			finger[left_pushed()] = pushed_by(machine, store_in);
 		}
 	}
 
@@ -97,18 +131,37 @@ private:
 		memory[view()] = shown;
 	}
 
+	/// Whether the press that it steers by still lasts. The same finger may have come down anew.
+	static bool is_down(const SCMachineBase *machine, const Dictionary &memory) {
+		const Dictionary now = fingers_down(machine).get(memory[thumb()], Dictionary());
+		return now.get("since", Variant()) == Dictionary(memory[press()])["since"];
+	}
+
+	/// What another stick left pushed is at rest unless this one goes on with the thumb. So it is when a saved game comes back.
+	static void rest_if_left_pushed(SCMachineBase *machine, const StringName &store_in, bool comes_back) {
+		const Array pushed = pushed_by(machine, store_in);
+		bool is_left = comes_back;
+		for (const Variant &each : fingers_down(machine).values()) {
+			Dictionary finger = each;
+			if (finger.get(left_pushed(), Variant()) == Variant(pushed)) {
+				finger.erase(left_pushed());
+				is_left = true;
+			}
+		}
+		if (is_left) {
+			store(machine, store_in, Vector2());
+		}
+	}
+
 	/// The press that it steers by: the one of the last tick while that lasts, else a free one in its part of the screen.
 	static Dictionary held_finger(SCMachineBase *machine, Object *action, int index, Dictionary memory) {
-		const Dictionary fingers = fingers_down(machine);
 		if (memory.has(press())) {
-			const Dictionary last = memory[press()];
-			const Variant now = fingers.get(memory[thumb()], Variant());
-			// The same finger may have come down anew.
-			if (now.get_type() != Variant::NIL && Dictionary(now)["since"] == last["since"]) {
-				return last;
+			if (is_down(machine, memory)) {
+				return memory[press()];
 			}
 			memory.erase(press());
 		}
+		const Dictionary fingers = fingers_down(machine);
 		if (fingers.is_empty()) {
 			return Dictionary();
 		}
@@ -120,9 +173,13 @@ private:
 			Dictionary finger = fingers[keys[i]];
 			const bool counts = mouse_counts || (int64_t)keys[i] != MOUSE_FINGER;
 			const bool is_free = finger.get(claimed_by(), mark) == Variant(mark) && !finger.has(steering());
-			if (counts && is_free && came_down_in(machine, area, finger["start"])) {
+			if (counts && is_free && !button_taking(finger) && came_down_in(machine, area, finger["start"])) {
 				finger[claimed_by()] = mark;
 				finger[steering()] = true;
+				finger.erase(left_pushed());
+				if (area != SCVirtualJoystickAction::WHOLE_SCREEN) {
+					finger[only_steers()] = true;
+				}
 				memory[thumb()] = keys[i];
 				memory[press()] = finger;
 				return finger;
@@ -140,4 +197,7 @@ private:
 
 } // namespace
 
-SC_NATIVES(touch_stick) { register_native_action<VirtualJoystick>("touch_stick"); }
+SC_NATIVES(touch_stick) {
+	register_native_action<VirtualJoystick>("touch_stick");
+	register_native_helper("stick_at_rest", &helper_of<&stick_at_rest>);
+}

@@ -8,6 +8,7 @@
 #include "kinds/items/items.h"
 #include "kinds/items/modify_stat.h"
 #include "sc_machine.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -54,6 +55,15 @@ bool is_made_again(const RunningOut &ended) {
 	});
 }
 
+/// By the game maker, and not only by the pause that is on, in which the player drinks his potion.
+bool is_made_for_pause(const Node *node) {
+	int64_t mode = Node::PROCESS_MODE_INHERIT;
+	for (; node && mode == Node::PROCESS_MODE_INHERIT; node = node->get_parent()) {
+		mode = at_rest(node, SC_NAME("process_mode"));
+	}
+	return mode == Node::PROCESS_MODE_ALWAYS || mode == Node::PROCESS_MODE_WHEN_PAUSED;
+}
+
 class RunOut final : public SCCallable {
 	const uint64_t machine, serial;
 
@@ -95,7 +105,7 @@ void SCModifyStatAction::run_out_later(SCMachineBase *m, const StringName &stat,
 	}
 	const SCMachine *node = Object::cast_to<SCMachine>(m);
 	found->is_shared = node && node->is_global_value(stat);
-	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_through_pause(m));
+	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, is_made_for_pause(m));
 	found->serial = ++last_serial;
 	found->timer = timer->get_instance_id();
 	timer->connect(SC_NAME("timeout"), Callable(memnew(RunOut(timer.ptr(), id, found->serial))));
