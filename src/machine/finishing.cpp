@@ -4,6 +4,7 @@
 // does it here: it starts the action that waited, looks whether the state has finished, and makes the tick lists anew.
 // Whatever calls back later carries the serial of its run. When that run has been left, nothing has the serial any more
 // and nothing happens.
+#include "common/values.h"
 #include "common/callable.h"
 #include "common/names.h"
 #include "machine/hold.h"
