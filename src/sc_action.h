@@ -90,6 +90,8 @@ public:
 	virtual bool _has_enter() const;
 	virtual bool _has_update() const;
 	virtual bool _has_exit() const;
+	/// What it changes is no part of the scene; see design/answers.h.
+	virtual bool _is_outside_of_scene() const { return _answers().outside_of_scene; }
 
 	// ---- The questions, which a script may answer ----
 

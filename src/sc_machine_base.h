@@ -344,6 +344,7 @@ protected:
 	}
 	/// Does what its first state does outside of the scene, and then waits for its record.
 	void begin_outside_of_scene(SCMachineState *p_first);
+	void do_outside_again(SCRun *p_run);
 
 private:
 	class Calling;

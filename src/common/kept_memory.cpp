@@ -3,8 +3,8 @@
 // They lie on the machine, by the action's state and index.
 #include "common/kept_memory.h"
 
-#include "common/callable.h"
 #include "common/names.h"
+#include "common/tween_step.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
 
@@ -64,32 +64,51 @@ bool toggled(SCMachineBase *machine, int index, bool is_on) {
 	return memory[chosen];
 }
 
-Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal) {
-	Dictionary memory = kept_memory(machine, index);
-	const Variant kept = memory.get(SC_NAME("goal_by_amount"), Variant());
-	const Variant now = kept.get_type() != goal.get_type() ? goal : memory.has(SC_NAME("is_over")) ? from : kept;
-	memory[SC_NAME("goal_by_amount")] = now;
-	return now;
+/// The way that a change by an amount still has to go; its goal for what can't be added up, such as a transform.
+static const StringName &to_go() { return SC_NAME("to_go"); }
+
+/// Null for what can't be added or taken away.
+static Variant worked_out(Variant::Operator step, const Variant &a, const Variant &b) {
+	Variant result;
+	bool is_valid = false;
+	Variant::evaluate(step, a, b, result, is_valid);
+	return is_valid ? result : Variant();
 }
 
-void end_change_by_amount(Dictionary memory) { memory[SC_NAME("is_over")] = true; }
+Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal) {
+	Dictionary memory = kept_memory(machine, index);
+	const Variant way = worked_out(Variant::OP_SUBTRACT, goal, from);
+	const bool adds_up = way.get_type() != Variant::NIL;
+	const Variant kept = memory.get(to_go(), Variant());
+	if (kept.get_type() == (adds_up ? way : goal).get_type()) {
+		return adds_up ? worked_out(Variant::OP_ADD, from, kept) : kept;
+	}
+	memory[to_go()] = adds_up ? way : goal;
+	return goal;
+}
+
+void note_way_to_go(Dictionary memory, const Variant &now, const Variant &goal) {
+	const Variant way = worked_out(Variant::OP_SUBTRACT, goal, now);
+	if (way.get_type() != Variant::NIL && memory.has(to_go())) {
+		memory[to_go()] = way;
+	}
+}
 
 namespace {
 
-class EndsChange final : public SCCallable {
+class WayToGo final : public SCTweenStep {
 	const Dictionary memory;
+	const Variant goal;
 
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		end_change_by_amount(memory);
-	}
+	void step(Object *owner, const Variant &now) const override { note_way_to_go(memory, now, goal); }
 
 public:
-	EndsChange(const Object *machine, const Dictionary &memory) :
-			SCCallable(machine, "end of a change"), memory(memory) {}
+	WayToGo(const Object *machine, const Dictionary &memory, const Variant &goal) :
+			SCTweenStep(machine, "way to go"), memory(memory), goal(goal) {}
 };
 
 } // namespace
 
-Callable ends_change_by_amount(SCMachineBase *machine, int index) {
-	return Callable(memnew(EndsChange(machine, machine->slot(index))));
+Callable notes_way_to_go(SCMachineBase *machine, int index, const Variant &goal) {
+	return Callable(memnew(WayToGo(machine, machine->slot(index), goal)));
 }

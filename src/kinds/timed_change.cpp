@@ -34,6 +34,7 @@ void SCTimedChange::start() {
 		constexpr double NEXT_FRAME = 1e-6;
 		machine->finish_after(index, NEXT_FRAME, Callable(), true);
 	} else if (waits) {
+		note_awaited(tween);
 		machine->finish_with_tween(index, tween);
 	} else {
 		machine->finish(index);

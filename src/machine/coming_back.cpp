@@ -73,6 +73,13 @@ static Dictionary waits_of(const SCRun *p_run) {
 			left[(int64_t)timer.index] = std::max(timer.seconds - gone, 0.0);
 		}
 	}
+	for (const SCRun::KeptTween &kept : p_run->tweens) {
+		if (kept.duration > 0 && !p_run->actions[kept.index].finished) {
+			double gone = 0;
+			kept.with_clock([&gone](const Tween &p_tween) { gone = p_tween.get_total_elapsed_time(); });
+			left[(int64_t)kept.index] = kept.seconds * std::max(1 - gone / kept.duration, 0.0);
+		}
+	}
 	return left;
 }
 
@@ -164,6 +171,9 @@ Dictionary SCMachineBase::_core_doing() {
 void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
 	const Hold hold(this);
 	const Array done_outside = std::exchange(waits_for_record, false) ? active_states() : Array();
+	for (const Variant &state : done_outside) {
+		do_outside_again(run_of_state(state.get_validated_object()));
+	}
 	const Dictionary actions = p_doing.get("actions", Dictionary());
 	keep_memories(this, p_doing.get("kept", Dictionary()));
 	const Dictionary waits = p_doing.get("waits", Dictionary()), times = p_doing.get("times", Dictionary());
@@ -208,6 +218,18 @@ void SCMachineBase::begin_outside_of_scene(SCMachineState *p_first) {
 		run->tweens.clear();
 	}
 	refresh_ticking();
+}
+
+/// By now the machine knows what the player has set since.
+void SCMachineBase::do_outside_again(SCRun *p_run) {
+	for (uint32_t i = 0; p_run && p_run->alive && i < p_run->actions.size(); i++) {
+		const SCActionFacts &facts = p_run->list->actions[i];
+		if (facts.is_outside_of_scene && !facts.is_off() && !facts.action->variables_used().is_empty()) {
+			const Calling entering(this, p_run);
+			p_run->actions[i].entered = p_run->actions[i].finished = false;
+			enter_action(p_run, i);
+		}
+	}
 }
 
 void SCMachineBase::_core_begin_without_record() {

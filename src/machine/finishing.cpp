@@ -4,11 +4,12 @@
 // does it here: it starts the action that waited, looks whether the state has finished, and makes the tick lists anew.
 // Whatever calls back later carries the serial of its run. When that run has been left, nothing has the serial any more
 // and nothing happens.
-#include "common/values.h"
 #include "common/callable.h"
 #include "common/names.h"
+#include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "world/first_frames.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
@@ -165,6 +166,8 @@ void SCMachineBase::schedule_finish_timer(
 		timer.tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));
 		if (paused) {
 			timer.tween->pause();
+		} else {
+			play_once_seen(get_tree(), timer.tween);
 		}
 	} else {
 		timer.wait = std::make_shared<SCWait>(this, p_run->serial, (int)p_index, p_seconds, p_then);
@@ -236,6 +239,13 @@ int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
 
 // ---- With a tween ----
 
+/// How long a change over time takes.
+static double seconds_typed_in(const Object *p_action) {
+	const Variant duration = p_action->get(SC_NAME("duration"));
+	const Variant seconds = duration.get_type() == Variant::NIL ? p_action->get(SC_NAME("over_seconds")) : duration;
+	return is_number(seconds) ? std::max((double)seconds, 0.0) : 0.0;
+}
+
 /// Keeps the tween with the action: it is paused with the machine and killed when the state is left.
 bool SCMachineBase::take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tween) {
 	if (p_tween.is_null()) {
@@ -251,7 +261,14 @@ bool SCMachineBase::take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tw
 	if (paused) {
 		p_tween->pause();
 	}
-	put_in(p_run->tweens, SCRun::KeptTween{(uint32_t)p_index, p_tween});
+	SCRun::KeptTween kept{(uint32_t)p_index, p_tween};
+	kept.duration = seconds_typed_in(p_run->list->actions[(size_t)p_index].object);
+	kept.seconds = std::min(kept.duration, std::exchange(p_run->actions[(size_t)p_index].most_to_wait, INFINITY));
+	if (kept.seconds < kept.duration) {
+		constexpr double SHORTEST = 0.000001;
+		p_tween->set_speed_scale((float)(kept.duration / std::max(kept.seconds, SHORTEST)));
+	}
+	put_in(p_run->tweens, std::move(kept));
 	return true;
 }
 

@@ -179,6 +179,8 @@ struct SCRun {
 	struct KeptTween {
 		uint32_t index;
 		Ref<Tween> tween;
+		/// What its action says that it takes, and what that is from here on; 0 for one that doesn't say it.
+		double duration = 0, seconds = 0;
 
 		/// Hands over what goes on with time, if there is something.
 		void with_clock(auto &&p_function) const {

@@ -121,7 +121,7 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 		r_facts.ticks = action->has_update() && action->needs_every_tick();
 		r_facts.works_after_finishing = action->works_after_finishing();
 		r_facts.has_exit = action->has_exit();
-		r_facts.is_outside_of_scene = action->answers().outside_of_scene;
+		r_facts.is_outside_of_scene = action->_is_outside_of_scene();
 		r_facts.begins_once = action->answers().begins_once;
 		return action->variables_to_watch();
 	}

@@ -6,6 +6,8 @@
 #include "design/lists.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
+#include "sc_native_actions.h"
+#include "world/first_frames.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -212,6 +214,7 @@ void SCMachine::_note_scene_start() {
 		return;
 	}
 	noted = scene->get_instance_id();
+	note_scene_begins();
 	SCMachineShared::get().scene_start_values = as_new(SCMachineShared::get().global_values.duplicate(true));
 }
 
@@ -226,10 +229,19 @@ void SCMachine::put_globals_back(const Names &p_keep) {
 			shared.global_values.erase(name);
 			continue;
 		}
-		const Variant value = shared.scene_start_values[name];
-		const bool holds_others = value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY;
-		shared.global_values[name] = holds_others ? value.duplicate(true) : value;
+		shared.global_values[name] = own_copy(shared.scene_start_values[name]);
 	}
+	// A loaded game may have taken some away.
+	for (const Variant &name : shared.scene_start_values.keys()) {
+		if (!p_keep.has(name) && !shared.global_values.has(name)) {
+			shared.global_values[name] = own_copy(shared.scene_start_values[name]);
+		}
+	}
+}
+
+SC_NATIVES(scene_start) {
+	register_native_helper(
+			"scene_start_values", [](const Array &) -> Variant { return SCMachineShared::get().scene_start_values; });
 }
 
 // Events.

@@ -67,3 +67,15 @@ void part_materials_of_copy(Node *p_copy) {
 		part_materials_of_copy(p_copy->get_child(i));
 	}
 }
+
+Ref<Environment> own_environment(Node *p_holder) {
+	const StringName &mark = SC_NAME("_tallowmere_own_environment");
+	const Ref<Environment> shown = Object::cast_to<Environment>(live_object(p_holder->get(SC_NAME("environment"))));
+	if (shown.is_null() || is_marked_for(p_holder, p_holder, mark)) {
+		return shown;
+	}
+	const Ref<Environment> copy = clean_copy_of(shown.ptr());
+	p_holder->set(SC_NAME("environment"), copy);
+	mark_for(p_holder, p_holder, mark);
+	return copy;
+}

@@ -5,6 +5,7 @@
 // one, so the mark also says for whom it was made.
 #pragma once
 
+#include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
@@ -28,6 +29,10 @@ Ref<T> own_copy_for(const Node *p_node, const Ref<T> &p_resource, const StringNa
 	mark_for(p_node, copy.ptr(), p_mark);
 	return copy;
 }
+
+/// What a WorldEnvironment or a camera shows, as its own. Null when it has none. The mark stands on the holder: an Environment
+/// that the game puts there later is changed as it is.
+Ref<Environment> own_environment(Node *p_holder);
 
 /// Gives a copied node, and all under it, materials of their own where the first one has its own: else the copy would change
 /// with it.

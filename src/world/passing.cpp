@@ -237,6 +237,20 @@ Variant without_short_changes(const Object *object, const StringName &property) 
 			[](const SCPassingChange &change) { return change.manner == COVERS && change.ends_with_state; });
 }
 
+static const StringName &awaited() { return SC_NAME("tallowmere_awaited"); }
+
+void note_awaited(const Ref<Tween> &tween) { tween->set_meta(awaited(), true); }
+
+static Variant come_so_far(const SCChangedProperty &entry) {
+	Variant value = entry.rest;
+	for (const SCPassingChange &change : entry.changes) {
+		if (change.way.is_valid() && change.way->has_meta(awaited())) {
+			value = entry.with(value, change.written, change.parts);
+		}
+	}
+	return value;
+}
+
 Dictionary all_at_rest(const Object *object) {
 	const std::vector<SCEntry> *found = entries_of(object);
 	if (!found) {
@@ -246,7 +260,7 @@ Dictionary all_at_rest(const Object *object) {
 	const std::vector<SCEntry> entries = *found;
 	for (const SCEntry &each : entries) {
 		look_at(*each, object);
-		all[each->property.name] = each->rest;
+		all[each->property.name] = come_so_far(*each);
 	}
 	return all;
 }

@@ -96,6 +96,9 @@ Variant at_rest(const Object *object, const StringName &property);
 Variant without_short_changes(const Object *object, const StringName &property);
 /// All properties that something passing is on, each with what it is at rest.
 Dictionary all_at_rest(const Object *object);
+/// An action waits for what the tween changes, and goes on with it when its scene comes back. Until the end, `all_at_rest` has
+/// that as far as it has come.
+void note_awaited(const Ref<Tween> &tween);
 /// What passes on a thing isn't on its copy, where nobody would end it. Whatever changes a copy sees to that by itself; call it
 /// for one that nobody may ever change. A node's children are put at rest, too.
 void put_copy_at_rest(Object *copy);

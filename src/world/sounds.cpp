@@ -102,6 +102,12 @@ bool is_sound_of(const Node *player, const Ref<AudioStream> &sound) {
 
 const StringName &temporary_player_mark() { return SC_NAME("tallowmere_temporary_player"); }
 
+void goes_on_with_player(SCMachineBase *machine, int index, const Node *player) {
+	if (player->has_meta(temporary_player_mark())) {
+		machine->goes_on_with_state(index);
+	}
+}
+
 void drop_copied_sounds(Node *copy) {
 	const std::vector<Node *> players = sound_players_of(copy, true);
 	// Those below others first.
@@ -561,6 +567,7 @@ static bool loop_player_if_it_can(Node *player, bool on) {
 SC_NATIVES(sounds) {
 	register_native_helper("ensure_bus", &helper_of<&ensure_bus>);
 	register_native_helper("loop_player", &helper_of<&loop_player_if_it_can>);
+	register_native_helper("sound_loops", &helper_of<&sound_loops>);
 	register_native_helper("hold_player", &helper_of<&hold_player>);
 	register_native_helper("is_held_for_itself", &helper_of<&is_held_for_itself>);
 }

@@ -45,6 +45,9 @@ void stop_player(Node *player);
 
 /// Marks a player that was made for one sound.
 const StringName &temporary_player_mark();
+/// For an action that has changed how the player sounds. One that was made for a sound without an end is made again with its
+/// state, so the action is to be done again, too.
+void goes_on_with_player(SCMachineBase *machine, int index, const Node *player);
 /// A copy of a node that makes a sound has its player, too, but is silent: nobody would ever take that player away.
 void drop_copied_sounds(Node *copy);
 

@@ -21,6 +21,8 @@
 #include <godot_cpp/classes/animation_library.hpp>
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/audio_effect_reverb.hpp>
+#include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
@@ -1246,4 +1248,94 @@ TEST_F(ComingBackTest, NobodySetsOffWhatTheyAreNotOnAnyMore) {
 	}
 	load();
 	expect_plates("Up", "broken and loaded");
+}
+
+TEST_F(ComingBackTest, ALoadedSceneStartedAgainIsAsItBeganInThatGame) {
+	hero_design->take_over_path("res://hero.tres");
+	give("Hero", "coins", 500);
+	give("Hero", "health", 100);
+	change(CAVE);
+	give("Hero", "coins", 505);
+	give("Hero", "health", 7);
+	save();
+	change(TITLE);
+	ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 3);
+	change(VILLAGE);
+	change(CAVE);
+	load();
+	run(0.05);
+	EXPECT_EQ(held("Hero", "health"), Variant(7));
+	restart();
+	EXPECT_EQ(held("Hero", "coins"), Variant(500));
+	EXPECT_EQ(held("Hero", "health"), Variant(100));
+}
+
+TEST_F(ComingBackTest, ChangesOverTimeTakeNoLongerForWhoComesAndGoes) {
+	Node *top = level();
+	does<Node2D>("Ferry", top,
+			Array::make(make("SCMoveToAction", {{"to", Vector3(100, 0, 0)}, {"duration", 4.0}, {"smooth", false}})));
+	does<PointLight2D>("Lamp", top,
+			Array::make(make("SCTweenPropertyAction",
+					{{"property", "energy"}, {"to", 1.0}, {"relative", true}, {"duration", 4.0}, {"curve", 0}})));
+	enter(top);
+	go();
+	double before = 0;
+	for (int visit = 0; visit < 3; visit++) {
+		run(1);
+		change(CAVE);
+		change(LEVEL);
+		const double x = place_of("Ferry").x;
+		EXPECT_GT(x, before + 20);
+		EXPECT_LT(x, before + 40);
+		before = x;
+	}
+	run(1);
+	EXPECT_EQ(place_of("Ferry"), Vector2(100, 0));
+	EXPECT_NEAR((double)in_scene("Lamp")->get("energy"), 2, 0.001);
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_NEAR((double)in_scene("Lamp")->get("energy"), 2, 0.001);
+}
+
+TEST_F(ComingBackTest, WhatASceneBeganWithInTheMixerIsSoAgain) {
+	AudioServer *mixer = AudioServer::get_singleton();
+	mixer->add_bus_effect(0, memnew(AudioEffectReverb));
+	const int effect = mixer->get_bus_effect_count(0) - 1;
+	const auto echo = [&](int p_mode) { return make("SCSetBusEffectAction", {{"effect", effect}, {"mode", p_mode}}); };
+	Node *top = level();
+	put("Air", top, Vector2(),
+			design(Array::make(state("First", Array::make(echo(1)), Array::make(transition("FINISHED", "Rest"))),
+					state("Rest", Array()))));
+	does<Node2D>("Diver", top, Array::make(echo(0)));
+	enter(top);
+	EXPECT_FALSE(mixer->is_bus_effect_enabled(0, effect));
+	change(CAVE);
+	mixer->set_bus_effect_enabled(0, effect, true);
+	change(LEVEL);
+	EXPECT_FALSE(mixer->is_bus_effect_enabled(0, effect)) << "after a visit";
+	save();
+	go();
+	EXPECT_TRUE(mixer->is_bus_effect_enabled(0, effect));
+	load();
+	run(0.05);
+	EXPECT_FALSE(mixer->is_bus_effect_enabled(0, effect)) << "loaded under water";
+	mixer->remove_bus_effect(0, effect);
+}
+
+TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
+	Node *top = level();
+	file("res://warning.tscn", put("Warning"));
+	does<Node2D>("Gate", top,
+			Array::make(make("SCInstantiateAction",
+					{{"scene_path", WOLF}, {"warning_scene", files.back()}, {"warning_seconds", 5.0}})))
+			->set_position(Vector2(7, 8));
+	enter(top);
+	go();
+	ASSERT_TRUE(in_scene("Warning"));
+	expect_each_time([&](const char *how) {
+		run(0.05);
+		EXPECT_FALSE(in_scene("Warning")) << how;
+		ASSERT_TRUE(in_scene("Wolf")) << how;
+		EXPECT_EQ(place_of("Wolf"), Vector2(7, 8)) << how;
+	});
 }

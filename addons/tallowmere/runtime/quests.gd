@@ -8,6 +8,7 @@ extends RefCounted
 enum Status { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED }
 
 const RECORD := "tallowmere_quest "
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const Inventory := "res://addons/tallowmere/runtime/bag.gd"
 
 # Quests that were spoken of, by the name of their record. One that is a file is found again after a game was loaded.
@@ -144,8 +145,7 @@ static func _under_way() -> Array:
 
 static func _quest_named(name: String) -> Resource:
 	if not _known.has(name):
-		var path := name.trim_prefix(RECORD)
-		_known[name] = load(path) if path.begins_with("res://") and ResourceLoader.exists(path) else null
+		_known[name] = ProjectFiles.find([name.trim_prefix(RECORD), {}])
 	return _known[name]
 
 

@@ -5,6 +5,8 @@
 # same template starts in the next scene, it claims that record. What nobody has claimed goes when that scene is left.
 extends RefCounted
 
+const ProjectFiles := preload("tallowmere_project_files.gd")
+
 const ARRIVED_RECORD := &"tallowmere_arrived_record"
 
 # Template -> records that wait to be claimed. Held as a key, the template is the same one in the next scene.
@@ -26,13 +28,58 @@ static func arrive_again() -> void:
 	_waiting = _arrived.duplicate(true)
 
 
+# What they arrived with, for the file of a saved scene. Values and stacks as in the rest of it.
+static func arrived_for_file() -> Array:
+	var rows := []
+	for template in _arrived:
+		for record in _arrived[template]:
+			var row := {"template": ProjectFiles.noted(template), "name": record.name, "timers": record.timers,
+					"values": ProjectFiles.without_objects(record.values),
+					"resources": ProjectFiles.noted_among(record.values),
+					"inventories": record.inventories.map(func(inventory):
+						return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks})}
+			if row.template:
+				rows.append(row)
+	return rows
+
+
+static func arrive_as_in_file(rows: Array) -> void:
+	_arrived.clear()
+	for row in rows:
+		var template := ProjectFiles.find(row.template)
+		if template is SCMachineTemplate:
+			_arrived.get_or_add(template, []).append({"name": StringName(row.name), "timers": row.timers,
+					"values": row.values.merged(ProjectFiles.found_among(row.resources)),
+					"inventories": row.inventories.map(func(inventory):
+						return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})})
+
+
+# The machine has loaded these values. `is_all`: they are all that it knows.
+static func arrive_with_loaded(machine: SCMachine, names: Array, is_all: bool) -> void:
+	if not machine.template or not machine.template.carries_over:
+		return
+	var records: Array = _arrived.get_or_add(machine.template, [])
+	var of_that_name := records.filter(func(record): return record.name == _name_of(machine))
+	if not of_that_name:
+		if is_all:
+			records.append(_record_of(machine))
+		return
+	var now := _record_of(machine)
+	for name in names:
+		of_that_name[0].values[name] = now.values.get(name)
+	of_that_name[0].timers = now.timers
+
+
 static func keep(machines: Array) -> void:
 	for machine in machines:
 		var template: Resource = machine.template
 		if template and template.carries_over:
-			var records: Array = _waiting.get_or_add(template, [])
-			records.append({"name": _name_of(machine), "values": machine.values.duplicate(true),
-					"timers": SCModifyStatAction.running_out(machine), "inventories": _inventories_of(machine)})
+			_waiting.get_or_add(template, []).append(_record_of(machine))
+
+
+static func _record_of(machine: Node) -> Dictionary:
+	return {"name": _name_of(machine), "values": machine.values.duplicate(true),
+			"timers": SCModifyStatAction.running_out(machine), "inventories": _inventories_of(machine)}
 
 
 # Each machine asks as it starts.

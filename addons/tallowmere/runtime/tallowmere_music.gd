@@ -67,6 +67,7 @@ class Track extends AudioStreamPlayer:
 			return null
 		_fade = create_tween().set_ignore_time_scale().set_trans(Tween.TRANS_QUART).set_ease(ease)
 		_fade.tween_property(self, "volume_db", level, seconds)
+		SCMachineBase.native_helper(&"play_once_seen", [get_tree(), _fade])
 		return _fade
 
 	func _end() -> void:

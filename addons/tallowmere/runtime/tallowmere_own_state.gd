@@ -5,7 +5,11 @@ extends RefCounted
 
 
 static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
-	# There may be hundreds, and none has any of this.
+	if node is VideoStreamPlayer:
+		if node.is_playing() != fresh.autoplay:
+			about.plays = node.is_playing()
+		return
+	# There may be hundreds of others, and none has any of this.
 	if node is Control:
 		return
 	if _is_camera(node) and node.is_current():
@@ -15,12 +19,16 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "is_held", about.has("picture") and _is_held(node))
 	elif node is AnimationPlayer:
 		_note(about, "is_held", _is_held(node))
-		if about.has("is_held") or (node.is_playing() and node.current_animation != fresh.autoplay):
-			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node)]
+		if about.has("is_held") or (node.is_playing() and not _plays_by_itself(node, fresh)):
+			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node),
+					_loops(node, node.assigned_animation)]
 		elif not node.is_playing() and fresh.autoplay:
 			about.clip = []
 	elif _is_sound_player(node):
 		_note(about, "is_held", SCMachineBase.native_helper(&"is_held_for_itself", [node]))
+		_note(about, "sound", _sound_of(node, fresh))
+	elif node is AnimationTree:
+		_note(about, "tree", _tree_of(node))
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
@@ -46,14 +54,19 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
 		node.make_current()
-	if node is AnimatedSprite2D or node is AnimatedSprite3D:
+	if node is VideoStreamPlayer:
+		_play_film(node, about.get("plays", fresh is VideoStreamPlayer and fresh.autoplay))
+	elif node is AnimatedSprite2D or node is AnimatedSprite3D:
 		_show_picture(node, fresh, about.get("picture", []))
 	elif node is AnimationPlayer:
 		_play_clip(node, fresh, about.get("clip"))
 	elif _is_sound_player(node):
+		_play_sound(node, fresh, about.get("sound"))
 		var is_held: bool = about.get("is_held") == true
 		if SCMachineBase.native_helper(&"is_held_for_itself", [node]) != is_held:
 			SCMachineBase.native_helper(&"hold_player", [node, is_held])
+	elif node is AnimationTree:
+		_travel(node, about.get("tree", {}))
 	elif node is SCDataNode and node.data and node.data.definition:
 		var fields: Dictionary = about.get("fields", {})
 		for field in node.data.definition.field_names():
@@ -72,7 +85,7 @@ static func catch_up(node: Node, about: Dictionary) -> void:
 	var is_sprite := node is AnimatedSprite2D or node is AnimatedSprite3D
 	if is_sprite and node.is_playing():
 		var picture: Array = about.get("picture", [])
-		if picture.size() == 3 and picture[1] is int and [node.animation] == [picture[0]]:
+		if picture.size() > 2 and picture[1] is int and [node.animation] == [picture[0]]:
 			node.frame = picture[1]
 	if about.get("is_held") and (is_sprite or node is AnimationPlayer):
 		SCMachineBase.native_helper(&"hold_animation", [node])
@@ -99,30 +112,42 @@ static func _own_speed_of(player: AnimationPlayer) -> float:
 	return player.get_meta(&"tallowmere_paused_speed", 1.0)
 
 
+static func _plays_by_itself(player: AnimationPlayer, fresh: Node) -> bool:
+	var clip := player.current_animation
+	return clip == fresh.autoplay and _own_speed_of(player) == 1.0 and _loops(player, clip) == _loops(fresh, clip)
+
+
+static func _loops(player: AnimationPlayer, clip: String) -> bool:
+	return player.has_animation(clip) and player.get_animation(clip).loop_mode != Animation.LOOP_NONE
+
+
 # Empty for one that plays, or stands still, as it does by itself.
 static func _picture_of(sprite: Node, fresh: Node) -> Array:
 	var plays: bool = sprite.is_playing()
+	var speed: float = sprite.get_playing_speed() / sprite.speed_scale if plays and sprite.speed_scale else 1.0
 	var is_as_at_first: bool = (sprite.animation == (StringName(fresh.autoplay) if fresh.autoplay else fresh.animation)
-			and plays == (fresh.autoplay != "") and (plays or sprite.frame == fresh.frame))
-	return [] if is_as_at_first else [sprite.animation, sprite.frame, plays]
+			and plays == (fresh.autoplay != "") and (plays or sprite.frame == fresh.frame) and speed == 1.0)
+	return [] if is_as_at_first else [sprite.animation, sprite.frame, plays, speed]
 
 
 static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
 	var frames: SpriteFrames = sprite.sprite_frames
-	if picture.size() != 3:
+	if picture.size() < 3:
 		if not _picture_of(sprite, fresh):
 			return
 		picture = [StringName(fresh.autoplay) if fresh.autoplay else fresh.animation, fresh.frame, fresh.autoplay != ""]
 	if frames and picture[0] is StringName and frames.has_animation(picture[0]) and picture[1] is int:
-		sprite.play(picture[0])
+		sprite.play(picture[0], picture[3] if picture.size() > 3 and picture[3] is float else 1.0)
 		sprite.frame = picture[1]
 		if not picture[2]:
 			sprite.pause()
 
 
-# `clip`: its name, where it is and how fast; empty for none. Null for what plays by itself.
+# `clip`: its name, where it is, how fast, and whether it loops; empty for none. Null for what plays by itself.
 static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> void:
-	if clip is Array and clip.size() == 3 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
+	if clip is Array and clip.size() > 2 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
+		if clip.size() > 3 and clip[3] is bool and clip[3] != _loops(player, str(clip[0])):
+			SCMachineBase.native_helper(&"loop_clip", [player, str(clip[0]), clip[3]])
 		player.play(str(clip[0]), -1, clip[2])
 		player.seek(clip[1], true, true)
 	elif clip is Array or not fresh.autoplay:
@@ -130,6 +155,58 @@ static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> v
 			player.stop(true)
 	elif player.current_animation != fresh.autoplay:
 		player.play(fresh.autoplay)
+
+
+# Of each part of the tree: in which state it is.
+static func _tree_of(tree: AnimationTree) -> Dictionary:
+	var states := {}
+	for property in tree.get_property_list():
+		if property.name.ends_with("/playback"):
+			var playback = tree.get(property.name)
+			if playback is AnimationNodeStateMachinePlayback and playback.get_current_node():
+				states[property.name] = playback.get_current_node()
+	return states
+
+
+static func _travel(tree: AnimationTree, states: Dictionary) -> void:
+	for part in states:
+		var playback = tree.get(part) if part is String else null
+		if playback is AnimationNodeStateMachinePlayback and playback.get_current_node() != states[part]:
+			playback.start(states[part])
+
+
+static func _play_film(player: VideoStreamPlayer, plays: bool) -> void:
+	if plays and not player.is_playing():
+		player.play()
+	elif not plays and player.is_playing():
+		player.stop()
+
+
+# ---- Sounds ----
+
+# Whether it plays, where it is, and whether it loops. Empty for one that is silent, as it is by itself.
+static func _sound_of(player: Node, fresh: Node) -> Array:
+	var fades_out := player.has_meta(&"tallowmere_fade")
+	var plays: bool = (player.playing or player.stream_paused) and not fades_out
+	var loops := _sound_loops(player)
+	if not plays and not fresh.autoplay and loops == _sound_loops(fresh):
+		return []
+	return [plays, player.get_playback_position(), loops]
+
+
+static func _sound_loops(player: Node) -> bool:
+	return SCMachineBase.native_helper(&"sound_loops", [player.stream])
+
+
+static func _play_sound(player: Node, fresh: Node, sound: Variant) -> void:
+	if not (sound is Array and sound.size() == 3 and sound[0] is bool and sound[1] is float and sound[2] is bool):
+		sound = [fresh.autoplay, 0.0, _sound_loops(fresh)]
+	if player.stream and _sound_loops(player) != sound[2]:
+		SCMachineBase.native_helper(&"loop_player", [player, sound[2]])
+	if sound[0]:
+		player.play(sound[1])
+	elif player.playing or player.stream_paused:
+		player.stop()
 
 
 # ---- Data and inventories ----

@@ -11,8 +11,12 @@ static func noted(thing: Resource) -> Variant:
 
 
 static func find(note: Variant) -> Resource:
-	if (not note is Array or note.size() != 2 or not note[1] is Dictionary
-			or not lies_in_it(note[0]) or not ResourceLoader.exists(note[0])):
+	if not note is Array or note.size() != 2 or not note[1] is Dictionary or not lies_in_it(note[0]):
+		return null
+	# What was made in the inspector lies in the file of a scene, and the engine finds it only while that is loaded.
+	var around: String = note[0].get_slice("::", 0)
+	var _loaded := load(around) if around != note[0] and ResourceLoader.exists(around) else null
+	if not ResourceLoader.exists(note[0]):
 		return null
 	var thing := load(note[0])
 	return SCDropLootAction.with_numbers(thing, note[1]) if thing is SCItem and note[1] else thing
@@ -20,3 +24,34 @@ static func find(note: Variant) -> Resource:
 
 static func lies_in_it(file: Variant) -> bool:
 	return file is String and file.begins_with("res://") and not file.contains("..")
+
+
+# ---- Values by their names ----
+
+# Those that a file holds as they are.
+static func without_objects(all: Dictionary) -> Dictionary:
+	var kept := {}
+	for name in all:
+		var value = all[name]
+		if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
+			kept[name] = value.duplicate(true) if value is Array or value is Dictionary else value
+	return kept
+
+
+# The resources among them.
+static func noted_among(all: Dictionary) -> Dictionary:
+	var notes := {}
+	for name in all:
+		var value = all[name]
+		if is_instance_valid(value) and value is Resource and noted(value):
+			notes[name] = noted(value)
+	return notes
+
+
+static func found_among(notes: Dictionary) -> Dictionary:
+	var found := {}
+	for name in notes:
+		var resource := find(notes[name])
+		if resource:
+			found[name] = resource
+	return found

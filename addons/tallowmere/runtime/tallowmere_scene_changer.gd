@@ -11,6 +11,8 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
+# On a player who arrives: how far that is from where the scene has them.
+const BROUGHT := &"_tallowmere_brought"
 # Above all that a game draws.
 const TOPMOST := 128
 # On whoever has just arrived at a spot. Machines that lead to another scene don't notice him meanwhile.
@@ -155,6 +157,9 @@ func _swap(next: Node) -> void:
 		SCPauseGameAction.resume(_tree)
 	if _then.is_valid():
 		_then.call()
+		# Who outlives the scenes hears of what has changed.
+		for name in SCMachine.global_names():
+			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	SceneSave.begin_arrival(next, from)
 	var has_arrived := _arrive(next)
 	_next = next
@@ -166,6 +171,9 @@ func _swap(next: Node) -> void:
 	if not is_instance_valid(next):
 		return
 	SceneSave.end_arrival(next)
+	var player := _player_in(next)
+	if player:
+		player.remove_meta(BROUGHT)
 	SCInventory.fit_numbers_in(_tree)
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
@@ -202,6 +210,8 @@ func _arrive(scene: Node) -> bool:
 	if not player or not spot or not _is_like(spot, player):
 		return false
 	var place = _place_in_scene(spot)
+	# For a camera that the scene has beside them.
+	player.set_meta(BROUGHT, place.origin - _place_in_scene(player).origin)
 	var above := player.get_parent()
 	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
 	SceneNodes.settle(player)

@@ -8,9 +8,16 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
-# open menus, and what lies on the floor. In a saved game, also the records of scenes that were left before.
+# open menus, and what lies on the floor. In a saved game, also the records of scenes that were left before, what the scene
+# began with, and which effects of the mixer were on. `focus` is the path of the control that had it.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
-		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY}
+		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
+		"effects": TYPE_DICTIONARY, "focus": TYPE_STRING}
+# tallowmere_scene_beginning.gd
+const BEGINNING := {"values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY, "arrived": TYPE_ARRAY}
+const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
+		"timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
+const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: of what, and its place among its siblings.
@@ -23,6 +30,7 @@ const NODE := {
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
 	"groups": TYPE_DICTIONARY, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
+	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
@@ -80,6 +88,8 @@ static func _read_older(record: Dictionary) -> void:
 # The parts of a record that say who or what holds stacks of items.
 static func _holders_in(record: Dictionary) -> Array:
 	var all: Array = record.nodes.values() + record.loot
+	for row in record.beginning.get("arrived", []):
+		all += row.inventories
 	for other in record.left_behind:
 		all += _holders_in(other)
 	return all.filter(func(about): return about.get("held") is Array)
@@ -102,11 +112,21 @@ static func _stack_of(row: Variant) -> SCItemStack:
 static func _is_record(record: Variant) -> bool:
 	if record is Dictionary:
 		# Files of older games lack them.
-		record.merge({"open_menus": [], "loot": [], "left_behind": []})
-	return (_fits(record, SCENE) and record.has_all(SCENE.keys())
+		record.merge({"open_menus": [], "loot": [], "left_behind": [], "beginning": {}, "effects": {}, "focus": ""})
+	return (_fits_whole(record, SCENE)
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
 			and record.nodes.values().all(_is_node) and record.open_menus.all(_is_name) and record.loot.all(_is_loot)
-			and record.left_behind.all(_is_record))
+			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))
+
+
+static func _is_beginning(about: Dictionary) -> bool:
+	return (_fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(func(row):
+		return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
+				and row.inventories.all(_fits_whole.bind(INVENTORY)))))
+
+
+static func _is_timer(row: Variant) -> bool:
+	return row is Array and row.size() == 3 and _is_name(row[0]) and row[1] is String and row[2] is float
 
 
 static func _is_node(about: Variant) -> bool:
@@ -115,13 +135,17 @@ static func _is_node(about: Variant) -> bool:
 
 
 static func _is_loot(about: Variant) -> bool:
-	return (_fits(about, LOOT) and about.has_all(LOOT.keys())
+	return (_fits_whole(about, LOOT)
 			and (about.get("place") is Vector2 or about.get("place") is Vector3))
 
 
 static func _fits(about: Variant, parts: Dictionary) -> bool:
 	return about is Dictionary and parts.keys().all(func(part):
 		return not about.has(part) or typeof(about[part]) == parts[part])
+
+
+static func _fits_whole(about: Variant, parts: Dictionary) -> bool:
+	return _fits(about, parts) and about.has_all(parts.keys())
 
 
 static func _is_name(value: Variant) -> bool:

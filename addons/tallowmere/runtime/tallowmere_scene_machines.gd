@@ -16,35 +16,34 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bo
 		about.merge(machine._core_doing())
 	if machine._paused:
 		about.paused = true
-	about.values = values_of(machine)
-	var values: Dictionary = machine.values
-	for variable in values:
-		var value = values[variable]
-		if not is_instance_valid(value) or machine.is_global_value(variable):
-			continue
-		if path_of.has(value):
-			about.get_or_add("nodes", {})[variable] = path_of[value]
-		elif value is Resource and ProjectFiles.noted(value):
-			about.get_or_add("resources", {})[variable] = ProjectFiles.noted(value)
+	var own := _own_values_of(machine)
+	about.values = ProjectFiles.without_objects(own)
+	var resources := ProjectFiles.noted_among(own)
+	if resources:
+		about.resources = resources
+	for variable in own:
+		var paths = _paths_of(own[variable], path_of)
+		if paths != null:
+			about.get_or_add("nodes", {})[variable] = paths
 
 
-# The machine's own, without nodes and resources.
-static func values_of(machine: Node) -> Dictionary:
+static func _own_values_of(machine: Node) -> Dictionary:
 	Stats.note_times(machine)
-	var own := without_objects(machine.values)
+	var own: Dictionary = machine.values.duplicate()
 	for variable in own.keys():
 		if machine.is_global_value(variable):
 			own.erase(variable)
 	return own
 
 
-static func without_objects(all: Dictionary) -> Dictionary:
-	var kept := {}
-	for variable in all:
-		var value = all[variable]
-		if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
-			kept[variable] = value.duplicate(true) if value is Array or value is Dictionary else value
-	return kept
+# Where a node is, or all those of a list. Null for everything else.
+static func _paths_of(value: Variant, path_of: Dictionary) -> Variant:
+	if not value is Array:
+		return path_of.get(value) if is_instance_valid(value) else null
+	var nodes: Array = value.filter(is_instance_valid)
+	if not nodes or not nodes.all(func(node): return path_of.has(node)):
+		return null
+	return nodes.map(func(node): return path_of[node])
 
 
 # ---- Going on ----
@@ -54,17 +53,15 @@ static func values_then(machine: Node, about: Dictionary, nodes: Dictionary) -> 
 	var values: Dictionary = about.values.duplicate()
 	# Actions may have kept something for themselves since. What the game's maker has added to the machine stays.
 	var in_design: Array = machine.variables.map(func(variable): return variable.name)
-	for variable in without_objects(machine.values):
+	for variable in ProjectFiles.without_objects(machine.values):
 		if not (values.has(variable) or variable in in_design or machine.is_global_value(variable)):
 			values[variable] = null
-	var resources: Dictionary = about.get("resources", {})
-	for variable in resources:
-		var resource := ProjectFiles.find(resources[variable])
-		if resource:
-			values[variable] = resource
+	values.merge(ProjectFiles.found_among(about.get("resources", {})), true)
 	var known: Dictionary = about.get("nodes", {})
 	for variable in known:
-		if is_instance_valid(nodes.get(known[variable])):
+		if known[variable] is Array:
+			values[variable] = known[variable].map(func(path): return nodes.get(path)).filter(is_instance_valid)
+		elif is_instance_valid(nodes.get(known[variable])):
 			values[variable] = nodes[known[variable]]
 	return values
 

@@ -26,8 +26,15 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
 	var nodes := {}
+	var warnings := now.keys().filter(func(path): return now[path].has_meta(SceneNodes.ANNOUNCES))
+	for path in warnings:
+		var announced := _announced_by(now[path])
+		var named: String = path.get_base_dir().path_join(load(announced.made).get_state().get_node_name(0))
+		nodes[path if now.has(named) or nodes.has(named) else named] = announced
 	for path in now:
 		var node: Node = now[path]
+		if warnings.any(func(warning): return path == warning or path.begins_with(warning + "/")):
+			continue
 		# Sounds end by themselves, and a bullet that nobody lets fly would hang in the air.
 		if node.has_meta(SceneNodes.SOUNDING) or node.has_meta(&"tallowmere_bullet"):
 			continue
@@ -64,7 +71,7 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	var gone := own.keys().filter(func(path):
 		return not now.has(path) and now.has(path.get_base_dir()) and not SceneMenus.holds(open_menus, path))
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": open_menus,
-			"loot": SceneLoot.noted(scene), "left_behind": []}
+			"loot": SceneLoot.noted(scene), "focus": _focus_in(scene, there.path_of), "left_behind": [], "beginning": {}, "effects": {}}
 
 
 # Below whoever it stood under. It will stand upright where it is now.
@@ -76,3 +83,18 @@ static func _place_of_carried(node: Node) -> Variant:
 	var above := SceneNodes.parent_of(node)
 	var is_alike: bool = above is Node3D if node is Node3D else above is Node2D
 	return above.global_transform.affine_inverse() * place if is_alike else place
+
+
+# Nobody waits for the end of the warning when the scene is back, so what it announces is there then.
+static func _announced_by(warning: Node) -> Dictionary:
+	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES), "at": warning.get_index()}
+	if warning is Node2D:
+		about.properties = {&"position": warning.position, &"rotation": warning.rotation}
+	elif warning is Node3D:
+		about.properties = {&"transform": warning.transform.orthonormalized()}
+	return about
+
+
+# The path of the control that keys and gamepads use, empty when there is none.
+static func _focus_in(scene: Node, path_of: Dictionary) -> String:
+	return path_of.get(scene.get_viewport().gui_get_focus_owner(), "")

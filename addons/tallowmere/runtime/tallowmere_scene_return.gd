@@ -5,6 +5,7 @@
 # of anything.
 extends RefCounted
 
+const Buses := preload("tallowmere_buses.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
@@ -59,6 +60,7 @@ func _go() -> void:
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
 	SceneLoot.put_back(_scene, _record.loot)
+	Buses.put_effects_back(_record.effects)
 	var all := _let_go_on()
 	for path in _nodes:
 		if is_instance_valid(_nodes[path]):
@@ -75,6 +77,14 @@ func _go() -> void:
 			machine._core_begin_without_record()
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
+	_give_focus_back()
+
+
+func _give_focus_back() -> void:
+	var control := _node_at(_record.focus) as Control
+	if (_record.focus and control and control.is_visible_in_tree() and control.focus_mode != Control.FOCUS_NONE
+			and not _scene.get_viewport().gui_get_focus_owner()):
+		control.grab_focus()
 
 
 # No menu was open then. Whoever has paused the game since isn't always in the record with its states: it may have saved the

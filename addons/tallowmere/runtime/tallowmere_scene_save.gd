@@ -7,13 +7,16 @@
 #   tallowmere_scene_record.gd    takes the record of a scene
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
+#   tallowmere_scene_beginning.gd what it goes back to when it is started again
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #
 # Whoever is carried over into other scenes goes their own way: they are left out, unless a game is saved.
 extends RefCounted
 
+const Buses := preload("tallowmere_buses.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
+const Beginning := preload("tallowmere_scene_beginning.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -63,6 +66,8 @@ static func _write(scene: Node, asking: Variant, path: String) -> bool:
 	var record := SceneRecord.of(scene, leaving + [asking], true)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	record.left_behind = _left_behind.values()
+	record.beginning = Beginning.noted()
+	record.effects = Buses.effects_on()
 	return SceneFile.write(record, path)
 
 
@@ -75,6 +80,8 @@ static func load_into(machine: Node, path: String) -> bool:
 	_left_behind.clear()
 	for other in record.left_behind:
 		_left_behind[other.scene] = other
+	if record.beginning:
+		Beginning.put_back(record.beginning)
 	if is_same(scene, _coming):
 		_coming = null
 	# The machine goes on with what it does, so it has its values at once.
@@ -89,6 +96,16 @@ static func load_into(machine: Node, path: String) -> bool:
 	return true
 
 
+# The machine has loaded these values of its own and of the game. `path`: where the scene would lie that was saved with them.
+static func values_came(machine: Node, names: Array, is_all: bool, path: String) -> void:
+	var scene := _scene_around(machine)
+	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
+	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
+		Beginning.put_back(record.beginning)
+	else:
+		Beginning.take_loaded(machine, names, is_all)
+
+
 static func _scene_around(machine: Node) -> Node:
 	return machine.get_tree().current_scene if machine.is_inside_tree() else null
 
@@ -99,8 +116,26 @@ static func _scene_around(machine: Node) -> Node:
 static func leave(scene: Node) -> void:
 	if not scene or not CarryOver.leave(scene):
 		_left_behind.clear()
-	elif scene.scene_file_path:
+		return
+	_stop_travellers(scene)
+	if scene.scene_file_path:
 		_left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
+
+
+# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
+# somebody's hands stays behind itself.
+static func _stop_travellers(scene: Node) -> void:
+	var bodies := CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
+	for body in bodies:
+		for machine in [body] + body.find_children("*", "SCMachine", true, false) if is_instance_valid(body) else []:
+			if is_instance_valid(machine) and machine is SCMachine and not _is_carried_below(machine, body):
+				machine.stop()
+
+
+static func _is_carried_below(node: Node, body: Node) -> bool:
+	while node != body and not SceneNodes.is_carried(node):
+		node = node.get_parent()
+	return node != body
 
 
 # The scene is about to come into the tree. Machines that go on in it wait until `end_arrival` puts back what it was like.

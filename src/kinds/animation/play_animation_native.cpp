@@ -5,6 +5,7 @@
 //
 // Playing a clip that plays already cuts off the blend into it, so a follower only does that when the speed has changed,
 // and not before the blend is over.
+#include "common/helper_of.h"
 #include "common/own_memory.h"
 #include "kinds/animation/play_animation.h"
 #include "kinds/shapes.h"
@@ -74,6 +75,13 @@ bool set_looping(AnimationPlayer *player, const StringName &name, bool loops) {
 		clip->remove_meta(looped_here);
 	}
 	return !loops;
+}
+
+/// For the record of a scene.
+void loop_clip(AnimationPlayer *player, const StringName &clip, bool loops) {
+	if (player && player->has_animation(clip)) {
+		set_looping(player, clip, loops);
+	}
 }
 
 /// The clip that was started, whether it was to loop, and how long it still blends.
@@ -261,4 +269,7 @@ private:
 
 } // namespace
 
-SC_NATIVES(play_animation) { register_native_action<PlayAnimation>("play_animation"); }
+SC_NATIVES(play_animation) {
+	register_native_action<PlayAnimation>("play_animation");
+	register_native_helper("loop_clip", &helper_of<&loop_clip>);
+}

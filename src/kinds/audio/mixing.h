@@ -24,6 +24,7 @@ public:
 	double over_seconds = 0;
 
 	String _summary() const override;
+	bool _is_outside_of_scene() const override { return what != A_PLAYER; }
 	void _warn_volume(SCMachineBase *m, int index, int which);
 
 protected:
@@ -44,6 +45,7 @@ public:
 	double wobble = 0;
 
 	String _summary() const override;
+	bool _is_outside_of_scene() const override { return what == THE_MUSIC; }
 	void _warn_pitch(SCMachineBase *m, int index, int which);
 };
 
@@ -61,6 +63,7 @@ public:
 	bool loop = true;
 
 	String _summary() const override;
+	bool _is_outside_of_scene() const override { return what == THE_MUSIC; }
 	void _warn_loop(SCMachineBase *m, int index, int which, Node *player);
 };
 
@@ -81,6 +84,7 @@ public:
 	StringName get_bus() const { return bus; }
 
 	String _summary() const override;
+	bool _is_outside_of_scene() const override { return mode != TOGGLE; }
 	void _warn_effect(SCMachineBase *m, int index, int which, int count);
 	static PackedStringArray effect_names(const StringName &named);
 	static String effect_name(const Ref<AudioEffect> &of);

@@ -50,6 +50,7 @@ struct SetVolume final : SCNativeAction {
 												: picked_sound_player(machine, SC_SETTING(action, player_path));
 			if (player) {
 				set_player(player, loudness, seconds);
+				goes_on_with_player(machine, index, player);
 			} else {
 				warn(what == K::THE_MUSIC ? K::NO_MUSIC : K::NO_PLAYER);
 			}
@@ -117,6 +118,7 @@ struct SetPitch final : SCRepeatingAction {
 			ask_music(machine, SC_NAME("set_pitch"), pitch);
 		} else if (Node *player = picked_sound_player(machine, SC_SETTING(action, player_path))) {
 			player->set(SC_NAME("pitch_scale"), pitch);
+			goes_on_with_player(machine, index, player);
 		} else {
 			warn(K::NO_PLAYER);
 		}

@@ -13,6 +13,7 @@ struct StopSound final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const double seconds = SC_SETTING(action, fade_seconds);
 		for (Node *player : players_to_stop(machine, action, index)) {
+			goes_on_with_player(machine, index, player);
 			end_fade_out(player);
 			if (seconds > 0 && player->is_inside_tree()) {
 				fade_out(player, seconds);
@@ -48,16 +49,17 @@ bool is_to_hold(Object *action, bool is_held) {
 	return mode == HOLD || (mode == TOGGLE && !is_held);
 }
 
-void switch_player(Node *player, Object *action) {
+void switch_player(SCMachineBase *machine, Object *action, int index, Node *player) {
+	goes_on_with_player(machine, index, player);
 	hold_player(player, is_to_hold(action, is_held_for_itself(player)));
 }
 
 /// The one that is picked. Without a pick there is none.
-bool switch_picked_player(SCMachineBase *machine, Object *action) {
+bool switch_picked_player(SCMachineBase *machine, Object *action, int index) {
 	const NodePath path = SC_SETTING(action, player_path);
 	Node *player = path.is_empty() ? nullptr : picked_sound_player(machine, path);
 	if (player) {
-		switch_player(player, action);
+		switch_player(machine, action, index, player);
 	}
 	return player;
 }
@@ -75,13 +77,13 @@ struct PauseSound final : SCNativeAction {
 						is_to_hold(action, ask_music(machine, SC_NAME("is_paused")).booleanize()));
 				break;
 			case K::A_PLAYER:
-				if (!switch_picked_player(machine, action)) {
+				if (!switch_picked_player(machine, action, index)) {
 					warn(K::NOT_A_PLAYER);
 				}
 				break;
 			case K::EVERY_SOUND_AT_SELF:
 				for (Node *player : sound_players_of(self_or_machine(machine), true)) {
-					switch_player(player, action);
+					switch_player(machine, action, index, player);
 				}
 				break;
 		}
@@ -105,7 +107,7 @@ struct Mute final : SCNativeAction {
 				break;
 			}
 			case K::A_PLAYER:
-				if (!switch_picked_player(machine, action)) {
+				if (!switch_picked_player(machine, action, index)) {
 					warn(K::NOT_A_PLAYER);
 				}
 				break;

@@ -2,14 +2,19 @@
 #include "common/tween_step.h"
 #include "kinds/camera/background_color.h"
 #include "kinds/shapes.h"
+#include "world/found_node.h"
+#include "world/own_copies.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world3d.hpp>
+#include <godot_cpp/classes/world_environment.hpp>
 
 namespace {
 
@@ -28,6 +33,19 @@ Ref<Environment> shown_environment(const SCMachineBase *machine) {
 		return Ref<Environment>();
 	}
 	return world->get_environment().is_valid() ? world->get_environment() : world->get_fallback_environment();
+}
+
+/// One that comes out of a file is shared with whatever else is made from that, also with the next visit to the scene. So its
+/// holder gets a copy first.
+Ref<Environment> own_one(const SCMachineBase *machine, const Ref<Environment> &shown) {
+	if (shown->get_path().is_empty()) {
+		return shown;
+	}
+	Node *holder = machine->get_viewport()->get_camera_3d();
+	if (holder->get(SC_NAME("environment")) != Variant(shown)) {
+		holder = first_in_scene<WorldEnvironment>(machine->get_tree()->get_root());
+	}
+	return holder && holder->get(SC_NAME("environment")) == Variant(shown) ? own_environment(holder) : shown;
 }
 
 /// environment: null for the clear colour.
@@ -59,6 +77,9 @@ struct SetBackgroundColor final : SCNativeAction {
 			action->call(SC_NAME("_warn_background"), machine, index);
 			machine->finish(index);
 			return;
+		}
+		if (environment.is_valid()) {
+			environment = own_one(machine, environment);
 		}
 		const Color to = SC_SETTING(action, color);
 		const double seconds = SC_SETTING(action, over_seconds);

@@ -6,6 +6,7 @@
 #include "kinds/camera/fade_screen.h"
 #include "kinds/root_helper.h"
 #include "kinds/shapes.h"
+#include "world/first_frames.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
@@ -63,6 +64,7 @@ void start_fade(SceneTree *tree, CanvasLayer *layer, const Color &target, double
 	tween->tween_property(cover_of(layer), NodePath("color"), target, seconds);
 	tween->tween_callback(Callable(memnew(Arrive(layer, target))));
 	tween->connect(SC_NAME("finished"), when_done);
+	play_once_seen(tree, tween);
 	layer->set_meta(SC_NAME("fading"), tween);
 	layer->set_meta(SC_NAME("when_done"), when_done);
 }

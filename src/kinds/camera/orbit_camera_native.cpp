@@ -86,6 +86,8 @@ struct OrbitCamera final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node3D *camera = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, camera_path)));
 		Dictionary memory = kept_memory(machine, index);
+		// Who comes back may be somewhere else by now, and isn't to be trailed from there.
+		memory.erase(pivot_key());
 		if (!stands_where_it_was_put(camera, memory) && !go_on(camera, memory)) {
 			begin_at_its_place(camera, orbited_node(machine, action, camera), action, memory);
 		}
@@ -166,14 +168,17 @@ private:
 		return stands_there;
 	}
 
-	static void begin_at_its_place(
-			const Node3D *camera, const Node3D *orbited, const Object *action, Dictionary &memory) {
+	static void begin_at_its_place(Node3D *camera, const Node3D *orbited, const Object *action, Dictionary &memory) {
 		constexpr double PITCH_AT_FIRST = 20;
 		double yaw = 0, pitch = Math::deg_to_rad(PITCH_AT_FIRST);
 		if (is_placed(orbited)) {
 			const Vector3 aim = aim_at(orbited, action);
 			memory[pivot_key()] = aim;
-			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim : Vector3();
+			// The designer has put the camera where it looks at the player's place in the scene, not at the door.
+			const Vector3 brought = orbited->is_ancestor_of(camera)
+					? Vector3()
+					: to_vector3(orbited->get_meta(SC_NAME("_tallowmere_brought"), Vector3()));
+			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim + brought : Vector3();
 			if (is_placed(camera) && out.length() >= nearest(action)) {
 				yaw = std::atan2(out.x, out.z);
 				pitch = out.is_finite() ? std::asin(std::clamp((double)out.normalized().y, -1.0, 1.0)) : 0;

@@ -1,7 +1,6 @@
 // What the kinds that change the whole picture do while a machine runs.
 //
-// Scenes may share an Environment, so its holder, a WorldEnvironment or a camera, gets a copy before the first change. The
-// mark stands on the holder: an Environment that the game puts there later is changed as it is.
+// Scenes may share an Environment, so its holder gets a copy before the first change.
 #include "kinds/effects/environment.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
@@ -26,19 +25,6 @@ Camera3D *camera_with_environment(const Node *machine) {
 	const Viewport *view = machine->is_inside_tree() ? machine->get_viewport() : nullptr;
 	Camera3D *camera = view ? view->get_camera_3d() : nullptr;
 	return camera && camera->get_environment().is_valid() ? camera : nullptr;
-}
-
-/// Null when the holder has none.
-Ref<Environment> own_environment(Node *holder) {
-	const StringName &mark = SC_NAME("_tallowmere_own_environment");
-	const Ref<Environment> shown = Object::cast_to<Environment>(live_object(holder->get(SC_NAME("environment"))));
-	if (shown.is_null() || is_marked_for(holder, holder, mark)) {
-		return shown;
-	}
-	const Ref<Environment> copy = clean_copy_of(shown.ptr());
-	holder->set(SC_NAME("environment"), copy);
-	mark_for(holder, holder, mark);
-	return copy;
 }
 
 // ---- Set Environment ----

@@ -20,9 +20,10 @@ const StringName &look_of(const Node *node) {
 }
 
 void swap_look(SCMachineBase *machine, Node *node, const Ref<Material> &look, double seconds) {
-	const Variant own = at_rest(node, before_swap());
-	const SCMake before =
-			becomes(own.get_type() == Variant::NIL ? Variant(Array::make(at_rest(node, look_of(node)))) : own);
+	const Variant own = at_rest(node, before_swap()), worn = at_rest(node, look_of(node));
+	// Nothing at all can be saved, an object that isn't there can't.
+	const Variant note = Array::make(is_null_or_freed(worn) ? Variant() : worn);
+	const SCMake before = becomes(own.get_type() == Variant::NIL ? note : own);
 	if (!(seconds > 0)) {
 		change_for_good(node, before_swap(), before);
 		set_for_good(node, look_of(node), look);

@@ -181,14 +181,12 @@ struct TweenProperty final : SCNativeAction {
 			return refuse(node ? DOES_NOT_FIT : NO_NODE);
 		}
 		Variant goal = relative ? changed_by(now, target) : target;
-		// Of a node that comes back, only the pose is as it was.
-		const bool is_made_once = relative && property.is_pose;
-		if (is_made_once) {
+		if (relative) {
 			goal = goal_by_amount(machine, index, now, goal);
 		}
 		if (duration <= 0) {
 			without_kicks(node, [&] { node->set_indexed(path, goal); });
-			end_change_by_amount(machine->slot(index));
+			note_way_to_go(machine->slot(index), goal, goal);
 			machine->finish(index);
 			return;
 		}
@@ -199,8 +197,8 @@ struct TweenProperty final : SCNativeAction {
 			change.tween->kill();
 			return refuse(CANNOT_EASE);
 		}
-		if (is_made_once) {
-			change.tween->tween_callback(ends_change_by_amount(machine, index));
+		if (relative) {
+			change.tween->parallel()->tween_method(notes_way_to_go(machine, index, goal), now, goal, duration);
 		}
 		change.start();
 	}

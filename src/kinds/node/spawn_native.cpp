@@ -255,9 +255,12 @@ struct Spawn final : SCEverySoOften {
 		NewNode warning = real;
 		warning.scene = warning_scene;
 		const bool works_in_pause = runs_through_pause(machine);
-		const Node *shown = warning.make(NewNode::WARNING);
+		Node *shown = warning.make(NewNode::WARNING);
 		// The machine may have gone already, but not the time that the warning takes.
 		if (const Node *parent = node_of(real.parent); shown && parent) {
+			// For the record of the scene, which may be left before.
+			const String file = real.scene->get_path();
+			shown->set_meta(SC_NAME("tallowmere_announces"), file.is_empty() ? Variant() : Variant(file));
 			call_after(parent, warning_seconds, Callable(memnew(WarningOver(shown, real))), works_in_pause);
 		}
 	}

@@ -6,6 +6,7 @@
 // ever replace one.
 #include "common/addon_script.h"
 #include "common/files.h"
+#include "common/ids.h"
 #include "common/loops.h"
 #include "kinds/items/items.h"
 #include "kinds/quests/quest_script.h"
@@ -190,10 +191,18 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 			own[name] = value;
 		}
 	}
-	if (loads_everything && is_whole(saved, machine)) {
+	const bool is_all = loads_everything && is_whole(saved, machine);
+	if (is_all) {
 		forget_what_came_since(saved);
 	}
+	const uint64_t id = machine->get_instance_id();
 	put_loaded_values(machine, own, global);
+	// Whoever hears of a value may free it.
+	if (SCMachineBase *alive = node_of<SCMachineBase>(id)) {
+		Array names = own.keys();
+		names.append_array(global.keys());
+		scene_script.call(SC_NAME("values_came"), alive, names, is_all, scene_file_beside(path));
+	}
 	// Other quests are under way now, which wait for other events.
 	quest_script().call(SC_NAME("look_again"));
 	return true;

@@ -4,6 +4,7 @@
 // goes with the old scene.
 #include "common/addon_script.h"
 #include "common/files.h"
+#include "kinds/items/items.h"
 #include "kinds/scene/scenes.h"
 #include "kinds/scene/stopping.h"
 #include "kinds/shapes.h"
@@ -70,8 +71,10 @@ private:
 				progress_variable(SC_SETTING(action, store_progress_in)) {
 			if (is_restart) {
 				if (SC_SETTING(action, put_globals_back)) {
-					const Array kept = SC_SETTING(action, keep_as_they_are);
-					then = callable_mp_static(&SCMachine::put_globals_back).bind(kept.duplicate());
+					Array kept = SC_SETTING(action, keep_as_they_are).operator Array().duplicate();
+					// Along with what changes those numbers.
+					kept.append_array(stats_script().call(SC_NAME("record_names"), kept));
+					then = callable_mp_static(&SCMachine::put_globals_back).bind(kept);
 				}
 				return;
 			}

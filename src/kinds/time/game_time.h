@@ -43,4 +43,5 @@ public:
 	static Array _in_force();
 
 	String _summary() const override;
+	bool _is_outside_of_scene() const override { return !restore_on_exit; }
 };

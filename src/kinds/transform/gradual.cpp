@@ -43,10 +43,9 @@ public:
 } // namespace
 
 void SCGradualAction::put_share(Node *node, double share, Dictionary memory) const {
-	put_without_kicks(node, value_at(memory, share), memory);
-	if (share >= 1) {
-		end_change_by_amount(memory);
-	}
+	const Variant value = value_at(memory, share);
+	put_without_kicks(node, value, memory);
+	note_way_to_go(memory, value, memory[SC_NAME("goal")]);
 }
 
 void SCGradualAction::put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const {
