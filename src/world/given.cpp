@@ -101,8 +101,8 @@ Variant place_of(Object *p_node) {
 
 // ---- Ground that turns at once ----
 
-constexpr uint64_t NEVER = UINT64_MAX;
-uint64_t turned_at_once_in = NEVER;
+constexpr uint64_t NO_FRAME = UINT64_MAX;
+uint64_t turned_at_once_in = NO_FRAME;
 
 /// By more than 18 degrees.
 template <typename V>
@@ -122,7 +122,7 @@ bool has_turned_at_once(const Variant &before, const Variant &now) {
 
 bool has_ground_turned_at_once() {
 	constexpr uint64_t FELT_FOR = 2;
-	return turned_at_once_in != NEVER && Engine::get_singleton()->get_physics_frames() - turned_at_once_in <= FELT_FOR;
+	return turned_at_once_in != NO_FRAME && Engine::get_singleton()->get_physics_frames() - turned_at_once_in <= FELT_FOR;
 }
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
