@@ -5,6 +5,7 @@
 #include "common/twins.h"
 #include "common/words.h"
 #include "world/collision_shapes.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -113,7 +114,8 @@ bool is_covered(Node *water, Node *thing) {
 	with_twin<Area2D, Area3D>(water, [&](const auto *area) {
 		covered = is_area(thing) ? area->overlaps_area(thing) : area->overlaps_body(thing);
 	});
-	return covered;
+	// Its own list is a step old, so in a level's first state nobody would be in the water.
+	return knows_what_it_holds(water) || covered ? covered : held_now(water, is_area(thing)).has(thing);
 }
 
 namespace {
