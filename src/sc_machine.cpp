@@ -153,6 +153,12 @@ void SCMachine::_notification(int p_what) {
 			break;
 		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
 		case NOTIFICATION_ENABLED: start_if_it_can(true); break;
+		case NOTIFICATION_TRANSLATION_CHANGED:
+			if (is_running()) {
+				// What shows values in words has other ones now.
+				_tell_every_watcher();
+			}
+			break;
 		default: break;
 	}
 }

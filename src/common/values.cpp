@@ -25,6 +25,11 @@ double as_number(const Variant &p_value) {
 	}
 }
 
+String unsigned_nothing(const String &p_number) {
+	const bool is_nothing = p_number.replace("0", "").replace(".", "") == "-";
+	return is_nothing ? p_number.trim_prefix("-") : p_number;
+}
+
 String format_number(double p_number) {
 	// The first count of decimals that shows something of the number.
 	const double size = std::abs(p_number);
@@ -33,7 +38,7 @@ String format_number(double p_number) {
 		decimals = size >= 0.01 ? 2 : size >= 0.001 ? 3 : size >= 0.0001 ? 4 : 5;
 	}
 	const String text = String::num(p_number, decimals);
-	return text.contains(".") ? text.rstrip("0").trim_suffix(".") : text;
+	return unsigned_nothing(text.contains(".") ? text.rstrip("0").trim_suffix(".") : text);
 }
 
 int64_t whole_number(double p_number) {
@@ -103,7 +108,7 @@ bool is_truthy(const Variant &p_value) {
 void warn_no_such_variable(SCMachineBase *p_machine, const StringName &p_variable) {
 	warn_once_for(p_machine, vformat("no_variable:%s", p_variable),
 			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is "
-					"used instead. Add %s in its Variables tab, or pick a variable it has.",
+					"used instead. Add %s under Variables in its template, or pick a variable it has.",
 					p_machine->get_name(), p_variable, p_variable));
 }
 
@@ -172,8 +177,8 @@ Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variab
 		return rounded;
 	}
 	warn_once_for(p_machine, vformat("whole:%s", p_variable),
-			vformat("%s on %s is an int, so %s was rounded to %d. Make it a float in the Variables tab to keep "
-					"fractions.",
+			vformat("%s on %s is an int, so %s was rounded to %d. Make it a float under Variables in its template to "
+					"keep fractions.",
 					p_variable, p_machine->get_name(), format_number(p_number), rounded));
 	return rounded;
 }

@@ -43,6 +43,8 @@ inline double finite_or_zero(double p_number) { return std::isfinite(p_number) ?
 
 /// The number as a designer reads it: two decimals, or up to five for a small one, and no trailing zeros.
 String format_number(double p_number);
+/// A number as text, without the minus before a nothing: 0.0 for -0.0.
+String unsigned_nothing(const String &p_number);
 
 /// The safe way from a float to a whole number: cut towards zero, kept in range, 0 for not-a-number.
 int64_t whole_number(double p_number);

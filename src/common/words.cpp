@@ -92,7 +92,7 @@ static String minutes_and_seconds(int64_t p_seconds) { return vformat("%d:%02d",
 static String number_like(double p_number, const String &p_zeros) {
 	if (p_zeros.contains(".")) {
 		const int64_t decimals = p_zeros.length() - p_zeros.find(".") - 1;
-		return String::num(p_number, decimals).pad_decimals(decimals);
+		return unsigned_nothing(String::num(p_number, decimals).pad_decimals(decimals));
 	}
 	const int64_t whole = nearest_whole(p_number);
 	const String digits = String::num_int64(whole).trim_prefix("-").lpad(p_zeros.length(), "0");

@@ -180,8 +180,8 @@ constexpr Doc core_docs[] = {
 				"Where this transition's box sits when it floats as a global transition inside a parent state."},
 		{"SCMachineTransition", "store_data_in",
 				"The variable the value this event carries goes into, as the transition is taken, so the state it "
-				"leads to can use it. Only offered for an event that carries a value. That means one written down in "
-				"the Events tab with something under Carries, or a system event such as body_entered."},
+				"leads to can use it. Only offered for an event that carries a value. That means one written down "
+				"under Events in the template with something under Carries, or a system event such as body_entered."},
 		{"SCMachineTransition", "to_state", "Name of the state to go to. Must match a state in the machine."},
 		{"SCMachineEvent", "",
 				"An event this template knows about, written down. Events themselves are only names (any action can "
@@ -211,7 +211,7 @@ constexpr Doc core_docs[] = {
 		{"SCMachineVariable", "description", "What this variable is for, shown as its tooltip in the graph."},
 		{"SCMachineVariable", "holds_resource",
 				"A Resource variable, holding a file from the FileSystem such as an item, a scene or a picture. Not "
-				"shown as a setting, because the Variables tab's kind says it."},
+				"shown as a setting, because the variable's kind says it."},
 		{"SCMachineVariable", "is_global",
 				"One value for the whole game, kept from scene to scene, such as a score, lives, coins or what the "
 				"player carries. Every machine with a global variable of this name shares it, so writing it in one is "
@@ -234,7 +234,8 @@ constexpr Doc core_docs[] = {
 				"it from the machine, so every machine running this template finds its own. Empty holds nothing until "
 				"the game puts a node in it."},
 		{"SCMachineVariable", "starts",
-				"What it starts at, which can be its Starting Value, Full, or At A Share of the way up to Max."},
+				"What it starts at, which can be its Starting Value, Full, or At A Share of the way up to its Never "
+				"Above."},
 		{"SCMachineNote", "",
 				"A box drawn behind the states in the graph. It is a note to whoever reads the template next, and a "
 				"way to group the states that belong together. On its own it is a comment, a titled box with a few "

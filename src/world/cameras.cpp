@@ -16,3 +16,8 @@ Node *camera_showing_game(SCMachineBase *machine) {
 	const bool flat_first = is_2d_node(machine_target(machine));
 	return deep && !(flat && flat_first) ? deep : flat;
 }
+
+Vector3 drawn_place(const Node3D *node) {
+	// The engine notes on the node that it was asked.
+	return const_cast<Node3D *>(node)->get_global_transform_interpolated().origin;
+}

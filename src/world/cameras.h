@@ -15,6 +15,9 @@ bool is_camera(Node *node);
 /// Camera3D first for any other. Null without one, and outside of the tree.
 Node *camera_showing_game(SCMachineBase *machine);
 
+/// Where a frame shows the node, which may be between two ticks of the physics. Right after a jump, that is still the old place.
+Vector3 drawn_place(const Node3D *node);
+
 /// The camera at the path, or else the one that shows the game. warn is told of a node that was picked and is no camera.
 template <typename F>
 Node *picked_camera(SCMachineBase *machine, const NodePath &path, F &&warn) {

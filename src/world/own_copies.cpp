@@ -1,12 +1,16 @@
 // A node's own copy of a resource that others may share; see the header.
 #include "world/own_copies.h"
 
+#include "common/callable.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "world/passing.h"
 
+#include <godot_cpp/classes/animation_mixer.hpp>
 #include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
 static const StringName &made_for() { return SC_NAME("tallowmere_made_for"); }
@@ -77,5 +81,31 @@ Ref<Environment> own_environment(Node *p_holder) {
 	const Ref<Environment> copy = clean_copy_of(shown.ptr());
 	p_holder->set(SC_NAME("environment"), copy);
 	mark_for(p_holder, p_holder, mark);
+	let_animations_find_copies(p_holder);
 	return copy;
+}
+
+/// At the end of the frame, since an animation may be what led here. Several copies need it only once.
+class FindAnew final : public SCCallable {
+	static inline bool is_waiting = false;
+
+	void run(Object *p_tree, const Variant **p_arguments, int p_count) const override {
+		const Node *root = static_cast<SceneTree *>(p_tree)->get_root();
+		for (const Variant &each : Array(root->find_children("*", "AnimationMixer", true, false))) {
+			Object::cast_to<AnimationMixer>(live_node(each))->clear_caches();
+		}
+	}
+
+public:
+	explicit FindAnew(const SceneTree *p_tree) : SCCallable(p_tree, "Own copies: let animations find them") {
+		is_waiting = true;
+	}
+	~FindAnew() override { is_waiting = false; }
+	static bool is_to_come() { return is_waiting; }
+};
+
+void let_animations_find_copies(const Node *p_node) {
+	if (p_node->is_inside_tree() && !FindAnew::is_to_come()) {
+		Callable(memnew(FindAnew(p_node->get_tree()))).call_deferred();
+	}
 }

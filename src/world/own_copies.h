@@ -37,3 +37,6 @@ Ref<Environment> own_environment(Node *p_holder);
 /// Gives a copied node, and all under it, materials of their own where the first one has its own: else the copy would change
 /// with it.
 void part_materials_of_copy(Node *p_copy);
+
+/// Once a copy is in its place: an animation keeps the resource that it changes, and would go on with the one from before.
+void let_animations_find_copies(const Node *p_node);

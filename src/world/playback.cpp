@@ -83,7 +83,8 @@ bool has_animation_on(Node *player, const StringName &name) {
 bool is_at_an_end(Node *player) {
 	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
 		const double place = clips->get_current_animation_position();
-		return place <= 0 || place >= clips->get_current_animation_length();
+		return clips->has_section() ? place <= clips->get_section_start_time() || place >= clips->get_section_end_time()
+									: place <= 0 || place >= clips->get_current_animation_length();
 	}
 	bool at_end = false;
 	with_sprite(player, [&](const auto *sprite) {

@@ -377,6 +377,12 @@ TEST_F(CameraKindsTest, WhatALevelCovers) {
 	area = area_of(level);
 	EXPECT_LT(area.position.distance_to(Vector2(-32, 0)), 1e-3);
 	EXPECT_LT(area.get_end().distance_to(Vector2(260, 130)), 1e-3);
+
+	// One that is on its way out doesn't count any more.
+	hill->queue_free();
+	ground->set_scale(Vector2(40, 4));
+	area = area_of(level);
+	EXPECT_LT(area.get_end().distance_to(Vector2(608, 70)), 1e-3) << "whole tiles, however large";
 }
 
 // ---- Which camera ----

@@ -372,7 +372,7 @@ TEST_F(ListActionsTest, SayWhatTheyLack) {
 	expect_complaints({
 			{array, {{"operation", Lists::CLEAR}},
 					"Array on Machine: list held an int, not a list, so it was started again as an empty list. Make "
-					"list an Array in the Variables tab.",
+					"list an Array under Variables in its template.",
 					{{"list", 5}}},
 			{array, {{"operation", Lists::PICK_RANDOM}},
 					"Array on Machine: Pick Random has an answer and nowhere to put it, so it was lost. Pick a "},
@@ -389,7 +389,7 @@ TEST_F(ListActionsTest, SayWhatTheyLack) {
 					"Array on Machine: a list cannot be -3 items long, so it was emptied. Give New Size 0 or more."},
 			{dictionary, {},
 					"Dictionary on Machine: table held an Array, not a table, so it was started again as an empty "
-					"table. Make table a Dictionary in the Variables tab.",
+					"table. Make table a Dictionary under Variables in its template.",
 					{{"table", Array()}}},
 			{dictionary, {{"operation", Tables::KEYS_BY_VALUE_ASCENDING}, {"missing_event", "none"}},
 					"Dictionary on Machine: Keys By Value Ascending has an answer and nowhere to put it, so it was"},

@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
 #include <numbers>
@@ -30,7 +31,7 @@ protected:
 		return made;
 	}
 	static Vector2 centre(const Control *p_marker) {
-		return p_marker->get_global_transform().xform(p_marker->get_size() / 2);
+		return p_marker->get_global_transform_with_canvas().xform(p_marker->get_size() / 2);
 	}
 
 	void mark(const Node *p_target, Settings p_settings) {
@@ -150,6 +151,17 @@ TEST_F(OffScreenIndicatorTest, ItFollowsACameraThatMovesLateInTheFrame) {
 	doing([&] { camera->set_position(middle + Vector2(100, 0)); }).call_deferred();
 	idle();
 	expect_marker(middle - Vector2(100, 0), OWN_TURN, "moved at the end of the frame");
+}
+
+TEST_F(OffScreenIndicatorTest, ItsLayerMayBeMovedAndScaled) {
+	CanvasLayer *layer = add<CanvasLayer>("Hud");
+	layer->set_scale(Vector2(2, 2));
+	layer->set_offset(Vector2(100, 50));
+	marker->reparent(layer);
+	Node2D *target = add<Node2D>("Target");
+	target->set_position(Vector2(5000, middle.y));
+	mark(target, {{"lift", 0.0}});
+	expect_marker(Vector2(2 * middle.x - 32, middle.y), RIGHT, "at the edge");
 }
 
 TEST_F(OffScreenIndicatorTest, AHundredMachinesOfOneDesignMarkAHundredTargets) {

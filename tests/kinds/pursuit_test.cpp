@@ -194,7 +194,7 @@ TEST_F(PursuitTest, SaysOnceWhyThereIsNobodyToDealWith) {
 	const Case cases[] = {
 			{{}, Variant(), false,
 					"Chase on Machine: Wolf has no Perception node to find anything with, and no Target Variable is "
-					"named, so there is never anything to deal with. Right-click Wolf > Give It > Perception, or name "
+					"named, so there is never anything to deal with. Add a child node SCPerception to Wolf, or name "
 					"a variable holding the target."},
 			{{}, Variant(), true, nullptr},
 			{{{"target_variable", "prey"}}, 3, false, "Chase on Machine: prey holds an int, which is not a node"},

@@ -286,7 +286,8 @@ TEST_F(ScreenTest, APlaceGoesToTheScreenAndBackIn3D) {
 	Node3D *hero = add<Node3D>("Hero");
 	const auto see = [&](const Vector3 &p_place) {
 		hero->set_position(p_place);
-		play(Array::make(make(TO_SCREEN, {{"store_in_front_in", "in_front"}, {"store_inside_screen_in", "inside"}})),
+		play(Array::make(make(TO_SCREEN,
+					 {{"run_mode", 0}, {"store_in_front_in", "in_front"}, {"store_inside_screen_in", "inside"}})),
 				{{"point", Vector2()}, {"in_front", false}, {"inside", false}}, hero);
 	};
 	const auto under = [&](Depth p_depth, const Settings &p_more = {}) -> Vector3 {

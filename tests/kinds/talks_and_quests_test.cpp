@@ -291,6 +291,22 @@ TEST_F(TalksAndQuestsTest, WhoeverNoticedThePlayerDoesNotHearThatHeLeft) {
 	walk_in(marble, add<Area3D>("Ear"), ball, Vector3(1, 0, 0));
 }
 
+TEST_F(TalksAndQuestsTest, ATalkInAPauseCanBeEnded) {
+	const Ref<Resource> pause = make("SCPauseGameAction", {{"keep_running_path", box->get_path()}});
+	const Ref<Resource> speak = talk(dialogue("Hint", Array::make(line("a", "Rest a while.", ""))));
+	for (const Array &actions : {Array::make(pause, speak), Array::make(speak, pause)}) {
+		play_states(Array::make(state("Talks", actions, Array::make(transition("FINISHED", "Silent"))),
+				state("Silent", Array::make(make("SCPauseGameAction", {{"what", 1}})))));
+		run(0.1);
+		EXPECT_TRUE(is_talking(box));
+		press(KEY_ENTER);
+		press(KEY_ENTER);
+		EXPECT_EQ(now(), "Silent");
+		EXPECT_FALSE(tree->is_paused());
+		EXPECT_EQ(box->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+	}
+}
+
 TEST_F(TalksAndQuestsTest, AFirstStateTalksBeforeItsBoxIsReady) {
 	memdelete(box);
 	Node *level = memnew(Node);

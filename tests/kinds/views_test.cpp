@@ -268,6 +268,29 @@ TEST_F(ViewsTest, ACameraCirclesByMouseAndWheel) {
 	EXPECT_NEAR(camera->get_rotation_degrees().x, -70, 1e-2);
 }
 
+TEST_F(ViewsTest, AKickLiesOverACameraThatIsLed) {
+	Node3D *hero = add<Node3D>("Hero");
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 1.5f, 5));
+	const Settings follow = {
+			{"camera_path", camera->get_path()}, {"follow_path", hero->get_path()}, {"look_at_it", true}};
+	for (const Ref<Resource> &leading : {make("SCOrbitCameraAction", {{"camera_path", camera->get_path()}}),
+				 make("SCCameraFollowAction", follow)}) {
+		play(Array::make(leading), {}, hero);
+		Node *const leader = machine;
+		run(0.2);
+		const float before = camera->get_rotation_degrees().x;
+		play(Array::make(make("SCRecoilAction",
+				{{"node_path", camera->get_path()}, {"climb", 10}, {"sideways", 0}, {"comes_back", 1},
+						{"kick_seconds", 0.1}, {"settle_seconds", 1}})));
+		run(0.1);
+		EXPECT_NEAR(camera->get_rotation_degrees().x, before + 10, 0.5);
+		run(1.2);
+		EXPECT_NEAR(camera->get_rotation_degrees().x, before, 0.01);
+		memdelete(leader);
+	}
+}
+
 TEST_F(ViewsTest, ACirclingCameraDoesNotSeeTheNextRoom) {
 	StaticBody3D *hero = solid<StaticBody3D>("Hero", Vector3(), box(Vector3(0.6f, 4, 0.6f)));
 	Camera3D *camera = add<Camera3D>("Camera");

@@ -2,6 +2,7 @@
 ##
 ## To give it your own look, put nodes called Speaker (a Label), Portrait (a TextureRect), Words (a RichTextLabel) and Answers
 ## (a VBoxContainer) anywhere inside. What is missing is made.
+class_name SCDialogueBox
 extends PanelContainer
 
 ## The player has read a line to its end and goes on.

@@ -52,17 +52,17 @@ static func words_for(problem: int, about: Variant, named: String) -> String:
 	match problem:
 		Problem.NO_DATA:
 			return (" has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, or make "
-					+ "one with Create New > TallowMere Data.")
+					+ "one with Create New > Resource > SCData.")
 		Problem.NO_VARIABLE:
 			return (" reads its Data from a variable, and none is picked. Pick the variable, such as the one Find Row "
 					+ "keeps its row in.")
 		Problem.NOT_A_RECORD:
 			return (": the variable %s holds %s, not a Data record, so there is nothing to read or change. Find Row "
-					+ "keeps a row in a variable, and so can a Data variable picked in the Variables tab.") % [named,
+					+ "keeps a row in a variable, and so can a Data variable under Variables in the template.") % [named,
 					"nothing yet" if is_gone else str(about)]
 		Problem.NO_DATA_NODE:
-			return (": %s has no Data node under it, so there is nothing to read or change. Right-click it in the Scene "
-					+ "dock and pick TallowMere > Give It > Data Node.") % (&"the node picked" if is_gone else about.name)
+			return (": %s has no Data node under it, so there is nothing to read or change. Add a child "
+					+ "node SCDataNode to it.") % (&"the node picked" if is_gone else about.name)
 		Problem.NO_FIELD:
 			return " has no field picked. Pick one beside Field, where the list shows the fields its Data has."
 	var definition := definition_of(null if is_gone else about)

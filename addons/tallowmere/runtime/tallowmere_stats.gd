@@ -58,7 +58,7 @@ static func has_number(machine: Node, stat: StringName) -> bool:
 	if not machine:
 		return false
 	Warnings.once_for(machine, "no stat:%s" % stat, ("%s has no number called %s, so what changes it changes nothing "
-			+ "there. Add %s in its Variables tab, or pick a number that it has.") % [machine.name, stat, stat])
+			+ "there. Add %s under Variables in its template, or pick a number that it has.") % [machine.name, stat, stat])
 	return false
 
 

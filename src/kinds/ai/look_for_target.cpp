@@ -6,8 +6,7 @@ void SCLookForTargetAction::_bind_methods() {
 	about<K>("Keep watch. While this state runs, the character looks for what Look For names (the player, say), and "
 			 "this sends an event when it turns up, or when what it was watching is given up on. Put it in a state "
 			 "that is doing something else as well, as a guard patrols *and* watches. The Perception node under the "
-			 "character holds the range, the view cone and the memory, and is added for you when you pick what to look "
-			 "for.");
+			 "character holds the range, the view cone and the memory, and is a child node SCPerception.");
 	setting<&K::body_path>("The character doing the looking. Leave empty for Self, the node this Machine works on.");
 	setting<&K::look_for>("What it looks for. Pick it in the scene, such as the player, or every copy of an enemy.");
 	setting<&K::spotted_event>(

@@ -54,7 +54,7 @@ void SCChaseAction::warn_dealing_with(
 		if (!has_senses && body && action_name != "Alert Allies") {
 			warn_once(m, index,
 					vformat("%s on %s: %s has no Perception node to find anything with, and no Target Variable is "
-							"named, so there is never anything to deal with. Right-click %s > Give It > Perception, or "
+							"named, so there is never anything to deal with. Add a child node SCPerception to %s, or "
 							"name a variable holding the target.",
 							action_name, name_of(m), name_of(body), name_of(body)));
 		}

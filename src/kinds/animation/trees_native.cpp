@@ -156,17 +156,17 @@ private:
 
 // ---- Travel To ----
 
-/// A root that isn't a state machine can't be asked, and counts as having every state.
+/// What can't be asked, such as a root that isn't a state machine, counts as having every state.
 bool has_state(const AnimationTree *tree, const StringName &state_machine, const StringName &state) {
 	const Ref<AnimationRootNode> root = tree->get_tree_root();
-	const AnimationNodeStateMachine *states = Object::cast_to<AnimationNodeStateMachine>(root.ptr());
-	if (root.is_valid() && !state_machine.is_empty() && root->has_method(SC_NAME("has_node")) &&
-			root->call(SC_NAME("has_node"), state_machine).booleanize()) {
-		const Ref<AnimationNodeStateMachine> inside = root->call(SC_NAME("get_node"), state_machine);
-		if (inside.is_valid()) {
-			return inside->has_node(state);
-		}
+	Ref<AnimationNode> inside = root;
+	for (const String &name : String(state_machine).split("/", false)) {
+		const bool goes_on = inside.is_valid() && inside->has_method(SC_NAME("has_node")) &&
+				inside->call(SC_NAME("has_node"), name).booleanize();
+		inside = goes_on ? Ref<AnimationNode>(inside->call(SC_NAME("get_node"), name)) : Ref<AnimationNode>();
 	}
+	const AnimationNodeStateMachine *states = Object::cast_to<AnimationNodeStateMachine>(inside.ptr());
+	states = states ? states : Object::cast_to<AnimationNodeStateMachine>(root.ptr());
 	return !states || states->has_node(state);
 }
 

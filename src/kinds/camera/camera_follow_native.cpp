@@ -4,6 +4,7 @@
 #include "kinds/camera/view_ray.h"
 #include "kinds/shapes.h"
 #include "world/cameras.h"
+#include "world/passing.h"
 
 #include <algorithm>
 
@@ -145,6 +146,8 @@ private:
 			offset = turned_with(deep, offset);
 		}
 		const Vector3 goal = keep_in_sight ? in_sight(camera, followed, target, target + offset) : target + offset;
+		// A recoil or a shake lies over where it stands and looks.
+		const SCHeldOff added = hold_off_added(camera);
 		const Vector3 now = camera->get_global_position();
 		camera->set_global_position(now + (goal - now) * weight);
 		if (look_at_it) {

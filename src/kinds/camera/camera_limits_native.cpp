@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/world_boundary_shape2d.hpp>
 
 #include <algorithm>
 #include <optional>
@@ -31,8 +32,11 @@ void add_to(Area &area, const Area &more) {
 
 Area area_of_shape(Node *node) {
 	if (const CollisionShape2D *shape = Object::cast_to<CollisionShape2D>(node)) {
-		return shape->get_shape().is_valid() ? Area(shape->get_global_transform().xform(shape->get_shape()->get_rect()))
-											 : Area();
+		// An endless floor has no edges, only a line in the editor.
+		const Ref<Shape2D> form = shape->get_shape();
+		return form.is_null() || Object::cast_to<WorldBoundaryShape2D>(form.ptr())
+				? Area()
+				: Area(shape->get_global_transform().xform(form->get_rect()));
 	}
 	const CollisionPolygon2D *outline = Object::cast_to<CollisionPolygon2D>(node);
 	const PackedVector2Array points = outline ? outline->get_polygon() : PackedVector2Array();
@@ -54,7 +58,7 @@ Area area_of_tiles(const TileMapLayer *layer) {
 	}
 	const Vector2 half = Vector2(tiles->get_tile_size()) * 0.5f;
 	const Vector2i last = cells.position + cells.size - Vector2i(1, 1);
-	const auto middle_of = [&](int x, int y) { return layer->to_global(layer->map_to_local(Vector2i(x, y))); };
+	const auto middle_of = [&](int x, int y) { return layer->map_to_local(Vector2i(x, y)); };
 	Rect2 around(middle_of(cells.position.x, cells.position.y), Vector2());
 	for (const int y : {cells.position.y, last.y}) {
 		for (const int x : {cells.position.x, last.x}) {
@@ -63,7 +67,7 @@ Area area_of_tiles(const TileMapLayer *layer) {
 			around.expand_to(middle + half);
 		}
 	}
-	return around;
+	return layer->get_global_transform().xform(around);
 }
 
 /// Of a body with its shapes or of a tile layer; none for any other node.
@@ -93,7 +97,10 @@ Area area_around(Node *node) {
 	}
 	const TypedArray<Node> below = node->find_children("*", "", true, false);
 	for (int64_t i = 0; i < below.size(); i++) {
-		add_to(area, own_area(live_node(below[i])));
+		Node *each = live_node(below[i]);
+		if (!is_going(each, node)) {
+			add_to(area, own_area(each));
+		}
 	}
 	return area;
 }

@@ -1,4 +1,5 @@
 // What Camera Zoom does while a machine runs.
+#include "common/ids.h"
 #include "kinds/camera/camera_zoom.h"
 #include "kinds/shapes.h"
 #include "world/cameras.h"
@@ -63,6 +64,7 @@ struct CameraZoom final : SCNativeAction {
 			const double goal = number_or_variable(machine, typed_in, to_variable);
 			if (duration > 0) {
 				Dictionary memory = machine->slot(index);
+				memory[SC_NAME("camera")] = camera->get_instance_id();
 				memory[SC_NAME("from")] = zoom_of(camera);
 				memory[SC_NAME("goal")] = goal;
 				memory[SC_NAME("time")] = 0.0;
@@ -75,12 +77,14 @@ struct CameraZoom final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const double height = SC_SETTING(action, show_height);
-		Node *camera = picked_camera(machine, SC_SETTING(action, camera_path), [](Node *) {});
 		if (height > 0) {
-			fit(camera, height, SC_SETTING(action, whole_steps));
+			fit(picked_camera(machine, SC_SETTING(action, camera_path), [](Node *) {}), height,
+					SC_SETTING(action, whole_steps));
 			return;
 		}
 		Dictionary memory = machine->slot(index);
+		// Another one may show the game by now.
+		Node *camera = node_of(memory.get(SC_NAME("camera"), 0));
 		if (!camera || !memory.has(SC_NAME("goal"))) {
 			machine->finish(index);
 			return;

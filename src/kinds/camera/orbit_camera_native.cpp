@@ -56,6 +56,12 @@ Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D 
 
 bool is_placed(const Node3D *node) { return node && node->is_inside_tree(); }
 
+/// Without what is added to it for a moment, such as a shake.
+Vector3 own_place(const Node3D *camera) {
+	const SCHeldOff added = hold_off_added(camera);
+	return camera->get_global_position();
+}
+
 Vector3 aim_at(const Node3D *orbited, const Object *action) {
 	return orbited->get_global_position() + Vector3(0, (float)finite_or_zero(SC_SETTING(action, height)), 0);
 }
@@ -121,6 +127,8 @@ struct OrbitCamera final : SCNativeAction {
 			return;
 		}
 		SCMachineBase::core_smooth_moved_in_physics(camera);
+		// A recoil or a shake lies over where it stands and looks.
+		const SCHeldOff added = hold_off_added(camera);
 		Dictionary memory = machine->slot(index);
 		turn(machine, action, memory, delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
@@ -140,7 +148,7 @@ struct OrbitCamera final : SCNativeAction {
 			for (const StringName &key : {yaw_key(), pitch_key(), pivot_key(), zoomed_key()}) {
 				orbit[key] = memory[key];
 			}
-			orbit[SC_NAME("place")] = camera->get_global_position();
+			orbit[SC_NAME("place")] = own_place(camera);
 			orbit[SC_NAME("camera")] = camera->get_instance_id();
 			camera->set_meta(orbit_key(), orbit);
 		}
@@ -150,7 +158,7 @@ private:
 	/// Also after its machine has come back to the state that it was in.
 	static bool stands_where_it_was_put(const Node3D *camera, const Dictionary &memory) {
 		return is_placed(camera) && memory.has(put_key()) &&
-				((Vector3)memory[put_key()]).is_equal_approx(camera->get_global_position());
+				((Vector3)memory[put_key()]).is_equal_approx(own_place(camera));
 	}
 
 	/// Answers whether the camera still stands where another state has left it.
@@ -160,7 +168,7 @@ private:
 		}
 		const Dictionary orbit = camera->get_meta(orbit_key());
 		const bool stands_there = orbit[SC_NAME("camera")] == Variant(camera->get_instance_id()) &&
-				((Vector3)orbit[SC_NAME("place")]).is_equal_approx(camera->get_global_position());
+				((Vector3)orbit[SC_NAME("place")]).is_equal_approx(own_place(camera));
 		if (stands_there) {
 			memory.merge(orbit, true);
 			memory[put_key()] = orbit[SC_NAME("place")];

@@ -1,6 +1,7 @@
 // What World To Screen and Screen To World do while a machine runs.
 #include "kinds/camera/screen_points.h"
 #include "kinds/shapes.h"
+#include "world/cameras.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -74,7 +75,8 @@ private:
 			return Spot{item->get_global_transform_with_canvas().get_origin()};
 		}
 		if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
-			return seen_by(node->get_viewport(), solid->get_global_position(), machine, action, index);
+			const Vector3 place = runs_every_frame(action) ? drawn_place(solid) : solid->get_global_position();
+			return seen_by(node->get_viewport(), place, machine, action, index);
 		}
 		return nowhere(machine, action, index, K::HAS_NO_PLACE, node);
 	}

@@ -4,6 +4,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 
 SCViewRay::SCViewRay(const Node3D *camera, Node *looked_at) :
@@ -25,7 +26,7 @@ std::optional<Vector3> SCViewRay::blocked_at(const Vector3 &from, const Vector3 
 		Node *collider = live_node(hit[SC_NAME("collider")]);
 		const bool is_part = collider && looked_at->is_ancestor_of(collider) &&
 				(!only_objects || Object::cast_to<CollisionObject3D>(collider));
-		if (!is_part) {
+		if (!is_part && !Object::cast_to<CharacterBody3D>(collider)) {
 			return (Vector3)hit[SC_NAME("position")];
 		}
 		passed.push_back(hit[SC_NAME("rid")]);

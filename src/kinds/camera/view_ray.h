@@ -1,5 +1,5 @@
 // What stands between a camera and what it looks at. The own parts of what it looks at, such as a weapon or a hit box, are
-// looked through.
+// looked through, and so are characters: one who runs past would make the view jump.
 #pragma once
 
 #include "world/space.h"

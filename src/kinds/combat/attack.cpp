@@ -38,12 +38,12 @@ void SCAttackAction::_warn_attack(SCMachineBase *m, int index, int which, Node *
 	} else if (which == NO_STRENGTH) {
 		warn_once_for(m, vformat("attack strength:%d", index),
 				vformat("Attack on %s adds a variable called %s to its damage, but this machine has no variable of "
-						"that name, so nothing is added. Is it spelt as in the Variables tab?",
+						"that name, so nothing is added. Is it spelt as under Variables in its template?",
 						name_of(m), strength_variable));
 	} else if (which == NO_AIM) {
 		warn_once_for(m, vformat("attack aim:%d", index),
 				vformat("Attack on %s swings at whoever %s names, but this machine has no variable of that name, so it "
-						"swings the way it last moved. Is it spelt as in the Variables tab?",
+						"swings the way it last moved. Is it spelt as under Variables in its template?",
 						name_of(m), aim_at_variable));
 	}
 }

@@ -7,13 +7,15 @@ void SCHealAction::_bind_methods() {
 	using K = SCHealAction;
 	about<K>("Give health back, for a potion drunk, a first-aid kit picked up, a healer's spell, a campfire that mends "
 			 "a little every second, or a checkpoint that puts the player back on their feet. It is given through the "
-			 "Hurt Box, into the same health a hit takes it from, and never above that health's Max in the Variables "
-			 "tab. Its machine is sent HEALED carrying how much it was given. Something whose health has already run "
-			 "out stays beaten unless Revives is on. With it on, it gets up again as a respawn does, safe for a moment "
-			 "first. For healing over time, repeat this on Every Frame with an Update Interval, such as 1 second.");
+			 "Hurt Box, into the same health a hit takes it from, and never above that health's Never Above, under "
+			 "Variables in its template. Its machine is sent HEALED carrying how much it was given. Something whose "
+			 "health has already run out stays beaten unless Revives is on. With it on, it gets up again as a respawn "
+			 "does, safe for a moment first. For healing over time, repeat this on Every Frame with an Update "
+			 "Interval, such as 1 second.");
 	setting<&K::target_path>("What to heal. It needs a Hurt Box under it. Leave empty for Self.");
 	setting<&K::amount>(range("0,1000,0.1,or_greater,hide_slider"),
-			"How much health to give back. Never more than its Max, so whatever would go over it is not given.");
+			"How much health to give back. Never more than its Never Above, so whatever would go over it is not "
+			"given.");
 	setting<&K::healed_event>(
 			"The event its machine is sent when it is given health. It carries how much it was actually given. Empty "
 			"sends nothing.");
@@ -44,8 +46,8 @@ void SCHealAction::_warn_heal(SCMachineBase *m, int index, int which, Node *targ
 		return;
 	} else if (which == NO_HURT_BOX) {
 		warn_once(m, index,
-				vformat("Heal on %s: %s has no Hurt Box, so it has no health to give back. To add one under it, "
-						"right-click it in the scene and pick TallowMere > Give It > Health.",
+				vformat("Heal on %s: %s has no Hurt Box, so it has no health to give back. Add a child node SCHurtBox "
+						"to it.",
 						on, what));
 	} else if (which == NO_HEALTH) {
 		warn_once(m, index,
@@ -58,8 +60,8 @@ void SCHealAction::_warn_heal(SCMachineBase *m, int index, int which, Node *targ
 						on, what));
 	} else if (which == NO_MAX) {
 		warn_once_for(m, vformat("heal without a max:%s", health),
-				vformat("Heal on %s: %s's %s has no Max, so nothing stops it going up and up. Give it a Max in the "
-						"Variables tab, such as max_health.",
+				vformat("Heal on %s: %s's %s has no Never Above, so nothing stops it going up and up. Give it a Never "
+						"Above under Variables in its template, such as max_health.",
 						on, what, health));
 	}
 }
@@ -99,8 +101,7 @@ void SCHurtAction::_warn_hurt(SCMachineBase *m, int index, int which, Node *targ
 						name_of(m)));
 	} else if (which == NO_HURT_BOX && target) {
 		warn_once(m, index,
-				vformat("Hurt on %s: %s has no Hurt Box, so no health was taken. To add one under it, right-click it "
-						"in the scene and pick TallowMere > Give It > Health.",
+				vformat("Hurt on %s: %s has no Hurt Box, so no health was taken. Add a child node SCHurtBox to it.",
 						name_of(m), name_of(target)));
 	} else if (which == NO_DAMAGE) {
 		warn_once(m, index,

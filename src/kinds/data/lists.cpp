@@ -5,8 +5,8 @@
 static void warn_wrong_kind(SCMachineBase *m, int p_index, const char *p_kind, const StringName &p_variable,
 		const Variant &p_held, const char *p_thing, const char *p_type) {
 	warn_once(m, p_index,
-			vformat("%s on %s: %s held %s, not a %s, so it was started again as an empty %s. Make %s %s in the "
-					"Variables tab.",
+			vformat("%s on %s: %s held %s, not a %s, so it was started again as an empty %s. Make %s %s under "
+					"Variables in its template.",
 					p_kind, name_of(m), p_variable, kind_in_words(p_held), p_thing, p_thing, p_variable, p_type));
 }
 

@@ -140,7 +140,7 @@ TypedArray<StringName> SCFindRowAction::_optional_names() const {
 void SCFindRowAction::_warn_no_table(SCMachineBase *m, int index) {
 	warn_once(m, index,
 			vformat("Find Row on %s has no table picked. Pick a Data Table beside Table, or make one with Create New > "
-					"TallowMere Data Table.",
+					"Resource > SCDataTable.",
 					name_of(m)));
 }
 

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -67,6 +68,14 @@ void hide_the_ui(const Node *root, Array items, Array layers, bool behind) {
 		if (!control) {
 			if (behind || !Object::cast_to<Viewport>(child)) {
 				hide_the_ui(child, items, layers, behind);
+			}
+		} else if (Object::cast_to<SubViewportContainer>(control)) {
+			// A game of large pixels is shown in one, with an interface of its own.
+			hide_the_ui(control, items, layers, false);
+			for (int at = 0; at < control->get_child_count(); at++) {
+				if (const Viewport *view = Object::cast_to<Viewport>(control->get_child(at))) {
+					hide_the_ui(view, items, layers, false);
+				}
 			}
 		} else if (control->is_visible()) {
 			items.push_back(control);
@@ -152,7 +161,13 @@ class PictureTaken final : public SCCallable {
 
 	Ref<Image> picture() const {
 		const Viewport *shown = Object::cast_to<Viewport>(node_of(view));
-		return shown ? shown->get_texture()->get_image() : Ref<Image>();
+		const Ref<Image> picture = shown ? shown->get_texture()->get_image() : Ref<Image>();
+		if (picture.is_valid() && shown->is_using_hdr_2d()) {
+			// Such a view counts light, and files count as eyes do.
+			picture->convert(Image::FORMAT_RGBA8);
+			picture->linear_to_srgb();
+		}
+		return picture;
 	}
 
 	void run(Object *action, const Variant **arguments, int argument_count) const override {
@@ -212,13 +227,16 @@ struct TakeScreenshot final : SCNativeAction {
 		const String name = fill_in(SC_SETTING(action, file_name), machine, machine_target(machine), Dictionary());
 		const auto hidden = hides ? std::make_shared<HiddenInterface>() : nullptr;
 		const Callable taken(memnew(PictureTaken(machine, action, index, name, hidden)));
+		Window *root = machine->get_tree()->get_root();
 		if (hides) {
 			RenderingServer::get_singleton()->connect(SC_NAME("frame_pre_draw"),
-					Callable(memnew(AboutToDraw(machine->get_tree()->get_root(), hidden, taken))),
+					Callable(memnew(AboutToDraw(root, hidden, taken))),
 					Object::CONNECT_ONE_SHOT);
 		} else {
 			once_drawn(taken);
 		}
+		// In the Low Processor Mode, the engine draws nothing unless something is set, even to what it is.
+		root->set_canvas_cull_mask(root->get_canvas_cull_mask());
 	}
 };
 

@@ -38,9 +38,11 @@ struct EmitParticles final : SCNativeAction {
 		}
 		const bool emitting = SC_SETTING(action, emitting);
 		if (emitting && SC_SETTING(action, restart)) {
+			// This switches them on, too. Done twice, the engine would never tell that they have finished.
 			node->call(SC_NAME("restart"));
+		} else {
+			node->set(SC_NAME("emitting"), emitting);
 		}
-		node->set(SC_NAME("emitting"), emitting);
 		machine->finish(index);
 	}
 };

@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
 #include <algorithm>
@@ -25,6 +26,30 @@ Camera3D *camera_with_environment(const Node *machine) {
 	const Viewport *view = machine->is_inside_tree() ? machine->get_viewport() : nullptr;
 	Camera3D *camera = view ? view->get_camera_3d() : nullptr;
 	return camera && camera->get_environment().is_valid() ? camera : nullptr;
+}
+
+/// Of several in the game, the one whose air is that of the machine's view: the preview of an item may have a world of its
+/// own.
+Node *world_environment_of(const Node *machine, const std::vector<Node *> &tops) {
+	if (!machine->is_inside_tree()) {
+		return nullptr;
+	}
+	const Ref<World3D> world = machine->get_viewport()->find_world_3d();
+	Node *first = nullptr;
+	for (Node *top : tops) {
+		Array all = top ? Array(top->find_children("*", "WorldEnvironment", true, false)) : Array();
+		if (Object::cast_to<WorldEnvironment>(top)) {
+			all.push_front(top);
+		}
+		for (const Variant &each : std::as_const(all)) {
+			Node *holder = live_node(each);
+			if (holder->get_viewport()->find_world_3d() == world) {
+				return holder;
+			}
+			first = first ? first : holder;
+		}
+	}
+	return first;
 }
 
 // ---- Set Environment ----
@@ -63,7 +88,15 @@ struct SetEnvironment final : SCNativeAction {
 					.to = (double)to > 0 ? share : 0.0,
 					.shown_by = holder});
 		}
-		make_visible(environment, property, to);
+		if (property == K::AMBIENT_LIGHT_COLOR && (double)SC_SETTING(action, duration) > 0 &&
+				is_lit_by_sky(environment)) {
+			// The colour comes up as the sky's light goes.
+			set_for_good(environment.ptr(), changes[0].property, to);
+			changes[0].property = SC_NAME("ambient_light_sky_contribution");
+			changes[0].to = 0.0;
+		} else {
+			make_visible(environment, property, to);
+		}
 		change_over_time(machine, action, index, changes);
 	}
 
@@ -72,11 +105,16 @@ private:
 		if (Camera3D *camera = camera_with_environment(machine)) {
 			return camera;
 		}
-		if (!machine->is_inside_tree()) {
-			return nullptr;
-		}
-		Node *in_scene = first_in_scene<WorldEnvironment>(machine->get_tree()->get_current_scene());
-		return in_scene ? in_scene : first_in_scene<WorldEnvironment>(machine->get_tree()->get_root());
+		const SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
+		return tree ? world_environment_of(machine, {tree->get_current_scene(), tree->get_root()}) : nullptr;
+	}
+
+	static bool is_lit_by_sky(const Ref<Environment> &environment) {
+		const auto source = environment->get_ambient_source();
+		return environment->get_ambient_light_sky_contribution() > 0 &&
+				(source == Environment::AMBIENT_SOURCE_SKY ||
+						(source == Environment::AMBIENT_SOURCE_BG &&
+								environment->get_background() == Environment::BG_SKY));
 	}
 
 	/// The share of the sky that its fog hides. The engine hides that much behind any fog, however thin, so it has to come and go
@@ -154,7 +192,7 @@ private:
 
 	static Ref<Environment> shown_environment(const Node *machine) {
 		Node *holder = camera_with_environment(machine);
-		holder = holder ? holder : first_in_scene<WorldEnvironment>(scene_of(machine));
+		holder = holder ? holder : world_environment_of(machine, {scene_of(machine)});
 		return holder ? own_environment(holder) : Ref<Environment>();
 	}
 };

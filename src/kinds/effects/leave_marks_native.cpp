@@ -5,6 +5,7 @@
 #include "kinds/effects/leave_marks.h"
 #include "kinds/shapes.h"
 #include "world/new_nodes.h"
+#include "world/own_copies.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -74,7 +75,9 @@ Ref<StandardMaterial3D> new_paint(const Color &colour) {
 MultiMeshInstance3D *holder_of(SCMachineBase *machine, Object *action, Node3D *part) {
 	const StringName &key = SC_NAME("tallowmere_marks");
 	if (part->has_meta(key)) {
-		if (auto *known = Object::cast_to<MultiMeshInstance3D>(live_object(part->get_meta(key)))) {
+		// A copy of a part has the note of the first one.
+		auto *known = Object::cast_to<MultiMeshInstance3D>(live_object(part->get_meta(key)));
+		if (known && is_marked_for(part, known, key)) {
 			return known;
 		}
 	}
@@ -90,7 +93,10 @@ MultiMeshInstance3D *holder_of(SCMachineBase *machine, Object *action, Node3D *p
 	holder->set_material_override(new_paint(SC_SETTING(action, colour)));
 	holder->set_cast_shadows_setting(GeometryInstance3D::SHADOW_CASTING_SETTING_OFF);
 	holder->set_as_top_level(true);
+	// A mark would be drawn on its way there from the middle of the world.
+	holder->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
 	holder->set_meta(next_mark(), 0);
+	mark_for(part, holder, key);
 	part->set_meta(key, holder);
 	return Object::cast_to<MultiMeshInstance3D>(add_child_when_free(parent, holder));
 }
@@ -159,8 +165,8 @@ struct LeaveMarks final : SCNativeAction {
 		}
 		memory[last_point()] = here;
 		// A longer way was no drive but a teleport.
-		constexpr double LONGEST = 8;
-		if (gone <= LONGEST * spacing) {
+		constexpr double MOST_SPACINGS = 8, ALWAYS_A_DRIVE = 5;
+		if (gone <= std::max(MOST_SPACINGS * spacing, ALWAYS_A_DRIVE)) {
 			lay(machine, action, part,
 					mark_between(last, here, ground[SC_NAME("normal")], (float)(double)SC_SETTING(action, width)));
 		}

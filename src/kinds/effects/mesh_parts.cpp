@@ -1,7 +1,8 @@
 // The parts of a 3D thing that are drawn with materials; see the header.
 //
 // What paints a part: its material override, which covers everything; else, for a mesh, a material for each surface; else
-// the material that a solid was built with.
+// the material that a solid was built with, or the first one of its mesh. Solids that make up one thing are drawn as one: the
+// override of the topmost covers them all, and that of any other shows nowhere.
 #include "kinds/effects/mesh_parts.h"
 
 #include "common/names.h"
@@ -9,18 +10,35 @@
 #include "world/own_copies.h"
 #include "world/passing.h"
 
+#include <godot_cpp/classes/csg_combiner3d.hpp>
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
 #include <algorithm>
 
+static bool has_solids_below(const CSGShape3D *p_solid) {
+	for (int i = 0; i < p_solid->get_child_count(); i++) {
+		if (Object::cast_to<CSGShape3D>(p_solid->get_child(i))) {
+			return true;
+		}
+	}
+	return false;
+}
+
+/// One that only holds others together has no look of its own.
+static bool is_solid_part(const GeometryInstance3D *p_drawn) {
+	const CSGShape3D *solid = Object::cast_to<CSGShape3D>(p_drawn);
+	return solid && !(Object::cast_to<CSGCombiner3D>(solid) && has_solids_below(solid));
+}
+
 static bool is_mesh_part(const Object *p_object) {
 	const GeometryInstance3D *drawn = Object::cast_to<GeometryInstance3D>(p_object);
 	return drawn &&
-			(Object::cast_to<MeshInstance3D>(drawn) || Object::cast_to<CSGShape3D>(drawn) ||
+			(Object::cast_to<MeshInstance3D>(drawn) || is_solid_part(drawn) ||
 					Object::cast_to<MultiMeshInstance3D>(drawn) || drawn->get_material_override().is_valid());
 }
 
@@ -47,12 +65,30 @@ static MeshInstance3D *painted_by_surface(GeometryInstance3D *p_part) {
 	return p_part->get_material_override().is_null() ? Object::cast_to<MeshInstance3D>(p_part) : nullptr;
 }
 
-/// Null for none.
-static Ref<Material> whole_material_of(const GeometryInstance3D *p_part) {
-	const Ref<Material> over_all = p_part->get_material_override();
-	return over_all.is_valid()
-			? over_all
-			: Ref<Material>(Object::cast_to<Material>(live_object(p_part->get(SC_NAME("material")))));
+const StringName &whole_look_of(const GeometryInstance3D *p_part) {
+	const CSGShape3D *solid = Object::cast_to<CSGShape3D>(p_part);
+	const bool is_one_of_several = solid && !Object::cast_to<CSGCombiner3D>(solid) &&
+			(!solid->is_root_shape() || (has_solids_below(solid) && solid->get_material_override().is_null()));
+	return is_one_of_several ? SC_NAME("material") : SC_NAME("material_override");
+}
+
+static Ref<Mesh> mesh_of(const GeometryInstance3D *p_part) {
+	if (const MultiMeshInstance3D *crowd = Object::cast_to<MultiMeshInstance3D>(p_part)) {
+		return crowd->get_multimesh().is_valid() ? crowd->get_multimesh()->get_mesh() : Ref<Mesh>();
+	}
+	const bool is_solid = Object::cast_to<CSGShape3D>(p_part);
+	return is_solid ? Ref<Mesh>(Object::cast_to<Mesh>(live_object(p_part->get(SC_NAME("mesh"))))) : Ref<Mesh>();
+}
+
+Ref<Material> whole_material_of(const GeometryInstance3D *p_part) {
+	for (const StringName &property : {whole_look_of(p_part), SC_NAME("material")}) {
+		const Ref<Material> look = Object::cast_to<Material>(live_object(p_part->get(property)));
+		if (look.is_valid()) {
+			return look;
+		}
+	}
+	const Ref<Mesh> mesh = mesh_of(p_part);
+	return mesh.is_valid() && mesh->get_surface_count() > 0 ? mesh->surface_get_material(0) : Ref<Material>();
 }
 
 static bool is_changeable(const Ref<Material> &p_material) {
@@ -75,29 +111,31 @@ bool has_changeable_material(GeometryInstance3D *p_part) {
 std::vector<Ref<BaseMaterial3D>> own_materials_of(GeometryInstance3D *p_part) {
 	const StringName &mark = SC_NAME("tallowmere_own_copy");
 	std::vector<Ref<BaseMaterial3D>> own;
+	bool has_new = false;
 	const auto take = [&](const Ref<Material> &p_material) {
 		if (!is_changeable(p_material)) {
 			return false;
 		}
 		if (p_material.is_valid()) {
 			own.push_back(own_copy_for(p_part, Ref<BaseMaterial3D>(p_material), mark));
+			has_new |= own.back().ptr() != p_material.ptr();
 		} else {
 			own.push_back(memnew(StandardMaterial3D));
 			mark_for(p_part, own.back().ptr(), mark);
 		}
 		return true;
 	};
-	MeshInstance3D *mesh = painted_by_surface(p_part);
-	if (!mesh) {
-		if (take(whole_material_of(p_part))) {
-			replace_cover(p_part, SC_NAME("material_override"), own.back());
+	if (MeshInstance3D *mesh = painted_by_surface(p_part)) {
+		for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
+			if (take(mesh->get_active_material(i))) {
+				mesh->set_surface_override_material(i, own.back());
+			}
 		}
-		return own;
+	} else if (take(whole_material_of(p_part))) {
+		replace_cover(p_part, whole_look_of(p_part), own.back());
 	}
-	for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
-		if (take(mesh->get_active_material(i))) {
-			mesh->set_surface_override_material(i, own.back());
-		}
+	if (has_new) {
+		let_animations_find_copies(p_part);
 	}
 	return own;
 }

@@ -17,3 +17,9 @@ std::vector<GeometryInstance3D *> mesh_parts_under(Node *p_node, bool p_include_
 std::vector<Ref<BaseMaterial3D>> own_materials_of(GeometryInstance3D *p_part);
 /// Whether there would be any. Changes nothing.
 bool has_changeable_material(GeometryInstance3D *p_part);
+
+/// The property that holds the look of the part as a whole: "material_override", or "material" for one of several solids that
+/// are drawn as one.
+const StringName &whole_look_of(const GeometryInstance3D *p_part);
+/// What paints the part as a whole now. Null for nothing, and for a mesh, which is painted surface by surface.
+Ref<Material> whole_material_of(const GeometryInstance3D *p_part);

@@ -4,8 +4,10 @@
 #include "kinds/effects/mesh_parts.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 
 void SCSetMaterialAction::_bind_methods() {
 	using K = SCSetMaterialAction;
@@ -88,6 +90,14 @@ bool SCSetMaterialAction::fits(Node *part, const Ref<Material> &look) {
 	return is_blank || is_3d(look) == (Object::cast_to<GeometryInstance3D>(part) != nullptr);
 }
 
+/// Null for what lies in the world itself.
+static const CanvasLayer *layer_around(const Node *node) {
+	while (node && !Object::cast_to<CanvasLayer>(node) && !Object::cast_to<Viewport>(node)) {
+		node = node->get_parent();
+	}
+	return Object::cast_to<CanvasLayer>(node);
+}
+
 TypedArray<Node> SCSetMaterialAction::drawn_under(Node *node, bool children) {
 	TypedArray<Node> drawn;
 	if (Object::cast_to<GeometryInstance3D>(node) || Object::cast_to<CanvasItem>(node)) {
@@ -99,7 +109,13 @@ TypedArray<Node> SCSetMaterialAction::drawn_under(Node *node, bool children) {
 				drawn.push_back(part);
 			}
 		}
-		drawn.append_array(node->find_children("*", "CanvasItem", true, false));
+		// A HUD in the hero's own scene isn't a part of him.
+		const CanvasLayer *layer = layer_around(node);
+		for (const Variant &below : Array(node->find_children("*", "CanvasItem", true, false))) {
+			if (layer_around(live_node(below)) == layer) {
+				drawn.push_back(below);
+			}
+		}
 	}
 	return drawn;
 }

@@ -1,5 +1,6 @@
 // What Set Material does while a machine runs.
 #include "common/helper_of.h"
+#include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/set_material.h"
 #include "kinds/shapes.h"
 #include "world/passing.h"
@@ -16,7 +17,8 @@ const StringName &before_swap() { return SC_NAME("metadata/tallowmere_material_b
 
 /// The property that holds a node's look.
 const StringName &look_of(const Node *node) {
-	return Object::cast_to<GeometryInstance3D>(node) ? SC_NAME("material_override") : SC_NAME("material");
+	const GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(node);
+	return part ? whole_look_of(part) : SC_NAME("material");
 }
 
 void swap_look(SCMachineBase *machine, Node *node, const Ref<Material> &look, double seconds) {

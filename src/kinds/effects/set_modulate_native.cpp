@@ -38,7 +38,12 @@ struct SetModulate final : SCNativeAction {
 				break;
 			default: break;
 		}
-		change_over_time(machine, action, index, {{.object = node, .property = property, .to = goal}});
+		std::vector<SCChange> changes = {{.object = node, .property = property, .to = goal}};
+		if (Object::cast_to<Label3D>(node) && (int)SC_SETTING(action, change) != SCSetModulateAction::COLOR) {
+			// Else its words could still be read by their edge.
+			changes.push_back({.object = node, .property = SC_NAME("outline_modulate:a"), .to = goal});
+		}
+		change_over_time(machine, action, index, changes);
 	}
 
 private:

@@ -1,6 +1,8 @@
 // The Set Shader Parameter kind; see the header.
 #include "kinds/effects/set_shader_value.h"
 
+#include "kinds/effects/mesh_parts.h"
+
 #include "kinds/easing.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
@@ -73,7 +75,7 @@ Ref<ShaderMaterial> SCSetShaderParameterAction::material_of(Node *node) {
 	if (!part) {
 		return Ref<ShaderMaterial>();
 	}
-	const Ref<ShaderMaterial> over_all = shaded(part->get_material_override());
+	const Ref<ShaderMaterial> over_all = shaded(whole_material_of(part));
 	const MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(part);
 	if (over_all.is_valid() || !mesh || mesh->get_surface_override_material_count() == 0) {
 		return over_all;

@@ -1,6 +1,7 @@
 // What Set Shader Parameter does while a machine runs.
 #include "common/helper_of.h"
 #include "common/tween_step.h"
+#include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/set_shader_value.h"
 #include "kinds/shapes.h"
 #include "world/own_copies.h"
@@ -120,6 +121,7 @@ struct SetShaderValue final : SCNativeAction {
 		const Ref<ShaderMaterial> material = own_copy_for(node, found, SC_NAME("tallowmere_own_shader_copy"));
 		if (material != found) {
 			paint_with(node, material, found);
+			let_animations_find_copies(node);
 		}
 		const Variant from = value_now(material, name, type);
 		// There is nothing between no picture and a picture.
@@ -141,10 +143,11 @@ private:
 			return;
 		}
 		GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(node);
-		if (part->get_material_override().ptr() == found.ptr()) {
-			replace_cover(part, SC_NAME("material_override"), material);
+		MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(part);
+		if (mesh && mesh->get_material_override().ptr() != found.ptr()) {
+			mesh->set_surface_override_material(0, material);
 		} else {
-			Object::cast_to<MeshInstance3D>(part)->set_surface_override_material(0, material);
+			replace_cover(part, whole_look_of(part), material);
 		}
 	}
 };

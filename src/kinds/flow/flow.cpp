@@ -125,8 +125,8 @@ void SCSendEventAction::_warn_send(SCMachineBase *m, int index, int which, Node 
 void SCSetVariableAction::_bind_methods() {
 	using K = SCSetVariableAction;
 	about<K>("Set, add to, take away from, multiply or toggle one of the machine's variables. Value can come from "
-			 "another variable, so \"health take away damage\" is one Subtract with Value read from damage. Min and "
-			 "Max on the variable still hold.");
+			 "another variable, so \"health take away damage\" is one Subtract with Value read from damage. Never "
+			 "Below and Never Above on the variable still hold.");
 	setting<&K::variable_name>("The variable to change.");
 	setting<&K::operation>(choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}, {"MULTIPLY", "Multiply"},
 								   {"TOGGLE", "Toggle"}, {"SUBTRACT", "Subtract"}}),

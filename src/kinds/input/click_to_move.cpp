@@ -5,14 +5,14 @@
 
 void SCClickToMoveAction::_bind_methods() {
 	using K = SCClickToMoveAction;
-	about<K>(
-			"Walk where the mouse is clicked, the way a game seen from above or at an angle is played with the mouse. "
-			"Click the ground and the character walks there, hold the button and it follows the pointer, or click an "
-			"enemy and it walks up to it and says when it is close enough to strike. It does not move anything itself. "
-			"It fills in the direction to go, in the same variable that Get Input Vector fills in from the keys, and "
-			"Move Character does the walking. Put it after Get Input Vector in the same state, so that keys and clicks "
-			"work side by side. Pressing a key makes it forget the click. It finds the way around walls where there is "
-			"a navigation mesh, which TallowMere > Bake Navigation Mesh makes. Without one it walks straight.");
+	about<K>("Walk where the mouse is clicked, the way a game seen from above or at an angle is played with the mouse. "
+			 "Click the ground and the character walks there, hold the button and it follows the pointer, or click an "
+			 "enemy and it walks up to it and says when it is close enough to strike. It does not move anything "
+			 "itself. It fills in the direction to go, in the same variable that Get Input Vector fills in from the "
+			 "keys, and Move Character does the walking. Put it after Get Input Vector in the same state, so that keys "
+			 "and clicks work side by side. Pressing a key makes it forget the click. It finds the way around walls "
+			 "where there is a navigation mesh, which Bake makes, above the view when a NavigationRegion is selected. "
+			 "Without one it walks straight.");
 	setting<&K::button>("The button that is clicked, or held, to walk.");
 	setting<&K::store_in>(
 			"The direction variable Move Character reads, the same one Get Input Vector fills in from the keys.");

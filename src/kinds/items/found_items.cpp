@@ -77,8 +77,7 @@ void SCGiveItemAction::_bind_methods() {
 	using K = SCGiveItemAction;
 	about<K>("Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the "
 			 "item is held for this run and found in the collection. Take Away undoes its changes, for an item swapped "
-			 "or lost. An Item Collection node shows every item ever found on a collection page, or only the ones held "
-			 "this run on a pause menu.");
+			 "or lost.");
 	setting<&K::what>(choices<K::What>({{"GIVE", "Give"}, {"REMOVE", "Remove"}}), "Give it or take it back.");
 	setting<&K::item>(resource("SCItem"), "The item.");
 	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one Pick Item chose.");
@@ -117,6 +116,6 @@ void SCGiveItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 // ---- New Run ----
 
 void SCNewRunAction::_bind_methods() {
-	about<SCNewRunAction>("Start a new run, where every item can turn up again and none is held. The Item Collection "
-						  "keeps every item ever found.");
+	about<SCNewRunAction>("Start a new run, where every item can turn up again and none is held. The collection keeps "
+						  "every item ever found.");
 }

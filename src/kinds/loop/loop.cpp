@@ -37,7 +37,7 @@ void SCForEachAction::_warn_for_each(SCMachineBase *m, int index, int which, con
 	} else {
 		warn_once(m, index,
 				vformat("For Each on %s: %s holds %s, which is not a list, so there was nothing to walk through and it "
-						"sent %s. Fill it with the Array action, or make it an Array in the Variables tab.",
+						"sent %s. Fill it with the Array action, or make it an Array under Variables in its template.",
 						on, list_variable, text_of(held), done_event));
 	}
 }

@@ -7,14 +7,13 @@
 
 void SCNavigateToAction::_bind_methods() {
 	using K = SCNavigateToAction;
-	about<K>(
-			"Walk to somewhere along the navigation mesh, finding a way round walls. It suits anything that has to "
-			"find its way, such as an enemy coming for the player across a room with furniture in it, or a villager "
-			"crossing a town. It needs a NavigationAgent under the thing that moves and a navigation mesh in the "
-			"level, and adding it brings both. You get the agent and, the first time, ground baked over the whole "
-			"level (right-click > TallowMere > Bake Navigation Mesh again after moving a wall). Move Character walks "
-			"in a straight line and knows nothing about walls. This asks the agent for the next corner of the path and "
-			"walks towards that.");
+	about<K>("Walk to somewhere along the navigation mesh, finding a way round walls. It suits anything that has to "
+			 "find its way, such as an enemy coming for the player across a room with furniture in it, or a villager "
+			 "crossing a town. It needs a NavigationAgent under the thing that moves and a navigation mesh in the "
+			 "level. Add a NavigationAgent to what moves. Put the level below a NavigationRegion (in 2D, draw an "
+			 "outline round it), select the region, and press Bake above the view, again after moving a wall. Move "
+			 "Character walks in a straight line and knows nothing about walls. This asks the agent for the next "
+			 "corner of the path and walks towards that.");
 	setting<&K::body_path>("The body to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::agent_path>("The navigation agent to ask. Empty looks for one under the body.");
 	setting<&K::to>(anything(Variant::VECTOR3), "Where to go. Two numbers in a 2D game, three in a 3D one.");
@@ -75,11 +74,10 @@ void SCNavigateToAction::_warn(SCMachineBase *m, int index, int which, Node *bod
 
 void SCGetNavigationPointAction::_bind_methods() {
 	using K = SCGetNavigationPointAction;
-	about<K>(
-			"Pick a place on the navigation mesh and put it in a variable. It can be somewhere random to wander to, or "
-			"the nearest spot that can actually be stood on. Feed the answer to Navigate To and you have a wandering "
-			"guard in two actions. It works from the navigation mesh in the level, which adding it makes the first "
-			"time (right-click > TallowMere > Bake Navigation Mesh after moving a wall).");
+	about<K>("Pick a place on the navigation mesh and put it in a variable. It can be somewhere random to wander to, "
+			 "or the nearest spot that can actually be stood on. Feed the answer to Navigate To and you have a "
+			 "wandering guard in two actions. It works from the navigation mesh in the level, which Bake makes, above "
+			 "the view when a NavigationRegion is selected.");
 	setting<&K::pick>(
 			choices<K::Pick>({{"SOMEWHERE_RANDOM", "Somewhere Random"}, {"THE_NEAREST_SPOT", "The Nearest Spot"}}),
 			"What to pick.");

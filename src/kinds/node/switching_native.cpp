@@ -7,9 +7,11 @@
 #include "common/loops.h"
 #include "common/twins.h"
 #include "kinds/node/switching.h"
+#include "kinds/scene/stopping.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
+#include "world/passing.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -67,7 +69,8 @@ void switch_off(Node *node) {
 	if (!node_of(id)) {
 		return;
 	}
-	const int64_t mode = node->get_process_mode();
+	// A pause that keeps it running ends.
+	const int64_t mode = at_rest(node, SC_NAME("process_mode"));
 	node->set_process_mode(Node::PROCESS_MODE_DISABLED);
 	if (node_of(id)) {
 		SCSwitchedOff{mode, visible, leave_world(node)}.note_on(node);
@@ -98,7 +101,11 @@ void switch_on(Node *node) {
 	remove_switched_off_note(node);
 	if (node->get_process_mode() == Node::PROCESS_MODE_DISABLED) {
 		const bool was_off = before.process_mode == Node::PROCESS_MODE_DISABLED;
+		const uint64_t id = node->get_instance_id();
 		node->set_process_mode(was_off ? Node::PROCESS_MODE_INHERIT : (Node::ProcessMode)before.process_mode);
+		if (node_of(id) && SCPauseGameAction::_kept_running().has(id)) {
+			SCPauseGameAction::keep_running(node);
+		}
 	}
 	before.give_back();
 	if (Node *there = node_of(id)) {

@@ -18,11 +18,10 @@ static void quest_setting(const char *p_about, const char *p_quest) {
 
 void SCStartQuestAction::_bind_methods() {
 	using K = SCStartQuestAction;
-	quest_setting<K>("Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the "
-					 "game is played. When they are all done the quest is done and its reward given. A quest already "
-					 "active or done is left as it is, but a failed one begins again. Make a quest with Create New > "
-					 "TallowMere Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing "
-					 "else in between.",
+	quest_setting<K>("Begin a quest. Its steps start ticking themselves off as the game is played. When they are all "
+					 "done the quest is done and its reward given. A quest already active or done is left as it is, "
+					 "but a failed one begins again. Make a quest with Create New > Resource > SCQuest in the "
+					 "FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.",
 			"The quest to begin.");
 	ClassDB::bind_method(D_METHOD("_warn_quest", "m", "index"), &K::_warn_quest);
 }
@@ -50,10 +49,8 @@ void SCCompleteQuestAction::_warn_quest(SCMachineBase *m, int index) {
 
 void SCFailQuestAction::_bind_methods() {
 	using K = SCFailQuestAction;
-	quest_setting<K>(
-			"Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. It "
-			"shows as failed in the Quest List, gives no reward, sends its Failed Event, and Start Quest can "
-			"begin it again.",
+	quest_setting<K>("Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. "
+					 "It gives no reward, sends its Failed Event, and Start Quest can begin it again.",
 			"The quest that has failed.");
 	ClassDB::bind_method(D_METHOD("_warn_quest", "m", "index", "which"), &K::_warn_quest);
 }
@@ -77,10 +74,8 @@ void SCFailQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
 
 void SCAbandonQuestAction::_bind_methods() {
 	using K = SCAbandonQuestAction;
-	quest_setting<K>(
-			"The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned "
-			"in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned "
-			"Event is sent, and Start Quest can begin it again.",
+	quest_setting<K>("The player gives a quest up, from a journal or by answering \"never mind\". Its steps stop "
+					 "counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.",
 			"The quest given up.");
 	ClassDB::bind_method(D_METHOD("_warn_quest", "m", "index", "which"), &K::_warn_quest);
 }
@@ -98,10 +93,8 @@ void SCAbandonQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
 
 void SCTrackQuestAction::_bind_methods() {
 	using K = SCTrackQuestAction;
-	quest_setting<K>(
-			"Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest "
-			"is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a "
-			"player with many quests sees the ones they are following.",
+	quest_setting<K>("Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A player with "
+					 "many quests can so tell the ones they are following from the others.",
 			"The quest.");
 	setting<&K::tracked>("Tracked, or not.");
 	ClassDB::bind_method(D_METHOD("_warn_quest", "m", "index", "which"), &K::_warn_quest);

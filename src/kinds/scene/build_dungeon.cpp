@@ -3,16 +3,14 @@
 
 void SCBuildDungeonAction::_bind_methods() {
 	using K = SCBuildDungeonAction;
-	about<K>(
-			"Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene is "
-			"the same size, with its walls drawn and a door place in the middle of each side. A door place is a node "
-			"called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the start "
-			"room, so every room can be reached, and the boss room is put as far from the start as the floor allows. "
-			"Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or secret) "
-			"and room_cell, and each door's machine is handed connected (true when a room is on the other side) and "
-			"secret (true when that room is the secret room), so the room and its doors can open, close and lock "
-			"themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a "
-			"CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.");
+	about<K>("Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene "
+			 "is the same size, with its walls drawn and a door place in the middle of each side. A door place is a "
+			 "node called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the "
+			 "start room, so every room can be reached, and the boss room is put as far from the start as the floor "
+			 "allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or "
+			 "secret) and room_cell, and each door's machine is handed connected (true when a room is on the other "
+			 "side) and secret (true when that room is the secret room), so the room and its doors can open, close and "
+			 "lock themselves. The same seed builds the same floor.");
 	const SCHint scene = resource("PackedScene");
 	setting<&K::start_room>(scene, "The room the player starts in.");
 	setting<&K::fight_rooms>(

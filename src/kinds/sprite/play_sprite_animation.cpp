@@ -65,8 +65,7 @@ void SCPlaySpriteAnimationAction::_warn_sprite(
 	if (which == NO_SPRITE) {
 		warn_once(m, index,
 				vformat("Play Sprite Animation on %s: there is no AnimatedSprite2D or AnimatedSprite3D here to play. "
-						"Right-click it in the scene and pick TallowMere > Looks > Import Sprite Sheet..., or pick one "
-						"under Sprite.",
+						"Add one as a child node, or pick one under Sprite.",
 						machine));
 	} else if (which == NOT_FORWARDS) {
 		warn_once(m, index,

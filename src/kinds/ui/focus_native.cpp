@@ -48,19 +48,36 @@ void scroll_later(const Control *control) {
 	}
 }
 
-/// After Enter, a line keeps the focus but takes no more letters. The engine ends the editing only once all have heard of the
-/// submitted text.
-class TypeLater final : public SCCallable {
+/// Once all have done their part of this frame, unless the focus has moved by then.
+///
+/// A menu may be opened only now, and its controls take no focus before. After Enter, a line keeps the focus but takes no
+/// more letters, and the engine ends the editing only once all have heard of the submitted text.
+class FocusLater final : public SCCallable {
+	const uint64_t focused;
+
 	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		LineEdit *line = static_cast<LineEdit *>(owner);
-		if (line->has_focus()) {
+		Control *control = static_cast<Control *>(owner);
+		if (!control->is_inside_tree() || id_of(control->get_viewport()->gui_get_focus_owner()) != focused) {
+			return;
+		}
+		if (!control->has_focus()) {
+			control->grab_focus();
+		} else if (LineEdit *line = Object::cast_to<LineEdit>(control)) {
 			line->edit();
 		}
 	}
 
 public:
-	explicit TypeLater(const LineEdit *p_line) : SCCallable(p_line, "Focus Control: type in") {}
+	explicit FocusLater(const Control *p_control) :
+			SCCallable(p_control, "Focus Control: later"),
+			focused(id_of(p_control->get_viewport()->gui_get_focus_owner())) {}
 };
+
+/// Whether only what is around it, such as a menu that is closed, keeps the control from taking the focus.
+bool must_wait_for_focus(const Control *control) {
+	return control->get_focus_mode() != Control::FOCUS_NONE &&
+			(!control->is_visible_in_tree() || control->get_focus_mode_with_override() == Control::FOCUS_NONE);
+}
 
 struct FocusControl final : SCNativeAction {
 	using K = SCGrabFocusAction;
@@ -92,9 +109,12 @@ private:
 			warn(K::TAKES_NO_FOCUS, control);
 		}
 		scroll_later(control);
-		control->grab_focus();
-		if (const LineEdit *line = Object::cast_to<LineEdit>(control)) {
-			Callable(memnew(TypeLater(line))).call_deferred();
+		const bool must_wait = must_wait_for_focus(control);
+		if (!must_wait) {
+			control->grab_focus();
+		}
+		if (must_wait || Object::cast_to<LineEdit>(control)) {
+			Callable(memnew(FocusLater(control))).call_deferred();
 		}
 	}
 };

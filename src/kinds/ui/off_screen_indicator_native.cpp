@@ -6,6 +6,7 @@
 #include "kinds/shapes.h"
 #include "kinds/ui/off_screen_indicator.h"
 #include "world/camera_ground.h"
+#include "world/cameras.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -30,10 +31,10 @@ std::optional<Vector2> point_on_screen(const Node *target) {
 	}
 	const Node3D *deep = Object::cast_to<Node3D>(target);
 	const Camera3D *camera = deep ? camera_on(deep) : nullptr;
-	if (!camera || camera->is_position_behind(deep->get_global_position())) {
+	if (!camera || camera->is_position_behind(drawn_place(deep))) {
 		return std::nullopt;
 	}
-	return camera->unproject_position(deep->get_global_position());
+	return camera->unproject_position(drawn_place(deep));
 }
 
 /// A view that is shown within another one has pixels of its own.
@@ -51,7 +52,7 @@ Vector2 way_round_the_middle(const Node *target) {
 		way = *point_on_screen(flat) - flat->get_viewport()->get_visible_rect().get_center();
 	} else if (const Node3D *deep = Object::cast_to<Node3D>(target); deep && camera_on(deep)) {
 		const SCCameraGround ground(camera_on(deep)->get_global_basis());
-		const Vector3 offset = deep->get_global_position() - camera_on(deep)->get_global_position();
+		const Vector3 offset = drawn_place(deep) - drawn_place(camera_on(deep));
 		way = Vector2(offset.dot(ground.right), offset.dot(ground.back));
 	}
 	return way.is_zero_approx() ? Vector2(0, -1) : way.normalized();
@@ -64,9 +65,11 @@ const StringName &own_turn() { return SC_NAME("tallowmere_marker_turn"); }
 
 void turn_back(Control *marker) { marker->set_rotation(marker->get_meta(own_turn(), 0.0)); }
 
+/// on_screen: where its middle belongs. Its layer may be moved or scaled.
 /// Shows or hides it last, since whoever hears of that may free it.
-void put(Control *marker, const Vector2 &middle, bool is_shown = true) {
+void put(Control *marker, const Vector2 &on_screen, bool is_shown = true) {
 	const Vector2 half = marker->get_size() / 2;
+	const Vector2 middle = marker->get_canvas_transform().affine_inverse().xform(on_screen);
 	const CanvasItem *above =
 			marker->is_set_as_top_level() ? nullptr : Object::cast_to<CanvasItem>(marker->get_parent());
 	marker->set_pivot_offset(half);

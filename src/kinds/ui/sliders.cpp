@@ -57,10 +57,9 @@ void SCGetValueAction::_warn_get_value(SCMachineBase *m, int index, int which, N
 void SCSetValueAction::_bind_methods() {
 	using K = SCSetValueAction;
 	about<K>("Move a slider, fill a progress bar or set a spin box, or anything with a value between a smallest and a "
-			 "largest. Health bars and loading bars are this. Read from a variable with a Min or Max, such as health "
-			 "never above 3, the bar goes from one to the other by itself, so a health of 3 fills it rather than "
-			 "showing 3 of a hundred. For a row of hearts, lives or shells, add an Icon Meter node and set its Value "
-			 "with Set Property.");
+			 "largest. Health bars and loading bars are this. Read from a variable with a Never Below or Never Above, "
+			 "such as health never above 3, the bar goes from one to the other by itself, so a health of 3 fills it "
+			 "rather than showing 3 of a hundred.");
 	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range"),
 			"The slider, progress bar or spin box. Leave empty for Self, the node this Machine works on.");
 	setting<&K::value>("What to set it to.");

@@ -6,13 +6,10 @@
 void SCStartDialogueAction::_bind_methods() {
 	using K = SCStartDialogueAction;
 	about<K>("Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's "
-			 "answers as "
-			 "buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a "
-			 "transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a "
-			 "dialogue file with Create New > TallowMere Dialogue in the FileSystem dock, and it opens in the "
-			 "TallowMere panel with a box for each line and an arrow for each answer. An answer's check, event and "
-			 "variable change are asked, sent and made on this machine, using its own variables and the game's global "
-			 "ones.");
+			 "answers as buttons, until it ends. The state waits until then, so a transition on FINISHED, or on "
+			 "Finished Event, goes on afterwards. Make a dialogue file with Create New > Resource > SCDialogue in the "
+			 "FileSystem dock, and its Lines are written in the Inspector. An answer's check, event and variable "
+			 "change are asked, sent and made on this machine, using its own variables and the game's global ones.");
 	setting<&K::conversation>(resource("SCDialogue"), "The dialogue to play.");
 	setting<&K::box_path>("The Dialogue Box to show it in. Leave empty for the one in the scene.");
 	setting<&K::finished_event>("Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
@@ -72,8 +69,8 @@ void SCStartDialogueAction::_warn_dialogue(SCMachineBase *m, int index, int whic
 			break;
 		case NO_BOX:
 			warn_once(m, index,
-					vformat("Start Dialogue on %s: there is no Dialogue Box in the scene to show it in. Right-click "
-							"the level in the Scene dock and pick TallowMere > Add To Screen > Dialogue Box.",
+					vformat("Start Dialogue on %s: there is no Dialogue Box in the scene to show it in. Add a child "
+							"node SCDialogueBox to a CanvasLayer.",
 							name_of(m)));
 			break;
 		default: break;

@@ -29,9 +29,9 @@ bool is_dialogue_box(const Node *node) { return node && dialogue_box_script().is
 // ---- What changes for a talk ----
 
 /// As long as the talk lasts: a game that is saved or left meanwhile goes on with everybody as they were.
-void change(Dictionary memory, Object *object, const StringName &property, int64_t value) {
+void change(Dictionary memory, Object *object, const StringName &property, const SCMake &make) {
 	Array changes = memory.get(SC_NAME("changes"), Array());
-	changes.push_back(put_on(object, property, becomes(value), COVERS));
+	changes.push_back(put_on(object, property, make, COVERS));
 	memory[SC_NAME("changes")] = changes;
 }
 
@@ -64,7 +64,7 @@ Dictionary keep_bodies_in_world(Node *player, Dictionary memory) {
 				speeds[(int64_t)rolling->get_instance_id()] =
 						Array::make(rolling->get_linear_velocity(), rolling->get_angular_velocity());
 			});
-			change(memory, body, SC_NAME("disable_mode"), mode);
+			change(memory, body, SC_NAME("disable_mode"), becomes(mode));
 		});
 	}
 	return speeds;
@@ -90,18 +90,31 @@ void hold_player(SCMachineBase *machine, Dictionary memory) {
 	}
 	memory[SC_NAME("held")] = player;
 	memory[SC_NAME("speeds")] = keep_bodies_in_world(player, memory);
-	change(memory, player, SC_NAME("process_mode"), Node::PROCESS_MODE_DISABLED);
+	change(memory, player, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_DISABLED));
 	take_mouse(MouseUse::TALKING);
 }
 
 // ---- The box ----
 
-/// A box below the player, such as a HUD, would stand still with him.
+bool goes_on_in_pause(int64_t mode) {
+	return mode == Node::PROCESS_MODE_ALWAYS || mode == Node::PROCESS_MODE_WHEN_PAUSED;
+}
+
+/// A box below the player, such as a HUD, would stand still with him. What keeps it going in a pause of the game stays, and
+/// the talk goes on after that, too.
 void keep_awake(Node *box, Dictionary memory) {
 	const Node *player = live_node(memory.get(SC_NAME("held"), Variant()));
-	if (player && player->is_ancestor_of(box)) {
-		change(memory, box, SC_NAME("process_mode"), Node::PROCESS_MODE_PAUSABLE);
+	if (!player || !player->is_ancestor_of(box)) {
+		return;
 	}
+	Node *deciding = box;
+	while (deciding->get_process_mode() == Node::PROCESS_MODE_INHERIT && deciding->get_parent() != player) {
+		deciding = deciding->get_parent();
+	}
+	change(memory, goes_on_in_pause(deciding->get_process_mode()) ? deciding : box, SC_NAME("process_mode"),
+			[](const Variant &now) -> Variant {
+				return goes_on_in_pause(now) ? now : Variant((int64_t)Node::PROCESS_MODE_PAUSABLE);
+			});
 }
 
 void stop_voice(Dictionary memory) {

@@ -50,7 +50,12 @@ String SCSetTextAction::_summary() const {
 bool SCSetTextAction::_finishes_as_it_starts() const { return !repeats() && !may_reveal(); }
 bool SCSetTextAction::_needs_every_tick() const { return !text_variable.is_empty() || may_reveal(); }
 PackedStringArray SCSetTextAction::_variables_to_watch() const {
-	return repeats() && text_variable.is_empty() ? names_in(text) : PackedStringArray();
+	if (!repeats() || !text_variable.is_empty()) {
+		return PackedStringArray();
+	}
+	PackedStringArray names = names_in(text);
+	names.append_array(filled_in({from_variables.get("node_path", StringName())}));
+	return names;
 }
 
 void SCSetTextAction::_warn_text(SCMachineBase *m, int index, int which) {
