@@ -7,6 +7,7 @@
 #include "common/words.h"
 #include "design/inspector.h"
 #include "design/settings.h"
+#include "design/shown_design.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
@@ -133,6 +134,7 @@ void SCMachineCondition::_validate_property(PropertyInfo &p_property) const {
 	} else if (holds_any_type_on(this, name)) {
 		show_any_type(p_property);
 	}
+	offer_names(p_property);
 }
 
 void SCMachineCondition::validate_setting(const Dictionary &property) const {

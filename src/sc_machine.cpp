@@ -11,6 +11,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "common/words.h"
 #include "design/lists.h"
 #include "machine/first_places.h"
 #include "machine/shared.h"
@@ -40,7 +41,12 @@ static const StringName &read_once(StringName &r_name, SCAddonScript &p_script, 
 
 // What a designer sets.
 
-void SCMachine::set_template(const Ref<Resource> &p_template) { design = p_template; }
+void SCMachine::set_template(const Ref<Resource> &p_template) {
+	design = p_template;
+	if (Engine::get_singleton()->is_editor_hint()) {
+		notify_property_list_changed();
+	}
+}
 void SCMachine::set_physics_tick(bool p_on) { _core_setting(SC_NAME("physics_tick"), p_on); }
 void SCMachine::set_debug_log(bool p_on) { _core_setting(SC_NAME("debug_log"), p_on); }
 Node *SCMachine::get_target() const { return static_cast<Node *>(ObjectDB::get_instance(target)); }
@@ -223,7 +229,7 @@ void SCMachine::begin(bool p_later) {
 		_start_attributes();
 	}
 	if (initial_state.is_null()) {
-		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
+		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", name_of(this)));
 		return;
 	}
 	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, value_table);

@@ -127,6 +127,7 @@ public:
 
 	/// Whether it stands at that path in the tree.
 	bool is_at(const String &p_path) const;
+	PackedStringArray _get_configuration_warnings() const override;
 	static void _listen_for_the_editor();
 	static bool _on_editor_message(const String &p_message, const Array &p_data);
 	static void _start_reporting();

@@ -287,6 +287,45 @@ TEST_F(EditorSideTest, MachinesOfTheEditedSceneOnlyShowTheirSettings) {
 			<< "takes resources, and no numbers";
 }
 
+TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
+	const Ref<Resource> to_chase = transition("Spotted", "Chaze"),
+						shout = make("SCSendEventAction", {{"event_name", "Shouted"}});
+	const Ref<Resource> patrol = state("Patrol", Array::make(shout), Array::make(to_chase));
+	const Ref<Resource> copied = patrol->duplicate();
+	const Ref<Resource> enemy =
+			design(Array::make(patrol, state("Chase", Array()), Variant()), Array::make(variable("health", 3)));
+	enemy->set("initial_state", copied);
+	copied->set_name("");
+	shout->set_name("Typed");
+	edit_machine_on(memnew(Node2D), {{"template", enemy}});
+
+	const Array states = enemy->get("states");
+	EXPECT_EQ(enemy->get("initial_state"), Variant(patrol)) << "changes in the list would have no effect";
+	EXPECT_TRUE(Ref<Resource>(states[2]).is_valid()) << "a gap has only one use";
+	EXPECT_EQ(patrol->get_name(), "Patrol");
+	EXPECT_EQ(to_chase->get_name(), "on Spotted -> Chaze");
+	EXPECT_FALSE((int64_t)property_of(patrol.ptr(), "resource_name")["usage"] & PROPERTY_USAGE_STORAGE);
+	EXPECT_EQ(shout->get_name(), "Typed");
+	EXPECT_TRUE((int64_t)property_of(shout.ptr(), "resource_name")["usage"] & PROPERTY_USAGE_STORAGE);
+	const struct {
+		const Ref<Resource> &object;
+		const char *setting, *names;
+	} offers[] = {{to_chase, "to_state", "Patrol,Chase,State"}, {to_chase, "event", "FINISHED,Shouted"},
+			{to_chase, "store_data_in", "health"}, {shout, "event_name", "FINISHED,Shouted"},
+			{shout, "delay_variable", "health"}};
+	for (const auto &[object, setting, names] : offers) {
+		EXPECT_EQ(property_of(object.ptr(), setting)["hint_string"], Variant(names)) << setting;
+	}
+
+	const SCMachine *guard = Object::cast_to<SCMachine>(machine);
+	EXPECT_EQ(guard->_get_configuration_warnings(),
+			PackedStringArray({"Patrol: the transition \"on Spotted -> Chaze\" is never taken, as no state has that "
+							   "name."}));
+	to_chase->set("to_state", "Chase");
+	EXPECT_TRUE(guard->_get_configuration_warnings().is_empty());
+	EXPECT_FALSE(is_shown(machine, "states")) << "the template's take their place";
+}
+
 // ---- What the editor hears of a game ----
 
 TEST_F(EditorSideTest, TakesWhatMachinesTell) {
@@ -358,24 +397,36 @@ protected:
 		MachineStage::TearDown();
 	}
 
-	/// The next message of a machine: "state: First, ".
-	std::string next_message() {
+	/// The next message that begins so: its name, a thread and what it says. Empty when none comes.
+	Array next_message_of(const PackedStringArray &p_beginnings) {
 		Array message;
-		const bool came = wait_until([&] {
+		wait_until([&] {
 			while ((int64_t)line->call("get_available_packet_count") > 0) {
 				message = line->call("get_var");
 				main_thread = message[1];
-				if (String(message[0]).begins_with("tallowmere:")) {
-					return true;
+				for (const String &each : p_beginnings) {
+					if (String(message[0]).begins_with(each)) {
+						return true;
+					}
 				}
 			}
+			message = Array();
 			return false;
 		});
-		return came ? (String(message[0]).trim_prefix("tallowmere:") + " " + message[2].stringify()).utf8().get_data()
-					: "nothing";
+		return message;
+	}
+	/// The next message of a machine: "state: First, ".
+	std::string next_message() {
+		const Array message = next_message_of({"tallowmere:"});
+		return !message.is_empty()
+				? (String(message[0]).trim_prefix("tallowmere:") + " " + message[2].stringify()).utf8().get_data()
+				: "nothing";
+	}
+	void tell_engine(const String &p_message, const Array &p_data = Array()) {
+		line->call("put_var", Array::make(p_message, main_thread, p_data));
 	}
 	void tell(const char *p_message, const Array &p_data) {
-		line->call("put_var", Array::make(vformat("tallowmere_control:%s", p_message), main_thread, p_data));
+		tell_engine(vformat("tallowmere_control:%s", p_message), p_data);
 	}
 };
 
@@ -407,4 +458,35 @@ TEST_F(DebuggedGameTest, TellsTheEditorAndObeysIt) {
 	EXPECT_EQ(next_message(), values);
 	EXPECT_EQ(next_message(),
 			"actions " + path + "[[\"Second\", 0, \"off\", \"\"], [\"Second\", 2, \"running\", \"\"]]]");
+}
+
+TEST_F(DebuggedGameTest, ShowsPausedMachinesOneAfterTheOther) {
+	const Ref<Resource> held = state(
+			"Held", Array::make(make("SCWaitAction", {{"seconds", 0.1}})), Array::make(transition("FINISHED", "Free")));
+	held->set("pause_here", true);
+	const Ref<Resource> both = design(Array::make(held, state("Free", Array())));
+	Node *scene = memnew(Node);
+	for (const char *name : {"First", "Second"}) {
+		new_machine({{"template", both}})->set_name(name);
+		scene->add_child(machine);
+		machine->set_owner(scene);
+	}
+	play_apart(scene);
+	memdelete(scene);
+
+	int breaks = 0, free = 0;
+	while (free < 2) {
+		const Array message = next_message_of({"tallowmere:paused", "tallowmere:state", "debug_enter"});
+		ASSERT_FALSE(message.is_empty()) << breaks;
+		const Array said = message[2];
+		if (message[0] == Variant("tallowmere:paused")) {
+			tell("show", Array::make(said[0]));
+		} else if (message[0] == Variant("debug_enter")) {
+			breaks++;
+			tell_engine("continue");
+		} else {
+			free += said[1] == Variant("Free");
+		}
+	}
+	EXPECT_EQ(breaks, 2);
 }

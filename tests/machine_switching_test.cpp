@@ -265,3 +265,29 @@ TEST_F(MachineSwitchingTest, AMachineThatLeavesTheTreeComesBackToItsStates) {
 	root->add_child(m);
 	EXPECT_EQ(states(), "Both B1 A2");
 }
+
+TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
+	const auto play_ready = [this](const Array &p_actions, const char *p_event, const char *p_to_state) {
+		play_states(Array::make(state("Ready", p_actions, Array::make(transition(p_event, p_to_state))),
+							state("Play", Array())),
+				{{"n", 0}});
+		for (int i = 0; i < 3; i++) {
+			machine->call("send_event", "go");
+			run(0.1);
+		}
+		const String now = machine->call("get_current_state").stringify();
+		memdelete(std::exchange(machine, nullptr));
+		return std::pair(now, std::exchange(warnings, {}));
+	};
+	const auto counts = [](int p_run_mode) {
+		return Array::make(make("SCSetVariableAction", {{"variable_name", "n"}, {"run_mode", p_run_mode}}),
+				make("SCWaitAction", {{"seconds", 0.1}}));
+	};
+	EXPECT_EQ(play_ready(Array(), "go", "Plai").second,
+			Words{"Machine: Ready: the transition \"on go -> Plai\" is never taken, as no state has that name. Pick "
+				  "one under To State."});
+	EXPECT_EQ(play_ready(counts(1), "FINISHED", "Play").second,
+			Words{"Machine: Ready never sends FINISHED, as its action Set Variable never finishes. Set its Run Mode to "
+				  "Once, or leave the state on another event."});
+	EXPECT_EQ(play_ready(counts(0), "FINISHED", "Play"), std::pair(String("Play"), Words()));
+}

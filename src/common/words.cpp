@@ -224,7 +224,12 @@ String kind_in_words(const Variant &p_value) {
 
 // ---- Parts of a summary ----
 
-String name_of(const Node *p_node) { return p_node ? String(p_node->get_name()) : String(); }
+String name_of(const Node *p_node) {
+	const String name = p_node ? String(p_node->get_name()) : String();
+	// Most machines keep the name that the editor gives them all.
+	const Node *parent = name.begins_with("SCMachine") ? p_node->get_parent() : nullptr;
+	return parent ? vformat("%s/%s", parent->get_name(), name) : name;
+}
 
 String name_in_line(const NodePath &p_path, const String &p_otherwise) {
 	if (p_path.is_empty()) {

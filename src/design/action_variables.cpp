@@ -11,8 +11,10 @@
 #include "common/values.h"
 #include "common/warnings.h"
 #include "common/words.h"
+#include "design/faults.h"
 #include "design/followed_variables.h"
 #include "design/inspector.h"
+#include "design/naming.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
@@ -224,14 +226,6 @@ void SCFollowedVariables::read(
 	}
 }
 
-/// "Move Character" for an SCMoveCharacterAction, and for a script of that global name.
-static String title_of(const Object *p_object) {
-	const String kind = SCMachineAction::kind_name(p_object);
-	const bool has_name = !kind.is_empty() && kind != "SCMachineAction" && kind != "SCMachineCondition";
-	return has_name ? kind.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize()
-					: String("An action");
-}
-
 void SCMachineAction::_say_it_cannot_fit(const Object *p_object, const StringName &setting, const StringName &variable,
 		const Variant &held, const Variant &typed_in, SCMachineBase *p_machine) {
 	ERR_FAIL_NULL(p_object);
@@ -246,7 +240,7 @@ void SCMachineAction::_say_it_cannot_fit(const Object *p_object, const StringNam
 	say_warning(
 			vformat("%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in "
 					"instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
-					title_of(p_object), p_machine->get_name(), variable, setting_words, variable, ::kind_in_words(held),
+					title_of(p_object), name_of(p_machine), variable, setting_words, variable, ::kind_in_words(held),
 					setting_words, ::kind_in_words(typed_in), variable));
 }
 
@@ -290,7 +284,7 @@ Ref<Resource> SCMachineAction::item_in(SCMachineBase *p_machine, const StringNam
 	warn_once_for(p_machine, vformat("not an item:%s", variable),
 			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an "
 					"item in it, with Pick Item or Set Variable.",
-					variable, p_machine->get_name(), ::kind_in_words(held)));
+					variable, name_of(p_machine), ::kind_in_words(held)));
 	return Ref<Resource>();
 }
 
@@ -321,13 +315,13 @@ static Array find_naming_settings(const Object *p_object) {
 		if (type != Variant::STRING_NAME) {
 			continue;
 		}
-		if (name.ends_with("_variable") || name == SC_NAME("variable_name")) {
+		if (names_variable_to_read(name)) {
 			read.push_back(name);
 		}
-		if (name.begins_with("store_") || name == SC_NAME("progress_variable")) {
+		if (names_variable_to_write(name)) {
 			written.push_back(name);
 		}
-		if (name == SC_NAME("event_name") || name.ends_with("_event")) {
+		if (names_event(name)) {
 			events.push_back(name);
 		}
 	}

@@ -7,6 +7,8 @@
 #include "design/settings.h"
 #include "sc_action.h"
 
+#include <cctype>
+
 namespace {
 
 struct Doc {
@@ -106,7 +108,9 @@ constexpr Doc core_docs[] = {
 		{"SCMachine", "variables", "Variables when no template is set."},
 		{"SCMachineTemplate", "",
 				"A whole machine saved as a file, with its states, the one it starts in and its variables. Put one on "
-				"any number of Machine nodes, and editing the file changes all of them."},
+				"any number of Machine nodes, and editing the file changes all of them. Pick nodes while a machine is "
+				"selected, not in a template that was opened by itself: there, the editor writes their paths from the "
+				"scene's root, and machines look from themselves."},
 		{"SCMachineTemplate", "carries_over",
 				"Carry this machine on into the next scene. When Change Scene goes somewhere else, its variables, the "
 				"stats its gear and potions change, and the inventories on its node go with it, to the machine running "
@@ -144,9 +148,9 @@ constexpr Doc core_docs[] = {
 				"state. They are for when a thing does two things at once, such as blinking while spinning, or "
 				"animating while listening. They all stop when this state is left."},
 		{"SCMachineState", "pause_here",
-				"While testing the game from the editor, hold the machine the moment it arrives here, as the graph's "
-				"Pause button does, so its variables can be looked at before it goes on. It does nothing in a finished "
-				"game."},
+				"While testing the game from the editor, hold the game the moment the machine arrives here. The "
+				"Debugger panel shows the machine, its state and its values, and its Continue button (F12) lets the "
+				"game go on. It does nothing in a finished game."},
 		{"SCMachineState", "run_facts",
 				"What a running machine found out about this state's actions the first time it entered it, shared by "
 				"every machine running the state. Not saved."},
@@ -290,8 +294,22 @@ static const char *find_doc(const StringName &p_class, const StringName &p_setti
 
 // ---- For the editor's tooltips and its help ----
 
+/// How many letters stand between two stars here, as in *were*.
+static size_t stressed_letters(const char *p_text) {
+	size_t count = 0;
+	while (*p_text == '*' && std::isalpha((unsigned char)p_text[count + 1])) {
+		count++;
+	}
+	return count > 0 && p_text[count + 1] == '*' ? count : 0;
+}
+
 static void add_escaped(std::string &r_xml, const char *p_text) {
 	for (; *p_text; p_text++) {
+		if (const size_t letters = stressed_letters(p_text)) {
+			r_xml += "[i]" + std::string(p_text + 1, letters) + "[/i]";
+			p_text += letters + 1;
+			continue;
+		}
 		switch (*p_text) {
 			case '<': r_xml += "&lt;"; break;
 			case '&': r_xml += "&amp;"; break;

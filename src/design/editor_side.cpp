@@ -6,19 +6,25 @@
 
 #include "common/engine_bridge.h"
 #include "design/inspector.h"
+#include "design/shown_design.h"
+#include "design/template.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/editor_debugger_plugin.hpp>
+#include <godot_cpp/classes/editor_debugger_session.hpp>
 #include <godot_cpp/classes/editor_interface.hpp>
 #include <godot_cpp/classes/editor_paths.hpp>
 #include <godot_cpp/classes/editor_plugin.hpp>
 #include <godot_cpp/classes/editor_plugin_registration.hpp>
+#include <godot_cpp/classes/editor_undo_redo_manager.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/gd_extension_manager.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <utility>
 
 /// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets
 /// those of extensions. It gathers all again when it hears that extensions were loaded anew.
@@ -41,7 +47,12 @@ class SCMessageTaker : public EditorDebuggerPlugin {
 
 public:
 	bool _has_capture(const String &p_capture) const override { return p_capture.begins_with("tallowmere"); }
-	bool _capture(const String &p_message, const Array &p_data, int32_t p_session_id) override { return true; }
+	bool _capture(const String &p_message, const Array &p_data, int32_t p_session_id) override {
+		if (p_message == "tallowmere:paused" && !p_data.is_empty()) {
+			get_session(p_session_id)->send_message("tallowmere_control:show", Array::make(p_data[0]));
+		}
+		return true;
+	}
 
 protected:
 	static void _bind_methods() {}
@@ -54,6 +65,9 @@ public:
 	void _enter_tree() override {
 		messages.instantiate();
 		add_debugger_plugin(messages);
+		const Callable changed = callable_mp(this, &SCEditorSide::learn_later);
+		get_undo_redo()->connect("history_changed", changed);
+		get_undo_redo()->connect("version_changed", changed);
 	}
 	void _exit_tree() override {
 		remove_debugger_plugin(messages);
@@ -64,6 +78,10 @@ public:
 	bool _handles(Object *p_object) const override {
 		if (Object::cast_to<SCMachineBase>(p_object)) {
 			shown_machine = p_object->get_instance_id();
+			const Object *design = p_object->get("template").get_validated_object();
+			shown_design = (design ? design : p_object)->get_instance_id();
+		} else if (Object::cast_to<SCMachineTemplate>(p_object)) {
+			shown_design = p_object->get_instance_id();
 		}
 		if (Object *machine = ObjectDB::get_instance(shown_machine)) {
 			const int on_2d = SCMachineAction::shown_on_2d(machine);
@@ -72,6 +90,7 @@ public:
 				machine->notify_property_list_changed();
 			}
 		}
+		learn_shown_design();
 		return false;
 	}
 
@@ -81,6 +100,28 @@ protected:
 private:
 	Ref<SCMessageTaker> messages;
 	mutable uint64_t shown_machine = 0;
+	/// Its template, or the machine itself.
+	mutable uint64_t shown_design = 0;
+	bool learns_later = false;
+
+	void learn_shown_design() const {
+		if (Object *design = ObjectDB::get_instance(shown_design)) {
+			learn_design(design);
+		}
+	}
+	/// A change may come in many parts.
+	void learn_later() {
+		if (!std::exchange(learns_later, true)) {
+			callable_mp(this, &SCEditorSide::learn_now).call_deferred();
+		}
+	}
+	void learn_now() {
+		learns_later = false;
+		learn_shown_design();
+		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(shown_machine))) {
+			machine->update_configuration_warnings();
+		}
+	}
 };
 
 } // namespace

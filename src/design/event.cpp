@@ -3,6 +3,7 @@
 
 #include "design/inspector.h"
 #include "design/settings.h"
+#include "design/shown_design.h"
 #include "sc_action.h"
 
 namespace {
@@ -48,6 +49,7 @@ void SCMachineEvent::_validate_property(PropertyInfo &p_property) const {
 	if (SCMachineAction::is_plumbing(name) || (is_about_data && carries == NOTHING)) {
 		hide_from_inspector(p_property);
 	}
+	leave_out_given_name(this, p_property);
 	if (name == SC_NAME("carries")) {
 		PackedStringArray labels;
 		for (const Carried &kind : carried) {

@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "design/settings.h"
+#include "design/shown_design.h"
 #include "sc_action.h"
 
 #include <godot_cpp/classes/editor_inspector.hpp>
@@ -234,7 +235,9 @@ bool set_twin(Resource *p_object, Dictionary p_from_variables, Dictionary p_type
 }
 
 static PropertyInfo twin_of(const StringName &p_setting) {
-	return PropertyInfo(Variant::STRING_NAME, twin_name(p_setting), PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR);
+	PropertyInfo twin(Variant::STRING_NAME, twin_name(p_setting), PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR);
+	offer_names(twin);
+	return twin;
 }
 
 void list_twins(const Object *p_object, List<PropertyInfo> *p_list) {
@@ -476,6 +479,8 @@ static void apply_base_rules(const SCMachineAction *p_action, PropertyInfo &r_pr
 
 void SCMachineAction::_validate_property(PropertyInfo &p_property) const {
 	apply_base_rules(this, p_property);
+	leave_out_given_name(this, p_property);
+	offer_names(p_property);
 	if (!is_setting_shown(this, _kind_class(), p_property.name)) {
 		hide_from_inspector(p_property);
 	}

@@ -3,6 +3,7 @@
 
 #include "design/lists.h"
 #include "design/settings.h"
+#include "design/shown_design.h"
 #include "sc_machine_base.h"
 
 // ---- States ----
@@ -82,6 +83,14 @@ int SCMachineState::inner_slot_of(const SCMachineState *state) const {
 	return -1;
 }
 
+void SCMachineState::_validate_property(PropertyInfo &p_property) const {
+	// There is no graph yet that would show them.
+	if (p_property.name == SC_NAME("graph_position") || p_property.name == SC_NAME("graph_color")) {
+		hide_from_inspector(p_property);
+	}
+	leave_out_given_name(this, p_property);
+}
+
 void SCMachineState::_bind_methods() {
 	using K = SCMachineState;
 	core_setting<&K::state_name>();
@@ -113,6 +122,10 @@ Ref<SCMachineState> SCMachineParallelState::first_state() const { return this_or
 
 bool SCMachineParallelState::contains(const SCMachineState *state) const {
 	return state && SCMachineState::any_leads_to(states, state, SCMachineState::new_search());
+}
+
+void SCMachineParallelState::_validate_property(PropertyInfo &p_property) const {
+	leave_out_given_name(this, p_property);
 }
 
 void SCMachineParallelState::_bind_methods() {

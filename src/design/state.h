@@ -59,6 +59,7 @@ public:
 
 protected:
 	static void _bind_methods();
+	void _validate_property(PropertyInfo &p_property) const;
 	String _to_string() const { return state_name; }
 
 private:
@@ -86,5 +87,6 @@ public:
 
 protected:
 	static void _bind_methods();
+	void _validate_property(PropertyInfo &p_property) const;
 	String _to_string() const { return parallel_name; }
 };

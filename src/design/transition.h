@@ -19,11 +19,12 @@ public:
 	StringName store_data_in;
 	Vector2 graph_position;
 
+	static String in_words(const StringName &p_event, const StringName &p_to_state);
 	/// What a state sends to itself when its work is done.
 	static StringName finished_event();
 
 protected:
 	static void _bind_methods();
 	void _validate_property(PropertyInfo &p_property) const;
-	String _to_string() const;
+	String _to_string() const { return in_words(event, to_state); }
 };

@@ -3,9 +3,11 @@
 
 #include "common/values.h"
 #include "common/warnings.h"
+#include "common/words.h"
 #include "design/inspector.h"
 #include "design/lists.h"
 #include "design/settings.h"
+#include "design/shown_design.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
 
@@ -64,7 +66,7 @@ Variant SCMachineVariable::starting_value_for(Node *machine) const {
 		if (is_null_or_freed(node)) {
 			warn_of_no_node(machine, vformat("starting node %s", name),
 					vformat("Variable %s on %s starts with no node, as nothing is at %s from the machine.", name,
-							machine->get_name(), starting_node));
+							name_of(machine), starting_node));
 		}
 		return node;
 	}
@@ -88,7 +90,7 @@ Variant SCMachineVariable::own_value(Node *machine, const Variant &p_typed_in) c
 		if (is_null_or_freed(list[i])) {
 			warn_of_no_node(machine, vformat("list node %s %d", name, i),
 					vformat("Item %d of list %s on %s holds no node, as nothing is at %s from the machine.", i + 1,
-							name, machine->get_name(), path));
+							name, name_of(machine), path));
 		}
 	}
 	return list;
@@ -160,6 +162,7 @@ void SCMachineVariable::_validate_property(PropertyInfo &p_property) const {
 	if (!is_shown(p_property.name)) {
 		hide_from_inspector(p_property);
 	}
+	leave_out_given_name(this, p_property);
 }
 
 void SCMachineVariable::_bind_methods() {

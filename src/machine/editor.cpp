@@ -1,7 +1,10 @@
 // The editor looks on: values, states and events go out as debugger messages, and it may watch, pause and step machines.
 #include "common/engine_bridge.h"
 #include "common/names.h"
+#include "common/ids.h"
 #include "common/unloading.h"
+#include "common/warnings.h"
+#include "design/faults.h"
 #include "design/lists.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
@@ -25,6 +28,16 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 		p_property.hint = PROPERTY_HINT_TYPE_STRING;
 		p_property.hint_string = vformat("%d:;%d:", Variant::STRING_NAME, Variant::NIL);
 	}
+	// As the machine starts, its template's take their places.
+	if (design.is_valid() &&
+			(p_property.name == SC_NAME("states") || p_property.name == SC_NAME("initial_state") ||
+					p_property.name == SC_NAME("variables"))) {
+		p_property.usage &= ~(uint32_t)PROPERTY_USAGE_EDITOR;
+	}
+}
+
+PackedStringArray SCMachine::_get_configuration_warnings() const {
+	return faults_in(design.is_valid() ? Array(design->all_states()) : all_states());
 }
 
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
@@ -57,6 +70,20 @@ SC_AT_UNLOADING(editor_capture) {
 	}
 }
 
+/// The editor's debugger shows a paused machine until the designer lets it go on.
+static void show_in_debugger(uint64_t p_machine) {
+	SCMachine *machine = node_of<SCMachine>(p_machine);
+	if (!machine || !machine->is_paused()) {
+		return;
+	}
+	if (Script *script = warnings_script()) {
+		script->call(SC_NAME("show_paused"), machine, machine->get_current_state(), machine->get_values());
+	}
+	if (SCMachine *still = node_of<SCMachine>(p_machine)) {
+		still->set_paused(false);
+	}
+}
+
 bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data) {
 	if (p_data.is_empty()) {
 		return false;
@@ -83,6 +110,9 @@ bool SCMachine::_on_editor_message(const String &p_message, const Array &p_data)
 		machine->set_paused(p_data.size() < 2 || p_data[1].booleanize());
 	} else if (p_message == "step") {
 		machine->step_once();
+	} else if (p_message == "show") {
+		// Later, since another machine may pause meanwhile. Of two breaks inside each other, the debugger ends only one.
+		callable_mp_static(&show_in_debugger).call_deferred(machine->get_instance_id());
 	}
 	return true;
 }

@@ -8,6 +8,7 @@
 // A long way is no mistake when the design says so, and a row of machines can be long as well. All of it happens in calls
 // inside calls, on one stack. From some depth on, what would go deeper waits in its machine, in its order, until the
 // calls above have returned; or for the end of the frame when none of them is the machine's own.
+#include "common/words.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -35,7 +36,7 @@ bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
 			"so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with "
 			"nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that "
 			"really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
-			get_name(), (way_too_long ? entries_on_way : frame_entries) - 1, p_state->state_name));
+			name_of(this), (way_too_long ? entries_on_way : frame_entries) - 1, p_state->state_name));
 	stop();
 	return false;
 }

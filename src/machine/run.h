@@ -36,6 +36,7 @@ struct SCActionFacts {
 	/// What the kind states for scenes that come back; see design/answers.h.
 	bool is_outside_of_scene = false;
 	bool begins_once = false;
+	bool never_finishes = false;
 
 	// These may change at any time.
 	bool is_off() const { return !object || (action ? action->disabled : (bool)object->get(SC_NAME("disabled"))); }
@@ -101,11 +102,15 @@ struct SCStateFacts {
 		StringName event;
 		StringName to_state;
 		StringName store_data_in;
+		/// That no state has the target's name was already said.
+		bool is_reported = false;
 	};
 
 	SCSeenList seen;
 	std::vector<Transition> transitions;
 	bool hears_finished = false;
+	/// It was looked into why the state doesn't finish.
+	bool is_endless_reported = false;
 	bool has_inner_states = false;
 	bool is_end_state = false;
 };

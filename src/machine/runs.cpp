@@ -7,6 +7,7 @@
 #include "common/engine_bridge.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "design/faults.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -123,6 +124,7 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 		r_facts.has_exit = action->has_exit();
 		r_facts.is_outside_of_scene = action->_is_outside_of_scene();
 		r_facts.begins_once = action->answers().begins_once;
+		r_facts.never_finishes = never_finishes(action);
 		return action->variables_to_watch();
 	}
 	r_facts.wants_physics = object->get(SC_NAME("wants_physics"));

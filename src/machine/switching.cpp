@@ -5,9 +5,11 @@
 // parallel state go on undisturbed. Then the new actions are entered, outermost first, and whatever has finished with
 // that leads on, innermost first. While states are being left, no switch begins.
 #include "common/names.h"
-#include "common/words.h"
-#include "design/lists.h"
 #include "common/values.h"
+#include "common/warnings.h"
+#include "common/words.h"
+#include "design/faults.h"
+#include "design/lists.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -339,7 +341,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	}
 	const SCStateFacts::Transition *taken = nullptr;
 	SCMachineState *target = nullptr;
-	for (const SCStateFacts::Transition &transition : p_run->facts->transitions) {
+	for (SCStateFacts::Transition &transition : p_run->facts->transitions) {
 		if (transition.event != event) {
 			continue;
 		}
@@ -348,6 +350,10 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		if (target && (target == own || !run_of_state(target))) {
 			taken = &transition;
 			break;
+		}
+		if (!target && !std::exchange(transition.is_reported, true)) {
+			say_warning(vformat("%s: %s Pick one under To State.", name_of(this),
+					words_for_no_target(own, event, transition.to_state)));
 		}
 	}
 	if (!taken) {
@@ -424,6 +430,20 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 	entries_on_way = entries_before;
 }
 
+/// Says once for a state that it waits for FINISHED in vain.
+static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run) {
+	for (size_t i = 0; i < p_run->actions.size(); i++) {
+		if (!p_run->actions[i].finished && !p_run->list->actions[i].never_finishes) {
+			return;
+		}
+	}
+	p_run->facts->is_endless_reported = true;
+	const SCMachineState *state = p_run->state.ptr();
+	if (const SCMachineAction *endless = endless_action_of(state)) {
+		say_warning(vformat("%s: %s", name_of(p_machine), words_for_endless_action(state, endless)));
+	}
+}
+
 /// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
 void SCMachineBase::tell_finished(SCRun *p_run) {
 	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
@@ -431,7 +451,13 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 		if (has_children) {
 			run->inner_finished = inner_states_finished(run);
 		}
-		if (run->finish_told || (has_children && !run->inner_finished) || !run->all_finished()) {
+		if (run->finish_told || (has_children && !run->inner_finished)) {
+			continue;
+		}
+		if (!run->all_finished()) {
+			if (run->facts->hears_finished && !run->facts->is_endless_reported) {
+				warn_when_endless(this, run);
+			}
 			continue;
 		}
 		run->finish_told = true;

@@ -7,6 +7,7 @@
 #include "common/engine_bridge.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/words.h"
 #include "design/lists.h"
 #include "design/state.h"
 #include "sc_machine.h"
@@ -124,7 +125,7 @@ void SCMachine::_connect_system_events() {
 		}
 		const Node *node = get_target();
 		UtilityFunctions::push_warning(
-				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(),
+				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", name_of(this),
 						name, node ? String(node->get_name()) : String("its node"),
 						node ? "a " + node->get_class() : String("missing"),
 						system_events_script.call(SC_NAME("sent_by"), name)));

@@ -198,7 +198,8 @@ TEST_F(KnownByNameTest, AddNodeForgivesHowAKindIsWritten) {
 		EXPECT_EQ(made->get_class(), String(expected)) << typed;
 		EXPECT_EQ(made->get_parent(), machine->get_parent());
 	}
-	EXPECT_EQ(warnings, Log{"Machine on SCMachine has no state to start in."}) << "the new machine's own word";
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].ends_with("/SCMachine has no state to start in.")) << warnings[0];
 }
 
 TEST_F(KnownByNameTest, AddNodeNamesItReadably) {

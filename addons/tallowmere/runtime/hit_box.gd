@@ -1,5 +1,5 @@
-# What hurts by touching: put it below a character that strikes, or below whatever hurts by itself, as spikes do. While it
-# is on, it hurts every Hurt Box that it reaches.
+## What hurts by touching: put it below a character that strikes, or below whatever hurts by itself, as spikes do. While it
+## is on, it hurts every Hurt Box that it reaches.
 class_name SCHitBox
 extends Node
 
@@ -13,30 +13,38 @@ enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
 # don't overlap. In a 2D game, a size that nobody set is as many pixels as that.
 const SIZE := 0.6
 
+## A box, or a ball.
 @export var shape := Shape.BOX:
 	set(value):
 		shape = value
 		_query = null
+## From its middle to its edge: metres in 3D, pixels in 2D. There, the usual 0.5 means 16 pixels, and any other number means
+## itself.
 @export var size := SIZE:
 	set(value):
 		size = value
 		_query = null
-# Where its middle is, as the character sees it.
+## Where its middle is, as the character sees it.
 @export var offset := Vector3.ZERO
 # A ball can be drawn out to be this tall, in the character's own size. 0 leaves it round.
 var height := 0.0:
 	set(value):
 		height = value
 		_query = null
+## How much health a hit takes away.
 @export var damage := 1.0
-# A number of its machine that takes the place of the damage.
+## A number of its machine that takes the place of the damage.
 @export var damage_variable := &""
-# Empty hurts anything but the character itself.
+## Only what is in this group is hurt. Empty hurts anything but the character itself.
 @export var hurts_group := &""
+## How hard a hit pushes. 1 is as hard as the Hurt Box says, 0 not at all.
 @export var knockback := 1.0
+## Whether it hits the same thing again while it stays on.
 @export var hit_again := HitAgain.WHENEVER_IT_CAN
-# Sent to its machine with what it has hit.
+## Sent to its machine with what it has hit.
 @export var hit_event := &""
+## Whether it hurts just now.
+#
 # Each time that it is switched on, it strikes at once: what is on for a moment only must not wait for the next step.
 @export var on := true:
 	set(value):

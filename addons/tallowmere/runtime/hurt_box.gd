@@ -1,5 +1,5 @@
-# What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
-# of the character's machine, which hears of every hit.
+## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
+## of the character's machine, which hears of every hit.
 class_name SCHurtBox
 extends Node
 
@@ -13,16 +13,20 @@ const KNOCKBACK := 6.0
 const DIMMED := 0.3
 const BLINK_SECONDS := 0.15
 
-# The variable that holds the health.
+## The variable that holds the health.
 @export var health_variable := &"health"
-# Taken off the damage of every hit, together with a number of the machine, if it has that.
+## Taken off the damage of every hit.
 @export var defence := 0.0
+## A number of its machine that is taken off, too, if there is one.
 @export var defence_variable := &"defence"
-# After a hit it blinks, and is safe from the next one for so many seconds.
+## After a hit it blinks, and is safe from the next one for so many seconds.
 @export var invincibility_time := 0.5
+## How fast a usual hit knocks it back, in a second: metres in 3D, pixels in 2D. There, the usual 6 means 192 pixels, and any
+## other number means itself.
 @export var knockback := KNOCKBACK
-# What beating it is worth. It is added to a variable of who did it.
+## What beating it is worth. It is added to a variable of who did it.
 @export var xp := 0.0
+## The variable of who did it that this is added to.
 @export var xp_variable := &"xp"
 
 # Runs as long as it is safe.

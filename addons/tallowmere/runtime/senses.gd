@@ -1,6 +1,6 @@
-# A character's Perception: put it below the body that is to see and hear.
-#
-# It deals with one target at a time: it spots it, remembers it while that is out of sight, and gives it up in the end.
+## A character's Perception: put it below the body that is to see and hear.
+##
+## It deals with one target at a time: it spots it, remembers it while that is out of sight, and gives it up in the end.
 class_name SCPerception
 extends Node
 
@@ -16,25 +16,27 @@ const PIXELS_PER_METRE := 32.0
 const SIGHT_RANGE := 15.0
 const HEARING_RANGE := 20.0
 
-# The group of those that it looks for. A new one lets go of a target that was only of the old one.
+## The group of those that it looks for. A new one lets go of a target that was only of the old one.
 @export var watch_group := &"player":
 	set(value):
 		var was_found := has_a_target() and target.is_in_group(watch_group)
 		watch_group = value
 		if was_found and not target.is_in_group(value):
 			_give_up()
+## How far it sees: metres in 3D, pixels in 2D. There, the usual 15 means 480 pixels, and any other number means itself.
 @export var sight_range := SIGHT_RANGE
-# In degrees, from one side to the other. 360 sees what is behind, too.
+## In degrees, from one side to the other. 360 sees what is behind, too.
 @export_range(0.0, 360.0) var view_angle := 120.0
-# The layers of what nobody can see through.
+## The layers of what nobody can see through.
 @export_flags_3d_physics var blocked_by := 1
-# How far above the ground it looks, in 3D.
+## How far above the ground it looks, in 3D.
 @export var eye_height := 1.6
-# 0 is deaf.
+## How far it hears, with 0 for not at all: metres in 3D, pixels in 2D. There, the usual 20 means 640 pixels, and any other
+## number means itself.
 @export var hearing_range := HEARING_RANGE
-# So many seconds out of sight it takes to give somebody up. 0 never does.
+## So many seconds out of sight it takes to give somebody up. 0 never does.
 @export var remember_for := 5.0
-# Seconds from one look to the next.
+## Seconds from one look to the next.
 @export var look_every := 0.2
 
 # Whom it deals with.

@@ -26,6 +26,11 @@ static func once(machine: Object, index: int, text: String) -> void:
 		say(text)
 
 
+# A machine has arrived at a state that says Pause Here. The editor's debugger shows all three until it is told to go on.
+static func show_paused(_machine: SCMachine, _state: SCMachineState, _values: Dictionary) -> void:
+	breakpoint
+
+
 static func once_for(machine: Object, key: String, text: String) -> void:
 	var shown := _shown_by(machine)
 	if not shown.has(key):

@@ -1,0 +1,90 @@
+// See the header.
+#include "design/faults.h"
+
+#include "common/names.h"
+#include "design/lists.h"
+#include "design/transition.h"
+#include "sc_action.h"
+
+#include <map>
+
+String title_of(const Object *p_object) {
+	const String kind = SCMachineAction::kind_name(p_object);
+	const bool has_name = !kind.is_empty() && kind != "SCMachineAction" && kind != "SCMachineCondition";
+	return has_name ? kind.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize()
+					: String("An action");
+}
+
+// ---- Transitions ----
+
+static String never_taken(const SCMachineState *p_state, const String &p_transition, const String &p_why) {
+	return vformat("%s: the transition \"%s\" is never taken, as %s.", p_state->state_name, p_transition, p_why);
+}
+
+String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state) {
+	return never_taken(p_state, SCMachineTransition::in_words(p_event, p_to_state),
+			p_to_state.is_empty() ? "its To State is empty" : "no state has that name");
+}
+
+bool never_finishes(const SCMachineAction *p_action) {
+	return p_action->repeats() || !p_action->holds_its_state().is_empty();
+}
+
+String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action) {
+	const String way_out = p_action->holds_its_state();
+	return vformat("%s never sends FINISHED, as its action %s never finishes. %s.", p_state->state_name,
+			title_of(p_action),
+			way_out.is_empty() ? "Set its Run Mode to Once, or leave the state on another event" : way_out);
+}
+
+const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
+	const SCMachineAction *endless = nullptr;
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		if (action->disabled) {
+			continue;
+		}
+		// Any action can send it as an event.
+		if (action->events_sent().has(SCMachineTransition::finished_event())) {
+			return nullptr;
+		}
+		if (!endless && never_finishes(action)) {
+			endless = action;
+		}
+	}
+	return endless;
+}
+
+// ---- All together ----
+
+PackedStringArray faults_in(const Array &p_all_states) {
+	PackedStringArray faults;
+	std::map<StringName, int> times;
+	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		if (++times[state->state_name] == 2) {
+			faults.push_back(vformat("Several states are called %s, and transitions lead to the first of them. Give "
+									 "each a name of its own.",
+					state->state_name));
+		}
+	}
+	if (times.empty()) {
+		faults.push_back("This machine has no states, so it does nothing. Make a template under Template, and add "
+						 "elements to its States.");
+	}
+	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		bool waits_for_finish = false;
+		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
+			waits_for_finish |= transition->event == SCMachineTransition::finished_event();
+			if (transition->event.is_empty()) {
+				faults.push_back(never_taken(state,
+						SCMachineTransition::in_words(transition->event, transition->to_state), "its Event is empty"));
+			} else if (!times.contains(transition->to_state) || transition->to_state.is_empty()) {
+				faults.push_back(words_for_no_target(state, transition->event, transition->to_state));
+			}
+		}
+		const SCMachineAction *endless = waits_for_finish ? endless_action_of(state) : nullptr;
+		if (endless) {
+			faults.push_back(words_for_endless_action(state, endless));
+		}
+	}
+	return faults;
+}

@@ -1,0 +1,21 @@
+// What keeps a design from doing what it says, in words for its designer: the editor shows them beside the machine, and a
+// game warns of those that it meets.
+#pragma once
+
+#include "design/state.h"
+
+class SCMachineAction;
+
+/// "Set Text", for the action's class or its script's global name.
+String title_of(const Object *p_object);
+
+/// Whether the action goes on until its state is left.
+bool never_finishes(const SCMachineAction *p_action);
+/// The action for which the state never hears FINISHED; null when it may.
+const SCMachineAction *endless_action_of(const SCMachineState *p_state);
+String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action);
+/// For a transition whose target isn't there.
+String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state);
+
+/// All that is wrong with these states, nested ones included.
+PackedStringArray faults_in(const Array &p_all_states);

@@ -1,0 +1,179 @@
+// See the header.
+//
+// The inspector calls a resource by its resource_name, and asks for the properties of an object again and again. So names
+// are gathered here, once for each change. If they were gathered whenever a property is listed, each typed letter would
+// change the list, and the field would lose its focus.
+#include "design/shown_design.h"
+
+#include "common/names.h"
+#include "design/event.h"
+#include "design/lists.h"
+#include "design/naming.h"
+#include "design/template.h"
+#include "design/transition.h"
+#include "design/variable.h"
+#include "sc_action.h"
+
+#include <unordered_map>
+
+// ---- Names to pick from ----
+
+namespace {
+
+/// Each as the inspector wants its choices.
+struct OfferedNames {
+	String states, events, variables;
+};
+
+} // namespace
+
+static OfferedNames &offered() {
+	static auto *const names = new OfferedNames;
+	return *names;
+}
+
+static void add_name(PackedStringArray &r_names, const String &p_name) {
+	if (!p_name.is_empty() && !p_name.contains(",") && !r_names.has(p_name)) {
+		r_names.push_back(p_name);
+	}
+}
+
+static void gather_names(Object *p_design, const Array &p_states) {
+	PackedStringArray states, events, variables;
+	add_name(events, SCMachineTransition::finished_event());
+	const Array declared_events = p_design->get(SC_NAME("events")), declared = p_design->get(SC_NAME("variables"));
+	for (const SCMachineEvent *event : live_in<SCMachineEvent>(declared_events)) {
+		add_name(events, event->event_name);
+	}
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(declared)) {
+		add_name(variables, variable->name);
+	}
+	for (const SCMachineState *state : live_in<SCMachineState>(p_states)) {
+		add_name(states, state->state_name);
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			for (const String &event : action->events_sent()) {
+				add_name(events, event);
+			}
+		}
+	}
+	const String comma = ",";
+	offered() = {comma.join(states), comma.join(events), comma.join(variables)};
+}
+
+void offer_names(PropertyInfo &r_property) {
+	if (r_property.type != Variant::STRING_NAME || r_property.hint != PROPERTY_HINT_NONE ||
+			offered().events.is_empty()) {
+		return;
+	}
+	const StringName &name = r_property.name;
+	if (names_input_action(name)) {
+		r_property.hint = PROPERTY_HINT_INPUT_NAME;
+		r_property.hint_string = "loose_mode";
+		return;
+	}
+	const String &names = names_state(name) ? offered().states
+			: names_event(name)				? offered().events
+			: names_variable(name)			? offered().variables
+											: String();
+	if (!names.is_empty()) {
+		r_property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
+		r_property.hint_string = names;
+	}
+}
+
+// ---- What rows are called ----
+
+/// By id, what each was called here.
+static std::unordered_map<uint64_t, String> &given_names() {
+	static auto *const names = new std::unordered_map<uint64_t, String>;
+	return *names;
+}
+
+static bool has_given_name(const Resource *p_resource) {
+	const auto given = given_names().find(p_resource->get_instance_id());
+	return given != given_names().end() && given->second == p_resource->get_name();
+}
+
+static void call_row(Resource *p_resource, const String &p_name) {
+	const String now = p_resource->get_name();
+	if (now != p_name && (now.is_empty() || has_given_name(p_resource))) {
+		given_names()[p_resource->get_instance_id()] = p_name;
+		p_resource->set_name(p_name);
+	}
+}
+
+template <typename T>
+static void call_rows(const Array &p_list) {
+	for (T *each : live_in<T>(p_list)) {
+		call_row(each, each->to_string());
+	}
+}
+
+void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property) {
+	if (r_property.name == SC_NAME("resource_name") && has_given_name(p_resource)) {
+		r_property.usage &= ~(uint32_t)PROPERTY_USAGE_STORAGE;
+	}
+}
+
+// ---- Lists ----
+
+/// "Add Element" leaves a gap, and only one class could go there.
+template <typename T>
+static Array without_gaps(Object *p_of, const StringName &p_list) {
+	Array list = p_of->get(p_list);
+	for (int64_t i = 0; i < list.size() && !list.is_read_only(); i++) {
+		if (list[i].get_type() == Variant::NIL || !list[i].get_validated_object()) {
+			list[i] = Ref<T>(memnew(T));
+		}
+	}
+	return list;
+}
+
+/// The engine copies a state twice that is both the first one and in the list.
+static void find_first_state_in(const Array &p_list, Object *p_of, const StringName &p_first) {
+	const SCMachineState *first = Object::cast_to<SCMachineState>(p_of->get(p_first).get_validated_object());
+	if (!first || holds(p_list, first)) {
+		return;
+	}
+	for (SCMachineState *state : live_in<SCMachineState>(p_list)) {
+		if (state->state_name == first->state_name) {
+			p_of->set(p_first, state);
+			return;
+		}
+	}
+}
+
+static void tidy_states(Object *p_of, const StringName &p_list, const StringName &p_first, uint64_t p_search) {
+	const Array states = without_gaps<SCMachineState>(p_of, p_list);
+	find_first_state_in(states, p_of, p_first);
+	for (SCMachineState *state : live_in<SCMachineState>(states)) {
+		if (!state->is_new_to(p_search)) {
+			continue;
+		}
+		without_gaps<SCMachineTransition>(state, SC_NAME("transitions"));
+		tidy_states(state, SC_NAME("sub_states"), SC_NAME("start_sub_state"), p_search);
+		const Array regions = without_gaps<SCMachineParallelState>(state, SC_NAME("parallel_states"));
+		for (SCMachineParallelState *region : live_in<SCMachineParallelState>(regions)) {
+			tidy_states(region, SC_NAME("states"), SC_NAME("start_state"), p_search);
+		}
+	}
+}
+
+void learn_design(Object *p_design) {
+	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), SCMachineState::new_search());
+	const Array variables = without_gaps<SCMachineVariable>(p_design, SC_NAME("variables"));
+	const Array events = without_gaps<SCMachineEvent>(p_design, SC_NAME("events"));
+	const Array states = SCMachineTemplate::states_in(p_design->get(SC_NAME("states")));
+	gather_names(p_design, states);
+
+	call_rows<SCMachineVariable>(variables);
+	call_rows<SCMachineEvent>(events);
+	call_rows<SCMachineState>(states);
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		call_rows<SCMachineParallelState>(state->parallel_states);
+		call_rows<SCMachineTransition>(state->transitions);
+		for (SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			call_row(action, action->shown_summary());
+		}
+	}
+}
