@@ -73,6 +73,15 @@ void SCMachineBase::broadcast_everywhere(const StringName &p_event_name, const V
 	}
 }
 
+bool SCMachineShared::is_broadcast_to(uint64_t p_machine, const StringName &p_event) const {
+	return std::any_of(
+			broadcasts.begin(), broadcasts.begin() + (ptrdiff_t)broadcast_depth, [&](const auto &p_broadcast) {
+				const std::vector<uint64_t> &machines = p_broadcast->machines;
+				return p_broadcast->event == p_event &&
+						std::find(machines.begin(), machines.end(), p_machine) != machines.end();
+			});
+}
+
 void SCMachineBase::global_broadcast(const StringName &p_event_name, const Variant &p_data) {
 	SCMachineShared &shared = SCMachineShared::get();
 	const auto found = shared.listeners.find(p_event_name);
@@ -82,9 +91,11 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 	// A copy, since the machines that hear it may come and go. One that was freed isn't found by its id, and one that
 	// left the tree hears nothing any more.
 	if (shared.broadcast_depth == shared.broadcasts.size()) {
-		shared.broadcasts.push_back(std::make_unique<std::vector<uint64_t>>());
+		shared.broadcasts.push_back(std::make_unique<SCBroadcast>());
 	}
-	std::vector<uint64_t> &machines = *shared.broadcasts[shared.broadcast_depth++];
+	SCBroadcast &broadcast = *shared.broadcasts[shared.broadcast_depth++];
+	broadcast.event = p_event_name;
+	std::vector<uint64_t> &machines = broadcast.machines;
 	machines = found->second;
 	for (const uint64_t id : machines) {
 		SCMachineBase *machine = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));

@@ -295,6 +295,9 @@ void SCTelling::tell_machine(SCMachineBase *p_machine, const Variant &p_data) {
 }
 
 void SCTelling::hand_on(SCMachineBase *p_to, const StringName &p_event, const Variant &p_data) {
+	if (SCMachineShared::get().is_broadcast_to(p_to->get_instance_id(), p_event)) {
+		return;
+	}
 	SCTelling *telling = innermost;
 	while (telling && telling->event != p_event) {
 		telling = telling->around;

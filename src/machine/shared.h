@@ -21,6 +21,13 @@ struct SCUsedPress {
 	uint64_t runs_made;
 };
 
+/// An event on its way to all machines that wait for it.
+struct SCBroadcast {
+	StringName event;
+	/// A copy of the list of listeners, by their ids.
+	std::vector<uint64_t> machines;
+};
+
 /// Main thread only. Let go of as the module is unloaded.
 struct SCMachineShared {
 	// ---- Variables ----
@@ -41,9 +48,10 @@ struct SCMachineShared {
 	SCNameTable<int> global_events;
 	SCNameTable<bool> quest_events;
 	SCNameTable<uint64_t> senders;
-	/// Copies of lists of listeners, one for each broadcast inside another.
-	std::vector<std::unique_ptr<std::vector<uint64_t>>> broadcasts;
+	/// What is being sent to everybody, one inside another.
+	std::vector<std::unique_ptr<SCBroadcast>> broadcasts;
 	size_t broadcast_depth = 0;
+	bool is_broadcast_to(uint64_t p_machine, const StringName &p_event) const;
 	/// Machines that are still to enter their first states, in the order in which they became ready.
 	std::vector<uint64_t> newcomers;
 	int arrivals_under_way = 0;

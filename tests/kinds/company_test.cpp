@@ -9,7 +9,7 @@ using namespace stage;
 
 namespace {
 
-constexpr int ADD = 2, A_GROUP = 1, A_NODE = 3;
+constexpr int ADD = 2, A_GROUP = 1, EVERY_MACHINE = 2, A_NODE = 3;
 
 class CompanyTest : public KindStage {
 protected:
@@ -136,6 +136,7 @@ TEST_F(CompanyTest, AnEventReachesEachMachineOfACharacterOnce) {
 			{"a node",
 					make("SCSendEventAction",
 							{{"event_name", "hurt"}, {"reach", A_NODE}, {"to_node_path", NodePath("/root/Hero")}})},
+			{"everybody", make("SCSendEventAction", {{"event_name", "hurt"}, {"reach", EVERY_MACHINE}})},
 			{"allies",
 					make("SCAlertAlliesAction", {{"event_name", "hurt"}, {"ally_group", "heroes"}, {"within", 0.0}})},
 	};

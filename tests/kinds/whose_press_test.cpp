@@ -297,8 +297,15 @@ TEST_F(WhosePressTest, APressLeadsThroughOneStateWhateverItsNameAndWhoeverUsedIt
 }
 
 TEST_F(WhosePressTest, WhatEndsAPauseIsNoJump) {
-	for (const double remembered_for : {0.0, 0.2}) {
+	const struct {
+		double remembered_for;
+		bool physics;
+		int ticks;
+	} heroes[] = {{0, false, 60}, {0.2, false, 60}, {0, true, 20}, {0.2, true, 20}};
+	for (const auto &[remembered_for, physics, ticks] : heroes) {
+		Engine::get_singleton()->set_physics_ticks_per_second(ticks);
 		play_states(Array::make(leads_on("Ground", "Key: Space", "Air", remembered_for), state("Air", Array())));
+		machine->set("physics_tick", physics);
 		run(0.05);
 		tree->set_pause(true);
 		run(0.05);
@@ -312,11 +319,12 @@ TEST_F(WhosePressTest, WhatEndsAPauseIsNoJump) {
 		run(0.05);
 		tap(KEY_SPACE);
 		EXPECT_FALSE(tree->is_paused());
-		EXPECT_EQ(where(hero), "Ground") << remembered_for;
+		EXPECT_EQ(where(hero), "Ground") << remembered_for << physics;
 		tap(KEY_SPACE);
-		EXPECT_EQ(where(hero), "Air") << remembered_for;
+		EXPECT_EQ(where(hero), "Air") << remembered_for << physics;
 		memdelete(menu);
 	}
+	Engine::get_singleton()->set_physics_ticks_per_second(60);
 }
 
 TEST_F(WhosePressTest, ARememberedPressIsOneJump) {

@@ -41,7 +41,7 @@ static var _swallowers := 0
 
 # When each remembered input was last pressed, in seconds; -1 when that press was taken or there was none.
 static var _pressed_at := {}
-# The idle frame in which that press came or was taken.
+# The frames that can see that press, from the one in which it came or was taken.
 static var _pressed_in := {}
 
 static var _pads_accept := false
@@ -159,12 +159,12 @@ static func pressed_lately(name: StringName, seconds: float) -> bool:
 
 # The idle frame in which that press came.
 static func pressed_in(name: StringName) -> int:
-	return _pressed_in.get(name, 0)
+	return _pressed_in.get(name, Vector2i.ZERO).x
 
 
 static func take_press(name: StringName) -> void:
 	_pressed_at[name] = -1.0
-	_pressed_in[name] = Engine.get_process_frames()
+	_pressed_in[name] = Presses.frames_to_see()
 
 
 # ---- Controls that players change ----
@@ -285,12 +285,12 @@ static func _look() -> void:
 		_held_by_hand.erase(action)
 		if InputMap.has_action(action):
 			Input.action_release(action)
-	var frame := Engine.get_process_frames()
 	for name in _pressed_at:
-		# A physics frame may have taken it, and it is still new in the idle frame after that.
-		if _pressed_in.get(name) != frame and just_pressed(null, name):
+		# A press is new in an idle frame and in a physics frame, whichever comes first, but it is only one.
+		var seen: Vector2i = _pressed_in.get(name, -Vector2i.ONE)
+		if seen.x != Engine.get_process_frames() and not Presses.is_in(seen) and just_pressed(null, name):
 			_pressed_at[name] = _now()
-			_pressed_in[name] = frame
+			_pressed_in[name] = Presses.frames_to_see()
 	_watch()
 
 
