@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -153,6 +154,27 @@ TEST_F(OverAndUnderTest, UnderABeamItStaysDownAndBehindItStandsUp) {
 	EXPECT_EQ(shape->get_shape(), standing);
 	EXPECT_GT(body->get_position().x, 4.3f);
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(OverAndUnderTest, OnARisingLiftItStandsUp) {
+	Node3D *lift = solid<AnimatableBody3D>("Lift", Vector3(0, -0.25f, 0), box({3, 0.5f, 3}));
+	CharacterBody3D *body = hero();
+	Input::get_singleton()->action_press("duck");
+	play(Array::make(
+				 make(CROUCH, {{"stays_while_held", "duck"}, {"no_room_above_event", "low"}, {"stood_up_event", "up"}}),
+				 make(MOVE)),
+			{}, body);
+	const auto rise = [&] {
+		for (int frame = 0; frame < 20; frame++) {
+			lift->translate(Vector3(0, 2 / 60.0f, 0));
+			physics();
+		}
+	};
+	rise();
+	EXPECT_EQ(heard(), Words());
+	Input::get_singleton()->action_release("duck");
+	rise();
+	EXPECT_EQ(heard(), Words{"up"});
 }
 
 TEST_F(OverAndUnderTest, ItGivesBackTheShapeOfWhomItShortened) {

@@ -101,11 +101,12 @@ void stand_up(Posture &posture) {
 }
 
 /// Whether the body could grow to its full height. The crouched shape, moved up by what it lost, covers just that space.
+/// It starts a little above the floor: a lift that rises is ahead of who stands on it, and would be in the way.
 bool has_room_above(const Posture &posture, Node *body) {
 	bool room = true;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		room = is_way_free(
-				character, character->get_global_position(), character->get_up_direction() * (float)posture.lost);
+		const auto way = character->get_up_direction() * (float)posture.lost;
+		room = is_way_free(character, character->get_global_position() + way * 0.25f, way * 0.75f);
 	});
 	return room;
 }
