@@ -122,7 +122,8 @@ bool has_turned_at_once(const Variant &before, const Variant &now) {
 
 bool has_ground_turned_at_once() {
 	constexpr uint64_t FELT_FOR = 2;
-	return turned_at_once_in != NO_FRAME && Engine::get_singleton()->get_physics_frames() - turned_at_once_in <= FELT_FOR;
+	return turned_at_once_in != NO_FRAME &&
+			Engine::get_singleton()->get_physics_frames() - turned_at_once_in <= FELT_FOR;
 }
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }

@@ -230,8 +230,7 @@ struct TakeScreenshot final : SCNativeAction {
 		Window *root = machine->get_tree()->get_root();
 		if (hides) {
 			RenderingServer::get_singleton()->connect(SC_NAME("frame_pre_draw"),
-					Callable(memnew(AboutToDraw(root, hidden, taken))),
-					Object::CONNECT_ONE_SHOT);
+					Callable(memnew(AboutToDraw(root, hidden, taken))), Object::CONNECT_ONE_SHOT);
 		} else {
 			once_drawn(taken);
 		}
