@@ -249,7 +249,6 @@ TEST_F(AwarenessTest, OneCharacterLooksForSeveralThings) {
 		for (Node *node : {deer, grass, hunter}) {
 			memdelete(node);
 		}
-		heard();
 	}
 }
 
