@@ -92,10 +92,11 @@ Node *carried_from(Node *machine, const NodePath &path) {
 	return found;
 }
 
-/// Something else may stand at its place by now.
+/// Something else may stand at its place by now. And of several that were carried off from there, the machine finds any.
 Node *find_thing(SCMachineBase *machine, const NodePath &path, int change) {
 	Node *there = path.is_empty() ? nullptr : machine_node_at(machine, path);
-	if (change != SCCarryAction::PICK_UP && !(there && is_carried(there))) {
+	const bool is_in_a_hand = there && is_carried(there) && machine->get_node_or_null(path) == there;
+	if (change != SCCarryAction::PICK_UP && !is_in_a_hand) {
 		if (Node *thing = carried_from(machine, path)) {
 			there = thing;
 		}
