@@ -153,6 +153,15 @@ void send_and_finish(SCMachineBase *machine, int index, const StringName &event,
 /// same warning in every tick. Up to 63 problems: an action's own ones begin at 0, those that many kinds meet further up.
 bool is_new_problem(SCMachineBase *machine, int index, int problem);
 inline constexpr int SHARED_PROBLEMS = 32;
+/// Lets the action's kind word a problem, the first time that it meets one since it was entered. about: what else its method
+/// takes.
+template <typename... Args>
+void warn_action_once(SCMachineBase *machine, Object *action, int index, const StringName &method, int problem,
+		const Args &...about) {
+	if (is_new_problem(machine, index, problem)) {
+		action->call(method, machine, index, problem, about...);
+	}
+}
 /// Lets the condition's kind word a problem, the first time that it meets one in a visit. about: what else its method takes.
 template <typename... Args>
 void warn_condition_once(

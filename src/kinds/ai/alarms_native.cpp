@@ -148,9 +148,7 @@ struct MakeNoise final : SCNativeAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, const PackedStringArray &deaf = {}) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_noise"), machine, index, which, deaf);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_noise"), which, deaf);
 	}
 
 	/// Of the world in which it is made: a Vector2 or a Vector3. Nil without a node to make it at.

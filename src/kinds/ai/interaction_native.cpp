@@ -90,9 +90,7 @@ struct Interaction final : SCNativeAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *body = nullptr) {
-		if (is_new_problem(machine, index, problem)) {
-			action->call(SC_NAME("_warn_interaction"), machine, index, problem, body);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_interaction"), problem, body);
 	}
 
 	static void look_and_use(SCMachineBase *machine, Object *action, int index) {

@@ -156,9 +156,7 @@ struct Patrol final : SCNativeAction {
 		const Round round = round_of(machine, action);
 		if (!round.marker) {
 			const int problem = round.length == 0 ? NO_ROUTE : NO_MARKER;
-			if (is_new_problem(machine, index, problem)) {
-				action->call(SC_NAME("_warn_patrol"), machine, index, problem, round.heading_for + 1);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_patrol"), problem, round.heading_for + 1);
 			machine->finish(index);
 			return;
 		}

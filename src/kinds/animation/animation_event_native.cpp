@@ -167,9 +167,7 @@ struct AnimationEvent final : SCNativeAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node = nullptr) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_moment"), machine, index, which, node);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_moment"), which, node);
 	}
 	static bool is_watched(const Object *action, Node *node) {
 		const StringName wanted = SC_SETTING(action, animation_name);

@@ -145,9 +145,7 @@ struct SetAnimationSpeed final : SCReadingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](int which, Node *node = nullptr, Node *tree = nullptr) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_speed"), machine, index, which, node, tree);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_speed"), which, node, tree);
 		};
 		const NodePath path = SC_SETTING(action, node_path);
 		Node *node = path.is_empty() ? found_below(machine_target(machine), machine->slot(index))

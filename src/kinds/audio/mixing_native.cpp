@@ -105,11 +105,7 @@ private:
 struct SetPitch final : SCRepeatingAction {
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		using K = SCSetPitchAction;
-		const auto warn = [&](int which) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_pitch"), machine, index, which);
-			}
-		};
+		const auto warn = [&](int which) { warn_action_once(machine, action, index, SC_NAME("_warn_pitch"), which); };
 		const double pitch = wobbled_pitch(SC_SETTING(action, pitch), SC_SETTING(action, wobble));
 		if ((int)SC_SETTING(action, what) == K::THE_MUSIC) {
 			if (!music_player(machine)) {

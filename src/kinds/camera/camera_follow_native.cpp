@@ -156,9 +156,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *camera = nullptr) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_follow"), machine, index, which, camera);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_follow"), which, camera);
 	}
 };
 

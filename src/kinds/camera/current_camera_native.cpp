@@ -12,9 +12,7 @@ struct GetCurrentCamera final : SCReadingAction {
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const StringName store_in = SC_SETTING(action, store_in);
 		const auto warn = [&](int which, const Variant &now) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_get_camera"), machine, index, which, now);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_get_camera"), which, now);
 		};
 		if (store_in.is_empty()) {
 			warn(NO_VARIABLE, Variant());

@@ -141,9 +141,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *bobbing) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_head_bob"), machine, index, which, bobbing);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_head_bob"), which, bobbing);
 	}
 };
 

@@ -102,9 +102,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_mouse_look"), machine, index, which);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_mouse_look"), which);
 	}
 };
 

@@ -264,9 +264,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *camera) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_orbit"), machine, index, which, camera);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_orbit"), which, camera);
 	}
 };
 

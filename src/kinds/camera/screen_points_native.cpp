@@ -107,9 +107,7 @@ private:
 
 	static std::nullopt_t nowhere(
 			SCMachineBase *machine, Object *action, int index, K::Problem why, Node *node = nullptr) {
-		if (is_new_problem(machine, index, why)) {
-			action->call(SC_NAME("_warn_world_to_screen"), machine, index, why, node);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_world_to_screen"), why, node);
 		return std::nullopt;
 	}
 };
@@ -119,9 +117,7 @@ struct ScreenToWorld final : SCReadingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](K::Problem which) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_screen_to_world"), machine, index, which);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_screen_to_world"), which);
 		};
 		const StringName store_in = SC_SETTING(action, store_in);
 		if (store_in.is_empty()) {

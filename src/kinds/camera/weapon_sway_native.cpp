@@ -47,9 +47,7 @@ protected:
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *held) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_sway"), machine, index, which, held);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_sway"), which, held);
 	}
 };
 

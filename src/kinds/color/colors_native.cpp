@@ -165,9 +165,7 @@ struct SampleGradient final : SCRepeatingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](K::Problem which, const Variant &now = Variant()) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_sample"), machine, index, which, now);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_sample"), which, now);
 		};
 		const StringName store_in = SC_SETTING(action, store_in);
 		if (store_in.is_empty()) {

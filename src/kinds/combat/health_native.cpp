@@ -15,9 +15,7 @@ struct Hurt final : SCRepeatingAction {
 		const double damage = SC_SETTING(action, damage);
 		if (!hurt_box || !(damage > 0)) {
 			const int problem = !target ? NO_TARGET : !hurt_box ? NO_HURT_BOX : NO_DAMAGE;
-			if (is_new_problem(machine, index, problem)) {
-				action->call(SC_NAME("_warn_hurt"), machine, index, problem, target);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_hurt"), problem, target);
 			return;
 		}
 		const NodePath by = SC_SETTING(action, attacker_path);
@@ -35,9 +33,7 @@ struct Heal final : SCRepeatingAction {
 		const double amount = SC_SETTING(action, amount);
 		StringName health;
 		const auto warn = [&](int problem) {
-			if (is_new_problem(machine, index, problem)) {
-				action->call(SC_NAME("_warn_heal"), machine, index, problem, target, health);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_heal"), problem, target, health);
 		};
 		if (!hurt_box || !(amount > 0)) {
 			return warn(!target ? NO_TARGET : !hurt_box ? NO_HURT_BOX : NO_AMOUNT);

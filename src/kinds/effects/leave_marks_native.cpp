@@ -141,9 +141,7 @@ struct LeaveMarks final : SCNativeAction {
 		auto *part = Object::cast_to<Node3D>(node);
 		if (!part) {
 			const int problem = node ? SCLeaveMarksAction::NOT_3D : SCLeaveMarksAction::NO_PART;
-			if (is_new_problem(machine, index, problem)) {
-				action->call(SC_NAME("_warn_marks"), machine, index, problem, node);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_marks"), problem, node);
 			return;
 		}
 		Dictionary memory = machine->slot(index);

@@ -42,9 +42,7 @@ struct TouchCount final : SCReadingAction {
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, SCTouchCountAction::Problem which,
 			const Variant &now = Variant()) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_touch_count"), machine, index, (int)which, now);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_touch_count"), which, now);
 	}
 };
 

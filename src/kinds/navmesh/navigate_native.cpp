@@ -186,9 +186,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *body) {
-		if (is_new_problem(machine, index, problem)) {
-			action->call(SC_NAME("_warn"), machine, index, problem, body);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn"), problem, body);
 	}
 };
 
@@ -282,9 +280,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *from) {
-		if (is_new_problem(machine, index, problem)) {
-			action->call(SC_NAME("_warn"), machine, index, problem, from);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn"), problem, from);
 	}
 };
 

@@ -159,9 +159,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node = nullptr) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_apply_force"), machine, index, which, node);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_apply_force"), which, node);
 	}
 };
 

@@ -106,9 +106,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *body = nullptr) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_body_properties"), machine, index, which, body);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_body_properties"), which, body);
 	}
 };
 

@@ -280,9 +280,7 @@ struct Drive final : SCNativeAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, int problem, Node *body) {
-		if (is_new_problem(machine, index, problem)) {
-			action->call(SC_NAME("_warn_drive"), machine, index, problem, body);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_drive"), problem, body);
 	}
 };
 

@@ -163,9 +163,7 @@ struct Raycast final : SCLookingAction {
 				machine, action, [&](auto *from) { look(machine, action, index, from); },
 				[&](Node *from) {
 					const int which = from ? SCRaycastAction::NO_PLACE : SCRaycastAction::NO_NODE;
-					if (is_new_problem(machine, index, which)) {
-						action->call(SC_NAME("_warn_raycast"), machine, index, which, from);
-					}
+					warn_action_once(machine, action, index, SC_NAME("_warn_raycast"), which, from);
 				});
 	}
 };
@@ -174,9 +172,7 @@ struct RaycastAll final : SCLookingAction {
 	using Kind = SCRaycastAllAction;
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *from) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_raycast_all"), machine, index, which, from);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_raycast_all"), which, from);
 	}
 
 	template <typename N>

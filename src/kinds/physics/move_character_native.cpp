@@ -72,9 +72,7 @@ Vector3 way_of(
 
 /// Lets the kind word a problem that would come up in every tick.
 void warn_of(SCMachineBase *machine, Object *action, int index, int problem, Node *body = nullptr) {
-	if (is_new_problem(machine, index, problem)) {
-		action->call(SC_NAME("_warn_move"), machine, index, problem, body);
-	}
+	warn_action_once(machine, action, index, SC_NAME("_warn_move"), problem, body);
 }
 
 /// The place to head for, or nil.

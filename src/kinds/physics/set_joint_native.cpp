@@ -219,9 +219,7 @@ private:
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *joint = nullptr,
 			Node *body = nullptr, int side = 0) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_set_joint"), machine, index, which, joint, body, side);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_set_joint"), which, joint, body, side);
 	}
 };
 

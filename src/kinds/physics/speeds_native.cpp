@@ -70,9 +70,7 @@ struct GetVelocity final : SCRepeatingAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *body) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_velocity"), machine, index, which, body);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_velocity"), which, body);
 	}
 };
 

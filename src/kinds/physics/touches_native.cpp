@@ -43,9 +43,7 @@ struct GetLastCollision final : SCRepeatingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](int which, Node *node) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_last_collision"), machine, index, which, node);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_last_collision"), which, node);
 		};
 		const StringName node_in = SC_SETTING(action, store_node_in), point_in = SC_SETTING(action, store_point_in),
 						 normal_in = SC_SETTING(action, store_normal_in);

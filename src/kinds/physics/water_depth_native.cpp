@@ -8,9 +8,7 @@ namespace {
 struct GetWaterDepth final : SCRepeatingAction {
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](int problem, Node *about) {
-			if (is_new_problem(machine, index, problem)) {
-				action->call(SC_NAME("_warn_water_depth"), machine, index, problem, about);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_water_depth"), problem, about);
 		};
 		Node *who = node_for_path(machine, SC_SETTING(action, node_path));
 		const StringName variable = SC_SETTING(action, store_in);

@@ -55,9 +55,7 @@ struct FlipSprite final : SCReadingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](int which, Node *node = nullptr) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_flip"), machine, index, which, node);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_flip"), which, node);
 		};
 		const NodePath path = SC_SETTING(action, sprite_path);
 		Node *sprite =

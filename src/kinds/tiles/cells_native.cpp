@@ -27,9 +27,7 @@ protected:
 
 	template <typename... Args>
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, const Args &...about) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn"), machine, index, which, about...);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn"), which, about...);
 	}
 
 	/// The cell at the node or the mouse. False when there is no place to look at.

@@ -25,9 +25,7 @@ struct GridMapCell final : SCRepeatingAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, K::Problem which, const Node *about) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn"), machine, index, which, about);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn"), which, about);
 	}
 
 	static bool find_cell(SCMachineBase *machine, Object *action, int index, GridMap *grid, Vector3i &r_cell) {

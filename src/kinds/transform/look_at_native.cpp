@@ -172,9 +172,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *target) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_look"), machine, index, which, target);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_look"), which, target);
 	}
 };
 

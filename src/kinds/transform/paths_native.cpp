@@ -206,9 +206,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node, Node *path) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_follow"), machine, index, which, node, path);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_follow"), which, node, path);
 	}
 };
 
@@ -262,9 +260,7 @@ private:
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node, Node *path) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_progress"), machine, index, which, node, path);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_progress"), which, node, path);
 	}
 };
 

@@ -135,9 +135,7 @@ struct SetDisabled final : SCRepeatingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](K::Problem which, Node *node, const Variant &now = Variant()) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_disabled"), machine, index, (int)which, node, now);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_disabled"), which, node, now);
 		};
 		BaseButton *button = node_of_class<BaseButton>(machine, SC_SETTING(action, node_path),
 				[&](Node *other) { warn(other ? K::NO_BUTTON : K::NO_NODE, other); });

@@ -126,9 +126,7 @@ struct GetFocus final : SCReadingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](K::Problem which, const Variant &now) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_get_focus"), machine, index, (int)which, now);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_get_focus"), which, now);
 		};
 		const StringName store_in = SC_SETTING(action, store_in);
 		if (store_in.is_empty()) {

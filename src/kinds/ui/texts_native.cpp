@@ -73,9 +73,7 @@ struct SetText final : SCNativeAction {
 
 private:
 	static void warn(SCMachineBase *machine, Object *action, int index, K::Problem which) {
-		if (is_new_problem(machine, index, which)) {
-			action->call(SC_NAME("_warn_text"), machine, index, which);
-		}
+		warn_action_once(machine, action, index, SC_NAME("_warn_text"), which);
 	}
 
 	/// The node that shows the words now; null when there is none.
@@ -108,9 +106,7 @@ struct GetText final : SCRepeatingAction {
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](K::Problem which, const Variant &node, const Variant &now = Variant()) {
-			if (is_new_problem(machine, index, which)) {
-				action->call(SC_NAME("_warn_get_text"), machine, index, which, node, now);
-			}
+			warn_action_once(machine, action, index, SC_NAME("_warn_get_text"), which, node, now);
 		};
 		const Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		const StringName store_in = SC_SETTING(action, store_in);
