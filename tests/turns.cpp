@@ -120,7 +120,7 @@ void engine_is_at(Place p_place) {
 }
 
 void hear_window_input(const Ref<InputEvent> &p_event) {
-	if (p_event == baton) {
+	if (p_event.ptr() == baton.ptr()) {
 		engine_is_at(Place::BETWEEN_TURNS);
 	}
 }

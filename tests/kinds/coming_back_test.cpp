@@ -1089,7 +1089,7 @@ TEST_F(ComingBackTest, MenusAreOpenWhenTheirMachinesAreAndOnlyThen) {
 		put("Menu", screen, Vector2(), pause_menu());
 		file(path, top);
 		change(path);
-		const auto expect_open = [&](bool p_open, const char *p_how) {
+		const auto expect_open = [&, place = place](bool p_open, const char *p_how) {
 			run(0.05);
 			EXPECT_EQ(state_of("Screen/Menu"), p_open ? "Open" : "Shut") << place << ", " << p_how;
 			EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(p_open)) << place << ", " << p_how;
