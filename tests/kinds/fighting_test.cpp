@@ -332,6 +332,16 @@ TEST_F(FightingTest, HealsUpToTheMost) {
 	}
 }
 
+TEST_F(FightingTest, EachMachineOfWhoIsHealedHearsIt) {
+	Node *foe = fighter(worlds[1], 0);
+	const Node *other = play_states(
+			Array::make(state("Weak", Array(), Array::make(transition("HEALED", "Strong"))), state("Strong", Array())),
+			{}, foe);
+	play(Array::make(make("SCHealAction", {{"target_path", foe->get_path()}})));
+	EXPECT_EQ(health(foe), 11);
+	EXPECT_EQ(other->get("current_state").stringify(), "Strong");
+}
+
 TEST_F(FightingTest, PoisonKillsOnceAndAHealerBringsBack) {
 	Node *hero = fighter(worlds[1], 0);
 	Node *life = machine;

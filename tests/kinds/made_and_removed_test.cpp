@@ -4,8 +4,10 @@
 #include "kind_stage.h"
 #include "packing.h"
 
+#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/convex_polygon_shape3d.hpp>
+#include <godot_cpp/classes/csg_box3d.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -551,6 +553,24 @@ TEST_F(MadeAndRemovedTest, WhatIsRemovedLetsFallWhatLayOnIt) {
 	EXPECT_TRUE(cup->is_sleeping());
 	run(0.6);
 	EXPECT_FALSE(cup->is_sleeping());
+}
+
+TEST_F(MadeAndRemovedTest, WhoLooksAgainAtOnceFindsWhatStandsBehind) {
+	const Settings along = {
+			{"direction", Vector3(1, 0, 0)}, {"distance", 20}, {"layers", -1}, {"store_node_in", "seen"}};
+	StaticBody3D *robot = solid<StaticBody3D>("Robot", Vector3(3, 0, 0), box(Vector3(1, 1, 1)));
+	Area3D *core = solid<Area3D>("Core", Vector3(3, 0, 0), box(Vector3(1, 1, 1)));
+	core->set_collision_layer(UINT32_MAX);
+	core->reparent(robot);
+	CSGBox3D *block = add<CSGBox3D>("Block");
+	block->set_position(Vector3(6, 0, 0));
+	block->set_use_collision(true);
+	StaticBody3D *wall = solid<StaticBody3D>("Wall", Vector3(9, 0, 0), box(Vector3(1, 1, 1)));
+	run(0.1);
+	play(Array::make(make("SCQueueFreeAction", {{"node_path", robot->get_path()}}),
+				 make("SCQueueFreeAction", {{"node_path", block->get_path()}}), make("SCRaycastAction", along)),
+			{{"seen", Variant()}}, add<Node3D>("Gun"));
+	EXPECT_EQ(value("seen"), Variant(wall));
 }
 
 TEST_F(MadeAndRemovedTest, NobodyRemovesTheRootWindow) {

@@ -505,7 +505,11 @@ TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {
 	chest->set_collision_layer(8);
 	Node *hero_machine = machine;
 	play(Array(), {}, chest);
-	Node *chest_machine = std::exchange(machine, hero_machine);
+	Node *chest_machine = machine;
+	const Node *lid = play_states(
+			Array::make(state("Shut", Array(), Array::make(transition("USED", "Open"))), state("Open", Array())), {},
+			chest);
+	machine = hero_machine;
 
 	click(Vector2(200, 0));
 	EXPECT_EQ(value("target"), Variant(enemy));
@@ -522,6 +526,7 @@ TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {
 	const Words used = heard_by(chest_machine);
 	ASSERT_EQ(used.size(), 1u);
 	EXPECT_TRUE(used[0].starts_with("USED: ")) << "the walker comes with it";
+	EXPECT_EQ(lid->get("current_state").stringify(), "Open") << "each machine hears it";
 
 	click(Vector2(300, 0));
 	walk(0.1);

@@ -254,6 +254,23 @@ TEST_F(MovedAndSwitchedTest, ALampHangsOnInARoomThatWasSwitchedOff) {
 	EXPECT_NEAR(lamp->get_position().y, 30, 3);
 }
 
+TEST_F(MovedAndSwitchedTest, AChainStaysAsLongInARoomThatWasOnAlready) {
+	Node2D *room = add<Node2D>("Room");
+	solid<StaticBody2D>("Hook", Vector2(), circle(2))->reparent(room);
+	for (const int link : {1, 2}) {
+		solid<RigidBody2D>(link == 1 ? "First" : "Second", Vector2(100 * link, 0), circle(5))->reparent(room);
+		PinJoint2D *pin = add<PinJoint2D>(link == 1 ? "Pin" : "Other Pin", room);
+		pin->set_position(Vector2(100 * (link - 1), 0));
+		pin->set_node_a(NodePath(link == 1 ? "../Hook" : "../First"));
+		pin->set_node_b(NodePath(link == 1 ? "../First" : "../Second"));
+	}
+	run(0.5);
+	enable(room);
+	run(0.5);
+	const Node2D *first = room->get_node<Node2D>("First"), *second = room->get_node<Node2D>("Second");
+	EXPECT_NEAR(first->get_position().distance_to(second->get_position()), 100, 5);
+}
+
 TEST_F(MovedAndSwitchedTest, EnableNodeTakesWhatTheEditorSwitchedOff) {
 	Node2D *door = add<Node2D>("Door");
 	for (const Variant &record :

@@ -223,6 +223,18 @@ TEST_F(TileKindsTest, WhatRestsOnATileFallsWhenItIsOpened) {
 	}
 }
 
+TEST_F(TileKindsTest, NobodyHitsALayerThatIsGoing) {
+	lay({".#"});
+	run(0.1);
+	const Ref<Resource> look =
+			make("SCRaycastAction", {{"direction", Vector2(1, 0)}, {"distance", 20}, {"store_node_in", "seen"}});
+	play(Array::make(look), {{"seen", Variant()}}, hero);
+	EXPECT_EQ(value("seen"), Variant(layer));
+	memdelete(machine);
+	play(Array::make(make("SCQueueFreeAction", {{"node_path", layer->get_path()}}), look), {{"seen", Variant()}}, hero);
+	EXPECT_EQ(value("seen"), Variant());
+}
+
 TEST_F(TileKindsTest, ALayerWithoutATileSetIsToldOfOnce) {
 	layer->set_tile_set(Ref<TileSet>());
 	play(Array::make(make(SET, on_ground({{"run_mode", EVERY_FRAME}}))), {}, hero);

@@ -2,6 +2,7 @@
 #include "common/ids.h"
 #include "kinds/combat/health.h"
 #include "kinds/shapes.h"
+#include "sc_machine.h"
 #include "world/hits.h"
 
 namespace {
@@ -74,8 +75,8 @@ private:
 		// Whoever watches the health may free its machine.
 		const uint64_t id = keeper->get_instance_id();
 		keeper->set_value(health, fitted(healed));
-		if (SCMachineBase *told = node_of<SCMachineBase>(id)) {
-			told->send_event(event, fitted(healed - now));
+		if (const SCMachineBase *alive = node_of<SCMachineBase>(id)) {
+			SCMachine::tell(alive->get_parent(), event, fitted(healed - now));
 		}
 	}
 };

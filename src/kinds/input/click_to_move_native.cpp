@@ -213,12 +213,11 @@ bool stand(SCMachineBase *machine, const StringName &store_in, Dictionary memory
 
 // ---- A tick ----
 
-/// Tells the used thing's machine, if it has one, who uses it.
+/// Tells the used thing's machines who uses it.
 void use_thing(Node *thing, Node *body, const StringName &event) {
-	SCMachine *its_machine = SCMachine::machine_of_or_above(thing);
-	if (its_machine && !event.is_empty()) {
+	if (thing && !event.is_empty()) {
 		SCMachineBase::note_sender(event, body);
-		its_machine->send_event(event, body);
+		SCTelling(event).tell(thing, body);
 	}
 }
 

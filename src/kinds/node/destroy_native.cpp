@@ -6,17 +6,30 @@
 #include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
 
 namespace {
 
-/// What rests on the node falls when it goes. No ray or shape finds it any more, though it is there until the frame ends: who
-/// looks again at once finds what stands behind it.
+/// No ray or shape finds it any more, though it is there until the frame ends: who looks again at once finds what stands
+/// behind it.
+void leave_space(Node *node) {
+	Array all = node->find_children("*", "", true, false);
+	all.push_back(node);
+	for (const Variant &each : all) {
+		if (TileMapLayer *tiles = Object::cast_to<TileMapLayer>(each)) {
+			tiles->set_collision_enabled(false);
+			tiles->update_internals();
+		} else if (Node *other = live_node(each)) {
+			other->set(SC_NAME("collision_layer"), 0);
+		}
+	}
+}
+
+/// What rests on the node falls when it goes.
 void remove(Node *node) {
 	if (!node->is_queued_for_deletion()) {
 		let_fall_what_rests_in(node);
-		for (const Variant &body : bodies_of(node)) {
-			live_node(body)->set(SC_NAME("collision_layer"), 0);
-		}
+		leave_space(node);
 		node->queue_free();
 	}
 }

@@ -11,6 +11,7 @@
 #include "kinds/shapes.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
+#include "world/jolt.h"
 #include "world/passing.h"
 #include "world/space.h"
 
@@ -77,11 +78,15 @@ void switch_off(Node *node) {
 	}
 }
 
-/// The engine forgets the joints of bodies that leave the world. It ties them anew as a joint gets another body.
+/// The engine forgets the joints of bodies that leave the world, but for Jolt. It ties them anew as a joint gets another body:
+/// as the bodies are now, so whoever hasn't left keeps his.
 void tie_joints_anew(Node *node) {
 	Array all = node->find_children("*", "", true, false);
 	all.push_front(node);
 	for (const Variant &each : all) {
+		if (Object::cast_to<Joint3D>(each) && has_jolt()) {
+			continue;
+		}
 		with_twin<Joint2D, Joint3D>(each, [](auto *joint) {
 			const NodePath a = joint->get_node_a(), b = joint->get_node_b();
 			joint->set_node_a(NodePath());
@@ -96,19 +101,19 @@ void switch_on(Node *node) {
 	const uint64_t id = node->get_instance_id();
 	SCSwitchedOff before = switched_off_note_on(node).value_or(SCSwitchedOff());
 	if (before.visible.is_empty() && can_be_hidden(node)) {
-		before.visible[(int64_t)node->get_instance_id()] = true;
+		before.visible[(int64_t)id] = true;
 	}
 	remove_switched_off_note(node);
-	if (node->get_process_mode() == Node::PROCESS_MODE_DISABLED) {
+	const bool was_disabled = node->get_process_mode() == Node::PROCESS_MODE_DISABLED;
+	if (was_disabled) {
 		const bool was_off = before.process_mode == Node::PROCESS_MODE_DISABLED;
-		const uint64_t id = node->get_instance_id();
 		node->set_process_mode(was_off ? Node::PROCESS_MODE_INHERIT : (Node::ProcessMode)before.process_mode);
 		if (node_of(id) && SCPauseGameAction::_kept_running().has(id)) {
 			SCPauseGameAction::keep_running(node);
 		}
 	}
 	before.give_back();
-	if (Node *there = node_of(id)) {
+	if (Node *there = was_disabled ? node_of(id) : nullptr) {
 		tie_joints_anew(there);
 	}
 }

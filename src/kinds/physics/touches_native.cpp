@@ -4,13 +4,13 @@
 #include "kinds/physics/touches.h"
 #include "kinds/shapes.h"
 #include "world/characters.h"
+#include "world/jolt.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -168,10 +168,7 @@ struct EventOnCollision final : SCListeningAction {
 	/// A character stops a hair before what it meets. Only Jolt tells a body of that, unless it is frozen.
 	static bool feels_characters(const Node *node) {
 		const RigidBody3D *deep = Object::cast_to<RigidBody3D>(node);
-		return !(deep || Object::cast_to<RigidBody2D>(node)) ||
-				(deep && !deep->is_freeze_enabled() &&
-						ProjectSettings::get_singleton()->get_setting("physics/3d/physics_engine") ==
-								Variant("Jolt Physics"));
+		return !(deep || Object::cast_to<RigidBody2D>(node)) || (deep && !deep->is_freeze_enabled() && has_jolt());
 	}
 
 	static bool is_for_characters(const Node *node, const StringName &group) {
