@@ -292,18 +292,22 @@ TEST_F(TalksAndQuestsTest, WhoeverNoticedThePlayerDoesNotHearThatHeLeft) {
 }
 
 TEST_F(TalksAndQuestsTest, ATalkInAPauseCanBeEnded) {
-	const Ref<Resource> pause = make("SCPauseGameAction", {{"keep_running_path", box->get_path()}});
+	Node *hud = add<Control>("Hud", hero);
+	box->reparent(hud);
 	const Ref<Resource> speak = talk(dialogue("Hint", Array::make(line("a", "Rest a while.", ""))));
-	for (const Array &actions : {Array::make(pause, speak), Array::make(speak, pause)}) {
-		play_states(Array::make(state("Talks", actions, Array::make(transition("FINISHED", "Silent"))),
-				state("Silent", Array::make(make("SCPauseGameAction", {{"what", 1}})))));
-		run(0.1);
-		EXPECT_TRUE(is_talking(box));
-		press(KEY_ENTER);
-		press(KEY_ENTER);
-		EXPECT_EQ(now(), "Silent");
-		EXPECT_FALSE(tree->is_paused());
-		EXPECT_EQ(box->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+	for (const Node *kept : {box, hud}) {
+		const Ref<Resource> pause = make("SCPauseGameAction", {{"keep_running_path", kept->get_path()}});
+		for (const Array &actions : {Array::make(pause, speak), Array::make(speak, pause)}) {
+			play_states(Array::make(state("Talks", actions, Array::make(transition("FINISHED", "Silent"))),
+					state("Silent", Array::make(make("SCPauseGameAction", {{"what", 1}})))));
+			run(0.1);
+			EXPECT_TRUE(is_talking(box));
+			press(KEY_ENTER);
+			press(KEY_ENTER);
+			EXPECT_EQ(now(), "Silent") << (kept == hud);
+			EXPECT_FALSE(tree->is_paused());
+			EXPECT_EQ(box->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+		}
 	}
 }
 

@@ -274,19 +274,25 @@ TEST_F(ViewsTest, AKickLiesOverACameraThatIsLed) {
 	camera->set_position(Vector3(0, 1.5f, 5));
 	const Settings follow = {
 			{"camera_path", camera->get_path()}, {"follow_path", hero->get_path()}, {"look_at_it", true}};
-	for (const Ref<Resource> &leading : {make("SCOrbitCameraAction", {{"camera_path", camera->get_path()}}),
-				 make("SCCameraFollowAction", follow)}) {
-		play(Array::make(leading), {}, hero);
+	const Ref<Resource> orbits = make("SCOrbitCameraAction", {{"camera_path", camera->get_path()}});
+	const Ref<Resource> follows = make("SCCameraFollowAction", follow);
+	struct Case {
+		Ref<Resource> leading;
+		double comes_back, stays;
+	};
+	// One that is kept on its goal has nowhere to keep a kick.
+	for (const Case &each : {Case{orbits, 1, 0}, Case{orbits, 0.6, 4}, Case{follows, 0.6, 0}}) {
+		play(Array::make(each.leading), {}, hero);
 		Node *const leader = machine;
 		run(0.2);
 		const float before = camera->get_rotation_degrees().x;
 		play(Array::make(make("SCRecoilAction",
-				{{"node_path", camera->get_path()}, {"climb", 10}, {"sideways", 0}, {"comes_back", 1},
+				{{"node_path", camera->get_path()}, {"climb", 10}, {"sideways", 0}, {"comes_back", each.comes_back},
 						{"kick_seconds", 0.1}, {"settle_seconds", 1}})));
 		run(0.1);
 		EXPECT_NEAR(camera->get_rotation_degrees().x, before + 10, 0.5);
 		run(1.2);
-		EXPECT_NEAR(camera->get_rotation_degrees().x, before, 0.01);
+		EXPECT_NEAR(camera->get_rotation_degrees().x, before + each.stays, 0.01);
 		memdelete(leader);
 	}
 }

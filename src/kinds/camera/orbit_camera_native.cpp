@@ -5,6 +5,7 @@
 // Where it stands on the ball can't be told from its place: a wall, a shoulder or its trailing keep it off. So a state that
 // is left notes that on the camera, and the next one goes on from there, unless somebody has moved the camera since.
 #include "common/kept_memory.h"
+#include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/shapes.h"
@@ -96,6 +97,9 @@ struct OrbitCamera final : SCNativeAction {
 		memory.erase(pivot_key());
 		if (!stands_where_it_was_put(camera, memory) && !go_on(camera, memory)) {
 			begin_at_its_place(camera, orbited_node(machine, action, camera), action, memory);
+			if (camera) {
+				(void)take_lasting_kicks(camera);
+			}
 		}
 		if (is_placed(camera)) {
 			lasts_with_state(machine, index, put_on(camera, SC_NAME("tallowmere_stands_alone"), becomes(true), COVERS));
@@ -130,7 +134,7 @@ struct OrbitCamera final : SCNativeAction {
 		// A recoil or a shake lies over where it stands and looks.
 		const SCHeldOff added = hold_off_added(camera);
 		Dictionary memory = machine->slot(index);
-		turn(machine, action, memory, delta);
+		turn(machine, action, memory, take_lasting_kicks(camera), delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
 		if (!memory.has(put_key())) {
 			// Else it would be drawn on its way from where the designer has left it.
@@ -197,7 +201,8 @@ private:
 		memory[zoomed_key()] = Dictionary();
 	}
 
-	static void turn(const SCMachineBase *machine, const Object *action, Dictionary &memory, double delta) {
+	static void turn(const SCMachineBase *machine, const Object *action, Dictionary &memory, const Vector2 &kicked,
+			double delta) {
 		const StringName only_while_held = SC_SETTING(action, only_while_held);
 		const double stick_speed = finite_or_zero(SC_SETTING(action, stick_speed));
 		const double zoom_step = finite_or_zero(SC_SETTING(action, zoom_step));
@@ -212,6 +217,8 @@ private:
 		if (SC_SETTING(action, invert_up_and_down)) {
 			degrees.y = -degrees.y;
 		}
+		// The mouse goes to the right and down, a kick up and to the left.
+		degrees -= Vector2(kicked.y, kicked.x);
 		memory[yaw_key()] = (double)memory.get(yaw_key(), 0.0) - Math::deg_to_rad((double)degrees.x);
 		memory[pitch_key()] =
 				limited_pitch(action, (double)memory.get(pitch_key(), 0.0) + Math::deg_to_rad((double)degrees.y));

@@ -1,9 +1,11 @@
 // What Recoil does while a machine runs.
 //
-// What doesn't come back of a kick is the node's own turn at once. Until it has settled, what is on top of that is added.
+// A kick is added to how the node is turned. While it settles, what doesn't come back of it becomes the node's own turn bit by
+// bit, or that of whoever aims the node.
 #include "common/by_object.h"
 #include "common/tween_step.h"
 #include "common/unloading.h"
+#include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/recoil.h"
 #include "kinds/shapes.h"
 #include "world/added_pose.h"
@@ -22,8 +24,8 @@
 namespace {
 
 struct Kick {
-	/// Up and aside, in degrees: how far it has turned the node by now, and how far when it has settled.
-	Vector2 turned, rest;
+	/// Up and aside, in degrees: how far it has turned the view by now, and how much of that stays.
+	Vector2 turned, lasting;
 	uint64_t change = 0;
 	Ref<Tween> tween;
 };
@@ -35,17 +37,32 @@ SC_AT_UNLOADING(kicks) { kicks().clear(); }
 
 Vector3 turn_of(const Vector2 &degrees) { return Vector3(degrees.x, degrees.y, 0) * (float)Math::deg_to_rad(1.0); }
 
+void turn_for_good(Node3D *node, const Vector2 &degrees) {
+	const SCHeldOff added = hold_off_added(node);
+	node->set_rotation(node->get_rotation() + turn_of(degrees));
+	lasting_kicks().of(node->get_instance_id()) += degrees;
+}
+
 // Both belong to the node, so the view settles even when the gun with its machine is gone.
 
 struct Turn final : SCTweenStep {
 	explicit Turn(const Node3D *node) : SCTweenStep(node, "Recoil: turn") {}
 
 private:
-	void step(Object *node, const Variant &degrees) const override {
-		if (Kick *kick = kicks().find(node->get_instance_id())) {
-			kick->turned = degrees;
-			remake(kick->change, plus(turn_of(kick->turned - kick->rest)));
+	void step(Object *node, const Variant &value) const override {
+		Kick *kick = kicks().find(node->get_instance_id());
+		if (!kick) {
+			return;
 		}
+		const Vector4 now = value;
+		const Vector2 turned(now.x, now.y), lasting(now.z, now.w), more = lasting - kick->lasting;
+		kick->turned = turned;
+		kick->lasting = lasting;
+		const uint64_t change = kick->change;
+		if (more != Vector2()) {
+			turn_for_good(static_cast<Node3D *>(node), more);
+		}
+		remake(change, plus(turn_of(turned - lasting)));
 	}
 };
 
@@ -102,24 +119,21 @@ private:
 		if (kick.tween.is_valid()) {
 			kick.tween->kill();
 		}
-		const Vector2 start = kick.turned;
+		const Vector2 start = kick.turned, lasting = kick.lasting;
 		const Vector2 peak = start + Vector2((float)climb, (float)UtilityFunctions::randf_range(-sideways, sideways));
 		const Vector2 rest = peak * (float)(1 - comes_back);
-		{
-			const SCHeldOff added = hold_off_added(node);
-			node->set_rotation(node->get_rotation() + turn_of(rest - kick.rest));
-		}
-		kick.rest = rest;
 		if (!is_on(kick.change)) {
 			kick.change = put_on(node, added_turn(), stays(), SHADES);
 		}
-		remake(kick.change, plus(turn_of(start - rest)));
+		const auto point = [](const Vector2 &turned, const Vector2 &stays) {
+			return Vector4(turned.x, turned.y, stays.x, stays.y);
+		};
 		const Callable turn(memnew(Turn(node)));
 		const Ref<Tween> tween = node->create_tween();
-		tween->tween_method(turn, start, peak, std::max(kick_seconds, SHORTEST))
+		tween->tween_method(turn, point(start, lasting), point(peak, lasting), std::max(kick_seconds, SHORTEST))
 				->set_trans(Tween::TRANS_QUAD)
 				->set_ease(Tween::EASE_OUT);
-		tween->tween_method(turn, peak, rest, std::max(settle_seconds, SHORTEST))
+		tween->tween_method(turn, point(peak, lasting), point(rest, rest), std::max(settle_seconds, SHORTEST))
 				->set_trans(Tween::TRANS_SINE)
 				->set_ease(Tween::EASE_OUT);
 		tween->tween_callback(Callable(memnew(Settled(node))));

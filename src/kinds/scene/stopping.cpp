@@ -2,6 +2,7 @@
 #include "kinds/scene/stopping.h"
 
 #include "common/ids.h"
+#include "common/nodes.h"
 #include "common/unloading.h"
 #include "sc_machine.h"
 #include "world/mouse_owner.h"
@@ -54,6 +55,12 @@ Dictionary SCPauseGameAction::_kept_running() {
 /// What the pause has changed on them. A game that is saved meanwhile knows nothing of it.
 static std::vector<uint64_t> kept_awake;
 
+/// By itself it would go on with what it is in: a dialogue box in a talk, which is kept going while the player stands.
+static bool pauses_for_a_time(const Node *node) {
+	return node->get_process_mode() == Node::PROCESS_MODE_PAUSABLE &&
+			at_rest(node, SC_NAME("process_mode")) == Variant(Node::PROCESS_MODE_INHERIT);
+}
+
 /// Pausing twice keeps the mode from before the first pause.
 void SCPauseGameAction::keep_running(Node *node) {
 	const uint64_t id = node->get_instance_id();
@@ -66,8 +73,15 @@ void SCPauseGameAction::keep_running(Node *node) {
 		modes[id] = before;
 	}
 	kept_awake.push_back(put_on(node, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_ALWAYS), COVERS));
-	if (ObjectDB::get_instance(id)) {
-		SCMachine::process_mode_changed_under(node);
+	if (!ObjectDB::get_instance(id)) {
+		return;
+	}
+	SCMachine::process_mode_changed_under(node);
+	const TypedArray<Node> inside = node->find_children("*", "", true, false);
+	for (const Variant &each : inside) {
+		if (Node *child = live_node(each); child && pauses_for_a_time(child)) {
+			keep_running(child);
+		}
 	}
 }
 
