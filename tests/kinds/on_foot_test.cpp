@@ -303,6 +303,7 @@ TEST_F(OnFootTest, AJumpReachesItsHeightWithEveryFeel) {
 	for (const int rate : {20, 60, 240}) {
 		for (int feel = 0; feel <= 4; feel++) {
 			enum Mover { ABOVE, BELOW, ITSELF, PARENT };
+			int as_walked = 0;
 			for (const Mover mover : {ABOVE, BELOW, ITSELF, PARENT}) {
 				SCOPED_TRACE(testing::Message() << rate << " ticks, feel " << feel << ", mover " << mover);
 				set_rate(rate);
@@ -327,10 +328,14 @@ TEST_F(OnFootTest, AJumpReachesItsHeightWithEveryFeel) {
 				const float ground = body->get_position().y;
 				machine->call("send_event", "jump", Variant());
 				float highest = ground;
+				int aloft = 0;
 				for (int frame = 0; frame < 3 * rate; frame++) {
 					physics();
 					highest = std::max(highest, body->get_position().y);
+					aloft += !body->is_on_floor();
 				}
+				as_walked = mover == ABOVE ? aloft : as_walked;
+				EXPECT_NEAR(aloft, as_walked, 2) << "whoever moves it, it falls by its feel";
 				EXPECT_GE(highest - ground, 1.95f);
 				EXPECT_LE(highest - ground, 2.2f);
 				EXPECT_TRUE(body->is_on_floor());

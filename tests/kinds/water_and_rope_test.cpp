@@ -271,6 +271,10 @@ TEST_F(WaterAndRopeTest, APointThatMovesTakesItsSwingerAlong) {
 	}
 	EXPECT_LT(widest, 40);
 	EXPECT_GT(widest, 10);
+
+	hook->set_position(Vector2());
+	frames(1);
+	EXPECT_LT(body->get_velocity().length(), 300) << "put elsewhere, it hurls nobody along";
 }
 
 TEST_F(WaterAndRopeTest, NoGravityOfItsOwnMeansTheProjects) {

@@ -125,8 +125,9 @@ struct Jump final : SCNativeAction {
 					const double gravity = own_or_walk_gravity(action, body);
 					const bool falls = falls_allowed(machine, action, body);
 					if (!tries || try_to_jump(machine, action, index, attempt, body)) {
-						const double at_the_top = body->get_meta(SCJumpAction::hangs(), 1.0);
-						machine->move_character(body, falls, gravity_in_a_jump(body, gravity, at_the_top), delta);
+						SCJumpArc arc = walked_arcs.of(body->get_instance_id());
+						arc.at_the_top = body->get_meta(SCJumpAction::hangs(), 1.0);
+						machine->move_character(body, falls, arc.gravity_for(body, gravity), delta, arc.fastest_fall);
 					}
 				},
 				[&](Node *other) {

@@ -115,18 +115,6 @@ Vector3 next_velocity(const Vector3 &now, const Vector3 &wanted, const Pace &pac
 	return Vector3(ground.x, falls ? now.y : (float)pace.next(now.y, wanted.y), ground.y);
 }
 
-// ---- The arc of a jump ----
-
-template <typename Body>
-double shaped_gravity(Object *action, const Body *body, double gravity, double at_the_top) {
-	const double on_the_way_down = SC_SETTING(action, falls_faster_than_it_rises);
-	if (Math::is_equal_approx(on_the_way_down, 1.0) && Math::is_equal_approx(at_the_top, 1.0)) {
-		return gravity;
-	}
-	const double rise = body->get_velocity().dot(body->get_up_direction());
-	return gravity_in_a_jump(body, gravity, at_the_top) * (rise > 0 ? 1.0 : on_the_way_down);
-}
-
 // ---- One tick ----
 
 template <typename V>
@@ -224,14 +212,16 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 		const double corners = falls ? (double)SC_SETTING(action, slips_round_corners) : 0.0;
 		leave_note(body, SC_NAME("tallowmere_corners"), corners, 0);
 	}
-	const double gravity = SC_SETTING(action, gravity), at_the_top = SC_SETTING(action, floats_at_the_top);
-	leave_note(body, SC_NAME("tallowmere_hangs_at_top"), at_the_top, 1);
+	const double gravity = SC_SETTING(action, gravity);
+	const SCJumpArc arc = {SC_SETTING(action, floats_at_the_top), SC_SETTING(action, falls_faster_than_it_rises),
+			falls ? (double)SC_SETTING(action, fastest_fall) : 0.0};
+	leave_note(body, SC_NAME("tallowmere_hangs_at_top"), arc.at_the_top, 1);
 	leave_note(body, SC_NAME("tallowmere_walk_gravity"), gravity, 0);
+	walked_arcs.of(body->get_instance_id()) = arc;
 
 	// The event comes last: it can do anything to the body, the machine and the shared settings.
 	const StringName arrived_event = course.is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
-	machine->move_character(body, falls, shaped_gravity(action, body, gravity, at_the_top), delta,
-			falls ? (double)SC_SETTING(action, fastest_fall) : 0.0);
+	machine->move_character(body, falls, arc.gravity_for(body, gravity), delta, arc.fastest_fall);
 	if (course.is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
 		machine->send_event(arrived_event);
 	}

@@ -26,9 +26,11 @@ struct Margins {
 	double snap;
 	/// Less than this twice the energy of moving isn't worth keeping.
 	double least_energy;
+	/// A point that is faster hasn't moved: it was put elsewhere, or is another one.
+	double fastest_point;
 };
-constexpr Margins margins_for(const CharacterBody2D *) { return {0.5, 16, 1}; }
-constexpr Margins margins_for(const CharacterBody3D *) { return {0.015625, 0.5, 0.0009765625}; }
+constexpr Margins margins_for(const CharacterBody2D *) { return {0.5, 16, 1, 1500}; }
+constexpr Margins margins_for(const CharacterBody3D *) { return {0.015625, 0.5, 0.0009765625, 50}; }
 constexpr double SMALLEST = 0.001;
 
 // ---- The point and the way held ----
@@ -127,7 +129,10 @@ void swing(
 	V velocity = body->get_velocity() - up * (float)(gravity * delta);
 	// A point that moves takes the swinger along, and gives or takes energy.
 	const Variant last_anchor = std::exchange(rope.anchor, anchor);
-	const V anchor_speed = last_anchor.get_type() == Variant::NIL ? V() : (anchor - (V)last_anchor) / (float)delta;
+	V anchor_speed = last_anchor.get_type() == Variant::NIL ? V() : (anchor - (V)last_anchor) / (float)delta;
+	if (anchor_speed.length() > margins.fastest_point) {
+		anchor_speed = V();
+	}
 	const bool is_taut = stiff || distance >= length - margins.slack;
 	if (is_taut) {
 		const float outward = (velocity - anchor_speed).dot(radial);
