@@ -292,8 +292,8 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 						shout = make("SCSendEventAction", {{"event_name", "Shouted"}});
 	const Ref<Resource> patrol = state("Patrol", Array::make(shout), Array::make(to_chase));
 	const Ref<Resource> copied = patrol->duplicate();
-	const Ref<Resource> enemy =
-			design(Array::make(patrol, state("Chase", Array()), Variant()), Array::make(variable("health", 3)));
+	const Ref<Resource> enemy = design(
+			Array::make(patrol, state("Chase", Array()), Variant(), Variant()), Array::make(variable("health", 3)));
 	enemy->set("initial_state", copied);
 	copied->set_name("");
 	shout->set_name("Typed");
@@ -310,7 +310,7 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 	const struct {
 		const Ref<Resource> &object;
 		const char *setting, *names;
-	} offers[] = {{to_chase, "to_state", "Patrol,Chase,State"}, {to_chase, "event", "FINISHED,Shouted"},
+	} offers[] = {{to_chase, "to_state", "Patrol,Chase,State,State 2"}, {to_chase, "event", "FINISHED,Shouted"},
 			{to_chase, "store_data_in", "health"}, {shout, "event_name", "FINISHED,Shouted"},
 			{shout, "delay_variable", "health"}};
 	for (const auto &[object, setting, names] : offers) {
@@ -323,6 +323,8 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 							   "name."}));
 	to_chase->set("to_state", "Chase");
 	EXPECT_TRUE(guard->_get_configuration_warnings().is_empty());
+	enemy->set("initial_state", Variant());
+	EXPECT_EQ(guard->_get_configuration_warnings().size(), 1) << "it has nowhere to start";
 	EXPECT_FALSE(is_shown(machine, "states")) << "the template's take their place";
 }
 

@@ -143,6 +143,15 @@ TEST_F(MachineEventsTest, APausedMachineKeepsWhatReachesIt) {
 	m->set_paused(false);
 	EXPECT_EQ(now(), "C");
 
+	const Ref<Actor> called_back = actor("called_back");
+	start(Array::make(
+			state("A", Array::make(called_back), Array::make(transition("FINISHED", "B"))), state("B", Array())));
+	m->set_paused(true);
+	m->finish(0);
+	EXPECT_EQ(now(), "A");
+	m->set_paused(false);
+	EXPECT_EQ(now(), "B");
+
 	start(Array::make(state("A", Array::make(watching))), {{"fuel", 1}});
 	told();
 	m->set_paused(true);

@@ -314,7 +314,8 @@ protected:
 		for (const auto &[name, each] : words) {
 			const int place = std::stoi(name.substr(1));
 			const bool done = std::count(each.begin(), each.end(), "done") == (long)each.size();
-			ASSERT_TRUE(!done || places[(size_t)place].regions || p_record.told_finished.count(place))
+			ASSERT_TRUE(!done || places[(size_t)place].regions || p_machine->is_paused() ||
+					p_record.told_finished.count(place))
 					<< name << " finished and nobody was told";
 			const bool ticks = !p_machine->is_paused() && p_machine->can_process();
 			const bool stalls = ticks &&

@@ -56,7 +56,7 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
 
 // ---- All together ----
 
-PackedStringArray faults_in(const Array &p_all_states) {
+PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first) {
 	PackedStringArray faults;
 	std::map<StringName, int> times;
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
@@ -69,6 +69,9 @@ PackedStringArray faults_in(const Array &p_all_states) {
 	if (times.empty()) {
 		faults.push_back("This machine has no states, so it does nothing. Make a template under Template, and add "
 						 "elements to its States.");
+	} else if (!p_first) {
+		faults.push_back("This machine has no Initial State, so it does nothing. Drag the state it starts in from the "
+						 "list onto Initial State.");
 	}
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
 		bool waits_for_finish = false;

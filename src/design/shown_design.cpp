@@ -117,16 +117,41 @@ void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property) 
 
 // ---- Lists ----
 
-/// "Add Element" leaves a gap, and only one class could go there.
+/// "Add Element" leaves a gap, and only one class could go there. r_added gets the new ones.
 template <typename T>
-static Array without_gaps(Object *p_of, const StringName &p_list) {
+static Array without_gaps(Object *p_of, const StringName &p_list, Array r_added = Array()) {
 	Array list = p_of->get(p_list);
 	for (int64_t i = 0; i < list.size() && !list.is_read_only(); i++) {
 		if (list[i].get_type() == Variant::NIL || !list[i].get_validated_object()) {
 			list[i] = Ref<T>(memnew(T));
+			r_added.push_back(list[i]);
 		}
 	}
 	return list;
+}
+
+static bool is_taken(const StringName &p_name, const Array &p_states) {
+	for (const SCMachineState *state : live_in<SCMachineState>(p_states)) {
+		if (state->state_name == p_name) {
+			return true;
+		}
+	}
+	return false;
+}
+
+/// All new states come with one name, and transitions would lead to the first of them.
+static void name_apart(const Array &p_added, const Array &p_states) {
+	String usual;
+	for (SCMachineState *state : live_in<SCMachineState>(p_added)) {
+		usual = std::exchange(state->state_name, StringName());
+	}
+	for (SCMachineState *state : live_in<SCMachineState>(p_added)) {
+		String name = usual;
+		for (int number = 2; is_taken(name, p_states); number++) {
+			name = vformat("%s %d", usual, number);
+		}
+		state->state_name = name;
+	}
 }
 
 /// The engine copies a state twice that is both the first one and in the list.
@@ -143,27 +168,30 @@ static void find_first_state_in(const Array &p_list, Object *p_of, const StringN
 	}
 }
 
-static void tidy_states(Object *p_of, const StringName &p_list, const StringName &p_first, uint64_t p_search) {
-	const Array states = without_gaps<SCMachineState>(p_of, p_list);
+static void tidy_states(
+		Object *p_of, const StringName &p_list, const StringName &p_first, uint64_t p_search, const Array &r_added) {
+	const Array states = without_gaps<SCMachineState>(p_of, p_list, r_added);
 	find_first_state_in(states, p_of, p_first);
 	for (SCMachineState *state : live_in<SCMachineState>(states)) {
 		if (!state->is_new_to(p_search)) {
 			continue;
 		}
 		without_gaps<SCMachineTransition>(state, SC_NAME("transitions"));
-		tidy_states(state, SC_NAME("sub_states"), SC_NAME("start_sub_state"), p_search);
+		tidy_states(state, SC_NAME("sub_states"), SC_NAME("start_sub_state"), p_search, r_added);
 		const Array regions = without_gaps<SCMachineParallelState>(state, SC_NAME("parallel_states"));
 		for (SCMachineParallelState *region : live_in<SCMachineParallelState>(regions)) {
-			tidy_states(region, SC_NAME("states"), SC_NAME("start_state"), p_search);
+			tidy_states(region, SC_NAME("states"), SC_NAME("start_state"), p_search, r_added);
 		}
 	}
 }
 
 void learn_design(Object *p_design) {
-	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), SCMachineState::new_search());
+	const Array added;
+	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), SCMachineState::new_search(), added);
 	const Array variables = without_gaps<SCMachineVariable>(p_design, SC_NAME("variables"));
 	const Array events = without_gaps<SCMachineEvent>(p_design, SC_NAME("events"));
 	const Array states = SCMachineTemplate::states_in(p_design->get(SC_NAME("states")));
+	name_apart(added, states);
 	gather_names(p_design, states);
 
 	call_rows<SCMachineVariable>(variables);

@@ -37,7 +37,8 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 }
 
 PackedStringArray SCMachine::_get_configuration_warnings() const {
-	return faults_in(design.is_valid() ? Array(design->all_states()) : all_states());
+	return design.is_valid() ? faults_in(design->all_states(), design->initial_state.ptr())
+							 : faults_in(all_states(), initial_state.ptr());
 }
 
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }

@@ -96,6 +96,7 @@ void SCMachineBase::set_paused_now(bool p_on) {
 	if (!p_on) {
 		note_waking();
 		replay_held_events();
+		check_waiting_runs();
 		held_writes.clear();
 		_tell_every_watcher();
 	}
@@ -113,6 +114,7 @@ void SCMachineBase::step_once() {
 	std::vector<Ref<Tween>> tweens;
 	for_each_tween(live_runs(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
 	replay_held_events();
+	check_waiting_runs();
 	_tell_pending_watchers();
 
 	for (const std::shared_ptr<SCTimedWork> &work : timed_work) {

@@ -415,8 +415,9 @@ static bool inner_states_finished(const SCRun *p_run) {
 }
 
 void SCMachineBase::check_run_finished(SCRun *p_run) {
-	if (leaving > 0) {
-		// No switch can begin now, and a state tells only once that it finished, so that waits for the switch to end.
+	if (leaving > 0 || _core_holding_writes()) {
+		// No switch can begin now, and a state tells only once that it finished, so that waits for the switch to end, or
+		// for a paused machine to go on.
 		has_waiting_checks = true;
 		return;
 	}
@@ -474,7 +475,7 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 	}
 }
 
-/// States that finished while others were being left.
+/// States that finished while others were being left, or in a pause.
 void SCMachineBase::check_waiting_runs() {
 	if (!std::exchange(has_waiting_checks, false)) {
 		return;
