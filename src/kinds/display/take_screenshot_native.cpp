@@ -16,7 +16,10 @@
 #include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
+#include <vector>
 
 namespace {
 
@@ -140,6 +143,34 @@ struct HiddenInterface {
 
 // ---- Taking it ----
 
+/// A view with HDR 2D counts light, and files count as eyes do. The engine's own linear_to_srgb needs 8 bits before it begins,
+/// which hold only a few dark tones.
+Ref<Image> as_eyes_see(const Ref<Image> &picture) {
+	constexpr int HALVES = 1 << 16, CHANNELS = 4, ALPHA = 3;
+	const auto in_byte = [](double share) { return (uint8_t)std::lround(share * 255); };
+	// There are so many more pixels than numbers of 16 bits.
+	std::vector<uint8_t> tone(HALVES), opacity(HALVES);
+	PackedByteArray number;
+	number.resize(2);
+	for (int half = 0; half < HALVES; half++) {
+		number.encode_u16(0, half);
+		const double read = number.decode_half(0), light = read > 0 ? std::min(read, 1.0) : 0;
+		tone[half] = in_byte(light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055);
+		opacity[half] = in_byte(light);
+	}
+	picture->convert(Image::FORMAT_RGBAH);
+	const PackedByteArray halves = picture->get_data();
+	PackedByteArray bytes;
+	bytes.resize(halves.size() / 2);
+	const uint8_t *from = halves.ptr();
+	uint8_t *to = bytes.ptrw();
+	for (int64_t i = 0; i < bytes.size(); i++) {
+		const int half = from[i * 2] | from[i * 2 + 1] << 8;
+		to[i] = i % CHANNELS == ALPHA ? opacity[half] : tone[half];
+	}
+	return Image::create_from_data(picture->get_width(), picture->get_height(), false, Image::FORMAT_RGBA8, bytes);
+}
+
 void after(SCMachineBase *machine, Object *action, const String &path) {
 	if (path.is_empty()) {
 		action->call(SC_NAME("_warn_screenshot"), machine, -1, SCTakeScreenshotAction::NOT_SAVED);
@@ -162,12 +193,7 @@ class PictureTaken final : public SCCallable {
 	Ref<Image> picture() const {
 		const Viewport *shown = Object::cast_to<Viewport>(node_of(view));
 		const Ref<Image> picture = shown ? shown->get_texture()->get_image() : Ref<Image>();
-		if (picture.is_valid() && shown->is_using_hdr_2d()) {
-			// Such a view counts light, and files count as eyes do.
-			picture->convert(Image::FORMAT_RGBA8);
-			picture->linear_to_srgb();
-		}
-		return picture;
+		return picture.is_valid() && shown->is_using_hdr_2d() ? as_eyes_see(picture) : picture;
 	}
 
 	void run(Object *action, const Variant **arguments, int argument_count) const override {
