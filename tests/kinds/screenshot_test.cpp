@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/image.hpp>
@@ -89,6 +90,20 @@ TEST_F(ShownScreenshotTest, APictureWithoutADateReplacesTheOneBefore) {
 		expect_picture(value("path"));
 	}
 	EXPECT_EQ(files().size(), 4);
+}
+
+// This is the Compatibility renderer, which shows the same colours either way.
+TEST_F(ShownScreenshotTest, AGreyStaysThatGreyWithHdr) {
+	ColorRect *grey = add<ColorRect>("Grey");
+	grey->set_size(Vector2(64, 36));
+	grey->set_color(Color(0.2f, 0.2f, 0.2f));
+	for (const bool hdr : {false, true}) {
+		root->set_use_hdr_2d(hdr);
+		shoot({{"store_path_in", "path"}}, {{"path", ""}});
+		run(0.05);
+		EXPECT_NEAR(Image::load_from_file(value("path"))->get_pixel(9, 9).r, 0.2, 0.005) << hdr;
+	}
+	root->set_use_hdr_2d(false);
 }
 
 TEST_F(ShownScreenshotTest, TheInterfaceIsGoneFromThePictureAndBackAfterwards) {

@@ -143,7 +143,12 @@ struct HiddenInterface {
 
 // ---- Taking it ----
 
-/// A view with HDR 2D counts light, and files count as eyes do. The engine's own linear_to_srgb needs 8 bits before it begins,
+/// With HDR 2D, a view counts light, but for the Compatibility renderer's.
+bool counts_light(const Viewport *view) {
+	return view->is_using_hdr_2d() && RenderingServer::get_singleton()->get_rendering_device();
+}
+
+/// Files count as eyes do. The engine's own linear_to_srgb needs 8 bits before it begins,
 /// which hold only a few dark tones.
 Ref<Image> as_eyes_see(const Ref<Image> &picture) {
 	constexpr int HALVES = 1 << 16, CHANNELS = 4, ALPHA = 3;
@@ -193,7 +198,7 @@ class PictureTaken final : public SCCallable {
 	Ref<Image> picture() const {
 		const Viewport *shown = Object::cast_to<Viewport>(node_of(view));
 		const Ref<Image> picture = shown ? shown->get_texture()->get_image() : Ref<Image>();
-		return picture.is_valid() && shown->is_using_hdr_2d() ? as_eyes_see(picture) : picture;
+		return picture.is_valid() && counts_light(shown) ? as_eyes_see(picture) : picture;
 	}
 
 	void run(Object *action, const Variant **arguments, int argument_count) const override {
