@@ -121,9 +121,12 @@ TEST_F(ShownTracesTest, AWheelLaysAnEvenTrail) {
 	const Transform3D first = marks()->get_instance_transform(0);
 	EXPECT_TRUE(first.origin.is_equal_approx(Vector3(0, 0.03f, 0.1875f))) << first.origin.x << first.origin.y;
 	EXPECT_NEAR(first.basis.get_column(0).length(), 0.25, 1e-5) << "as wide as a tyre";
-	EXPECT_NEAR(first.basis.get_column(2).length(), 0.425, 1e-5) << "and a little longer than the way";
+	EXPECT_NEAR(first.basis.get_column(2).length(), 0.375, 1e-5) << "and as long as the way, or it is twice as dark";
+	move_to(Vector3(0.3f, 0.5f, 7.9f));
+	EXPECT_GT(marks()->get_instance_transform(20).basis.get_column(2).length(), std::hypot(0.3, 0.4) + 0.02)
+			<< "but without a gap in a bend";
 	memdelete(machine);
-	EXPECT_EQ(marks_seen(), 20) << "they stay";
+	EXPECT_EQ(marks_seen(), 21) << "they stay";
 }
 
 TEST_F(TracesTest, NoMarksOverAHoleOrAfterAJump) {

@@ -19,6 +19,8 @@
 namespace {
 
 const StringName &last_point() { return SC_NAME("last"); }
+/// Which way the last mark went.
+const StringName &last_way() { return SC_NAME("way"); }
 /// On the holder: the instance that the next mark is written into.
 const StringName &next_mark() { return SC_NAME("next"); }
 
@@ -116,17 +118,20 @@ Ref<MultiMesh> ring_of(MultiMeshInstance3D *holder, int kept) {
 	return ring;
 }
 
-/// A flat mark between two points on the ground. It is a little longer than the way, so that a trail has no gaps.
-Transform3D mark_between(const Vector3 &from, const Vector3 &to, const Vector3 &normal, float width) {
-	constexpr float ABOVE_GROUND = 0.03f, OVERLAP = 0.2f;
+/// A flat mark between two points on the ground. In a bend it is a little longer than the way, so that the trail has no gaps;
+/// where it runs straight, that would be seen as a dark line.
+Transform3D mark_between(
+		const Vector3 &from, const Vector3 &to, const Vector3 &normal, float width, const Vector3 &way_before) {
+	constexpr float ABOVE_GROUND = 0.03f, MOST_OVERLAP = 0.2f;
 	const Vector3 way = to - from;
 	const Vector3 along = way.normalized();
 	const Vector3 across = normal.cross(along).normalized();
 	const Vector3 up = along.cross(across).normalized();
+	const float overlap = std::min(way_before.normalized().cross(along).length(), MOST_OVERLAP);
 	Basis basis;
 	basis.set_column(0, across * width);
 	basis.set_column(1, up);
-	basis.set_column(2, along * (way.length() + OVERLAP * width));
+	basis.set_column(2, along * (way.length() + overlap * width));
 	return Transform3D(basis, (from + to) / 2 + up * ABOVE_GROUND);
 }
 
@@ -165,8 +170,11 @@ struct LeaveMarks final : SCNativeAction {
 		// A longer way was no drive but a teleport.
 		constexpr double MOST_SPACINGS = 8, ALWAYS_A_DRIVE = 5;
 		if (gone <= std::max(MOST_SPACINGS * spacing, ALWAYS_A_DRIVE)) {
+			const Vector3 way_before = memory.get(last_way(), Vector3());
+			memory[last_way()] = here - last;
 			lay(machine, action, part,
-					mark_between(last, here, ground[SC_NAME("normal")], (float)(double)SC_SETTING(action, width)));
+					mark_between(last, here, ground[SC_NAME("normal")], (float)(double)SC_SETTING(action, width),
+							way_before));
 		}
 	}
 
