@@ -231,6 +231,17 @@ TEST_F(BulletsTest, TheFastestHitsThinThingsAtAnyTickRateAndNeverItsShooter) {
 	}
 }
 
+TEST_F(BulletsTest, WhoHasTheOriginAtTheFeetDoesNotFireIntoTheFloor) {
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box(Vector3(40, 1, 40)));
+	CharacterBody3D *hero = solid<CharacterBody3D>("Hero", Vector3(), round<CapsuleShape3D>(0.4f, 1.8f));
+	Object::cast_to<Node3D>(hero->get_child(0))->set_position(Vector3(0, 0.9f, 0));
+	hero->set_rotation_degrees(Vector3(0, -90, 0));
+	Node *enemy = person<CharacterBody3D>("Enemy", Vector3(8, 1, 0), box(Vector3(1, 2, 1)));
+	fire(hero, deep, {});
+	run(0.5);
+	EXPECT_EQ(heard_by(enemy), Words({"HIT: 1.0"}));
+}
+
 TEST_F(BulletsTest, ItComesOffAWallAsLightDoes) {
 	Node2D *hero = add<Node2D>("Hero");
 	solid<StaticBody2D>("Floor", Vector2(0, 110), rectangle(2000, 20));

@@ -46,6 +46,17 @@ protected:
 		inventory("Inside", top, p_settings);
 		return packed(top);
 	}
+	Node3D *block(const Vector3 &p_place, const Vector3 &p_size) {
+		StaticBody3D *body = add<StaticBody3D>("Block");
+		CollisionShape3D *shape = memnew(CollisionShape3D);
+		Ref<BoxShape3D> box;
+		box.instantiate();
+		box->set_size(p_size);
+		shape->set_shape(box);
+		body->add_child(shape);
+		body->set_position(p_place);
+		return body;
+	}
 	std::vector<Node *> loot() {
 		std::vector<Node *> all;
 		for (const Variant &child : Array(root->get_children())) {
@@ -437,16 +448,6 @@ TEST_F(CarriedItemsTest, NothingIsLostOrDoubledAmongPlayers) {
 // ---- Where it falls ----
 
 TEST_F(CarriedItemsTest, DropOntoTheFloorAndBeforeWalls) {
-	const auto block = [&](const Vector3 &p_place, const Vector3 &p_size) {
-		StaticBody3D *body = add<StaticBody3D>("Block");
-		CollisionShape3D *shape = memnew(CollisionShape3D);
-		Ref<BoxShape3D> box;
-		box.instantiate();
-		box->set_size(p_size);
-		shape->set_shape(box);
-		body->add_child(shape);
-		body->set_position(p_place);
-	};
 	block(Vector3(0, -0.5f, 0), Vector3(20, 1, 20));
 	block(Vector3(5.5f, 5, 0), Vector3(10, 10, 20));
 	Node3D *bat = add<Node3D>("Bat");
@@ -460,6 +461,28 @@ TEST_F(CarriedItemsTest, DropOntoTheFloorAndBeforeWalls) {
 		const Vector3 place = Object::cast_to<Node3D>(coin)->get_position();
 		EXPECT_NEAR(place.y, 0, 0.01);
 		EXPECT_LT(place.x, 0.5f);
+	}
+}
+
+TEST_F(CarriedItemsTest, WhatAChestDropsLiesInReach) {
+	block(Vector3(0, -0.5f, 0), Vector3(20, 1, 20));
+	block(Vector3(0, 5, -5.5f), Vector3(20, 10, 10));
+	// One as the engine makes a box, and a large one, both with their backs to the wall.
+	for (const Vector3 &size : {Vector3(1, 1, 1), Vector3(3, 1, 2)}) {
+		Node3D *chest = block(Vector3(0, size.y / 2, size.z / 2 - 0.5f), size);
+		run(0.1);
+		for (int i = 0; i < 30; i++) {
+			play(Array::make(make(LOOT, {{"gold_least", 1}, {"gold_most", 1}})), {}, chest);
+		}
+		ASSERT_EQ(loot().size(), 30u);
+		for (Node *coin : loot()) {
+			const Vector3 place = Object::cast_to<Node3D>(coin)->get_position();
+			EXPECT_NEAR(place.y, 0, 0.01);
+			EXPECT_GT(place.z, -0.5f);
+			EXPECT_TRUE(std::abs(place.x) > size.x / 2 || place.z > size.z - 0.5f) << place.x << " " << place.z;
+			memdelete(coin);
+		}
+		memdelete(chest);
 	}
 }
 

@@ -924,19 +924,19 @@ TEST_F(SavingScenesTest, WhatBelongsToAPartOfTheSceneComesBackWithIt) {
 	EXPECT_NE(in_scene("Pack/Wolf"), nullptr);
 }
 
-TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
+TEST_F(SavingScenesTest, WhatIsCarriedIsInTheHandAgain) {
 	// Whoever picked it up does something else since.
 	const auto pick_up = [&] {
 		act("SCCarryAction", {{"node_path", NodePath("../Grey")}, {"carried_by_path", NodePath("../Hero")}})
 				->call("stop");
 	};
-	const auto expect_it = [&](const char *how) {
-		ASSERT_NE(in_scene("Grey"), nullptr) << how;
+	const auto expect_it = [&](const char *how, const char *where) {
+		ASSERT_NE(in_scene(where), nullptr) << how;
 		EXPECT_EQ(scene()->find_children("Grey*", "", true, false).size(), 1) << how;
-		EXPECT_EQ(place_of("Grey"), Vector2(70, 7)) << how;
-		EXPECT_FALSE(in_scene("Grey")->has_meta("tallowmere_carried")) << how;
-		ASSERT_NE(machine_in(in_scene("Grey")), nullptr) << how;
-		EXPECT_EQ(state_of("Grey"), "Awake") << how;
+		EXPECT_EQ(in_scene(where)->get("global_position"), Variant(Vector2(70, 7))) << how;
+		EXPECT_EQ(in_scene(where)->has_meta("tallowmere_carried"), String(where) != "Grey") << how;
+		ASSERT_NE(machine_in(in_scene(where)), nullptr) << how;
+		EXPECT_EQ(state_of(where), "Awake") << how;
 	};
 	in_scene("Hero")->set("position", Vector2(70, 7));
 	send("Grey", "noise");
@@ -948,16 +948,14 @@ TEST_F(SavingScenesTest, WhatIsCarriedLiesWhereItWasHeld) {
 
 	in_scene("Hero")->set("position", Vector2(500, 7));
 	act(SAVING, doing(LOAD_THE_SCENE));
-	expect_it("at once");
+	expect_it("at once", "Hero/Grey");
 	load_the_next_day(VILLAGE);
-	expect_it("the next day");
+	expect_it("the next day", "Hero/Grey");
 
-	pick_up();
-	in_scene("Hero")->set("position", Vector2(70, 7));
-	ASSERT_NE(in_scene("Hero/Grey"), nullptr);
+	// Whoever goes on to another scene begins there anew, with empty hands.
 	change(CAVE);
 	change(VILLAGE);
-	expect_it("left behind");
+	expect_it("left behind", "Grey");
 }
 
 TEST_F(SavingScenesTest, WhatWasChangedForGoodIsSoAgain) {

@@ -24,6 +24,8 @@ const NODE := {
 	"made": TYPE_STRING, "at": TYPE_INT,
 	# What was moved: the path at which it stands.
 	"stands": TYPE_STRING,
+	# In a hand: the path of that, and the place in it.
+	"carried": TYPE_DICTIONARY,
 	# In an open menu, but written by somebody outside.
 	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.

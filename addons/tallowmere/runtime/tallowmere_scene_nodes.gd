@@ -1,7 +1,7 @@
 # Who is who in a scene that is left or saved: each node goes by the path that it had at first.
 #
 # So a hero who sits in a car by now is still the same, and so is a torch in a bracket. What somebody carries counts as
-# lying where it was picked up: the hands of a game that goes on are empty.
+# standing below whom it was picked up from.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")

@@ -61,6 +61,9 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		about.merge(SCMachineBase.native_helper(&"differences", [node, fresh]))
 		if SceneNodes.is_carried(node) and (node is Node2D or node is Node3D):
 			about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
+			# Whoever goes on to another scene does so with empty hands.
+			if there.path_of.has(node.get_parent()):
+				about.carried = {"by": there.path_of[node.get_parent()], "place": node.transform}
 		OwnState.note(node, fresh, about, scene)
 		if node is SCMachine:
 			SceneMachines.note(node, about, everybody.path_of, beginning_anew.has(node))

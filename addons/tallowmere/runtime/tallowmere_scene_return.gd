@@ -59,6 +59,7 @@ func _go() -> void:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
+	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Buses.put_effects_back(_record.effects)
 	var all := _let_go_on()
@@ -78,6 +79,16 @@ func _go() -> void:
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
 	_give_focus_back()
+
+
+# Whoever had picked it up is in a state that counts on it.
+func _put_into_hand(path: String) -> void:
+	var carried: Dictionary = _about(path).get("carried", {})
+	var thing := _node_at(path)
+	var hand := _node_at(carried.get("by", "")) if carried else null
+	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
+			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
+		thing.transform = carried.place
 
 
 func _give_focus_back() -> void:

@@ -1,10 +1,23 @@
-// What Head Bob and Weapon Sway share: they add an offset to where a node is, on top of whatever else moves it, until the state
-// is left or another node is picked.
+// What moves the view, or what is held before it, on top of whatever else does. Head Bob and Weapon Sway add an offset to where
+// a node is, until the state is left or another node is picked.
 #pragma once
 
 #include "common/ids.h"
 #include "kinds/shapes.h"
 #include "world/added_pose.h"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+/// The node itself, or for a body the camera on it that shows the game. Null for a body without one.
+inline Node3D *view_on(Node3D *node) {
+	if (!Object::cast_to<PhysicsBody3D>(node)) {
+		return node;
+	}
+	Camera3D *camera = node->is_inside_tree() ? node->get_viewport()->get_camera_3d() : nullptr;
+	return camera && node->is_ancestor_of(camera) ? camera : nullptr;
+}
 
 struct SCOffsetAction : SCNativeAction {
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -13,12 +26,14 @@ struct SCOffsetAction : SCNativeAction {
 	}
 
 protected:
+	/// What moves when this node is picked; null for nothing.
+	virtual Node3D *moved_of(Node3D *picked) { return picked; }
 	/// Before what was added to the node is taken off.
 	virtual void let_go(Node3D *node) {}
 
 	/// The node to move now, or null.
 	Node3D *node_to_move(SCMachineBase *machine, Object *action, int index) {
-		Node3D *node = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, node_path)));
+		Node3D *node = moved_of(Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, node_path))));
 		move_another(machine, index, node);
 		return node;
 	}

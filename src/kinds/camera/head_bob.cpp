@@ -10,7 +10,7 @@ void SCHeadBobAction::_bind_methods() {
 			 "active, does not hold the state up, and puts the node back where it was when the state is left.");
 	setting<&K::node_path>(
 			"The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine "
-			"works on.");
+			"works on. On a character's body, that is the camera showing the game under it.");
 	setting<&K::body_path>(
 			"The character whose walking drives the bob, a CharacterBody3D. Leave empty for the character the bobbing "
 			"node is under.");

@@ -54,7 +54,10 @@ struct HeadBob final : SCOffsetAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node3D *node = node_to_move(machine, action, index);
 		if (!node) {
-			warn(machine, action, index, NO_NODE, nullptr);
+			// A body's own camera may only rest, as another one shows the game.
+			if (!Object::cast_to<PhysicsBody3D>(node_for_path(machine, SC_SETTING(action, node_path)))) {
+				warn(machine, action, index, NO_NODE, nullptr);
+			}
 			return;
 		}
 		Walk &walk = walk_of(node);
@@ -85,6 +88,9 @@ struct HeadBob final : SCOffsetAction {
 			send_at_last(machine, landed_event);
 		}
 	}
+
+protected:
+	Node3D *moved_of(Node3D *picked) override { return view_on(picked); }
 
 private:
 	static CharacterBody3D *body_of(SCMachineBase *machine, const Object *action, const Node *node) {

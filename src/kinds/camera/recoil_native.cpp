@@ -6,16 +6,12 @@
 #include "common/tween_step.h"
 #include "common/unloading.h"
 #include "kinds/camera/lasting_kicks.h"
+#include "kinds/camera/added_offset.h"
 #include "kinds/camera/recoil.h"
-#include "kinds/shapes.h"
-#include "world/added_pose.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/tween.hpp>
-#include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -78,15 +74,6 @@ private:
 	}
 };
 
-/// The node itself, or for a body the camera on it that shows the game.
-Node3D *node_to_turn(Node3D *node) {
-	if (!Object::cast_to<PhysicsBody3D>(node)) {
-		return node;
-	}
-	Camera3D *camera = node->is_inside_tree() ? node->get_viewport()->get_camera_3d() : nullptr;
-	return camera && node->is_ancestor_of(camera) ? camera : nullptr;
-}
-
 struct Recoil final : SCNativeAction {
 	using enum SCRecoilAction::Problem;
 
@@ -96,7 +83,7 @@ struct Recoil final : SCNativeAction {
 		if (!node) {
 			warn(machine, action, index, NO_NODE, nullptr);
 		} else if (machine->is_inside_tree()) {
-			Node3D *turned = node_to_turn(node);
+			Node3D *turned = view_on(node);
 			if (!turned) {
 				warn(machine, action, index, NO_CAMERA_ON_BODY, node);
 			} else if (turned->is_inside_tree()) {

@@ -8,8 +8,12 @@
 #include "kinds/items/items.h"
 #include "kinds/shapes.h"
 #include "world/body_notes.h"
+#include "world/collision_shapes.h"
 #include "world/new_nodes.h"
+#include "world/senses.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -26,20 +30,75 @@ namespace {
 
 SCAddonScript loot_script_3d("ground_loot_3d.gd");
 
-/// Where the loot of one body lands.
+constexpr float PIXELS_PER_METRE = 32;
+
+/// Where the loot of one body lands. In a 3D world, ways along the floor have two numbers: X and Z.
 class Floor {
 	uint64_t parent;
 	/// A Vector3 in a 3D world.
 	Variant place;
 	/// Seen from the side, loot lies beside the body and not before or behind it.
 	bool side_on = false;
+	/// What a chest takes up of the floor: nobody could get at loot inside of it.
+	Rect2 taken;
+	/// The bodies that take it up, and one of them.
+	Array solid;
+	uint64_t solid_body = 0;
 
-	/// In pixels, on an ellipse around the body.
-	Vector2 any_offset() const {
+	bool is_3d() const { return place.get_type() == Variant::VECTOR3; }
+
+	static Rect2 from_above(const Rect2 &box) { return box; }
+	static Rect2 from_above(const AABB &box) { return Rect2(box.position.x, box.position.z, box.size.x, box.size.z); }
+
+	template <typename Body, typename Box>
+	void learn_solid(Body *body, Box box) {
+		// What is larger than this is the level, and no chest.
+		constexpr float LARGEST = 4;
+		const bool is_character = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
+		if (is_character || !box_of_shapes(body, box)) {
+			return;
+		}
+		const Rect2 part = from_above(box);
+		if (std::max(part.size.x, part.size.y) <= LARGEST * (is_3d() ? 1 : PIXELS_PER_METRE)) {
+			taken = solid.is_empty() ? part : taken.merge(part);
+			solid.push_back(body->get_rid());
+			solid_body = body->get_instance_id();
+		}
+	}
+
+	/// On an ellipse around the body, or on a circle in a 3D world.
+	Vector2 any_way() const {
 		constexpr double NEAREST = 24, FURTHEST = 56;
 		const float angle = (float)(FULL_TURN * UtilityFunctions::randf());
 		const float distance = (float)UtilityFunctions::randf_range(NEAREST, FURTHEST);
-		return Vector2(std::cos(angle) * distance, std::sin(angle) * distance * 0.5f);
+		const float across = std::cos(angle) * distance, along = std::sin(angle) * distance;
+		return is_3d() ? Vector2(across, along) / PIXELS_PER_METRE : Vector2(across, side_on ? 0 : along * 0.5f);
+	}
+
+	/// So far up, in metres.
+	Variant moved(const Vector2 &way, float up = 0) const {
+		return is_3d() ? Variant((Vector3)place + Vector3(way.x, up, way.y))
+					   : Variant((Vector2)place + way - Vector2(0, up * PIXELS_PER_METRE));
+	}
+
+	/// The same way, but at least so far that it leads out of the solid body, with room for the loot.
+	Vector2 led_out(const Vector2 &way) const {
+		const float room = is_3d() ? 0.5f : 0.5f * PIXELS_PER_METRE;
+		const Vector2 from = is_3d() ? Vector2(((Vector3)place).x, ((Vector3)place).z) : (Vector2)place;
+		const Vector2 along = way.normalized();
+		float out = INFINITY;
+		for (int axis = 0; axis < 2; axis++) {
+			const float border = along[axis] > 0 ? taken.get_end()[axis] : taken.position[axis];
+			out = along[axis] == 0 ? out : std::min(out, std::max((border - from[axis]) / along[axis], 0.0f));
+		}
+		return along * std::max(way.length(), out + room);
+	}
+
+	/// The origin may lie on the floor. Seen from above, there is no up. A way that a body takes may not end inside of a wall.
+	bool is_clear(Node *home, const Vector2 &way) const {
+		constexpr int64_t EVERYTHING = 0xFFFFFFFF;
+		const float up = is_3d() || side_on ? 0.5f : 0;
+		return is_line_clear(home, moved(Vector2(), up), moved(way, up), node_of(solid_body), EVERYTHING, solid);
 	}
 
 public:
@@ -49,19 +108,34 @@ public:
 		parent = id_of(scene ? scene : body->get_parent());
 		const Node *player = tree ? tree->get_first_node_in_group(SC_NAME("player")) : nullptr;
 		side_on = is_seen_from_the_side(body) || (player && is_seen_from_the_side(player));
+		for (const Variant &each : bodies_of(body)) {
+			if (PhysicsBody2D *flat = Object::cast_to<PhysicsBody2D>(each); flat && !is_3d()) {
+				learn_solid(flat, Rect2());
+			} else if (PhysicsBody3D *deep = Object::cast_to<PhysicsBody3D>(each); deep && is_3d()) {
+				learn_solid(deep, AABB());
+			}
+		}
 	}
 
 	/// p_item: null for gold. Null when nobody laid anything.
 	Object *lay(const Ref<Resource> &item, int64_t gold) const {
-		constexpr float METRES = 1.0f / 32;
-		Vector2 offset = any_offset();
+		constexpr int TRIES = 16;
 		Node *home = node_of(parent);
-		if (place.get_type() == Variant::VECTOR3) {
-			const Vector3 level(offset.x * METRES, 0, offset.y * 2 * METRES);
-			return live_object(loot_script_3d.call(SC_NAME("lay"), home, place, item, gold, level));
+		Variant from = place;
+		Vector2 way = any_way();
+		for (int i = 0; i < TRIES && home && !solid.is_empty(); i++) {
+			if (const Vector2 out = led_out(way); is_clear(home, out)) {
+				// The rest of the way begins outside.
+				way = out * 0.01f;
+				from = moved(out - way);
+				break;
+			}
+			way = any_way();
 		}
-		offset.y = side_on ? 0 : offset.y;
-		return live_object(ground_loot_script().call(SC_NAME("lay"), home, place, item, gold, offset));
+		if (is_3d()) {
+			return live_object(loot_script_3d.call(SC_NAME("lay"), home, from, item, gold, Vector3(way.x, 0, way.y)));
+		}
+		return live_object(ground_loot_script().call(SC_NAME("lay"), home, from, item, gold, way));
 	}
 };
 

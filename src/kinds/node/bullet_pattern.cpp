@@ -18,7 +18,7 @@ void SCBulletPatternAction::_bind_methods() {
 			"boxes of what it hits, and the walls).");
 	setting<&K::from_path>(
 			"Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the "
-			"node this Machine works on.");
+			"node this Machine works on. They leave a body at half its height.");
 	setting<&K::aim>(choices<K::Aim>({{"THE_WAY_IT_FACES", "The Way It Faces"}, {"AT_A_NODE", "At A Node"},
 							 {"ALONG_A_DIRECTION", "Along A Direction"}, {"AN_ANGLE", "An Angle"}}),
 			"Which way the middle of the pattern points.");

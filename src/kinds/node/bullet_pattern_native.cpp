@@ -7,6 +7,8 @@
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/shapes.h"
+#include "world/body_notes.h"
+#include "world/collision_shapes.h"
 #include "world/facing.h"
 #include "world/new_nodes.h"
 
@@ -48,6 +50,23 @@ double facing_angle(const Node *from) {
 /// Where it points, unless there is nothing to tell by.
 double angle_along(const Vector2 &way, double shortest_squared, const Node *from) {
 	return way.length_squared() > shortest_squared ? std::atan2(way.y, way.x) : facing_angle(from);
+}
+
+/// Where shots leave: many a body has its origin at its feet, and from there they would end in the floor. One that is seen
+/// from above has no height.
+Variant muzzle_of(Node *from) {
+	if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(from)) {
+		Vector3 place = deep->get_global_position();
+		if (AABB box; box_of_shapes(deep, box)) {
+			place.y = box.get_center().y;
+		}
+		return place;
+	}
+	CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(from);
+	if (Rect2 box; flat && is_seen_from_the_side(flat) && box_of_shapes(flat, box)) {
+		return Vector2(flat->get_global_position().x, box.get_center().y);
+	}
+	return node_position(from);
 }
 
 // ---- The pattern ----
@@ -134,7 +153,7 @@ struct BulletPattern final : SCEverySoOften {
 
 		const uint64_t shot_from = from->get_instance_id();
 		const bool is_2d = Object::cast_to<Node2D>(from) != nullptr;
-		const Variant middle_place = node_position(from);
+		const Variant middle_place = muzzle_of(from);
 		SceneTree *tree = machine->get_tree();
 		const Node *scene_played = scene_around(from);
 		const uint64_t parent = (scene_played ? scene_played : from->get_parent())->get_instance_id();

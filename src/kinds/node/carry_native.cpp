@@ -373,6 +373,16 @@ bool put_down(Node *thing) {
 	return is_held;
 }
 
+/// The same for what was in a hand then.
+bool take_up(Node *thing, Node *hand) {
+	const bool can_hold =
+			thing && hand && thing->is_inside_tree() && hand->is_inside_tree() && !is_at_or_under(hand, thing);
+	if (can_hold) {
+		pick_up(thing, hand, false);
+	}
+	return can_hold;
+}
+
 // ---- The action ----
 
 /// All that one of them needs, since it may have to wait.
@@ -456,5 +466,6 @@ struct Carry final : SCNativeAction {
 SC_NATIVES(carry) {
 	register_native_action<Carry>("carry");
 	register_native_helper("carry_put_down", &helper_of<&put_down>);
+	register_native_helper("carry_pick_up", &helper_of<&take_up>);
 	register_native_helper("hold_copy", &helper_of<&hold_copy>);
 }

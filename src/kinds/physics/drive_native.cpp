@@ -251,12 +251,13 @@ struct Drive final : SCNativeAction {
 			const StringName speed_variable = SC_SETTING(action, store_speed_in),
 							 slide_variable = SC_SETTING(action, store_slide_in);
 			const Ride ride = drive(machine, action, car, driver_of(action, delta));
-			report_crash(machine, action, ride.lost);
-			if (machine->still_here()) {
-				store(machine, speed_variable, ride.speed);
-			}
+			store(machine, speed_variable, ride.speed);
 			if (machine->still_here()) {
 				store(machine, slide_variable, ride.slide);
+			}
+			// Last of all: it may lead out of the state, and nobody would tell the speedometer that the car stands.
+			if (machine->still_here()) {
+				report_crash(machine, action, ride.lost);
 			}
 		};
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
