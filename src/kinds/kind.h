@@ -53,8 +53,8 @@
 //
 // When a scene comes back, its machines enter their states again, but for the actions that are over. Those that had begun are
 // entered anew, and can ask machine->begins_again(index). What can't be seen from outside is told: .begins_once for a jump or a
-// blow, .outside_of_scene for music or the pointer (or _is_outside_of_scene, when the settings decide it), and, as the action is entered, machine->goes_on_with_state(index) when its
-// exit ends something that outlasts its finish.
+// blow; .outside_of_scene for music or the pointer, or _is_outside_of_scene when the settings decide; and, as the action is
+// entered, machine->goes_on_with_state(index) when its exit ends something that outlasts its finish.
 #pragma once
 
 #include "common/nodes.h"

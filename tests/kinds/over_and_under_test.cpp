@@ -96,10 +96,12 @@ TEST_F(OverAndUnderTest, TheFeetStayWhereTheyAre) {
 		const char *crouched;
 		float moved;
 		bool upside_down = false;
+		float size = 1;
 	};
 	const Case flat[] = {
 			{"capsule", capsule(10, 64), 32, "height", 16},
 			{"box", rectangle(20, 40), 24, "size:y", 8},
+			{"enlarged", rectangle(20, 40), 24, "size:y", 16, false, 2},
 			{"to nothing", rectangle(20, 40), -5, "size:y", 19.995f},
 			{"on the ceiling", rectangle(20, 40), 24, "size:y", -8, true},
 	};
@@ -108,6 +110,7 @@ TEST_F(OverAndUnderTest, TheFeetStayWhereTheyAre) {
 		CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), each.shape);
 		body->set_up_direction(Vector2(0, each.upside_down ? 1 : -1));
 		CollisionShape2D *shape = Object::cast_to<CollisionShape2D>(body->get_child(0));
+		shape->set_scale(Vector2(each.size, each.size));
 		play(Array::make(make(CROUCH, {{"crouched_height", each.height}})), {}, body);
 		EXPECT_NE(shape->get_shape(), each.shape);
 		EXPECT_NEAR(
@@ -154,6 +157,27 @@ TEST_F(OverAndUnderTest, UnderABeamItStaysDownAndBehindItStandsUp) {
 	EXPECT_EQ(shape->get_shape(), standing);
 	EXPECT_GT(body->get_position().x, 4.3f);
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(OverAndUnderTest, InALevelOfAnotherSizeItLooksUpAsFarAsItIsTall) {
+	for (const float size : {0.5f, 3.0f}) {
+		for (const auto &[ceiling, says] : {std::pair(-25.0f, "room"), {-15.0f, "low"}}) {
+			Node2D *level = add<Node2D>("Level");
+			level->set_scale(Vector2(size, size));
+			CharacterBody2D *body = solid<CharacterBody2D>("Body", Vector2(), rectangle(20 / size, 40 / size));
+			body->reparent(level, false);
+			StaticBody2D *beam = solid<StaticBody2D>("Beam", Vector2(0, ceiling - 10), rectangle(100, 20));
+			frames(2);
+			play(Array::make(make(CROUCH,
+						 {{"crouched_height", 20 / size}, {"room_above_event", "room"},
+								 {"no_room_above_event", "low"}})),
+					{}, body);
+			frames(2);
+			EXPECT_EQ(heard(), Words{says}) << size;
+			memdelete(level);
+			memdelete(beam);
+		}
+	}
 }
 
 TEST_F(OverAndUnderTest, OnARisingLiftItStandsUp) {

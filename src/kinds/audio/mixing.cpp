@@ -68,8 +68,7 @@ void SCSetVolumeAction::_warn_volume(SCMachineBase *m, int index, int which) {
 			// Not once more for each place of the slider.
 			warn_once_for(m, vformat("set_volume_level:%d", index),
 					vformat("Set Volume on %s: Level is %s, and 1 is full already. For a slider, set its Max Value to "
-							"1 "
-							"and its Step to 0.01.",
+							"1 and its Step to 0.01.",
 							name_of(m), number(level)));
 			break;
 	}

@@ -17,14 +17,16 @@
 #include <godot_cpp/classes/cylinder_shape3d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
 
+#include <cmath>
 #include <optional>
+#include <type_traits>
 #include <utility>
 
 namespace {
 
 struct Posture {
 	bool crouched = false;
-	/// How much lower it is, and whether it could stand up when it was last looked at.
+	/// How much lower it is, in its own space, and whether it could stand up when it was last looked at.
 	double lost = 0;
 	std::optional<bool> had_room;
 	/// Who crouches, by the id, and what makes the shape shorter and lower meanwhile.
@@ -84,10 +86,11 @@ void shorten(SCMachineBase *machine, int index, const Node *body, Node *shape_no
 		double standing, double wanted) {
 	const Ref<Resource> shorter = shape->duplicate();
 	shorter->set_indexed(height_of(shorter.ptr()), wanted);
-	const float down = side_of_feet(body, shape_node) * (float)(standing - wanted) * 0.5f;
+	const double lost = (standing - wanted) * std::abs(to_vector3(shape_node->get(SC_NAME("scale"))).y);
+	const float down = side_of_feet(body, shape_node) * (float)lost * 0.5f;
 	Posture &posture = machine->memory<Posture>(index);
 	posture.body = id_of(body);
-	posture.lost = standing - wanted;
+	posture.lost = lost;
 	posture.shorter = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("shape"), becomes(shorter), COVERS));
 	const SCMake lower = [down](const Variant &place) { return lowered(place, down); };
 	posture.lower = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("position"), lower, COVERS));
@@ -105,7 +108,10 @@ void stand_up(Posture &posture) {
 bool has_room_above(const Posture &posture, Node *body) {
 	bool room = true;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		const auto way = character->get_up_direction() * (float)posture.lost;
+		SCVectorOf<std::remove_pointer_t<decltype(character)>> lost;
+		lost.y = (float)posture.lost;
+		const float in_world = (character->to_global(lost) - character->get_global_position()).length();
+		const auto way = character->get_up_direction() * in_world;
 		room = is_way_free(character, character->get_global_position() + way * 0.25f, way * 0.75f);
 	});
 	return room;
