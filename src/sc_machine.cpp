@@ -69,12 +69,6 @@ void SCMachine::warm_up_template() {
 	static auto *const warmed = new std::unordered_set<uint64_t>;
 	if (design.is_valid() && warmed->insert(design->get_instance_id()).second) {
 		warm_up_script.call(SC_NAME("warm_up"), this, design);
-		for (const String &missing : design->missing_state_names()) {
-			UtilityFunctions::push_warning(vformat(
-					"Machine on %s has a transition to %s, but no state of that name, so it leads nowhere. Pick one "
-					"of its states under To State.",
-					get_name(), missing));
-		}
 	}
 }
 

@@ -268,9 +268,9 @@ TEST_F(MachineSwitchingTest, AMachineThatLeavesTheTreeComesBackToItsStates) {
 
 TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
 	const auto play_ready = [this](const Array &p_actions, const char *p_event, const char *p_to_state) {
-		play_states(Array::make(state("Ready", p_actions, Array::make(transition(p_event, p_to_state))),
-							state("Play", Array())),
-				{{"n", 0}});
+		play_template(design(Array::make(state("Ready", p_actions, Array::make(transition(p_event, p_to_state))),
+									 state("Play", Array())),
+				Array::make(variable("n", 0))));
 		for (int i = 0; i < 3; i++) {
 			machine->call("send_event", "go");
 			run(0.1);
