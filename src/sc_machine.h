@@ -90,6 +90,9 @@ public:
 	void _on_visibility_changed(const StringName &p_wanted);
 	void _on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted);
 	void _system_event(const StringName &p_event_name, const Variant &p_data);
+	/// Whether somebody has just arrived from another scene, in the doorway of a machine that leads to one. It would send him
+	/// back at once, and the door there would, too, for ever.
+	static bool would_send_back(const SCMachineBase *p_machine, const Variant &p_who);
 
 	// ---- machine/scene ----
 

@@ -30,28 +30,6 @@ bool is_a(const Object *p_object, const char *p_class, const char *p_or = nullpt
 	return p_object && (p_object->is_class(p_class) || (p_or && p_object->is_class(p_or)));
 }
 
-/// Whether somebody, or a part of him, has just come from another scene. The scene changer marks him.
-bool is_arriving(const Variant &p_who) {
-	const Node *node = live_node(p_who);
-	while (node && !node->has_meta(SC_NAME("tallowmere_arriving"))) {
-		node = node->get_parent();
-	}
-	return node;
-}
-
-/// A door would send whoever arrives in it back at once, and the other one too, for ever.
-bool leads_to_other_scene(const SCMachine *p_machine) {
-	const Array states = p_machine->all_states();
-	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-		for (const Variant &action : state->actions) {
-			if (is_a(live_object(action), "SCChangeSceneAction")) {
-				return true;
-			}
-		}
-	}
-	return false;
-}
-
 /// Turns one signal into one event of a machine.
 class SystemCall : public SCCallable {
 	Heard kind;
@@ -68,7 +46,7 @@ class SystemCall : public SCCallable {
 		switch (kind) {
 			case Heard::PLAIN: machine->_core_system_event(wanted, Variant()); break;
 			case Heard::WITH_DATA:
-				if (!is_arriving(*p_arguments[0]) || !leads_to_other_scene(machine)) {
+				if (!SCMachine::would_send_back(machine, *p_arguments[0])) {
 					machine->_core_system_event(wanted, *p_arguments[0]);
 				}
 				break;
@@ -204,6 +182,27 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 	}
 	if (p_wanted == SC_NAME("text_submitted")) {
 		return is_a(node, "LineEdit") && hear(node, p_wanted, Heard::WITH_DATA);
+	}
+	return false;
+}
+
+bool SCMachine::would_send_back(const SCMachineBase *p_machine, const Variant &p_who) {
+	// The scene changer marks whoever arrives.
+	const Node *node = live_node(p_who);
+	while (node && !node->has_meta(SC_NAME("tallowmere_arriving"))) {
+		node = node->get_parent();
+	}
+	const SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
+	if (!node || !machine) {
+		return false;
+	}
+	const Array states = machine->all_states();
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		for (const Variant &action : state->actions) {
+			if (is_a(live_object(action), "SCChangeSceneAction")) {
+				return true;
+			}
+		}
 	}
 	return false;
 }

@@ -412,39 +412,53 @@ TEST_F(ChangingScenesTest, ThePlayerTouchesNothingOnTheWayToAPlaceThatIsMadeLate
 }
 
 TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
-	for (const char *each : {"res://hall.tscn", "res://yard.tscn"}) {
-		const bool is_hall = String(each) == "res://hall.tscn";
-		const Ref<Resource> go =
-				make(CHANGE, {{"scene_path", is_hall ? "res://yard.tscn" : "res://hall.tscn"}, {"arrive_at", "Spot"}});
-		Node *level = put(is_hall ? "Hall" : "Yard");
-		Node *guest = memnew(CharacterBody2D), *door = memnew(Area2D);
-		guest->set_name("Guest");
-		guest->add_to_group("player", true);
-		door->set_name("Door");
-		door->set("position", Vector2(100, 0));
-		for (Node *solid : {guest, door}) {
-			CollisionShape2D *shape = memnew(CollisionShape2D);
-			shape->set_shape(circle(5));
-			solid->add_child(shape);
-			level->add_child(solid);
+	// However the door notices him.
+	struct Case {
+		const char *hall, *yard, *event;
+		Ref<Resource> notices;
+	};
+	const Ref<Resource> touching = make("SCTouchingCondition", {{"only_group", "player"}});
+	for (const Case &way : {Case{"res://hall0.tscn", "res://yard0.tscn", "body_entered", {}},
+				 Case{"res://hall1.tscn", "res://yard1.tscn", "in",
+						 make("SCEventOnCollisionAction", {{"event_name", "in"}})},
+				 Case{"res://hall2.tscn", "res://yard2.tscn", "in",
+						 make("SCEventOnSignalAction", {{"signal_name", "body_entered"}, {"event_name", "in"}})},
+				 Case{"res://hall3.tscn", "res://yard3.tscn", "in",
+						 make("SCCheckAction", {{"condition", touching}, {"true_event", "in"}, {"run_mode", 1}})}}) {
+		for (const bool is_hall : {true, false}) {
+			const Ref<Resource> go =
+					make(CHANGE, {{"scene_path", is_hall ? way.yard : way.hall}, {"arrive_at", "Spot"}});
+			Node *level = put(is_hall ? "Hall" : "Yard");
+			Node *guest = memnew(CharacterBody2D), *door = memnew(Area2D);
+			guest->set_name("Guest");
+			guest->add_to_group("player", true);
+			door->set_name("Door");
+			door->set("position", Vector2(100, 0));
+			for (Node *solid : {guest, door}) {
+				CollisionShape2D *shape = memnew(CollisionShape2D);
+				shape->set_shape(circle(5));
+				solid->add_child(shape);
+				level->add_child(solid);
+			}
+			put("Spot", level, Vector2(100, 0));
+			Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+			hinge->set_name("Machine");
+			hinge->set("template",
+					design(Array::make(state("Shut", way.notices.is_valid() ? Array::make(way.notices) : Array(),
+											   Array::make(transition(way.event, "Open"))),
+							state("Open", Array::make(go)))));
+			door->add_child(hinge);
+			file(is_hall ? way.hall : way.yard, level);
 		}
-		put("Spot", level, Vector2(100, 0));
-		Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		hinge->set_name("Machine");
-		hinge->set("template",
-				design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Open"))),
-						state("Open", Array::make(go)))));
-		door->add_child(hinge);
-		file(each, level);
-	}
-	change("res://hall.tscn");
-	for (const char *next : {"Yard", "Hall", "Yard"}) {
-		in_scene("Guest")->set("position", Vector2(0, 0));
-		run(0.2);
-		in_scene("Guest")->set("position", Vector2(100, 0));
-		run(0.5);
-		EXPECT_EQ(running(), next);
-		EXPECT_EQ(state_of("Door"), "Shut");
+		change(way.hall);
+		for (const char *next : {"Yard", "Hall", "Yard"}) {
+			in_scene("Guest")->set("position", Vector2(0, 0));
+			run(0.2);
+			in_scene("Guest")->set("position", Vector2(100, 0));
+			run(0.5);
+			EXPECT_EQ(running(), next) << way.hall;
+			EXPECT_EQ(state_of("Door"), "Shut");
+		}
 	}
 }
 

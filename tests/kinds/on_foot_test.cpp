@@ -426,6 +426,30 @@ TEST_F(OnFootTest, JumpsGoOffWallsAndAreCutShort) {
 	InputMap::get_singleton()->erase_action("leap");
 }
 
+// Move Character takes him off the wall before Jump looks.
+TEST_F(OnFootTest, WhoPressesAwayFromAWallStillJumpsOffItForAMoment) {
+	solid<StaticBody2D>("Wall", Vector2(20, 0), rectangle(20, 2000));
+	CharacterBody2D *body = flat_hero();
+	play_states(Array::make(state("Fall", Array::make(make(MOVE, {{"direction_variable", "way"}, {"speed", 100.0}})),
+									Array::make(transition("jump", "Jump"))),
+						state("Jump", Array::make(make(JUMP, {{"height", 64.0}, {"off_walls", true}})),
+								Array::make(transition("FINISHED", "Fall")))),
+			{{"way", Vector2(1, 0)}}, body);
+	for (const int frames_late : {1, 3, 20}) {
+		body->set_position(Vector2());
+		set_value("way", Vector2(1, 0));
+		frames(5);
+		ASSERT_TRUE(body->is_on_wall());
+		set_value("way", Vector2(-1, 0));
+		frames(frames_late);
+		const double falls = body->get_velocity().y;
+		machine->call("send_event", "jump", Variant());
+		frames(2);
+		EXPECT_EQ(body->get_velocity().y < falls - 100, frames_late < 20) << frames_late;
+		frames(20);
+	}
+}
+
 TEST_F(OnFootTest, GravityThatPullsUpMakesNoJumpAndLosesNobody) {
 	floor();
 	CharacterBody3D *body = hero();

@@ -212,6 +212,8 @@ func _arrive(scene: Node) -> bool:
 	var place = _place_in_scene(spot)
 	# For a camera that the scene has beside them.
 	player.set_meta(BROUGHT, place.origin - _place_in_scene(player).origin)
+	# First states already look who is in the doorway.
+	player.set_meta(ARRIVING, true)
 	var above := player.get_parent()
 	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
 	SceneNodes.settle(player)

@@ -4,6 +4,7 @@
 #include "common/twins.h"
 #include "kinds/conditions/touching.h"
 #include "kinds/shapes.h"
+#include "sc_machine.h"
 #include "world/characters.h"
 #include "world/facing.h"
 #include "world/space.h"
@@ -111,6 +112,18 @@ Vector3 place_ahead(CharacterBody3D *body) {
 	return body->get_global_position() + way.normalized();
 }
 
+/// Whoever has arrived in a doorway has to step out of it before it takes him back.
+bool still_stands_where_he_arrived(SCMachineBase *machine, const Variant &found) {
+	Dictionary memory = machine->condition_slot();
+	const StringName &key = SC_NAME("arrived");
+	if (found.get_type() == Variant::NIL) {
+		memory.erase(key);
+	} else if (SCMachine::would_send_back(machine, found)) {
+		memory[key] = true;
+	}
+	return memory.has(key);
+}
+
 bool check_touching(SCMachineBase *machine, Object *condition) {
 	Node *node = node_for_path(machine, SC_SETTING(condition, node_path));
 	const auto warn = [&](int which) {
@@ -135,6 +148,9 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 		}
 		let_notice(node, group);
 		const Variant found = first_touching(node, group, SC_SETTING(condition, include_areas));
+		if (still_stands_where_he_arrived(machine, found)) {
+			return false;
+		}
 		store(machine, store_in, found);
 		return found.get_type() != Variant::NIL;
 	}

@@ -1,6 +1,7 @@
 // What Event On Signal does while a machine runs.
 #include "kinds/input/event_on_signal.h"
 #include "kinds/shapes.h"
+#include "sc_machine.h"
 
 #include <algorithm>
 #include <optional>
@@ -14,6 +15,9 @@ class SignalHeard final : public SCHeard {
 	const bool tells_of_leaving;
 
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
+		if (argument_count > 0 && SCMachine::would_send_back(machine, *arguments[0])) {
+			return;
+		}
 		std::optional<SCBusyParents> busy;
 		if (tells_of_leaving) {
 			busy.emplace();

@@ -12,9 +12,16 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
+#include <type_traits>
 #include <utility>
 
 namespace {
+
+/// For how many seconds it may still jump off what it has left.
+double grace_of(Object *action) {
+	const double grace = SC_SETTING(action, still_allowed_after_a_ledge);
+	return (bool)SC_SETTING(action, only_from_the_floor) && grace > 0 ? grace : 0;
+}
 
 /// Whether the body stands on the floor, or did so moments ago.
 template <typename Body>
@@ -22,13 +29,34 @@ bool has_footing(Object *action, const Body *body) {
 	if (body->is_on_floor()) {
 		return true;
 	}
-	const double grace = SC_SETTING(action, still_allowed_after_a_ledge);
-	if (!(bool)SC_SETTING(action, only_from_the_floor) || !(grace > 0)) {
+	const double grace = grace_of(action);
+	if (grace == 0) {
 		return false;
 	}
 	const Engine *engine = Engine::get_singleton();
 	const double frames = std::ceil(std::max(1, engine->get_physics_ticks_per_second()) * grace);
 	return (double)last_grounded_frame(body) >= (double)engine->get_physics_frames() - frames;
+}
+
+/// The way off the wall that the body touches or left moments ago, and zero without one. Players press the key away from
+/// the wall as they jump, and whoever walks the body then takes it off the wall first.
+template <typename Body>
+SCVectorOf<Body> way_off_wall(Object *action, Body *body) {
+	using V = SCVectorOf<Body>;
+	using Collision = std::conditional_t<std::is_same_v<V, Vector2>, KinematicCollision2D, KinematicCollision3D>;
+	if (body->is_on_wall()) {
+		return std::is_same_v<V, Vector2> ? body->get_wall_normal() : -way_into_wall(body);
+	}
+	const V up = body->get_up_direction();
+	const V way_back = with_rise(body->get_velocity(), up, 0) * (float)-grace_of(action);
+	Ref<Collision> wall;
+	wall.instantiate();
+	if (way_back == V() || !is_in_a_space(body) || !body->test_move(body->get_global_transform(), way_back, wall)) {
+		return V();
+	}
+	const V normal = wall->get_normal();
+	const bool is_steep = std::abs(normal.dot(up)) < std::cos(body->get_floor_max_angle());
+	return is_steep ? with_rise(normal, up, 0).normalized() : V();
 }
 
 double own_or_walk_gravity(Object *action, const Object *body) {
@@ -37,7 +65,7 @@ double own_or_walk_gravity(Object *action, const Object *body) {
 }
 
 template <typename Body>
-void launch(SCMachineBase *machine, Object *action, Body *body, bool off_wall) {
+void launch(SCMachineBase *machine, Object *action, Body *body, const SCVectorOf<Body> &off_wall) {
 	const double height = number_or_variable(machine, SC_SETTING(action, height), SC_SETTING(action, height_variable));
 	const double pull = scaled_gravity(body, own_or_walk_gravity(action, body));
 	const double hang = body->get_meta(SCJumpAction::hangs(), 1.0);
@@ -46,13 +74,9 @@ void launch(SCMachineBase *machine, Object *action, Body *body, bool off_wall) {
 			SCJumpAction::launch_speed(pull, std::max(height, 0.0), hang, SCMoveCharacterAction::TOP_LASTS));
 	body->set_velocity(with_rise(body->get_velocity(), body->get_up_direction(), speed));
 
-	if (off_wall) {
+	if (off_wall != SCVectorOf<Body>()) {
 		const float away = (float)finite_or_zero(SC_SETTING(action, away_from_wall));
-		if constexpr (std::is_same_v<Body, CharacterBody2D>) {
-			move_script.call(SC_NAME("add_push"), body, body->get_wall_normal() * away);
-		} else {
-			move_script.call(SC_NAME("add_push"), body, way_into_wall(body) * -away);
-		}
+		move_script.call(SC_NAME("add_push"), body, off_wall * away);
 	}
 	const StringName cut_short_input = SC_SETTING(action, cut_short_input);
 	if (!cut_short_input.is_empty()) {
@@ -84,9 +108,10 @@ struct Attempt {
 template <typename Body>
 bool try_to_jump(SCMachineBase *machine, Object *action, int index, Attempt &attempt, Body *body) {
 	const bool has_floor = has_footing(action, body);
-	const bool off_wall = !has_floor && (bool)SC_SETTING(action, off_walls) && body->is_on_wall();
+	const SCVectorOf<Body> off_wall =
+			!has_floor && (bool)SC_SETTING(action, off_walls) ? way_off_wall(action, body) : SCVectorOf<Body>();
 	attempt.waiting = false;
-	if (has_floor || off_wall || !(bool)SC_SETTING(action, only_from_the_floor)) {
+	if (has_floor || off_wall != SCVectorOf<Body>() || !(bool)SC_SETTING(action, only_from_the_floor)) {
 		const StringName jumped_event = SC_SETTING(action, jumped_event);
 		launch(machine, action, body, off_wall);
 		attempt.pushed = true;

@@ -3,6 +3,7 @@
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
 #include "kinds/shapes.h"
+#include "sc_machine.h"
 #include "world/characters.h"
 #include "world/jolt.h"
 #include "world/space.h"
@@ -145,7 +146,7 @@ struct GetOverlapping final : SCRepeatingAction {
 class TouchHeard final : public SCHeard {
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
 		Node *other = argument_count > 0 ? node_that_counts(*arguments[0], SC_SETTING(action, only_group)) : nullptr;
-		if (other) {
+		if (other && !SCMachine::would_send_back(machine, other)) {
 			pass_on(machine, SC_SETTING(action, store_node_in), SC_SETTING(action, event_name), other);
 		}
 	}
