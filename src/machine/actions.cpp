@@ -195,13 +195,7 @@ Variant SCMachineBase::native_helper(const StringName &p_name, const Array &p_ar
 }
 
 bool SCMachineBase::warn_once(const Object *p_object, int p_tag) {
-	if (condition_action >= 0) {
-		Dictionary memory = condition_slot();
-		if ((bool)memory.get(SC_NAME("warned"), false)) {
-			return false;
-		}
-		memory[SC_NAME("warned")] = true;
-		return true;
-	}
-	return warned.insert((uint64_t)(int64_t)p_tag + 31 * (p_object ? p_object->get_instance_id() : 0)).second;
+	// One that a check asks tells of one problem, as it may be asked in each frame, in a ring of states, too.
+	const int tag = condition_action >= 0 ? 0 : p_tag;
+	return warned.insert((uint64_t)(int64_t)tag + 31 * (p_object ? p_object->get_instance_id() : 0)).second;
 }

@@ -137,10 +137,15 @@ TEST_F(PropertiesTest, PropertySaysWhatIsMissing) {
 	const Ref<Resource> condition = make("SCPropertyCondition", {{"property", "act"}});
 	const auto asks_in_vain = [&](const char *p_complaint) {
 		warnings.clear();
-		play(Array::make(make(
-					 "SCCheckAction", {{"condition", condition}, {"store_in", "answer"}, {"run_mode", EVERY_FRAME}})),
+		// It says so once, however often it comes back to the state.
+		play_states(Array::make(state("Asking",
+							Array::make(make("SCCheckAction",
+												{{"condition", condition}, {"store_in", "answer"},
+														{"run_mode", EVERY_FRAME}}),
+									make("SCSendEventAction", {{"event_name", "again"}, {"delay", 0.02}})),
+							Array::make(transition("again", "Asking")))),
 				{}, node);
-		run(0.05);
+		run(0.1);
 		EXPECT_EQ(value("answer"), Variant(false));
 		ASSERT_EQ(warnings.size(), 1u) << p_complaint;
 		EXPECT_NE(warnings[0].find(p_complaint), std::string::npos) << warnings[0];
