@@ -8,6 +8,8 @@
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -101,6 +103,19 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset) {
 
 // ---- Putting a node there ----
 
+void stand_a_hair_aside(Node *p_new) {
+	constexpr float PIXELS = 0.05f, METRES = 0.0016f;
+	constexpr int DIFFERENT = 8;
+	static int count = 0;
+	if (CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_new)) {
+		count = count % DIFFERENT + 1;
+		flat->set_position(flat->get_position() + Vector2(PIXELS * (float)count, 0));
+	} else if (CharacterBody3D *deep = Object::cast_to<CharacterBody3D>(p_new)) {
+		count = count % DIFFERENT + 1;
+		deep->set_position(deep->get_position() + Vector3(METRES * (float)count, 0, 0));
+	}
+}
+
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 	if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
 		const Transform3D space = space_of_parent(deep, p_parent);
@@ -129,4 +144,5 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 			flat->set_position(from_world.xform(to_vector2(p_place)));
 		}
 	}
+	stand_a_hair_aside(p_node);
 }

@@ -37,6 +37,10 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset = Vector3());
 void note_made_of(Node *p_made, const String &p_origin);
 void note_copy_of(Node *p_copy, const Node *p_original);
 
+/// The engine hurls away two characters that stand in the very same place, such as the halves of a slime. So each new one
+/// stands a hair aside of where it was put, which nobody sees.
+void stand_a_hair_aside(Node *p_new);
+
 /// Puts a node at a place before it comes under its parent. It keeps its own size: at a point as its parent shows it, with
 /// a turn as it is in the world. A place of the other world changes nothing, nor does one under a parent without size, which
 /// has no place for it.

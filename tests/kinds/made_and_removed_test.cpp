@@ -5,6 +5,7 @@
 #include "packing.h"
 
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/convex_polygon_shape3d.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
@@ -652,6 +653,23 @@ TEST_F(MadeAndRemovedTest, AGroupGoesButNotTheMachineItself) {
 	tree->set_pause(true);
 	run(0.6);
 	EXPECT_FALSE(root->has_node(NodePath("Boss")));
+}
+
+TEST_F(MadeAndRemovedTest, ACopyOfACreatureInItsPlaceHurlsNobodyAway) {
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box(Vector3(40, 1, 40)));
+	CharacterBody3D *slime = solid<CharacterBody3D>("Slime", Vector3(0, 1, 0), round<CapsuleShape3D>(0.5f, 2));
+	slime->add_to_group("slimes", true);
+	play(Array::make(make("SCDuplicateAction", {{"node_path", slime->get_path()}})));
+	const Array slimes = tree->get_nodes_in_group("slimes");
+	ASSERT_EQ(slimes.size(), 2);
+	for (const Variant &each : slimes) {
+		play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector2(0, 1)}})), {},
+				Object::cast_to<Node>(each));
+	}
+	run(2);
+	for (const Variant &each : slimes) {
+		EXPECT_LT(Object::cast_to<Node3D>(each)->get_position().distance_to(Vector3(0, 1, 10)), 2);
+	}
 }
 
 TEST_F(MadeAndRemovedTest, AMachineOutsideOfTheTreeDoesWhatItCan) {

@@ -5,8 +5,8 @@
 #include "common/by_object.h"
 #include "common/tween_step.h"
 #include "common/unloading.h"
-#include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/added_offset.h"
+#include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/recoil.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>

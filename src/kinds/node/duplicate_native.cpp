@@ -69,6 +69,7 @@ private:
 		drop_copied_sounds(made);
 		part_materials_of_copy(made);
 		shift(made, offset);
+		stand_a_hair_aside(made);
 		if (const Node *copied = node_of(original_id)) {
 			note_copy_of(made, copied);
 			sc_native_helper(SC_NAME("hold_copy"), Array::make(made, copied));
