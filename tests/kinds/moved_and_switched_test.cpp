@@ -311,8 +311,11 @@ TEST_F(MovedAndSwitchedTest, EnableNodeTellsWhoKeepsTheNodeOff) {
 	disable(room);
 	shelf->set_process_mode(Node::PROCESS_MODE_PAUSABLE);
 	enable(cup);
-	EXPECT_EQ(warnings, Words());
 	shelf->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	cup->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	enable(cup);
+	EXPECT_EQ(warnings, Words());
+	cup->set_process_mode(Node::PROCESS_MODE_INHERIT);
 	enable(cup);
 	EXPECT_EQ(warnings,
 			Words{"Enable Node on Machine: Cup is switched on, but Room above it is switched off, so it still does "

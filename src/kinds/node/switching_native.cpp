@@ -143,7 +143,7 @@ struct EnableNode final : SCNativeAction {
 		}
 		if (node_of(id)) {
 			// The node above that keeps this one switched off.
-			Node *holding = turns_off ? nullptr : disabled_by(node->get_parent());
+			Node *holding = turns_off ? nullptr : disabled_by(node);
 			if (holding) {
 				action->call(SC_NAME("_warn_enable"), machine, index, (int)HELD_FROM_ABOVE, node, holding);
 			}
