@@ -21,3 +21,9 @@ Vector3 drawn_place(const Node3D *node) {
 	// The engine notes on the node that it was asked.
 	return const_cast<Node3D *>(node)->get_global_transform_interpolated().origin;
 }
+
+std::optional<Vector2> point_seen_by(const Camera3D *camera, const Vector3 &place) {
+	const bool is_beside = camera->get_projection() != Camera3D::PROJECTION_ORTHOGONAL &&
+			camera->get_camera_transform().xform_inv(place).z == 0;
+	return is_beside ? std::nullopt : std::optional(camera->unproject_position(place));
+}

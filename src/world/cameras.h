@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 
+#include <optional>
+
 using namespace godot;
 
 /// A Camera2D or a Camera3D.
@@ -17,6 +19,9 @@ Node *camera_showing_game(SCMachineBase *machine);
 
 /// Where a frame shows the node, which may be between two ticks of the physics. Right after a jump, that is still the old place.
 Vector3 drawn_place(const Node3D *node);
+
+/// Nothing for what is exactly beside the camera: that shows nowhere, and the engine complains when it is asked.
+std::optional<Vector2> point_seen_by(const Camera3D *camera, const Vector3 &place);
 
 /// The camera at the path, or else the one that shows the game. warn is told of a node that was picked and is no camera.
 template <typename F>

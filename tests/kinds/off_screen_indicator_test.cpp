@@ -164,6 +164,16 @@ TEST_F(OffScreenIndicatorTest, ItsLayerMayBeMovedAndScaled) {
 	expect_marker(Vector2(2 * middle.x - 32, middle.y), RIGHT, "at the edge");
 }
 
+// With physics interpolation, a new camera is drawn from the middle of the world at first.
+TEST_F(OffScreenIndicatorTest, ATargetBesideTheCameraIsNoError) {
+	tree->set_physics_interpolation_enabled(true);
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 0, 5));
+	mark(add<Node3D>("Target"), {});
+	EXPECT_EQ(errors, Words());
+	tree->set_physics_interpolation_enabled(false);
+}
+
 TEST_F(OffScreenIndicatorTest, AHundredMachinesOfOneDesignMarkAHundredTargets) {
 	const Ref<Resource> indicator = make(INDICATOR, {{"lift", 0.0}});
 	Dictionary from;

@@ -95,14 +95,7 @@ private:
 		if (!camera) {
 			return nowhere(machine, action, index, K::NO_CAMERA);
 		}
-		return Spot{point_seen_by(camera, place), !camera->is_position_behind(place)};
-	}
-
-	/// What is exactly beside the camera shows nowhere. The engine complains when it is asked for that.
-	static Vector2 point_seen_by(const Camera3D *camera, const Vector3 &place) {
-		const bool is_beside = camera->get_projection() != Camera3D::PROJECTION_ORTHOGONAL &&
-				camera->get_camera_transform().xform_inv(place).z == 0;
-		return is_beside ? Vector2() : camera->unproject_position(place);
+		return Spot{point_seen_by(camera, place).value_or(Vector2()), !camera->is_position_behind(place)};
 	}
 
 	static std::nullopt_t nowhere(

@@ -34,7 +34,7 @@ std::optional<Vector2> point_on_screen(const Node *target) {
 	if (!camera || camera->is_position_behind(drawn_place(deep))) {
 		return std::nullopt;
 	}
-	return camera->unproject_position(drawn_place(deep));
+	return point_seen_by(camera, drawn_place(deep));
 }
 
 /// A view that is shown within another one has pixels of its own.
