@@ -3,6 +3,7 @@
 #include "common/twins.h"
 #include "kinds/physics/apply_force.h"
 #include "kinds/shapes.h"
+#include "world/body_notes.h"
 #include "world/passing.h"
 #include "world/velocity.h"
 
@@ -22,11 +23,8 @@ namespace {
 /// Whether a machine moves the character, in this physics frame or one of the two before. It gives it a speed of its own
 /// in each, so that a push must be told apart.
 bool is_driven(const Node *character) {
-	constexpr int64_t RECENTLY = 2, NEVER = -100;
-	Script *script = move_script.get();
-	const Dictionary steps = script ? script->get(SC_NAME("_driven")) : Variant();
-	const int64_t last = steps.get((int64_t)character->get_instance_id(), NEVER);
-	return last >= (int64_t)Engine::get_singleton()->get_physics_frames() - RECENTLY;
+	constexpr int64_t RECENTLY = 2;
+	return last_driven_frame(character) >= (int64_t)Engine::get_singleton()->get_physics_frames() - RECENTLY;
 }
 
 bool can_be_turned(const RigidBody2D *body) {
