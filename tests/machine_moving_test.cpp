@@ -87,19 +87,23 @@ TEST_F(MachineMovingTest, ABodyIsMovedOnceAFrame) {
 	EXPECT_FALSE(noted("_grounded").has(id));
 }
 
-TEST_F(MachineMovingTest, WhoStandsStillHoldsNoOtherMachineBack) {
+TEST_F(MachineMovingTest, WhoStandsStillHoldsNobodyBack) {
 	SCMachineBase *other = Object::cast_to<SCMachineBase>(play(Array()));
-	for (const bool stands_first : {true, false}) {
-		CharacterBody2D *body = add<CharacterBody2D>("Body");
-		for (int frame = 0; frame < 30; frame++) {
-			physics();
-			for (const bool stands : {stands_first, !stands_first}) {
-				body->set_velocity(Vector2(stands ? 0 : 60, 0));
-				(stands ? m : other)->move_character(body, false, 0, FRAME);
+	for (const Vector2 &way : {Vector2(60, 0), Vector2(0, -60)}) {
+		for (SCMachineBase *walks : {m, other}) {
+			for (const bool stands_first : {true, false}) {
+				CharacterBody2D *body = add<CharacterBody2D>("Body");
+				for (int frame = 0; frame < 30; frame++) {
+					physics();
+					for (const bool stands : {stands_first, !stands_first}) {
+						body->set_velocity(stands ? Vector2() : way);
+						(stands ? m : walks)->move_character(body, false, 0, FRAME);
+					}
+				}
+				EXPECT_NEAR(body->get_position().length(), 30, 1.01) << way.x << (walks == m) << stands_first;
+				memdelete(body);
 			}
 		}
-		EXPECT_NEAR(body->get_position().x, 30, 1.01) << stands_first;
-		memdelete(body);
 	}
 }
 

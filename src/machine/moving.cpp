@@ -1,7 +1,7 @@
 // The one way in which actions move a character body: gravity, the fall's limit, the slide along what is in the way.
 //
 // A body is moved once in a physics frame, however many actions of however many machines ask: the first one does it, unless
-// an action has the body for itself, or another machine wants to go faster. What jumps, pushes and low ceilings add is the
+// an action has the body for itself, or another one wants to go faster. What jumps, pushes and low ceilings add is the
 // move script's part; it notes its wishes on the body, and is asked only for bodies that have some.
 //
 // A speed that is no number would lose a body for good, so its parts without one count as 0 here.
@@ -171,44 +171,55 @@ void step(
 
 } // namespace
 
-// ---- Bodies with several machines ----
+// ---- Bodies that several actions move ----
 
 namespace {
 
+/// Where a body wants to go: falling and jumping are nobody else's business.
+Vector3 along_ground(const CharacterBody3D *p_body, const Vector3 &p_velocity) {
+	return with_rise(p_velocity, p_body->get_up_direction(), 0);
+}
+Vector2 along_ground(const CharacterBody2D *p_body, const Vector2 &p_velocity) {
+	return is_seen_from_the_side(p_body) ? with_rise(p_velocity, p_body->get_up_direction(), 0) : p_velocity;
+}
+
 constexpr uint64_t NEVER = UINT64_MAX;
 
-/// What the machines of a body want, in one physics frame.
-struct Wish {
+/// What those want who ask for the body's step, in one physics frame.
+struct Wishes {
 	uint64_t frame = NEVER;
-	/// The one that wants to go fastest, the earlier of equals.
+	int asked = 0;
+	/// The machine and the place in their order of the one who wants to go fastest, the earlier of equals.
 	uint64_t machine = 0;
-	float speed = 0;
+	int place = 0;
+	float speed = -1;
 };
 struct Moved {
 	uint64_t frame = NEVER;
-	Wish now, before;
+	Wishes now, before;
 };
 SCByObject<Moved> moved_bodies;
 
-/// Notes how fast the machine wants the body to go, and answers whether it leaves the step to another one: whoever stands
-/// still mustn't hold somebody back who walks.
+/// Notes how fast an action wants the body to go, and answers whether it leaves the step to another one: whoever stands still
+/// mustn't hold somebody back who walks. Within a machine nobody else does, or a step would be lost as its state changes.
 bool leaves_step_to_another(const SCMachineBase *p_machine, Node *p_body) {
 	constexpr float HARDLY = 0.01f;
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
 	float speed = 0;
-	with_twin<CharacterBody2D, CharacterBody3D>(p_body, [&speed](const auto *body) {
-		speed = with_rise(body->get_velocity(), body->get_up_direction(), 0).length();
-	});
+	with_twin<CharacterBody2D, CharacterBody3D>(
+			p_body, [&speed](const auto *body) { speed = along_ground(body, body->get_velocity()).length(); });
 	Moved &moved = moved_bodies.of(p_body->get_instance_id());
 	if (moved.now.frame != frame) {
-		moved.before = std::exchange(moved.now, {frame, 0, -1});
+		moved.before = std::exchange(moved.now, {frame});
 	}
 	const uint64_t machine = p_machine->get_instance_id();
+	const int place = moved.now.asked++;
 	if (speed > moved.now.speed) {
-		moved.now = {frame, machine, speed};
+		moved.now = {frame, moved.now.asked, machine, place, speed};
 	}
-	const Wish &last = moved.before;
-	return last.frame + 1 == frame && last.machine != machine && last.speed > speed + HARDLY;
+	const Wishes &last = moved.before;
+	const bool may_leave_it = last.machine != machine || (last.place != place && speed < HARDLY);
+	return last.frame + 1 == frame && may_leave_it && last.speed > speed + HARDLY;
 }
 
 } // namespace
@@ -269,14 +280,6 @@ void SCMachine::ask_the_agent(Node *p_agent, Node *p_body, const Variant &p_push
 }
 
 namespace {
-
-/// The part of a velocity that an agent decides about: falling and jumping stay the body's own business.
-Vector3 along_ground(const CharacterBody3D *p_body, const Vector3 &p_velocity) {
-	return with_rise(p_velocity, p_body->get_up_direction(), 0);
-}
-Vector2 along_ground(const CharacterBody2D *p_body, const Vector2 &p_velocity) {
-	return is_seen_from_the_side(p_body) ? with_rise(p_velocity, p_body->get_up_direction(), 0) : p_velocity;
-}
 
 /// What the agent has changed. One that would stop the body dead isn't obeyed: the body goes where it wanted to.
 template <typename Body, typename V>
