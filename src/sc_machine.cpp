@@ -95,7 +95,8 @@ void SCMachine::enter_game() {
 		set_physics_process_priority(get_process_priority());
 	}
 	wants_to_start = wants_to_start || (autostart && !let_go && !is_running());
-	if (wants_to_start && !_switched_off()) {
+	const bool starts = wants_to_start && !_switched_off();
+	if (starts) {
 		// Starting registers the globals.
 		join();
 	} else {
@@ -114,14 +115,14 @@ void SCMachine::enter_game() {
 		come_back();
 	} else if (is_running()) {
 		_connect_system_events();
-	} else {
-		start_if_it_can(is_scene_coming());
+	} else if (starts) {
+		begin(is_scene_coming());
 	}
 }
 
-void SCMachine::start_if_it_can(bool p_later) {
+void SCMachine::start_if_it_can() {
 	if (wants_to_start && is_inside_tree() && !_switched_off()) {
-		begin(p_later);
+		begin(true);
 	}
 }
 
@@ -138,7 +139,7 @@ void SCMachine::come_back() {
 		_connect_system_events();
 	} else {
 		// It may have been told to start while it was away.
-		start_if_it_can(true);
+		start_if_it_can();
 	}
 }
 
@@ -152,7 +153,7 @@ void SCMachine::_notification(int p_what) {
 			}
 			break;
 		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
-		case NOTIFICATION_ENABLED: start_if_it_can(true); break;
+		case NOTIFICATION_ENABLED: start_if_it_can(); break;
 		case NOTIFICATION_TRANSLATION_CHANGED:
 			if (is_running()) {
 				// What shows values in words has other ones now.

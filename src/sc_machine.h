@@ -229,7 +229,7 @@ private:
 	void leave_tree();
 	void find_target();
 	void come_back();
-	void start_if_it_can(bool p_later);
+	void start_if_it_can();
 	/// p_later: it enters its first state when its scene is whole.
 	void begin(bool p_later);
 	void warm_up_template();

@@ -189,7 +189,7 @@ public:
 	void _core_system_event(const StringName &p_event_name, const Variant &p_data);
 	void _core_take_event_deferred(const StringName &p_event_name, const Variant &p_data);
 	void add_forwarder(const Callable &p_forwarder) { forwarders.push_back(p_forwarder); }
-	void remove_forwarder(const Callable &p_forwarder) { forwarders.erase(p_forwarder); }
+	void remove_forwarder(const Callable &p_forwarder) { std::erase(forwarders, p_forwarder); }
 
 	StringName _core_last_event_name() const { return last_event_name; }
 	Variant last_event_data() const { return last_data; }
@@ -473,7 +473,7 @@ private:
 	Variant last_data;
 	uint64_t last_sender = 0;
 	std::vector<HeldEvent> held_events;
-	Array forwarders;
+	std::vector<Callable> forwarders;
 	std::vector<StringName> heard_events;
 	std::vector<StringName> global_names;
 	/// The idle frame in which it last used each press.

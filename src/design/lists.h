@@ -6,9 +6,12 @@
 //     for (SCMachineState *state : live_in<SCMachineState>(sub_states)) { ... }
 #pragma once
 
+#include "common/loops.h"
 #include "common/nodes.h"
 
 #include <godot_cpp/variant/typed_array.hpp>
+
+#include <algorithm>
 
 using namespace godot;
 
@@ -80,6 +83,10 @@ inline bool holds(const Array &p_list, const Object *p_wanted) {
 /// A list of a class's objects, without whatever else the given one holds.
 template <typename T>
 TypedArray<T> only_of(const Array &p_list) {
+	const auto is_one = [](const Variant &p_each) { return Object::cast_to<T>(live_object(p_each)) != nullptr; };
+	if (std::all_of(begin(p_list), end(p_list), is_one)) {
+		return p_list.duplicate();
+	}
 	TypedArray<T> kept;
 	for (T *each : live_in<T>(p_list)) {
 		kept.push_back(each);

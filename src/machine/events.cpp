@@ -6,6 +6,7 @@
 // that stands still or is leaving states drops them.
 #include "common/names.h"
 #include "design/lists.h"
+#include "design/transition.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 
@@ -165,7 +166,7 @@ void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant 
 	}
 	if (p_event_name == SC_NAME("FINISHED")) {
 		deliver_finished(p_data);
-	} else if ((forwarders.is_empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
+	} else if ((forwarders.empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
 		deliver_innermost_first(root, p_event_name, p_data);
 	}
 }
@@ -218,10 +219,9 @@ bool SCMachineBase::deliver_innermost_first(SCRun *p_run, const StringName &p_ev
 }
 
 bool SCMachineBase::offer_to_forwarders(const StringName &p_event_name, const Variant &p_data) {
-	const Array heard_by = forwarders.duplicate();
+	const std::vector<Callable> heard_by = forwarders;
 	bool taken = false;
-	for (int64_t i = 0; i < heard_by.size(); i++) {
-		const Callable forwarder = heard_by[i];
+	for (const Callable &forwarder : heard_by) {
 		if (forwarder.is_valid()) {
 			taken |= forwarder.call(p_event_name, p_data).booleanize();
 		}
@@ -246,7 +246,8 @@ void SCMachineBase::_core_register_globals(const Array &p_design, const Array &p
 	_core_forget_globals();
 	for (const SCMachineState *state : live_in<SCMachineState>(p_design)) {
 		for (const Object *transition : live_in<Object>(state->transitions)) {
-			const StringName event = transition->get(SC_NAME("event"));
+			const SCMachineTransition *own = Object::cast_to<SCMachineTransition>(transition);
+			const StringName event = own ? own->event : (StringName)transition->get(SC_NAME("event"));
 			if (!event.is_empty() && !hears(event)) {
 				heard_events.push_back(event);
 			}

@@ -5,6 +5,7 @@
 #include "common/addon_script.h"
 #include "common/callable.h"
 #include "common/engine_bridge.h"
+#include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/words.h"
@@ -28,6 +29,17 @@ enum class Heard { PLAIN, WITH_DATA, VISIBILITY, MOUSE_OVER_CONTROL, MOUSE_OVER_
 
 bool is_a(const Object *p_object, const char *p_class, const char *p_or = nullptr) {
 	return p_object && (p_object->is_class(p_class) || (p_or && p_object->is_class(p_or)));
+}
+
+/// The script is asked once for each name.
+bool is_system_event(const StringName &p_name) {
+	static auto &known = *new SCNameTable<bool>;
+	const auto found = known.find(p_name);
+	if (found != known.end()) {
+		return found->second;
+	}
+	const Variant answer = system_events_script.call(SC_NAME("is_system_event"), p_name);
+	return answer.get_type() == Variant::BOOL && (known[p_name] = answer);
 }
 
 /// Turns one signal into one event of a machine.
@@ -97,8 +109,7 @@ void SCMachine::_connect_system_events() {
 		return;
 	}
 	for (const Variant &name : _core_listening_for()) {
-		if (!system_events_script.call(SC_NAME("is_system_event"), name).booleanize() ||
-				_listen_to_system_event(name)) {
+		if (!is_system_event(name) || _listen_to_system_event(name)) {
 			continue;
 		}
 		const Node *node = get_target();
