@@ -30,6 +30,10 @@ public:
 		}
 		return kept[p_id];
 	}
+	/// Pairs of an id and what is kept, some of things that are gone.
+	auto begin() const { return kept.begin(); }
+	auto end() const { return kept.end(); }
+	bool is_empty() const { return kept.empty(); }
 	void forget(uint64_t p_id) { kept.erase(p_id); }
 	void clear() { kept.clear(); }
 };

@@ -1,12 +1,10 @@
 // Where nodes stood at first; see the header.
 #include "machine/first_places.h"
 
+#include "common/by_object.h"
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/unloading.h"
-
-#include <algorithm>
-#include <unordered_map>
 
 namespace {
 
@@ -15,15 +13,15 @@ struct FirstPlace {
 	StringName name;
 };
 
-/// By the node that was moved. Those that are gone are forgotten whenever there are many more.
-std::unordered_map<uint64_t, FirstPlace> &first_places() {
-	static auto *const places = new std::unordered_map<uint64_t, FirstPlace>;
+/// By the node that was moved.
+SCByObject<FirstPlace> &first_places() {
+	static auto *const places = new SCByObject<FirstPlace>;
 	return *places;
 }
 
 Node *first_parent_of(const Node *p_node) {
-	const auto moved = first_places().find(p_node->get_instance_id());
-	return moved == first_places().end() ? p_node->get_parent() : node_of(moved->second.parent);
+	const FirstPlace *first = first_places().find(p_node->get_instance_id());
+	return first ? node_of(first->parent) : p_node->get_parent();
 }
 
 Node *first_child_of(const Node *p_parent, const StringName &p_name) {
@@ -44,17 +42,13 @@ Node *first_child_of(const Node *p_parent, const StringName &p_name) {
 SC_AT_UNLOADING(first_places) { first_places().clear(); }
 
 void note_first_place(const Node *p_node) {
-	static size_t many = 64;
-	auto &places = first_places();
-	if (places.size() >= many) {
-		std::erase_if(places, [](const auto &p_each) { return !node_of(p_each.first); });
-		many = std::max<size_t>(64, places.size() * 2);
+	if (const uint64_t id = p_node->get_instance_id(); !first_places().find(id)) {
+		first_places().of(id) = {id_of(p_node->get_parent()), p_node->get_name()};
 	}
-	places.try_emplace(p_node->get_instance_id(), FirstPlace{id_of(p_node->get_parent()), p_node->get_name()});
 }
 
 Node *node_that_was_at(Node *p_from, const NodePath &p_path) {
-	Node *node = first_places().empty() || p_path.is_empty() || p_path.is_absolute() ? nullptr : p_from;
+	Node *node = first_places().is_empty() || p_path.is_empty() || p_path.is_absolute() ? nullptr : p_from;
 	for (int i = 0; node && i < p_path.get_name_count(); i++) {
 		const StringName name = p_path.get_name(i);
 		node = name == SC_NAME("..") ? first_parent_of(node) : first_child_of(node, name);

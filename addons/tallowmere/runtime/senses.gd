@@ -265,12 +265,12 @@ static func line_is_clear(
 	left_out.assign(ignored)
 	for end in [viewer, other]:
 		left_out.append_array(_bodies_of(end))
-	var hit := _first_between(viewer, from, to, mask, left_out)
+	var hit := first_between(viewer, from, to, mask, left_out)
 	if hit.is_empty():
 		return true
 	# Looking back from inside of something, it isn't there.
 	var has_body := other is PhysicsBody2D or other is PhysicsBody3D
-	return not has_body and _first_between(viewer, to, hit.position, mask, left_out).is_empty()
+	return not has_body and first_between(viewer, to, hit.position, mask, left_out).is_empty()
 
 
 # A body or an area, and those that hang directly on it.
@@ -285,7 +285,7 @@ static func _bodies_of(node: Node) -> Array[RID]:
 
 
 # What is in the way. Nobody hides behind others.
-static func _first_between(viewer: Node, from: Variant, to: Variant, mask: int, left_out: Array[RID]) -> Dictionary:
+static func first_between(viewer: Node, from: Variant, to: Variant, mask: int, left_out: Array[RID]) -> Dictionary:
 	var view := viewer.get_viewport()
 	var space
 	var query

@@ -34,12 +34,12 @@ static func landing(parent: Node, place: Variant, way: Variant) -> Variant:
 	# Many a body has its origin at its feet, where the floor itself is in the way.
 	var from = place + up * 0.5 if falls else place
 	var to = from + way
-	var wall := SCPerception._first_between(parent, from, to, EVERYTHING, [])
+	var wall := SCPerception.first_between(parent, from, to, EVERYTHING, [])
 	if wall:
 		to = wall.position.lerp(from, 0.1)
 	if not falls:
 		return to
-	var floor_below := SCPerception._first_between(parent, to, to - up * DEEPEST, EVERYTHING, [])
+	var floor_below := SCPerception.first_between(parent, to, to - up * DEEPEST, EVERYTHING, [])
 	if not floor_below:
 		return to - up * 0.5
 	# A 2D picture has its middle there, a 3D one stands on it.
