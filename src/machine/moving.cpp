@@ -124,7 +124,7 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	}
 	const uint32_t platforms = p_body->get_platform_floor_layers();
 	// Else who lies below a platform would go at twice its speed, and a turn in one step would hurl its passengers away.
-	const bool stays_behind = lies_in_a_platform(p_body) || has_ground_turned_at_once();
+	const bool stays_behind = lies_in_a_platform(p_body) || has_ground_turned_at_once(p_body);
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(0);
 	}

@@ -229,13 +229,15 @@ static Node *first_ground_in(Node *p_node) {
 }
 bool has_ground_in_it(Node *p_node) { return found_once<&first_ground_in>(p_node); }
 
-void wake_riders(Node *p_node) {
+Array riders_of(Node *p_node) {
 	const TypedArray<Node> bodies = bodies_of(p_node);
+	Array riders;
 	for (int64_t i = 0; i < bodies.size(); i++) {
 		if (is_ground(bodies[i])) {
-			wake_what_rests_on(shapes_of(live_node(bodies[i])));
+			riders.append_array(what_rests_on(shapes_of(live_node(bodies[i]))));
 		}
 	}
+	return riders;
 }
 
 void let_fall_what_rests_in(Node *p_node) {

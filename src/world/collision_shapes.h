@@ -31,8 +31,9 @@ void let_fall_what_rests_in(Node *p_node);
 /// Whether the node is or holds a body from which the engine doesn't wake what sleeps there when it is moved. Cheap enough to
 /// ask for at every step.
 bool has_ground_in_it(Node *p_node);
-/// For a node that has just been moved or turned: what slept on it in the last physics step goes along, or falls.
-void wake_riders(Node *p_node);
+/// For a node that has just been moved or turned: the bodies that touched its ground in the last physics step, its own among
+/// them.
+Array riders_of(Node *p_node);
 
 /// Calls p_each with every shape of a body or an area that is switched on, and where that is in the world.
 template <typename Object, typename F>

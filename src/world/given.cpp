@@ -4,10 +4,13 @@
 // nothing, it is where it is put, as any other node.
 #include "world/given.h"
 
+#include "common/by_object.h"
 #include "common/ids.h"
+#include "common/nodes.h"
 #include "common/twins.h"
 #include "common/unloading.h"
 #include "world/collision_shapes.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
@@ -101,8 +104,11 @@ Variant place_of(Object *p_node) {
 
 // ---- Ground that turns at once ----
 
-constexpr uint64_t NO_FRAME = UINT64_MAX;
-uint64_t turned_at_once_in = NO_FRAME;
+/// The physics frame in which that happened to a body, by its id.
+SCByObject<uint64_t> &turned_below() {
+	static auto *const frames = new SCByObject<uint64_t>;
+	return *frames;
+}
 
 /// By more than 18 degrees.
 template <typename V>
@@ -118,12 +124,22 @@ bool has_turned_at_once(const Variant &before, const Variant &now) {
 	return is_far_turn(then.get_column(0), here.get_column(0)) || is_far_turn(then.get_column(2), here.get_column(2));
 }
 
+void note_turned_below(const Node *p_ground, const Array &p_riders) {
+	for (const Variant &each : p_riders) {
+		// Who turns round on a lift still rides it.
+		Node *rider = live_node(each);
+		if (rider && !is_at_or_under(rider, p_ground)) {
+			turned_below().of(rider->get_instance_id()) = Engine::get_singleton()->get_physics_frames();
+		}
+	}
+}
+
 } // namespace
 
-bool has_ground_turned_at_once() {
+bool has_ground_turned_at_once(const Node *p_body) {
 	constexpr uint64_t FELT_FOR = 2;
-	return turned_at_once_in != NO_FRAME &&
-			Engine::get_singleton()->get_physics_frames() - turned_at_once_in <= FELT_FOR;
+	const uint64_t *frame = turned_below().find(p_body->get_instance_id());
+	return frame && Engine::get_singleton()->get_physics_frames() - *frame <= FELT_FOR;
 }
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
@@ -163,11 +179,10 @@ void SCAsGiven::end() {
 	// They rest on it where the physics still has it.
 	if (Node *moved = in_tree(node_of(ground))) {
 		const Variant stands = place_of(moved);
-		if (stands != stood) {
-			wake_riders(moved);
-		}
+		const Array riders = stands != stood ? riders_of(moved) : Array();
+		wake_sleepers(riders);
 		if (has_turned_at_once(stood, stands)) {
-			turned_at_once_in = Engine::get_singleton()->get_physics_frames();
+			note_turned_below(moved, riders);
 		}
 	}
 	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does

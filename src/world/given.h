@@ -14,9 +14,9 @@
 
 using namespace godot;
 
-/// Whether ground has just been turned so far in one step that the engine takes it for a fast spin, and would hurl away who
-/// stands on it.
-bool has_ground_turned_at_once();
+/// Whether the ground below a body has just been turned so far in one step that the engine takes it for a fast spin, and would
+/// hurl the body away.
+bool has_ground_turned_at_once(const Node *p_body);
 
 /// While it lives, a platform is where it was put last, and goes where it is put now. A rigid body is where the physics has
 /// it, and goes where it is put. Any other node is left alone. There may be none.

@@ -128,18 +128,26 @@ bool is_in_a_space(const PhysicsBody3D *body) {
 
 // ---- What an area holds ----
 
-bool knows_what_it_holds(const Object *area) {
+bool knows_what_it_holds(const Object *area, const Object *asking) {
+	struct Question {
+		uint64_t area, asking;
+		bool operator==(const Question &) const = default;
+	};
+	struct Hash {
+		size_t operator()(const Question &question) const { return (size_t)(question.area * 31 + question.asking); }
+	};
 	struct Asked {
 		uint64_t since, last;
 	};
-	static std::unordered_map<uint64_t, Asked> in_each_frame;
+	static std::unordered_map<Question, Asked, Hash> in_each_frame;
 	static uint64_t frame = 0;
 	constexpr uint64_t STEPS = 2;
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
 	if (std::exchange(frame, now) != now) {
 		std::erase_if(in_each_frame, [now](const auto &each) { return each.second.last + 1 < now; });
 	}
-	Asked &asked = in_each_frame.try_emplace(area->get_instance_id(), Asked{now, now}).first->second;
+	const Question question = {area->get_instance_id(), asking->get_instance_id()};
+	Asked &asked = in_each_frame.try_emplace(question, Asked{now, now}).first->second;
 	asked.last = now;
 	return asked.since + STEPS <= now;
 }

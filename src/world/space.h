@@ -111,8 +111,9 @@ bool is_in_a_space(const PhysicsBody3D *body);
 // ---- What an area holds ----
 
 /// An area's own list is a physics step old: who has only just appeared, or was moved or switched on, isn't in it. So only who
-/// asks in each physics frame may go by it. Whoever asks this here is noted as somebody who does.
-bool knows_what_it_holds(const Object *area);
+/// asks in each physics frame may go by it. Whoever asks this here is noted as somebody who does: a machine, or the one thing
+/// that is asked about.
+bool knows_what_it_holds(const Object *area, const Object *asking);
 /// What is in an area at this moment, in the order of its own list. Nothing for one that has no part in the world.
 Array held_now(Node *area, bool with_areas);
 

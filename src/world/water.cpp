@@ -115,7 +115,7 @@ bool is_covered(Node *water, Node *thing) {
 		covered = is_area(thing) ? area->overlaps_area(thing) : area->overlaps_body(thing);
 	});
 	// Its own list is a step old, so in a level's first state nobody would be in the water.
-	return knows_what_it_holds(water) || covered ? covered : held_now(water, is_area(thing)).has(thing);
+	return knows_what_it_holds(water, thing) || covered ? covered : held_now(water, is_area(thing)).has(thing);
 }
 
 namespace {

@@ -249,6 +249,18 @@ TEST_F(OnFootTest, WhoLiesUnderAPlatformInTheTreeRidesAsFastAsIt) {
 	EXPECT_GT(platform->get_position().x, 100);
 }
 
+TEST_F(OnFootTest, ABladeThatSpinsElsewhereTakesNobodyOffHisLift) {
+	AnimatableBody2D *lift = solid<AnimatableBody2D>("Lift", Vector2(0, 10), rectangle(400, 20));
+	CharacterBody2D *body = flat_hero();
+	AnimatableBody2D *blade = solid<AnimatableBody2D>("Blade", Vector2(5000, 0), rectangle(60, 6));
+	play(alone(MOVE, {{"gravity", 600.0}}), {}, body);
+	play(alone("SCRotateAction", {{"degrees_per_second", 1440.0}}), {}, blade);
+	seconds(0.2);
+	play(alone("SCMoveToAction", {{"to", Vector2(200, 10)}, {"duration", 2}, {"smooth", false}}), {}, lift);
+	seconds(1);
+	EXPECT_NEAR(body->get_position().x, lift->get_position().x, 5);
+}
+
 TEST_F(OnFootTest, ItArrivesOnceAndStandsThere) {
 	struct Case {
 		Vector2 place;

@@ -134,6 +134,15 @@ TEST_F(WaterAndRopeTest, DepthIsMeasuredFromTheSurfaceToTheFeet) {
 	}
 }
 
+TEST_F(WaterAndRopeTest, WhoIsBornInTheWaterKnowsItBesideOthers) {
+	pool();
+	play(Array::make(make("SCCheckAction", {{"condition", make(IN_WATER)}, {"run_mode", EVERY_FRAME}})), {}, hero(100));
+	frames(10);
+	play(Array::make(make("SCCheckAction", {{"condition", make(IN_WATER)}, {"store_in", "answer"}})),
+			{{"answer", Variant()}}, hero(100));
+	EXPECT_EQ(value("answer"), Variant(true));
+}
+
 // ---- Swim ----
 
 TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {

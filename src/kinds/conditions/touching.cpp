@@ -54,7 +54,7 @@ Array SCTouchingCondition::_rest_signals(SCMachineBase *m, int slot) {
 	}
 	with_twin<Area2D, Area3D>(node_of(m, node_path), [&](const auto *area) {
 		// One that sees the first layer alone must be asked, or it never learns to see what it is asked about.
-		const bool tells = area->is_monitoring() && area->get_collision_mask() != 1 && knows_what_it_holds(area);
+		const bool tells = area->is_monitoring() && area->get_collision_mask() != 1 && knows_what_it_holds(area, m);
 		if (!tells || area->has_overlapping_bodies() || (include_areas && area->has_overlapping_areas())) {
 			return;
 		}

@@ -58,12 +58,12 @@ Variant first_slid_against(Node *body, const StringName &group) {
 /// What is inside an area. One that is empty and asked all the time costs next to nothing. Its own list comes first: it also
 /// has who has just flown through.
 template <typename Area>
-Variant first_inside(Area *area, const StringName &group, bool with_areas) {
+Variant first_inside(const SCMachineBase *machine, Area *area, const StringName &group, bool with_areas) {
 	Variant found;
 	if (!area->is_monitoring()) {
 		return found;
 	}
-	const bool knows = knows_what_it_holds(area);
+	const bool knows = knows_what_it_holds(area, machine);
 	if (area->has_overlapping_bodies()) {
 		found = first_that_counts(area->get_overlapping_bodies(), group);
 	}
@@ -73,9 +73,9 @@ Variant first_inside(Area *area, const StringName &group, bool with_areas) {
 	return knows || !is_null_or_freed(found) ? found : first_that_counts(held_now(area, with_areas), group);
 }
 
-Variant first_touching(Node *node, const StringName &group, bool with_areas) {
+Variant first_touching(const SCMachineBase *machine, Node *node, const StringName &group, bool with_areas) {
 	Variant found;
-	if (with_twin<Area2D, Area3D>(node, [&](auto *area) { found = first_inside(area, group, with_areas); })) {
+	if (with_twin<Area2D, Area3D>(node, [&](auto *area) { found = first_inside(machine, area, group, with_areas); })) {
 		return found;
 	}
 	if (node->has_method(SC_NAME("get_colliding_bodies"))) {
@@ -147,7 +147,7 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 			return warn(SCTouchingCondition::FEELS_NOTHING);
 		}
 		let_notice(node, group);
-		const Variant found = first_touching(node, group, SC_SETTING(condition, include_areas));
+		const Variant found = first_touching(machine, node, group, SC_SETTING(condition, include_areas));
 		if (still_stands_where_he_arrived(machine, found)) {
 			return false;
 		}

@@ -97,10 +97,10 @@ struct GetOverlapping final : SCRepeatingAction {
 		return all;
 	}
 
-	static Array inside(Node *area, const StringName &group, bool with_areas) {
+	static Array inside(const SCMachineBase *machine, Node *area, const StringName &group, bool with_areas) {
 		const bool is_area = Object::cast_to<Area2D>(area) || Object::cast_to<Area3D>(area);
-		const Array all =
-				is_area && !knows_what_it_holds(area) ? held_now(area, with_areas) : listed_by(area, with_areas);
+		const Array all = is_area && !knows_what_it_holds(area, machine) ? held_now(area, with_areas)
+																		 : listed_by(area, with_areas);
 		Array members;
 		for (int64_t i = 0; i < all.size(); i++) {
 			if (const Node *node = node_that_counts(all[i], group); node && !is_going(node)) {
@@ -131,7 +131,7 @@ struct GetOverlapping final : SCRepeatingAction {
 		}
 		const Array found = problem >= 0
 				? Array()
-				: inside(area, SC_SETTING(action, only_group), SC_SETTING(action, include_areas));
+				: inside(machine, area, SC_SETTING(action, only_group), SC_SETTING(action, include_areas));
 		const StringName count_in = SC_SETTING(action, store_count_in),
 						 nearest_in = SC_SETTING(action, store_nearest_in);
 		const Variant nearest = nearest_in.is_empty() ? Variant() : nearest_to(area, found);
