@@ -458,6 +458,22 @@ TEST_F(TouchesTest, WhoeverHearsACheckMayGiveItAnotherCondition) {
 	EXPECT_EQ(heard(), Words({"no", "yes"})) << "it doesn't wait for what only the first condition waits for";
 }
 
+TEST_F(TouchesTest, AShotThatBeginsInItsShooterHitsOthers) {
+	Node *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 20));
+	solid<StaticBody2D>("Wall", Vector2(200, 0), rectangle(20, 20));
+	Area2D *shot = solid<Area2D>("Shot", Vector2(), circle(2));
+	shot->set_meta("tallowmere_made_by", hero);
+	play(Array::make(make("SCEventOnCollisionAction", {{"event_name", "hit"}, {"store_node_in", "who"}})),
+			{{"who", Variant()}}, shot);
+	// Whoever throws a boomerang catches it.
+	for (const auto &[place, name] : {std::pair{0, ""}, {200, "Wall"}, {0, "Hero"}}) {
+		shot->set_position(Vector2((float)place, 0));
+		run(0.2);
+		const Node *who = Object::cast_to<Node>(value("who").get_validated_object());
+		EXPECT_EQ(who ? String(who->get_name()) : String(), name);
+	}
+}
+
 TEST_F(TouchesTest, ACharacterKnowsItsFloorAndItsLedge) {
 	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(200, 20));
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(-95, 0), rectangle(20, 39));

@@ -35,7 +35,7 @@ var height := 0.0:
 @export var damage := 1.0
 ## A number of its machine that takes the place of the damage.
 @export var damage_variable := &""
-## Only what is in this group is hurt. Empty hurts anything but the character itself.
+## Only what is in this group is hurt. Empty hurts anything but the character itself, and who has fired it.
 @export var hurts_group := &""
 ## How hard a hit pushes. 1 is as hard as the Hurt Box says, 0 not at all.
 @export var knockback := 1.0
@@ -95,7 +95,7 @@ func _strike() -> void:
 	var reached := {}
 	for touched in _touched_by(striker):
 		var box := _hurt_box_at(touched)
-		if not box or _is_part_of(striker, box):
+		if not box or _is_part_of(striker, box) or (hurts_group.is_empty() and _has_made(box.get_parent(), striker)):
 			continue
 		var thing := _thing_to_hurt(touched, box)
 		if thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id()):
@@ -187,6 +187,12 @@ func _thing_to_hurt(touched: Node, box: Node) -> Node:
 	while touched and not touched.is_in_group(hurts_group):
 		touched = touched.get_parent()
 	return touched
+
+
+# A shot often begins inside of whoever fires it, with a gun in his hand.
+static func _has_made(holder: Node, shot: Node) -> bool:
+	var maker = shot.get_meta(&"tallowmere_made_by", false)
+	return is_instance_valid(maker) and (holder == maker or holder.is_ancestor_of(maker))
 
 
 static func _is_part_of(character: Node, box: Node) -> bool:

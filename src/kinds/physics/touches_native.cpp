@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -144,8 +145,24 @@ struct GetOverlapping final : SCRepeatingAction {
 
 /// Something has begun to touch the node, or has let go of it.
 class TouchHeard final : public SCHeard {
+	const uint64_t since = Engine::get_singleton()->get_physics_frames();
+
+	/// A shot often begins inside of whoever fires it, and is to hit others.
+	bool is_leaving_maker(SCMachineBase *machine, const Node *other) const {
+		constexpr uint64_t STEPS = 4;
+		const Node *shot = machine_target(machine);
+		Node *maker = shot && Engine::get_singleton()->get_physics_frames() - since <= STEPS
+				? live_node(shot->get_meta(SC_NAME("tallowmere_made_by"), false))
+				: nullptr;
+		return maker && is_at_or_under(maker, other);
+	}
+
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		Node *other = argument_count > 0 ? node_that_counts(*arguments[0], SC_SETTING(action, only_group)) : nullptr;
+		const StringName group = SC_SETTING(action, only_group);
+		Node *other = argument_count > 0 ? node_that_counts(*arguments[0], group) : nullptr;
+		if (other && group.is_empty() && is_leaving_maker(machine, other)) {
+			return;
+		}
 		if (other && !SCMachine::would_send_back(machine, other)) {
 			pass_on(machine, SC_SETTING(action, store_node_in), SC_SETTING(action, event_name), other);
 		}
