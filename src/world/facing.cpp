@@ -23,11 +23,13 @@
 
 static const StringName &faces_left_key() { return SC_NAME("tallowmere_faces_left"); }
 
-/// The node itself or the nearest of its three parents that is marked to face left or right.
-static const Node *marked_at(const Node *p_node) {
+static const StringName &picture_looks_left() { return SC_NAME("tallowmere_picture_looks_left"); }
+
+/// The node itself or the nearest of its three parents that has such a mark.
+static const Node *marked_at(const Node *p_node, const StringName &p_mark = faces_left_key()) {
 	constexpr int LOOKED_AT = 4;
 	for (int i = 0; i < LOOKED_AT && p_node && !Object::cast_to<Window>(p_node); i++, p_node = p_node->get_parent()) {
-		if (p_node->has_meta(faces_left_key())) {
+		if (p_node->has_meta(p_mark)) {
 			return p_node;
 		}
 	}
@@ -39,6 +41,24 @@ const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture")
 bool faces_left(const Node *p_node) {
 	const Node *marked = marked_at(p_node);
 	return marked && marked->get_meta(faces_left_key()).booleanize();
+}
+
+bool sends_left(const Node2D *p_node) {
+	if (marked_at(p_node)) {
+		return faces_left(p_node);
+	}
+	// A gun that a script has turned aims as it is turned.
+	const Node *character = marked_at(p_node, picture_looks_left());
+	return character && character->get_meta(picture_looks_left()).booleanize() &&
+			Math::is_zero_approx(facing_angle_2d(p_node));
+}
+
+void note_picture_looks_left(Node *p_character, bool p_left) { p_character->set_meta(picture_looks_left(), p_left); }
+
+void note_aims_itself(Node2D *p_node) {
+	if (!p_node->has_meta(faces_left_key())) {
+		p_node->set_meta(faces_left_key(), false);
+	}
 }
 
 void set_faces_left(Node *p_node, bool p_left) {

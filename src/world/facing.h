@@ -16,6 +16,12 @@ Variant looks_along(Node *p_node);
 
 /// The node's own mark, or that of the nearest of its three parents.
 bool faces_left(const Node *p_node);
+/// Whether shots and throws leave it to the left. Whoever isn't marked may have a picture that looks left.
+bool sends_left(const Node2D *p_node);
+/// Flip Sprite has turned a picture of the character.
+void note_picture_looks_left(Node *p_character, bool p_left);
+/// Something has turned a node by itself, such as a gun: it doesn't turn round with who bears it.
+void note_aims_itself(Node2D *p_node);
 /// Marks the node and turns the pictures right under it.
 void set_faces_left(Node *p_node, bool p_left);
 

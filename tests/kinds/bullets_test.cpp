@@ -13,6 +13,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 
@@ -178,6 +179,34 @@ TEST_F(BulletsTest, FliesInPatterns) {
 	fire(tank, deep, {{"aim", AT_A_NODE}, {"target_path", player->get_path()}, {"start_out", 2}});
 	EXPECT_EQ(angles(), std::vector({900}));
 	EXPECT_LT(Object::cast_to<Node3D>(in_the_air()[0])->get_position().distance_to(Vector3(1, 2, 5)), 0.001f);
+}
+
+TEST_F(BulletsTest, FliesWhereThePictureLooksAndWhereAGunIsAimed) {
+	constexpr int FACE_A_DIRECTION = 1, A_PLACE = 2;
+	Node2D *hero = add<Node2D>("Hero"), *gun = memnew(Node2D);
+	hero->add_child(memnew(Sprite2D));
+	hero->add_child(gun);
+	const auto shot_angle = [&](Node *from) {
+		fire(from, flat, {});
+		const int angle = std::abs(angles()[0]);
+		clear();
+		return angle;
+	};
+	play(Array::make(make("SCFlipSpriteAction", {{"how", FACE_A_DIRECTION}, {"direction_variable", "way"}})),
+			{{"way", Vector2(-1, 0)}}, hero);
+	run(0.05);
+	EXPECT_EQ(shot_angle(hero), 1800);
+	EXPECT_EQ(shot_angle(gun), 1800);
+	for (const bool is_turned_himself : {false, true}) {
+		if (is_turned_himself) {
+			hero->set_meta("tallowmere_faces_left", true);
+		}
+		for (const float x : {-100.0f, 100.0f}) {
+			play(Array::make(make("SCLookAtAction", {{"face", A_PLACE}, {"place", Vector2(x, 0)}})), {}, gun);
+			run(0.05);
+			EXPECT_EQ(shot_angle(gun), x < 0 ? 1800 : 0) << is_turned_himself;
+		}
+	}
 }
 
 TEST_F(BulletsTest, ASpiralTurnsAndAWallHasAGap) {

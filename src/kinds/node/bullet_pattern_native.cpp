@@ -44,7 +44,8 @@ double facing_angle(const Node *from) {
 		const Vector3 back = deep->get_global_basis().get_column(2);
 		return std::atan2(-back.z, -back.x);
 	}
-	return marked_facing_angle_2d(Object::cast_to<Node2D>(from));
+	const Node2D *flat = Object::cast_to<Node2D>(from);
+	return flat ? facing_angle_2d(flat) + (sends_left(flat) ? FULL_TURN / 2 : 0) : 0;
 }
 
 /// Where it points, unless there is nothing to tell by.

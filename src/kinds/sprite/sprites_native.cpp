@@ -3,6 +3,7 @@
 #include "common/twins.h"
 #include "kinds/shapes.h"
 #include "kinds/sprite/sprites.h"
+#include "world/facing.h"
 #include "world/facings.h"
 #include "world/found_node.h"
 #include "world/playback.h"
@@ -96,6 +97,9 @@ struct FlipSprite final : SCReadingAction {
 		const bool wanted = (along < 0) == (bool)SC_SETTING(action, drawn_facing_right);
 		if (std::abs(along) >= least && wanted != flipped) {
 			sprite->set(property, wanted);
+			if (Node *character = up ? nullptr : machine_target(machine)) {
+				note_picture_looks_left(character, along < 0);
+			}
 		}
 	}
 };

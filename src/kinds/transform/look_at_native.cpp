@@ -77,6 +77,9 @@ std::optional<double> turn_towards(Node *node, const Vector3 &way, double most, 
 		turn_toward(node, Vector2(way.x, way.y), 1);
 		return 0;
 	}
+	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+		note_aims_itself(flat);
+	}
 	const SCWithoutKicks own(node);
 	const std::optional<double> turn = turn_to(node, way, tilts);
 	// A node that stands right is left alone: writing its rotation would move all that is on it.
