@@ -353,17 +353,19 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 			return node;
 		}
 	}
-	Node *node = get_node_or_null(p_path);
+	Node *const there = get_node_or_null(p_path);
+	Node *const node = there ? there : node_that_was_at(this, p_path);
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
-		return node ? node : node_that_was_at(this, p_path);
+		return node;
 	}
 	if (found_nodes.size() >= many_found) {
 		constexpr size_t FEW = 32;
 		std::erase_if(found_nodes, [](const auto &each) { return !each.second.known.node(); });
 		many_found = std::max(FEW, found_nodes.size() * 2);
 	}
-	found_nodes[p_path] = {SCKnownNode(node), id_of(node->get_parent()), node->get_name()};
+	// Another node may come to where one that was moved has been, so that one counts only until the tree changes.
+	found_nodes[p_path] = {SCKnownNode(node), there ? id_of(node->get_parent()) : 0, node->get_name()};
 	return node;
 }
 
