@@ -6,6 +6,7 @@
 
 #include "common/by_object.h"
 #include "common/ids.h"
+#include "common/loops.h"
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "common/unloading.h"
@@ -102,6 +103,32 @@ Variant place_of(Object *p_node) {
 	return place;
 }
 
+/// When ground was last found without any rigid body on it, by its id.
+SCByObject<uint64_t> &bare_in() {
+	static auto *const frames = new SCByObject<uint64_t>;
+	return *frames;
+}
+
+/// Who has come since then isn't asleep yet. So ground that moves in every frame needn't look in each of them.
+bool may_have_sleepers(uint64_t p_ground) {
+	constexpr uint64_t FALLING_ASLEEP = 6;
+	const uint64_t *frame = bare_in().find(p_ground);
+	return !frame || Engine::get_singleton()->get_physics_frames() - *frame >= FALLING_ASLEEP;
+}
+
+void wake_riders(Node *p_ground, const Array &p_riders) {
+	const auto may_sleep = [p_ground](const Variant &p_rider) {
+		Node *rider = live_node(p_rider);
+		return (Object::cast_to<RigidBody2D>(rider) || Object::cast_to<RigidBody3D>(rider)) &&
+				!is_at_or_under(rider, p_ground);
+	};
+	if (std::any_of(begin(p_riders), end(p_riders), may_sleep)) {
+		wake_sleepers(p_riders);
+	} else {
+		bare_in().of(p_ground->get_instance_id()) = Engine::get_singleton()->get_physics_frames();
+	}
+}
+
 // ---- Ground that turns at once ----
 
 /// The physics frame in which that happened to a body, by its id.
@@ -179,10 +206,13 @@ void SCAsGiven::end() {
 	// They rest on it where the physics still has it.
 	if (Node *moved = in_tree(node_of(ground))) {
 		const Variant stands = place_of(moved);
-		const Array riders = stands != stood ? riders_of(moved) : Array();
-		wake_sleepers(riders);
-		if (has_turned_at_once(stood, stands)) {
-			note_turned_below(moved, riders);
+		const bool turns_at_once = has_turned_at_once(stood, stands);
+		if (turns_at_once || (stands != stood && may_have_sleepers(ground))) {
+			const Array riders = riders_of(moved);
+			wake_riders(moved, riders);
+			if (turns_at_once) {
+				note_turned_below(moved, riders);
+			}
 		}
 	}
 	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
