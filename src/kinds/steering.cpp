@@ -167,11 +167,14 @@ Variant corner_of(Node *agent) {
 
 // ---- Walls in the way ----
 
-/// A mesh of tiles reaches up to the walls, and who goes into one nearly straight doesn't slide along it: he stands.
+/// A mesh of tiles reaches up to the walls, and who goes into one nearly straight doesn't slide along it: he stands. But not
+/// who hasn't been moved just now: a scene that comes back gives everybody their velocity first.
 template <typename Character>
 bool stands(const Character *body, const SCStride &stride) {
 	constexpr double SHARE = 0.3;
-	return body->get_real_velocity().length() < SHARE * stride.speed;
+	constexpr int64_t JUST_NOW = 4;
+	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
+	return frame - last_driven_frame(body) <= JUST_NOW && body->get_real_velocity().length() < SHARE * stride.speed;
 }
 
 /// The normal of the wall that a character leans on; zero without one. Seen from the side, a wall leaves no way along

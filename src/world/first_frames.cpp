@@ -52,4 +52,7 @@ static void play_once_seen_for_script(SceneTree *p_tree, const Ref<Tween> &p_twe
 	}
 }
 
-SC_NATIVES(first_frames) { register_native_helper("play_once_seen", &helper_of<&play_once_seen_for_script>); }
+SC_NATIVES(first_frames) {
+	register_native_helper("note_scene_begins", &helper_of<&note_scene_begins>);
+	register_native_helper("play_once_seen", &helper_of<&play_once_seen_for_script>);
+}

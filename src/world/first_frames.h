@@ -7,7 +7,7 @@
 
 using namespace godot;
 
-/// Called as the first machine of a scene starts.
+/// Called as the first machine of a scene starts, and when Change Scene has brought one: it may have no machine.
 void note_scene_begins();
 /// A new tween in real time plays from the second frame on, if the scene has only just come.
 void play_once_seen(SceneTree *p_tree, const Ref<Tween> &p_tween);

@@ -1327,7 +1327,9 @@ TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
 	file("res://warning.tscn", put("Warning"));
 	does<Node2D>("Gate", top,
 			Array::make(make("SCInstantiateAction",
-					{{"scene_path", WOLF}, {"warning_scene", files.back()}, {"warning_seconds", 5.0}})))
+					{{"scene_path", WOLF}, {"warning_scene", files.back()}, {"warning_seconds", 5.0},
+							{"store_in", "guard"}})),
+			Array::make(variable("guard", Variant())))
 			->set_position(Vector2(7, 8));
 	enter(top);
 	go();
@@ -1337,5 +1339,6 @@ TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
 		EXPECT_FALSE(in_scene("Warning")) << how;
 		ASSERT_TRUE(in_scene("Wolf")) << how;
 		EXPECT_EQ(place_of("Wolf"), Vector2(7, 8)) << how;
+		EXPECT_EQ(held("Gate", "guard"), Variant(in_scene("Wolf"))) << how;
 	});
 }

@@ -137,6 +137,8 @@ static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
 			return
 		picture = [StringName(fresh.autoplay) if fresh.autoplay else fresh.animation, fresh.frame, fresh.autoplay != ""]
 	if frames and picture[0] is StringName and frames.has_animation(picture[0]) and picture[1] is int:
+		# An animation without pictures can't be played.
+		sprite.animation = picture[0]
 		sprite.play(picture[0], picture[3] if picture.size() > 3 and picture[3] is float else 1.0)
 		sprite.frame = picture[1]
 		if not picture[2]:

@@ -101,10 +101,7 @@ func _ready() -> void:
 		_answer.failed.emit()
 	if _afterwards.is_valid():
 		_afterwards.call()
-	if _fade_seconds > 0.0:
-		# The frame that loaded a scene may have taken long, and the fade isn't to jump.
-		await _tree.process_frame
-		await _tree.process_frame
+	SCMachineBase.native_helper(&"note_scene_begins", [])
 	for child in get_children():
 		if child != _cover:
 			child.queue_free()
@@ -116,6 +113,7 @@ func _fade(opacity: float) -> void:
 	if _fade_seconds > 0.0:
 		var fade := create_tween().set_ignore_time_scale()
 		fade.tween_property(_cover, "modulate:a", opacity, _fade_seconds)
+		SCMachineBase.native_helper(&"play_once_seen", [_tree, fade])
 		await fade.finished
 
 

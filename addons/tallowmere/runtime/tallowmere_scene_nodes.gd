@@ -11,7 +11,7 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const HOME := &"tallowmere_home"
 # On what the game has made, unless that says it by its file: see tallowmere_scene_origins.gd.
 const MADE_OF := &"tallowmere_made_of"
-# On a warning: the file of what it announces.
+# On a warning: the file of what it announces, and the machine and its variable that is to hold it.
 const ANNOUNCES := &"tallowmere_announces"
 # On a player that goes with its sound.
 const SOUNDING := &"tallowmere_temporary_player"

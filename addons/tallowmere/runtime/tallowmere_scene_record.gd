@@ -27,10 +27,14 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	var own := {}
 	var nodes := {}
 	var warnings := now.keys().filter(func(path): return now[path].has_meta(SceneNodes.ANNOUNCES))
+	# Path of what is announced -> the machine that waits for it, and its variable.
+	var awaited := {}
 	for path in warnings:
 		var announced := _announced_by(now[path])
 		var named: String = path.get_base_dir().path_join(load(announced.made).get_state().get_node_name(0))
-		nodes[path if now.has(named) or nodes.has(named) else named] = announced
+		named = path if now.has(named) or nodes.has(named) else named
+		nodes[named] = announced
+		awaited[named] = now[path].get_meta(SceneNodes.ANNOUNCES).slice(1)
 	for path in now:
 		var node: Node = now[path]
 		if warnings.any(func(warning): return path == warning or path.begins_with(warning + "/")):
@@ -69,6 +73,10 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 			SceneMachines.note(node, about, everybody.path_of, beginning_anew.has(node))
 		if about:
 			nodes[path] = about
+	for path in awaited:
+		var about: Dictionary = nodes.get(there.path_of.get(awaited[path][0]), {})
+		if awaited[path][1] and about.has("values"):
+			about.get_or_add("nodes", {})[awaited[path][1]] = path
 	origins.forget()
 	# What lay below a node that is gone is gone with it.
 	var gone := own.keys().filter(func(path):
@@ -90,7 +98,7 @@ static func _place_of_carried(node: Node) -> Variant:
 
 # Nobody waits for the end of the warning when the scene is back, so what it announces is there then.
 static func _announced_by(warning: Node) -> Dictionary:
-	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES), "at": warning.get_index()}
+	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES)[0], "at": warning.get_index()}
 	if warning is Node2D:
 		about.properties = {&"position": warning.position, &"rotation": warning.rotation}
 	elif warning is Node3D:

@@ -140,6 +140,7 @@ struct SetSoundLoop final : SCNativeAction {
 			action->call(SC_NAME("_warn_loop"), machine, index, problem, player);
 		} else {
 			loop_player(player, SC_SETTING(action, loop));
+			goes_on_with_player(machine, index, player);
 		}
 		machine->finish(index);
 	}

@@ -259,8 +259,10 @@ struct Spawn final : SCEverySoOften {
 		// The machine may have gone already, but not the time that the warning takes.
 		if (const Node *parent = node_of(real.parent); shown && parent) {
 			// For the record of the scene, which may be left before.
-			const String file = real.scene->get_path();
-			shown->set_meta(SC_NAME("tallowmere_announces"), file.is_empty() ? Variant() : Variant(file));
+			if (const String file = real.scene->get_path(); !file.is_empty()) {
+				shown->set_meta(
+						SC_NAME("tallowmere_announces"), Array::make(file, node_of(real.machine), real.store_in));
+			}
 			call_after(parent, warning_seconds, Callable(memnew(WarningOver(shown, real))), works_in_pause);
 		}
 	}
