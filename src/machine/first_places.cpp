@@ -28,13 +28,15 @@ Node *first_child_of(const Node *p_parent, const StringName &p_name) {
 	if (Node *child = p_parent->get_node_or_null(NodePath(String(p_name)))) {
 		return child;
 	}
+	// Of several that have stood there one after the other, the first is meant. Ids grow.
+	uint64_t first = 0;
 	for (const auto &[id, place] : first_places()) {
-		Node *moved = place.parent == p_parent->get_instance_id() && place.name == p_name ? node_of(id) : nullptr;
-		if (moved) {
-			return moved;
+		if ((!first || id < first) && place.parent == p_parent->get_instance_id() && place.name == p_name &&
+				node_of(id)) {
+			first = id;
 		}
 	}
-	return nullptr;
+	return node_of(first);
 }
 
 } // namespace

@@ -106,6 +106,8 @@ TEST_F(MovedAndSwitchedTest, WhatWasMovedIsFoundWhereItStoodAndFindsTheOthersFro
 	// Somebody else who stands there now is meant.
 	Node2D *second = add<Node2D>("Lantern");
 	EXPECT_EQ(on_door->call("node_at", NodePath("../../Lantern")), Variant(second));
+	act("SCReparentAction", second, {{"new_parent_path", hand->get_path()}});
+	EXPECT_EQ(on_door->call("node_at", NodePath("../../Lantern")), Variant(lantern));
 	memdelete(second);
 	memdelete(lantern);
 	EXPECT_EQ(live_node(on_door->call("node_at", NodePath("../../Lantern"))), nullptr);
