@@ -92,7 +92,9 @@ public:
 	void _system_event(const StringName &p_event_name, const Variant &p_data);
 	/// Whether somebody has just arrived from another scene, in the doorway of a machine that leads to one. It would send him
 	/// back at once, and the door there would, too, for ever.
-	static bool would_send_back(const SCMachineBase *p_machine, const Variant &p_who);
+	/// p_event: what his own machine would hear of the door.
+	static bool would_send_back(
+			SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event = StringName());
 
 	// ---- machine/scene ----
 

@@ -11,6 +11,7 @@
 #include "common/words.h"
 #include "design/lists.h"
 #include "design/state.h"
+#include "design/transition.h"
 #include "sc_machine.h"
 #include "world/space.h"
 
@@ -197,22 +198,43 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 	return false;
 }
 
-bool SCMachine::would_send_back(const SCMachineBase *p_machine, const Variant &p_who) {
-	// The scene changer marks whoever arrives.
+/// Whether somebody, or a part of him, has just come from another scene. The scene changer marks him.
+static bool has_just_arrived(const Variant &p_who) {
 	const Node *node = live_node(p_who);
 	while (node && !node->has_meta(SC_NAME("tallowmere_arriving"))) {
 		node = node->get_parent();
 	}
-	const SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
-	if (!node || !machine) {
+	return node;
+}
+
+static bool changes_scene(const SCMachineState *p_state) {
+	for (const Variant &action : p_state->actions) {
+		if (is_a(live_object(action), "SCChangeSceneAction")) {
+			return true;
+		}
+	}
+	return false;
+}
+
+bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
+	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
+	const bool is_door = machine && has_just_arrived(p_who);
+	if (!is_door && (!machine || p_event.is_empty() || !has_just_arrived(machine))) {
 		return false;
 	}
-	const Array states = machine->all_states();
-	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-		for (const Variant &action : state->actions) {
-			if (is_a(live_object(action), "SCChangeSceneAction")) {
-				return true;
+	// His own machine hears of whatever else lies where he arrives.
+	Array next;
+	const Array active = is_door ? Array() : machine->active_states(), states = machine->all_states();
+	for (const SCMachineState *state : live_in<SCMachineState>(active)) {
+		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
+			if (way->event == p_event) {
+				next.push_back(way->to_state);
 			}
+		}
+	}
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		if ((is_door || next.has(state->state_name)) && changes_scene(state)) {
+			return true;
 		}
 	}
 	return false;

@@ -412,10 +412,11 @@ TEST_F(ChangingScenesTest, ThePlayerTouchesNothingOnTheWayToAPlaceThatIsMadeLate
 }
 
 TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
-	// However the door notices him.
+	// However the door notices him, or he the door.
 	struct Case {
 		const char *hall, *yard, *event;
 		Ref<Resource> notices;
+		bool is_his_own = false;
 	};
 	const Ref<Resource> touching = make("SCTouchingCondition", {{"only_group", "player"}});
 	for (const Case &way : {Case{"res://hall0.tscn", "res://yard0.tscn", "body_entered", {}},
@@ -424,21 +425,26 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 				 Case{"res://hall2.tscn", "res://yard2.tscn", "in",
 						 make("SCEventOnSignalAction", {{"signal_name", "body_entered"}, {"event_name", "in"}})},
 				 Case{"res://hall3.tscn", "res://yard3.tscn", "in",
-						 make("SCCheckAction", {{"condition", touching}, {"true_event", "in"}, {"run_mode", 1}})}}) {
+						 make("SCCheckAction", {{"condition", touching}, {"true_event", "in"}, {"run_mode", 1}})},
+				 Case{"res://hall4.tscn", "res://yard4.tscn", "in",
+						 make("SCEventOnCollisionAction",
+								 {{"node_path", NodePath("../Hand")}, {"what", 1}, {"event_name", "in"}}),
+						 true}}) {
 		for (const bool is_hall : {true, false}) {
 			const Ref<Resource> go =
 					make(CHANGE, {{"scene_path", is_hall ? way.yard : way.hall}, {"arrive_at", "Spot"}});
 			Node *level = put(is_hall ? "Hall" : "Yard");
-			Node *guest = memnew(CharacterBody2D), *door = memnew(Area2D);
+			Node *guest = memnew(CharacterBody2D), *door = memnew(Area2D), *hand = memnew(Area2D);
+			hand->set_name("Hand");
 			guest->set_name("Guest");
 			guest->add_to_group("player", true);
 			door->set_name("Door");
 			door->set("position", Vector2(100, 0));
-			for (Node *solid : {guest, door}) {
+			for (Node *solid : {guest, door, hand}) {
 				CollisionShape2D *shape = memnew(CollisionShape2D);
 				shape->set_shape(circle(5));
 				solid->add_child(shape);
-				level->add_child(solid);
+				(solid == hand ? guest : level)->add_child(solid);
 			}
 			put("Spot", level, Vector2(100, 0));
 			Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
@@ -447,7 +453,7 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 					design(Array::make(state("Shut", way.notices.is_valid() ? Array::make(way.notices) : Array(),
 											   Array::make(transition(way.event, "Open"))),
 							state("Open", Array::make(go)))));
-			door->add_child(hinge);
+			(way.is_his_own ? guest : door)->add_child(hinge);
 			file(is_hall ? way.hall : way.yard, level);
 		}
 		change(way.hall);
@@ -457,7 +463,7 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 			in_scene("Guest")->set("position", Vector2(100, 0));
 			run(0.5);
 			EXPECT_EQ(running(), next) << way.hall;
-			EXPECT_EQ(state_of("Door"), "Shut");
+			EXPECT_EQ(state_of(way.is_his_own ? "Guest" : "Door"), "Shut");
 		}
 	}
 }

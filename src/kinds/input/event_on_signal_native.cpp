@@ -15,7 +15,7 @@ class SignalHeard final : public SCHeard {
 	const bool tells_of_leaving;
 
 	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		if (argument_count > 0 && SCMachine::would_send_back(machine, *arguments[0])) {
+		if (argument_count > 0 && SCMachine::would_send_back(machine, *arguments[0], SC_SETTING(action, event_name))) {
 			return;
 		}
 		std::optional<SCBusyParents> busy;

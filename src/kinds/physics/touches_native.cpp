@@ -163,7 +163,7 @@ class TouchHeard final : public SCHeard {
 		if (other && group.is_empty() && is_leaving_maker(machine, other)) {
 			return;
 		}
-		if (other && !SCMachine::would_send_back(machine, other)) {
+		if (other && !SCMachine::would_send_back(machine, other, SC_SETTING(action, event_name))) {
 			pass_on(machine, SC_SETTING(action, store_node_in), SC_SETTING(action, event_name), other);
 		}
 	}
