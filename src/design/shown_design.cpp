@@ -5,6 +5,7 @@
 // change the list, and the field would lose its focus.
 #include "design/shown_design.h"
 
+#include "common/by_object.h"
 #include "common/names.h"
 #include "design/event.h"
 #include "design/lists.h"
@@ -13,8 +14,6 @@
 #include "design/transition.h"
 #include "design/variable.h"
 #include "sc_action.h"
-
-#include <unordered_map>
 
 // ---- Names to pick from ----
 
@@ -84,20 +83,20 @@ void offer_names(PropertyInfo &r_property) {
 // ---- What rows are called ----
 
 /// By id, what each was called here.
-static std::unordered_map<uint64_t, String> &given_names() {
-	static auto *const names = new std::unordered_map<uint64_t, String>;
+static SCByObject<String> &given_names() {
+	static auto *const names = new SCByObject<String>;
 	return *names;
 }
 
 static bool has_given_name(const Resource *p_resource) {
-	const auto given = given_names().find(p_resource->get_instance_id());
-	return given != given_names().end() && given->second == p_resource->get_name();
+	const String *given = given_names().find(p_resource->get_instance_id());
+	return given && *given == p_resource->get_name();
 }
 
 static void call_row(Resource *p_resource, const String &p_name) {
 	const String now = p_resource->get_name();
 	if (now != p_name && (now.is_empty() || has_given_name(p_resource))) {
-		given_names()[p_resource->get_instance_id()] = p_name;
+		given_names().of(p_resource->get_instance_id()) = p_name;
 		p_resource->set_name(p_name);
 	}
 }
