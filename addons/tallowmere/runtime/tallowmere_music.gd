@@ -71,7 +71,8 @@ class Track extends AudioStreamPlayer:
 		return _fade
 
 	func _end() -> void:
-		if begins_again and not is_leaving:
+		# The engine now and then ends a sound that loops by itself.
+		if not is_leaving and (begins_again or SCMachineBase.native_helper(&"sound_loops", [stream])):
 			play()
 		else:
 			leave(0.0)
