@@ -105,6 +105,8 @@ public:
 	static bool is_global_event(const StringName &p_event_name) { return core_is_global_event(p_event_name); }
 	static TypedArray<SCMachine> machines_in_the_scene();
 	static int64_t machines_running();
+	/// Those that act on the node.
+	static std::vector<uint64_t> machines_on(const Node *p_target);
 	/// The machine that a node is or has, and the same with the nodes above it.
 	static SCMachine *machine_of(Node *p_node);
 	static SCMachine *machine_of_or_above(Node *p_node);

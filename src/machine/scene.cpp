@@ -123,6 +123,17 @@ TypedArray<SCMachine> SCMachine::machines_in_the_scene() {
 }
 int64_t SCMachine::machines_running() { return many; }
 
+std::vector<uint64_t> SCMachine::machines_on(const Node *p_target) {
+	const uint64_t wanted = p_target->get_instance_id();
+	std::vector<uint64_t> machines;
+	for (const SCMachine *each = first; each; each = each->after) {
+		if (each->target == wanted) {
+			machines.push_back(each->get_instance_id());
+		}
+	}
+	return machines;
+}
+
 // The machine of a node.
 
 static SCMachine *first_child_machine(const Node *p_node) {

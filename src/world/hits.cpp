@@ -17,14 +17,7 @@ Object *hurt_box_of(Node *p_node) { return live_object(bullets_script.call(SC_NA
 
 /// By id, since one event can free the next machine.
 static std::vector<uint64_t> machines_to_tell(Node *p_node) {
-	std::vector<uint64_t> machines;
-	const Array all = SCMachine::machines_in_the_scene();
-	for (int64_t i = 0; i < all.size(); i++) {
-		const SCMachine *machine = Object::cast_to<SCMachine>(live_object(all[i]));
-		if (machine && machine->get_target() == p_node) {
-			machines.push_back(machine->get_instance_id());
-		}
-	}
+	std::vector<uint64_t> machines = SCMachine::machines_on(p_node);
 	if (machines.empty()) {
 		if (const SCMachine *above = SCMachine::machine_of_or_above(p_node)) {
 			machines.push_back(above->get_instance_id());
