@@ -3,6 +3,7 @@
 
 #include "common/nodes.h"
 #include "common/warnings.h"
+#include "common/words.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/core/math.hpp>
@@ -109,7 +110,7 @@ void warn_no_such_variable(SCMachineBase *p_machine, const StringName &p_variabl
 	warn_once_for(p_machine, vformat("no_variable:%s", p_variable),
 			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is "
 					"used instead. Add %s under Variables in its template, or pick a variable it has.",
-					p_machine->get_name(), p_variable, p_variable));
+					name_of(p_machine), p_variable, p_variable));
 }
 
 double number_from_variable(SCMachineBase *p_machine, double p_fallback, const StringName &p_variable) {
@@ -179,7 +180,7 @@ Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variab
 	warn_once_for(p_machine, vformat("whole:%s", p_variable),
 			vformat("%s on %s is an int, so %s was rounded to %d. Make it a float under Variables in its template to "
 					"keep fractions.",
-					p_variable, p_machine->get_name(), format_number(p_number), rounded));
+					p_variable, name_of(p_machine), format_number(p_number), rounded));
 	return rounded;
 }
 

@@ -7,6 +7,7 @@
 #include "common/twins.h"
 #include "common/unloading.h"
 #include "common/warnings.h"
+#include "common/words.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -114,6 +115,6 @@ bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
 			vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games seen "
 					"from above, so it does not fall. Untick Falls on the action, or for a side-on game, set the "
 					"body's Motion Mode to Grounded.",
-					title, p_machine->get_name(), body->get_name()));
+					title, name_of(p_machine), body->get_name()));
 	return false;
 }

@@ -60,7 +60,7 @@ static String from_variable(const StringName &p_variable) {
 void SCAddItemAction::_warn(SCMachineBase *p_machine, int index, int which, int64_t asked) {
 	ERR_FAIL_NULL(p_machine);
 	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Add Item on %s: ", p_machine->get_name()) + what);
+		warn_once(p_machine, index, vformat("Add Item on %s: ", name_of(p_machine)) + what);
 	};
 	switch (which) {
 		case TOO_FEW_ASKED:
@@ -80,7 +80,7 @@ void SCAddItemAction::_warn(SCMachineBase *p_machine, int index, int which, int6
 void SCRemoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, int64_t asked) {
 	ERR_FAIL_NULL(p_machine);
 	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Remove Item on %s: ", p_machine->get_name()) + what);
+		warn_once(p_machine, index, vformat("Remove Item on %s: ", name_of(p_machine)) + what);
 	};
 	switch (which) {
 		case TOO_FEW_ASKED:
@@ -131,7 +131,7 @@ String SCCountItemAction::_summary() const {
 
 void SCCountItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 	ERR_FAIL_NULL(p_machine);
-	const String who = vformat("Count Item on %s: ", p_machine->get_name());
+	const String who = vformat("Count Item on %s: ", name_of(p_machine));
 	if (which == NO_INVENTORY) {
 		warn_once(p_machine, index,
 				who +
@@ -181,7 +181,7 @@ String SCMoveItemAction::_summary() const {
 
 void SCMoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, bool from_missing) {
 	ERR_FAIL_NULL(p_machine);
-	const String who = vformat("Move Item on %s: ", p_machine->get_name());
+	const String who = vformat("Move Item on %s: ", name_of(p_machine));
 	if (which == NO_INVENTORY) {
 		warn_once(p_machine, index,
 				who +
@@ -219,5 +219,5 @@ void SCSortInventoryAction::_warn(SCMachineBase *p_machine, int index) {
 	warn_once(p_machine, index,
 			vformat("Sort Inventory on %s: there is no Inventory to put in order. Add an Inventory node under %s, or "
 					"point Bag at one.",
-					p_machine->get_name(), name_in_line(bag_path)));
+					name_of(p_machine), name_in_line(bag_path)));
 }

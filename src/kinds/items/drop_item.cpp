@@ -42,7 +42,7 @@ String SCDropItemAction::_summary() const {
 void SCDropItemAction::_warn(SCMachineBase *p_machine, int index, int which, const Ref<Resource> &p_dropping) {
 	ERR_FAIL_NULL(p_machine);
 	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Drop Item on %s: ", p_machine->get_name()) + what);
+		warn_once(p_machine, index, vformat("Drop Item on %s: ", name_of(p_machine)) + what);
 	};
 	switch (which) {
 		case NO_INVENTORY:

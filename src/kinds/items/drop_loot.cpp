@@ -69,7 +69,7 @@ void SCDropLootAction::_warn(SCMachineBase *p_machine, int index, Node *body) {
 			vformat("Drop Loot on %s drops loot onto the floor where %s is, and %s has no place in the world, as it is "
 					"not a "
 					"2D or a 3D node.",
-					p_machine->get_name(), body ? String(body->get_name()) : String("nothing"),
+					name_of(p_machine), body ? String(body->get_name()) : String("nothing"),
 					body ? String(body->get_name()) : String("it")));
 }
 

@@ -22,7 +22,7 @@ static void warn_of_lost_choice(SCMachineBase *p_machine, int index, const char 
 	warn_once(p_machine, index,
 			vformat("%s on %s has no Store In, so the item it picked was lost. Pick a Resource variable beside Store "
 					"In.",
-					p_title, p_machine->get_name()));
+					p_title, name_of(p_machine)));
 }
 
 void SCPickItemAction::_bind_methods() {
@@ -97,7 +97,7 @@ String SCGiveItemAction::_summary() const {
 
 void SCGiveItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 	ERR_FAIL_NULL(p_machine);
-	const String who = vformat("Give Item on %s: ", p_machine->get_name());
+	const String who = vformat("Give Item on %s: ", name_of(p_machine));
 	if (which == NO_MACHINE) {
 		const Node *node = node_of(p_machine, machine_path);
 		say_warning(who +

@@ -52,11 +52,11 @@ void SCModifyStatAction::_warn(SCMachineBase *m, int index, int which) {
 		warn_once(m, index,
 				vformat("Modify Stat on %s has no stat picked, so nothing was changed. Pick the number variable to "
 						"change beside Variable Name.",
-						m->get_name()));
+						name_of(m)));
 	} else if (which == NO_SOURCE) {
 		warn_once(m, index,
 				vformat("Modify Stat on %s has no Source, and changes made without one share a single slot, so another "
 						"change with no Source replaces this one. Name it after the item or the boost making it.",
-						m->get_name()));
+						name_of(m)));
 	}
 }

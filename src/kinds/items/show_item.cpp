@@ -41,13 +41,13 @@ void SCShowItemAction::_warn(SCMachineBase *p_machine, int index, int which, Nod
 		warn_once_for(p_machine, vformat("show item picture %d", index),
 				vformat("Show Item on %s: %s, so no picture is shown. Texture wants a Sprite2D, a Sprite3D or a "
 						"TextureRect.",
-						p_machine->get_name(), fault("Texture", picture_path)));
+						name_of(p_machine), fault("Texture", picture_path)));
 		return;
 	}
 	const char *label = which == NO_NAME ? "Name" : "Line";
 	warn_once_for(p_machine, vformat("show item %s %d", label, index),
 			vformat("Show Item on %s: %s, so the item's %s is not shown. %s wants a Label, a RichTextLabel, a Label3D "
 					"or a Button.",
-					p_machine->get_name(), fault(label, which == NO_NAME ? name_path : line_path),
+					name_of(p_machine), fault(label, which == NO_NAME ? name_path : line_path),
 					String(label).to_lower(), label));
 }

@@ -58,7 +58,7 @@ String SCUseItemAction::_summary() const {
 
 void SCUseItemAction::_warn(SCMachineBase *p_machine, int index, int which, const Ref<Resource> &p_using) {
 	ERR_FAIL_NULL(p_machine);
-	String who = vformat("Use Item on %s: ", p_machine->get_name());
+	String who = vformat("Use Item on %s: ", name_of(p_machine));
 	switch (which) {
 		case NO_ITEM:
 			warn_once(p_machine, index,

@@ -44,7 +44,7 @@ void SCEquipItemAction::_warn(SCMachineBase *p_machine, int index, int which, bo
 		const Ref<Resource> &p_wearing, Node *p_worn) {
 	ERR_FAIL_NULL(p_machine);
 	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Equip Item on %s: ", p_machine->get_name()) + what);
+		warn_once(p_machine, index, vformat("Equip Item on %s: ", name_of(p_machine)) + what);
 	};
 	switch (which) {
 		case NO_INVENTORY:
@@ -109,7 +109,7 @@ void SCUnequipItemAction::_warn(
 		SCMachineBase *p_machine, int index, int which, bool worn_missing, const StringName &from_slot, Node *p_worn) {
 	ERR_FAIL_NULL(p_machine);
 	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Unequip Item on %s: ", p_machine->get_name()) + what);
+		warn_once(p_machine, index, vformat("Unequip Item on %s: ", name_of(p_machine)) + what);
 	};
 	switch (which) {
 		case NO_INVENTORY:
