@@ -122,7 +122,7 @@ bool SCMachineCondition::_set(const StringName &p_name, const Variant &p_value) 
 }
 
 void SCMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {
-	list_twins(this, p_list);
+	list_twins(this, _kind_class(), p_list);
 	list_made_in_inspector(p_list);
 }
 
@@ -135,6 +135,7 @@ void SCMachineCondition::_validate_property(PropertyInfo &p_property) const {
 		show_any_type(p_property);
 	}
 	offer_names(p_property);
+	offer_names_of_node(this, p_property);
 }
 
 void SCMachineCondition::validate_setting(const Dictionary &property) const {

@@ -302,7 +302,7 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(warnings,
 			Log{"Sample on Brain cannot use loud_now for Loud, because loud_now holds a String, and Loud needs a bool. "
 				"It "
-				"used the value typed in instead. Pick a variable of the right kind in its Var list, or change what "
+				"used the value typed in instead. Pick a variable of the right kind for it, or change what "
 				"loud_now holds."});
 
 	// What was typed in comes back, also after other values stood there.

@@ -289,11 +289,12 @@ TEST_F(EditorSideTest, MachinesOfTheEditedSceneOnlyShowTheirSettings) {
 
 TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 	const Ref<Resource> to_chase = transition("Spotted", "Chaze"),
-						shout = make("SCSendEventAction", {{"event_name", "Shouted"}});
-	const Ref<Resource> patrol = state("Patrol", Array::make(shout), Array::make(to_chase));
+						shout = make("SCSendEventAction", {{"event_name", "Shouted"}}),
+						listen = make("SCEventOnSignalAction", {{"store_argument_in", "heard"}});
+	const Ref<Resource> patrol = state("Patrol", Array::make(shout, listen), Array::make(to_chase));
 	const Ref<Resource> copied = patrol->duplicate();
-	const Ref<Resource> enemy = design(
-			Array::make(patrol, state("Chase", Array()), Variant(), Variant()), Array::make(variable("health", 3)));
+	const Ref<Resource> enemy = design(Array::make(patrol, state("Chase", Array()), Variant(), Variant()),
+			Array::make(variable("health", 3), Variant()));
 	enemy->set("initial_state", copied);
 	copied->set_name("");
 	shout->set_name("Typed");
@@ -311,11 +312,15 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 		const Ref<Resource> &object;
 		const char *setting, *names;
 	} offers[] = {{to_chase, "to_state", "Patrol,Chase,State,State 2"}, {to_chase, "event", "FINISHED,Shouted"},
-			{to_chase, "store_data_in", "health"}, {shout, "event_name", "FINISHED,Shouted"},
-			{shout, "delay_variable", "health"}};
+			{to_chase, "store_data_in", "health,variable,heard"}, {shout, "event_name", "FINISHED,Shouted"},
+			{shout, "delay_variable", "health,variable,heard"}};
 	for (const auto &[object, setting, names] : offers) {
 		EXPECT_EQ(property_of(object.ptr(), setting)["hint_string"], Variant(names)) << setting;
 	}
+
+	const String signals = property_of(listen.ptr(), "signal_name")["hint_string"];
+	EXPECT_TRUE(signals.split(",").has("visibility_changed")) << signals.utf8().get_data();
+	EXPECT_FALSE(is_shown(shout.ptr(), "to_node_path_variable")) << "nor is To Node Path";
 
 	const SCMachine *guard = Object::cast_to<SCMachine>(machine);
 	EXPECT_EQ(guard->_get_configuration_warnings(),
@@ -323,6 +328,9 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 							   "name."}));
 	to_chase->set("to_state", "Chase");
 	EXPECT_TRUE(guard->_get_configuration_warnings().is_empty());
+	Array(enemy->get("variables")).push_back(variable("health", 5));
+	EXPECT_EQ(guard->_get_configuration_warnings().size(), 1) << "the machine has one health";
+	Array(enemy->get("variables")).pop_back();
 	enemy->set("initial_state", Variant());
 	EXPECT_EQ(guard->_get_configuration_warnings().size(), 1) << "it has nowhere to start";
 	EXPECT_FALSE(is_shown(machine, "states")) << "the template's take their place";

@@ -239,7 +239,7 @@ void SCMachineAction::_say_it_cannot_fit(const Object *p_object, const StringNam
 	const String setting_words = String(setting).capitalize();
 	say_warning(
 			vformat("%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in "
-					"instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
+					"instead. Pick a variable of the right kind for it, or change what %s holds.",
 					title_of(p_object), name_of(p_machine), variable, setting_words, variable, ::kind_in_words(held),
 					setting_words, ::kind_in_words(typed_in), variable));
 }

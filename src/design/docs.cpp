@@ -117,10 +117,10 @@ constexpr Doc core_docs[] = {
 				"this same template there. The player keeps their health, gold, level, pack and sword from the village "
 				"into the cave and back. Scenes left behind are remembered too, so beaten enemies stay beaten."},
 		{"SCMachineTemplate", "description", "What this machine does."},
-		{"SCMachineTemplate", "display_name", "Name shown in the graph's picker."},
+		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",
 				"The events this template knows about. Declaring one lets you say what it means and make it global, "
-				"and stops the graph warning about a name on purpose."},
+				"and offers its name wherever an event is picked."},
 		{"SCMachineTemplate", "initial_state", "The state the machine starts in."},
 		{"SCMachineTemplate", "loop_increment_limit",
 				"How many states a machine running this template may enter in one run of moves before it decides its "
@@ -167,7 +167,7 @@ constexpr Doc core_docs[] = {
 				"spins, a level that counts down while its doors work on their own, or a menu that animates while it "
 				"listens for a key. Each parallel state is a little machine, with its own states and its own current "
 				"state. They all stop when the state holding them is left."},
-		{"SCMachineParallelState", "parallel_name", "Name shown in the graph, for example Blinking or Spinning."},
+		{"SCMachineParallelState", "parallel_name", "Name shown in the list, for example Blinking or Spinning."},
 		{"SCMachineParallelState", "start_state",
 				"The state this parallel state starts in. Empty uses the first in the list."},
 		{"SCMachineParallelState", "states",
@@ -184,23 +184,21 @@ constexpr Doc core_docs[] = {
 				"Where this transition's box sits when it floats as a global transition inside a parent state."},
 		{"SCMachineTransition", "store_data_in",
 				"The variable the value this event carries goes into, as the transition is taken, so the state it "
-				"leads to can use it. Only offered for an event that carries a value. That means one written down "
-				"under Events in the template with something under Carries, or a system event such as body_entered."},
+				"leads to can use it. Leave it empty for an event that carries none. Those that do are "
+				"written down under Events in the template with something under Carries, or are the system's own, such "
+				"as body_entered."},
 		{"SCMachineTransition", "to_state", "Name of the state to go to. Must match a state in the machine."},
 		{"SCMachineEvent", "",
 				"An event this template knows about, written down. Events themselves are only names (any action can "
-				"send one and any transition can wait for one), but declaring the ones a machine uses buys you three "
-				"things. - the graph stops warning that nothing listens for a name, and a real typo stands out from "
-				"the ones you meant. - you can say what the event means, in a line anybody can read. - you can make it "
-				"[b]global[/b], and then every machine in the game hears it, not only the one that sent it."},
+				"send one and any transition can wait for one), but declaring one has its name offered wherever "
+				"an event is picked, and lets you say what it means. You can also make it [b]global[/b], and then "
+				"every machine in the game hears it, not only the one that sent it."},
 		{"SCMachineEvent", "carries",
 				"A value this event carries with it, such as the points a pickup is worth. A transition waiting for it "
 				"can put the value in a variable, so the state it leads to can use it."},
 		{"SCMachineEvent", "data_description", "What the value means."},
-		{"SCMachineEvent", "data_name",
-				"What the value is called, for example \"Points\". Shown on the transitions that take the event."},
-		{"SCMachineEvent", "description",
-				"What this event means and when it is sent. Shown as hover text wherever the event is listed."},
+		{"SCMachineEvent", "data_name", "What the value is called, for example \"Points\"."},
+		{"SCMachineEvent", "description", "What this event means and when it is sent."},
 		{"SCMachineEvent", "event_name",
 				"The event's name. Actions send it and transitions wait for it under exactly this name, so spelling "
 				"counts."},
@@ -208,11 +206,10 @@ constexpr Doc core_docs[] = {
 				"Every machine in the game hears this one, not only the machine that sent it. It is for the handful of "
 				"things everything cares about, such as the game being paused, the player dying or a level ending."},
 		{"SCMachineVariable", "",
-				"A named value a machine carries. Actions read and write it, conditions test it, and the graph shows "
-				"it while the game runs."},
+				"A named value a machine carries. Actions read and write it, and conditions test it."},
 		{"SCMachineVariable", "default_value",
 				"What the value starts as when the machine starts. Its type is the variable's type."},
-		{"SCMachineVariable", "description", "What this variable is for, shown as its tooltip in the graph."},
+		{"SCMachineVariable", "description", "What this variable is for."},
 		{"SCMachineVariable", "holds_resource",
 				"A Resource variable, holding a file from the FileSystem such as an item, a scene or a picture. Not "
 				"shown as a setting, because the variable's kind says it."},

@@ -106,7 +106,7 @@ private:
 
 	void learn_shown_design() const {
 		if (Object *design = ObjectDB::get_instance(shown_design)) {
-			learn_design(design);
+			learn_design(design, Object::cast_to<Node>(ObjectDB::get_instance(shown_machine)));
 		}
 	}
 	/// A change may come in many parts.

@@ -4,6 +4,7 @@
 #include "common/names.h"
 #include "design/lists.h"
 #include "design/transition.h"
+#include "design/variable.h"
 #include "sc_action.h"
 
 #include <map>
@@ -56,8 +57,17 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
 
 // ---- All together ----
 
-PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first) {
+PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first, const Array &p_variables) {
 	PackedStringArray faults;
+	std::map<StringName, int> variables;
+	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(p_variables)) {
+		if (++variables[variable->name] == 2) {
+			faults.push_back(
+					vformat("Several variables are called %s, and the machine has one value for them all. Give "
+							"each a name of its own.",
+							variable->name));
+		}
+	}
 	std::map<StringName, int> times;
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
 		if (++times[state->state_name] == 2) {

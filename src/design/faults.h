@@ -17,5 +17,6 @@ String words_for_endless_action(const SCMachineState *p_state, const SCMachineAc
 /// For a transition whose target isn't there.
 String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state);
 
-/// All that is wrong with these states, nested ones included. p_first: the one to start in, if there is one.
-PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first);
+/// All that is wrong with these states, nested ones included, and these variables. p_first: the one to start in, if there
+/// is one.
+PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first, const Array &p_variables);

@@ -240,10 +240,14 @@ static PropertyInfo twin_of(const StringName &p_setting) {
 	return twin;
 }
 
-void list_twins(const Object *p_object, List<PropertyInfo> *p_list) {
+void list_twins(const Object *p_object, const StringName &p_class, List<PropertyInfo> *p_list) {
 	const TypedArray<StringName> settings = readable_settings(SCMachineAction::kind_of(p_object));
 	for (int64_t i = 0; i < settings.size(); i++) {
-		p_list->push_back(twin_of(settings[i]));
+		PropertyInfo twin = twin_of(settings[i]);
+		if (!is_setting_shown(p_object, p_class, settings[i])) {
+			hide_from_inspector(twin);
+		}
+		p_list->push_back(twin);
 	}
 }
 
@@ -481,6 +485,7 @@ void SCMachineAction::_validate_property(PropertyInfo &p_property) const {
 	apply_base_rules(this, p_property);
 	leave_out_given_name(this, p_property);
 	offer_names(p_property);
+	offer_names_of_node(this, p_property);
 	if (!is_setting_shown(this, _kind_class(), p_property.name)) {
 		hide_from_inspector(p_property);
 	}
@@ -498,7 +503,7 @@ void SCMachineAction::validate_setting(const Dictionary &property) const {
 }
 
 void SCMachineAction::_get_property_list(List<PropertyInfo> *p_list) const {
-	list_twins(this, p_list);
+	list_twins(this, _kind_class(), p_list);
 	list_made_in_inspector(p_list);
 	const Variant kind = kind_of(this);
 	if (script_in(kind) && _starting_run_mode(kind) != ONCE) {

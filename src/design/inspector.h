@@ -26,7 +26,7 @@ bool is_setting_variable_name(const StringName &p_name);
 bool get_twin(const Object *p_object, const Dictionary &p_from_variables, const StringName &p_name, Variant &r_value);
 bool set_twin(Resource *p_object, Dictionary p_from_variables, Dictionary p_typed_in, const StringName &p_name,
 		const StringName &p_variable);
-void list_twins(const Object *p_object, List<PropertyInfo> *p_list);
+void list_twins(const Object *p_object, const StringName &p_class, List<PropertyInfo> *p_list);
 
 /// The engine asks `_set` before it changes any setting, and `_set` says so here: inspectors list an object's settings
 /// again when the change has brought up others.

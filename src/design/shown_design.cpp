@@ -53,6 +53,9 @@ static void gather_names(Object *p_design, const Array &p_states) {
 			for (const String &event : action->events_sent()) {
 				add_name(events, event);
 			}
+			for (const String &variable : action->variables_written()) {
+				add_name(variables, variable);
+			}
 		}
 	}
 	const String comma = ",";
@@ -70,13 +73,87 @@ void offer_names(PropertyInfo &r_property) {
 		r_property.hint_string = "loose_mode";
 		return;
 	}
-	const String &names = names_state(name) ? offered().states
-			: names_event(name)				? offered().events
-			: names_variable(name)			? offered().variables
-											: String();
+	const String *names = names_state(name) ? &offered().states
+			: names_event(name)				? &offered().events
+			: names_variable(name)			? &offered().variables
+											: nullptr;
+	// Even without any name yet: a plain field says each letter that is typed, and what an action writes is a name here.
+	if (names) {
+		r_property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
+		r_property.hint_string = *names;
+	}
+}
+
+// ---- Names that a node has ----
+
+static uint64_t shown_machine = 0;
+
+Node *edited_target(const Node *p_machine) {
+	const NodePath path = p_machine->get(SC_NAME("target_path"));
+	return path.is_empty() ? p_machine->get_parent() : p_machine->get_node_or_null(path);
+}
+
+/// The node that an action or a condition is about, on the machine that is selected.
+static Node *node_behind(const Object *p_object) {
+	const Node *machine = Object::cast_to<Node>(ObjectDB::get_instance(shown_machine));
+	if (!machine || !machine->is_inside_tree()) {
+		return nullptr;
+	}
+	for (const StringName &setting : {SC_NAME("node_path"), SC_NAME("player_path"), SC_NAME("sprite_path")}) {
+		if (const NodePath path = p_object->get(setting); !path.is_empty()) {
+			return machine->get_node_or_null(path);
+		}
+	}
+	return edited_target(machine);
+}
+
+static PackedStringArray names_in(const TypedArray<Dictionary> &p_list) {
+	PackedStringArray names;
+	for (int64_t i = 0; i < p_list.size(); i++) {
+		const Dictionary each = p_list[i];
+		const String name = each["name"];
+		// Properties also list headings.
+		if (!name.begins_with("_") && (!each.has("usage") || (int64_t)each["usage"] & PROPERTY_USAGE_EDITOR)) {
+			add_name(names, name);
+		}
+	}
+	return names;
+}
+
+/// Of the node itself, or the first below it that has any.
+static PackedStringArray animations_at(Node *p_node) {
+	TypedArray<Node> nodes = p_node->find_children("*", "", true, false);
+	nodes.push_front(p_node);
+	for (int64_t i = 0; i < nodes.size(); i++) {
+		Object *node = nodes[i];
+		if (node->has_method("get_animation_list")) {
+			return node->call("get_animation_list");
+		}
+		if (Object *frames = node->get("sprite_frames")) {
+			return frames->call("get_animation_names");
+		}
+	}
+	return {};
+}
+
+void offer_names_of_node(const Object *p_object, PropertyInfo &r_property) {
+	if (!shown_machine || r_property.type != Variant::STRING_NAME || r_property.hint != PROPERTY_HINT_NONE) {
+		return;
+	}
+	const StringName &name = r_property.name;
+	const bool is_signal = name == SC_NAME("signal_name"), is_method = name == SC_NAME("method"),
+			   is_property = name == SC_NAME("property"), is_animation = name == SC_NAME("animation_name");
+	Node *node = is_signal || is_method || is_property || is_animation ? node_behind(p_object) : nullptr;
+	if (!node) {
+		return;
+	}
+	const PackedStringArray names = is_signal ? names_in(node->get_signal_list())
+			: is_method						  ? names_in(node->get_method_list())
+			: is_property					  ? names_in(node->get_property_list())
+											  : animations_at(node);
 	if (!names.is_empty()) {
 		r_property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
-		r_property.hint_string = names;
+		r_property.hint_string = String(",").join(names);
 	}
 }
 
@@ -94,6 +171,11 @@ static bool has_given_name(const Resource *p_resource) {
 }
 
 static void call_row(Resource *p_resource, const String &p_name) {
+	// The engine gives such a path to a new one whose owner isn't saved yet. It then takes it for another scene's, and
+	// complains after the next save that two resources have the same path.
+	if (p_resource->get_path().begins_with("::")) {
+		p_resource->set_path("");
+	}
 	const String now = p_resource->get_name();
 	if (now != p_name && (now.is_empty() || has_given_name(p_resource))) {
 		given_names().of(p_resource->get_instance_id()) = p_name;
@@ -129,27 +211,29 @@ static Array without_gaps(Object *p_of, const StringName &p_list, Array r_added 
 	return list;
 }
 
-static bool is_taken(const StringName &p_name, const Array &p_states) {
-	for (const SCMachineState *state : live_in<SCMachineState>(p_states)) {
-		if (state->state_name == p_name) {
+template <typename T, StringName T::*NAME>
+static bool is_taken(const StringName &p_name, const Array &p_list) {
+	for (const T *each : live_in<T>(p_list)) {
+		if (each->*NAME == p_name) {
 			return true;
 		}
 	}
 	return false;
 }
 
-/// All new states come with one name, and transitions would lead to the first of them.
-static void name_apart(const Array &p_added, const Array &p_states) {
+/// All new states come with one name, and transitions would lead to the first of them. So do all new variables.
+template <typename T, StringName T::*NAME>
+static void name_apart(const Array &p_added, const Array &p_all, const char *p_numbered) {
 	String usual;
-	for (SCMachineState *state : live_in<SCMachineState>(p_added)) {
-		usual = std::exchange(state->state_name, StringName());
+	for (T *each : live_in<T>(p_added)) {
+		usual = std::exchange(each->*NAME, StringName());
 	}
-	for (SCMachineState *state : live_in<SCMachineState>(p_added)) {
+	for (T *each : live_in<T>(p_added)) {
 		String name = usual;
-		for (int number = 2; is_taken(name, p_states); number++) {
-			name = vformat("%s %d", usual, number);
+		for (int number = 2; is_taken<T, NAME>(name, p_all); number++) {
+			name = vformat(p_numbered, usual, number);
 		}
-		state->state_name = name;
+		each->*NAME = name;
 	}
 }
 
@@ -184,13 +268,17 @@ static void tidy_states(
 	}
 }
 
-void learn_design(Object *p_design) {
+void learn_design(Object *p_design, const Node *p_machine) {
+	shown_machine = p_machine ? p_machine->get_instance_id() : 0;
 	const Array added;
 	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), SCMachineState::new_search(), added);
-	const Array variables = without_gaps<SCMachineVariable>(p_design, SC_NAME("variables"));
+	const Array added_variables;
+	const Array variables = without_gaps<SCMachineVariable>(p_design, SC_NAME("variables"), added_variables);
 	const Array events = without_gaps<SCMachineEvent>(p_design, SC_NAME("events"));
 	const Array states = SCMachineTemplate::states_in(p_design->get(SC_NAME("states")));
-	name_apart(added, states);
+	name_apart<SCMachineState, &SCMachineState::state_name>(added, states, "%s %d");
+	// Formulas take no spaces.
+	name_apart<SCMachineVariable, &SCMachineVariable::name>(added_variables, variables, "%s_%d");
 	gather_names(p_design, states);
 
 	call_rows<SCMachineVariable>(variables);

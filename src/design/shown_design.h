@@ -2,6 +2,7 @@
 // can be picked from, and what each row of its lists is called.
 #pragma once
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
 using namespace godot;
@@ -9,9 +10,14 @@ using namespace godot;
 /// To be called when another design is shown and whenever something was changed. Takes a template, or a machine that has its
 /// states itself. Each gap in its lists gets a new object, and a first state that is only a copy of one in the list becomes
 /// that one.
-void learn_design(Object *p_design);
+/// p_machine: the one that is selected, if any.
+void learn_design(Object *p_design, const Node *p_machine = nullptr);
+/// What a machine in the editor works on.
+Node *edited_target(const Node *p_machine);
 
 /// Lets a setting that holds a name be picked from those of the design. One with a hint of its own stays as it is.
 void offer_names(PropertyInfo &r_property);
+/// The same for the name of a signal, a method, a property or an animation, of which the setting's node has its own.
+void offer_names_of_node(const Object *p_object, PropertyInfo &r_property);
 /// Keeps what a row is called out of files, unless a designer has typed it.
 void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property);

@@ -2,6 +2,7 @@
 // as many pixels as their metres make.
 #include "common/names.h"
 #include "common/nodes.h"
+#include "design/shown_design.h"
 #include "sc_action.h"
 #include "sc_condition.h"
 #include "sc_machine_base.h"
@@ -116,6 +117,5 @@ bool SCMachineAction::shown_on_2d(const Object *object) {
 	if (!machine) {
 		return shown_state == 1;
 	}
-	const NodePath path = machine->get(SC_NAME("target_path"));
-	return is_2d_node(path.is_empty() ? machine->get_parent() : machine->get_node_or_null(path));
+	return is_2d_node(edited_target(machine));
 }

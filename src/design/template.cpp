@@ -1,6 +1,8 @@
 // See the header.
 #include "design/template.h"
 
+#include "common/names.h"
+#include "design/inspector.h"
 #include "design/lists.h"
 #include "design/settings.h"
 #include "design/transition.h"
@@ -117,6 +119,13 @@ Ref<SCMachineEvent> SCMachineTemplate::event_named(const StringName &wanted) con
 		}
 	}
 	return {};
+}
+
+void SCMachineTemplate::_validate_property(PropertyInfo &p_property) const {
+	// There is no graph yet that would show them.
+	if (p_property.name == SC_NAME("notes")) {
+		hide_from_inspector(p_property);
+	}
 }
 
 void SCMachineTemplate::_bind_methods() {

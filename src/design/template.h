@@ -47,5 +47,6 @@ public:
 
 protected:
 	static void _bind_methods();
+	void _validate_property(PropertyInfo &p_property) const;
 	String _to_string() const { return display_name.is_empty() ? String("MachineTemplate") : display_name; }
 };

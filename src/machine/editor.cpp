@@ -37,8 +37,8 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 }
 
 PackedStringArray SCMachine::_get_configuration_warnings() const {
-	return design.is_valid() ? faults_in(design->all_states(), design->initial_state.ptr())
-							 : faults_in(all_states(), initial_state.ptr());
+	return design.is_valid() ? faults_in(design->all_states(), design->initial_state.ptr(), design->variables)
+							 : faults_in(all_states(), initial_state.ptr(), variables);
 }
 
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
