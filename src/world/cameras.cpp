@@ -3,7 +3,8 @@
 
 #include "common/nodes.h"
 
-#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 
 bool is_camera(Node *node) { return Object::cast_to<Camera2D>(node) || Object::cast_to<Camera3D>(node); }
 
@@ -15,6 +16,32 @@ Node *camera_showing_game(SCMachineBase *machine) {
 	Node *const flat = view->get_camera_2d(), *const deep = view->get_camera_3d();
 	const bool flat_first = is_2d_node(machine_target(machine));
 	return deep && !(flat && flat_first) ? deep : flat;
+}
+
+void draw_in_its_place(Node *camera) {
+	if (!Object::cast_to<Camera2D>(camera)) {
+		camera->reset_physics_interpolation();
+		return;
+	}
+	// At the end of the frame, since the same state may still limit or zoom it.
+	camera->call_deferred(SC_NAME("reset_physics_interpolation"));
+	camera->call_deferred(SC_NAME("force_update_scroll"));
+}
+
+const Viewport *view_showing(const Node *node, const Viewport *looked_at) {
+	Viewport *own = node->get_viewport();
+	if (own == looked_at || looked_at->is_ancestor_of(own)) {
+		return own;
+	}
+	const CanvasItem *item = Object::cast_to<CanvasItem>(node);
+	const bool shows_it = item ? !item->get_canvas_layer_node() && looked_at->find_world_2d() == own->find_world_2d()
+							   : looked_at->get_camera_3d() && looked_at->find_world_3d() == own->find_world_3d();
+	return shows_it ? looked_at : own;
+}
+
+Vector2 drawn_point(const CanvasItem *item, const Viewport *view) {
+	return item->get_viewport() == view ? item->get_global_transform_with_canvas().get_origin()
+										: view->get_canvas_transform().xform(item->get_global_transform().get_origin());
 }
 
 Vector3 drawn_place(const Node3D *node) {

@@ -5,6 +5,8 @@
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 
 #include <optional>
 
@@ -16,6 +18,16 @@ bool is_camera(Node *node);
 /// The camera that shows the machine's part of the game: the Camera2D first for a machine that works on a 2D node, the
 /// Camera3D first for any other. Null without one, and outside of the tree.
 Node *camera_showing_game(SCMachineBase *machine);
+
+/// The next picture is taken from where the camera stands now, and not on its way there from where it was.
+void draw_in_its_place(Node *camera);
+
+/// In a split screen, each player's view shows the same world. This is the view in which somebody who looks at `looked_at`
+/// sees the node: that one if it shows the node's world, else the node's own, which may lie within it.
+const Viewport *view_showing(const Node *node, const Viewport *looked_at);
+
+/// In the pixels of a view that shows the node.
+Vector2 drawn_point(const CanvasItem *item, const Viewport *view);
 
 /// Where a frame shows the node, which may be between two ticks of the physics. Right after a jump, that is still the old place.
 Vector3 drawn_place(const Node3D *node);

@@ -427,13 +427,32 @@ TEST_F(CameraKindsTest, ALevelBeginsWithTheCameraInItsPlace) {
 		camera->set_position(from);
 		run(0.1);
 		play(Array::make(make(kind, following)), {}, hero);
-		for (int frames = 0; frames < 10 && camera->get_position() == from; frames++) {
-			engine::iterate(1.0 / 240);
-		}
+		EXPECT_LT(camera->get_position().distance_to(place), 0.001f) << kind;
+		physics();
+		engine::iterate(1.0 / 240);
 		EXPECT_LT(camera->get_global_transform_interpolated().origin.distance_to(place), 0.001f) << kind;
 		memdelete(hero);
 		memdelete(camera);
 	}
+}
+
+// On fast screens, several pictures are drawn before the first tick.
+TEST_F(CameraKindsTest, TheFirstPictureShowsWhoIsFollowed) {
+	tree->set_physics_interpolation_enabled(true);
+	Node2D *hero = add<Node2D>("Hero");
+	hero->set_position(Vector2(5000, 3000));
+	Camera2D *camera = add<Camera2D>("Camera");
+	play(Array::make(
+			make("SCCameraFollowAction",
+					{{"camera_path", camera->get_path()}, {"follow_path", hero->get_path()}, {"offset", Vector2()}}),
+			make("SCCameraZoomAction", {{"to", 2}, {"duration", 0}})));
+	idle();
+	EXPECT_EQ(hero->get_global_transform_with_canvas().get_origin(), root->get_visible_rect().get_center());
+	// Somebody else's first state brings him elsewhere.
+	hero->set_position(Vector2(100, 3000));
+	physics();
+	EXPECT_EQ(camera->get_position(), hero->get_position());
+	tree->set_physics_interpolation_enabled(false);
 }
 
 TEST_F(CameraKindsTest, ANewStateDoesNotJerkTheView) {

@@ -4,6 +4,7 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
 #include <numbers>
@@ -162,6 +163,32 @@ TEST_F(OffScreenIndicatorTest, ItsLayerMayBeMovedAndScaled) {
 	target->set_position(Vector2(5000, middle.y));
 	mark(target, {{"lift", 0.0}});
 	expect_marker(Vector2(2 * middle.x - 32, middle.y), RIGHT, "at the edge");
+}
+
+// The second player's view looks into the same worlds as the window, with cameras of its own.
+TEST_F(OffScreenIndicatorTest, EachHalfOfASplitScreenMarksWhatItShows) {
+	SubViewport *half = add<SubViewport>("Half");
+	half->set_size(Vector2(400, 300));
+	half->set_world_2d(root->get_world_2d());
+	marker->reparent(half);
+	Node2D *car = add<Node2D>("Car");
+	car->set_position(Vector2(5000, 100));
+	add<Camera2D>("Eye", half)->set_position(Vector2(5050, 100));
+	Node3D *plane = add<Node3D>("Plane");
+	plane->set_position(Vector3(500, 0, 0));
+	add<Camera3D>("Camera", half)->set_position(Vector3(500, 0, 10));
+	run(0.1);
+	const std::pair<Node *, Vector2> marked[] = {{car, Vector2(150, 150)}, {plane, Vector2(200, 150)}};
+	for (const auto &[target, place] : marked) {
+		mark(target, {{"lift", 0.0}});
+		expect_marker(place, OWN_TURN, "over it");
+		memdelete(machine);
+		play(Array::make(make("SCWorldToScreenAction", {{"node_path", target->get_path()}})), {{"point", Vector2()}},
+				half);
+		idle();
+		EXPECT_LT(Vector2(value("point")).distance_to(place), 0.01);
+		memdelete(machine);
+	}
 }
 
 // With physics interpolation, a new camera is drawn from the middle of the world at first.

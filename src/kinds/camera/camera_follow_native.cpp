@@ -67,7 +67,16 @@ void face(Node3D *camera, const Vector3 &target) {
 struct CameraFollow final : SCNativeAction {
 	using enum SCCameraFollowAction::Problem;
 
-	void enter(SCMachineBase *machine, Object *action, int index) override { machine->finish(index); }
+	/// The first picture of a scene already shows whom the camera follows. As he may still be brought to his place in this
+	/// frame, the first tick puts it there once more.
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *camera = node_for_path(machine, SC_SETTING(action, camera_path));
+		if (is_camera(camera) && !camera->has_meta(placed_before())) {
+			update(machine, action, index, 0);
+			camera->remove_meta(placed_before());
+		}
+		machine->finish(index);
+	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *camera = node_for_path(machine, SC_SETTING(action, camera_path));
@@ -92,10 +101,9 @@ struct CameraFollow final : SCNativeAction {
 		if (!camera->is_inside_tree()) {
 			return;
 		}
-		const StringName &placed_before = SC_NAME("tallowmere_followed");
-		const bool jumps = !camera->has_meta(placed_before);
+		const bool jumps = !camera->has_meta(placed_before());
 		if (jumps) {
-			camera->set_meta(placed_before, true);
+			camera->set_meta(placed_before(), true);
 		}
 		const float weight = jumps ? 1 : weight_of(action, delta);
 		if (Node2D *flat = Object::cast_to<Node2D>(camera)) {
@@ -104,12 +112,13 @@ struct CameraFollow final : SCNativeAction {
 			follow(deep, followed, action, weight);
 		}
 		if (jumps) {
-			// Else it would be drawn on its way from where the designer has left it.
-			camera->reset_physics_interpolation();
+			draw_in_its_place(camera);
 		}
 	}
 
 private:
+	static const StringName &placed_before() { return SC_NAME("tallowmere_followed"); }
+
 	/// The variable holds the node, or its instance id.
 	static Node *followed_node(SCMachineBase *machine, const StringName &variable, const NodePath &path) {
 		const Variant held = variable.is_empty() ? Variant() : machine->get_value(variable);

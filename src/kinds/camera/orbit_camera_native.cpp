@@ -9,6 +9,7 @@
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/shapes.h"
+#include "world/cameras.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_owner.h"
@@ -95,8 +96,10 @@ struct OrbitCamera final : SCNativeAction {
 		Dictionary memory = kept_memory(machine, index);
 		// Who comes back may be somewhere else by now, and isn't to be trailed from there.
 		memory.erase(pivot_key());
-		if (!stands_where_it_was_put(camera, memory) && !go_on(camera, memory)) {
-			begin_at_its_place(camera, orbited_node(machine, action, camera), action, memory);
+		const bool is_new_here = !stands_where_it_was_put(camera, memory) && !go_on(camera, memory);
+		Node3D *orbited = orbited_node(machine, action, camera);
+		if (is_new_here) {
+			begin_at_its_place(camera, orbited, action, memory);
 			if (camera) {
 				(void)take_lasting_kicks(camera);
 			}
@@ -112,6 +115,13 @@ struct OrbitCamera final : SCNativeAction {
 		}
 		// From now on its movements count.
 		(void)mouse_moved(machine);
+		// The first picture of a scene already shows whom it circles. As he may still be brought to his place in this
+		// frame, the first tick puts it there once more.
+		if (is_new_here && is_placed(camera) && is_placed(orbited)) {
+			update(machine, action, index, 0);
+			memory.erase(put_key());
+			memory.erase(pivot_key());
+		}
 		machine->finish(index);
 	}
 
@@ -137,8 +147,7 @@ struct OrbitCamera final : SCNativeAction {
 		turn(machine, action, memory, take_lasting_kicks(camera), delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
 		if (!memory.has(put_key())) {
-			// Else it would be drawn on its way from where the designer has left it.
-			camera->reset_physics_interpolation();
+			draw_in_its_place(camera);
 		}
 		memory[put_key()] = camera->get_global_position();
 	}

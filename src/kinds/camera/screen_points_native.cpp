@@ -52,7 +52,7 @@ struct WorldToScreen final : SCReadingAction {
 				SC_SETTING(action, store_inside_screen_in)};
 		const bool a_node = (int)SC_SETTING(action, where) == K::A_NODE;
 		const std::optional<Spot> spot =
-				a_node ? spot_of_node(machine, action, index) : spot_of_place(machine, action, index, view);
+				a_node ? spot_of_node(machine, action, index, view) : spot_of_place(machine, action, index, view);
 		if (!spot) {
 			return;
 		}
@@ -66,17 +66,17 @@ struct WorldToScreen final : SCReadingAction {
 	}
 
 private:
-	static std::optional<Spot> spot_of_node(SCMachineBase *machine, Object *action, int index) {
+	static std::optional<Spot> spot_of_node(SCMachineBase *machine, Object *action, int index, const Viewport *view) {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		if (!node || !node->is_inside_tree()) {
 			return nowhere(machine, action, index, K::NO_NODE);
 		}
 		if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-			return Spot{item->get_global_transform_with_canvas().get_origin()};
+			return Spot{drawn_point(item, view_showing(item, view))};
 		}
 		if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
 			const Vector3 place = runs_every_frame(action) ? drawn_place(solid) : solid->get_global_position();
-			return seen_by(node->get_viewport(), place, machine, action, index);
+			return seen_by(view_showing(node, view), place, machine, action, index);
 		}
 		return nowhere(machine, action, index, K::HAS_NO_PLACE, node);
 	}

@@ -22,15 +22,13 @@ namespace {
 
 // ---- The target ----
 
-const Camera3D *camera_on(const Node3D *target) { return target->get_viewport()->get_camera_3d(); }
-
 /// Nothing for what no camera sees ahead of it.
-std::optional<Vector2> point_on_screen(const Node *target) {
+std::optional<Vector2> point_on_screen(const Node *target, const Viewport *view) {
 	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
-		return flat->get_global_transform_with_canvas().get_origin();
+		return drawn_point(flat, view);
 	}
 	const Node3D *deep = Object::cast_to<Node3D>(target);
-	const Camera3D *camera = deep ? camera_on(deep) : nullptr;
+	const Camera3D *camera = deep ? view->get_camera_3d() : nullptr;
 	if (!camera || camera->is_position_behind(drawn_place(deep))) {
 		return std::nullopt;
 	}
@@ -38,21 +36,21 @@ std::optional<Vector2> point_on_screen(const Node *target) {
 }
 
 /// A view that is shown within another one has pixels of its own.
-Vector2 as_seen_in(const Viewport *view, const Node *target, const Vector2 &point) {
-	const Viewport *own = target->get_viewport();
+Vector2 as_seen_in(const Viewport *view, const Viewport *own, const Vector2 &point) {
 	return own == view || !Object::cast_to<SubViewportContainer>(own->get_parent())
 			? point
 			: view->get_screen_transform().affine_inverse().xform(own->get_screen_transform().xform(point));
 }
 
 /// As on a compass whose top is where the camera looks. How high the target lies doesn't matter.
-Vector2 way_round_the_middle(const Node *target) {
+Vector2 way_round_the_middle(const Node *target, const Viewport *view) {
 	Vector2 way;
 	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
-		way = *point_on_screen(flat) - flat->get_viewport()->get_visible_rect().get_center();
-	} else if (const Node3D *deep = Object::cast_to<Node3D>(target); deep && camera_on(deep)) {
-		const SCCameraGround ground(camera_on(deep)->get_global_basis());
-		const Vector3 offset = drawn_place(deep) - drawn_place(camera_on(deep));
+		way = drawn_point(flat, view) - view->get_visible_rect().get_center();
+	} else if (const Node3D *deep = Object::cast_to<Node3D>(target); deep && view->get_camera_3d()) {
+		const Camera3D *camera = view->get_camera_3d();
+		const SCCameraGround ground(camera->get_global_basis());
+		const Vector3 offset = drawn_place(deep) - drawn_place(camera);
 		way = Vector2(offset.dot(ground.right), offset.dot(ground.back));
 	}
 	return way.is_zero_approx() ? Vector2(0, -1) : way.normalized();
@@ -79,7 +77,7 @@ void put(Control *marker, const Vector2 &on_screen, bool is_shown = true) {
 }
 
 void put_round_the_middle(Object *action, Control *marker, const Node *target, const Rect2 &screen) {
-	const Vector2 way = way_round_the_middle(target);
+	const Vector2 way = way_round_the_middle(target, view_showing(target, marker->get_viewport()));
 	marker->set_rotation(way.angle());
 	put(marker, screen.get_center() + way * (real_t)(double)SC_SETTING(action, radius));
 }
@@ -91,10 +89,11 @@ void put_over_target_or_at_edge(Object *action, Control *marker, const Node *tar
 	const Vector2 reach = (screen.size / 2 - Vector2(margin, margin)).max(Vector2());
 
 	// What lies behind the camera is marked where a compass would show it.
-	const std::optional<Vector2> point = point_on_screen(target);
+	const Viewport *view = view_showing(target, marker->get_viewport());
+	const std::optional<Vector2> point = point_on_screen(target, view);
 	const Vector2 way = point
-			? as_seen_in(marker->get_viewport(), target, *point) - Vector2(0, lift) - screen.get_center()
-			: way_round_the_middle(target) * screen.size.length();
+			? as_seen_in(marker->get_viewport(), view, *point) - Vector2(0, lift) - screen.get_center()
+			: way_round_the_middle(target, view) * screen.size.length();
 	if (point && way.x >= -reach.x && way.x < reach.x && way.y >= -reach.y && way.y < reach.y) {
 		if (points) {
 			turn_back(marker);
