@@ -15,6 +15,9 @@
 #include "design/variable.h"
 #include "sc_action.h"
 
+#include <map>
+#include <utility>
+
 // ---- Names to pick from ----
 
 namespace {
@@ -120,40 +123,56 @@ static PackedStringArray names_in(const TypedArray<Dictionary> &p_list) {
 	return names;
 }
 
-/// Of the node itself, or the first below it that has any.
+/// Of the node itself and of all below it, be they players or sprites.
 static PackedStringArray animations_at(Node *p_node) {
+	PackedStringArray names;
 	TypedArray<Node> nodes = p_node->find_children("*", "", true, false);
 	nodes.push_front(p_node);
 	for (int64_t i = 0; i < nodes.size(); i++) {
 		Object *node = nodes[i];
-		if (node->has_method("get_animation_list")) {
-			return node->call("get_animation_list");
-		}
-		if (Object *frames = node->get("sprite_frames")) {
-			return frames->call("get_animation_names");
+		Object *frames = node->get("sprite_frames");
+		const PackedStringArray its = node->has_method("get_animation_list") ? node->call("get_animation_list")
+				: frames													 ? frames->call("get_animation_names")
+																			 : Variant();
+		for (const String &name : its) {
+			add_name(names, name);
 		}
 	}
-	return {};
+	return names;
+}
+
+/// Long to gather, and asked for by many actions after each change, which empties it. By node and setting.
+static std::map<std::pair<uint64_t, StringName>, String> &names_of_nodes() {
+	static auto *const names = new std::map<std::pair<uint64_t, StringName>, String>;
+	return *names;
+}
+
+static PackedStringArray names_for(const StringName &p_setting, Node *p_node) {
+	return p_setting == SC_NAME("signal_name") ? names_in(p_node->get_signal_list())
+			: p_setting == SC_NAME("method")   ? names_in(p_node->get_method_list())
+			: p_setting == SC_NAME("property") ? names_in(p_node->get_property_list())
+											   : animations_at(p_node);
 }
 
 void offer_names_of_node(const Object *p_object, PropertyInfo &r_property) {
-	if (!shown_machine || r_property.type != Variant::STRING_NAME || r_property.hint != PROPERTY_HINT_NONE) {
+	const StringName &setting = r_property.name;
+	const bool is_offered = setting == SC_NAME("signal_name") || setting == SC_NAME("method") ||
+			setting == SC_NAME("property") || setting == SC_NAME("animation_name");
+	if (!is_offered || !shown_machine || r_property.type != Variant::STRING_NAME ||
+			r_property.hint != PROPERTY_HINT_NONE) {
 		return;
 	}
-	const StringName &name = r_property.name;
-	const bool is_signal = name == SC_NAME("signal_name"), is_method = name == SC_NAME("method"),
-			   is_property = name == SC_NAME("property"), is_animation = name == SC_NAME("animation_name");
-	Node *node = is_signal || is_method || is_property || is_animation ? node_behind(p_object) : nullptr;
+	Node *node = node_behind(p_object);
 	if (!node) {
 		return;
 	}
-	const PackedStringArray names = is_signal ? names_in(node->get_signal_list())
-			: is_method						  ? names_in(node->get_method_list())
-			: is_property					  ? names_in(node->get_property_list())
-											  : animations_at(node);
-	if (!names.is_empty()) {
+	const auto [names, is_new] = names_of_nodes().try_emplace({node->get_instance_id(), setting});
+	if (is_new) {
+		names->second = String(",").join(names_for(setting, node));
+	}
+	if (!names->second.is_empty()) {
 		r_property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
-		r_property.hint_string = String(",").join(names);
+		r_property.hint_string = names->second;
 	}
 }
 
@@ -270,6 +289,7 @@ static void tidy_states(
 
 void learn_design(Object *p_design, const Node *p_machine) {
 	shown_machine = p_machine ? p_machine->get_instance_id() : 0;
+	names_of_nodes().clear();
 	const Array added;
 	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), SCMachineState::new_search(), added);
 	const Array added_variables;
