@@ -23,11 +23,9 @@ constexpr Doc core_docs[] = {
 				"One thing a state does. Actions run top to bottom while their state is active. Write your own by "
 				"extending this. Export the settings you want, fill in [method enter], [method update] or [method "
 				"exit], and call [method SCMachine.finish] when the work is done so FINISHED can fire. After an await, "
-				"the state may "
-				"be another one: write var done := m.finisher(index) before the await, and done.call() after it. The "
-				"same action "
-				"resource is shared by every machine running the state, so anything that changes per machine belongs "
-				"in [method SCMachine.slot], the private scratch record each action gets."},
+				"the state may be another one: write var done := m.finisher(index) before the await, and done.call() "
+				"after it. The same action resource is shared by every machine running the state, so anything that "
+				"changes per machine belongs in [method SCMachine.slot], the private scratch record each action gets."},
 		{"SCMachineAction", "disabled", "Skip this action without deleting it."},
 		{"SCMachineAction", "display_name", "Name shown on the state's action list. Empty uses the action's type."},
 		{"SCMachineAction", "from_variables",

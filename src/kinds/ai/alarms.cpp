@@ -11,8 +11,7 @@ void SCAlertAlliesAction::_bind_methods() {
 			"Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. "
 			"It hands them the target directly, so their own Perception node knows who without having to see them "
 			"first, and sends them an event so their machines can react. Either alone is useful, and both together "
-			"mean "
-			"an alerted ally starts chasing immediately.");
+			"mean an alerted ally starts chasing immediately.");
 	setting<&K::body_path>("The character raising the alarm. Leave empty for Self, the node this Machine works on.");
 	setting<&K::ally_group>(
 			"Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");

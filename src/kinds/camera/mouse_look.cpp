@@ -15,8 +15,7 @@ void SCMouseLookAction::_bind_methods() {
 			"Machine works on.");
 	setting<&K::head_path>(
 			"The node that tilts up and down, usually the camera under the body. Leave empty to tilt the body itself, "
-			"for a "
-			"camera flying on its own.");
+			"for a camera flying on its own.");
 	setting<&K::sensitivity>(range("0,2,0.001,or_greater,hide_slider"),
 			"How far the view turns for each pixel the mouse moves, in degrees.");
 	setting<&K::stick_speed>(range("0,720,1,or_greater,suffix:°,hide_slider"),
@@ -27,8 +26,7 @@ void SCMouseLookAction::_bind_methods() {
 	setting<&K::invert_up_and_down>("Moving the mouse up looks down, as some players prefer.");
 	setting<&K::capture_the_mouse>(
 			"Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back "
-			"and a "
-			"click in the game takes it again. It also comes back when the state is left.");
+			"and a click in the game takes it again. It also comes back when the state is left.");
 	setting<&K::smoothing>(range("0,1,0.01,or_greater,suffix:s,hide_slider"),
 			"Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most "
 			"shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");

@@ -48,8 +48,7 @@ void SCOrbitCameraAction::_bind_methods() {
 			"them.");
 	setting<&K::smoothing>(range("0,30,0.01,or_greater,hide_slider"),
 			"How quickly the camera catches up with what it circles, as a share of the gap closed each second. 0 "
-			"sticks to "
-			"it exactly.");
+			"sticks to it exactly.");
 	ClassDB::bind_method(D_METHOD("_warn_orbit", "m", "index", "which", "camera"), &K::_warn_orbit);
 }
 

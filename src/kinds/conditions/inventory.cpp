@@ -6,9 +6,8 @@
 void SCInventoryHasCondition::_bind_methods() {
 	using K = SCInventoryHasCondition;
 	about<K>("What an inventory is carrying. Has it at least so many of something? Is it full? Is it empty? The "
-			 "question a "
-			 "door asks about a key, a shop asks about coins, and a \"your pack is full\" message asks before a "
-			 "pickup.");
+			 "question a door asks about a key, a shop asks about coins, and a \"your pack is full\" message asks "
+			 "before a pickup.");
 	setting<&K::bag_path>("The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::test>(
 			choices<Test>({{"HAS", "Has"}, {"IS_FULL", "Is Full"}, {"IS_EMPTY", "Is Empty"}}), "What to ask.");

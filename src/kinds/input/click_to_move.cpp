@@ -27,8 +27,7 @@ void SCClickToMoveAction::_bind_methods() {
 	setting<&K::in_reach_event>("The event sent once when what was clicked on is within reach. Empty sends nothing.");
 	setting<&K::uses>(layers_3d(),
 			"What can be clicked on to walk up to and use rather than strike, such as a chest, a lever or a door, "
-			"picked by "
-			"layer.");
+			"picked by layer.");
 	setting<&K::used_event>(
 			"The event sent to what was clicked on to be used, once it is within reach. A Chest opens on USED, for "
 			"example.")

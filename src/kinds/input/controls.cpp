@@ -29,8 +29,7 @@ void SCRebindInputAction::_bind_methods() {
 			.shown_for<&K::change>({WAIT_FOR_A_NEW_KEY, ONLY_SHOW_THE_KEY});
 	setting<&K::store_key_name_in>(
 			"The variable the key's name goes into, for a label in the menu, such as W, Space, Mouse Right Button or "
-			"Pad A. "
-			"Empty stores nothing.")
+			"Pad A. Empty stores nothing.")
 			.shown_for<&K::change>({WAIT_FOR_A_NEW_KEY, ONLY_SHOW_THE_KEY});
 	setting<&K::bound_event>("Sent once a new key has been bound.").shown_for<&K::change>({WAIT_FOR_A_NEW_KEY});
 	setting<&K::cancelled_event>(
@@ -65,12 +64,11 @@ Ref<Script> SCRebindInputAction::key_catcher() {
 void SCRebindInputAction::_warn_rebind(SCMachineBase *m, int index, int which) {
 	const char *verb = change == ONLY_SHOW_THE_KEY ? "show" : "change";
 	warn_once(m, index,
-			which == NOT_PICKED ? vformat("Rebind Input on %s has no control picked, so there is nothing to %s. Pick "
-										  "one under Input "
-										  "Action.",
-										  name_of(m), verb)
-								: vformat("Rebind Input on %s: %s is not a key, a button or an input action in Project "
-										  "Settings, so "
-										  "there is nothing to %s. Pick one from the list under Input Action.",
-										  name_of(m), input_action, verb));
+			which == NOT_PICKED
+					? vformat("Rebind Input on %s has no control picked, so there is nothing to %s. Pick "
+							  "one under Input Action.",
+							  name_of(m), verb)
+					: vformat("Rebind Input on %s: %s is not a key, a button or an input action in Project "
+							  "Settings, so there is nothing to %s. Pick one from the list under Input Action.",
+							  name_of(m), input_action, verb));
 }

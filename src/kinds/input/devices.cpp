@@ -28,11 +28,9 @@ String SCLastDeviceAction::_summary() const {
 
 void SCJoypadConnectedAction::_bind_methods() {
 	using K = SCJoypadConnectedAction;
-	about<K>(
-			"Count the gamepads plugged in, and send an event when one is plugged in or taken out while the state "
-			"runs. The "
-			"game can pause when the player's gamepad loses its battery, or say Press Start when a second player plugs "
-			"one in.");
+	about<K>("Count the gamepads plugged in, and send an event when one is plugged in or taken out while the state "
+			 "runs. The game can pause when the player's gamepad loses its battery, or say Press Start when a second "
+			 "player plugs one in.");
 	setting<&K::store_count_in>(
 			"The variable the number of gamepads plugged in goes into, kept up to date while the state runs.");
 	setting<&K::connected_event>("Sent when a gamepad is plugged in. Empty sends nothing.");
@@ -166,8 +164,7 @@ void SCDeviceMotionAction::_warn_motion(SCMachineBase *m, int index, int which, 
 	} else if (which == NO_ROOM) {
 		warn_once(m, index,
 				vformat("Device Motion on %s: %s holds %s, and a reading is a Vector3, so it was not changed. Store it "
-						"in a "
-						"Vector3 variable.",
+						"in a Vector3 variable.",
 						name_of(m), variable, kind_in_words(now)));
 	}
 }
@@ -235,8 +232,7 @@ void SCScreenOrientationAction::_warn_orientation(
 	} else {
 		warn_once(m, index,
 				vformat("Screen Orientation on %s: %s holds %s, and this gives the word %s, so it was not changed. "
-						"Store it "
-						"in a String variable.",
+						"Store it in a String variable.",
 						name_of(m), store_in, kind_in_words(now), words));
 	}
 }

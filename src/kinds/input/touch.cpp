@@ -27,8 +27,7 @@ void SCTouchCountAction::_warn_touch_count(SCMachineBase *m, int index, int whic
 										   "one under Store In.",
 										   name_of(m))
 								 : vformat("Touch Count on %s: %s holds %s, and the number of fingers is an int, so it "
-										   "was not changed. "
-										   "Store it in an int variable.",
+										   "was not changed. Store it in an int variable.",
 										   name_of(m), store_in, kind_in_words(now)));
 }
 

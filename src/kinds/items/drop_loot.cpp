@@ -26,14 +26,12 @@ void SCDropLootAction::_bind_methods() {
 			"With.");
 	setting<&K::varies_by>(percent,
 			"Each item dropped has its own numbers, up to this much better or worse than the item it was made from. 20 "
-			"is a "
-			"fifth either way, and 0 drops them as made.");
+			"is a fifth either way, and 0 drops them as made.");
 	setting<&K::gold_least>(count, "The least gold it drops. With the most at 0, no gold.");
 	setting<&K::gold_most>(count, "The most gold it drops.");
 	setting<&K::gold_goes_into>(
 			"The float or int variable gold is added to on whoever picks it up, such as the player's gold. It is "
-			"theirs, not "
-			"this machine's.");
+			"theirs, not this machine's.");
 	setting<&K::item_sound>(
 			resource("AudioStream"), "The sound played when an item it dropped is picked up. Empty plays none.");
 	setting<&K::gold_sound>(resource("AudioStream"), "The sound played when its gold is picked up. Empty plays none.");
@@ -67,8 +65,7 @@ void SCDropLootAction::_warn(SCMachineBase *p_machine, int index, Node *body) {
 	ERR_FAIL_NULL(p_machine);
 	warn_once(p_machine, index,
 			vformat("Drop Loot on %s drops loot onto the floor where %s is, and %s has no place in the world, as it is "
-					"not a "
-					"2D or a 3D node.",
+					"not a 2D or a 3D node.",
 					name_of(p_machine), body ? String(body->get_name()) : String("nothing"),
 					body ? String(body->get_name()) : String("it")));
 }

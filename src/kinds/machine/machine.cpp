@@ -205,16 +205,14 @@ void SCGetStateAction::_warn_get(SCMachineBase *m, int index, int which, const V
 
 void SCGoToPreviousStateAction::_bind_methods() {
 	using K = SCGoToPreviousStateAction;
-	about<K>(
-			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu "
-			"that goes back to whatever was running when the game was paused, a Back button on an options screen "
-			"that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever "
-			"it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost "
-			"state that was running, and enters whatever holds it on the way. A menu itself holds this action, with "
-			"Wait "
-			"For Previous, below a Run Template or Show Choices that ends when the player is done. From a state of its "
-			"own after the menu, it would lead back to the menu. The first state the machine starts in came from "
-			"nowhere, so there it stays put and prints a warning.");
+	about<K>("Go back to the state the machine came from, without a transition naming it. This is for a Pause menu "
+			 "that goes back to whatever was running when the game was paused, a Back button on an options screen "
+			 "that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever "
+			 "it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost "
+			 "state that was running, and enters whatever holds it on the way. A menu itself holds this action, with "
+			 "Wait For Previous, below a Run Template or Show Choices that ends when the player is done. From a state "
+			 "of its own after the menu, it would lead back to the menu. The first state the machine starts in came "
+			 "from nowhere, so there it stays put and prints a warning.");
 	ClassDB::bind_method(D_METHOD("_warn_go_back", "m", "index", "which", "state"), &K::_warn_go_back);
 }
 

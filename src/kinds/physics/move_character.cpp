@@ -27,8 +27,7 @@ void SCMoveCharacterAction::_bind_methods() {
 			choices<K::Space>({{"GLOBAL", "Global"}, {"LOCAL", "Local"}, {"CAMERA", "Camera"}, {"SIDE_ON", "Side On"}}),
 			"Whose directions the direction means: the level's, the body's own, or those seen through the camera. Side "
 			"On is for a 3D game seen from the side. With Camera, two numbers are the player's keys as the camera "
-			"shows "
-			"them, and three numbers are a way in the level.")
+			"shows them, and three numbers are a way in the level.")
 			.shown_if(&K::has_direction);
 	setting<&K::camera_path>(
 			"The camera to read directions from when Space says Camera. Leave empty for the current camera.")

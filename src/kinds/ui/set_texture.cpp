@@ -11,8 +11,7 @@ void SCSetTextureAction::_bind_methods() {
 	setting<&K::node_path>("The node showing the picture. Leave empty for Self, the node this Machine works on.");
 	setting<&K::picture>(resource("Texture2D"),
 			"The picture to show. Empty shows none. A variable it is read from may also hold a picture's path, such as "
-			"the one "
-			"Take Screenshot stores.");
+			"the one Take Screenshot stores.");
 	ClassDB::bind_method(D_METHOD("_warn_picture", "m", "index", "which", "node"), &K::_warn_picture);
 }
 
