@@ -280,7 +280,7 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	if (Node *node = Object::cast_to<Node>(p_object)) {
 		join(node, Object::cast_to<Node>(p_fresh), part_of(p_differences, GROUPS));
 	}
-	const SCAsGiven given(Object::cast_to<Node>(p_object));
+	SCAsGiven given(Object::cast_to<Node>(p_object));
 	const SCHeldOff added = hold_off_own(p_object);
 	const auto give_back = [&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.
@@ -304,6 +304,7 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	if (ObjectDB::get_instance(id)) {
 		stored_properties(p_object, p_fresh, noted.properties).for_each(give_back);
 	}
+	given.stand_at_once();
 	if (fades_out && ObjectDB::get_instance(id) && is_truthy(at_rest(p_object, SC_NAME("visible")))) {
 		end_what_passes(p_object);
 	}

@@ -178,7 +178,34 @@ bool SCAsGiven::matters_for(const Node *p_node) {
 					has_ground_in_it(const_cast<Node *>(p_node)));
 }
 
+template <typename Server, typename Body>
+static void put_in_physics(Body *p_body) {
+	Server *physics = Server::get_singleton();
+	const RID rid = p_body->get_rid();
+	if (physics->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
+		physics->body_set_mode(rid, Server::BODY_MODE_STATIC);
+		physics->body_set_state(rid, Server::BODY_STATE_TRANSFORM, p_body->get_global_transform());
+		physics->body_set_mode(rid, Server::BODY_MODE_KINEMATIC);
+	}
+}
+
+void SCAsGiven::stand_at_once() {
+	Node *node = in_tree(node_of(id));
+	if (AnimatableBody2D *flat = Object::cast_to<AnimatableBody2D>(node)) {
+		put_in_physics<PhysicsServer2D>(flat);
+		before = flat->get_transform();
+	} else if (AnimatableBody3D *deep = Object::cast_to<AnimatableBody3D>(node)) {
+		put_in_physics<PhysicsServer3D>(deep);
+		before = deep->get_transform();
+	} else {
+		return;
+	}
+	is_ahead = false;
+	std::erase_if(all_given(), [this](const Given &each) { return each.platform == id; });
+}
+
 void SCAsGiven::begin(Node *node) {
+	id = node->get_instance_id();
 	rigid = catch_up_with_physics(node) ? node->get_instance_id() : 0;
 	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {

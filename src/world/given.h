@@ -26,7 +26,8 @@ class SCAsGiven {
 	/// Whether any of this is about the node. Most nodes are moved without more ado.
 	bool matters = false;
 
-	/// 0 for a node that isn't one.
+	uint64_t id = 0;
+	/// 0 for a node that tells its place at once.
 	uint64_t platform = 0;
 	Variant before;
 	/// Where it was put last isn't where it stands yet.
@@ -49,6 +50,9 @@ public:
 			begin(const_cast<Node *>(p_node));
 		}
 	}
+	/// For a platform that comes back to where it was: it hasn't gone there, so it takes nobody along, nor hurls away what lies
+	/// where its scene had it at first.
+	void stand_at_once();
 	~SCAsGiven() {
 		if (matters) {
 			end();

@@ -282,6 +282,21 @@ TEST_F(ChangingScenesTest, ARestartBeginsAsTheVisitDid) {
 	EXPECT_EQ(held("Hero", "coins"), Variant(50));
 }
 
+TEST_F(ChangingScenesTest, ARestartBeginsAtTheDoorThatThePlayerCameThrough) {
+	change(CAVE, {{"arrive_at", "Entry"}});
+	const Variant door = in_scene("Entry")->get("position");
+	for (int i = 0; i < 2; i++) {
+		in_scene("Hero")->set("position", Vector2(500, 0));
+		restart();
+		EXPECT_EQ(in_scene("Hero")->get("position"), door);
+	}
+	change(VILLAGE);
+	const Variant place = in_scene("Hero")->get("position");
+	restart();
+	EXPECT_EQ(in_scene("Hero")->get("position"), place);
+	EXPECT_TRUE(warnings.empty());
+}
+
 TEST_F(ChangingScenesTest, WhatTheOldSceneWritesAsItGoesIsPutBackToo) {
 	Probe *coin = add<Probe>("Coin", scene());
 	coin->reaction = [](const std::string &p_what) {

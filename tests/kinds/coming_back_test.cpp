@@ -523,6 +523,34 @@ TEST_F(ComingBackTest, APlatformIsSavedWhereTheLoadedGamePutIt) {
 	EXPECT_EQ(place_of("Lift"), Vector2());
 }
 
+// Its file has the lift on the ground, where a crate lies by now.
+TEST_F(ComingBackTest, ALiftThatIsUpHurlsNothingAwayFromBelow) {
+	Node *top = level();
+	const auto box = [&](const char *p_class, const char *p_name, const Vector2 &p_place) {
+		Ref<RectangleShape2D> shape;
+		shape.instantiate();
+		below(below(top, p_class, p_name, {{"position", p_place}}), "CollisionShape2D", "Shape", {{"shape", shape}});
+	};
+	box("AnimatableBody2D", "Lift", Vector2());
+	box("RigidBody2D", "Crate", Vector2(300, 0));
+	top->get_node_or_null(NodePath("Crate"))->set("gravity_scale", 0.0);
+	enter(top);
+	in_scene("Lift")->set("position", Vector2(0, -300));
+	run(0.1);
+	RigidBody2D *crate = Object::cast_to<RigidBody2D>(in_scene("Crate"));
+	// Physics hear of a change only when somebody has read the place before.
+	crate->set_global_position(crate->get_global_position() + Vector2(-300, -12));
+	crate->force_update_transform();
+	run(0.1);
+	ASSERT_EQ(place_of("Crate"), Vector2(0, -12));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(place_of("Lift"), Vector2(0, -300));
+	run(0.1);
+	EXPECT_EQ(place_of("Lift"), Vector2(0, -300));
+	EXPECT_EQ(place_of("Crate"), Vector2(0, -12));
+}
+
 // Each is as in its file once nothing is added to it.
 TEST_F(ComingBackTest, NothingIsSavedOfWhatOnlySways) {
 	const auto node_3d = [](const char *p_name, Node *p_parent, Node *p_made) {
@@ -1277,6 +1305,9 @@ TEST_F(ComingBackTest, ChangesOverTimeTakeNoLongerForWhoComesAndGoes) {
 	does<PointLight2D>("Lamp", top,
 			Array::make(make("SCTweenPropertyAction",
 					{{"property", "energy"}, {"to", 1.0}, {"relative", true}, {"duration", 4.0}, {"curve", 0}})));
+	does<Node2D>("Sky", top,
+			Array::make(make("SCEaseVariableAction", {{"variable_name", "hour"}, {"to", 12.0}, {"seconds", 4.0}})),
+			Array::make(variable("hour", 0.0)));
 	enter(top);
 	go();
 	double before = 0;
@@ -1292,6 +1323,7 @@ TEST_F(ComingBackTest, ChangesOverTimeTakeNoLongerForWhoComesAndGoes) {
 	run(1);
 	EXPECT_EQ(place_of("Ferry"), Vector2(100, 0));
 	EXPECT_NEAR((double)in_scene("Lamp")->get("energy"), 2, 0.001);
+	EXPECT_EQ(held("Sky", "hour"), Variant(12.0));
 	change(CAVE);
 	change(LEVEL);
 	EXPECT_NEAR((double)in_scene("Lamp")->get("energy"), 2, 0.001);

@@ -1,20 +1,35 @@
-# What a scene goes back to when it is started again: the global values that it began with, and what those who are carried over
-# arrived with. A saved game takes it along.
+# What a scene goes back to when it is started again: the global values that it began with, what those who are carried over
+# arrived with, and where. A saved game takes it along.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
+# The name of the spot where the player arrived, and the file of the scene that it is in.
+static var _spot := &""
+static var _scene_of_spot := ""
 
-static func noted() -> Dictionary:
+
+static func arrive_at(spot: StringName, scene_file: String) -> void:
+	_spot = spot
+	_scene_of_spot = scene_file
+
+
+# Scripts may have gone to another scene since.
+static func spot_in(scene_file: String) -> StringName:
+	return _spot if scene_file == _scene_of_spot else &""
+
+
+static func noted(scene_file: String) -> Dictionary:
 	var values := _values()
 	return {"values": ProjectFiles.without_objects(values), "resources": ProjectFiles.noted_among(values),
-			"arrived": CarryOver.arrived_for_file()}
+			"arrived": CarryOver.arrived_for_file(), "spot": spot_in(scene_file)}
 
 
-static func put_back(beginning: Dictionary) -> void:
+static func put_back(beginning: Dictionary, scene_file: String) -> void:
 	_values().assign(beginning.values.merged(ProjectFiles.found_among(beginning.resources)))
 	CarryOver.arrive_as_in_file(beginning.arrived)
+	arrive_at(beginning.spot, scene_file)
 
 
 # Without a file that tells it, a loaded game begins as it was loaded. `is_all`: the names are all that there are.

@@ -6,6 +6,7 @@
 extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
+const Beginning := preload("tallowmere_scene_beginning.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
@@ -143,8 +144,10 @@ func _swap(next: Node) -> void:
 	var from := _tree.current_scene.scene_file_path if _tree.current_scene else ""
 	if _is_restart:
 		CarryOver.arrive_again()
+		_spot = Beginning.spot_in(from)
 	else:
 		SceneSave.leave(_tree.current_scene)
+		Beginning.arrive_at(_spot, next.scene_file_path)
 	var pause_ends := _is_paused_by_the_old_scene()
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.

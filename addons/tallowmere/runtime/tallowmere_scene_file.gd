@@ -14,7 +14,8 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
 		"effects": TYPE_DICTIONARY, "focus": TYPE_STRING}
 # tallowmere_scene_beginning.gd
-const BEGINNING := {"values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY, "arrived": TYPE_ARRAY}
+const BEGINNING := {"values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY, "arrived": TYPE_ARRAY,
+		"spot": TYPE_STRING_NAME}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
 		"timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
@@ -122,6 +123,8 @@ static func _is_record(record: Variant) -> bool:
 
 
 static func _is_beginning(about: Dictionary) -> bool:
+	# Files of older games lack it.
+	about.merge({"spot": &""})
 	return (_fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(func(row):
 		return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
 				and row.inventories.all(_fits_whole.bind(INVENTORY)))))

@@ -66,7 +66,7 @@ static func _write(scene: Node, asking: Variant, path: String) -> bool:
 	var record := SceneRecord.of(scene, leaving + [asking], true)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	record.left_behind = _left_behind.values()
-	record.beginning = Beginning.noted()
+	record.beginning = Beginning.noted(scene.scene_file_path)
 	record.effects = Buses.effects_on()
 	return SceneFile.write(record, path)
 
@@ -81,7 +81,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	for other in record.left_behind:
 		_left_behind[other.scene] = other
 	if record.beginning:
-		Beginning.put_back(record.beginning)
+		Beginning.put_back(record.beginning, record.scene)
 	if is_same(scene, _coming):
 		_coming = null
 	# The machine goes on with what it does, so it has its values at once.
@@ -101,7 +101,7 @@ static func values_came(machine: Node, names: Array, is_all: bool, path: String)
 	var scene := _scene_around(machine)
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
-		Beginning.put_back(record.beginning)
+		Beginning.put_back(record.beginning, record.scene)
 	else:
 		Beginning.take_loaded(machine, names, is_all)
 

@@ -1,5 +1,6 @@
 // What the easing actions do while a machine runs: on entering they note where the variable is and where it goes, and
 // each update writes it once, at the share of the way that belongs to the time gone by.
+#include "common/kept_memory.h"
 #include "common/own_memory.h"
 #include "kinds/easing.h"
 #include "kinds/shapes.h"
@@ -20,12 +21,15 @@ struct Way {
 	bool whole = false;
 	/// In seconds, since it has set out.
 	double time = 0;
+	/// The same for the way before its scene was left, which isn't to take as long again.
+	double before = 0;
 
 	static void each(auto &&field) {
 		field(SC_NAME("from"), &Way::from);
 		field(SC_NAME("goal"), &Way::goal);
 		field(SC_NAME("whole"), &Way::whole);
 		field(SC_NAME("time"), &Way::time);
+		field(SC_NAME("before"), &Way::before);
 	}
 
 	Variant value_at(double share, bool is_over) const {
@@ -68,15 +72,30 @@ protected:
 		const Variant held = machine->get_value(SC_SETTING(action, variable_name), Variant());
 		const Variant from = in_kind_of(held, held);
 		Way &way = machine->memory<Way>(index);
-		way = {from, in_kind_of(from, to), held.get_type() == Variant::INT};
-		if ((double)SC_SETTING(action, seconds) <= 0) {
+		way = {from, in_kind_of(from, to), held.get_type() == Variant::INT, 0, time_before(machine, index)};
+		if (seconds_to_go(action, way) <= 0) {
 			move(machine, action, index, way);
 		}
 	}
 
 private:
+	static double time_before(SCMachineBase *machine, int index) {
+		const double now = machine->state_time();
+		Dictionary kept = kept_memory(machine, index);
+		const Variant set_out = kept.get(SC_NAME("set_out"), Variant());
+		if (set_out.get_type() == Variant::FLOAT) {
+			return std::max(now - (double)set_out, 0.0);
+		}
+		kept[SC_NAME("set_out")] = now;
+		return 0;
+	}
+
+	static double seconds_to_go(Object *action, const Way &way) {
+		return (double)SC_SETTING(action, seconds) - way.before;
+	}
+
 	void move(SCMachineBase *machine, Object *action, int index, const Way &way) const {
-		const double seconds = SC_SETTING(action, seconds);
+		const double seconds = seconds_to_go(action, way);
 		const double along = seconds > 0 ? std::clamp(way.time / seconds, 0.0, 1.0) : 1;
 		if (const std::optional<double> share = share_of_way(action, along)) {
 			const Variant value = way.value_at(*share, along >= 1);
