@@ -240,6 +240,28 @@ TEST_F(ControlsAndDevicesTest, HeldKeysAndSticksDontBreakACombo) {
 	EXPECT_EQ(heard(), Words{"done"});
 }
 
+TEST_F(ControlsAndDevicesTest, OnlyThePlayersOwnGamepadBreaksACombo) {
+	Array inputs;
+	for (const JoyButton button : {JOY_BUTTON_A, JOY_BUTTON_X}) {
+		const StringName name = vformat("first player's %d", button);
+		const auto event = new_event<InputEventJoypadButton>(0);
+		event->set_button_index(button);
+		InputMap::get_singleton()->add_action(name);
+		InputMap::get_singleton()->action_add_event(name, event);
+		inputs.push_back(name);
+	}
+	play(combo(inputs));
+	for (const int pad : {0, 1}) {
+		for (const auto &[button, on] : {std::pair(JOY_BUTTON_A, 0), {JOY_BUTTON_B, pad}, {JOY_BUTTON_X, 0}}) {
+			run(0.1);
+			pad_button(button, true, on);
+			pad_button(button, false, on);
+		}
+		run(0.1);
+		EXPECT_EQ(heard().size(), (size_t)pad);
+	}
+}
+
 TEST_F(ControlsAndDevicesTest, HowFarATriggerIsPulled) {
 	play(Array::make(make(STRENGTH), make(STRENGTH, {{"run_mode", 0}, {"store_in", "first"}})));
 	stick(JOY_AXIS_TRIGGER_RIGHT, 0.5);

@@ -225,6 +225,14 @@ TEST_F(TouchKindsTest, TwoFingersZoom) {
 	run(FRAME);
 	EXPECT_EQ(camera->get_zoom(), Vector2(4, 4));
 	EXPECT_EQ(value("zoom"), Variant(2.0));
+	finger(2, Vector2(900, 100), true);
+	run(FRAME);
+	finger(0, Vector2(100, 100), false);
+	run(FRAME);
+	EXPECT_EQ(camera->get_zoom(), Vector2(4, 4)) << "the other two are farther apart";
+	finger(2, Vector2(900, 100), false);
+	finger(0, Vector2(100, 100), true);
+	run(FRAME);
 	finger_to(1, Vector2(900, 100));
 	run(FRAME);
 	EXPECT_EQ(camera->get_zoom(), Vector2(6, 6)) << "no further";
@@ -243,21 +251,26 @@ TEST_F(TouchKindsTest, TwoFingersZoom) {
 	EXPECT_NEAR(camera->get_zoom().x, 6 / 1.331, 0.001);
 }
 
-TEST_F(TouchKindsTest, TwoThumbsThatSteerPinchNothing) {
+TEST_F(TouchKindsTest, ThumbsThatSteerPinchNothing) {
 	const auto stick = [](int p_area) { return make(STICK, {{"area", p_area}, {"show_the_stick", false}}); };
-	const std::pair<Array, float> cases[] = {
-			{Array::make(stick(0), stick(1)), 1.0f}, {Array::make(stick(0)), 4 / 3.0f}, {Array(), 4 / 3.0f}};
-	for (const auto &[sticks, zoom] : cases) {
+	const struct {
+		Array sticks;
+		double seconds_between;
+		float zoom;
+	} cases[] = {{Array::make(stick(0), stick(1)), 0, 1}, {Array::make(stick(0)), 0, 4 / 3.0f}, {Array(), 0, 4 / 3.0f},
+			{Array::make(stick(0)), 0.5, 1}, {Array(), 0.5, 4 / 3.0f}};
+	for (const auto &[sticks, seconds_between, zoom] : cases) {
 		Camera2D *camera = add<Camera2D>("Camera");
 		Array actions = Array::make(make(PINCH));
 		actions.append_array(sticks);
 		play(actions, {{"move", Vector2()}}, camera);
 		finger(0, Vector2(100, 100), true);
+		run(seconds_between);
 		finger(1, Vector2(700, 100), true);
 		run(0.1);
 		finger_to(1, Vector2(900, 100));
 		run(0.1);
-		EXPECT_NEAR(camera->get_zoom().x, zoom, 0.001) << sticks.size() << " sticks";
+		EXPECT_NEAR(camera->get_zoom().x, zoom, 0.001) << sticks.size() << " sticks, " << seconds_between << " s";
 		finger(0, Vector2(), false);
 		finger(1, Vector2(), false);
 		memdelete(camera);

@@ -44,13 +44,19 @@ static func last_used(tree: SceneTree) -> String:
 	return _watcher(tree)._last
 
 
-# Whether a key or button has just been pressed, other than for this input action: a stick passes half way only after it has
-# pressed one with a smaller dead zone. A finger may be on a button that the game shows, which acts as it is let go.
-static func any_just_pressed(_tree: SceneTree, other_than := &"") -> bool:
+# Whether a key or button has just been pressed. A finger may be on a button that the game shows, which acts as it is let go.
+static func any_just_pressed(_tree: SceneTree) -> bool:
 	var press := Presses.new_press()
-	if not press or _is_finger(press.event):
+	return press != null and not _is_finger(press.event)
+
+
+# Whether what has just been pressed breaks a combo of these inputs, after the input action that came last: a stick passes
+# half way only after it has pressed one with a smaller dead zone. Another player's gamepad breaks nothing.
+static func is_combo_broken(tree: SceneTree, inputs: Array, last: StringName) -> bool:
+	if not any_just_pressed(tree):
 		return false
-	return other_than.is_empty() or not press.event.is_action(other_than)
+	var event := Presses.last().event
+	return not (last and event.is_action(last)) and inputs.any(Inputs.is_on_device_of.bind(event))
 
 
 # ---- Gamepads ----

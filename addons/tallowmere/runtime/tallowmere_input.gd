@@ -89,6 +89,12 @@ static func share_an_input(one: StringName, other: StringName) -> bool:
 	return one == ANY or other == ANY or _is_any_in(one, other) or _is_any_in(other, one)
 
 
+# Whether the name has an input on the device that an event is from.
+static func is_on_device_of(name: StringName, event: InputEvent) -> bool:
+	var action := action_for(name)
+	return name == ANY or not action.is_empty() and InputMap.action_get_events(action).any(Names.share_a_device.bind(event))
+
+
 static func _is_any_in(one: StringName, other: StringName) -> bool:
 	var action := action_for(one)
 	var other_action := action_for(other)

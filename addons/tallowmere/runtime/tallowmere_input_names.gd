@@ -144,6 +144,13 @@ static func is_of_gamepad(event: InputEvent) -> bool:
 	return event is InputEventJoypadButton or event is InputEventJoypadMotion
 
 
+# Whether an action's input and what was pressed are in the same hands: on one gamepad, or both on the keyboard or mouse.
+static func share_a_device(input: InputEvent, pressed: InputEvent) -> bool:
+	if is_of_gamepad(input) != is_of_gamepad(pressed):
+		return false
+	return not is_of_gamepad(input) or input.device == ANY_DEVICE or input.device == pressed.device
+
+
 static func is_of_stick(event: InputEvent) -> bool:
 	return PAD_STICKS.has(name_of(event).trim_prefix(PAD))
 

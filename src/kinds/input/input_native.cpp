@@ -225,10 +225,10 @@ struct InputCombo final : SCNativeAction {
 	}
 
 private:
-	/// Whether anything was pressed, which is not what was waited for. What the game itself presses, such as a button on a
+	/// Whether this player pressed anything, which is not what was waited for. What the game itself presses, such as a button on a
 	/// touch screen, is no key, so the combo's own inputs are asked, too.
 	static bool is_broken(const SCMachineBase *machine, const Array &inputs, const StringName &last) {
-		return (bool)ask_devices(SC_NAME("any_just_pressed"), input_action_for(last)) ||
+		return (bool)ask_devices(SC_NAME("is_combo_broken"), inputs, input_action_for(last)) ||
 				std::any_of(begin(inputs), end(inputs),
 						[&](const Variant &input) { return input_just_pressed(machine, input); });
 	}

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -53,13 +54,15 @@ private:
 
 struct Zoom {
 	double zoom = 1;
-	/// How far the two fingers were apart, in pixels.
+	/// The two fingers, and how far they were apart, in pixels.
+	Vector2i fingers;
 	std::optional<double> spread;
 	/// What the camera showed first.
 	Variant start;
 
 	static void each(auto &&field) {
 		field(SC_NAME("zoom"), &Zoom::zoom);
+		field(SC_NAME("fingers"), &Zoom::fingers);
 		field(SC_NAME("spread"), &Zoom::spread);
 		field(SC_NAME("start"), &Zoom::start);
 	}
@@ -109,6 +112,8 @@ struct Pinch final : SCNativeAction {
 
 private:
 	static constexpr double LEAST = 0.0001;
+	/// Two fingers that pinch come down within so many seconds.
+	static constexpr double LAND_TOGETHER = 0.3;
 
 	static double stored_zoom(SCMachineBase *machine, const StringName &variable) {
 		const double held = variable.is_empty() ? 0 : finite_or_zero(as_number(machine->get_value(variable)));
@@ -138,31 +143,39 @@ private:
 					: as_number(first) / std::max((double)deep->get(width_of_view(deep)), LEAST);
 	}
 
-	/// The two fingers that came first, unless each steers a stick. The mouse never pinches.
-	static double times_by_fingers(const SCMachineBase *machine, Zoom &memory) {
-		const Dictionary fingers = fingers_down(machine);
-		if (fingers.size() < 2) {
-			memory.spread.reset();
-			return 1;
-		}
-		std::vector<int64_t> down;
+	/// The two fingers that came first. The mouse never pinches. A thumb that steered already as the next finger came goes on
+	/// with that, and so do two that each steer a stick.
+	static std::optional<Vector2i> pinching(const Dictionary &fingers) {
+		std::vector<std::pair<double, int64_t>> down;
 		for (const Variant &finger : fingers.keys()) {
 			if ((int64_t)finger != MOUSE_FINGER) {
-				down.push_back(finger);
+				down.emplace_back(Dictionary(fingers[finger])["since"], finger);
 			}
 		}
-		if (down.size() < 2) {
-			memory.spread.reset();
-			return 1;
-		}
 		std::sort(down.begin(), down.end());
-		const Dictionary first = fingers[down[0]], second = fingers[down[1]];
-		if (first.has(steering()) && second.has(steering())) {
+		const auto steers = [&](size_t place) { return Dictionary(fingers[down[place].second]).has(steering()); };
+		size_t first = 0;
+		while (first + 1 < down.size() && steers(first) && down[first + 1].first - down[first].first > LAND_TOGETHER) {
+			first++;
+		}
+		if (first + 1 >= down.size() || (steers(first) && steers(first + 1))) {
+			return {};
+		}
+		return Vector2i((int32_t)down[first].second, (int32_t)down[first + 1].second);
+	}
+
+	static double times_by_fingers(const SCMachineBase *machine, Zoom &memory) {
+		const Dictionary fingers = fingers_down(machine);
+		const std::optional<Vector2i> two = fingers.size() < 2 ? std::nullopt : pinching(fingers);
+		if (!two) {
 			memory.spread.reset();
 			return 1;
 		}
-		const double now = Vector2(first["where"]).distance_to(second["where"]);
-		const double before = memory.spread.value_or(now);
+		const auto place = [&](int64_t finger) { return Vector2(Dictionary(fingers[finger])["where"]); };
+		const double now = place(two->x).distance_to(place(two->y));
+		// Other two than before begin anew.
+		const double before = memory.fingers == *two ? memory.spread.value_or(now) : now;
+		memory.fingers = *two;
 		memory.spread = now;
 		return before > 1 ? now / before : 1;
 	}
