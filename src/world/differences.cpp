@@ -7,6 +7,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "world/fades.h"
 #include "world/given.h"
@@ -252,6 +253,15 @@ static bool end_what_passes(Object *object) {
 	return ObjectDB::get_instance(id);
 }
 
+/// Whoever was drawn smoothly is again, with the cameras on it first: the engine warns of one that falls behind.
+static void draw_smoothly(Object *object, const Dictionary &properties) {
+	const bool was_smooth = properties.get(SC_NAME("physics_interpolation_mode"), Variant()) ==
+			Variant(Node::PHYSICS_INTERPOLATION_MODE_ON);
+	if (was_smooth && SCMachineBase::core_smoothing_switched_on()) {
+		SCMachineBase::core_smooth_moved_in_physics(Object::cast_to<Node>(object));
+	}
+}
+
 /// A menu that fades out as it loads a game goes on with that, unless it was open then.
 static bool fades_out_on_screen(const Object *object) {
 	const Control *control = Object::cast_to<Control>(object);
@@ -282,6 +292,7 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	}
 	SCAsGiven given(Object::cast_to<Node>(p_object));
 	const SCHeldOff added = hold_off_own(p_object);
+	draw_smoothly(p_object, noted.properties);
 	const auto give_back = [&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.
 		if (!ObjectDB::get_instance(id)) {
