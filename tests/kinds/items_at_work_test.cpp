@@ -168,6 +168,21 @@ TEST_F(ItemsAtWorkTest, ASwordIsSwappedForAnother) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+TEST_F(ItemsAtWorkTest, AMachineBesideTheOneWithTheNumbersPutsThingsOn) {
+	pack->call("add", sword, 1);
+	be_ready_to(make("SCWaitAction"), {{"damage", 10}});
+	Object *fighting = machine;
+	be_ready_to(make(EQUIP, {{"item", sword}}));
+	again();
+	EXPECT_EQ(fighting->call("get_value", "damage"), Variant(12));
+	run(0.05);
+	EXPECT_EQ(fighting->call("get_value", "damage"), Variant(12));
+	EXPECT_TRUE(warnings.empty());
+	worn->call("take", sword, 1);
+	run(0.05);
+	EXPECT_EQ(fighting->call("get_value", "damage"), Variant(10));
+}
+
 TEST_F(ItemsAtWorkTest, WhatIsWornComesOff) {
 	be_ready_to(make(UNEQUIP, {{"item_variable", "thing"}, {"taken_off_event", "off"}, {"cannot_event", "no"}}),
 			{{"damage", 10}, {"thing", Variant()}});

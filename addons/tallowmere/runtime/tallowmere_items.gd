@@ -99,8 +99,11 @@ static func _gifts_of(machine: Node, item: SCItem) -> int:
 
 # ---- Wearing ----
 
+# Another machine of the character may be the one with the number.
 static func apply_changes(machine: Node, item: SCItem) -> void:
-	_make(machine, item, _worn(item))
+	_go_through(machine, item.changes, _worn(item), func(change, source):
+		var other: Node = null if machine.has_value(change.stat) else SCMachine.machine_with(machine.get_parent(), change.stat)
+		_change(other if other else machine, change, source))
 
 
 static func undo_changes(machine: Node, item: SCItem) -> void:
