@@ -44,7 +44,6 @@ const RIGHTLY := {
 			["returned:", "what touches, and where ways lead, is known from the first physics frame on"],
 	# Isn't kept
 	"BulletPattern": ["loaded, returned", "bullets are gone"],
-	"Carry1": ["loaded, returned", "the hands of a game that goes on are empty"],
 	"Freeze3 SetMaterial2": ["loaded, returned", "what is changed for some seconds ends"],
 	"Instantiate3": ["loaded, returned", "who was announced is there at once"],
 	"RebindInput2": ["loaded, returned", "the key that it waited for has come"],
