@@ -34,20 +34,20 @@ const RIGHTLY := {
 	"StartQuest AbandonQuest CompleteQuest FailQuest TrackQuest": ["undone", "quests are saved with the game"],
 	"GetFocus GrabFocus": ["undone", "whoever has the focus by now keeps it"],
 	# Begins anew
-	"FadeScreen1 FadeScreen2": ["loaded, returned", "what is no part of the scene is done again"],
+	"FadeScreen2": ["loaded, returned", "what is no part of the scene is done again"],
 	"PauseGame": ["loaded, returned", "whoever has paused the game begins anew, and nothing is paused then"],
 	"SetText2 StartDialogue": ["loaded, returned", "words are told anew"],
 	"EventOnInput VirtualJoystick": ["loaded, returned", "a press begins anew"],
-	"GridPath TakeCover KeepDistance": ["loaded, returned", "the way is chosen anew from where it stands"],
+	"GridPath KeepDistance": ["loaded, returned", "the way is chosen anew from where it stands"],
 	"EaseVariable EaseAlongCurve": ["loaded, returned", "what is left is eased anew, and ends in time"],
-	"Chase Flee GetContact GetLastCollision NavigateTo Patrol":
+	"Chase Flee GetContact NavigateTo Patrol":
 			["returned:", "what touches, and where ways lead, is known from the first physics frame on"],
 	# Isn't kept
 	"BulletPattern": ["loaded, returned", "bullets are gone"],
 	"Freeze3 SetMaterial2": ["loaded, returned", "what is changed for some seconds ends"],
 	"Instantiate3": ["loaded, returned", "who was announced is there at once"],
 	"RebindInput2": ["loaded, returned", "the key that it waited for has come"],
-	"LeaveMarks": ["loaded, returned, undone", "marks go by themselves"],
+	"LeaveMarks": ["returned, undone", "marks go by themselves"],
 	# Never the same
 	"Wander CameraShake2 Punch2 Flicker1": ["loaded, returned", "chance"],
 	"Swing": ["loaded, returned", "a pendulum shows each frame of difference"],
