@@ -87,6 +87,7 @@ TEST_F(ValuesAndLimitsTest, EventDataIsMadeToFit) {
 		EXPECT_EQ(value("target").get_type(), each.stored.get_type());
 		EXPECT_EQ(machine->get("current_state").stringify(), "Hit");
 	}
+	EXPECT_EQ(warnings.size(), 4u) << "one for each that doesn't fit" << testing::PrintToString(warnings);
 }
 
 TEST_F(ValuesAndLimitsTest, ALimitThatAnEventBringsPullsItsVariablesDown) {

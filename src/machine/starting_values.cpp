@@ -2,6 +2,8 @@
 #include "common/engine_bridge.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "common/warnings.h"
+#include "common/words.h"
 #include "design/lists.h"
 #include "sc_machine.h"
 
@@ -113,6 +115,12 @@ bool SCMachine::_core_store_event_data(const StringName &p_stored, const Variant
 		fitted = _within_limits(p_stored, fitted);
 	}
 	if (is_null_or_freed(fitted)) {
+		if (!is_null_or_freed(p_data) && warn_once(this, (int)p_stored.hash())) {
+			say_warning(vformat(
+					"%s: %s holds %s, and the event brings %s, so it was not changed. Give the variable a Default "
+					"Value of that kind.",
+					name_of(this), p_stored, kind_in_words(now), kind_in_words(p_data)));
+		}
 		return false;
 	}
 	const bool changed = !has_value(p_stored) || now != fitted;

@@ -225,8 +225,8 @@ struct InputCombo final : SCNativeAction {
 	}
 
 private:
-	/// Whether this player pressed anything, which is not what was waited for. What the game itself presses, such as a button on a
-	/// touch screen, is no key, so the combo's own inputs are asked, too.
+	/// Whether this player pressed anything, which is not what was waited for. What the game itself presses, such as a
+	/// button on a touch screen, is no key, so the combo's own inputs are asked, too.
 	static bool is_broken(const SCMachineBase *machine, const Array &inputs, const StringName &last) {
 		return (bool)ask_devices(SC_NAME("is_combo_broken"), inputs, input_action_for(last)) ||
 				std::any_of(begin(inputs), end(inputs),
