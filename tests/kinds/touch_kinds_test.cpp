@@ -202,6 +202,21 @@ TEST_F(TouchKindsTest, AGestureLeadsOnOnce) {
 	run(0.5);
 	EXPECT_EQ(heard(), Words{"long"});
 	EXPECT_EQ(machine->get("current_state").stringify(), "Second");
+	finger(1, Vector2(500, 100), false);
+	memdelete(machine);
+
+	// Back in its first state, the finger that led away is still down.
+	play_states(Array::make(state("Waits", Array::make(gesture()), Array::make(transition("long", "Works"))),
+			state("Works", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+					Array::make(transition("FINISHED", "Waits")))));
+	for (int presses = 0; presses < 2; presses++) {
+		finger(0, Vector2(100, 100), true);
+		run(1.5);
+		finger(0, Vector2(100, 100), false);
+		run(FRAME);
+		const Words events = heard();
+		EXPECT_EQ(std::count(events.begin(), events.end(), "long"), 1) << testing::PrintToString(events);
+	}
 }
 
 // ---- Pinching ----

@@ -26,6 +26,21 @@ const StringName &entered() { return SC_NAME("entered"); }
 const StringName &pressed_long() { return SC_NAME("pressed_long"); }
 const StringName &last_tap() { return SC_NAME("last_tap"); }
 
+/// In the record of a finger: the machines that have heard of its long press, in whichever state.
+const StringName &long_for() { return SC_NAME("long_for"); }
+
+/// The presses that were long for the machine already, as its memory keeps them.
+Dictionary told_as_long(const SCMachineBase *machine) {
+	Dictionary told;
+	for (const Variant &finger : fingers_down(machine).values()) {
+		const Dictionary press = finger;
+		if (Array(press.get(long_for(), Array())).has((int64_t)machine->get_instance_id())) {
+			told[press["since"]] = true;
+		}
+	}
+	return told;
+}
+
 double seconds_now() { return (double)Time::get_singleton()->get_ticks_msec() / 1000.0; }
 
 /// One tick with something to tell. Each event can run anything, so the settings are read before the first one.
@@ -111,12 +126,15 @@ public:
 		const double now = seconds_now();
 		const Array keys = fingers.keys();
 		for (int64_t i = 0; i < keys.size() && machine->still_here(); i++) {
-			const Dictionary press = fingers.get(keys[i], Dictionary());
+			Dictionary press = fingers.get(keys[i], Dictionary());
 			if (press.is_empty() || known.has(press["since"]) || (double)press["travel"] > STILL ||
 					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press) || !is_free(press)) {
 				continue;
 			}
 			known[press["since"]] = true;
+			Array told = press.get(long_for(), Array());
+			told.push_back((int64_t)machine->get_instance_id());
+			press[long_for()] = told;
 			tell(long_press, press["where"]);
 		}
 	}
@@ -139,7 +157,7 @@ struct TouchGesture final : SCNativeAction {
 		listen_to_fingers(machine);
 		Dictionary memory = machine->slot(index);
 		memory.erase(last_tap());
-		memory[pressed_long()] = Dictionary();
+		memory[pressed_long()] = told_as_long(machine);
 		memory[entered()] = (int64_t)Time::get_singleton()->get_ticks_usec();
 		machine->finish(index);
 	}
