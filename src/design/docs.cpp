@@ -182,15 +182,15 @@ constexpr Doc core_docs[] = {
 				"Where this transition's box sits when it floats as a global transition inside a parent state."},
 		{"SCMachineTransition", "store_data_in",
 				"The variable the value this event carries goes into, as the transition is taken, so the state it "
-				"leads to can use it. Leave it empty for an event that carries none. Those that do are "
-				"written down under Events in the template with something under Carries, or are the system's own, such "
-				"as body_entered."},
+				"leads to can use it. Leave it empty for an event that carries none. Those that do are written down "
+				"under Events in the template with something under Carries, or are the system's own, such as "
+				"body_entered."},
 		{"SCMachineTransition", "to_state", "Name of the state to go to. Must match a state in the machine."},
 		{"SCMachineEvent", "",
 				"An event this template knows about, written down. Events themselves are only names (any action can "
-				"send one and any transition can wait for one), but declaring one has its name offered wherever "
-				"an event is picked, and lets you say what it means. You can also make it [b]global[/b], and then "
-				"every machine in the game hears it, not only the one that sent it."},
+				"send one and any transition can wait for one), but declaring one has its name offered wherever an "
+				"event is picked, and lets you say what it means. You can also make it [b]global[/b], and then every "
+				"machine in the game hears it, not only the one that sent it."},
 		{"SCMachineEvent", "carries",
 				"A value this event carries with it, such as the points a pickup is worth. A transition waiting for it "
 				"can put the value in a variable, so the state it leads to can use it."},

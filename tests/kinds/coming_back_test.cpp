@@ -33,6 +33,7 @@
 #include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/curve.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/omni_light3d.hpp>
@@ -1308,6 +1309,15 @@ TEST_F(ComingBackTest, ChangesOverTimeTakeNoLongerForWhoComesAndGoes) {
 	does<Node2D>("Sky", top,
 			Array::make(make("SCEaseVariableAction", {{"variable_name", "hour"}, {"to", 12.0}, {"seconds", 4.0}})),
 			Array::make(variable("hour", 0.0)));
+	Ref<Curve> up_and_down;
+	up_and_down.instantiate();
+	for (const int x : {0, 1, 2}) {
+		up_and_down->add_point(Vector2((float)x / 2, (float)(x % 2)));
+	}
+	does<Node2D>("Star", top,
+			Array::make(make("SCEaseAlongCurveAction",
+					{{"variable_name", "glow"}, {"to", 8.0}, {"seconds", 4.0}, {"curve", up_and_down}})),
+			Array::make(variable("glow", 2.0)));
 	enter(top);
 	go();
 	double before = 0;
@@ -1324,6 +1334,7 @@ TEST_F(ComingBackTest, ChangesOverTimeTakeNoLongerForWhoComesAndGoes) {
 	EXPECT_EQ(place_of("Ferry"), Vector2(100, 0));
 	EXPECT_NEAR((double)in_scene("Lamp")->get("energy"), 2, 0.001);
 	EXPECT_EQ(held("Sky", "hour"), Variant(12.0));
+	EXPECT_EQ(held("Star", "glow"), Variant(2.0)) << "as dark as before";
 	change(CAVE);
 	change(LEVEL);
 	EXPECT_NEAR((double)in_scene("Lamp")->get("energy"), 2, 0.001);

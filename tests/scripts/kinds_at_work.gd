@@ -39,7 +39,6 @@ const RIGHTLY := {
 	"SetText2 StartDialogue": ["loaded, returned", "words are told anew"],
 	"EventOnInput VirtualJoystick": ["loaded, returned", "a press begins anew"],
 	"GridPath KeepDistance": ["loaded, returned", "the way is chosen anew from where it stands"],
-	"EaseVariable EaseAlongCurve": ["loaded, returned", "what is left is eased anew, and ends in time"],
 	"Chase Flee GetContact NavigateTo Patrol":
 			["returned:", "what touches, and where ways lead, is known from the first physics frame on"],
 	# Isn't kept

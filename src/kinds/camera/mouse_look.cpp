@@ -20,7 +20,8 @@ void SCMouseLookAction::_bind_methods() {
 			"How far the view turns for each pixel the mouse moves, in degrees.");
 	setting<&K::stick_speed>(range("0,720,1,or_greater,suffix:°,hide_slider"),
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick "
-			"alone.");
+			"alone. Any gamepad's does. For two players, turn each hero with Get Input Vector and Rotate, which can "
+			"read an input action of one gamepad.");
 	setting<&K::lowest>(tilt, "How far the view can tilt down, in degrees below straight ahead.");
 	setting<&K::highest>(tilt, "How far the view can tilt up, in degrees above straight ahead.");
 	setting<&K::invert_up_and_down>("Moving the mouse up looks down, as some players prefer.");

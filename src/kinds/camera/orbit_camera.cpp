@@ -28,7 +28,8 @@ void SCOrbitCameraAction::_bind_methods() {
 			"How far the view turns for each pixel the mouse moves, in degrees.");
 	setting<&K::stick_speed>(range("0,720,1,or_greater,suffix:°,hide_slider"),
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick "
-			"alone.");
+			"alone. Any gamepad's does. For two players with a camera each, put the camera below its hero, and turn "
+			"the hero with Get Input Vector and Rotate, which can read an input action of one gamepad.");
 	setting<&K::lowest>(
 			elevation, "How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.");
 	setting<&K::highest>(elevation, "How far above it the camera may go, in degrees.");

@@ -4,6 +4,7 @@
 #include "common/own_memory.h"
 #include "kinds/easing.h"
 #include "kinds/shapes.h"
+#include "sc_machine.h"
 
 #include <godot_cpp/classes/curve.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -21,7 +22,7 @@ struct Way {
 	bool whole = false;
 	/// In seconds, since it has set out.
 	double time = 0;
-	/// The same for the way before its scene was left, which isn't to take as long again.
+	/// The same for an earlier part of the way, which isn't to take as long again.
 	double before = 0;
 
 	static void each(auto &&field) {
@@ -69,25 +70,36 @@ protected:
 	}
 
 	void set_out(SCMachineBase *machine, Object *action, int index, const Variant &to) const {
-		const Variant held = machine->get_value(SC_SETTING(action, variable_name), Variant());
-		const Variant from = in_kind_of(held, held);
-		Way &way = machine->memory<Way>(index);
-		way = {from, in_kind_of(from, to), held.get_type() == Variant::INT, 0, time_before(machine, index)};
-		if (seconds_to_go(action, way) <= 0) {
+		const StringName variable = SC_SETTING(action, variable_name);
+		const Variant held = machine->get_value(variable, Variant());
+		Way way = {in_kind_of(held, held), Variant(), held.get_type() == Variant::INT};
+		go_on(machine, index, variable, way);
+		way.goal = in_kind_of(way.from, to);
+		machine->memory<Way>(index) = way;
+		if (way.time >= seconds_to_go(action, way)) {
 			move(machine, action, index, way);
 		}
 	}
 
 private:
-	static double time_before(SCMachineBase *machine, int index) {
-		const double now = machine->state_time();
+	/// Whoever comes back to a scene finds the variable on its way, which may lead up and down again, so it is the same way
+	/// still. A global one may be elsewhere by now, and sets out from there.
+	static void go_on(SCMachineBase *machine, int index, const StringName &variable, Way &way) {
+		const StringName &set_out = SC_NAME("set_out"), &set_out_from = SC_NAME("set_out_from");
 		Dictionary kept = kept_memory(machine, index);
-		const Variant set_out = kept.get(SC_NAME("set_out"), Variant());
-		if (set_out.get_type() == Variant::FLOAT) {
-			return std::max(now - (double)set_out, 0.0);
+		if (!kept.has(set_out)) {
+			kept[set_out] = machine->state_time();
+			kept[set_out_from] = way.from;
+			return;
 		}
-		kept[SC_NAME("set_out")] = now;
-		return 0;
+		const double gone = std::max(machine->state_time() - (double)kept[set_out], 0.0);
+		const SCMachine *own = Object::cast_to<SCMachine>(machine);
+		if (own && own->is_global_value(variable)) {
+			way.before = gone;
+		} else {
+			way.time = gone;
+			way.from = kept[set_out_from];
+		}
 	}
 
 	static double seconds_to_go(Object *action, const Way &way) {

@@ -15,7 +15,8 @@ void SCBulletPatternAction::_bind_methods() {
 	setting<&K::scene>(resource("PackedScene"),
 			"The bullet scene. It is an area with a collision shape and a picture or a model, an Area2D in a 2D game "
 			"and an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt "
-			"boxes of what it hits, and the walls).");
+			"boxes of what it hits, and the walls). Give bullets a layer of their own. On the one that all areas come "
+			"with, they also notice each other, and hundreds slow the game down.");
 	setting<&K::from_path>(
 			"Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the "
 			"node this Machine works on. They leave a body at half its height.");

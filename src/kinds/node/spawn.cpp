@@ -14,7 +14,8 @@ void SCInstantiateAction::_bind_methods() {
 			"ones does, cannot hold itself this way.");
 	setting<&K::scene_path>(hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make "
-			"copies of itself.");
+			"copies of itself, such as a slime that splits in two. Under Scene it would hold itself, and the engine "
+			"saves no such scene.");
 	setting<&K::parent_path>("Where to add it under. Empty adds it under the current scene.");
 	setting<&K::at>(
 			choices<K::At>({{"SELF", "Self"}, {"A_NODE", "A Node"}, {"A_PLACE", "A Place"},

@@ -14,7 +14,11 @@ void SCSaveGameAction::_bind_methods() {
 			 "player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
-			"What to do.");
+			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
+			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
+			"Load before Load The Scene. They also outlast the way back to the title, so let the title Save into a "
+			"slot of its own when the program starts, and Load that one before a new game. Load The Scene works only "
+			"in the scene that was saved, and its state needs a way out on FINISHED.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
