@@ -22,6 +22,8 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
+
 static SCAddonScript system_events_script("system_events.gd");
 
 namespace {
@@ -207,34 +209,32 @@ static bool has_just_arrived(const Variant &p_who) {
 	return node;
 }
 
-static bool changes_scene(const SCMachineState *p_state) {
-	for (const Variant &action : p_state->actions) {
-		if (is_a(live_object(action), "SCChangeSceneAction")) {
-			return true;
-		}
-	}
-	return false;
+static bool changes_scene(const Variant &p_state) {
+	const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(p_state));
+	return state && std::any_of(begin(state->actions), end(state->actions), [](const Variant &p_action) {
+		return is_a(live_object(p_action), "SCChangeSceneAction");
+	});
+}
+
+static bool any_changes_scene(const Array &p_states) {
+	return std::any_of(begin(p_states), end(p_states), &changes_scene);
 }
 
 bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
 	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
-	const bool is_door = machine && has_just_arrived(p_who);
-	if (!is_door && (!machine || p_event.is_empty() || !has_just_arrived(machine))) {
+	if (machine && has_just_arrived(p_who)) {
+		return any_changes_scene(machine->all_states());
+	}
+	if (!machine || p_event.is_empty() || !has_just_arrived(machine)) {
 		return false;
 	}
 	// His own machine hears of whatever else lies where he arrives.
-	Array next;
-	const Array active = is_door ? Array() : machine->active_states(), states = machine->all_states();
+	const Array active = machine->active_states();
 	for (const SCMachineState *state : live_in<SCMachineState>(active)) {
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if (way->event == p_event) {
-				next.push_back(way->to_state);
+			if (way->event == p_event && changes_scene(machine->find_state(way->to_state))) {
+				return true;
 			}
-		}
-	}
-	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-		if ((is_door || next.has(state->state_name)) && changes_scene(state)) {
-			return true;
 		}
 	}
 	return false;

@@ -189,8 +189,10 @@ func _thing_to_hurt(touched: Node, box: Node) -> Node:
 	return touched
 
 
-# A shot often begins inside of whoever fires it, with a gun in his hand.
+# A shot often begins inside of whoever fires it, with a gun in his hand. Enemies that appear around him are no shots.
 static func _has_made(holder: Node, shot: Node) -> bool:
+	if shot is CharacterBody2D or shot is CharacterBody3D:
+		return false
 	var maker = shot.get_meta(&"tallowmere_made_by", false)
 	return is_instance_valid(maker) and (holder == maker or holder.is_ancestor_of(maker))
 
