@@ -92,9 +92,14 @@ static const StringName &side_on() { return SC_NAME("tallowmere_side_on"); }
 
 bool is_seen_from_the_side(const Node *p_node) { return p_node->has_meta(side_on()); }
 
-void note_seen_from_the_side(Node *p_node) {
-	if (!is_seen_from_the_side(p_node)) {
+void note_seen_from_the_side(Node *p_node, bool p_is_seen) {
+	if (is_seen_from_the_side(p_node) == p_is_seen) {
+		return;
+	}
+	if (p_is_seen) {
 		p_node->set_meta(side_on(), true);
+	} else {
+		p_node->remove_meta(side_on());
 	}
 }
 

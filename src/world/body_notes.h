@@ -14,9 +14,9 @@ void note_step(Node *p_body, int64_t p_frame);
 /// Somebody moves a node by its position: that way, in the world.
 void note_way(Node *p_node, const Vector2 &p_way);
 
-/// Whether the player sees it from the side, as in a platformer. Once noted, that stays.
+/// Whether the player sees it from the side, as in a platformer. Once noted, that stays until somebody notes otherwise.
 bool is_seen_from_the_side(const Node *p_node);
-void note_seen_from_the_side(Node *p_node);
+void note_seen_from_the_side(Node *p_node, bool p_is_seen = true);
 
 /// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
 /// exactly left or right. Zero when nobody knows.

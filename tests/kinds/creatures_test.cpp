@@ -266,6 +266,26 @@ TEST_F(CreaturesTest, SeenFromTheSideInSpaceADashKeepsToItsPlane) {
 	}
 }
 
+TEST_F(CreaturesTest, WhoHasClimbedALadderDashesWhereHeLooks) {
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box(Vector3(100, 1, 100)));
+	CharacterBody3D *hero = person(Vector3(0, 0.01f, 0), Vector3(0.6f, 1.8f, 0.6f));
+	const Settings up = {{"direction", Vector2(0, -1)}, {"space", 3}, {"falls", false}};
+	const Settings on = {{"direction", Vector2(0, -1)}, {"turn_to_face", true}};
+	play_states(Array::make(state("Climb", Array::make(make("SCMoveCharacterAction", up)),
+									Array::make(transition("top", "Walk"))),
+						state("Walk", Array::make(make("SCMoveCharacterAction", on)),
+								Array::make(transition("dash", "Dash"))),
+						state("Dash", Array::make(make("SCDashAction", {{"way", 1}, {"distance", 4.0}})))),
+			{}, hero);
+	live(0.2);
+	machine->call("send_event", "top");
+	live(0.5);
+	const Vector3 from = hero->get_position();
+	machine->call("send_event", "dash");
+	live(0.5);
+	EXPECT_NEAR(hero->get_position().z - from.z, -4, 0.1);
+}
+
 TEST_F(CreaturesTest, SeenFromTheSideInSpaceNoSwingAndNoHairOfASpeedLeadsOutOfThePlane) {
 	creature("Node3D", Vector3(0, 5, 0), "Ring");
 	CharacterBody3D *hero = person(Vector3(3, 0, 0), Vector3(0.6f, 1.8f, 0.6f));

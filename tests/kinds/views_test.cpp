@@ -125,11 +125,17 @@ TEST_F(ViewsTest, WhatTheyComplainAbout) {
 		EXPECT_TRUE(warnings[0].starts_with(each.warning)) << warnings[0];
 		memdelete(machine);
 	}
-	warnings.clear();
-	play(Array::make(make("SCOrbitCameraAction")), {}, add<Camera3D>("Camera"));
-	run(0.1);
-	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_TRUE(warnings[0].starts_with("Orbit Camera on Machine: Camera is empty, so it means Camera")) << warnings[0];
+	Camera3D *camera = add<Camera3D>("Camera");
+	for (const NodePath &around : {NodePath(), NodePath("/root/Camera")}) {
+		warnings.clear();
+		play(Array::make(make("SCOrbitCameraAction", {{"around_path", around}})), {}, camera);
+		run(0.1);
+		ASSERT_EQ(warnings.size(), 1u);
+		EXPECT_TRUE(warnings[0].starts_with("Orbit Camera on Machine: Camera is empty, so it means Camera"))
+				<< warnings[0];
+		EXPECT_EQ(camera->get_position(), Vector3());
+		memdelete(machine);
+	}
 }
 
 // ---- Looking around ----

@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -104,6 +105,9 @@ struct KeepDistance final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		constexpr double STANDING = 1e-5;
+		// Whoever is less than one step off goes no further than that. He follows somebody slower without stopping over and
+		// over, and has settled all the while.
+		bool is_a_step_off = false;
 		const double further = machine->memory<Standoff>(index).further;
 		const double nearest = (double)SC_SETTING(action, no_closer_than) + further;
 		const double furthest = (double)SC_SETTING(action, no_further_than) + further;
@@ -112,13 +116,16 @@ struct KeepDistance final : SCNativeAction {
 		const Variant target = stay_beside(
 				machine, action, index, delta, [&](auto *body, const Variant &place, const SCStride &stride) {
 					const double distance = ai_distance(body, place, stride.falls);
-					speed = distance > furthest ? stride.speed : distance < nearest ? -stride.speed : 0;
+					const double off = distance > furthest ? distance - furthest : std::min(distance - nearest, 0.0);
+					const double steps = off / std::max(std::abs(stride.speed) * delta, 1e-9);
+					is_a_step_off = std::abs(steps) < 1;
+					speed = stride.speed * std::clamp(steps, -1.0, 1.0);
 					drive_along(body, way_to(body, place, stride.falls), speed, stride.falls);
 				});
 		if (target.get_type() == Variant::NIL) {
 			return;
 		}
-		const bool is_settled = std::abs(speed) < STANDING;
+		const bool is_settled = is_a_step_off || std::abs(speed) < STANDING;
 		const bool was_settled = std::exchange(machine->memory<Standoff>(index).settled, is_settled);
 		if (is_settled && !was_settled) {
 			machine->send_event(event, target);

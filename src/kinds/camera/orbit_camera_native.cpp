@@ -53,7 +53,7 @@ const SCOwnProperty stands_alone(
 /// Null when there is nothing else than the camera to circle.
 Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D *camera) {
 	Node3D *node = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, around_path)));
-	return node == camera && ((NodePath)SC_SETTING(action, around_path)).is_empty() ? nullptr : node;
+	return node == camera ? nullptr : node;
 }
 
 bool is_placed(const Node3D *node) { return node && node->is_inside_tree(); }

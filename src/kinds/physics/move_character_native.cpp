@@ -187,6 +187,12 @@ void leave_note(Object *body, const StringName &key, double value, double when_a
 	}
 }
 
+/// Who was Side On to climb a ladder, and walks about the level again. In a game seen from the side, nobody is sent there.
+bool walks_into_the_picture(const Object *action, const Vector3 &way) {
+	constexpr float CLEARLY = 0.1f;
+	return (int64_t)SC_SETTING(action, heading) == SCMoveCharacterAction::A_DIRECTION && std::abs(way.z) > CLEARLY;
+}
+
 struct Arrival {
 	bool arrived = false;
 	static void each(auto &&field) { field(SC_NAME("arrived"), &Arrival::arrived); }
@@ -203,6 +209,8 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 		if ((int64_t)SC_SETTING(action, space) == SCMoveCharacterAction::SIDE_ON) {
 			velocity.z = 0;
 			note_seen_from_the_side(body);
+		} else if (walks_into_the_picture(action, course.way)) {
+			note_seen_from_the_side(body, false);
 		}
 	}
 	body->set_velocity(velocity);
