@@ -1,4 +1,5 @@
-// The paths of a tree's parameters; see the header. They are asked for at every tick, so each is put together once.
+// How an AnimationTree is told and asked; see the header. The paths of its parameters are asked for at every tick, so each
+// is put together once.
 #include "world/animation_trees.h"
 
 #include "common/name_map.h"
@@ -22,7 +23,25 @@ StringName kept_path(Paths &known, const StringName &name, F &&make) {
 	return path;
 }
 
+AnimationTree *tree_below_that_drives(const AnimationPlayer *player, const Node *root) {
+	for (int i = 0; root && i < root->get_child_count(true); i++) {
+		Node *child = root->get_child(i, true);
+		AnimationTree *tree = Object::cast_to<AnimationTree>(child);
+		if (tree && tree->is_active() && tree->get_node_or_null(tree->get_animation_player()) == player) {
+			return tree;
+		}
+		if (AnimationTree *below = tree_below_that_drives(player, child)) {
+			return below;
+		}
+	}
+	return nullptr;
+}
+
 } // namespace
+
+AnimationTree *tree_that_drives(const AnimationPlayer *player) {
+	return tree_below_that_drives(player, player->get_parent());
+}
 
 StringName tree_property(const StringName &parameter) {
 	static auto *const known = new Paths;

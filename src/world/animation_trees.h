@@ -2,10 +2,13 @@
 #pragma once
 
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 
 using namespace godot;
 
+/// The active tree beside the player, or below its neighbours, that decides what the player shows.
+AnimationTree *tree_that_drives(const AnimationPlayer *player);
 /// The tree's property for a parameter such as "Attack/request".
 StringName tree_property(const StringName &parameter);
 /// The property that says whether the OneShot with this request is playing.

@@ -43,17 +43,46 @@ bool faces_left(const Node *p_node) {
 	return marked && marked->get_meta(faces_left_key()).booleanize();
 }
 
-bool sends_left(const Node2D *p_node) {
-	if (marked_at(p_node)) {
-		return faces_left(p_node);
-	}
-	// A gun that a script has turned aims as it is turned.
-	const Node *character = marked_at(p_node, picture_looks_left());
-	return character && character->get_meta(picture_looks_left()).booleanize() &&
-			Math::is_zero_approx(facing_angle_2d(p_node));
+static bool is_mirrored_sideways(const Transform2D &p_space) { return p_space.determinant() < 0 && p_space[0].x < 0; }
+
+static bool mirrors_its_pictures(const Node *p_node) {
+	const Node2D *flat = Object::cast_to<Node2D>(p_node);
+	return flat && is_mirrored_sideways(flat->get_global_transform());
 }
 
-void note_picture_looks_left(Node *p_character, bool p_left) { p_character->set_meta(picture_looks_left(), p_left); }
+bool is_shown_mirrored(const Node *p_picture) {
+	const Node2D *flat = Object::cast_to<Node2D>(p_picture);
+	return flat && is_mirrored_sideways(space_of_parent(flat));
+}
+
+/// Whether the front of a node that isn't turned is on the left.
+static bool has_its_front_left(const Node2D *p_node, SCFront p_front) {
+	return p_front == SCFront::AHEAD ? is_shown_mirrored(p_node) : mirrors_its_pictures(p_node);
+}
+
+bool looks_back(const Node2D *p_node, SCFront p_front) {
+	const Node *marked = marked_at(p_node);
+	// One that is seen from above is turned to where it looks.
+	return marked && faces_left(marked) != (is_seen_from_the_side(marked) && has_its_front_left(p_node, p_front));
+}
+
+bool sends_back(const Node2D *p_node, SCFront p_front) {
+	if (marked_at(p_node)) {
+		return looks_back(p_node, p_front);
+	}
+	const Node *character = marked_at(p_node, picture_looks_left());
+	// A gun that a script has turned aims as it is turned.
+	const double unturned = is_shown_mirrored(p_node) ? FULL_TURN / 2 : 0;
+	return character && Math::is_zero_approx(std::abs(facing_angle_2d(p_node)) - unturned) &&
+			character->get_meta(picture_looks_left()).booleanize() != has_its_front_left(p_node, p_front);
+}
+
+void note_picture_looks_left(Node *p_character, bool p_left) {
+	if (!p_character->has_meta(picture_looks_left()) ||
+			p_character->get_meta(picture_looks_left()).booleanize() != p_left) {
+		p_character->set_meta(picture_looks_left(), p_left);
+	}
+}
 
 void note_aims_itself(Node2D *p_node) {
 	if (!p_node->has_meta(faces_left_key())) {
@@ -63,15 +92,16 @@ void note_aims_itself(Node2D *p_node) {
 
 void set_faces_left(Node *p_node, bool p_left) {
 	p_node->set_meta(faces_left_key(), p_left);
+	const bool left = p_left != mirrors_its_pictures(p_node);
 	for (int i = 0; i < p_node->get_child_count(); i++) {
 		Node *child = p_node->get_child(i);
 		if (Sprite2D *sprite = Object::cast_to<Sprite2D>(child)) {
-			sprite->set_flip_h(p_left != is_drawn_looking_left(sprite));
+			sprite->set_flip_h(left != is_drawn_looking_left(sprite));
 		} else if (AnimatedSprite2D *animated = Object::cast_to<AnimatedSprite2D>(child)) {
-			animated->set_flip_h(is_mirrored_to_look(animated, animated->get_animation(), p_left));
+			animated->set_flip_h(is_mirrored_to_look(animated, animated->get_animation(), left));
 		} else if (Polygon2D *shape = Object::cast_to<Polygon2D>(child)) {
 			const Vector2 scale = shape->get_scale();
-			shape->set_scale(Vector2(p_left ? -std::abs(scale.x) : std::abs(scale.x), scale.y));
+			shape->set_scale(Vector2(left ? -std::abs(scale.x) : std::abs(scale.x), scale.y));
 		}
 	}
 }
@@ -103,7 +133,7 @@ static Vector2 look_of(Node2D *p_node) {
 		return faces_left(p_node) ? -ahead : ahead;
 	}
 	// A level can be built with somebody who is mirrored to look left.
-	const bool looks_left = is_marked ? faces_left(p_node) : p_node->get_scale().x < 0;
+	const bool looks_left = is_marked ? faces_left(p_node) : mirrors_its_pictures(p_node);
 	return Vector2(looks_left ? -1 : 1, 0);
 }
 
@@ -137,7 +167,7 @@ double facing_angle_2d(const Node2D *p_node, SCFront p_front) {
 }
 
 double marked_facing_angle_2d(const Node2D *p_node) {
-	return p_node ? facing_angle_2d(p_node) + (faces_left(p_node) ? HALF_TURN : 0) : 0;
+	return p_node ? facing_angle_2d(p_node) + (looks_back(p_node, SCFront::AHEAD) ? HALF_TURN : 0) : 0;
 }
 
 double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front) {

@@ -8,6 +8,14 @@
 
 using namespace godot;
 
+/// What counts as the front of a mirrored 2D node; of any other it is the x axis. Measure and turn by the same one.
+enum class SCFront {
+	/// Where it looked before it was mirrored by its width: what bullets and simple nodes turn, move and shoot by.
+	AHEAD,
+	/// The x axis as it is drawn: what creatures turn to their goal.
+	X_AXIS,
+};
+
 // ---- Creatures ----
 
 /// One that something has turned looks as it is turned; any other looks the way it went last. One that is seen from the
@@ -16,8 +24,12 @@ Variant looks_along(Node *p_node);
 
 /// The node's own mark, or that of the nearest of its three parents.
 bool faces_left(const Node *p_node);
-/// Whether shots and throws leave it to the left. Whoever isn't marked may have a picture that looks left.
-bool sends_left(const Node2D *p_node);
+/// Whether it looks away from its front, by that mark.
+bool looks_back(const Node2D *p_node, SCFront p_front);
+/// Whether shots and throws leave it away from its front. Whoever isn't marked may have a picture that looks there.
+bool sends_back(const Node2D *p_node, SCFront p_front);
+/// Whether left and right are exchanged where the picture is, as below somebody who was mirrored by his width in the level.
+bool is_shown_mirrored(const Node *p_picture);
 /// Flip Sprite has turned a picture of the character.
 void note_picture_looks_left(Node *p_character, bool p_left);
 /// Something has turned a node by itself, such as a gun: it doesn't turn round with who bears it.
@@ -30,13 +42,6 @@ const StringName &turned_picture();
 
 // ---- Turning ----
 
-/// What counts as the front of a mirrored 2D node; of any other it is the x axis. Measure and turn by the same one.
-enum class SCFront {
-	/// Where it looked before it was mirrored by its width: what bullets and simple nodes turn, move and shoot by.
-	AHEAD,
-	/// The x axis as it is drawn: what creatures turn to their goal.
-	X_AXIS,
-};
 /// The angle in the world at which it looks.
 double facing_angle_2d(const Node2D *p_node, SCFront p_front = SCFront::AHEAD);
 /// The same for one that may be marked to face left; nothing looks at 0.

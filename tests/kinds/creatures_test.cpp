@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/navigation_mesh.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
@@ -234,6 +235,43 @@ TEST_F(CreaturesTest, AMirroredHeroIsDrawnSeesAndDashesTheWayHeWalks) {
 			live(1);
 			EXPECT_LT((hero->get_position() - from).distance_to(way * 100), 7);
 			memdelete(hero);
+		}
+	}
+}
+
+TEST_F(CreaturesTest, SeenFromTheSideAMirroredHeroIsDrawnAndFiresTheWayHeWalks) {
+	solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(4000, 20));
+	for (const auto &[level, own] : {std::pair(1, 1), {1, -1}, {-1, 1}, {-1, -1}}) {
+		for (const bool turns : {true, false}) {
+			CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 40));
+			Node2D *above = memnew(Node2D);
+			hero->get_parent()->add_child(above);
+			above->set_scale(Vector2((float)level, 1));
+			hero->reparent(above, false);
+			hero->set_scale(Vector2((float)own, 1));
+			Sprite2D *picture = memnew(Sprite2D);
+			hero->add_child(picture);
+			Array actions = Array::make(make("SCMoveCharacterAction",
+					{{"direction_variable", "way"}, {"speed", 100.0}, {"turn_to_face", turns}}));
+			if (!turns) {
+				actions.push_back(make("SCFlipSpriteAction"));
+			}
+			play(actions, {{"way", Vector2()}}, hero);
+			for (const float way : {1.0f, -1.0f, 1.0f}) {
+				SCOPED_TRACE(testing::Message() << level << own << turns << way);
+				set_value("way", Vector2(way, 0));
+				run(0.3);
+				const float drawn = picture->get_global_transform()[0].x * (picture->is_flipped_h() ? -1 : 1);
+				EXPECT_EQ(drawn, way);
+				EXPECT_EQ(looks(hero), Vector2(way, 0));
+				for (const Node2D *from : {(Node2D *)hero, (Node2D *)picture}) {
+					const float ahead = from->get_global_transform()[0].x;
+					EXPECT_EQ(sends_back(from, SCFront::X_AXIS) ? -ahead : ahead, way);
+					const double angle = facing_angle_2d(from) + (sends_back(from, SCFront::AHEAD) ? Math_PI : 0);
+					EXPECT_NEAR(std::cos(angle), way, 0.001);
+				}
+			}
+			memdelete(above);
 		}
 	}
 }

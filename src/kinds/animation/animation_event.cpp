@@ -1,12 +1,15 @@
 // The words of Animation Event; see the header.
 #include "kinds/animation/animation_event.h"
 
+#include "world/animation_trees.h"
+
 void SCAnimationEventAction::_bind_methods() {
 	using K = SCAnimationEventAction;
 	about<K>("Send an event at a moment in an animation while it plays, for example a footstep sound as each foot "
 			 "lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the "
 			 "animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and "
-			 "with an animated sprite in 2D or 3D.");
+			 "with an animated sprite in 2D or 3D. For clips that an AnimationTree plays, use a Call Method track that "
+			 "calls the Machine's send_event.");
 	setting<&K::player_path>(
 			"The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the "
 			"first one under it.");
@@ -48,5 +51,13 @@ void SCAnimationEventAction::_warn_moment(SCMachineBase *m, int index, int which
 				vformat("Animation Event on %s is set to count in seconds, but %s is an animated sprite, which counts "
 						"in frames. The number is read as a frame.",
 						machine, node->get_name()));
+	} else if (const auto *player = Object::cast_to<AnimationPlayer>(node); which == A_TREE_PLAYS_IT && player) {
+		const Node *tree = tree_that_drives(player);
+		warn_once(m, index,
+				vformat("Animation Event on %s: %s is played by the AnimationTree %s, which doesn't say how far a clip "
+						"is, so %s is never sent. In the clip, add a Call Method track for %s with a key that calls "
+						"send_event.",
+						machine, player->get_name(), tree ? String(tree->get_name()) : String(), event_name,
+						m ? String(m->get_name()) : String()));
 	}
 }

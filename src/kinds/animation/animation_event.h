@@ -9,7 +9,7 @@ class SCAnimationEventAction : public SCMachineAction {
 public:
 	enum Measure : int { SECONDS, FRAMES };
 	/// What _warn_moment has words for.
-	enum Problem : int { NO_EVENT, NO_PLAYER, COUNTS_IN_SECONDS, COUNTS_IN_FRAMES };
+	enum Problem : int { NO_EVENT, NO_PLAYER, COUNTS_IN_SECONDS, COUNTS_IN_FRAMES, A_TREE_PLAYS_IT };
 
 	NodePath player_path;
 	StringName animation_name;

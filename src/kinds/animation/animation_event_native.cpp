@@ -10,6 +10,7 @@
 #include "common/twins.h"
 #include "kinds/animation/animation_event.h"
 #include "kinds/shapes.h"
+#include "world/animation_trees.h"
 #include "world/facings.h"
 #include "world/playback.h"
 
@@ -137,10 +138,13 @@ bool passed(const Seen &before, const Seen &now, double length, double moment, d
 
 struct AnimationEvent final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->memory<Seen>(index) =
-				shown_already(action, watched_at(node_for_path(machine, SC_SETTING(action, player_path))));
+		Node *node = watched_at(node_for_path(machine, SC_SETTING(action, player_path)));
+		machine->memory<Seen>(index) = shown_already(action, node);
 		if (((StringName)SC_SETTING(action, event_name)).is_empty()) {
 			warn(machine, action, index, SCAnimationEventAction::NO_EVENT);
+		} else if (const auto *player = Object::cast_to<AnimationPlayer>(node);
+				   player && animation_on(node).is_empty() && tree_that_drives(player)) {
+			warn(machine, action, index, SCAnimationEventAction::A_TREE_PLAYS_IT, node);
 		}
 		machine->finish(index);
 	}

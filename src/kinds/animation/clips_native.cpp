@@ -2,6 +2,7 @@
 #include "common/twins.h"
 #include "kinds/animation/clips.h"
 #include "kinds/shapes.h"
+#include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/playback.h"
 
@@ -9,7 +10,6 @@
 #include <godot_cpp/classes/animated_sprite3d.hpp>
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
-#include <godot_cpp/classes/animation_tree.hpp>
 
 #include <algorithm>
 
@@ -17,21 +17,6 @@ namespace {
 
 AnimationPlayer *player_for(SCMachineBase *machine, Object *action, int index) {
 	return picked_or_found<AnimationPlayer>(machine, SC_SETTING(action, player_path), machine->slot(index));
-}
-
-/// The active tree below the root that decides what the player shows.
-AnimationTree *tree_that_drives(const AnimationPlayer *player, const Node *root) {
-	for (int i = 0; root && i < root->get_child_count(true); i++) {
-		Node *child = root->get_child(i, true);
-		AnimationTree *tree = Object::cast_to<AnimationTree>(child);
-		if (tree && tree->is_active() && tree->get_node_or_null(tree->get_animation_player()) == player) {
-			return tree;
-		}
-		if (AnimationTree *below = tree_that_drives(player, child)) {
-			return below;
-		}
-	}
-	return nullptr;
 }
 
 // ---- Stop Animation ----
@@ -99,7 +84,7 @@ private:
 		if (!(seconds >= 0 && seconds <= length)) {
 			warn(BEYOND_ITS_ENDS, clip, length);
 		}
-		if (AnimationTree *tree = tree_that_drives(player, player->get_parent())) {
+		if (AnimationTree *tree = tree_that_drives(player)) {
 			warn(A_TREE_PLAYS_IT, tree);
 		}
 		const double moment = seconds > 0 ? std::min(seconds, length) : 0;
@@ -155,7 +140,7 @@ struct SetAnimationSpeed final : SCReadingAction {
 			Dictionary memory = machine->slot(index);
 			if (!memory.has(SC_NAME("looked_for_tree"))) {
 				memory[SC_NAME("looked_for_tree")] = true;
-				if (AnimationTree *tree = tree_that_drives(player, player->get_parent())) {
+				if (AnimationTree *tree = tree_that_drives(player)) {
 					warn(A_TREE_PLAYS_IT, player, tree);
 				}
 			}

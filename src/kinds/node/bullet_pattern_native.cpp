@@ -45,7 +45,7 @@ double facing_angle(const Node *from) {
 		return std::atan2(-back.z, -back.x);
 	}
 	const Node2D *flat = Object::cast_to<Node2D>(from);
-	return flat ? facing_angle_2d(flat) + (sends_left(flat) ? FULL_TURN / 2 : 0) : 0;
+	return flat ? facing_angle_2d(flat) + (sends_back(flat, SCFront::AHEAD) ? FULL_TURN / 2 : 0) : 0;
 }
 
 /// Where it points, unless there is nothing to tell by.

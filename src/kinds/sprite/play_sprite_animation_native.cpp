@@ -158,9 +158,11 @@ private:
 
 	// ---- Sides ----
 
+	/// As the sprite's own space has it, which may be mirrored.
 	Vector2 facing() const {
-		const Variant way = looks_along(machine_target(machine));
-		return way.get_type() == Variant::VECTOR2 ? (Vector2)way : Vector2(0, 1);
+		const Variant looks = looks_along(machine_target(machine));
+		const Vector2 way = looks.get_type() == Variant::VECTOR2 ? (Vector2)looks : Vector2(0, 1);
+		return is_shown_mirrored(sprite) ? Vector2(-way.x, way.y) : way;
 	}
 	/// Gives the side to show, and mirrors the sprite for it.
 	StringName side_for(const StringName &name, const Vector2 &way) {

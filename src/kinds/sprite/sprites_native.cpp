@@ -94,9 +94,12 @@ struct FlipSprite final : SCReadingAction {
 			default: return;
 		}
 		const double along = right_or_up(way, up), least = SC_SETTING(action, least_speed);
-		const bool wanted = (along < 0) == (bool)SC_SETTING(action, drawn_facing_right);
-		if (std::abs(along) >= least && wanted != flipped) {
-			sprite->set(property, wanted);
+		const bool back = (along < 0) != (!up && is_shown_mirrored(sprite));
+		const bool wanted = back == (bool)SC_SETTING(action, drawn_facing_right);
+		if (std::abs(along) >= least) {
+			if (wanted != flipped) {
+				sprite->set(property, wanted);
+			}
 			if (Node *character = up ? nullptr : machine_target(machine)) {
 				note_picture_looks_left(character, along < 0);
 			}
