@@ -252,6 +252,8 @@ TEST_F(ActionTest, HeldValuesAreFittedToTheTypedInOne) {
 			{StringName("name"), nothing, true, StringName()},
 			{Vector2(), Vector3(1, 2, 3), true, Vector2(1, 2)},
 			{Vector3(), Vector2i(1, 2), true, Vector3(1, 2, 0)},
+			{Vector2i(), Vector3(0.9f, 2, 3), true, Vector2i(1, 2)},
+			{Vector3i(), Vector3(1, 2, 3), true, Vector3i(1, 2, 3)},
 			{1.5, "text", false, "text"},
 			{Color(), 5, false, 5},
 			{nothing, 5, true, 5},
@@ -313,6 +315,27 @@ TEST_F(ActionTest, SettingsFollowTheirVariables) {
 	EXPECT_EQ(sample->node_path, SCMachineAction::no_node());
 	sample->set("text_variable", "");
 	EXPECT_EQ(sample->text, String("hello"));
+}
+
+TEST_F(ActionTest, TypedSettingsOfScriptsTakeWhatUntypedVariablesHold) {
+	SCMachineBase *machine = add<SCMachineBase>("Brain");
+	const Ref<SCMachineAction> own = scripted("extends SCMachineAction\n"
+											  "@export var steps: Array[int]\n"
+											  "@export var names: Array[String]\n"
+											  "@export var prices: Dictionary[String, float]\n");
+	Dictionary prices;
+	prices["sword"] = 5.0;
+	const std::pair<const char *, Variant> held[] = {
+			{"steps", Array::make(1, 2)}, {"names", PackedStringArray(Array::make("Ann"))}, {"prices", prices}};
+	for (const auto &[setting, value] : held) {
+		own->from_variables[setting] = setting;
+		machine->set_value(setting, value);
+	}
+	own->read_variables(machine);
+	for (const auto &[setting, value] : held) {
+		EXPECT_EQ(own->get(setting).stringify(), value.stringify()) << setting;
+	}
+	EXPECT_EQ(machine->get_value("steps"), held[0].second) << "the variable keeps its own list";
 }
 
 TEST_F(ActionTest, LiveWordsTellAFewOfTheVariablesInUse) {

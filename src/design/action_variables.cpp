@@ -38,14 +38,39 @@ bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
 		case Variant::STRING:
 		case Variant::STRING_NAME: return true;
 		case Variant::VECTOR2:
-		case Variant::VECTOR3: return is_vector(held) || live_node(held);
+		case Variant::VECTOR3:
+		case Variant::VECTOR2I:
+		case Variant::VECTOR3I: return is_vector(held) || live_node(held);
 		default: return is_list(typed_in) && is_list(held);
 	}
 }
 
+/// A script's `Array[int]` takes no list that isn't of that type, though each number in it would do. Variables hold such lists.
+static Variant with_the_elements_of(const Variant &p_typed, const Variant &p_held) {
+	if (p_typed.get_type() == Variant::ARRAY) {
+		const Array typed = p_typed, held = p_held;
+		return !typed.is_typed() || typed.is_same_typed(held)
+				? p_held
+				: Variant(Array(
+						  held, typed.get_typed_builtin(), typed.get_typed_class_name(), typed.get_typed_script()));
+	}
+	if (p_typed.get_type() == Variant::DICTIONARY) {
+		const Dictionary typed = p_typed, held = p_held;
+		return !typed.is_typed() || typed.is_same_typed(held)
+				? p_held
+				: Variant(Dictionary(held, typed.get_typed_key_builtin(), typed.get_typed_key_class_name(),
+						  typed.get_typed_key_script(), typed.get_typed_value_builtin(),
+						  typed.get_typed_value_class_name(), typed.get_typed_value_script()));
+	}
+	return p_held;
+}
+
 Variant SCMachineAction::fitted_to(const Variant &typed_in, const Variant &held) {
-	if (is_null_or_freed(typed_in) || typed_in.get_type() == held.get_type()) {
+	if (is_null_or_freed(typed_in)) {
 		return held;
+	}
+	if (typed_in.get_type() == held.get_type()) {
+		return with_the_elements_of(typed_in, held);
 	}
 	switch (typed_in.get_type()) {
 		case Variant::BOOL: return is_number_or_bool(held) ? Variant(held.booleanize()) : held;
@@ -55,9 +80,14 @@ Variant SCMachineAction::fitted_to(const Variant &typed_in, const Variant &held)
 		case Variant::STRING_NAME: return StringName(::text_of(held));
 		case Variant::VECTOR2: return is_vector(held) || live_node(held) ? Variant(to_vector2(held)) : held;
 		case Variant::VECTOR3: return is_vector(held) || live_node(held) ? Variant(to_vector3(held)) : held;
+		case Variant::VECTOR2I:
+			return is_vector(held) || live_node(held) ? Variant(Vector2i(to_vector2(held).round())) : held;
+		case Variant::VECTOR3I:
+			return is_vector(held) || live_node(held) ? Variant(Vector3i(to_vector3(held).round())) : held;
 		default:
-			return is_list(typed_in) && is_list(held) ? UtilityFunctions::type_convert(held, typed_in.get_type())
-													  : held;
+			return is_list(typed_in) && is_list(held)
+					? with_the_elements_of(typed_in, UtilityFunctions::type_convert(held, typed_in.get_type()))
+					: held;
 	}
 }
 
