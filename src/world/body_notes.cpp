@@ -11,7 +11,6 @@
 #include "world/camera_ground.h"
 #include "world/velocity.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/core/object.hpp>
@@ -92,12 +91,24 @@ static const StringName &side_on() { return SC_NAME("tallowmere_side_on"); }
 
 bool is_seen_from_the_side(const Node *p_node) { return p_node->has_meta(side_on()); }
 
+static const StringName &made_turned_round() { return SC_NAME("tallowmere_made_turned_round"); }
+
+void note_made_turned_round(CharacterBody2D *p_body) { p_body->set_meta(made_turned_round(), true); }
+
+static void stand_up_if_turned_round(Node *p_node) {
+	if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(p_node); body && body->has_meta(made_turned_round())) {
+		body->remove_meta(made_turned_round());
+		body->rotate((float)Math_PI);
+	}
+}
+
 void note_seen_from_the_side(Node *p_node, bool p_is_seen) {
 	if (is_seen_from_the_side(p_node) == p_is_seen) {
 		return;
 	}
 	if (p_is_seen) {
 		p_node->set_meta(side_on(), true);
+		stand_up_if_turned_round(p_node);
 	} else {
 		p_node->remove_meta(side_on());
 	}

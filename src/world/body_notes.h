@@ -5,6 +5,7 @@
 // the physics world or a tween moves is looked up when somebody asks. The tables belong to the add-on's move script.
 #pragma once
 
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
 using namespace godot;
@@ -17,6 +18,9 @@ void note_way(Node *p_node, const Vector2 &p_way);
 /// Whether the player sees it from the side, as in a platformer. Once noted, that stays until somebody notes otherwise.
 bool is_seen_from_the_side(const Node *p_node);
 void note_seen_from_the_side(Node *p_node, bool p_is_seen = true);
+/// The body was turned by half a turn as it was made by somebody who looks left, so that it flies there. Once it is seen from
+/// the side, it is no arrow but a creature, and stands up.
+void note_made_turned_round(CharacterBody2D *p_body);
 
 /// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
 /// exactly left or right. Zero when nobody knows.

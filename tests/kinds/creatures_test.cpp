@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/navigation_mesh.hpp>
 #include <godot_cpp/classes/navigation_region3d.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
@@ -274,6 +275,25 @@ TEST_F(CreaturesTest, SeenFromTheSideAMirroredHeroIsDrawnAndFiresTheWayHeWalks) 
 			memdelete(above);
 		}
 	}
+}
+
+TEST_F(CreaturesTest, ASlimeThatLooksLeftBringsOthersThatStandUpright) {
+	solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(4000, 20));
+	CharacterBody2D *slime = solid<CharacterBody2D>("Slime", Vector2(), rectangle(20, 40));
+	set_faces_left(slime, true);
+	CharacterBody2D *small = memnew(CharacterBody2D);
+	const Ref<PackedScene> scene = make("PackedScene");
+	scene->pack(small);
+	memdelete(small);
+	play(Array::make(make("SCInstantiateAction", {{"scene", scene}, {"store_in", "small"}})), {{"small", Variant()}},
+			slime);
+	small = Object::cast_to<CharacterBody2D>(machine->call("get_value", "small"));
+	ASSERT_TRUE(small);
+	EXPECT_NEAR(std::abs(small->get_rotation()), Math_PI, 0.001) << "an arrow flies to the left";
+	play(Array::make(make("SCMoveCharacterAction")), {}, small);
+	run(0.1);
+	EXPECT_NEAR(small->get_rotation(), 0, 0.001);
+	memdelete(small);
 }
 
 TEST_F(CreaturesTest, SeenFromTheSideInSpaceADashKeepsToItsPlane) {

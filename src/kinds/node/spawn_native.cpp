@@ -10,6 +10,7 @@
 #include "kinds/node/spawn.h"
 #include "kinds/shapes.h"
 #include "world/areas.h"
+#include "world/body_notes.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
 #include "world/spaces.h"
@@ -28,6 +29,11 @@ namespace {
 using At = SCInstantiateAction::At;
 
 // ---- One new node ----
+
+bool is_turned_round(const Variant &place) {
+	return place.get_type() == Variant::TRANSFORM2D &&
+			Math::is_equal_approx(std::abs(((Transform2D)place).get_rotation()), (float)FULL_TURN / 2);
+}
 
 /// Turns the node so that its up points away from the surface, at any angle about that.
 void stand_on(Node3D *node, const Node *parent, const Vector3 &surface, const Vector3 &size, bool keeps_size_in_world) {
@@ -96,6 +102,9 @@ private:
 		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
 		const Variant &where = was_announced ? announced_place : place;
 		put_new_node(node, home, where);
+		if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node); body && is_turned_round(where)) {
+			note_made_turned_round(body);
+		}
 		if (deep && role == REAL && !surface.is_zero_approx()) {
 			stand_on(deep, home, surface, size, where.get_type() == Variant::TRANSFORM3D);
 		}
