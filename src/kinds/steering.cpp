@@ -312,6 +312,14 @@ SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double de
 			.delta = delta};
 }
 
+bool keeps_pace(double too_far_by, SCStride &stride) {
+	const bool is_a_step_off = too_far_by > 0 && too_far_by < stride.speed * stride.delta;
+	if (is_a_step_off) {
+		stride.speed = too_far_by / stride.delta;
+	}
+	return is_a_step_off;
+}
+
 void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride) {
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		set_floor_speed(character, {}, stride.falls);

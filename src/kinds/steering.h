@@ -63,6 +63,10 @@ struct SCStride {
 /// As the action's settings have it.
 SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta);
 
+/// For who has reached somebody slower, who walks on: whether he is only a step too far off, and then he goes as fast as that
+/// one. At his own speed he would stop over and over.
+bool keeps_pace(double too_far_by, SCStride &stride);
+
 /// Moves the body towards a place, or stops it and answers true once it is that near. With an agent it goes where that leads,
 /// as long as there is way left. Nothing but 2D and 3D nodes moves.
 bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);

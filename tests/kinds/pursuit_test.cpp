@@ -76,23 +76,27 @@ TEST_F(PursuitTest, InALevelWithoutAMeshAnAgentIsNoHindrance) {
 }
 
 TEST_F(PursuitTest, BesideSomebodySlowerTheyWalkWithoutStopping) {
+	const Settings chase = {{"target_variable", "prey"}},
+				   walk = {{"heading", 1}, {"toward_variable", "prey"}, {"arrived_event", "Reached"}};
 	for (const World &world : {worlds[1], worlds[2]}) {
-		SCOPED_TRACE(world.name);
-		Node *wolf = creature(world.body, world.place(2));
-		Node *sheep = creature(world.metre > 1 ? "Node2D" : "Node3D", world.place(0), "Sheep");
-		play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", sheep}}, wolf);
-		int stops = 0;
-		for (int tick = 1; tick <= 120; tick++) {
-			// 2 m/s, behind a wolf that can do 4.
-			set_node_position(sheep, world.place(-tick / 30.0));
-			const double before = apart(world, wolf, sheep);
-			physics();
-			stops += tick > 60 && apart(world, wolf, sheep) > before - 0.02;
+		for (const auto &[kind, settings] : {std::pair("SCChaseAction", chase), {"SCMoveCharacterAction", walk}}) {
+			SCOPED_TRACE(std::string(world.name) + kind);
+			Node *wolf = creature(world.body, world.place(2));
+			Node *sheep = creature(world.metre > 1 ? "Node2D" : "Node3D", world.place(0), "Sheep");
+			play(Array::make(suited(world, kind, settings)), {{"prey", sheep}}, wolf);
+			int stops = 0;
+			for (int tick = 1; tick <= 120; tick++) {
+				// 2 m/s, behind a wolf that can do 4.
+				set_node_position(sheep, world.place(-tick / 30.0));
+				const double before = apart(world, wolf, sheep);
+				physics();
+				stops += tick > 60 && apart(world, wolf, sheep) > before - 0.02;
+			}
+			EXPECT_EQ(stops, 0);
+			EXPECT_EQ(heard().size(), 1u);
+			memdelete(wolf);
+			memdelete(sheep);
 		}
-		EXPECT_EQ(stops, 0);
-		EXPECT_EQ(heard().size(), 1u);
-		memdelete(wolf);
-		memdelete(sheep);
 	}
 }
 

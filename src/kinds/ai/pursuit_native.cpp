@@ -20,17 +20,6 @@ struct Arrival {
 	static void each(auto &&field) { field(SC_NAME("there"), &Arrival::there); }
 };
 
-/// Whoever has reached somebody slower, who walks on, goes as fast as that one. At his own speed he would stop over and
-/// over.
-bool keeps_pace(Node *body, Node *target, double stop_within, SCStride &stride) {
-	const double off = ai_distance(body, node_position(target), stride.falls) - stop_within;
-	const bool is_a_step_off = off > 0 && off < stride.speed * stride.delta;
-	if (is_a_step_off) {
-		stride.speed = off / stride.delta;
-	}
-	return is_a_step_off;
-}
-
 struct Chase final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->memory<Arrival>(index).there = false;
@@ -60,7 +49,8 @@ struct Chase final : SCNativeAction {
 		const bool finishes = SC_SETTING(action, finish_on_arrival);
 		Node *target = find_target(machine, action, index, body);
 		const bool was_there = machine->memory<Arrival>(index).there;
-		const bool walks_beside = target && was_there && keeps_pace(body, target, stop_within, stride);
+		const bool walks_beside = target && was_there &&
+				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
 		const bool is_there =
 				target && (steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside);
 		machine->memory<Arrival>(index).there = is_there;

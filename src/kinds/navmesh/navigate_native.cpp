@@ -134,7 +134,7 @@ struct NavigateTo final : SCNativeAction {
 		const bool is_there =
 				ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize() || way_left <= near_enough;
 		if (!is_there) {
-			journey.arrived = false;
+			journey.arrived = journey.arrived && keeps_pace(way_left - near_enough, stride);
 			tell_if_it_cannot_slide(body);
 			step_toward(machine, body, next_corner(body, agent, stride), way_left, stride);
 			return;

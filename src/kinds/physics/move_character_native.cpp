@@ -117,6 +117,11 @@ Vector3 next_velocity(const Vector3 &now, const Vector3 &wanted, const Pace &pac
 
 // ---- One tick ----
 
+struct Arrival {
+	bool arrived = false;
+	static void each(auto &&field) { field(SC_NAME("arrived"), &Arrival::arrived); }
+};
+
 template <typename V>
 struct Course {
 	V way;
@@ -144,13 +149,16 @@ Course<SCVectorOf<Body>> course_of(
 		}
 		const V gap = way_to(body, goal, falls);
 		const double distance = gap.length();
-		course.is_there = distance <= std::max((double)SC_SETTING(action, stop_within), THERE);
+		const double near_enough = std::max((double)SC_SETTING(action, stop_within), THERE);
+		course.is_there = distance <= near_enough;
 		if (course.is_there) {
 			return course;
 		}
 		course.way = gap.normalized();
-		// No tick carries it past the place.
-		course.pace.fastest = distance / std::max(delta, 0.0001);
+		// No tick carries it past the place. Whoever has arrived once keeps pace with somebody slower who walks on: at his
+		// own speed he would stop over and over.
+		const bool follows = machine->memory<Arrival>(index).arrived;
+		course.pace.fastest = (follows ? distance - near_enough : distance) / std::max(delta, 0.0001);
 	} else {
 		const Variant direction =
 				value_or_variable(machine, SC_SETTING(action, direction), SC_SETTING(action, direction_variable));
@@ -192,11 +200,6 @@ bool walks_into_the_picture(const Object *action, const Vector3 &way) {
 	constexpr float CLEARLY = 0.1f;
 	return (int64_t)SC_SETTING(action, heading) == SCMoveCharacterAction::A_DIRECTION && std::abs(way.z) > CLEARLY;
 }
-
-struct Arrival {
-	bool arrived = false;
-	static void each(auto &&field) { field(SC_NAME("arrived"), &Arrival::arrived); }
-};
 
 template <typename Body>
 void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
