@@ -93,6 +93,17 @@ protected:
 		const Vector2 way = to_vector2(a) - to_vector2(b);
 		return (p_world.falls ? std::abs(way.x) : way.length()) / p_world.metre;
 	}
+	/// For two seconds, the sheep walks away at 2 m/s: in how many ticks of the last one the wolf comes no nearer by itself.
+	int stops_behind_who_walks_on(const World &p_world, const Node *p_wolf, Node *p_sheep) {
+		int stops = 0;
+		for (int tick = 1; tick <= 120; tick++) {
+			set_node_position(p_sheep, p_world.place(-tick / 30.0));
+			const double before = apart(p_world, p_wolf, p_sheep);
+			physics();
+			stops += tick > 60 && apart(p_world, p_wolf, p_sheep) > before - 0.02;
+		}
+		return stops;
+	}
 };
 
 } // namespace stage

@@ -147,19 +147,26 @@ static std::map<std::pair<uint64_t, StringName>, String> &names_of_nodes() {
 	return *names;
 }
 
-static PackedStringArray names_for(const StringName &p_setting, Node *p_node) {
-	return p_setting == SC_NAME("signal_name") ? names_in(p_node->get_signal_list())
-			: p_setting == SC_NAME("method")   ? names_in(p_node->get_method_list())
-			: p_setting == SC_NAME("property") ? names_in(p_node->get_property_list())
-											   : animations_at(p_node);
+using Gatherer = PackedStringArray (*)(Node *);
+
+/// What gathers a node's names for the setting; null for one that names nothing of a node.
+static Gatherer gatherer_for(const StringName &p_setting) {
+	if (p_setting == SC_NAME("signal_name")) {
+		return [](Node *p_node) { return names_in(p_node->get_signal_list()); };
+	}
+	if (p_setting == SC_NAME("method")) {
+		return [](Node *p_node) { return names_in(p_node->get_method_list()); };
+	}
+	if (p_setting == SC_NAME("property")) {
+		return [](Node *p_node) { return names_in(p_node->get_property_list()); };
+	}
+	return p_setting == SC_NAME("animation_name") ? &animations_at : nullptr;
 }
 
 void offer_names_of_node(const Object *p_object, PropertyInfo &r_property) {
 	const StringName &setting = r_property.name;
-	const bool is_offered = setting == SC_NAME("signal_name") || setting == SC_NAME("method") ||
-			setting == SC_NAME("property") || setting == SC_NAME("animation_name");
-	if (!is_offered || !shown_machine || r_property.type != Variant::STRING_NAME ||
-			r_property.hint != PROPERTY_HINT_NONE) {
+	const Gatherer gather = gatherer_for(setting);
+	if (!gather || !shown_machine || r_property.type != Variant::STRING_NAME || r_property.hint != PROPERTY_HINT_NONE) {
 		return;
 	}
 	Node *node = node_behind(p_object);
@@ -168,7 +175,7 @@ void offer_names_of_node(const Object *p_object, PropertyInfo &r_property) {
 	}
 	const auto [names, is_new] = names_of_nodes().try_emplace({node->get_instance_id(), setting});
 	if (is_new) {
-		names->second = String(",").join(names_for(setting, node));
+		names->second = String(",").join(gather(node));
 	}
 	if (!names->second.is_empty()) {
 		r_property.hint = PROPERTY_HINT_ENUM_SUGGESTION;

@@ -85,15 +85,8 @@ TEST_F(CirclingTest, FollowsWhoIsSlowerWithoutStopping) {
 		Node *sheep = sheep_of(world);
 		Node *wolf = wolf_beside(world, sheep, 4,
 				Array::make(suited(world, "SCKeepDistanceAction", {{"target_variable", "sheep"}, {"spread", 0}})));
-		int stops = 0;
-		for (int tick = 1; tick <= 120; tick++) {
-			// 2 m/s, behind a wolf that can do 3.
-			set_node_position(sheep, world.place(-tick / 30.0));
-			const double before = apart(world, wolf, sheep);
-			physics();
-			stops += tick > 60 && apart(world, wolf, sheep) > before - 0.02;
-		}
-		EXPECT_EQ(stops, 0);
+		// The wolf can do 3.
+		EXPECT_EQ(stops_behind_who_walks_on(world, wolf, sheep), 0);
 		EXPECT_EQ(heard().size(), 1u);
 		memdelete(wolf);
 		memdelete(sheep);

@@ -84,15 +84,8 @@ TEST_F(PursuitTest, BesideSomebodySlowerTheyWalkWithoutStopping) {
 			Node *wolf = creature(world.body, world.place(2));
 			Node *sheep = creature(world.metre > 1 ? "Node2D" : "Node3D", world.place(0), "Sheep");
 			play(Array::make(suited(world, kind, settings)), {{"prey", sheep}}, wolf);
-			int stops = 0;
-			for (int tick = 1; tick <= 120; tick++) {
-				// 2 m/s, behind a wolf that can do 4.
-				set_node_position(sheep, world.place(-tick / 30.0));
-				const double before = apart(world, wolf, sheep);
-				physics();
-				stops += tick > 60 && apart(world, wolf, sheep) > before - 0.02;
-			}
-			EXPECT_EQ(stops, 0);
+			// The wolf can do 4.
+			EXPECT_EQ(stops_behind_who_walks_on(world, wolf, sheep), 0);
 			EXPECT_EQ(heard().size(), 1u);
 			memdelete(wolf);
 			memdelete(sheep);
