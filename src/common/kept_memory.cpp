@@ -4,7 +4,7 @@
 #include "common/kept_memory.h"
 
 #include "common/names.h"
-#include "common/tween_step.h"
+#include "common/callable.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
 
@@ -94,21 +94,9 @@ void note_way_to_go(Dictionary memory, const Variant &now, const Variant &goal) 
 	}
 }
 
-namespace {
-
-class WayToGo final : public SCTweenStep {
-	const Dictionary memory;
-	const Variant goal;
-
-	void step(Object *owner, const Variant &now) const override { note_way_to_go(memory, now, goal); }
-
-public:
-	WayToGo(const Object *machine, const Dictionary &memory, const Variant &goal) :
-			SCTweenStep(machine, "way to go"), memory(memory), goal(goal) {}
-};
-
-} // namespace
-
 Callable notes_way_to_go(SCMachineBase *machine, int index, const Variant &goal) {
-	return Callable(memnew(WayToGo(machine, machine->slot(index), goal)));
+	return when_called(
+			machine, "way to go", [memory = machine->slot(index), goal](SCMachineBase *, const Variant &now) {
+				note_way_to_go(memory, now, goal);
+			});
 }

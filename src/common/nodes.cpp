@@ -122,32 +122,6 @@ bool is_top_of_scene(const Node *p_node) {
 	return !p_node->get_parent() || (p_node->is_inside_tree() && p_node->get_tree()->get_current_scene() == p_node);
 }
 
-namespace {
-
-class AddLater final : public SCCallable {
-	const uint64_t parent;
-	const bool readable_name;
-	const Node::InternalMode internal;
-
-	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
-		Node *child = static_cast<Node *>(p_owner);
-		if (child->get_parent()) {
-			return;
-		}
-		if (Node *alive = node_of(parent)) {
-			alive->add_child(child, readable_name, internal);
-		} else {
-			memdelete(child);
-		}
-	}
-
-public:
-	AddLater(uint64_t p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) :
-			SCCallable(p_child, "add later"), parent(p_parent), readable_name(p_readable_name), internal(p_internal) {}
-};
-
-} // namespace
-
 bool is_at_or_under(Node *p_node, const Node *p_above) { return p_node == p_above || p_above->is_ancestor_of(p_node); }
 
 bool is_going(const Node *p_node, const Node *p_below) {
@@ -165,7 +139,16 @@ bool is_busy_with_children(const Node *p_node) {
 }
 
 static void add_later(uint64_t p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {
-	Callable(memnew(AddLater(p_parent, p_child, p_readable_name, p_internal))).call_deferred();
+	when_called(p_child, "add later", [=](Node *p_added) {
+		if (p_added->get_parent()) {
+			return;
+		}
+		if (Node *parent = node_of(p_parent)) {
+			parent->add_child(p_added, p_readable_name, p_internal);
+		} else {
+			memdelete(p_added);
+		}
+	}).call_deferred();
 }
 
 static Node *add_when_free(Node *p_parent, Node *p_child, bool p_readable_name, Node::InternalMode p_internal) {

@@ -2,7 +2,7 @@
 #include "common/timed_work.h"
 
 #include "common/ids.h"
-#include "common/tween_step.h"
+#include "common/callable.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
 
@@ -30,19 +30,6 @@ struct SCTimedWork::Clock {
 		return clocks[p_physics];
 	}
 
-	class Step final : public SCTweenStep {
-		const bool physics;
-
-		void step(Object *p_tree, const Variant &p_value) const override {
-			const Window *root = static_cast<SceneTree *>(p_tree)->get_root();
-			of(physics).step(physics ? root->get_physics_process_delta_time() : root->get_process_delta_time());
-		}
-
-	public:
-		Step(const SceneTree *p_tree, bool p_physics) :
-				SCTweenStep(p_tree, "SCMachine timed work"), physics(p_physics) {}
-	};
-
 	void start_tween(bool p_physics) {
 		constexpr double FOR_EVER = 1e15;
 		SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
@@ -50,7 +37,11 @@ struct SCTimedWork::Clock {
 		tween->set_process_mode(p_physics ? Tween::TWEEN_PROCESS_PHYSICS : Tween::TWEEN_PROCESS_IDLE);
 		// Each machine knows by itself whether it is paused.
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-		tween->tween_method(Callable(memnew(Step(tree, p_physics))), 0, 1, FOR_EVER);
+		const auto step_all = [p_physics](SceneTree *p_tree, const Variant &p_value) {
+			const Window *root = p_tree->get_root();
+			of(p_physics).step(p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time());
+		};
+		tween->tween_method(when_called(tree, "SCMachine timed work", step_all), 0, 1, FOR_EVER);
 	}
 
 	void run_tween(bool p_physics) {

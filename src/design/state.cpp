@@ -84,7 +84,7 @@ int SCMachineState::inner_slot_of(const SCMachineState *state) const {
 }
 
 void SCMachineState::_validate_property(PropertyInfo &p_property) const {
-	// There is no graph yet that would show them.
+	// They are for a graph, and the inspector has none.
 	if (p_property.name == SC_NAME("graph_position") || p_property.name == SC_NAME("graph_color")) {
 		hide_from_inspector(p_property);
 	}

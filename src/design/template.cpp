@@ -122,7 +122,7 @@ Ref<SCMachineEvent> SCMachineTemplate::event_named(const StringName &wanted) con
 }
 
 void SCMachineTemplate::_validate_property(PropertyInfo &p_property) const {
-	// There is no graph yet that would show them.
+	// They are for a graph, and the inspector has none.
 	if (p_property.name == SC_NAME("notes")) {
 		hide_from_inspector(p_property);
 	}

@@ -100,19 +100,16 @@ void SCListeningAction::exit(SCMachineBase *machine, Object *action, int index) 
 	}
 }
 
-void SCHeard::run(Object *owner, const Variant **arguments, int argument_count) const {
-	SCMachineBase *machine = static_cast<SCMachineBase *>(owner);
-	if (Object *action = ObjectDB::get_instance(action_id)) {
-		refresh_settings(machine, action);
-		heard(machine, action, arguments, argument_count);
+Object *action_that_hears(SCMachineBase *machine, uint64_t action) {
+	Object *heard = ObjectDB::get_instance(action);
+	if (heard) {
+		refresh_settings(machine, heard);
 	}
+	return heard;
 }
 
-SCHeard::SCHeard(const SCMachineBase *machine, const Object *action, const char *text) :
-		SCCallable(machine, text), action_id(action->get_instance_id()) {}
-
-void SCHeard::pass_on(
-		SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) const {
+void pass_on(SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) {
+	const uint64_t id = machine->get_instance_id();
 	if (!event.is_empty() && !variable.is_empty() && Engine::get_singleton()->is_in_physics_frame()) {
 		// The event waits for the frame's end. What it tells goes with it, or the next one would write over that.
 		machine->call_deferred(SC_NAME("set_value"), variable, data);
@@ -120,7 +117,7 @@ void SCHeard::pass_on(
 		store(machine, variable, data);
 	}
 	// Whoever watches the variable may have freed the machine.
-	if (!event.is_empty() && is_valid()) {
+	if (!event.is_empty() && ObjectDB::get_instance(id)) {
 		machine->send_event_from_signal(event, data);
 	}
 }

@@ -69,21 +69,25 @@ protected:
 			SCMachineBase *machine, int index, Object *source, const StringName &signal, const Callable &listener);
 };
 
-/// What such an action does when a signal comes. Other machines may have filled the action's settings since it was
-/// entered, so they are read afresh.
-class SCHeard : public SCCallable {
-	const uint64_t action_id;
+/// The action that is about to answer a signal, or null when nobody knows its template any more. Other machines may have
+/// filled its settings since it was entered, so they are read afresh.
+Object *action_that_hears(SCMachineBase *machine, uint64_t action);
 
-	void run(Object *owner, const Variant **arguments, int argument_count) const final;
+/// What such an action does when a signal comes: the work takes the machine, the action and as much of what the signal
+/// hands over as it wants to know.
+template <typename Work>
+Callable when_heard(const SCMachineBase *machine, const Object *action, const char *text, Work work) {
+	return when_called(machine, text,
+			[id = action->get_instance_id(), work = std::move(work)](
+					SCMachineBase *hearing, const SCCalledWith &told) mutable {
+				if (Object *heard = action_that_hears(hearing, id)) {
+					hand_on(work, told, hearing, heard);
+				}
+			});
+}
 
-protected:
-	SCHeard(const SCMachineBase *machine, const Object *action, const char *text);
-
-	virtual void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const = 0;
-	/// Writes the variable and sends the event with the same data, if they are picked.
-	void pass_on(
-			SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) const;
-};
+/// Writes the variable and sends the event with the same data, if they are picked.
+void pass_on(SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data);
 
 // ---- Steps that recur ----
 

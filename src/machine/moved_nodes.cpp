@@ -72,36 +72,26 @@ void put_into_world(Node *p_node, const Variant &p_place) {
 }
 
 /// Ends a move that had to wait: a parent refused, since it was letting another child go, or the new one is going. No parent
-/// can be asked whether it is doing either right now.
-class MoveAgain final : public SCCallable {
-	const uint64_t new_parent;
-	/// Where the move left the node: under its old parent, or under none.
-	const uint64_t left_under;
-	/// None for what doesn't keep it.
-	const Variant place;
-
-	void run(Object *p_owner, const Variant **p_arguments, int p_count) const override {
-		Node *node = static_cast<Node *>(p_owner);
-		Node *parent = node_of(new_parent);
-		const bool keeps_place = place.get_type() != Variant::NIL;
-		if (id_of(node->get_parent()) != left_under) {
+/// can be asked whether it is doing either right now. p_place: none for what doesn't keep it.
+void move_again(const Node *p_node, uint64_t p_new_parent, const Variant &p_place) {
+	// Where the move left the node: under its old parent, or under none.
+	const uint64_t left_under = id_of(p_node->get_parent());
+	when_called(p_node, "Move again", [=](Node *p_moved) {
+		Node *parent = node_of(p_new_parent);
+		const bool keeps_place = p_place.get_type() != Variant::NIL;
+		if (id_of(p_moved->get_parent()) != left_under) {
 			return;
 		}
 		if (left_under == 0) {
-			const Node *added = add_child_when_free(parent, node);
+			const Node *added = add_child_when_free(parent, p_moved);
 			if (added && added->is_inside_tree() && keeps_place) {
-				put_into_world(node, place);
+				put_into_world(p_moved, p_place);
 			}
-		} else if (parent && !is_at_or_under(parent, node)) {
-			SCMachine::move_node_now(node, parent, keeps_place);
+		} else if (parent && !is_at_or_under(parent, p_moved)) {
+			SCMachine::move_node_now(p_moved, parent, keeps_place);
 		}
-	}
-
-public:
-	MoveAgain(const Node *p_node, uint64_t p_new_parent, const Variant &p_place) :
-			SCCallable(p_node, "Move again"), new_parent(p_new_parent), left_under(id_of(p_node->get_parent())),
-			place(p_place) {}
-};
+	}).call_deferred();
+}
 
 } // namespace
 
@@ -114,7 +104,7 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	}
 	// One that comes as its new parent leaves the tree would never leave it.
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
-	Callable(memnew(MoveAgain(p_node, p_parent->get_instance_id(), place))).call_deferred();
+	move_again(p_node, p_parent->get_instance_id(), place);
 }
 
 void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
@@ -135,7 +125,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	if (const Node *alive = node_of(node); alive && new_parent != old_parent) {
 		const uint64_t left_under = id_of(alive->get_parent());
 		if (left_under == 0 || left_under == old_parent) {
-			Callable(memnew(MoveAgain(alive, new_parent, place))).call_deferred();
+			move_again(alive, new_parent, place);
 		}
 	}
 	for (const uint64_t id : moved) {

@@ -35,15 +35,6 @@ ProjectGravity &project_gravity() {
 	return *gravity;
 }
 
-class ForgetGravity : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		project_gravity().is_known = false;
-	}
-
-public:
-	explicit ForgetGravity(const Object *p_settings) : SCCallable(p_settings, "forget_gravity") {}
-};
-
 } // namespace
 
 double default_gravity(bool p_is_2d) {
@@ -54,7 +45,8 @@ double default_gravity(bool p_is_2d) {
 		gravity.deep = settings->get_setting("physics/3d/default_gravity", 9.8);
 		gravity.is_known = true;
 		if (!gravity.forget.is_valid()) {
-			gravity.forget = Callable(memnew(ForgetGravity(settings)));
+			gravity.forget = when_called(
+					settings, "forget gravity", [](ProjectSettings *) { project_gravity().is_known = false; });
 			settings->connect(SC_NAME("settings_changed"), gravity.forget);
 		}
 	}

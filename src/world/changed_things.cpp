@@ -246,20 +246,6 @@ void land(const SCEntry &entry, Object *object) {
 	}
 }
 
-namespace {
-
-class Landing final : public SCCallable {
-	const SCEntry entry;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override { land(entry, owner); }
-
-public:
-	Landing(const Object *object, const SCEntry &entry) :
-			SCCallable(object, "change as the frame ends"), entry(entry) {}
-};
-
-} // namespace
-
 void bring(const SCEntry &entry) {
 	Object *object = ObjectDB::get_instance(entry->object);
 	if (!object) {
@@ -274,7 +260,9 @@ void bring(const SCEntry &entry) {
 		if (!entry->property.lands_later) {
 			set_now(entry, object);
 		} else if (!std::exchange(entry->is_landing, true)) {
-			Callable(memnew(Landing(object, entry))).call_deferred();
+			when_called(object, "change as the frame ends", [entry](Object *owner) {
+				land(entry, owner);
+			}).call_deferred();
 		}
 	}
 	forget_if_over(entry);

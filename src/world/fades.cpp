@@ -4,7 +4,7 @@
 #include "common/by_object.h"
 #include "common/helper_of.h"
 #include "common/names.h"
-#include "common/tween_step.h"
+#include "common/callable.h"
 #include "common/unloading.h"
 #include "sc_native_actions.h"
 #include "world/passing.h"
@@ -48,27 +48,6 @@ Ref<Tween> take_fade_off(uint64_t thing) {
 	return fade.tween;
 }
 
-class Step final : public SCTweenStep {
-	void step(Object *thing, const Variant &share) const override {
-		if (Fade *fade = fades().find(thing->get_instance_id())) {
-			fade->share = share;
-			remake(fade->shares, shows_a_share(share));
-		}
-	}
-
-public:
-	explicit Step(const Object *thing) : SCTweenStep(thing, "fade") {}
-};
-
-class Over final : public SCCallable {
-	void run(Object *thing, const Variant **arguments, int argument_count) const override {
-		take_fade_off(thing->get_instance_id());
-	}
-
-public:
-	explicit Over(const Object *thing) : SCCallable(thing, "fade over") {}
-};
-
 /// Whoever waited for a fade that was stopped. That can run others.
 void let_go_on(const Ref<Tween> &stopped) {
 	if (stopped.is_valid()) {
@@ -107,8 +86,14 @@ void fade(Object *thing, const SCShown &shown, bool in, double seconds, const Re
 	mark(thing, fade.marks[0], shown.in_mark, in);
 	mark(thing, fade.marks[1], shown.full_mark, full.get_type() == Variant::COLOR ? Color(full).a : (double)full);
 	mark(thing, fade.marks[2], shown.tween_mark, tween);
-	tween->tween_method(Callable(memnew(Step(thing))), fade.share, in ? 1.0 : 0.0, seconds);
-	tween->tween_callback(Callable(memnew(Over(thing))));
+	const auto step = [](Object *fading, const Variant &share) {
+		if (Fade *now = fades().find(fading->get_instance_id())) {
+			now->share = share;
+			remake(now->shares, shows_a_share(share));
+		}
+	};
+	tween->tween_method(when_called(thing, "fade", step), fade.share, in ? 1.0 : 0.0, seconds);
+	tween->tween_callback(when_called(thing, "fade over", [id](Object *) { take_fade_off(id); }));
 	fades().of(id) = fade;
 	// The game hears of it, and whoever waits for the earlier fade can start another.
 	set_for_good(thing, shown.seen, in);

@@ -8,32 +8,15 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
+#include <functional>
+
 namespace {
 
 uint64_t began_in_frame = 0;
 
-/// In the frame after the next, since the next one still counts the loading.
-class PlayLater final : public SCCallable {
-	const Ref<Tween> tween;
-	const bool is_second;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		if (!is_second) {
-			wait(static_cast<SceneTree *>(owner), tween, true);
-		} else if (tween->is_valid()) {
-			tween->play();
-		}
-	}
-
-	PlayLater(const SceneTree *p_tree, const Ref<Tween> &p_tween, bool p_is_second) :
-			SCCallable(p_tree, "play once seen"), tween(p_tween), is_second(p_is_second) {}
-
-public:
-	static void wait(SceneTree *p_tree, const Ref<Tween> &p_tween, bool p_is_second) {
-		p_tree->connect(SC_NAME("process_frame"), Callable(memnew(PlayLater(p_tree, p_tween, p_is_second))),
-				Object::CONNECT_ONE_SHOT);
-	}
-};
+void on_next_frame(SceneTree *p_tree, const std::function<void(SceneTree *)> &p_work) {
+	p_tree->connect(SC_NAME("process_frame"), when_called(p_tree, "play once seen", p_work), Object::CONNECT_ONE_SHOT);
+}
 
 } // namespace
 
@@ -42,7 +25,14 @@ void note_scene_begins() { began_in_frame = Engine::get_singleton()->get_process
 void play_once_seen(SceneTree *p_tree, const Ref<Tween> &p_tween) {
 	if (Engine::get_singleton()->get_process_frames() <= began_in_frame + 1) {
 		p_tween->pause();
-		PlayLater::wait(p_tree, p_tween, false);
+		// In the frame after the next, since the next one still counts the loading.
+		on_next_frame(p_tree, [p_tween](SceneTree *p_next) {
+			on_next_frame(p_next, [p_tween](SceneTree *) {
+				if (p_tween->is_valid()) {
+					p_tween->play();
+				}
+			});
+		});
 	}
 }
 

@@ -5,11 +5,13 @@
 #include "world/given.h"
 
 #include "common/by_object.h"
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/loops.h"
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "common/unloading.h"
+#include "sc_native_actions.h"
 #include "world/collision_shapes.h"
 #include "world/space.h"
 
@@ -178,8 +180,8 @@ bool SCAsGiven::matters_for(const Node *p_node) {
 					has_ground_in_it(const_cast<Node *>(p_node)));
 }
 
-template <typename Server, typename Body>
-static void put_in_physics(Body *p_body) {
+template <typename Server>
+static void put_in_physics_of(auto *p_body) {
 	Server *physics = Server::get_singleton();
 	const RID rid = p_body->get_rid();
 	if (physics->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
@@ -189,19 +191,23 @@ static void put_in_physics(Body *p_body) {
 	}
 }
 
+void put_in_physics(Node *p_node) {
+	Node *node = in_tree(p_node);
+	if (PhysicsBody2D *flat = Object::cast_to<PhysicsBody2D>(node)) {
+		put_in_physics_of<PhysicsServer2D>(flat);
+	} else if (PhysicsBody3D *deep = Object::cast_to<PhysicsBody3D>(node)) {
+		put_in_physics_of<PhysicsServer3D>(deep);
+	}
+}
+
 void SCAsGiven::stand_at_once() {
 	Node *node = in_tree(node_of(id));
-	if (AnimatableBody2D *flat = Object::cast_to<AnimatableBody2D>(node)) {
-		put_in_physics<PhysicsServer2D>(flat);
-		before = flat->get_transform();
-	} else if (AnimatableBody3D *deep = Object::cast_to<AnimatableBody3D>(node)) {
-		put_in_physics<PhysicsServer3D>(deep);
-		before = deep->get_transform();
-	} else {
-		return;
-	}
-	is_ahead = false;
-	std::erase_if(all_given(), [this](const Given &each) { return each.platform == id; });
+	with_platform(node, [this](auto *body) {
+		put_in_physics(body);
+		before = body->get_transform();
+		is_ahead = false;
+		std::erase_if(all_given(), [this](const Given &each) { return each.platform == id; });
+	});
 }
 
 void SCAsGiven::begin(Node *node) {
@@ -259,3 +265,5 @@ void SCAsGiven::end() {
 		}
 	});
 }
+
+SC_NATIVES(given) { register_native_helper("put_in_physics", &helper_of<&put_in_physics>); }

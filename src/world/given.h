@@ -61,3 +61,7 @@ public:
 	SCAsGiven(const SCAsGiven &) = delete;
 	SCAsGiven &operator=(const SCAsGiven &) = delete;
 };
+
+/// Has the physics take a character or a platform along at once, and not a step later: until then it would set off what comes
+/// where it stood before, or sweep over all that lies in between. Other nodes are left alone.
+void put_in_physics(Node *p_node);

@@ -30,32 +30,6 @@ std::unordered_map<uint64_t, int> made_by_itself;
 
 bool is_joining(uint64_t scene) { return std::find(joining.begin(), joining.end(), scene) != joining.end(); }
 
-/// Remembers meanwhile what is joining.
-class Join final : public SCCallable {
-	const uint64_t parent;
-	std::vector<uint64_t> scenes = joining;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *copy = static_cast<Node *>(owner);
-		Node *home = node_of(parent);
-		if (!home) {
-			memdelete(copy);
-			return;
-		}
-		const std::vector<uint64_t> outside = std::exchange(joining, scenes);
-		add_child_when_free(home, copy);
-		joining = outside;
-	}
-
-public:
-	Join(const Node *p_copy, const Node *p_parent, uint64_t p_scene) :
-			SCCallable(p_copy, "Spawn: add later"), parent(p_parent->get_instance_id()) {
-		if (!is_joining(p_scene)) {
-			scenes.push_back(p_scene);
-		}
-	}
-};
-
 } // namespace
 
 static void warn_endless(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind) {
@@ -84,7 +58,22 @@ SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, c
 }
 
 void join(Node *p_copy, Node *p_parent, const Ref<PackedScene> &p_scene, SCJoining p_joining) {
-	const Callable now(memnew(Join(p_copy, p_parent, p_scene->get_instance_id())));
+	// What is joining now, it remembers until then.
+	std::vector<uint64_t> scenes = joining;
+	if (const uint64_t scene = p_scene->get_instance_id(); !is_joining(scene)) {
+		scenes.push_back(scene);
+	}
+	const Callable now =
+			when_called(p_copy, "Spawn: add later", [parent = p_parent->get_instance_id(), scenes](Node *p_added) {
+				Node *home = node_of(parent);
+				if (!home) {
+					memdelete(p_added);
+					return;
+				}
+				const std::vector<uint64_t> outside = std::exchange(joining, scenes);
+				add_child_when_free(home, p_added);
+				joining = outside;
+			});
 	if (p_joining == SCJoining::LATER || is_busy_with_children(p_parent)) {
 		now.call_deferred();
 	} else {

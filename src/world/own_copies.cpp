@@ -86,26 +86,16 @@ Ref<Environment> own_environment(Node *p_holder) {
 }
 
 /// At the end of the frame, since an animation may be what led here. Several copies need it only once.
-class FindAnew final : public SCCallable {
-	static inline bool is_waiting = false;
-
-	void run(Object *p_tree, const Variant **p_arguments, int p_count) const override {
-		const Node *root = static_cast<SceneTree *>(p_tree)->get_root();
-		for (const Variant &each : Array(root->find_children("*", "AnimationMixer", true, false))) {
+void let_animations_find_copies(const Node *p_node) {
+	static uint64_t awaited_in = 0;
+	const SceneTree *tree = p_node->is_inside_tree() ? p_node->get_tree() : nullptr;
+	if (!tree || std::exchange(awaited_in, tree->get_instance_id()) == tree->get_instance_id()) {
+		return;
+	}
+	when_called(tree, "Own copies: let animations find them", [](SceneTree *p_tree) {
+		awaited_in = 0;
+		for (const Variant &each : Array(p_tree->get_root()->find_children("*", "AnimationMixer", true, false))) {
 			Object::cast_to<AnimationMixer>(live_node(each))->clear_caches();
 		}
-	}
-
-public:
-	explicit FindAnew(const SceneTree *p_tree) : SCCallable(p_tree, "Own copies: let animations find them") {
-		is_waiting = true;
-	}
-	~FindAnew() override { is_waiting = false; }
-	static bool is_to_come() { return is_waiting; }
-};
-
-void let_animations_find_copies(const Node *p_node) {
-	if (p_node->is_inside_tree() && !FindAnew::is_to_come()) {
-		Callable(memnew(FindAnew(p_node->get_tree()))).call_deferred();
-	}
+	}).call_deferred();
 }

@@ -7,7 +7,7 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
-#include "common/tween_step.h"
+#include "common/callable.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "world/changed_things.h"
@@ -18,36 +18,6 @@
 #include <algorithm>
 
 using Named = SCNamedProperty;
-
-namespace {
-
-class TakeOff final : public SCCallable {
-	const uint64_t change;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override { take_off(change); }
-
-public:
-	TakeOff(const Object *object, uint64_t change) : SCCallable(object, "take a change off"), change(change) {}
-};
-
-class GoOn final : public SCTweenStep {
-	const uint64_t change;
-
-	void step(Object *owner, const Variant &value) const override {
-		if (const SCEntry entry = entry_with(change)) {
-			look_at(*entry, owner);
-			if (const auto way = find_change(*entry, change); way != entry->changes.end()) {
-				way->written = value;
-				bring(entry);
-			}
-		}
-	}
-
-public:
-	GoOn(const Object *object, uint64_t change) : SCTweenStep(object, "change over time"), change(change) {}
-};
-
-} // namespace
 
 // ---- What changes make ----
 
@@ -139,7 +109,9 @@ void end_short_changes(Object *object) {
 
 bool is_on(uint64_t change) { return entry_with(change) != nullptr; }
 
-Callable takes_off(const Object *object, uint64_t change) { return Callable(memnew(TakeOff(object, change))); }
+Callable takes_off(const Object *object, uint64_t change) {
+	return when_called(object, "take a change off", [change](Object *) { take_off(change); });
+}
 
 uint64_t lasts_with_state(SCMachineBase *machine, int index, uint64_t change) {
 	if (const SCEntry entry = entry_with(change)) {
@@ -198,7 +170,17 @@ bool go_for_good(
 	const SCEntry entry = entry_for(object, changed);
 	const uint64_t id = new_change(), parts = changed.parts & entry->all_parts;
 	const Variant now = entry->value_below_shades(), goal = entry->with(now, value, parts);
-	const bool can_go = tween->tween_method(Callable(memnew(GoOn(object, id))), now, goal, seconds).is_valid();
+	const auto go_on = [id](Object *owner, const Variant &value) {
+		if (const SCEntry entry = entry_with(id)) {
+			look_at(*entry, owner);
+			if (const auto way = find_change(*entry, id); way != entry->changes.end()) {
+				way->written = value;
+				bring(entry);
+			}
+		}
+	};
+	const bool can_go =
+			tween->tween_method(when_called(object, "change over time", go_on), now, goal, seconds).is_valid();
 	if (can_go) {
 		change_below(*entry, goal, parts);
 		add_change(entry,

@@ -9,7 +9,6 @@
 #include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/tween_step.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/new_nodes.h"
@@ -182,23 +181,27 @@ namespace {
 
 /// The engine takes a hold only from a sound that runs already, and a new one begins in the next physics frame in which its
 /// player isn't paused. So it's tried again after that frame and the idle frame that follows.
-class HoldAgain final : public SCCallable {
-	static constexpr int TRIES = 3;
+struct HoldAgain {
+	uint64_t player_id;
+	int64_t order;
+	bool held;
+	int tries_left = 3;
+	bool waits_for_idle = false;
 
-	const uint64_t player_id;
-	const int64_t order;
-	const bool held;
-	const int tries_left;
-	const bool waits_for_idle;
+	void wait(SceneTree *tree) const {
+		tree->connect(waits_for_idle ? SC_NAME("process_frame") : SC_NAME("physics_frame"),
+				when_called(tree, "Pause Sound: hold again", [again = *this](SceneTree *now) { again.go_on(now); }),
+				Object::CONNECT_ONE_SHOT);
+	}
 
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		SceneTree *tree = static_cast<SceneTree *>(owner);
+private:
+	void go_on(SceneTree *tree) const {
 		Node *player = node_of(player_id);
 		if (!player || player->get_meta(waiting_order(), 0) != Variant(order)) {
 			return;
 		}
 		if (!waits_for_idle) {
-			wait(tree, player_id, order, held, tries_left, true);
+			HoldAgain{player_id, order, held, tries_left, true}.wait(tree);
 			return;
 		}
 		const bool stands_still = player->is_inside_tree() && !player->can_process();
@@ -206,26 +209,8 @@ class HoldAgain final : public SCCallable {
 		if (try_to_hold(player, held) || left == 0) {
 			forget_waiting_hold(player);
 		} else {
-			wait(tree, player_id, order, held, left, false);
+			HoldAgain{player_id, order, held, left}.wait(tree);
 		}
-	}
-
-	static void wait(
-			SceneTree *tree, uint64_t player_id, int64_t order, bool held, int tries_left, bool waits_for_idle) {
-		tree->connect(waits_for_idle ? SC_NAME("process_frame") : SC_NAME("physics_frame"),
-				Callable(memnew(HoldAgain(tree, player_id, order, held, tries_left, waits_for_idle))),
-				Object::CONNECT_ONE_SHOT);
-	}
-
-	HoldAgain(SceneTree *tree, uint64_t player_id, int64_t order, bool held, int tries_left, bool waits_for_idle) :
-			SCCallable(tree, "Pause Sound: hold again"), player_id(player_id), order(order), held(held),
-			tries_left(tries_left), waits_for_idle(waits_for_idle) {}
-
-public:
-	static void begin(Node *player, bool held) {
-		static int64_t last_order = 0;
-		player->set_meta(waiting_order(), ++last_order);
-		wait(player->get_tree(), player->get_instance_id(), last_order, held, TRIES, false);
 	}
 };
 
@@ -237,7 +222,9 @@ void hold_player(Node *player, bool held) {
 		end_hold(player);
 	}
 	if (!try_to_hold(player, held) && player->is_inside_tree()) {
-		HoldAgain::begin(player, held);
+		static int64_t last_order = 0;
+		player->set_meta(waiting_order(), ++last_order);
+		HoldAgain{player->get_instance_id(), last_order, held}.wait(player->get_tree());
 	}
 }
 
@@ -278,39 +265,21 @@ static SCByObject<uint64_t> &fading() {
 	return *all;
 }
 
-namespace {
-
-class Quieter final : public SCTweenStep {
-	void step(Object *player, const Variant &loudness) const override {
-		if (const uint64_t *change = fading().find(player->get_instance_id())) {
-			remake(*change, becomes(loudness));
-		}
-	}
-
-public:
-	explicit Quieter(const Node *player) : SCTweenStep(player, "Stop Sound: fade") {}
-};
-
-class FadedOut final : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *player = static_cast<Node *>(owner);
-		end_fade_out(player);
-		stop_player(player);
-	}
-
-public:
-	explicit FadedOut(const Node *player) : SCCallable(player, "Stop Sound: faded") {}
-};
-
-} // namespace
-
 void fade_out(Node *player, double seconds) {
 	const Variant loudness = player->get(SC_NAME("volume_db"));
 	fading().of(player->get_instance_id()) = put_on(player, SC_NAME("volume_db"), becomes(loudness), SHADES);
 	const Ref<Tween> tween = player->create_tween();
 	tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-	tween->tween_method(Callable(memnew(Quieter(player))), loudness, SILENCE_DB, seconds);
-	tween->tween_callback(Callable(memnew(FadedOut(player))));
+	const auto be_quieter = [](Node *fading_out, const Variant &now) {
+		if (const uint64_t *change = fading().find(fading_out->get_instance_id())) {
+			remake(*change, becomes(now));
+		}
+	};
+	tween->tween_method(when_called(player, "Stop Sound: fade", be_quieter), loudness, SILENCE_DB, seconds);
+	tween->tween_callback(when_called(player, "Stop Sound: faded", [](Node *silent) {
+		end_fade_out(silent);
+		stop_player(silent);
+	}));
 	stop_change(player, fade_key(), tween);
 	player->set_meta(fade_from_key(), loudness);
 }
@@ -357,25 +326,16 @@ namespace {
 
 /// Plays a new player's sound as soon as it is in the tree, where the place is by then. One that is gone has left its
 /// last position.
-class WhenInTree final : public SCCallable {
-	const uint64_t place_id;
-	const Variant position;
-	const Dictionary record;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *player = static_cast<Node *>(owner);
-		if (place_id) {
-			const Node *place = node_of(place_id);
-			set_node_position(player, place && place->is_inside_tree() ? node_position(place) : position);
-		}
-		play_sound_on(player, record);
-	}
-
-public:
-	WhenInTree(const Node *player, const Node *place, const Dictionary &record) :
-			SCCallable(player, "Play Sound: start when ready"), place_id(id_of(place)), position(node_position(place)),
-			record(record) {}
-};
+Callable starts_when_ready(const Node *player, const Node *place, const Dictionary &record) {
+	return when_called(player, "Play Sound: start when ready",
+			[place_id = id_of(place), position = node_position(place), record](Node *ready) {
+				if (place_id) {
+					const Node *there = node_of(place_id);
+					set_node_position(ready, there && there->is_inside_tree() ? node_position(there) : position);
+				}
+				play_sound_on(ready, record);
+			});
+}
 
 /// Heard from a place in the world, if the node has one.
 Node *new_player_for(const Node *place) {
@@ -415,7 +375,7 @@ bool prepare(Node *player, const SCSound &sound) {
 void play_under(Node *parent, Node *player, const Node *place, Dictionary record) {
 	record[SC_NAME("player")] = player;
 	record[SC_NAME("started")] = false;
-	player->connect(SC_NAME("ready"), Callable(memnew(WhenInTree(player, place, record))), Object::CONNECT_ONE_SHOT);
+	player->connect(SC_NAME("ready"), starts_when_ready(player, place, record), Object::CONNECT_ONE_SHOT);
 	add_child_when_free(parent, player);
 }
 

@@ -88,14 +88,14 @@ void let_set_off(const SCMachineBase *machine, const Array &colliders) {
 	}
 }
 
-namespace {
-
-class WakeSleepers final : public SCCallable {
-	static inline uint64_t awaited_in = 0;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
+void wake_all_sleepers(const SceneTree *tree) {
+	static uint64_t awaited_in = 0;
+	if (std::exchange(awaited_in, tree->get_instance_id()) == tree->get_instance_id()) {
+		return;
+	}
+	when_called(tree, "wake all sleepers", [](SceneTree *owner) {
 		awaited_in = 0;
-		Window *root = static_cast<SceneTree *>(owner)->get_root();
+		Window *root = owner->get_root();
 		if (!root) {
 			// The game is over.
 			return;
@@ -103,21 +103,8 @@ class WakeSleepers final : public SCCallable {
 		for (const StringName &type : {RigidBody2D::get_class_static(), RigidBody3D::get_class_static()}) {
 			wake_sleepers(root->find_children("*", type, true, false));
 		}
-	}
-
-	explicit WakeSleepers(const SceneTree *tree) : SCCallable(tree, "wake all sleepers") {}
-
-public:
-	static void at_end_of_frame(const SceneTree *tree) {
-		if (std::exchange(awaited_in, tree->get_instance_id()) != tree->get_instance_id()) {
-			Callable(memnew(WakeSleepers(tree))).call_deferred();
-		}
-	}
-};
-
-} // namespace
-
-void wake_all_sleepers(const SceneTree *tree) { WakeSleepers::at_end_of_frame(tree); }
+	}).call_deferred();
+}
 
 bool is_in_a_space(const PhysicsBody2D *body) {
 	return PhysicsServer2D::get_singleton()->body_get_space(body->get_rid()).is_valid();

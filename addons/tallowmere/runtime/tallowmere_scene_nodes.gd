@@ -138,15 +138,7 @@ static func settle(node: Node) -> void:
 
 
 static func _settle_at_once(character: Variant) -> void:
-	if not is_instance_valid(character) or not character.is_inside_tree():
-		return
-	var physics: Object = PhysicsServer2D if character is Node2D else PhysicsServer3D
-	var body: RID = character.get_rid()
-	# Whoever is switched off may stand still like a wall. The numbers are the same in 2D and 3D.
-	if physics.body_get_mode(body) == PhysicsServer2D.BODY_MODE_KINEMATIC:
-		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_STATIC)
-		physics.body_set_state(body, PhysicsServer2D.BODY_STATE_TRANSFORM, character.global_transform)
-		physics.body_set_mode(body, PhysicsServer2D.BODY_MODE_KINEMATIC)
+	SCMachineBase.native_helper(&"put_in_physics", [character])
 
 
 # A place as the engine stores it with a node.

@@ -83,25 +83,17 @@ void close_eyes(const Eyes &eyes) {
 
 // ---- What it tells ----
 
-class Noticed final : public SCHeard {
-	/// What is still to be sent. Shared with the action's memory, which holds this callable and so can't be held by it.
-	const Dictionary notes;
-	const Eyes eyes;
-	const bool is_lost;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		Dictionary(notes).clear();
-		eyes.told();
-		pass_on(machine, SC_SETTING(action, store_target_in),
-				is_lost ? SC_SETTING(action, lost_event) : SC_SETTING(action, spotted_event),
-				is_lost || argument_count == 0 ? Variant() : *arguments[0]);
-	}
-
-public:
-	Noticed(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_notes, const Eyes &p_eyes, bool p_is_lost) :
-			SCHeard(p_machine, p_action, p_is_lost ? "Look For Target (lost)" : "Look For Target (spotted)"),
-			notes(p_notes), eyes(p_eyes), is_lost(p_is_lost) {}
-};
+/// notes: what is still to be sent. Shared with the action's memory, which holds this callable and so can't be held by it.
+Callable when_noticed(SCMachineBase *machine, Object *action, const Dictionary &notes, const Eyes &eyes, bool is_lost) {
+	return when_heard(machine, action, is_lost ? "Look For Target (lost)" : "Look For Target (spotted)",
+			[=](SCMachineBase *hearing, Object *heard, const Variant &thing) {
+				Dictionary(notes).clear();
+				eyes.told();
+				pass_on(hearing, SC_SETTING(heard, store_target_in),
+						is_lost ? SC_SETTING(heard, lost_event) : SC_SETTING(heard, spotted_event),
+						is_lost ? Variant() : thing);
+			});
+}
 
 struct LookForTarget final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -140,10 +132,10 @@ struct LookForTarget final : SCListeningAction {
 		if (!senses || !machine->still_here()) {
 			return;
 		}
-		const Callable spotted = Callable(memnew(Noticed(machine, action, notes, eyes, false)));
+		const Callable spotted = when_noticed(machine, action, notes, eyes, false);
 		listen(machine, index, senses, SC_NAME("spotted"), spotted);
 		listen(machine, index, senses, SC_NAME("seen_again"), spotted);
-		listen(machine, index, senses, SC_NAME("lost"), Callable(memnew(Noticed(machine, action, notes, eyes, true))));
+		listen(machine, index, senses, SC_NAME("lost"), when_noticed(machine, action, notes, eyes, true));
 		if (!sees_it && !has_lost_it) {
 			machine->finish(index);
 		}

@@ -1,5 +1,4 @@
 // How the kinds that change how something sounds work while a machine runs.
-#include "common/tween_step.h"
 #include "kinds/audio/mixing.h"
 #include "kinds/shapes.h"
 #include "world/passing.h"
@@ -15,18 +14,6 @@
 namespace {
 
 // ---- Set Volume ----
-
-/// Makes a bus as loud as the tween has come to. The mixer outlives every scene, and so does the fade.
-class BusVolume final : public SCTweenStep {
-	const int32_t bus;
-
-	void step(Object *owner, const Variant &value) const override {
-		static_cast<AudioServer *>(owner)->set_bus_volume_db(bus, (float)(double)value);
-	}
-
-public:
-	explicit BusVolume(int32_t bus) : SCTweenStep(AudioServer::get_singleton(), "Set Volume: bus"), bus(bus) {}
-};
 
 struct SetVolume final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -95,7 +82,12 @@ private:
 		}
 		const Ref<Tween> tween = machine->get_tree()->create_tween();
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-		tween->tween_method(Callable(memnew(BusVolume(bus))), (double)mixer->get_bus_volume_db(bus), loudness, seconds);
+		// The mixer outlives every scene, and so does the fade.
+		const auto set_bus_volume = [bus](AudioServer *all, const Variant &now) {
+			all->set_bus_volume_db(bus, (float)(double)now);
+		};
+		tween->tween_method(when_called(mixer, "Set Volume: bus", set_bus_volume),
+				(double)mixer->get_bus_volume_db(bus), loudness, seconds);
 		fades[bus] = tween->get_instance_id();
 	}
 };

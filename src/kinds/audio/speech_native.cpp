@@ -66,24 +66,11 @@ bool is_still_looking() {
 }
 
 /// Answers whether anything is being said, or will be once there are voices.
-bool say(SCMachineBase *machine, Object *action, int index, const String &words, bool may_wait);
-
-class SaysLater final : public SCHeard {
-	const int index;
-	const String words;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		say(machine, action, index, words, false);
-	}
-
-public:
-	SaysLater(const SCMachineBase *machine, const Object *action, int index, const String &words) :
-			SCHeard(machine, action, "Text To Speech: when there are voices"), index(index), words(words) {}
-};
-
 bool say(SCMachineBase *machine, Object *action, int index, const String &words, bool may_wait) {
 	if (may_wait && is_still_looking()) {
-		call_after(machine, LOOKS_FOR_SECONDS, Callable(memnew(SaysLater(machine, action, index, words))), true);
+		const Callable later = when_heard(machine, action, "Text To Speech: when there are voices",
+				[=](SCMachineBase *hearing, Object *heard) { say(hearing, heard, index, words, false); });
+		call_after(machine, LOOKS_FOR_SECONDS, later, true);
 		return true;
 	}
 	const std::optional<String> voice = voice_for(SC_SETTING(action, language));

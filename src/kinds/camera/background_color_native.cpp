@@ -1,5 +1,4 @@
 // What Set Background Color does while a machine runs.
-#include "common/tween_step.h"
 #include "kinds/camera/background_color.h"
 #include "kinds/shapes.h"
 #include "world/found_node.h"
@@ -57,16 +56,6 @@ void paint(const Ref<Environment> &environment, const Color &colour) {
 	}
 }
 
-class PaintStep final : public SCTweenStep {
-	const Ref<Environment> environment;
-
-	void step(Object *action, const Variant &colour) const override { paint(environment, colour); }
-
-public:
-	PaintStep(const Object *action, const Ref<Environment> &environment) :
-			SCTweenStep(action, "Set Background Color: paint"), environment(environment) {}
-};
-
 struct SetBackgroundColor final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Ref<Environment> environment = shown_environment(machine);
@@ -92,7 +81,9 @@ struct SetBackgroundColor final : SCNativeAction {
 		const Color from = environment.is_valid() ? environment->get_bg_color()
 												  : RenderingServer::get_singleton()->get_default_clear_color();
 		const Ref<Tween> tween = machine->create_tween();
-		tween->tween_method(Callable(memnew(PaintStep(action, environment))), from, to, seconds);
+		tween->tween_method(when_called(action, "Set Background Color: paint",
+									[environment](Object *, const Variant &colour) { paint(environment, colour); }),
+				from, to, seconds);
 		machine->finish_with_tween(index, tween);
 	}
 };

@@ -4,7 +4,6 @@
 // its own shake counts there.
 #include "common/by_object.h"
 #include "common/ids.h"
-#include "common/tween_step.h"
 #include "kinds/camera/camera_shake.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -113,40 +112,16 @@ double scale_of(const StringName &setting) {
 	return is_number(held) ? std::clamp((double)held, 0.0, 1.0) : 1.0;
 }
 
-class Wobble final : public SCTweenStep {
-	const uint64_t machine_id, camera_id;
-
-	void step(Object *action, const Variant &share_left) const override {
-		SCMachineBase *machine = node_of<SCMachineBase>(machine_id);
-		if (!machine) {
-			return;
-		}
-		refresh_settings(machine, action);
-		const double strength =
-				number_or_variable(machine, SC_SETTING(action, strength), SC_SETTING(action, strength_variable));
-		const double most =
-				finite_or_zero(strength * (double)share_left * scale_of(SC_SETTING(action, scale_by_setting)));
-		const double x = UtilityFunctions::randf_range(-most, most), y = UtilityFunctions::randf_range(-most, most);
-		if (const Shakes *on_camera = shakes().find(camera_id)) {
-			remake(on_camera->jolt, becomes(Vector2((float)x, (float)y)));
-		}
+void wobble(SCMachineBase *machine, Object *action, uint64_t camera, double share_left) {
+	refresh_settings(machine, action);
+	const double strength =
+			number_or_variable(machine, SC_SETTING(action, strength), SC_SETTING(action, strength_variable));
+	const double most = finite_or_zero(strength * share_left * scale_of(SC_SETTING(action, scale_by_setting)));
+	const double x = UtilityFunctions::randf_range(-most, most), y = UtilityFunctions::randf_range(-most, most);
+	if (const Shakes *on_camera = shakes().find(camera)) {
+		remake(on_camera->jolt, becomes(Vector2((float)x, (float)y)));
 	}
-
-public:
-	Wobble(const SCMachineBase *machine, const Object *action, const Node *camera) :
-			SCTweenStep(action, "Camera Shake: wobble"), machine_id(machine->get_instance_id()),
-			camera_id(camera->get_instance_id()) {}
-};
-
-class Settle final : public SCCallable {
-	const Dictionary memory;
-
-	void run(Object *action, const Variant **arguments, int argument_count) const override { end_shake(memory); }
-
-public:
-	Settle(const Object *action, const Dictionary &memory) :
-			SCCallable(action, "Camera Shake: settle"), memory(memory) {}
-};
+}
 
 struct CameraShake final : SCNativeAction {
 	using enum SCCameraShakeAction::Problem;
@@ -172,8 +147,14 @@ struct CameraShake final : SCNativeAction {
 		const Ref<Tween> tween = machine->create_tween();
 		memory[SC_NAME("camera")] = camera->get_instance_id();
 		memory[SC_NAME("tween")] = tween;
-		tween->tween_method(Callable(memnew(Wobble(machine, action, camera))), 1.0, 0.0, seconds);
-		tween->tween_callback(Callable(memnew(Settle(action, memory))));
+		const auto step = [machine_id = id_of(machine), camera_id = id_of(camera)](
+								  Object *shaking, const Variant &left) {
+			if (SCMachineBase *shaker = node_of<SCMachineBase>(machine_id)) {
+				wobble(shaker, shaking, camera_id, left);
+			}
+		};
+		tween->tween_method(when_called(action, "Camera Shake: wobble", step), 1.0, 0.0, seconds);
+		tween->tween_callback(when_called(action, "Camera Shake: settle", [memory](Object *) { end_shake(memory); }));
 		if (waits) {
 			machine->finish_with_tween(index, tween);
 		} else {

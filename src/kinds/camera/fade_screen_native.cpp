@@ -47,22 +47,12 @@ void arrive(CanvasLayer *layer, const Color &target) {
 	forget_fade(layer);
 }
 
-class Arrive final : public SCCallable {
-	const Color target;
-
-	void run(Object *layer, const Variant **arguments, int argument_count) const override {
-		arrive(static_cast<CanvasLayer *>(layer), target);
-	}
-
-public:
-	Arrive(const CanvasLayer *layer, const Color &target) : SCCallable(layer, "Fade Screen: arrive"), target(target) {}
-};
-
 void start_fade(SceneTree *tree, CanvasLayer *layer, const Color &target, double seconds, const Callable &when_done) {
 	// It waits for a layer that isn't in the tree yet.
 	const Ref<Tween> tween = tree->create_tween()->bind_node(layer)->set_ignore_time_scale();
 	tween->tween_property(cover_of(layer), NodePath("color"), target, seconds);
-	tween->tween_callback(Callable(memnew(Arrive(layer, target))));
+	tween->tween_callback(
+			when_called(layer, "Fade Screen: arrive", [target](CanvasLayer *faded) { arrive(faded, target); }));
 	tween->connect(SC_NAME("finished"), when_done);
 	play_once_seen(tree, tween);
 	layer->set_meta(SC_NAME("fading"), tween);

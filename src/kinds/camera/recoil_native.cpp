@@ -3,7 +3,7 @@
 // A kick is added to how the node is turned. While it settles, what doesn't come back of it becomes the node's own turn bit by
 // bit, or that of whoever aims the node.
 #include "common/by_object.h"
-#include "common/tween_step.h"
+#include "common/callable.h"
 #include "common/unloading.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/lasting_kicks.h"
@@ -41,38 +41,27 @@ void turn_for_good(Node3D *node, const Vector2 &degrees) {
 
 // Both belong to the node, so the view settles even when the gun with its machine is gone.
 
-struct Turn final : SCTweenStep {
-	explicit Turn(const Node3D *node) : SCTweenStep(node, "Recoil: turn") {}
-
-private:
-	void step(Object *node, const Variant &value) const override {
-		Kick *kick = kicks().find(node->get_instance_id());
-		if (!kick) {
-			return;
-		}
-		const Vector4 now = value;
-		const Vector2 turned(now.x, now.y), lasting(now.z, now.w), more = lasting - kick->lasting;
-		kick->turned = turned;
-		kick->lasting = lasting;
-		const uint64_t change = kick->change;
-		if (more != Vector2()) {
-			turn_for_good(static_cast<Node3D *>(node), more);
-		}
-		remake(change, plus(turn_of(turned - lasting)));
+void turn_view(Node3D *node, const Vector4 &now) {
+	Kick *kick = kicks().find(node->get_instance_id());
+	if (!kick) {
+		return;
 	}
-};
-
-struct Settled final : SCCallable {
-	explicit Settled(const Node3D *node) : SCCallable(node, "Recoil: settled") {}
-
-private:
-	void run(Object *node, const Variant **arguments, int argument_count) const override {
-		if (const Kick *kick = kicks().find(node->get_instance_id())) {
-			take_off(kick->change);
-			kicks().forget(node->get_instance_id());
-		}
+	const Vector2 turned(now.x, now.y), lasting(now.z, now.w), more = lasting - kick->lasting;
+	kick->turned = turned;
+	kick->lasting = lasting;
+	const uint64_t change = kick->change;
+	if (more != Vector2()) {
+		turn_for_good(node, more);
 	}
-};
+	remake(change, plus(turn_of(turned - lasting)));
+}
+
+void settle_view(Node3D *node) {
+	if (const Kick *kick = kicks().find(node->get_instance_id())) {
+		take_off(kick->change);
+		kicks().forget(node->get_instance_id());
+	}
+}
 
 struct Recoil final : SCNativeAction {
 	using enum SCRecoilAction::Problem;
@@ -115,7 +104,7 @@ private:
 		const auto point = [](const Vector2 &turned, const Vector2 &stays) {
 			return Vector4(turned.x, turned.y, stays.x, stays.y);
 		};
-		const Callable turn(memnew(Turn(node)));
+		const Callable turn = when_called(node, "Recoil: turn", turn_view);
 		const Ref<Tween> tween = node->create_tween();
 		tween->tween_method(turn, point(start, lasting), point(peak, lasting), std::max(kick_seconds, SHORTEST))
 				->set_trans(Tween::TRANS_QUAD)
@@ -123,7 +112,7 @@ private:
 		tween->tween_method(turn, point(peak, lasting), point(rest, rest), std::max(settle_seconds, SHORTEST))
 				->set_trans(Tween::TRANS_SINE)
 				->set_ease(Tween::EASE_OUT);
-		tween->tween_callback(Callable(memnew(Settled(node))));
+		tween->tween_callback(when_called(node, "Recoil: settled", settle_view));
 		kick.tween = tween;
 		kicks().of(node->get_instance_id()) = kick;
 	}

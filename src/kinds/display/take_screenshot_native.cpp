@@ -185,67 +185,40 @@ void after(SCMachineBase *machine, Object *action, const String &path) {
 	}
 }
 
-class PictureTaken final : public SCCallable {
-	/// The state may have ended, and its template with it, before the frame is drawn.
-	const Ref<Resource> kept_action;
-	const uint64_t view;
-	const uint64_t machine;
-	/// Null for a picture with the interface.
-	const std::shared_ptr<HiddenInterface> hidden;
-	const String name;
-	const Callable finish;
+Ref<Image> picture_of(const Viewport *shown) {
+	const Ref<Image> picture = shown ? shown->get_texture()->get_image() : Ref<Image>();
+	return picture.is_valid() && counts_light(shown) ? as_eyes_see(picture) : picture;
+}
 
-	Ref<Image> picture() const {
-		const Viewport *shown = Object::cast_to<Viewport>(node_of(view));
-		const Ref<Image> picture = shown ? shown->get_texture()->get_image() : Ref<Image>();
-		return picture.is_valid() && counts_light(shown) ? as_eyes_see(picture) : picture;
-	}
-
-	void run(Object *action, const Variant **arguments, int argument_count) const override {
-		const Ref<Image> taken = picture();
-		if (hidden) {
-			hidden->show();
-		}
-		SCMachineBase *asker = Object::cast_to<SCMachineBase>(node_of(machine));
-		if (asker) {
-			refresh_settings(asker, action);
-		}
-		const String path = save_picture(taken, name, SC_SETTING(action, add_date_and_time));
-		if (asker) {
-			after(asker, action, path);
-		}
-		if (finish.is_valid()) {
-			finish.call();
-		}
-	}
-
-public:
-	PictureTaken(SCMachineBase *p_machine, Object *p_action, int p_index, const String &p_name,
-			const std::shared_ptr<HiddenInterface> &p_hidden) :
-			SCCallable(p_action, "Take Screenshot: picture taken"),
-			kept_action(Object::cast_to<Resource>(p_action)), view(id_of(p_machine->get_viewport())),
-			machine(id_of(p_machine)), hidden(p_hidden), name(p_name), finish(p_machine->finisher(p_index)) {}
-};
+/// hidden: null for a picture with the interface.
+Callable when_picture_taken(SCMachineBase *machine, Object *action, int index, const String &name,
+		const std::shared_ptr<HiddenInterface> &hidden) {
+	// The state may have ended, and its template with it, before the frame is drawn.
+	const Ref<Resource> kept_action = Object::cast_to<Resource>(action);
+	return when_called(action, "Take Screenshot: picture taken",
+			[=, view = id_of(machine->get_viewport()), id = id_of(machine), finish = machine->finisher(index)](
+					Object *asking) {
+				const Ref<Image> taken = picture_of(Object::cast_to<Viewport>(node_of(view)));
+				if (hidden) {
+					hidden->show();
+				}
+				SCMachineBase *asker = node_of<SCMachineBase>(id);
+				if (asker) {
+					refresh_settings(asker, kept_action.ptr());
+				}
+				const String path = save_picture(taken, name, SC_SETTING(asking, add_date_and_time));
+				if (asker) {
+					after(asker, asking, path);
+				}
+				if (finish.is_valid()) {
+					finish.call();
+				}
+			});
+}
 
 void once_drawn(const Callable &taken) {
 	RenderingServer::get_singleton()->connect(SC_NAME("frame_post_draw"), taken, Object::CONNECT_ONE_SHOT);
 }
-
-/// Hides the interface just before a frame is drawn.
-class AboutToDraw final : public SCCallable {
-	const std::shared_ptr<HiddenInterface> hidden;
-	const Callable taken;
-
-	void run(Object *window, const Variant **arguments, int argument_count) const override {
-		// First, since the game may do anything when it hears of it; what is hidden comes back all the same.
-		once_drawn(taken);
-		hidden->hide(static_cast<Window *>(window));
-	}
-
-public:
-	AboutToDraw(const Window *p_window, const std::shared_ptr<HiddenInterface> &p_hidden, const Callable &p_taken) :
-			SCCallable(p_window, "Take Screenshot: hide the interface"), hidden(p_hidden), taken(p_taken) {}
-};
 
 struct TakeScreenshot final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -257,11 +230,16 @@ struct TakeScreenshot final : SCNativeAction {
 		const bool hides = SC_SETTING(action, hide_ui);
 		const String name = fill_in(SC_SETTING(action, file_name), machine, machine_target(machine), Dictionary());
 		const auto hidden = hides ? std::make_shared<HiddenInterface>() : nullptr;
-		const Callable taken(memnew(PictureTaken(machine, action, index, name, hidden)));
+		const Callable taken = when_picture_taken(machine, action, index, name, hidden);
 		Window *root = machine->get_tree()->get_root();
 		if (hides) {
+			const auto hide = [hidden, taken](Window *window) {
+				// First, since the game may do anything when it hears of it; what is hidden comes back all the same.
+				once_drawn(taken);
+				hidden->hide(window);
+			};
 			RenderingServer::get_singleton()->connect(SC_NAME("frame_pre_draw"),
-					Callable(memnew(AboutToDraw(root, hidden, taken))), Object::CONNECT_ONE_SHOT);
+					when_called(root, "Take Screenshot: hide the interface", hide), Object::CONNECT_ONE_SHOT);
 		} else {
 			once_drawn(taken);
 		}

@@ -1,6 +1,5 @@
 // What Set Shader Parameter does while a machine runs.
 #include "common/helper_of.h"
-#include "common/tween_step.h"
 #include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/set_shader_value.h"
 #include "kinds/shapes.h"
@@ -67,19 +66,6 @@ Variant fitted_to_shader(const Variant &value, Variant::Type wanted) {
 	}
 }
 
-// ---- Over time ----
-
-class SetShaderStep final : public SCTweenStep {
-	const Ref<ShaderMaterial> material;
-	const StringName name;
-
-	void step(Object *action, const Variant &value) const override { material->set_shader_parameter(name, value); }
-
-public:
-	SetShaderStep(const Object *action, const Ref<ShaderMaterial> &material, const StringName &name) :
-			SCTweenStep(action, "Set Shader Parameter: ease"), material(material), name(name) {}
-};
-
 /// What the value is now: the material's, else what the shader begins with, else nothing of its kind.
 Variant value_now(const Ref<ShaderMaterial> &material, const StringName &name, Variant::Type type) {
 	Variant now = material->get_shader_parameter(name);
@@ -127,7 +113,9 @@ struct SetShaderValue final : SCNativeAction {
 		// There is nothing between no picture and a picture.
 		if (seconds > 0 && !is_null_or_freed(from)) {
 			const Ref<Tween> tween = machine->create_tween();
-			tween->tween_method(Callable(memnew(SetShaderStep(action, material, name))), from, value, seconds);
+			const auto paint = [material, name](
+									   Object *, const Variant &now) { material->set_shader_parameter(name, now); };
+			tween->tween_method(when_called(action, "Set Shader Parameter: ease", paint), from, value, seconds);
 			machine->finish_with_tween(index, tween);
 			return;
 		}

@@ -118,31 +118,15 @@ private:
 // ---- Choose Folder ----
 
 /// The player has chosen a folder, or closed the window.
-class FolderAnswered final : public SCHeard {
-	const uint64_t window;
-	const Callable finish;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		const Callable finish_now = finish;
-		if (Node *dialog = node_of(window)) {
-			dialog->queue_free();
-		}
-		const String path = argument_count > 0 ? (String)*arguments[0] : String();
-		if (path.is_empty()) {
-			pass_on(machine, StringName(), SC_SETTING(action, cancelled_event), Variant());
-		} else {
-			const StringName event = SC_SETTING(action, chosen_event);
-			store(machine, SC_SETTING(action, store_in), path);
-			pass_on(machine, StringName(), event, Variant());
-		}
-		finish_now.call();
+void take_folder(SCMachineBase *machine, Object *action, const String &path) {
+	if (path.is_empty()) {
+		pass_on(machine, StringName(), SC_SETTING(action, cancelled_event), Variant());
+	} else {
+		const StringName event = SC_SETTING(action, chosen_event);
+		store(machine, SC_SETTING(action, store_in), path);
+		pass_on(machine, StringName(), event, Variant());
 	}
-
-public:
-	FolderAnswered(SCMachineBase *p_machine, Object *p_action, const Node *p_window, const Callable &p_finish) :
-			SCHeard(p_machine, p_action, "Choose Folder: answered"), window(p_window->get_instance_id()),
-			finish(p_finish) {}
-};
+}
 
 struct ChooseFolder final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -162,8 +146,16 @@ struct ChooseFolder final : SCListeningAction {
 			dialog->set_current_dir(start_in);
 		}
 		const Callable finish = machine->finisher(index);
+		const Callable answered = when_heard(machine, action, "Choose Folder: answered",
+				[window = id_of(dialog), finish](SCMachineBase *hearing, Object *heard, const Variant &path) {
+					if (Node *closed = node_of(window)) {
+						closed->queue_free();
+					}
+					take_folder(hearing, heard, is_text(path) ? (String)path : String());
+					finish.call();
+				});
 		for (const char *answer : {"dir_selected", "canceled"}) {
-			listen(machine, index, dialog, answer, Callable(memnew(FolderAnswered(machine, action, dialog, finish))));
+			listen(machine, index, dialog, answer, answered);
 		}
 		// Whoever has answered isn't asked again.
 		machine->goes_on_with_state(index, false);

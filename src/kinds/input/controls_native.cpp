@@ -5,31 +5,18 @@
 
 namespace {
 
-/// The player has chosen a key, or given up.
-class KeyAnswered final : public SCHeard {
-	const StringName control;
-	const bool keep_the_old;
-	const Callable finish;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		const Callable finish_now = finish;
-		const Variant press = argument_count > 0 ? *arguments[0] : Variant();
-		const bool is_bound = live_object(press);
-		const StringName event = is_bound ? SC_SETTING(action, bound_event) : SC_SETTING(action, cancelled_event);
-		if (Script *inputs = is_bound ? input_script() : nullptr) {
-			const StringName store_in = SC_SETTING(action, store_key_name_in);
-			inputs->call(SC_NAME("bind"), control, press, keep_the_old);
-			store(machine, store_in, inputs->call(SC_NAME("name_of"), press));
-		}
-		pass_on(machine, StringName(), event, Variant());
-		finish_now.call();
+/// press: nothing, when the player has given up.
+void take_key(
+		SCMachineBase *machine, Object *action, const StringName &control, const Variant &press, bool keep_the_old) {
+	const bool is_bound = live_object(press);
+	const StringName event = is_bound ? SC_SETTING(action, bound_event) : SC_SETTING(action, cancelled_event);
+	if (Script *inputs = is_bound ? input_script() : nullptr) {
+		const StringName store_in = SC_SETTING(action, store_key_name_in);
+		inputs->call(SC_NAME("bind"), control, press, keep_the_old);
+		store(machine, store_in, inputs->call(SC_NAME("name_of"), press));
 	}
-
-public:
-	KeyAnswered(SCMachineBase *p_machine, Object *p_action, int p_index) :
-			SCHeard(p_machine, p_action, "Rebind Input: answered"), control(SC_SETTING(p_action, input_action)),
-			keep_the_old(SC_SETTING(p_action, keep_the_old_keys)), finish(p_machine->finisher(p_index)) {}
-};
+	pass_on(machine, StringName(), event, Variant());
+}
 
 struct RebindInput final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -81,8 +68,15 @@ private:
 		catcher->set(SC_NAME("kind"), SC_SETTING(action, which_inputs));
 		catcher->set(
 				SC_NAME("sticks_allowed"), inputs->call(SC_NAME("takes_a_stick"), SC_SETTING(action, input_action)));
+		const StringName control = SC_SETTING(action, input_action);
+		const bool keep_the_old = SC_SETTING(action, keep_the_old_keys);
+		const Callable answered = when_heard(machine, action, "Rebind Input: answered",
+				[=, finish = machine->finisher(index)](SCMachineBase *hearing, Object *heard, const Variant &press) {
+					take_key(hearing, heard, control, press, keep_the_old);
+					finish.call();
+				});
 		for (const char *answer : {"caught", "gave_up"}) {
-			listen(machine, index, catcher, answer, Callable(memnew(KeyAnswered(machine, action, index))));
+			listen(machine, index, catcher, answer, answered);
 		}
 		// Whoever has answered isn't asked again.
 		machine->goes_on_with_state(index, false);

@@ -9,6 +9,8 @@
 #include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
+#include <memory>
+#include <utility>
 
 namespace {
 
@@ -32,25 +34,16 @@ StringName report_device(SCMachineBase *machine, Object *action, Dictionary told
 	return has_changed && !told.is_empty() ? changed_event : StringName();
 }
 
-class DeviceChanged final : public SCHeard {
-	const Dictionary told;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		if (machine->is_running()) {
-			pass_on(machine, StringName(), report_device(machine, action, told), Variant());
-		}
-	}
-
-public:
-	DeviceChanged(SCMachineBase *p_machine, Object *p_action, const Dictionary &p_told) :
-			SCHeard(p_machine, p_action, "Last Device: the device changed"), told(p_told) {}
-};
-
 struct LastDevice final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Dictionary memory = machine->slot(index), told;
 		told[SC_NAME("device")] = ask_devices(SC_NAME("last_used"));
-		const Callable watcher(memnew(DeviceChanged(machine, action, told)));
+		const Callable watcher = when_heard(
+				machine, action, "Last Device: the device changed", [told](SCMachineBase *hearing, Object *heard) {
+					if (hearing->is_running()) {
+						pass_on(hearing, StringName(), report_device(hearing, heard, told), Variant());
+					}
+				});
 		memory[SC_NAME("told")] = told;
 		memory[SC_NAME("watcher")] = watcher;
 		devices_script().call(SC_NAME("watch"), watcher);
@@ -76,24 +69,16 @@ struct LastDevice final : SCNativeAction {
 
 int64_t count_pads() { return Input::get_singleton()->get_connected_joypads().size(); }
 
-class PadCameOrWent final : public SCHeard {
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		const bool connected = argument_count > 1 && (bool)*arguments[1];
-		const StringName event =
-				connected ? SC_SETTING(action, connected_event) : SC_SETTING(action, disconnected_event);
-		store_count(machine, SC_SETTING(action, store_count_in), count_pads());
-		pass_on(machine, StringName(), event, Variant());
-	}
-
-public:
-	PadCameOrWent(SCMachineBase *p_machine, Object *p_action) :
-			SCHeard(p_machine, p_action, "Joypad Connected: a gamepad came or went") {}
-};
-
 struct JoypadConnected final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const auto came_or_went = [](SCMachineBase *hearing, Object *heard, const SCCalledWith &told) {
+			const StringName event =
+					is_truthy(told[1]) ? SC_SETTING(heard, connected_event) : SC_SETTING(heard, disconnected_event);
+			store_count(hearing, SC_SETTING(heard, store_count_in), count_pads());
+			pass_on(hearing, StringName(), event, Variant());
+		};
 		listen(machine, index, Input::get_singleton(), SC_NAME("joy_connection_changed"),
-				Callable(memnew(PadCameOrWent(machine, action))));
+				when_heard(machine, action, "Joypad Connected: a gamepad came or went", came_or_went));
 		store_count(machine, SC_SETTING(action, store_count_in), count_pads());
 		machine->finish(index);
 	}
@@ -196,30 +181,6 @@ void store_shape(SCMachineBase *machine, Object *action, int index, const String
 	}
 }
 
-class WindowChanged final : public SCHeard {
-	const int index;
-	const Window *const window;
-	mutable String last_shape;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		if (!machine->is_running()) {
-			return;
-		}
-		const String shape = shape_of(window);
-		const bool has_turned = shape != last_shape;
-		const StringName event = has_turned ? SC_SETTING(action, changed_event) : Variant(StringName());
-		last_shape = shape;
-		store_shape(machine, action, index, shape);
-		pass_on(machine, StringName(), event, Variant());
-	}
-
-public:
-	/// p_window: the one that calls back.
-	WindowChanged(SCMachineBase *p_machine, Object *p_action, int p_index, const Window *p_window) :
-			SCHeard(p_machine, p_action, "Screen Orientation: heard"), index(p_index), window(p_window),
-			last_shape(shape_of(p_window)) {}
-};
-
 struct ScreenOrientation final : SCListeningAction {
 	using K = SCScreenOrientationAction;
 
@@ -228,8 +189,20 @@ struct ScreenOrientation final : SCListeningAction {
 			turn_screen(machine, action);
 		} else if (machine->is_inside_tree()) {
 			Window *window = machine->get_tree()->get_root();
+			// The window is the one that calls back.
+			const auto changed = [=, last_shape = std::make_shared<String>(shape_of(window))](
+										 SCMachineBase *hearing, Object *heard) {
+				if (!hearing->is_running()) {
+					return;
+				}
+				const String shape = shape_of(window);
+				const bool has_turned = std::exchange(*last_shape, shape) != shape;
+				const StringName event = has_turned ? SC_SETTING(heard, changed_event) : Variant(StringName());
+				store_shape(hearing, heard, index, shape);
+				pass_on(hearing, StringName(), event, Variant());
+			};
 			listen(machine, index, window, SC_NAME("size_changed"),
-					Callable(memnew(WindowChanged(machine, action, index, window))));
+					when_heard(machine, action, "Screen Orientation: heard", changed));
 			store_shape(machine, action, index, shape_of(window));
 		}
 		machine->finish(index);

@@ -4,34 +4,24 @@
 #include "sc_machine.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
 /// Whatever the signal hands over.
-class SignalHeard final : public SCHeard {
-	/// It tells of a node on its way out of the tree. A child that came below that now would never leave the tree, and the
-	/// engine would crash.
-	const bool tells_of_leaving;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		if (argument_count > 0 && SCMachine::would_send_back(machine, *arguments[0], SC_SETTING(action, event_name))) {
-			return;
-		}
-		std::optional<SCBusyParents> busy;
-		if (tells_of_leaving) {
-			busy.emplace();
-		}
-		const int64_t which = std::clamp<int64_t>(SC_SETTING(action, argument), 1, 8);
-		pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name),
-				which <= argument_count ? *arguments[which - 1] : Variant());
+void tell_of_signal(SCMachineBase *machine, Object *action, const SCCalledWith &told) {
+	if (told.count > 0 && SCMachine::would_send_back(machine, told[0], SC_SETTING(action, event_name))) {
+		return;
 	}
+	const int64_t which = std::clamp<int64_t>(SC_SETTING(action, argument), 1, 8);
+	pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name), told[(int)which - 1]);
+}
 
-public:
-	SignalHeard(SCMachineBase *p_machine, Object *p_action, const StringName &p_signal) :
-			SCHeard(p_machine, p_action, "Event On Signal"),
-			tells_of_leaving(p_signal == SC_NAME("tree_exiting") || p_signal == SC_NAME("child_exiting_tree")) {}
-};
+/// It tells of a node on its way out of the tree. A child that came below that now would never leave the tree, and the
+/// engine would crash.
+void tell_of_leaving(SCMachineBase *machine, Object *action, const SCCalledWith &told) {
+	const SCBusyParents busy;
+	tell_of_signal(machine, action, told);
+}
 
 struct EventOnSignal final : SCListeningAction {
 	using enum SCEventOnSignalAction::Problem;
@@ -44,7 +34,9 @@ struct EventOnSignal final : SCListeningAction {
 			machine->finish(index);
 			return;
 		}
-		listen(machine, index, node, signal, Callable(memnew(SignalHeard(machine, action, signal))));
+		const bool tells_of_leaving = signal == SC_NAME("tree_exiting") || signal == SC_NAME("child_exiting_tree");
+		listen(machine, index, node, signal,
+				when_heard(machine, action, "Event On Signal", tells_of_leaving ? tell_of_leaving : tell_of_signal));
 		machine->finish(index);
 	}
 };

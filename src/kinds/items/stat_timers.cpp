@@ -64,28 +64,20 @@ bool is_made_for_pause(const Node *node) {
 	return mode == Node::PROCESS_MODE_ALWAYS || mode == Node::PROCESS_MODE_WHEN_PAUSED;
 }
 
-class RunOut final : public SCCallable {
-	const uint64_t machine, serial;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		RunningOut ended = {};
-		forget_if(machine, [&](const RunningOut &each) {
-			if (each.serial != serial) {
-				return false;
-			}
-			ended = each;
-			return true;
-		});
-		SCMachineBase *changed = node_of<SCMachineBase>(machine);
-		if (ended.serial && (ended.is_shared ? !is_made_again(ended) : changed != nullptr)) {
-			stats_script().call(SC_NAME("take_away"), changed, ended.stat, ended.source);
+void run_out(uint64_t machine, uint64_t serial) {
+	RunningOut ended = {};
+	forget_if(machine, [&](const RunningOut &each) {
+		if (each.serial != serial) {
+			return false;
 		}
+		ended = each;
+		return true;
+	});
+	SCMachineBase *changed = node_of<SCMachineBase>(machine);
+	if (ended.serial && (ended.is_shared ? !is_made_again(ended) : changed != nullptr)) {
+		stats_script().call(SC_NAME("take_away"), changed, ended.stat, ended.source);
 	}
-
-public:
-	RunOut(const Object *p_timer, uint64_t p_machine, uint64_t p_serial) :
-			SCCallable(p_timer, "Modify Stat: run out"), machine(p_machine), serial(p_serial) {}
-};
+}
 
 } // namespace
 
@@ -108,7 +100,9 @@ void SCModifyStatAction::run_out_later(SCMachineBase *m, const StringName &stat,
 	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, is_made_for_pause(m));
 	found->serial = ++last_serial;
 	found->timer = timer->get_instance_id();
-	timer->connect(SC_NAME("timeout"), Callable(memnew(RunOut(timer.ptr(), id, found->serial))));
+	timer->connect(SC_NAME("timeout"),
+			when_called(timer.ptr(), "Modify Stat: run out",
+					[id, serial = found->serial](SceneTreeTimer *) { run_out(id, serial); }));
 }
 
 void SCModifyStatAction::forget_time(SCMachineBase *m, const StringName &stat, const String &named) {

@@ -44,69 +44,41 @@ void take_back_variables(SCMachineBase *machine, Dictionary memory) {
 	}
 }
 
-/// Ends the action, with what its inner machine has worked out.
-class InnerDone final : public SCCallable {
-	const Dictionary memory;
-	const Callable finisher;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		if (inner_machine(memory)) {
-			take_back_variables(static_cast<SCMachineBase *>(owner), memory);
-			finisher.call();
-		}
-	}
-
-public:
-	InnerDone(SCMachineBase *p_machine, int p_index) :
-			SCCallable(p_machine, "Run Template: done"), memory(p_machine->slot(p_index)),
-			finisher(p_machine->finisher(p_index)) {}
-};
-
-/// Listens to what the inner machine does until its work is done.
-class InnerHeard final : public SCCallable {
-public:
-	enum Signal { STATE_CHANGED, EVENT_SENT };
-
-	InnerHeard(const Object *p_action, const SCMachine *p_inner, Signal p_signal, const Callable &p_done) :
-			SCCallable(p_action, p_signal == EVENT_SENT ? "Run Template: event sent" : "Run Template: state changed"),
-			inner(id_of(p_inner)), signal(p_signal), done(p_done) {}
-
-private:
-	const uint64_t inner;
-	const Signal signal;
-	const Callable done;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		if (argument_count >= 2 &&
-				(signal == EVENT_SENT ? is_done_event(owner, *arguments[0]) : is_end(*arguments[1]))) {
-			done.call_deferred();
-		}
-	}
-
-	bool is_done_event(Object *action, const StringName &event) const {
-		SCMachine *machine = node_of<SCMachine>(inner);
-		return machine && !event.is_empty() && event == StringName(SC_SETTING(action, done_event)) &&
-				!goes_on_by(machine, event);
-	}
-	/// Loops say the same at their end as templates do.
-	static bool goes_on_by(SCMachine *machine, const StringName &event) {
-		const Array states = machine->active_states();
-		for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-			for (const SCMachineTransition *way_out : live_in<SCMachineTransition>(state->transitions)) {
-				const Ref<SCMachineState> next =
-						way_out->event == event ? machine->find_state(way_out->to_state) : Ref<Resource>();
-				if (next.is_valid() && !next->transitions.is_empty()) {
-					return true;
-				}
+/// Loops say the same at their end as templates do.
+bool goes_on_by(SCMachine *inner, const StringName &event) {
+	const Array states = inner->active_states();
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		for (const SCMachineTransition *way_out : live_in<SCMachineTransition>(state->transitions)) {
+			const Ref<SCMachineState> next =
+					way_out->event == event ? inner->find_state(way_out->to_state) : Ref<Resource>();
+			if (next.is_valid() && !next->transitions.is_empty()) {
+				return true;
 			}
 		}
-		return false;
 	}
-	static bool is_end(const Variant &state) {
-		const SCMachineState *entered = Object::cast_to<SCMachineState>(live_object(state));
-		return entered && entered->is_end_state;
-	}
-};
+	return false;
+}
+
+/// Calls done, which ends the action, once the inner machine has come to an end state or sent the action's Done Event.
+void listen_to_inner(SCMachine *inner, const Object *action, const Callable &done) {
+	inner->connect(SC_NAME("state_changed"),
+			when_called(action, "Run Template: state changed", [done](Object *, const SCCalledWith &told) {
+				const SCMachineState *entered = Object::cast_to<SCMachineState>(live_object(told[1]));
+				if (entered && entered->is_end_state) {
+					done.call_deferred();
+				}
+			}));
+	inner->connect(SC_NAME("event_sent"),
+			when_called(action, "Run Template: event sent",
+					[done, id = inner->get_instance_id()](Object *heard, const Variant &told) {
+						SCMachine *sender = node_of<SCMachine>(id);
+						const StringName event = told;
+						if (sender && !event.is_empty() && event == StringName(SC_SETTING(heard, done_event)) &&
+								!goes_on_by(sender, event)) {
+							done.call_deferred();
+						}
+					}));
+}
 
 /// RunningOpenDoor for open_door.tres.
 String name_for(const Ref<SCMachineTemplate> &design) {
@@ -149,11 +121,14 @@ struct RunTemplate final : SCNativeAction {
 		memory[SC_NAME("inner")] = inner;
 		memory[SC_NAME("shared")] = shared;
 
-		const Callable done(memnew(InnerDone(machine, index)));
-		inner->connect(
-				SC_NAME("state_changed"), Callable(memnew(InnerHeard(action, inner, InnerHeard::STATE_CHANGED, done))));
-		inner->connect(
-				SC_NAME("event_sent"), Callable(memnew(InnerHeard(action, inner, InnerHeard::EVENT_SENT, done))));
+		// With what the inner machine has worked out.
+		const auto end = [memory, finish = machine->finisher(index)](SCMachineBase *outer) {
+			if (inner_machine(memory)) {
+				take_back_variables(outer, memory);
+				finish.call();
+			}
+		};
+		listen_to_inner(inner, action, when_called(machine, "Run Template: done", end));
 		inner->connect(SC_NAME("ready"), Callable(inner, SC_NAME("start")), Object::CONNECT_ONE_SHOT);
 		if (machine->begins_again(index)) {
 			// It goes on where it was, too.

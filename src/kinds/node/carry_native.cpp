@@ -108,18 +108,6 @@ Node *find_thing(SCMachineBase *machine, const NodePath &path, int change) {
 
 using Rest = std::function<void(Node *thing)>;
 
-class RestOfMove final : public SCCallable {
-	const Rest rest;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		rest(static_cast<Node *>(owner));
-	}
-
-public:
-	RestOfMove(const Node *p_thing, const Rest &p_rest) :
-			SCCallable(p_thing, "Carry: rest of the move"), rest(p_rest) {}
-};
-
 /// A parent that is letting another child go takes the thing at the end of the frame. The rest waits until then.
 void move_thing(Node *thing, Node *parent, const Rest &rest) {
 	const uint64_t id = thing->get_instance_id(), new_parent = parent->get_instance_id();
@@ -130,7 +118,7 @@ void move_thing(Node *thing, Node *parent, const Rest &rest) {
 	if (const Node *above = thing->get_parent(); above && above->get_instance_id() == new_parent) {
 		rest(thing);
 	} else {
-		Callable(memnew(RestOfMove(thing, rest))).call_deferred();
+		when_called(thing, "Carry: rest of the move", rest).call_deferred();
 	}
 }
 
@@ -140,56 +128,38 @@ bool is_physics_body(const Node *node) {
 	return Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node);
 }
 
-/// Lets a thing pass through who had it, until it lies clear of him: it is let go of where he stands.
 template <typename Body>
-class PassesBearer final : public SCCallable {
-	using Box = std::conditional_t<std::is_same_v<Body, PhysicsBody2D>, Rect2, AABB>;
+bool is_clear(Body *thing, Body *bearer) {
+	std::conditional_t<std::is_same_v<Body, PhysicsBody2D>, Rect2, AABB> here, there;
+	return !thing->is_inside_tree() || !bearer->is_inside_tree() || !box_of_shapes(thing, here) ||
+			!box_of_shapes(bearer, there) || !here.intersects(there);
+}
 
-	const uint64_t bearer;
-	/// With Jolt, a body that has found another parent is somewhere else for a step.
-	const int steps_to_arrive;
-
-	PassesBearer(const Body *p_thing, const Body *p_bearer, int p_steps_to_arrive) :
-			SCCallable(p_thing, "Carry: passes its bearer"), bearer(p_bearer->get_instance_id()),
-			steps_to_arrive(p_steps_to_arrive) {}
-
-	static bool is_clear(Body *thing, Body *bearer) {
-		Box here, there;
-		return !thing->is_inside_tree() || !bearer->is_inside_tree() || !box_of_shapes(thing, here) ||
-				!box_of_shapes(bearer, there) || !here.intersects(there);
-	}
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Body *thing = static_cast<Body *>(owner), *other = node_of<Body>(bearer);
-		if (other && steps_to_arrive <= 0 && is_clear(thing, other)) {
-			thing->remove_collision_exception_with(other);
+/// Lets a thing pass through who had it, until it lies clear of him: it is let go of where he stands. With Jolt, a body that
+/// has found another parent is somewhere else for a step.
+template <typename Body>
+void pass_until_clear(Body *thing, Body *bearer, int steps_to_arrive = 2) {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	const auto look = [id = bearer->get_instance_id(), steps_to_arrive](Body *passing) {
+		Body *other = node_of<Body>(id);
+		if (other && steps_to_arrive <= 0 && is_clear(passing, other)) {
+			passing->remove_collision_exception_with(other);
 		} else if (other) {
-			look_again(thing, other, steps_to_arrive - 1);
+			pass_until_clear(passing, other, steps_to_arrive - 1);
 		}
-	}
-
-	static void look_again(Body *thing, Body *bearer, int steps_to_arrive) {
-		const Callable later(memnew(PassesBearer(thing, bearer, steps_to_arrive)));
-		SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-		tree->connect(SC_NAME("physics_frame"), later, Object::CONNECT_ONE_SHOT);
-	}
-
-public:
-	static void begin(Body *thing, Body *bearer) {
-		constexpr int STEPS = 2;
-		if (!thing->get_collision_exceptions().has(bearer)) {
-			thing->add_collision_exception_with(bearer);
-			look_again(thing, bearer, STEPS);
-		}
-	}
-};
+	};
+	tree->connect(
+			SC_NAME("physics_frame"), when_called(thing, "Carry: passes its bearer", look), Object::CONNECT_ONE_SHOT);
+}
 
 void let_pass(Node *thing, Node *bearer) {
 	for (const Variant &each : bodies_of(thing)) {
 		with_twin<PhysicsBody2D, PhysicsBody3D>(each, [bearer](auto *body) {
 			using Body = std::remove_pointer_t<decltype(body)>;
-			if (Body *other = Object::cast_to<Body>(bearer)) {
-				PassesBearer<Body>::begin(body, other);
+			Body *other = Object::cast_to<Body>(bearer);
+			if (other && !body->get_collision_exceptions().has(other)) {
+				body->add_collision_exception_with(other);
+				pass_until_clear(body, other);
 			}
 		});
 	}
@@ -417,17 +387,6 @@ void carry_out(const Step &step, Node *thing) {
 	let_go(thing, step.speed);
 }
 
-class CarryLater final : public SCCallable {
-	const Step step;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		carry_out(step, static_cast<Node *>(owner));
-	}
-
-public:
-	CarryLater(const Node *p_thing, const Step &p_step) : SCCallable(p_thing, "Carry: later"), step(p_step) {}
-};
-
 struct Carry final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const int change = SC_SETTING(action, change);
@@ -452,7 +411,7 @@ struct Carry final : SCNativeAction {
 					change == SCCarryAction::PICK_UP ? hand : home_of(thing, record_of(thing))};
 			if (std::any_of(std::begin(parents), std::end(parents),
 						[](const Node *each) { return each && is_busy_with_children(each); })) {
-				Callable(memnew(CarryLater(thing, step))).call_deferred();
+				when_called(thing, "Carry: later", [step](Node *later) { carry_out(step, later); }).call_deferred();
 			} else {
 				carry_out(step, thing);
 			}

@@ -34,21 +34,6 @@ void remove(Node *node) {
 	}
 }
 
-/// Belongs to the action: when nobody knows its template any more, the node stays.
-class RemoveLater final : public SCCallable {
-	const uint64_t node;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		if (Node *alive = node_of(node)) {
-			remove(alive);
-		}
-	}
-
-public:
-	RemoveLater(const Object *p_action, const Node *p_node) :
-			SCCallable(p_action, "Destroy: after the delay"), node(p_node->get_instance_id()) {}
-};
-
 struct Destroy final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const StringName group = SC_SETTING(action, group);
@@ -69,7 +54,14 @@ private:
 		if (delay <= 0) {
 			remove(node);
 		} else {
-			call_after(machine, delay, Callable(memnew(RemoveLater(action, node))), runs_through_pause(machine));
+			// Belongs to the action: when nobody knows its template any more, the node stays.
+			const Callable later =
+					when_called(action, "Destroy: after the delay", [id = node->get_instance_id()](Object *) {
+						if (Node *alive = node_of(id)) {
+							remove(alive);
+						}
+					});
+			call_after(machine, delay, later, runs_through_pause(machine));
 		}
 	}
 

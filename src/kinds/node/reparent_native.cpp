@@ -14,25 +14,6 @@
 
 namespace {
 
-class MoveLater final : public SCCallable {
-	const uint64_t parent;
-	const bool keeps_place;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *node = static_cast<Node *>(owner);
-		Node *new_parent = node_of(parent);
-		// Another move of this frame may have put the parent under the node.
-		if (new_parent && !is_top_of_scene(node) && !is_at_or_under(new_parent, node)) {
-			SCMachine::move_node(node, new_parent, keeps_place);
-		}
-	}
-
-public:
-	MoveLater(const Node *p_node, const Node *p_parent, bool p_keeps_place) :
-			SCCallable(p_node, "Reparent: move later"), parent(p_parent->get_instance_id()),
-			keeps_place(p_keeps_place) {}
-};
-
 /// The scene being played; without one, the top of the branch that the machine is in.
 Node *played_scene(Node *machine) {
 	if (!machine->is_inside_tree()) {
@@ -77,7 +58,14 @@ private:
 	static void move(SCMachineBase *machine, Node *node, Node *new_parent, bool keeps_place) {
 		if (is_at_or_under(machine, node) || is_busy_with_children(node->get_parent()) ||
 				is_busy_with_children(new_parent)) {
-			Callable(memnew(MoveLater(node, new_parent, keeps_place))).call_deferred();
+			const auto move_later = [id = new_parent->get_instance_id(), keeps_place](Node *moved) {
+				Node *parent = node_of(id);
+				// Another move of this frame may have put the parent under the node.
+				if (parent && !is_top_of_scene(moved) && !is_at_or_under(parent, moved)) {
+					SCMachine::move_node(moved, parent, keeps_place);
+				}
+			};
+			when_called(node, "Reparent: move later", move_later).call_deferred();
 		} else {
 			SCMachine::move_node(node, new_parent, keeps_place);
 		}

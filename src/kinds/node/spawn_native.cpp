@@ -194,39 +194,29 @@ Ref<PackedScene> load_scene(SCMachineBase *machine, const String &path) {
 	return scene;
 }
 
+/// Whichever way it faces: it has been turned already.
+Variant place_as_it_stands(const Node *node) {
+	if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
+		const Transform2D there = flat->get_global_transform();
+		const double mirrored = there.determinant() < 0 ? FULL_TURN / 2 : 0;
+		return Transform2D((float)(there.get_rotation() + mirrored), there.get_origin());
+	}
+	return place_at_node(node);
+}
+
 /// Puts the real node where its warning stands, if that is still there.
-class WarningOver final : public SCCallable {
-	const NewNode real;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Node *warning = static_cast<Node *>(owner);
-		const Node *parent = node_of(real.parent);
-		if (parent && parent->is_inside_tree() && warning->is_inside_tree()) {
-			const uint64_t id = warning->get_instance_id();
-			NewNode announced = real;
-			announced.announced_place = place_as_it_stands(warning);
-			announced.make_and_store();
-			warning = node_of(id);
-		}
-		if (warning) {
-			warning->queue_free();
-		}
+void end_warning(Node *warning, const NewNode &real) {
+	const uint64_t id = warning->get_instance_id();
+	const Node *parent = node_of(real.parent);
+	if (parent && parent->is_inside_tree() && warning->is_inside_tree()) {
+		NewNode announced = real;
+		announced.announced_place = place_as_it_stands(warning);
+		announced.make_and_store();
 	}
-
-	/// Whichever way it faces: it has been turned already.
-	static Variant place_as_it_stands(const Node *node) {
-		if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
-			const Transform2D there = flat->get_global_transform();
-			const double mirrored = there.determinant() < 0 ? FULL_TURN / 2 : 0;
-			return Transform2D((float)(there.get_rotation() + mirrored), there.get_origin());
-		}
-		return place_at_node(node);
+	if (Node *left = node_of(id)) {
+		left->queue_free();
 	}
-
-public:
-	WarningOver(const Node *p_warning, const NewNode &p_real) :
-			SCCallable(p_warning, "Spawn: warning over"), real(p_real) {}
-};
+}
 
 struct Spawn final : SCEverySoOften {
 	void act(SCMachineBase *machine, Object *action, int index) override {
@@ -272,7 +262,9 @@ struct Spawn final : SCEverySoOften {
 				shown->set_meta(
 						SC_NAME("tallowmere_announces"), Array::make(file, node_of(real.machine), real.store_in));
 			}
-			call_after(parent, warning_seconds, Callable(memnew(WarningOver(shown, real))), works_in_pause);
+			const Callable over =
+					when_called(shown, "Spawn: warning over", [real](Node *stands) { end_warning(stands, real); });
+			call_after(parent, warning_seconds, over, works_in_pause);
 		}
 	}
 

@@ -39,31 +39,19 @@ bool can_be_turned(const RigidBody3D *body) {
 /// The engine finds out a new body's inertia in its first physics step, and until then nothing turns the body. So the
 /// spin waits for it, for a few frames at most.
 template <typename Body, typename Spin>
-class SpinWhenReady final : public SCCallable {
-	static constexpr int MOST_FRAMES = 10;
-	const Spin spin;
-	const int frames_left;
-
-	SpinWhenReady(const Body *body, const Spin &spin, int frames_left) :
-			SCCallable(body, "Apply Force: spin when ready"), spin(spin), frames_left(frames_left) {}
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Body *body = static_cast<Body *>(owner);
-		if (body->is_inside_tree()) {
-			apply(body, spin, frames_left - 1);
-		}
+void spin_when_ready(Body *body, const Spin &spin, int frames_left = 10) {
+	if (frames_left <= 0 || can_be_turned(body)) {
+		body->apply_torque_impulse(spin);
+		return;
 	}
-
-public:
-	static void apply(Body *body, const Spin &spin, int frames_left = MOST_FRAMES) {
-		if (frames_left <= 0 || can_be_turned(body)) {
-			body->apply_torque_impulse(spin);
-		} else {
-			const Callable later(memnew(SpinWhenReady(body, spin, frames_left)));
-			body->get_tree()->connect(SC_NAME("physics_frame"), later, Object::CONNECT_ONE_SHOT);
+	const auto try_again = [spin, frames_left](Body *waiting) {
+		if (waiting->is_inside_tree()) {
+			spin_when_ready(waiting, spin, frames_left - 1);
 		}
-	}
-};
+	};
+	body->get_tree()->connect(SC_NAME("physics_frame"), when_called(body, "Apply Force: spin when ready", try_again),
+			Object::CONNECT_ONE_SHOT);
+}
 
 struct ApplyForce final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -145,14 +133,14 @@ private:
 		if (runs_every_frame(action)) {
 			body->apply_torque(spin * frames);
 		} else {
-			SpinWhenReady<RigidBody2D, float>::apply(body, spin);
+			spin_when_ready(body, spin);
 		}
 	}
 	static void turn(Object *action, RigidBody3D *body, const Vector3 &torque, float frames) {
 		if (runs_every_frame(action)) {
 			body->apply_torque(torque * frames);
 		} else {
-			SpinWhenReady<RigidBody3D, Vector3>::apply(body, torque);
+			spin_when_ready(body, torque);
 		}
 	}
 

@@ -143,34 +143,31 @@ struct GetOverlapping final : SCRepeatingAction {
 	}
 };
 
+/// A shot often begins inside of whoever fires it, and is to hit others. since: the physics frame in which it began to listen.
+bool is_leaving_maker(SCMachineBase *machine, const Node *other, uint64_t since) {
+	constexpr uint64_t STEPS = 4;
+	const Node *shot = machine_target(machine);
+	Node *maker = shot && Engine::get_singleton()->get_physics_frames() - since <= STEPS
+			? live_node(shot->get_meta(SC_NAME("tallowmere_made_by"), false))
+			: nullptr;
+	return maker && is_at_or_under(maker, other);
+}
+
 /// Something has begun to touch the node, or has let go of it.
-class TouchHeard final : public SCHeard {
-	const uint64_t since = Engine::get_singleton()->get_physics_frames();
-
-	/// A shot often begins inside of whoever fires it, and is to hit others.
-	bool is_leaving_maker(SCMachineBase *machine, const Node *other) const {
-		constexpr uint64_t STEPS = 4;
-		const Node *shot = machine_target(machine);
-		Node *maker = shot && Engine::get_singleton()->get_physics_frames() - since <= STEPS
-				? live_node(shot->get_meta(SC_NAME("tallowmere_made_by"), false))
-				: nullptr;
-		return maker && is_at_or_under(maker, other);
-	}
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		const StringName group = SC_SETTING(action, only_group);
-		Node *other = argument_count > 0 ? node_that_counts(*arguments[0], group) : nullptr;
-		if (other && group.is_empty() && is_leaving_maker(machine, other)) {
-			return;
-		}
-		if (other && !SCMachine::would_send_back(machine, other, SC_SETTING(action, event_name))) {
-			pass_on(machine, SC_SETTING(action, store_node_in), SC_SETTING(action, event_name), other);
-		}
-	}
-
-public:
-	TouchHeard(SCMachineBase *p_machine, Object *p_action) : SCHeard(p_machine, p_action, "Event On Collision") {}
-};
+Callable when_touched(SCMachineBase *machine, Object *action) {
+	return when_heard(machine, action, "Event On Collision",
+			[since = Engine::get_singleton()->get_physics_frames()](
+					SCMachineBase *hearing, Object *heard, const Variant &thing) {
+				const StringName group = SC_SETTING(heard, only_group);
+				Node *other = node_that_counts(thing, group);
+				if (other && group.is_empty() && is_leaving_maker(hearing, other, since)) {
+					return;
+				}
+				if (other && !SCMachine::would_send_back(hearing, other, SC_SETTING(heard, event_name))) {
+					pass_on(hearing, SC_SETTING(heard, store_node_in), SC_SETTING(heard, event_name), other);
+				}
+			});
+}
 
 struct EventOnCollision final : SCListeningAction {
 	using Kind = SCEventOnCollisionAction;
@@ -201,7 +198,7 @@ struct EventOnCollision final : SCListeningAction {
 		const StringName &signal = signal_for(SC_SETTING(action, what), SC_SETTING(action, when));
 		if (node && node->has_signal(signal)) {
 			record_contacts(node);
-			listen(machine, index, node, signal, Callable(memnew(TouchHeard(machine, action))));
+			listen(machine, index, node, signal, when_touched(machine, action));
 			const StringName group = SC_SETTING(action, only_group);
 			let_notice(node, group);
 			if (!feels_characters(node) && is_for_characters(node, group)) {

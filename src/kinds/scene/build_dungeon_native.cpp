@@ -12,8 +12,6 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/physics_body2d.hpp>
-#include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -159,20 +157,13 @@ struct Plan {
 void settle(Node2D *moved) {
 	Array nodes = moved->find_children("*", "CollisionObject2D", true, false);
 	nodes.push_back(moved);
-	PhysicsServer2D *server = PhysicsServer2D::get_singleton();
 	for (const Variant &each : nodes) {
 		CollisionObject2D *object = Object::cast_to<CollisionObject2D>(live_object(each));
 		if (!object || !object->is_inside_tree()) {
 			continue;
 		}
 		object->force_update_transform();
-		const RID body = object->get_rid();
-		if (Object::cast_to<PhysicsBody2D>(object) &&
-				server->body_get_mode(body) == PhysicsServer2D::BODY_MODE_KINEMATIC) {
-			server->body_set_mode(body, PhysicsServer2D::BODY_MODE_STATIC);
-			server->body_set_mode(body, PhysicsServer2D::BODY_MODE_KINEMATIC);
-			server->body_set_state(body, PhysicsServer2D::BODY_STATE_TRANSFORM, object->get_global_transform());
-		}
+		put_in_physics(object);
 	}
 }
 
@@ -199,27 +190,6 @@ void move_player(SCMachineBase *machine, Object *action, int index, const Node *
 
 // ---- The action ----
 
-/// Moves the player and tells of the floor, once all rooms stand.
-class RoomsStand final : public SCHeard {
-	const int index;
-	const uint64_t start_room;
-	const Vector2 room_size;
-	const Callable finish;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		const Callable finish_now = finish;
-		move_player(machine, action, index, node_of(start_room), room_size);
-		pass_on(machine, StringName(), SC_SETTING(action, built_event), Variant());
-		finish_now.call();
-	}
-
-public:
-	RoomsStand(SCMachineBase *p_machine, Object *p_action, int p_index, const Node *p_start, const Vector2 &p_size) :
-			SCHeard(p_machine, p_action, "Build Dungeon: the rooms stand"), index(p_index),
-			start_room(p_start ? p_start->get_instance_id() : 0), room_size(p_size),
-			finish(p_machine->finisher(p_index)) {}
-};
-
 struct BuildDungeon final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *parent = nullptr;
@@ -236,7 +206,14 @@ struct BuildDungeon final : SCNativeAction {
 		const Dictionary placed = plan.build(layout, parent);
 		dungeon_script.call(SC_NAME("remember"), layout, placed, plan.room_size, plan.seed);
 		const Node *start = live_node(placed.get(Vector2i(), Variant()));
-		const Callable rooms_stand(memnew(RoomsStand(machine, action, index, start, plan.room_size)));
+		// Moves the player and tells of the floor.
+		const Callable rooms_stand = when_heard(machine, action, "Build Dungeon: the rooms stand",
+				[index, start_room = id_of(start), size = plan.room_size, finish = machine->finisher(index)](
+						SCMachineBase *hearing, Object *heard) {
+					move_player(hearing, heard, index, node_of(start_room), size);
+					pass_on(hearing, StringName(), SC_SETTING(heard, built_event), Variant());
+					finish.call();
+				});
 		store(machine, store_seed_in, plan.seed);
 		if (must_wait) {
 			rooms_stand.call_deferred();

@@ -17,28 +17,6 @@
 
 // ---- When scenes began ----
 
-/// Notes what comes and goes right below a tree's root.
-class SceneWatch final : public SCCallable {
-	const bool begins;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		const Node *node = argument_count == 1 ? live_node(*arguments[0]) : nullptr;
-		if (!node) {
-			return;
-		}
-		Dictionary began = SCGetTimeAction::_scenes_began();
-		if (begins) {
-			began[node->get_instance_id()] = Time::get_singleton()->get_ticks_msec();
-		} else {
-			began.erase(node->get_instance_id());
-		}
-	}
-
-public:
-	SceneWatch(const Window *p_root, bool p_begins) :
-			SCCallable(p_root, p_begins ? "Get Time: a scene begins" : "Get Time: a scene ends"), begins(p_begins) {}
-};
-
 struct TimeRecords {
 	TypedDictionary<int64_t, int64_t> scenes_began;
 	TypedArray<Array> in_force;
@@ -80,8 +58,16 @@ static void watch_scene_starts() {
 	if (known.watched.exchange(root->get_instance_id()) == root->get_instance_id()) {
 		return;
 	}
-	known.begins = Callable(memnew(SceneWatch(root, true)));
-	known.ends = Callable(memnew(SceneWatch(root, false)));
+	known.begins = when_called(root, "Get Time: a scene begins", [](Window *, const Variant &scene) {
+		if (const Node *node = live_node(scene)) {
+			SCGetTimeAction::_scenes_began()[node->get_instance_id()] = Time::get_singleton()->get_ticks_msec();
+		}
+	});
+	known.ends = when_called(root, "Get Time: a scene ends", [](Window *, const Variant &scene) {
+		if (const Node *node = live_node(scene)) {
+			SCGetTimeAction::_scenes_began().erase(node->get_instance_id());
+		}
+	});
 	root->connect(SC_NAME("child_entered_tree"), known.begins);
 	root->connect(SC_NAME("child_exiting_tree"), known.ends);
 }

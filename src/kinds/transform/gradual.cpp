@@ -5,7 +5,7 @@
 #include "kinds/transform/gradual.h"
 
 #include "common/kept_memory.h"
-#include "common/tween_step.h"
+#include "common/callable.h"
 #include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -23,22 +23,6 @@ Variant value_at(const Dictionary &memory, double share) {
 	const Variant goal = memory[SC_NAME("goal")];
 	return share >= 1 ? goal : UtilityFunctions::lerp(memory[SC_NAME("from")], goal, share);
 }
-
-class Step final : public SCTweenStep {
-	const SCGradualAction *const action;
-	const Dictionary memory;
-
-	void step(Object *owner, const Variant &share) const override {
-		Node *node = static_cast<Node *>(owner);
-		if (node->is_inside_tree()) {
-			action->put_share(node, share, memory);
-		}
-	}
-
-public:
-	Step(const Node *node, const SCGradualAction *action, const Dictionary &memory) :
-			SCTweenStep(node, "gradual change"), action(action), memory(memory) {}
-};
 
 } // namespace
 
@@ -76,8 +60,13 @@ void SCGradualAction::set_out(
 	if (change.bodies_in_physics) {
 		keep_step_with_physics(tween, node);
 	}
+	const auto step = [this, memory](Node *changed, const Variant &share) {
+		if (changed->is_inside_tree()) {
+			put_share(changed, share, memory);
+		}
+	};
 	const Ref<MethodTweener> tweener =
-			tween->tween_method(Callable(memnew(Step(node, this, memory))), 0.0, 1.0, duration);
+			tween->tween_method(when_called(node, "gradual change", step), 0.0, 1.0, duration);
 	if (change.smooth) {
 		tweener->set_trans(Tween::TRANS_SINE)->set_ease(Tween::EASE_IN_OUT);
 	}

@@ -1,5 +1,4 @@
 // What Punch does while a machine runs.
-#include "common/tween_step.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/gradual.h"
@@ -16,27 +15,6 @@
 namespace {
 
 using What = SCPunchAction::What;
-
-/// The spring that wears a kick off: it keeps a share of it on the node, from 1 to 0. It passes through 0 several times on the
-/// way.
-class Spring final : public SCTweenStep {
-	const uint64_t change;
-	const Vector3 kick;
-	const bool goes_aside;
-
-	/// Outside of the tree the node rests.
-	void step(Object *owner, const Variant &share) const override {
-		const Node *node = static_cast<Node *>(owner);
-		if (node->is_inside_tree()) {
-			const Vector3 left = kick * (float)(double)share;
-			remake(change, plus(goes_aside ? way_in_parent(node, left) : left));
-		}
-	}
-
-public:
-	Spring(const Node *node, uint64_t change, What what, const Vector3 &kick) :
-			SCTweenStep(node, "Punch: spring back"), change(change), kick(kick), goes_aside(what == What::POSITION) {}
-};
 
 struct Punch final : SCNativeAction {
 	using enum SCPunchAction::Problem;
@@ -72,7 +50,15 @@ struct Punch final : SCNativeAction {
 				stays(), SHADES);
 		const Ref<Tween> tween = tween_played_by(machine, node, waits);
 		keep_step_with_physics(tween, node);
-		const Callable spring(memnew(Spring(node, change, what, kick)));
+		// The spring that wears the kick off keeps a share of it on the node, from 1 to 0. It passes through 0 several times on
+		// the way. Outside of the tree the node rests.
+		const Callable spring = when_called(node, "Punch: spring back",
+				[change, kick, goes_aside = what == What::POSITION](Node *kicked, const Variant &share) {
+					if (kicked->is_inside_tree()) {
+						const Vector3 left = kick * (float)(double)share;
+						remake(change, plus(goes_aside ? way_in_parent(kicked, left) : left));
+					}
+				});
 		tween->tween_method(spring, 1.0, 0.0, duration)->set_trans(Tween::TRANS_ELASTIC)->set_ease(Tween::EASE_OUT);
 		tween->tween_callback(takes_off(node, change));
 		if (waits) {

@@ -15,58 +15,37 @@ static bool takes_focus(const Control *p_control) {
 /// Whoever has the focus tells when it goes on to somebody else, or to nobody.
 static void watch_focus(Control *p_first, uint64_t p_last);
 
-namespace {
-
-/// After the focus was taken from an answer and given to nobody, which leaves nothing selected: it counts again as soon as
-/// somebody else gets it.
-class FocusTaken final : public SCCallable {
-	const uint64_t last;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		watch_focus(static_cast<Control *>(owner), last);
+static void focus_gone(Control *p_first, uint64_t p_last, bool p_from_answer) {
+	if (!takes_focus(p_first)) {
+		return;
 	}
-
-public:
-	FocusTaken(const Control *p_first, uint64_t p_last) : SCCallable(p_first, "answers: focus taken"), last(p_last) {}
-};
-
-class FocusGone final : public SCCallable {
-	const uint64_t last;
-	const bool from_answer;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Control *first = static_cast<Control *>(owner);
-		if (!takes_focus(first)) {
+	const uint64_t id = p_first->get_instance_id();
+	Viewport *view = p_first->get_viewport();
+	if (!view->gui_get_focus_owner()) {
+		Control *before = Object::cast_to<Control>(node_of(p_last));
+		if (p_from_answer && takes_focus(before)) {
+			// Nothing is selected now: it counts again as soon as somebody else gets the focus.
+			view->connect(SC_NAME("gui_focus_changed"),
+					when_called(p_first, "answers: focus taken",
+							[p_last](Control *p_again) { watch_focus(p_again, p_last); }),
+					Object::CONNECT_ONE_SHOT);
 			return;
 		}
-		Viewport *view = first->get_viewport();
-		if (!view->gui_get_focus_owner()) {
-			Control *before = Object::cast_to<Control>(node_of(last));
-			if (from_answer && takes_focus(before)) {
-				view->connect(SC_NAME("gui_focus_changed"), Callable(memnew(FocusTaken(first, last))),
-						Object::CONNECT_ONE_SHOT);
-				return;
-			}
-			(takes_focus(before) ? before : first)->grab_focus();
-		}
-		if (node_of(get_object())) {
-			watch_focus(first, last);
-		}
+		(takes_focus(before) ? before : p_first)->grab_focus();
 	}
-
-public:
-	FocusGone(const Control *p_first, uint64_t p_last, bool p_from_answer) :
-			SCCallable(p_first, "answers: focus gone"), last(p_last), from_answer(p_from_answer) {}
-};
-
-} // namespace
+	if (node_of(id)) {
+		watch_focus(p_first, p_last);
+	}
+}
 
 static void watch_focus(Control *p_first, uint64_t p_last) {
 	Control *now = p_first->is_inside_tree() ? p_first->get_viewport()->gui_get_focus_owner() : nullptr;
 	if (now) {
 		const bool is_answer = now->get_parent() == p_first->get_parent();
+		const uint64_t last = is_answer ? id_of(now) : p_last;
 		now->connect(SC_NAME("focus_exited"),
-				Callable(memnew(FocusGone(p_first, is_answer ? id_of(now) : p_last, is_answer))),
+				when_called(p_first, "answers: focus gone",
+						[=](Control *p_watching) { focus_gone(p_watching, last, is_answer); }),
 				Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
 	}
 }

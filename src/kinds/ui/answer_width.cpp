@@ -32,20 +32,11 @@ static void ask_for_room(Button *p_answer) {
 	p_answer->set_autowrap_mode(TextServer::AUTOWRAP_WORD_SMART);
 }
 
-/// In another language the words need other room.
-class AnswerChanged final : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		ask_for_room(static_cast<Button *>(owner));
-	}
-
-public:
-	explicit AnswerChanged(const Button *p_answer) : SCCallable(p_answer, "Show Choices: the words changed") {}
-};
-
 void wrap_answer(Button *p_answer) {
 	if (!p_answer || !p_answer->is_inside_tree()) {
 		return;
 	}
 	ask_for_room(p_answer);
-	p_answer->connect("minimum_size_changed", Callable(memnew(AnswerChanged(p_answer))));
+	// In another language the words need other room.
+	p_answer->connect("minimum_size_changed", when_called(p_answer, "Show Choices: the words changed", ask_for_room));
 }

@@ -15,63 +15,46 @@ namespace {
 // ---- Grab Focus ----
 
 /// Scrolls the focused control into view: on the next frame, when a menu that has just been opened is laid out.
-class ScrollLater final : public SCCallable {
-	/// The nearest first.
+void scroll_later(const Control *control) {
+	// The nearest first.
 	std::vector<uint64_t> around;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Control *control = static_cast<Control *>(owner);
+	for (const Node *above = control->get_parent(); above; above = above->get_parent()) {
+		if (Object::cast_to<ScrollContainer>(above)) {
+			around.push_back(above->get_instance_id());
+		}
+	}
+	if (around.empty()) {
+		return;
+	}
+	const auto scroll = [around](Control *focused) {
 		for (const uint64_t id : around) {
 			ScrollContainer *container = node_of<ScrollContainer>(id);
-			if (container && control->is_visible_in_tree() && container->is_ancestor_of(control)) {
-				container->ensure_control_visible(control);
+			if (container && focused->is_visible_in_tree() && container->is_ancestor_of(focused)) {
+				container->ensure_control_visible(focused);
 			}
 		}
-	}
-
-public:
-	explicit ScrollLater(const Control *p_control) : SCCallable(p_control, "Focus Control: scroll to") {
-		for (const Node *above = p_control->get_parent(); above; above = above->get_parent()) {
-			if (Object::cast_to<ScrollContainer>(above)) {
-				around.push_back(above->get_instance_id());
-			}
-		}
-	}
-	bool has_work() const { return !around.empty(); }
-};
-
-void scroll_later(const Control *control) {
-	ScrollLater *scroll = memnew(ScrollLater(control));
-	const Callable callable(scroll);
-	if (scroll->has_work()) {
-		control->get_tree()->connect(SC_NAME("process_frame"), callable, Object::CONNECT_ONE_SHOT);
-	}
+	};
+	control->get_tree()->connect(SC_NAME("process_frame"), when_called(control, "Focus Control: scroll to", scroll),
+			Object::CONNECT_ONE_SHOT);
 }
 
 /// Once all have done their part of this frame, unless the focus has moved by then.
 ///
 /// A menu may be opened only now, and its controls take no focus before. After Enter, a line keeps the focus but takes no
 /// more letters, and the engine ends the editing only once all have heard of the submitted text.
-class FocusLater final : public SCCallable {
-	const uint64_t focused;
-
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Control *control = static_cast<Control *>(owner);
-		if (!control->is_inside_tree() || id_of(control->get_viewport()->gui_get_focus_owner()) != focused) {
+void focus_later(const Control *control) {
+	const uint64_t focused = id_of(control->get_viewport()->gui_get_focus_owner());
+	when_called(control, "Focus Control: later", [focused](Control *wanted) {
+		if (!wanted->is_inside_tree() || id_of(wanted->get_viewport()->gui_get_focus_owner()) != focused) {
 			return;
 		}
-		if (!control->has_focus()) {
-			control->grab_focus();
-		} else if (LineEdit *line = Object::cast_to<LineEdit>(control)) {
+		if (!wanted->has_focus()) {
+			wanted->grab_focus();
+		} else if (LineEdit *line = Object::cast_to<LineEdit>(wanted)) {
 			line->edit();
 		}
-	}
-
-public:
-	explicit FocusLater(const Control *p_control) :
-			SCCallable(p_control, "Focus Control: later"),
-			focused(id_of(p_control->get_viewport()->gui_get_focus_owner())) {}
-};
+	}).call_deferred();
+}
 
 /// Whether only what is around it, such as a menu that is closed, keeps the control from taking the focus.
 bool must_wait_for_focus(const Control *control) {
@@ -114,7 +97,7 @@ private:
 			control->grab_focus();
 		}
 		if (must_wait || Object::cast_to<LineEdit>(control)) {
-			Callable(memnew(FocusLater(control))).call_deferred();
+			focus_later(control);
 		}
 	}
 };

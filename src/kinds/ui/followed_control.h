@@ -36,35 +36,21 @@ protected:
 	virtual StringName event_for(Object *action, const Variant &shown) const = 0;
 
 private:
-	class Changed final : public SCHeard {
-		const SCFollowingAction &kind;
-		const int index;
-		const uint64_t control_id;
-
-		void heard(
-				SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-			// Whoever watches the variable may let go of the machine and its design.
-			const Variant design_kept = action;
-			const Variant shown = argument_count > 0 ? *arguments[0] : Variant();
-			const StringName event = kind.event_for(action, shown);
-			kind.keep(machine, action, index, node_of<C>(control_id), shown);
-			pass_on(machine, StringName(), event, shown);
-		}
-
-	public:
-		Changed(const SCFollowingAction &p_kind, SCMachineBase *p_machine, Object *p_action, int p_index,
-				const C *p_control) :
-				SCHeard(p_machine, p_action, "TallowMere listening to a control"),
-				kind(p_kind), index(p_index), control_id(p_control->get_instance_id()) {}
-	};
-
 	void follow(SCMachineBase *machine, Object *action, int index, C *control) const {
 		const uint64_t id = control->get_instance_id();
 		keep(machine, action, index, control, shown_by(control));
 		// Whoever watches the variable may have led out of the state or freed the control.
-		if (machine->still_here() && ObjectDB::get_instance(id)) {
-			listen(machine, index, control, signal(),
-					Callable(memnew(Changed(*this, machine, action, index, control))));
+		if (!machine->still_here() || !ObjectDB::get_instance(id)) {
+			return;
 		}
+		listen(machine, index, control, signal(),
+				when_heard(machine, action, "TallowMere listening to a control",
+						[=, this](SCMachineBase *hearing, Object *heard, const Variant &now_shown) {
+							// Whoever watches the variable may let go of the machine and its design.
+							const Variant design_kept = heard;
+							const StringName event = event_for(heard, now_shown);
+							keep(hearing, heard, index, node_of<C>(id), now_shown);
+							pass_on(hearing, StringName(), event, now_shown);
+						}));
 	}
 };

@@ -150,24 +150,16 @@ Placed place(SCMachineBase *machine, Object *action) {
 	return {.marker = marker, .saw_target = true};
 }
 
-class PlaceBeforeDrawing final : public SCHeard {
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		if (machine->is_running() && !machine->is_paused() && machine->is_inside_tree() && machine->can_process()) {
-			place(machine, action);
-		}
-	}
-
-public:
-	PlaceBeforeDrawing(SCMachineBase *p_machine, Object *p_action) :
-			SCHeard(p_machine, p_action, "Off Screen Indicator") {}
-};
-
 struct ScreenMarker final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->finish(index);
 		place_and_note(machine, action, index);
 		listen(machine, index, RenderingServer::get_singleton(), SC_NAME("frame_pre_draw"),
-				Callable(memnew(PlaceBeforeDrawing(machine, action))));
+				when_heard(machine, action, "Off Screen Indicator", [](SCMachineBase *drawn, Object *heard) {
+					if (drawn->is_running() && !drawn->is_paused() && drawn->is_inside_tree() && drawn->can_process()) {
+						place(drawn, heard);
+					}
+				}));
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {

@@ -27,66 +27,27 @@ void take_away_buttons(const Dictionary &memory) {
 	}
 }
 
-class ChoicePicked final : public SCHeard {
-	const int answer;
-	const bool by_row_button;
-	const Callable finish;
-	/// The action's memory, which goes with its state. It holds the buttons, not this.
-	const Dictionary memory;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		Dictionary held = memory;
-		if (held.get(SC_NAME("over"), false)) {
-			return;
-		}
-		held[SC_NAME("over")] = true;
-		const Callable finish_now = finish;
-		const Array buttons = held[SC_NAME("buttons")];
-		const Button *picked = Object::cast_to<Button>(live_object(buttons[answer]));
-		const String words = picked ? picked->get_text() : String();
-		take_away_buttons(held);
-		const Array events = SC_SETTING(action, events);
-		StringName own_event = SC_SETTING(action, row_button_event), any_answer_event;
-		if (!by_row_button) {
-			own_event = answer < events.size() ? (StringName)events[answer] : StringName();
-			any_answer_event = SC_SETTING(action, any_answer_event);
-		}
-		const StringName store_words_in = SC_SETTING(action, store_words_in);
-		store(machine, SC_SETTING(action, store_choice_in), answer + 1);
-		store(machine, store_words_in, words);
-		pass_on(machine, StringName(), own_event, Variant());
-		if (!held.get(SC_NAME("left"), false)) {
-			pass_on(machine, StringName(), any_answer_event, Variant());
-		}
-		finish_now.call();
+/// memory: the action's, which goes with its state. It holds the buttons, not what they call.
+void pick(SCMachineBase *machine, Object *action, Dictionary memory, int answer, bool by_row_button) {
+	memory[SC_NAME("over")] = true;
+	const Array buttons = memory[SC_NAME("buttons")];
+	const Button *picked = Object::cast_to<Button>(live_object(buttons[answer]));
+	const String words = picked ? picked->get_text() : String();
+	take_away_buttons(memory);
+	const Array events = SC_SETTING(action, events);
+	StringName own_event = SC_SETTING(action, row_button_event), any_answer_event;
+	if (!by_row_button) {
+		own_event = answer < events.size() ? (StringName)events[answer] : StringName();
+		any_answer_event = SC_SETTING(action, any_answer_event);
 	}
-
-public:
-	ChoicePicked(SCMachineBase *p_machine, Object *p_action, int p_index, int p_answer, bool p_by_row_button) :
-			SCHeard(p_machine, p_action, "Show Choices"), answer(p_answer), by_row_button(p_by_row_button),
-			finish(p_machine->finisher(p_index)), memory(p_machine->slot(p_index)) {}
-};
-
-/// For the end of the frame, when the panel around the buttons has been shown. The answer may be given by then, and nothing
-/// takes the focus in a panel that stays hidden.
-class TakeFocus final : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		focus_answers(static_cast<Button *>(owner));
+	const StringName store_words_in = SC_SETTING(action, store_words_in);
+	store(machine, SC_SETTING(action, store_choice_in), answer + 1);
+	store(machine, store_words_in, words);
+	pass_on(machine, StringName(), own_event, Variant());
+	if (!memory.get(SC_NAME("left"), false)) {
+		pass_on(machine, StringName(), any_answer_event, Variant());
 	}
-
-public:
-	explicit TakeFocus(const Button *p_button) : SCCallable(p_button, "Show Choices: take the focus") {}
-};
-
-/// The tree says how wide the words are.
-class WrapWords final : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		wrap_answer(static_cast<Button *>(owner));
-	}
-
-public:
-	explicit WrapWords(const Button *p_button) : SCCallable(p_button, "Show Choices: wrap the words") {}
-};
+}
 
 struct ShowChoices final : SCNativeAction {
 	using K = SCShowChoicesAction;
@@ -160,7 +121,9 @@ private:
 			button->set_name(vformat("Choice%d", i + 1));
 			button->set_text(has_placeholders ? fill_in(words, machine, box, Dictionary()) : words);
 			if (wraps) {
-				button->connect(SC_NAME("ready"), Callable(memnew(WrapWords(button))), Object::CONNECT_ONE_SHOT);
+				// The tree says how wide the words are.
+				button->connect(SC_NAME("ready"), when_called(button, "Show Choices: wrap the words", wrap_answer),
+						Object::CONNECT_ONE_SHOT);
 			}
 			buttons.push_back(button);
 			if (row_words.is_empty()) {
@@ -179,14 +142,23 @@ private:
 			add_child_when_free(box, row);
 		}
 		if (const Button *first = Object::cast_to<Button>(live_object(buttons[0]))) {
-			Callable(memnew(TakeFocus(first))).call_deferred();
+			// At the end of the frame, when the panel around the buttons has been shown. The answer may be given by then, and
+			// nothing takes the focus in a panel that stays hidden.
+			when_called(first, "Show Choices: take the focus", focus_answers).call_deferred();
 		}
 	}
 
 	static Button *new_button(SCMachineBase *machine, Object *action, int index, int answer, bool is_row_button) {
 		Button *button = memnew(Button);
-		button->connect(
-				SC_NAME("pressed"), Callable(memnew(ChoicePicked(machine, action, index, answer, is_row_button))));
+		button->connect(SC_NAME("pressed"),
+				when_heard(machine, action, "Show Choices",
+						[=, finish = machine->finisher(index), memory = machine->slot(index)](
+								SCMachineBase *hearing, Object *heard) {
+							if (!memory.get(SC_NAME("over"), false)) {
+								pick(hearing, heard, memory, answer, is_row_button);
+								finish.call();
+							}
+						}));
 		return button;
 	}
 };

@@ -292,43 +292,27 @@ private:
 
 // ---- What the box tells ----
 
-class DialogueHeard final : public SCHeard {
-public:
-	enum What { MOVED_ON, ANSWERED, TAKEN_OVER, LEFT_THE_TREE, STILL_OUTSIDE };
-
-private:
-	const What what;
-	const Dictionary memory;
-
-	void heard(SCMachineBase *machine, Object *action, const Variant **arguments, int argument_count) const override {
-		// The release lets go of this callable, so nothing of it is used once the talk has gone on.
-		const What told = what;
-		Talk talk{machine, action, memory};
-		if (talk.is_over()) {
-			return;
-		}
-		switch (told) {
-			case MOVED_ON: talk.move_on(); break;
-			case ANSWERED: talk.take_answer(argument_count > 0 ? (int64_t)*arguments[0] : -1); break;
-			case TAKEN_OVER: talk.break_off(); break;
-			case LEFT_THE_TREE:
-				// It may only have changed its parent.
-				Callable(memnew(DialogueHeard(machine, action, STILL_OUTSIDE, talk.memory))).call_deferred();
-				break;
-			case STILL_OUTSIDE: {
-				const Node *box = live_node(talk.memory.get(SC_NAME("box"), Variant()));
-				if (!box || !box->is_inside_tree()) {
-					talk.break_off();
+/// Belongs to the box's talk: the memory holds this, until the talk lets go of it.
+template <typename Work>
+Callable when_talking(SCMachineBase *machine, Object *action, const Dictionary &memory, Work work) {
+	return when_heard(machine, action, "Start Dialogue",
+			[memory, work](SCMachineBase *hearing, Object *heard, const Variant &told) {
+				Talk talk{hearing, heard, memory};
+				if (!talk.is_over()) {
+					work(talk, told);
 				}
-				break;
-			}
-		}
-	}
+			});
+}
 
-public:
-	DialogueHeard(SCMachineBase *p_machine, Object *p_action, What p_what, const Dictionary &p_memory) :
-			SCHeard(p_machine, p_action, "Start Dialogue"), what(p_what), memory(p_memory) {}
-};
+/// The box has left the tree. It may only have changed its parent.
+void break_off_if_gone(Talk &talk, const Variant &told) {
+	when_talking(talk.machine, talk.action, talk.memory, [](Talk &later, const Variant &) {
+		const Node *box = live_node(later.memory.get(SC_NAME("box"), Variant()));
+		if (!box || !box->is_inside_tree()) {
+			later.break_off();
+		}
+	}).call_deferred();
+}
 
 // ---- The action ----
 
@@ -394,11 +378,16 @@ private:
 		memory[SC_NAME("box")] = box;
 		memory[SC_NAME("finish")] = machine->finisher(index);
 		Array listeners;
-		const std::pair<const char *, DialogueHeard::What> signals[] = {{"moved_on", DialogueHeard::MOVED_ON},
-				{"answered", DialogueHeard::ANSWERED}, {"taken_over", DialogueHeard::TAKEN_OVER},
-				{"tree_exited", DialogueHeard::LEFT_THE_TREE}};
-		for (const auto &[signal, what] : signals) {
-			const Callable listener(memnew(DialogueHeard(machine, action, what, memory)));
+		const std::pair<const char *, void (*)(Talk &, const Variant &)> signals[] = {
+				{"moved_on", [](Talk &talk, const Variant &) { talk.move_on(); }},
+				{"answered",
+						[](Talk &talk, const Variant &answer) {
+							talk.take_answer(answer.get_type() == Variant::NIL ? -1 : (int64_t)answer);
+						}},
+				{"taken_over", [](Talk &talk, const Variant &) { talk.break_off(); }},
+				{"tree_exited", break_off_if_gone}};
+		for (const auto &[signal, work] : signals) {
+			const Callable listener = when_talking(machine, action, memory, work);
 			listeners.push_back(Array::make(StringName(signal), listener));
 			box->connect(signal, listener);
 		}

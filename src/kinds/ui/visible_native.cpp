@@ -40,21 +40,12 @@ void put_back_input(Control *p_control) {
 }
 
 /// Gives a control its input back when anything shows it.
-class ShownAgain final : public SCCallable {
-	void run(Object *owner, const Variant **arguments, int argument_count) const override {
-		Control *control = Object::cast_to<Control>(owner);
-		if (!control || !control->is_visible()) {
-			return;
-		}
-		const bool fades_out = !fades_in(control).value_or(true);
-		if (!fades_out) {
-			put_back_input(control);
-		}
+void answer_when_shown(Control *p_control) {
+	const bool fades_out = !fades_in(p_control).value_or(true);
+	if (p_control->is_visible() && !fades_out) {
+		put_back_input(p_control);
 	}
-
-public:
-	explicit ShownAgain(Control *p_control) : SCCallable(p_control, "Set Visible: shown again") {}
-};
+}
 
 /// What was there before the first block is kept, however often the input is blocked again.
 void block_input(Control *p_control) {
@@ -65,7 +56,7 @@ void block_input(Control *p_control) {
 	if (!p_control->has_meta(SC_INPUT_INSIDE)) {
 		p_control->set_meta(SC_INPUT_INSIDE,
 				Array::make(p_control->get_mouse_behavior_recursive(), p_control->get_focus_behavior_recursive()));
-		const Callable watch(memnew(ShownAgain(p_control)));
+		const Callable watch = when_called(p_control, "Set Visible: shown again", answer_when_shown);
 		p_control->set_meta(SC_INPUT_WATCH, watch);
 		p_control->connect(SC_NAME("visibility_changed"), watch);
 	}
