@@ -13,6 +13,7 @@
 #include "world/given.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
+#include "world/sent_off.h"
 #include "world/stored_properties.h"
 
 #include <godot_cpp/classes/control.hpp>
@@ -49,11 +50,13 @@ Variant whole_pose(const Node3D *node, const Dictionary &at_rest) {
 	return pose;
 }
 
-/// While it lives, what the module adds to how the thing stands is off it, and a platform is where it was put last.
+/// While it lives, what the module adds to how the thing stands is off it, a platform is where it was put last, and what goes
+/// somewhere by itself is there.
 struct AtRest {
 	const Object *object;
 	const SCAsGiven given{Object::cast_to<Node>(object)};
 	const SCHeldOff added = hold_off_own(object);
+	const SCHeldOff at_goals = stand_at_goals(object);
 	const Dictionary properties = all_at_rest(object);
 
 	explicit AtRest(const Object *p_object) : object(p_object) {}
@@ -246,6 +249,7 @@ void join(Node *node, const Node *fresh, const Dictionary &noted) {
 /// What has begun since isn't so any more. False when the thing is gone then.
 static bool end_what_passes(Object *object) {
 	const uint64_t id = object->get_instance_id();
+	end_ways(object);
 	end_fade(object);
 	if (ObjectDB::get_instance(id)) {
 		end_short_changes(object);

@@ -29,6 +29,14 @@
 
 namespace {
 
+PhysicsServer2D *server_of(const PhysicsBody2D *) { return PhysicsServer2D::get_singleton(); }
+PhysicsServer3D *server_of(const PhysicsBody3D *) { return PhysicsServer3D::get_singleton(); }
+
+template <typename F>
+bool with_platform(Object *p_object, F &&p_do) {
+	return with_twin<AnimatableBody2D, AnimatableBody3D>(p_object, p_do);
+}
+
 /// Where a platform was put last, or how it was turned and sized. Something else may do the other to it.
 struct Given {
 	uint64_t platform;
@@ -37,12 +45,26 @@ struct Given {
 	uint64_t frame;
 };
 
+/// Switched off, or in a room that is: it hears of no physics step until it is switched on again.
+bool is_out_of_physics(uint64_t p_platform) {
+	bool is_out = false;
+	with_platform(ObjectDB::get_instance(p_platform), [&](const auto *body) {
+		is_out = body->is_inside_tree() && !server_of(body)->body_get_space(body->get_rid()).is_valid();
+	});
+	return is_out;
+}
+
 /// Those that the platforms themselves may not tell yet.
 std::vector<Given> &all_given() {
 	constexpr uint64_t FRAMES = 2;
 	static auto &given = *new std::vector<Given>();
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
-	std::erase_if(given, [now](const Given &each) { return each.frame + FRAMES <= now; });
+	std::erase_if(given, [now](Given &each) {
+		if (each.frame + FRAMES <= now && is_out_of_physics(each.platform)) {
+			each.frame = now;
+		}
+		return each.frame + FRAMES <= now;
+	});
 	return given;
 }
 
@@ -55,11 +77,6 @@ void note(uint64_t platform, bool is_place, const Variant &transform) {
 	std::vector<Given> &given = all_given();
 	std::erase_if(given, [&](const Given &each) { return each.platform == platform && each.is_place == is_place; });
 	given.push_back({platform, is_place, transform, Engine::get_singleton()->get_physics_frames()});
-}
-
-template <typename F>
-bool with_platform(Object *p_object, F &&p_do) {
-	return with_twin<AnimatableBody2D, AnimatableBody3D>(p_object, p_do);
 }
 
 /// In 2D, physics hears of a change only if somebody has read the node's global transform since its last step.
@@ -180,24 +197,18 @@ bool SCAsGiven::matters_for(const Node *p_node) {
 					has_ground_in_it(const_cast<Node *>(p_node)));
 }
 
-template <typename Server>
-static void put_in_physics_of(auto *p_body) {
-	Server *physics = Server::get_singleton();
-	const RID rid = p_body->get_rid();
-	if (physics->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
-		physics->body_set_mode(rid, Server::BODY_MODE_STATIC);
-		physics->body_set_state(rid, Server::BODY_STATE_TRANSFORM, p_body->get_global_transform());
-		physics->body_set_mode(rid, Server::BODY_MODE_KINEMATIC);
-	}
-}
-
 void put_in_physics(Node *p_node) {
-	Node *node = in_tree(p_node);
-	if (PhysicsBody2D *flat = Object::cast_to<PhysicsBody2D>(node)) {
-		put_in_physics_of<PhysicsServer2D>(flat);
-	} else if (PhysicsBody3D *deep = Object::cast_to<PhysicsBody3D>(node)) {
-		put_in_physics_of<PhysicsServer3D>(deep);
-	}
+	with_twin<PhysicsBody2D, PhysicsBody3D>(in_tree(p_node), [](auto *body) {
+		auto *physics = server_of(body);
+		const RID rid = body->get_rid();
+		// Else it may hear only later of what moved in this frame.
+		body->force_update_transform();
+		if (physics->body_get_mode(rid) == physics->BODY_MODE_KINEMATIC) {
+			physics->body_set_mode(rid, physics->BODY_MODE_STATIC);
+			physics->body_set_state(rid, physics->BODY_STATE_TRANSFORM, body->get_global_transform());
+			physics->body_set_mode(rid, physics->BODY_MODE_KINEMATIC);
+		}
+	});
 }
 
 void SCAsGiven::stand_at_once() {

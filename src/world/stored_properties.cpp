@@ -123,7 +123,7 @@ bool is_only_for_now(const String &metadata) {
 	static constexpr const char *names[] = {"tallowmere_at_rest", "tallowmere_carried", "tallowmere_home",
 			"tallowmere_kept_memories", "tallowmere_arrived_record", "tallowmere_made_for", "tallowmere_made_of",
 			"tallowmere_touching", "tallowmere_arriving", "tallowmere_fade", "tallowmere_fade_from",
-			"tallowmere_followed", "tallowmere_announces"};
+			"tallowmere_followed", "tallowmere_announces", "tallowmere_goes"};
 	return metadata.begins_with("_") || metadata.begins_with("tallowmere_own") ||
 			std::any_of(std::begin(names), std::end(names), [&](const char *name) { return metadata == name; });
 }

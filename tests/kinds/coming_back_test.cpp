@@ -402,6 +402,103 @@ TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	});
 }
 
+// No state does it again, so for the record it has arrived.
+TEST_F(ComingBackTest, WhatGoesOnByItselfArrivesAndALoadStopsIt) {
+	const struct {
+		const char *type, *path, *property;
+		Variant goal, at_first;
+	} sent[] = {
+			{"AnimatableBody2D", "Door", "position", Vector2(100, 0), Vector2()},
+			{"Node3D", "Hatch", "rotation", Vector3(0, 1, 0), Vector3()},
+			{"Node3D", "Balloon", "scale", Vector3(2, 2, 2), Vector3(1, 1, 1)},
+			{"Panel", "Sign", "size", Vector2(200, 80), Vector2()},
+	};
+	const NodePath fuse("../../Fuse");
+	Node *top = level();
+	for (const auto &each : sent) {
+		Node *thing = below(top, each.type, each.path);
+		does<Node>("Sender", thing,
+				Array::make(make("SCTweenPropertyAction",
+						{{"node_path", NodePath("../..")}, {"property", each.property}, {"to", each.goal},
+								{"duration", 1.0}, {"wait_for_end", false}})));
+	}
+	below(top, "Timer", "Fuse", {{"wait_time", 3.0}, {"one_shot", true}});
+	does<Node2D>("Bomb", top, Array::make(make("SCCallMethodAction", {{"node_path", fuse}, {"method", "start"}})));
+	put("Hat", does<Node2D>("Foe", top, Array::make(make("SCQueueFreeAction", {{"delay", 1.0}}))));
+	enter(top);
+	save();
+	go();
+	run(0.3);
+	load();
+	run(1.5);
+	for (const auto &each : sent) {
+		EXPECT_EQ(in_scene(each.path)->get(each.property), each.at_first) << each.path << " has set out since";
+	}
+	EXPECT_TRUE(in_scene("Foe")) << "was alive";
+	EXPECT_EQ(in_scene("Fuse")->get("time_left"), Variant(0.0)) << "wasn't lit";
+
+	go();
+	run(0.3);
+	expect_each_time([&](const char *how) {
+		for (const auto &each : sent) {
+			const Vector3 now = to_vector3(in_scene(each.path)->get(each.property));
+			EXPECT_LT(now.distance_to(to_vector3(each.goal)), 1e-3) << each.path << " " << how;
+		}
+		EXPECT_FALSE(in_scene("Foe")) << how;
+		EXPECT_NEAR((double)in_scene("Fuse")->get("time_left"), 2.6, 0.15) << how;
+		EXPECT_EQ(in_scene("Fuse")->get("wait_time"), Variant(3.0)) << how;
+	});
+}
+
+// The engine ties a joint as soon as it has its bodies, before they stand where they were.
+TEST_F(ComingBackTest, WhatHangsOnACraneHangsThereStill) {
+	Node *top = level();
+	const Ref<Resource> shape = rectangle(32, 32);
+	const NodePath box("../../Box"), hook("../Hook");
+	Node *crane = does<AnimatableBody2D>("Crane", top,
+			Array::make(make("SCSetJointAction",
+								{{"joint_path", hook}, {"node_a_path", NodePath("..")}, {"node_b_path", box}}),
+					make("SCMoveToAction", {{"to", Vector2(300, 0)}, {"duration", 1.0}, {"relative", true}})));
+	below(crane, "CollisionShape2D", "Shape", {{"shape", shape}});
+	below(crane, "PinJoint2D", "Hook", {{"position", Vector2(0, 32)}});
+	below(below(top, "RigidBody2D", "Box", {{"position", Vector2(0, 96)}, {"linear_damp", 5.0}, {"angular_damp", 5.0}}),
+			"CollisionShape2D", "Shape", {{"shape", shape}});
+	enter(top);
+	go();
+	run(10);
+	const Vector2 hung = place_of("Box");
+	ASSERT_NEAR(hung.x, 300, 10);
+	expect_each_time([&](const char *how) {
+		run(0.5);
+		EXPECT_LT(place_of("Box").distance_to(hung), 2) << how;
+	});
+}
+
+TEST_F(ComingBackTest, ALiftInARoomThatIsOffStaysWhereItIs) {
+	Node *top = level();
+	does<AnimatableBody2D>("Lift", put("Room", top),
+			Array::make(make("SCMoveToAction", {{"to", Vector2(0, -300)}, {"duration", 1.0}, {"relative", true}})));
+	enter(top);
+	go();
+	run(0.5);
+	memdelete(act("SCEnableNodeAction", {{"node_path", NodePath("../Room")}, {"what", 0}}));
+	run(0.2);
+	expect_each_time([&](const char *how) {
+		memdelete(act("SCEnableNodeAction", {{"node_path", NodePath("../Room")}, {"what", 1}}));
+		run(1);
+		EXPECT_LT(place_of("Room/Lift").distance_to(Vector2(0, -300)), 0.1) << how;
+	});
+}
+
+TEST_F(ComingBackTest, DrawingsOnTheScreenAreNoPartOfIt) {
+	Node *top = level();
+	does<Label>("Goal", below(top, "CanvasLayer", "Screen"),
+			Array::make(make("SCDrawDebugAction", {{"every_frame", true}})));
+	enter(top);
+	go();
+	expect_each_time([&](const char *how) { EXPECT_LE(in_scene("Screen")->get_child_count(), 2) << how; });
+}
+
 TEST_F(ComingBackTest, WhatWasLetGoCanBeTakenBack) {
 	Node *top = level();
 	does<PinJoint2D>("Rope", top, Array::make(make("SCSetJointAction", {{"change", 1}})))
@@ -770,6 +867,14 @@ TEST_F(ComingBackTest, TheViewOverAShoulderIsTheSame) {
 		run(0.1);
 		EXPECT_LT(view.distance_to(in_scene("Camera")->get("rotation")), 1e-3) << how;
 	});
+	load();
+	const Vector3 place = in_scene("Camera")->get("position");
+	for (int menu = 0; menu < 2; menu++) {
+		machine_in(in_scene("Rider"))->call("stop");
+		machine_in(in_scene("Rider"))->call("start");
+		go();
+	}
+	EXPECT_LT(place.distance_to(in_scene("Camera")->get("position")), 1e-3) << "left before its first tick";
 }
 
 TEST_F(ComingBackTest, OfAScriptOnlyWhatAMachineHasSet) {

@@ -1,6 +1,6 @@
 # What no property of a node tells: whether the player looks through it, which clip or picture plays, whether its sound is
-# held, what the Data on it say, what it holds, and what it has seen. The record of a scene keeps it, where it differs from a
-# fresh node.
+# held, how long a Timer still runs, what the Data on it say, what it holds, and what it has seen. The record of a scene keeps
+# it, where it differs from a fresh node.
 extends RefCounted
 
 
@@ -29,6 +29,10 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "sound", _sound_of(node, fresh))
 	elif node is AnimationTree:
 		_note(about, "tree", _tree_of(node))
+	elif node is Timer:
+		if fresh.autostart or not node.is_stopped():
+			about.time_left = node.time_left
+		_note(about, "is_held", node.paused)
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
@@ -67,6 +71,11 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 			SCMachineBase.native_helper(&"hold_player", [node, is_held])
 	elif node is AnimationTree:
 		_travel(node, about.get("tree", {}))
+	elif node is Timer:
+		# Earlier versions didn't note it.
+		if about.has("time_left") or not fresh.autostart:
+			_run_for(node, about.get("time_left", 0.0))
+		node.paused = about.get("is_held") == true
 	elif node is SCDataNode and node.data and node.data.definition:
 		var fields: Dictionary = about.get("fields", {})
 		for field in node.data.definition.field_names():
@@ -175,6 +184,15 @@ static func _travel(tree: AnimationTree, states: Dictionary) -> void:
 		var playback = tree.get(part) if part is String else null
 		if playback is AnimationNodeStateMachinePlayback and playback.get_current_node() != states[part]:
 			playback.start(states[part])
+
+
+# Its next rounds are as long as ever.
+static func _run_for(timer: Timer, seconds: float) -> void:
+	var whole_round := timer.wait_time
+	timer.stop()
+	if seconds > 0.0:
+		timer.start(seconds)
+		timer.wait_time = whole_round
 
 
 static func _play_film(player: VideoStreamPlayer, plays: bool) -> void:

@@ -33,7 +33,7 @@ const NODE := {
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
 	"groups": TYPE_DICTIONARY, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
-	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL,
+	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,

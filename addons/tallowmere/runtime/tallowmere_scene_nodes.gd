@@ -15,6 +15,10 @@ const MADE_OF := &"tallowmere_made_of"
 const ANNOUNCES := &"tallowmere_announces"
 # On a player that goes with its sound.
 const SOUNDING := &"tallowmere_temporary_player"
+# On who vanishes after a delay: its own id.
+const GOES := &"tallowmere_goes"
+# On a joint that was tied while the game ran.
+const TIED := &"tallowmere_tied"
 # On what is carried: its parent and its name from before, among others.
 const CARRIED := &"tallowmere_carried"
 
@@ -80,14 +84,15 @@ static func made_of(node: Node) -> String:
 static func prepare(top: Node, record: Dictionary, path := "") -> void:
 	var there: Dictionary = new(top, true, path).nodes
 	spare_those_who_left(top, there, record)
-	for gone in record.gone:
-		if is_instance_valid(there.get(gone)):
-			there[gone].free()
-	for name in record.nodes:
-		var node = there.get(name)
-		var about: Dictionary = record.nodes[name]
+	for place in there:
+		var node = there[place]
+		# Some go with those above them.
 		if not is_instance_valid(node):
 			continue
+		if place in record.gone:
+			node.free()
+			continue
+		var about: Dictionary = record.nodes.get(place, {})
 		if about.get("properties", {}).get(&"process_mode") is int:
 			node.process_mode = about.properties[&"process_mode"]
 		if about.has("states") and node is SCMachine:
@@ -96,9 +101,9 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 
 # Whoever had stepped out of a cart before it broke isn't gone with it. They wait at the top to be put where they stood.
 static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionary) -> void:
-	for path in record.nodes:
-		var node = there.get(path)
-		if (is_instance_valid(node) and record.nodes[path].has("stands")
+	for path in there:
+		var node = there[path]
+		if (is_instance_valid(node) and record.nodes.get(path, {}).has("stands")
 				and record.gone.any(func(gone): return path.begins_with(gone + "/"))):
 			node.set_meta(HOME, path)
 			move(node, top, node.name)
@@ -130,15 +135,22 @@ static func move(node: Node, above: Node, name: String) -> void:
 		node.name = name
 
 
-# The physics take a character along one frame late. Until then it would set off what comes where it stood before: the mine
-# that it died on, the coin that it had taken.
+# For when all stand in their places. The physics take a character along one frame late. Until then it would set off what comes
+# where it stood before: the mine that it died on, the coin that it had taken. And a joint holds its bodies as they stood when it
+# got them.
 static func settle(node: Node) -> void:
 	if node is CharacterBody2D or node is CharacterBody3D:
 		_settle_at_once.bind(node).call_deferred()
+	elif is_joint(node) and node.has_meta(TIED):
+		SCMachineBase.native_helper(&"tie_anew", [node])
 
 
 static func _settle_at_once(character: Variant) -> void:
 	SCMachineBase.native_helper(&"put_in_physics", [character])
+
+
+static func is_joint(node: Node) -> bool:
+	return node is Joint2D or node is Joint3D
 
 
 # A place as the engine stores it with a node.

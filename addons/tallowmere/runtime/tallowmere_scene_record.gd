@@ -19,6 +19,13 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	var now := there.nodes
 	var everybody := there if with_travellers else SceneNodes.new(scene)
 	origins.learn(now)
+	# Whoever is about to vanish has gone by the time that anybody comes back, but for who saves the game.
+	var going := now.values().filter(func(node):
+		return (node != scene and node.get_meta(SceneNodes.GOES, 0) == node.get_instance_id()
+				and not (with_travellers and asking and _bears(node, asking.back()))))
+	for path in now.keys() if going else []:
+		if going.any(func(node): return node == now[path] or node.is_ancestor_of(now[path])):
+			now.erase(path)
 	# The pause isn't there any more when the scene comes back.
 	var beginning_anew := asking + [SCPauseGameAction._pausing_machine()]
 	var open_menus := SceneMenus.open_in(scene, everybody.path_of, beginning_anew)
@@ -83,6 +90,10 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		return not now.has(path) and now.has(path.get_base_dir()) and not SceneMenus.holds(open_menus, path))
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": open_menus,
 			"loot": SceneLoot.noted(scene), "focus": _focus_in(scene, there.path_of), "left_behind": [], "beginning": {}, "effects": {}}
+
+
+static func _bears(node: Node, machine: Variant) -> bool:
+	return is_instance_valid(machine) and (node == machine or node.is_ancestor_of(machine))
 
 
 # Below whoever it stood under. It will stand upright where it is now.

@@ -177,9 +177,17 @@ func _give_back(path: String, node: Node) -> void:
 	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
 	if not _asking and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
+	var tied := _tied_by(node)
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
+		if tied != _tied_by(node):
+			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
+
+
+# How a joint holds whom.
+static func _tied_by(node: Node) -> Array:
+	return [node.node_a, node.node_b, node.has_meta(SceneNodes.TIED)] if SceneNodes.is_joint(node) else []
 
 
 # The differences of a node, with others in the place of those in the same properties.
@@ -254,12 +262,14 @@ func _bring_back() -> void:
 				SceneNodes.prepare(made, _record, path)
 				all.merge(SceneNodes.new(made, true, path).nodes)
 	_origins.learn(all)
+	var path_of := {}
 	var place_of := {}
 	for path in all:
+		path_of[all[path]] = path
 		place_of[path] = _about(path).get("at", all[path].get_index())
 	for path in all:
 		if not _nodes.has(path) and is_instance_valid(all[path]):
-			_put_there(path, all[path], all.find_key(all[path].owner), place_of[path])
+			_put_there(path, all[path], path_of.get(all[path].owner), place_of[path])
 	if fresh:
 		fresh.free()
 

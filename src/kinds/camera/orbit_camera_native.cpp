@@ -159,7 +159,10 @@ struct OrbitCamera final : SCNativeAction {
 		if (stands_where_it_was_put(camera, memory)) {
 			Dictionary orbit;
 			for (const StringName &key : {yaw_key(), pitch_key(), pivot_key(), zoomed_key()}) {
-				orbit[key] = memory[key];
+				// A state can be left before its first tick.
+				if (memory.has(key)) {
+					orbit[key] = memory[key];
+				}
 			}
 			orbit[SC_NAME("place")] = own_place(camera);
 			orbit[SC_NAME("camera")] = camera->get_instance_id();

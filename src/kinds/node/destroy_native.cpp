@@ -4,6 +4,7 @@
 #include "kinds/node/destroy.h"
 #include "kinds/shapes.h"
 #include "world/collision_shapes.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
@@ -34,6 +35,12 @@ void remove(Node *node) {
 	}
 }
 
+/// For the record of a scene, in which the node is gone already. A game that is loaded meanwhile takes the mark off, and then the
+/// node stays. Copies of a node have its marks, too, but not its id.
+uint64_t mark_as_going(Node *node) {
+	return put_on(node, SC_NAME("metadata/tallowmere_goes"), becomes((int64_t)node->get_instance_id()), COVERS);
+}
+
 struct Destroy final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const StringName group = SC_SETTING(action, group);
@@ -55,9 +62,9 @@ private:
 			remove(node);
 		} else {
 			// Belongs to the action: when nobody knows its template any more, the node stays.
-			const Callable later =
-					when_called(action, "Destroy: after the delay", [id = node->get_instance_id()](Object *) {
-						if (Node *alive = node_of(id)) {
+			const Callable later = when_called(action, "Destroy: after the delay",
+					[id = node->get_instance_id(), mark = mark_as_going(node)](Object *) {
+						if (Node *alive = is_on(mark) ? node_of(id) : nullptr) {
 							remove(alive);
 						}
 					});

@@ -6,6 +6,7 @@
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/kicks.h"
+#include "world/sent_off.h"
 #include "world/stored_properties.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
@@ -199,6 +200,9 @@ struct TweenProperty final : SCNativeAction {
 		}
 		if (relative) {
 			change.tween->parallel()->tween_method(notes_way_to_go(machine, index, goal), now, goal, duration);
+		}
+		if (!SC_SETTING(action, wait_for_end)) {
+			note_sent_off(node, path, goal, change.tween);
 		}
 		change.start();
 	}

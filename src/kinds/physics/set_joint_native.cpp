@@ -1,6 +1,8 @@
 // What Set Joint does while a machine runs.
+#include "common/helper_of.h"
 #include "kinds/physics/set_joint.h"
 #include "kinds/shapes.h"
+#include "world/given.h"
 #include "world/space.h"
 
 #include <godot_cpp/classes/joint2d.hpp>
@@ -64,13 +66,31 @@ Node *held_body(const Node *joint, int side) {
 	const NodePath path = held_path(joint, side);
 	return path.is_empty() ? nullptr : joint->get_node_or_null(path);
 }
+Array held_paths(const Node *joint) { return Array::make(held_path(joint, 0), held_path(joint, 1)); }
 Array held_bodies(const Node *joint) { return Array::make(held_body(joint, 0), held_body(joint, 1)); }
 
 /// The bodies that a joint last let go.
 const StringName &let_go_key() { return SC_NAME("_sc_joint_let_go"); }
 
+/// On one that was tied while the game ran. It holds its bodies as they stood then, so it has to be tied anew when a scene has
+/// put them back.
+const StringName &tied_key() { return SC_NAME("tallowmere_tied"); }
+
+/// The engine ties a joint as soon as it knows both bodies.
+void tie_anew(Node *joint) {
+	if (!is_joint(joint)) {
+		return;
+	}
+	for (int side = 0; side < 2; side++) {
+		put_in_physics(held_body(joint, side));
+	}
+	const NodePath second = held_path(joint, 1);
+	joint->set(side_name(1), NodePath());
+	joint->set(side_name(1), second);
+}
+
 void let_go(Node *joint) {
-	const TypedArray<NodePath> held = Array::make(held_path(joint, 0), held_path(joint, 1));
+	const TypedArray<NodePath> held = held_paths(joint);
 	if (!NodePath(held[0]).is_empty() || !NodePath(held[1]).is_empty()) {
 		joint->set_meta(let_go_key(), held);
 	}
@@ -90,7 +110,11 @@ struct SetJoint final : SCNativeAction {
 			} else if (change == CONNECT || change == DISCONNECT) {
 				Array bodies = held_bodies(joint);
 				if (change == CONNECT) {
+					const Array before = held_paths(joint);
 					connect(machine, action, index, joint);
+					if (held_paths(joint) != before) {
+						joint->set_meta(tied_key(), true);
+					}
 				} else {
 					let_go(joint);
 				}
@@ -237,5 +261,6 @@ Variant property_on_helper(const Array &arguments) {
 SC_NATIVES(set_joint) {
 	register_native_action<SetJoint>("set_joint");
 	register_native_helper("set_joint_first_joint", &first_joint_helper);
+	register_native_helper("tie_anew", &helper_of<&tie_anew>);
 	register_native_helper("set_joint_property_on", &property_on_helper);
 }
