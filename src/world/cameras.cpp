@@ -1,7 +1,10 @@
 // Which camera an action means; see the header.
 #include "world/cameras.h"
 
+#include "common/helper_of.h"
+#include "common/names.h"
 #include "common/nodes.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -24,8 +27,17 @@ void draw_in_its_place(Node *camera) {
 		return;
 	}
 	// At the end of the frame, since the same state may still limit or zoom it.
-	camera->call_deferred(SC_NAME("reset_physics_interpolation"));
-	camera->call_deferred(SC_NAME("force_update_scroll"));
+	for (const StringName &method : {SC_NAME("reset_physics_interpolation"), SC_NAME("align"),
+				 SC_NAME("reset_smoothing"), SC_NAME("force_update_scroll")}) {
+		camera->call_deferred(method);
+	}
+}
+
+const StringName &placed_before() { return SC_NAME("tallowmere_followed"); }
+
+void jump_along(Node *camera) {
+	camera->remove_meta(placed_before());
+	draw_in_its_place(camera);
 }
 
 const Viewport *view_showing(const Node *node, const Viewport *looked_at) {
@@ -54,3 +66,5 @@ std::optional<Vector2> point_seen_by(const Camera3D *camera, const Vector3 &plac
 			camera->get_camera_transform().xform_inv(place).z == 0;
 	return is_beside ? std::nullopt : std::optional(camera->unproject_position(place));
 }
+
+SC_NATIVES(cameras) { register_native_helper("draw_in_its_place", &helper_of<&draw_in_its_place>); }

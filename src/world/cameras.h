@@ -21,6 +21,10 @@ Node *camera_showing_game(SCMachineBase *machine);
 
 /// The next picture is taken from where the camera stands now, and not on its way there from where it was.
 void draw_in_its_place(Node *camera);
+/// The same for whoever shows somebody who is suddenly elsewhere. Camera Follow goes there at once, too.
+void jump_along(Node *camera);
+/// On a camera that Camera Follow has put in its place, and has moved smoothly since.
+const StringName &placed_before();
 
 /// In a split screen, each player's view shows the same world. This is the view in which somebody who looks at `looked_at`
 /// sees the node: that one if it shows the node's world, else the node's own, which may lie within it.

@@ -11,6 +11,7 @@
 #include "common/nodes.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
+#include "world/begun_sounds.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
@@ -386,6 +387,7 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	if (!path.is_empty()) {
 		Node *picked = machine_node_at(machine, path);
 		if (is_sound_player(picked) && picked->is_inside_tree()) {
+			note_sound_begins(machine, picked);
 			end_fade_out(picked);
 			picked->set(SC_NAME("stream"), sound.stream);
 			picked->set(SC_NAME("volume_db"), sound.volume_db);
@@ -400,6 +402,7 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	// Outside of the tree, sounds would gather and all begin at once when it comes back.
 	Node *self = machine_target(machine), *parent = self && self->is_inside_tree() ? self : machine;
 	Node *player = new_player_for(Object::cast_to<Control>(parent) ? nullptr : parent);
+	note_sound_begins(machine, player);
 	player->set_meta(temporary_player_mark(), true);
 	if (parent != machine && machine->is_inside_tree() && machine->can_process() && !parent->can_process()) {
 		// A machine that goes on in a pause would wait in vain for a player that stands still.
@@ -411,9 +414,12 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	play_under(parent, player, nullptr, record);
 }
 
-void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound) {
+void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound, SCMachineBase *machine) {
 	const Node *heard_from = place && place->is_inside_tree() ? place : nullptr;
 	Node *player = new_player_for(heard_from);
+	if (machine) {
+		note_sound_begins(machine, player);
+	}
 	prepare(player, sound);
 	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 	if (sound_loops(sound.stream.ptr())) {

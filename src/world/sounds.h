@@ -87,8 +87,9 @@ enum class SCSoundProblem { NOT_THERE, NOT_A_PLAYER, NO_BUS };
 /// Plays on the player at the path. Without one, a new player at Self does it, which goes when the sound has ended.
 void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath &path, const SCSound &sound,
 		const std::function<void(SCSoundProblem)> &warn);
-/// Leaves the sound in the scene being played, at the place where the node is now, or without a place.
-void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound);
+/// Leaves the sound in the scene being played, at the place where the node is now, or without a place. machine: who begins
+/// it, if one does.
+void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound, SCMachineBase *machine = nullptr);
 
 // ---- Looping ----
 

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "common/files.h"
 #include "inspected.h"
+#include "media.h"
 #include "scenes_stage.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -108,6 +109,27 @@ TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {
 	EXPECT_TRUE(warnings[0].starts_with("Change Scene: user://broken.tscn could not be loaded")) << warnings[0];
 	change(CAVE);
 	EXPECT_EQ(running(), "Cave");
+}
+
+TEST_F(ChangingScenesTest, AClickThatLeadsOnIsHeardToItsEnd) {
+	const Ref<AudioStreamWAV> click = sound_of(0.4), hum = sound_of(0.4);
+	hum->set_loop_mode(AudioStreamWAV::LOOP_FORWARD);
+	const auto sounding = [&] { return root->find_children("*", "AudioStreamPlayer", true, false).size(); };
+	for (const char *kind : {"SCPlaySoundAction", "SCPlaySoundAtPositionAction"}) {
+		for (const double fade : {0.0, 0.1}) {
+			SCOPED_TRACE(kind);
+			change(VILLAGE);
+			play(Array::make(make(kind, {{"stream", hum}})), {}, in_scene("Hero"));
+			play(Array::make(make(kind, {{"stream", hum}}), make(kind, {{"stream", click}}),
+						 make(CHANGE, {{"scene_path", TITLE}, {"fade_seconds", fade}})),
+					{}, in_scene("Hill"));
+			run(0.3);
+			ASSERT_EQ(running(), "Title");
+			EXPECT_EQ(sounding(), 1);
+			run(0.2);
+			EXPECT_EQ(sounding(), 0);
+		}
+	}
 }
 
 TEST_F(ChangingScenesTest, ThereAndBackAgain) {

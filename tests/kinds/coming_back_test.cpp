@@ -922,10 +922,17 @@ TEST_F(ComingBackTest, PaintAndFogComeBack) {
 }
 
 TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
-	file("res://room.tscn", put("Room"));
-	const Ref<PackedScene> room = files.back();
+	const NodePath hero("/root/Level/Hero");
+	const Ref<PackedScene> wolf = files.front(), lamp = file("res://lamp.tscn", put("Lamp"));
+	const Ref<PackedScene> room = file("res://room.tscn",
+			put("Room", nullptr, Vector2(),
+					design(Array::make(state("Full",
+							Array::make(make("SCInstantiateAction", {{"scene", wolf}}),
+									make("SCInstantiateAction", {{"scene", lamp}, {"parent_path", hero}}),
+									make("SCDropLootAction", {{"gold_least", 3}, {"gold_most", 3}})))))));
 	file("res://tree.tscn", put("Tree"));
-	const Settings dungeon = {{"start_room", room}, {"fight_rooms", Array::make(room)}, {"fight_room_count", 7}},
+	const Settings dungeon = {{"start_room", room}, {"fight_rooms", Array::make(room)}, {"fight_room_count", 7},
+						   {"player_path", hero}},
 				   forest = {{"scene_path", "res://tree.tscn"}, {"area_path", NodePath("../Field")}, {"count", 20},
 						   {"clear_first", true}};
 	Node *top = level();
@@ -941,15 +948,25 @@ TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
 	};
 	const auto expect = [&](const char *how) {
 		for (const char *when : {"as left", "the next floor"}) {
-			int rooms = 0, trees = 0;
+			SCOPED_TRACE(std::string(how) + ", " + when);
+			std::map<String, int> many;
 			for (const Variant &child : Array(scene()->get_children())) {
-				const String from = Object::cast_to<Node>(child)->get_scene_file_path();
-				rooms += from == "res://room.tscn";
-				trees += from == "res://tree.tscn";
+				const Node *node = Object::cast_to<Node>(child);
+				many[node->get_scene_file_path()]++;
+				if (node->get_scene_file_path() == "res://room.tscn") {
+					EXPECT_LT(node->get_index(), in_scene("Hero")->get_index()) << "He is drawn above its floor.";
+				}
 			}
-			EXPECT_EQ(rooms, 8) << how << ", " << when;
-			EXPECT_EQ(trees, 20) << how << ", " << when;
+			EXPECT_EQ(many["res://room.tscn"], 8);
+			EXPECT_EQ(many["res://tree.tscn"], 20);
+			EXPECT_EQ(many[WOLF], 8) << "Those of the last floor are gone with it.";
+			for (const Variant &gold : Array(scene()->find_children("*", "Area2D", true, false))) {
+				many["gold"] += !Object::cast_to<Node>(gold)->is_queued_for_deletion();
+			}
+			EXPECT_EQ(many["gold"], 8) << "So is what lay there.";
+			const int64_t lamps = in_scene("Hero")->get_child_count();
 			build();
+			EXPECT_EQ(in_scene("Hero")->get_child_count(), lamps + 8) << "What he has stays his.";
 		}
 	};
 	build();

@@ -166,12 +166,14 @@ TEST_F(SoundsTest, NobodyWaitsForASoundThatTookThePlaceOfTheirs) {
 }
 
 TEST_F(SoundsTest, AClickIsHeardInAPausedMenu) {
-	Node *waits = play_states(
-			Array::make(state("Waiting", Array::make(make("SCPauseGameAction"), make(PLAY, waiting(sound_of(0.2)))),
-								Array::make(transition("FINISHED", "Done"))),
-					state("Done", Array())),
-			{}, hero);
-	EXPECT_NEAR(seconds_until_done(waits), 0.2, 2.1 * FRAME);
+	const Ref<Resource> pause = make("SCPauseGameAction"), click = make(PLAY, waiting(sound_of(0.2)));
+	for (const Array &actions : {Array::make(pause, click), Array::make(click, pause)}) {
+		Node *waits = play_states(Array::make(state("Waiting", actions, Array::make(transition("FINISHED", "Done"))),
+										  state("Done", Array())),
+				{}, hero);
+		EXPECT_NEAR(seconds_until_done(waits), 0.2, 2.1 * FRAME);
+		ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+	}
 }
 
 TEST_F(SoundsTest, ALoopEndsWithItsState) {

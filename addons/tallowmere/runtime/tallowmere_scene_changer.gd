@@ -14,6 +14,8 @@ const Warnings := preload("tallowmere_warnings.gd")
 
 # On a player who arrives: how far that is from where the scene has them.
 const BROUGHT := &"_tallowmere_brought"
+# So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
+const BELONGS_TO_IT := 0.1
 # Above all that a game draws.
 const TOPMOST := 128
 # On whoever has just arrived at a spot. Machines that lead to another scene don't notice him meanwhile.
@@ -40,6 +42,7 @@ var _is_restart: bool
 var _then: Callable
 var _began_paused: bool
 var _answer: Answer
+var _machine: Variant
 # The scene that comes, until its machines run, and where one of them wants to go from there.
 var _next: Node
 var _afterwards := Callable()
@@ -70,6 +73,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	changer._is_restart = is_restart
 	changer._then = then
 	changer._answer = answer
+	changer._machine = machine
 	changer._began_paused = tree.paused
 	changer._cover.color = fade_colour
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
@@ -88,11 +92,13 @@ func _ready() -> void:
 	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
 	_cover.modulate.a = 0.0
 	add_child(_cover)
+	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
 	await _fade(1.0)
 	var loaded: PackedScene = await _load()
 	var next: Node = loaded.instantiate() if loaded else null
 	var is_there := next != null
 	if is_there:
+		sounds.map(_let_end)
 		await _swap(next)
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
@@ -138,6 +144,19 @@ func _load() -> PackedScene:
 func _tell_progress(share: float) -> void:
 	if _progress_variable:
 		SCMachine.set_global_value(_progress_variable, share)
+
+
+# The sound's player goes with its scene, and so does its place in the world.
+func _let_end(player: Variant) -> void:
+	if (not is_instance_valid(player) or not player.playing
+			or SCMachineBase.native_helper(&"sound_loops", [player.stream])):
+		return
+	var outside := AudioStreamPlayer.new()
+	for property in [&"stream", &"volume_db", &"pitch_scale", &"bus"]:
+		outside.set(property, player.get(property))
+	outside.finished.connect(outside.queue_free)
+	outside.ready.connect(outside.play.bind(player.get_playback_position()))
+	Root.add(_tree, outside, "TallowMereLastSound")
 
 
 func _swap(next: Node) -> void:

@@ -5,6 +5,9 @@ const Loot2D := preload("ground_loot.gd")
 const Loot3D := preload("ground_loot_3d.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
+# What goes as the next floor of a dungeon is built.
+const OF_FLOOR := &"tallowmere_rooms"
+
 
 static func noted(scene: Node) -> Array:
 	return _lying_in(scene).map(func(loot): return {
@@ -14,6 +17,7 @@ static func noted(scene: Node) -> Array:
 		"gold": loot.gold,
 		"gold_variable": loot.gold_variable,
 		"sound": loot.picked_up_sound.resource_path if loot.picked_up_sound else "",
+		"is_of_floor": loot.is_in_group(OF_FLOOR),
 	})
 
 
@@ -30,6 +34,8 @@ static func put_back(scene: Node, noted_then: Array) -> void:
 				about.gold, Vector3.ZERO if is_3d else Vector2.ZERO)
 		loot.how_many = about.held[0].how_many if about.held else 1
 		loot.gold_variable = about.gold_variable
+		if about.get("is_of_floor"):
+			loot.add_to_group(OF_FLOOR, true)
 		loot.picked_up_sound = ProjectFiles.find([about.sound, {}]) as AudioStream
 		loot._show_words()
 

@@ -143,6 +143,8 @@ static func settle(node: Node) -> void:
 		_settle_at_once.bind(node).call_deferred()
 	elif is_joint(node) and node.has_meta(TIED):
 		SCMachineBase.native_helper(&"tie_anew", [node])
+	elif node is Camera2D:
+		SCMachineBase.native_helper(&"draw_in_its_place", [node])
 
 
 static func _settle_at_once(character: Variant) -> void:

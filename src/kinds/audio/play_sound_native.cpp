@@ -1,6 +1,7 @@
 // How the kinds that play a sound work while a machine runs.
 #include "kinds/audio/play_sound.h"
 #include "kinds/shapes.h"
+#include "world/begun_sounds.h"
 #include "world/playback.h"
 #include "world/sounds.h"
 
@@ -75,6 +76,7 @@ struct PlaySound final : PlayingAction {
 					is_sound_player(player) && player->is_inside_tree() && live_object(player->get(SC_NAME("stream")));
 			if (has_sound) {
 				wait_for_end_of(player->get(SC_NAME("stream")), machine, index);
+				note_sound_begins(machine, player);
 				play_sound_on(player, record);
 			} else {
 				warn(K::NO_SOUND);
@@ -168,7 +170,7 @@ private:
 		sound.pitch = wobbled_pitch(SC_SETTING(action, pitch), SC_SETTING(action, pitch_wobble));
 		const Node *in_tree = machine->is_inside_tree() ? machine : place;
 		if (in_tree) {
-			play_sound_at(in_tree->get_tree(), place, sound);
+			play_sound_at(in_tree->get_tree(), place, sound, machine);
 		}
 	}
 };

@@ -117,8 +117,6 @@ struct CameraFollow final : SCNativeAction {
 	}
 
 private:
-	static const StringName &placed_before() { return SC_NAME("tallowmere_followed"); }
-
 	/// The variable holds the node, or its instance id.
 	static Node *followed_node(SCMachineBase *machine, const StringName &variable, const NodePath &path) {
 		const Variant held = variable.is_empty() ? Variant() : machine->get_value(variable);

@@ -9,6 +9,7 @@
 #include "kinds/shapes.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
+#include "world/dungeon_floor.h"
 #include "world/new_nodes.h"
 #include "world/senses.h"
 
@@ -44,6 +45,7 @@ class Floor {
 	/// The bodies that take it up, and one of them.
 	Array solid;
 	uint64_t solid_body = 0;
+	const bool of_dungeon;
 
 	bool is_3d() const { return place.get_type() == Variant::VECTOR3; }
 
@@ -102,7 +104,7 @@ class Floor {
 	}
 
 public:
-	explicit Floor(Node *body) : place(node_position(body)) {
+	explicit Floor(Node *body) : place(node_position(body)), of_dungeon(is_of_floor(body)) {
 		SceneTree *tree = body->is_inside_tree() ? body->get_tree() : nullptr;
 		Node *scene = scene_around(body);
 		parent = id_of(scene ? scene : body->get_parent());
@@ -132,10 +134,13 @@ public:
 			}
 			way = any_way();
 		}
-		if (is_3d()) {
-			return live_object(loot_script_3d.call(SC_NAME("lay"), home, from, item, gold, Vector3(way.x, 0, way.y)));
+		SCAddonScript &script = is_3d() ? loot_script_3d : ground_loot_script();
+		Node *loot = live_node(script.call(
+				SC_NAME("lay"), home, from, item, gold, is_3d() ? Variant(Vector3(way.x, 0, way.y)) : Variant(way)));
+		if (loot && of_dungeon) {
+			loot->add_to_group(dungeon_floor(), true);
 		}
-		return live_object(ground_loot_script().call(SC_NAME("lay"), home, from, item, gold, way));
+		return loot;
 	}
 };
 

@@ -11,6 +11,7 @@
 #include "kinds/shapes.h"
 #include "world/areas.h"
 #include "world/body_notes.h"
+#include "world/dungeon_floor.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
 #include "world/spaces.h"
@@ -61,6 +62,7 @@ struct NewNode {
 	Variant announced_place;
 	Vector3 surface;
 	StringName store_in;
+	bool of_floor = false;
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
@@ -102,6 +104,9 @@ private:
 		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
 		const Variant &where = was_announced ? announced_place : place;
 		put_new_node(node, home, where);
+		if (of_floor) {
+			node->add_to_group(dungeon_floor(), true);
+		}
 		if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node); body && is_turned_round(where)) {
 			note_made_turned_round(body);
 		}
@@ -245,6 +250,7 @@ struct Spawn final : SCEverySoOften {
 		real.machine = machine->get_instance_id();
 		real.surface = SC_SETTING(action, stand_on);
 		real.store_in = SC_SETTING(action, store_in);
+		real.of_floor = is_of_floor(machine);
 
 		const Ref<PackedScene> warning_scene = SC_SETTING(action, warning_scene);
 		const double warning_seconds = SC_SETTING(action, warning_seconds);

@@ -10,7 +10,8 @@ void SCBuildDungeonAction::_bind_methods() {
 			 "allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or "
 			 "secret) and room_cell, and each door's machine is handed connected (true when a room is on the other "
 			 "side) and secret (true when that room is the secret room), so the room and its doors can open, close and "
-			 "lock themselves. The same seed builds the same floor.");
+			 "lock themselves. The same seed builds the same floor. Give the floor's TileMapLayer a Z Index of -1, so "
+			 "that whoever comes from another room is drawn above it.");
 	const SCHint scene = resource("PackedScene");
 	setting<&K::start_room>(scene, "The room the player starts in.");
 	setting<&K::fight_rooms>(

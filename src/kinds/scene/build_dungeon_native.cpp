@@ -8,6 +8,8 @@
 #include "kinds/seeds.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/cameras.h"
+#include "world/dungeon_floor.h"
 #include "world/given.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -21,18 +23,24 @@ SCAddonScript dungeon_script("tallowmere_dungeon.gd");
 
 Ref<PackedScene> scene_of(const Variant &value) { return Object::cast_to<PackedScene>(live_object(value)); }
 
+/// Who plays there, if he can be found.
+Node *player_of(SCMachineBase *machine, Object *action) {
+	const NodePath path = SC_SETTING(action, player_path);
+	if (!path.is_empty()) {
+		return node_for_path(machine, path);
+	}
+	return machine->is_inside_tree() ? machine->get_tree()->get_first_node_in_group(SC_NAME("player")) : nullptr;
+}
+
 // ---- The floor before ----
 
-/// By which the next floor finds them, also when they came back with their scene.
-const StringName &rooms() { return SC_NAME("tallowmere_rooms"); }
-
 /// The names are free at once for the rooms that come.
-void leave_rooms_behind(SceneTree *tree) {
-	const Array standing = tree->get_nodes_in_group(rooms());
+void leave_rooms_behind(SceneTree *tree, const Node *player) {
+	const Array standing = tree->get_nodes_in_group(dungeon_floor());
 	for (const Variant &each : standing) {
-		if (Node *room = live_node(each)) {
+		if (Node *room = live_node(each); room && is_of_floor(room, player)) {
 			// A machine that builds floor after floor in one frame must not go through all of them each time.
-			room->remove_from_group(rooms());
+			room->remove_from_group(dungeon_floor());
 			room->set_name(vformat("Leaving %d", room->get_instance_id()));
 			room->queue_free();
 		}
@@ -131,7 +139,7 @@ struct Plan {
 				continue;
 			}
 			room->set_name(vformat("Room %d,%d", cell.x, cell.y));
-			room->add_to_group(rooms(), true);
+			room->add_to_group(dungeon_floor(), true);
 			if (Node2D *flat = Object::cast_to<Node2D>(room)) {
 				flat->set_position(room_size * Vector2(cell));
 			}
@@ -152,6 +160,20 @@ struct Plan {
 };
 
 // ---- The player ----
+
+/// What comes later in a scene is drawn on top, and the player is to stand on the floor.
+void lay_below(uint64_t player, const Array &rooms) {
+	for (const Variant &each : rooms) {
+		Node *room = live_node(each), *parent = room ? room->get_parent() : nullptr;
+		const Node *branch = node_of(player);
+		while (branch && branch->get_parent() != parent) {
+			branch = branch->get_parent();
+		}
+		if (parent && branch && room->get_index() > branch->get_index()) {
+			parent->move_child(room, branch->get_index());
+		}
+	}
+}
 
 /// Moves the bodies on the physics server, too, so that none sweeps over the floor from where it stood.
 void settle(Node2D *moved) {
@@ -186,6 +208,9 @@ void move_player(SCMachineBase *machine, Object *action, int index, const Node *
 	const SCAsGiven given(player);
 	player->set_global_position(marker ? marker->get_global_position() : start->get_global_position() + room_size / 2);
 	settle(player);
+	if (Node *camera = player->get_viewport()->get_camera_2d()) {
+		jump_along(camera);
+	}
 }
 
 // ---- The action ----
@@ -201,15 +226,16 @@ struct BuildDungeon final : SCNativeAction {
 		const StringName store_seed_in = SC_SETTING(action, store_seed_in);
 		const Plan plan(action);
 		const bool must_wait = is_busy_with_children(parent);
-		leave_rooms_behind(machine->get_tree());
+		leave_rooms_behind(machine->get_tree(), player_of(machine, action));
 		const Dictionary layout = plan.lay_out(fight_room_count);
 		const Dictionary placed = plan.build(layout, parent);
 		dungeon_script.call(SC_NAME("remember"), layout, placed, plan.room_size, plan.seed);
 		const Node *start = live_node(placed.get(Vector2i(), Variant()));
 		// Moves the player and tells of the floor.
 		const Callable rooms_stand = when_heard(machine, action, "Build Dungeon: the rooms stand",
-				[index, start_room = id_of(start), size = plan.room_size, finish = machine->finisher(index)](
-						SCMachineBase *hearing, Object *heard) {
+				[index, rooms = placed.values(), start_room = id_of(start), size = plan.room_size,
+						finish = machine->finisher(index)](SCMachineBase *hearing, Object *heard) {
+					lay_below(id_of(player_of(hearing, heard)), rooms);
 					move_player(hearing, heard, index, node_of(start_room), size);
 					pass_on(hearing, StringName(), SC_SETTING(heard, built_event), Variant());
 					finish.call();

@@ -22,7 +22,9 @@ void SCProceduralPlacementAction::_bind_methods() {
 	setting<&K::scene_path>(hinted(PROPERTY_HINT_FILE, "*.tscn"),
 			"The scene to put down, picked from your scenes by name, such as a tree, a rock or an enemy.");
 	setting<&K::area_path>("The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
-	setting<&K::parent_path>("Where to add them under. Empty adds them under the current scene.");
+	setting<&K::parent_path>(
+			"Where to add them under. Empty adds them under the current scene. In 2D, pick a node above the player in "
+			"the scene, or what is placed is drawn on top of them.");
 	setting<&K::layout>(choices<Layout>({{"SCATTER", "Scatter"}, {"GRID", "Grid"}}),
 			"Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it.");
 	setting<&K::count>(range("0,100,1,or_greater,hide_slider"),

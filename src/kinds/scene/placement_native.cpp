@@ -6,6 +6,7 @@
 #include "kinds/seeds.h"
 #include "kinds/shapes.h"
 #include "world/areas.h"
+#include "world/dungeon_floor.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
 
@@ -169,7 +170,7 @@ private:
 		const Ref<RandomNumberGenerator> turns = SC_SETTING(action, random_rotation) ? spots.draws : nullptr;
 		const Node *target = machine_target(machine);
 		Copies copies{scene, scene_path, machine->get_instance_id(), target ? target->get_instance_id() : 0,
-				parent->get_instance_id(), turns};
+				parent->get_instance_id(), turns, is_of_floor(machine)};
 		store(machine, store_seed_in, seed);
 		for (const Variant &spot : spots.found) {
 			Node *misfit = nullptr;
@@ -207,6 +208,7 @@ private:
 		const uint64_t made_by;
 		const uint64_t parent;
 		const Ref<RandomNumberGenerator> turns;
+		const bool of_floor;
 		bool is_misfit = false;
 
 		/// False when no more can come. A copy of the other world is handed back.
@@ -239,6 +241,9 @@ private:
 				copy->set_meta(SC_NAME("tallowmere_made_by"), maker);
 			}
 			copy->set_meta(SC_NAME("tallowmere_placed_by"), scene_path);
+			if (of_floor) {
+				copy->add_to_group(dungeon_floor(), true);
+			}
 			join(copy, home, scene, joining);
 			return true;
 		}

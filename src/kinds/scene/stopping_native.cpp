@@ -2,6 +2,7 @@
 #include "kinds/scene/stopping.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
+#include "world/begun_sounds.h"
 #include "world/mouse_owner.h"
 
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -31,6 +32,13 @@ struct PauseGame final : SCNativeAction {
 private:
 	static void pause(SceneTree *tree, SCMachineBase *machine, Object *action, int index, bool frees_the_mouse) {
 		const NodePath path = SC_SETTING(action, keep_running_path);
+		// The engine would silence a menu's click as it begins.
+		constexpr double JUST_BEGUN = 0.05;
+		for (const Variant &each : sounds_begun_beside(machine, JUST_BEGUN)) {
+			if (Node *player = live_node(each)) {
+				K::keep_running(player);
+			}
+		}
 		K::keep_running(machine);
 		if (!path.is_empty()) {
 			if (Node *menu = node_for_path(machine, path)) {

@@ -1,0 +1,16 @@
+// The floor of a dungeon that stands, with all that goes when the next one is built: its rooms, and what was made for
+// somebody in them, such as foes and loot, which stands beside them in the scene.
+#pragma once
+
+#include "common/names.h"
+
+#include <godot_cpp/classes/node.hpp>
+
+using namespace godot;
+
+/// The group of all that goes. It comes back with its scene.
+inline const StringName &dungeon_floor() { return SC_NAME("tallowmere_rooms"); }
+
+/// Whether it belongs to the floor, or lies in what does. What is on the player by now is his own. p_player: one who isn't in
+/// the group "player".
+bool is_of_floor(const Node *p_node, const Node *p_player = nullptr);
