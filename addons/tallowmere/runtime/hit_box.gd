@@ -12,6 +12,7 @@ enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
 # From its middle to its edge, in metres: a little further than a body of 1 m, since bodies that press against each other
 # don't overlap. In a 2D game, a size that nobody set is as many pixels as that.
 const SIZE := 0.6
+const EVERY_LAYER := 0xFFFFFFFF
 
 ## A box, or a ball.
 @export var shape := Shape.BOX:
@@ -53,6 +54,8 @@ var height := 0.0:
 		# Later, since the fighter may be leaving the tree right now: one who is told to tick then ticks for ever.
 		set_physics_process.call_deferred(on)
 		if on and is_inside_tree():
+			# Somebody may have appeared in this very frame.
+			_layers.clear()
 			_strike()
 
 # Who hears of its hits; null means the character's machine.
@@ -64,6 +67,10 @@ var swing := 0
 var _struck := {}
 # What it asks of the physics space each step, made anew when its own form changes.
 var _query: RefCounted
+
+# For each group, the layers of its members, as they were in this physics frame.
+static var _layers := {}
+static var _layers_at := 0
 
 
 func _ready() -> void:
@@ -131,8 +138,12 @@ static func _hurt(reached: Dictionary, harm: float, striker: Node, push: float, 
 func _touched_by(striker: Node) -> Array:
 	if not is_inside_tree() or not (striker is Node2D or striker is Node3D):
 		return []
+	var layers := _layers_to_hurt()
+	if layers == 0:
+		return []
 	if not _query:
 		_query = _new_query(striker is Node3D)
+	_query.collision_mask = layers
 	var space
 	if striker is Node3D:
 		_query.transform = striker.global_transform.translated_local(offset)
@@ -163,13 +174,46 @@ func _new_query(is_3d: bool) -> RefCounted:
 	return query
 
 
+# The layers of all that it can hurt. In a crowd that is after one hero, nobody then touches the others of it.
+func _layers_to_hurt() -> int:
+	if _layers_at != Engine.get_physics_frames():
+		_layers_at = Engine.get_physics_frames()
+		_layers.clear()
+	var group := hurts_group if hurts_group else HurtBox.HURTABLE
+	if not _layers.has(group):
+		_layers[group] = _layers_of(group)
+	return _layers[group]
+
+
+# Of many, it would take longer to find out than it saves.
+func _layers_of(group: StringName) -> int:
+	const MOST_MEMBERS := 4
+	if get_tree().get_node_count_in_group(group) > MOST_MEMBERS:
+		return EVERY_LAYER
+	var layers := 0
+	for member in get_tree().get_nodes_in_group(group):
+		layers |= _layers_below(member.get_parent() if member is HurtBox else member)
+	return layers
+
+
+static func _layers_below(node: Node) -> int:
+	var layers := 0
+	for part in [node] + node.find_children("*", "", true, false):
+		if part is TileMapLayer or part is TileMap:
+			# Its layers are in its tiles.
+			return EVERY_LAYER
+		var own = part.get(&"collision_layer")
+		layers |= own if own is int else 0
+	return layers if layers else EVERY_LAYER
+
+
 # The Hurt Box that is touched with a body or an area. An area in which somebody only notices others isn't part of them.
 static func _hurt_box_at(touched: Node) -> Node:
 	var node := touched
 	while node:
 		if node is HurtBox:
 			return node
-		for part in node.get_children():
+		for part in node.get_children() if node.is_in_group(HurtBox.HURTABLE) else []:
 			if part is HurtBox:
 				return part
 		if node is Area2D or node is Area3D:

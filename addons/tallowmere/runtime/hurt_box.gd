@@ -6,6 +6,8 @@ extends Node
 const Moves := preload("tallowmere_move.gd")
 const Senses := preload("senses.gd")
 
+# The group of all that have one right below them, so that a Hit Box needn't look through a level for them.
+const HURTABLE := &"tallowmere_hurtable"
 # A usual hit knocks its character back this fast, in metres a second. In a 2D game, a speed that nobody set is as many
 # pixels as that.
 const KNOCKBACK := 6.0
@@ -33,6 +35,18 @@ const BLINK_SECONDS := 0.15
 var _safe: Tween
 # What dims its pictures now.
 var _dimmed: Array[int] = []
+
+
+# A script can be put onto a node that is in the tree already.
+func _init() -> void:
+	if is_inside_tree():
+		get_parent().add_to_group(HURTABLE)
+
+
+# Not in _enter_tree: a game's own script that extends this one may have one, too.
+func _notification(what: int) -> void:
+	if what == NOTIFICATION_ENTER_TREE:
+		get_parent().add_to_group(HURTABLE)
 
 
 func _exit_tree() -> void:
