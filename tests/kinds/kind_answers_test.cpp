@@ -114,7 +114,7 @@ const Answer unusual[] = {
 		{"has_exit", ALWAYS,
 				"Attack CameraShake ChooseFolder Crouch Drag Drive EventOnCollision EventOnSignal Flicker "
 				"ForwardEvents GetValue HeadBob Interaction JoypadConnected LastDevice LookForTarget MouseLook "
-				"OffScreenIndicator OptionButton OrbitCamera PlayRandomSound PlaySound PlaySpriteAnimation Punch "
+				"OffScreenIndicator OptionButton OrbitCamera Patrol PlayRandomSound PlaySound PlaySpriteAnimation Punch "
 				"RebindInput RunTemplate ScreenOrientation SetGravity SetTimeScale SetVisible ShowChoices "
 				"StartDialogue Swim Swing ToggleButton Translate VirtualJoystick WeaponSway"},
 };

@@ -116,6 +116,68 @@ TEST_F(RoundsTest, AGuardWhoBrokeOffGoesOnToTheSameMarker) {
 	EXPECT_EQ(reached(), "3");
 }
 
+TEST_F(RoundsTest, AGuardWhoLooksAroundAtAMarkerGoesOnToTheNext) {
+	struct Case {
+		int order;
+		const char *reached;
+	};
+	for (const World &world : worlds) {
+		const std::vector<Node *> route = markers(world, 3);
+		for (const Case &each : {Case{LOOP, "123123"}, {PING_PONG, "123212"}, {ONCE, "123!"}}) {
+			SCOPED_TRACE(std::string(world.name) + " order " + std::to_string(each.order));
+			Node *guard = creature(world.body, world.place(0), "Guard");
+			const Ref<Resource> round = patrol(world, {{"order", each.order}, {"wait_at_each", 0.1}});
+			play_states(Array::make(state("Round", Array::make(round),
+											Array::make(transition("At", "Look"), transition("FINISHED", "Home"))),
+								state("Look", Array::make(make("SCWaitAction", {{"seconds", 0.05}})),
+										Array::make(transition("FINISHED", "Round"))),
+								state("Home", Array())),
+					{}, guard);
+			live(2);
+			EXPECT_EQ(reached().substr(0, 6), each.reached);
+			if (each.order == ONCE) {
+				EXPECT_EQ(machine->get("current_state").stringify(), "Home");
+				EXPECT_EQ(value("patrol point"), Variant(2.0)) << "as after a round without looks";
+			}
+			memdelete(guard);
+		}
+		for (Node *marker : route) {
+			memdelete(marker);
+		}
+	}
+}
+
+TEST_F(RoundsTest, MarkersBelowTheGuardStayWhereTheyWere) {
+	for (const World &world : worlds) {
+		SCOPED_TRACE(world.name);
+		Node *guard = creature(world.body, world.place(5), "Guard");
+		for (const double side : {-1.0, 1.0}) {
+			Node *marker = creature(world.metre == 1 ? "Node3D" : "Node2D", world.place(5 + side), "Marker");
+			marker->reparent(guard);
+			marker->add_to_group("route");
+		}
+		play_states(Array::make(state("Round", Array::make(patrol(world)), Array::make(transition("Noise", "Look"))),
+							state("Look", Array(), Array::make(transition("Back", "Round")))),
+				{}, guard);
+		live(1);
+		machine->call("send_event", "Noise");
+		set_node_position(guard, world.place(8));
+		machine->call("send_event", "Back");
+		live(1);
+		double nearest = 100, furthest = 0;
+		for (int tick = 0; tick < 60; tick++) {
+			physics();
+			const Variant place = node_position(guard);
+			const double right = (world.metre == 1 ? to_vector3(place).x : to_vector2(place).x) / world.metre;
+			nearest = std::min(nearest, right);
+			furthest = std::max(furthest, right);
+		}
+		EXPECT_NEAR(nearest, 4, 0.2);
+		EXPECT_NEAR(furthest, 6, 0.2);
+		memdelete(guard);
+	}
+}
+
 TEST_F(RoundsTest, GuardsWhoMeetTurnRound) {
 	std::vector<Node *> homes = markers(worlds[1], 2);
 	set_node_position(homes[1], worlds[1].place(6));

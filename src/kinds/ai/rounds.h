@@ -67,4 +67,8 @@ public:
 	static StringName step_variable_of(const StringName &progress_variable) {
 		return String(progress_variable) + "_step";
 	}
+	/// The variable that keeps how its body stood as it first set out.
+	static StringName start_variable_of(const StringName &progress_variable) {
+		return String(progress_variable) + "_start";
+	}
 };

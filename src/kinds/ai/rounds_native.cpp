@@ -1,6 +1,7 @@
 // What Wander and Patrol do while a machine runs. Each stands for a while, walks to the next place, and stands again; for a
 // body that falls and has no agent, the edge of its floor counts as that place.
 #include "common/own_memory.h"
+#include "common/twins.h"
 #include "kinds/ai/rounds.h"
 #include "kinds/ai/strolls.h"
 #include "kinds/shapes.h"
@@ -133,6 +134,10 @@ struct Stop : SCHeadway {
 	/// It stands at a marker.
 	bool there = false;
 	double waited = 0;
+	/// It is sending the Reached Event just now.
+	bool tells = false;
+	/// How the body stood as it first set out. Nil until the first tick.
+	Variant start;
 
 	static void each(auto &&field) {
 		SCHeadway::each(field);
@@ -160,10 +165,18 @@ struct Patrol final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
+		if (round.is_over) {
+			head_for(machine, action, round.heading_for);
+			end(machine, action, index);
+			return;
+		}
 		const SCStride stride = careful_stride_of(machine, action, body, delta);
 		Stop &stop = machine->memory<Stop>(index);
+		if (stop.start.get_type() == Variant::NIL) {
+			stop.start = start_of(machine, action, body);
+		}
 		if (!stop.there) {
-			walk(machine, action, body, round.marker, stop, stride);
+			walk(machine, action, index, body, round.marker, stride);
 			return;
 		}
 		stop.waited += delta;
@@ -172,7 +185,19 @@ struct Patrol final : SCNativeAction {
 			return;
 		}
 		stop.there = false;
-		go_on(machine, action, index, round);
+		if (const int64_t next = next_after(machine, action, round); next < round.length) {
+			head_for(machine, action, next);
+		} else {
+			end(machine, action, index);
+		}
+	}
+
+	/// Whoever is led away by the Reached Event itself has been at that marker, and comes back to go on to the next.
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		const bool tells = machine->memory<Stop>(index).tells;
+		if (const Round round = tells ? round_of(machine, action) : Round(); round.length > 0) {
+			head_for(machine, action, next_after(machine, action, round));
+		}
 	}
 
 private:
@@ -181,6 +206,8 @@ private:
 		/// What the variable says, and the marker that there is for it.
 		int64_t step = 0;
 		int64_t heading_for = 0;
+		/// Somebody was led away from the last marker of a Once round.
+		bool is_over = false;
 		/// Null for a missing one.
 		Node *marker = nullptr;
 	};
@@ -204,6 +231,7 @@ private:
 		round.length = points.is_empty() ? members.size() : points.size();
 		if (round.length > 0) {
 			round.heading_for = std::clamp<int64_t>(round.step, 0, round.length - 1);
+			round.is_over = round.step == round.length && (int64_t)SC_SETTING(action, order) == ONCE;
 			Node *marker = points.is_empty() ? live_node(members[round.heading_for])
 											 : machine_node_at(machine, points[round.heading_for]);
 			round.marker = marker && marker->is_inside_tree() ? marker : nullptr;
@@ -211,9 +239,38 @@ private:
 		return round;
 	}
 
+	/// Noted in a variable, so that it comes back with a saved game.
+	static Variant start_of(SCMachineBase *machine, Object *action, Node *body) {
+		const StringName variable = SCPatrolAction::start_variable_of(SC_SETTING(action, progress_variable));
+		Variant start;
+		with_twin<Node2D, Node3D>(body, [&](auto *walker) {
+			const auto now = walker->get_global_transform();
+			start = machine->get_value(variable);
+			if (start.get_type() != Variant(now).get_type()) {
+				start = now;
+				machine->set_value(variable, now);
+			}
+		});
+		return start;
+	}
+
+	/// Where the marker is. One below the body goes where that goes, so it counts from where the body set out.
+	static Variant place_of(Node *marker, Node *body, const Variant &start) {
+		Variant place = node_position(marker);
+		if (body->is_ancestor_of(marker)) {
+			with_twin<Node2D, Node3D>(body, [&](auto *walker) {
+				using V = decltype(walker->get_global_position());
+				const auto now = walker->get_global_transform();
+				place = decltype(now)(start).xform(now.affine_inverse().xform(V(place)));
+			});
+		}
+		return place;
+	}
+
 	static void walk(
-			SCMachineBase *machine, Object *action, Node *body, Node *marker, Stop &stop, const SCStride &stride) {
-		const Variant place = node_position(marker), data = marker;
+			SCMachineBase *machine, Object *action, int index, Node *body, Node *marker, const SCStride &stride) {
+		Stop &stop = machine->memory<Stop>(index);
+		const Variant place = place_of(marker, body, stop.start), data = marker;
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const StringName event = SC_SETTING(action, reached_event);
 		// Who is frozen isn't stuck.
@@ -224,28 +281,38 @@ private:
 		}
 		stop.there = true;
 		stop.waited = 0;
+		stop.tells = true;
 		machine->send_event(event, data);
+		if (machine->still_here()) {
+			machine->memory<Stop>(index).tells = false;
+		}
 	}
 
-	/// Heads for the next marker, or ends the round.
-	static void go_on(SCMachineBase *machine, Object *action, int index, const Round &round) {
-		const StringName progress = SC_SETTING(action, progress_variable);
-		const StringName way = SCPatrolAction::step_variable_of(progress);
+	/// The number of the marker after the one that he has reached. At the end of a Once round, that is the round's length.
+	static int64_t next_after(SCMachineBase *machine, Object *action, const Round &round) {
 		const int64_t order = SC_SETTING(action, order);
+		const StringName way = SCPatrolAction::step_variable_of(SC_SETTING(action, progress_variable));
 		int64_t by = whole_in(machine, way, 1);
 		by = by == 0 ? 1 : order == PING_PONG ? by : std::abs(by);
 		int64_t next = round.step + by;
 		if (order == PING_PONG && (next < 0 || next >= round.length)) {
 			next = round.step - by;
 			machine->set_value(way, number_for_variable(machine, way, (double)-by));
-		} else if (order == ONCE && next >= round.length) {
-			send_and_finish(machine, index, SC_SETTING(action, finished_event));
-			return;
 		} else if (next >= round.length) {
-			next = 0;
+			return order == ONCE ? round.length : 0;
 		}
-		next = std::clamp<int64_t>(next, 0, round.length - 1);
-		machine->set_value(progress, number_for_variable(machine, progress, (double)next));
+		return std::clamp<int64_t>(next, 0, round.length - 1);
+	}
+
+	static void head_for(SCMachineBase *machine, Object *action, int64_t marker) {
+		const StringName progress = SC_SETTING(action, progress_variable);
+		machine->set_value(progress, number_for_variable(machine, progress, (double)marker));
+	}
+
+	static void end(SCMachineBase *machine, Object *action, int index) {
+		if (machine->still_here()) {
+			send_and_finish(machine, index, SC_SETTING(action, finished_event));
+		}
 	}
 };
 
