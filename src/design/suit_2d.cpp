@@ -30,11 +30,10 @@ static constexpr const char *in_pixels[] = {"SCProceduralPlacementAction:cell_si
 		"SCStrafeAroundAction:speed", "SCTakeCoverAction:within", "SCTakeCoverAction:eye_height",
 		"SCTakeCoverAction:speed", "SCTakeCoverAction:arrive_within", "SCWanderAction:radius", "SCWanderAction:speed",
 		"SCWanderAction:arrive_within", "SCExplosionAction:radius", "SCExplosionAction:push",
-		"SCNavigateToAction:speed", "SCGetNavigationPointAction:within"};
+		"SCNavigateToAction:speed", "SCGetNavigationPointAction:within", "SCClickToMoveAction:reach"};
 
 static Dictionary make_table() {
 	Dictionary table;
-	table["SCClickToMoveAction:reach"] = 60.0;
 	table["SCClickToMoveAction:stop_within"] = 10.0;
 	// Most things in 2D are seen from the side, and would stand on their heads on the way back.
 	table["SCFollowPathAction:turn_to_face"] = false;

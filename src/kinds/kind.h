@@ -69,6 +69,9 @@
 
 using namespace godot;
 
+/// Ends the text of a setting that holds a group.
+#define SC_JOIN_GROUP " Put nodes into a group in the Node dock, under Groups."
+
 // ---- The class ----
 
 #define SC_KIND(m_class, m_base, ...)                                                                                  \

@@ -2,9 +2,11 @@
 #include "kinds/shapes.h"
 
 #include "common/ids.h"
+#include "common/name_map.h"
 #include "common/own_memory.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 #include <optional>
 #include <utility>
@@ -181,6 +183,27 @@ void send_and_finish(SCMachineBase *machine, int index, const StringName &event,
 	if (machine->still_here()) {
 		machine->finish(index);
 	}
+}
+
+void warn_of_empty_group(SCMachineBase *machine, const char *asks, const StringName &group) {
+	constexpr double TIME_TO_JOIN = 2;
+	static auto &asked_for = *new SCNameTable<bool>;
+	if (group.is_empty() || !machine->is_inside_tree() || !asked_for.emplace(group, true).second) {
+		return;
+	}
+	const auto is_empty = [group](const SCMachineBase *m) {
+		return m->is_inside_tree() && !m->get_tree()->get_first_node_in_group(group);
+	};
+	if (!is_empty(machine)) {
+		return;
+	}
+	call_after(machine, TIME_TO_JOIN, when_called(machine, "Empty group", [=](SCMachineBase *m) {
+		if (is_empty(m)) {
+			say_warning(vformat("%s on %s: nobody is in the group %s, so there is nobody to find. Select whom it is to "
+								"find, and add %s to it in the Node dock, under Groups.",
+					asks, name_of(m), group, group));
+		}
+	}));
 }
 
 bool is_new_problem(SCMachineBase *machine, int index, int problem) {

@@ -221,6 +221,36 @@ TEST_F(AwarenessTest, WatchesWhileItsStateRuns) {
 	EXPECT_EQ(value("target"), Variant());
 }
 
+TEST_F(AwarenessTest, SaysOnceThatNobodyIsThereToBeFound) {
+	Node *looking = guard(worlds[1]);
+	const auto watch = [&](const char *p_group) {
+		const Ref<Resource> near = make("SCDistanceCondition", {{"group", p_group}});
+		play(Array::make(make("SCLookForTargetAction", {{"look_for", p_group}}),
+					 make("SCCheckAction", {{"condition", near}, {"run_mode", 1}})),
+				{}, looking);
+	};
+	watch("heroes");
+	run(1.5);
+	EXPECT_EQ(warnings, Words());
+	run(1);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(
+			warnings[0].find("Look For Target on Machine: nobody is in the group heroes, so there is nobody to find."),
+			std::string::npos);
+	watch("heroes");
+	watch("latecomers");
+	run(1);
+	Node *hero = player(Vector2(100, 0));
+	hero->add_to_group("latecomers");
+	hero->add_to_group("mortals");
+	watch("mortals");
+	run(1.5);
+	memdelete(hero);
+	watch("mortals");
+	run(3);
+	EXPECT_EQ(warnings.size(), 1u) << "one joined in time, and has died since";
+}
+
 TEST_F(AwarenessTest, OneCharacterLooksForSeveralThings) {
 	const auto look_for = [](const char *p_group, const char *p_event) {
 		return make(

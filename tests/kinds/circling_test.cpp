@@ -130,6 +130,23 @@ TEST_F(CirclingTest, CirclesTheWayThatWasPicked) {
 	}
 }
 
+TEST_F(CirclingTest, KeepsToItsRingWithoutTrembling) {
+	for (const World &world : {from_above, in_space}) {
+		Node *sheep = sheep_of(world);
+		const Ref<Resource> strafe = suited(world, "SCStrafeAroundAction",
+				{{"target_variable", "sheep"}, {"radius", 3}, {"speed", 6}, {"change_direction_every", 0}});
+		Node *wolf = wolf_beside(world, sheep, 4, Array::make(strafe));
+		live(3);
+		for (int tick = 0; tick < 20; tick++) {
+			const double before = apart(world, wolf, sheep);
+			physics();
+			ASSERT_NEAR(apart(world, wolf, sheep), before, 0.003) << world.name;
+		}
+		memdelete(wolf);
+		memdelete(sheep);
+	}
+}
+
 TEST_F(CirclingTest, TurnsRoundAfterAWhile) {
 	Node *sheep = sheep_of(from_above);
 	const Ref<Resource> strafe = suited(from_above, "SCStrafeAroundAction",

@@ -73,7 +73,7 @@ TEST_F(CoreKindsTest, SayWhatTheyDo) {
 			{"SCInputCondition", {{"remembered_for", 0.2}}, "ui_accept just pressed, or in the last 0.2 s"},
 			{"SCTargetLostCondition", {}, "Lost sight for 0.5 s"},
 			{"SCDistanceCondition", {}, "player within 5"},
-			{"SCInRangeCondition", {{"but_further_than", 1.0}}, "Between 1 and 2 away"},
+			{"SCInRangeCondition", {{"but_further_than", 1.0}}, "Between 1 and 1.5 away"},
 	});
 }
 

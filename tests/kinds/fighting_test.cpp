@@ -122,13 +122,53 @@ TEST_F(FightingTest, WhoHasRunUpToSomebodyHitsHim) {
 		Node *prey = fighter(world, 4), *hero = fighter(world, 0, 0, "Hero");
 		const Ref<Resource> chase = suited(world, "SCChaseAction", {{"target_variable", "prey"}});
 		const Ref<Resource> attack = make("SCAttackAction", {{"unarmed_reach", 0.8 * world.metre}});
-		play_states(Array::make(state("Chasing", Array::make(chase), Array::make(transition("Reached", "Striking"))),
-							state("Striking", Array::make(attack), Array::make(transition("FINISHED", "Chasing")))),
-				{{"prey", prey}}, hero);
-		live(3);
-		EXPECT_LT(health(prey), 10);
+		const Ref<Resource> near = make("SCInRangeCondition", {{"target_variable", "prey"}});
+		near->set("closer_than", (double)near->get("closer_than") * world.metre);
+		const Ref<Resource> ask = make("SCCheckAction", {{"condition", near}, {"true_event", "Near"}, {"run_mode", 1}});
+		for (const char *cue : {"Reached", "Near"}) {
+			const int before = health(prey);
+			play_states(Array::make(state("Chasing", Array::make(chase, ask), Array::make(transition(cue, "Striking"))),
+								state("Striking", Array::make(attack), Array::make(transition("FINISHED", "Chasing")))),
+					{{"prey", prey}}, hero);
+			live(3);
+			EXPECT_LT(health(prey), before) << cue;
+			memdelete(machine);
+			set_node_position(hero, world.place(0));
+		}
 		memdelete(prey);
 		memdelete(hero);
+	}
+}
+
+TEST_F(FightingTest, WhoeverIsMeantIsHitOnWhateverLayer) {
+	enum Joins { NOBODY, BODY, HURT_BOX, ABOVE };
+	for (const World &world : arenas) {
+		for (const int others : {0, 6}) {
+			for (const Joins joins : {NOBODY, BODY, HURT_BOX, ABOVE}) {
+				SCOPED_TRACE(
+						std::string(world.name) + " among " + std::to_string(others) + ": " + std::to_string(joins));
+				Node *camp = add<Node>("Camp"), *foe = fighter(world, 0.9);
+				for (int i = 0; i < others; i++) {
+					Node *other = fighter(world, 5 + i, 0, "Other");
+					other->add_to_group("evil");
+					other->reparent(camp);
+				}
+				foe->reparent(camp);
+				if (joins != NOBODY) {
+					Node *const member = joins == BODY ? foe : joins == ABOVE ? camp : foe->get_child(1);
+					member->add_to_group("evil");
+				}
+				Node *hero = attacker(world, {{"hurts_group", joins == NOBODY ? "" : "evil"}});
+				machine->call("send_event", "Stop");
+				live(0.1);
+				foe->set("collision_layer", 1 << 9);
+				machine->call("send_event", "Go");
+				live(0.3);
+				EXPECT_EQ(health(foe), 9);
+				memdelete(camp);
+				memdelete(hero);
+			}
+		}
 	}
 }
 

@@ -284,6 +284,22 @@ TEST_F(OnFootTest, ItArrivesOnceAndStandsThere) {
 	}
 }
 
+TEST_F(OnFootTest, WhoWalksUpToABodyThatIsInHisWayArrives) {
+	constexpr int TOWARD_A_NODE = 1;
+	const auto arrives = [&](Node *p_messenger, Node *p_king, double p_metre) {
+		play(alone(MOVE,
+					 {{"heading", TOWARD_A_NODE}, {"toward_path", p_king->get_path()}, {"stop_within", p_metre},
+							 {"arrived_event", "there"}, {"speed", 5 * p_metre}, {"gravity", 1e-4}}),
+				{}, p_messenger);
+		seconds(1.5);
+		return heard() == Words{"there"};
+	};
+	EXPECT_TRUE(arrives(solid<CharacterBody2D>("Messenger", Vector2(), rectangle(32, 32)),
+			solid<CharacterBody2D>("King", Vector2(100, 0), rectangle(32, 32)), 32));
+	EXPECT_TRUE(arrives(solid<CharacterBody3D>("Rider", Vector3(), round<CapsuleShape3D>(0.5f, 2)),
+			solid<CharacterBody3D>("Queen", Vector3(4, 0, 0), round<CapsuleShape3D>(0.5f, 2)), 1));
+}
+
 TEST_F(OnFootTest, ItFollowsOnlyWhoIsInTheWorld) {
 	CharacterBody3D *body = add<CharacterBody3D>("Body");
 	body->set_position(Vector3(10, 0, 0));

@@ -13,8 +13,7 @@ void SCAlertAlliesAction::_bind_methods() {
 			"first, and sends them an event so their machines can react. Either alone is useful, and both together "
 			"mean an alerted ally starts chasing immediately.");
 	setting<&K::body_path>("The character raising the alarm. Leave empty for Self, the node this Machine works on.");
-	setting<&K::ally_group>(
-			"Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
+	setting<&K::ally_group>("The group of its friends, who hear the alarm." SC_JOIN_GROUP);
 	setting<&K::within>(distance(), "Only tell friends this close. Zero tells every one of them, wherever they are.");
 	setting<&K::within_variable>("Read the distance from this variable instead.");
 	setting<&K::target_variable>(
@@ -68,9 +67,8 @@ void SCMakeNoiseAction::_bind_methods() {
 			"How far the noise carries. Every character with a Perception node this close, and within its own Hearing "
 			"Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is "
 			"measured.");
-	setting<&K::only_group>(
-			"Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character "
-			"with a Perception node hear it.");
+	setting<&K::only_group>("Only those in this group hear it, such as the guards. Empty lets every character with a "
+							"Perception node hear it." SC_JOIN_GROUP);
 	setting<&K::heard_event>("The event each one that hears it is sent, carrying where the noise was.");
 	setting<&K::store_count_in>(
 			"A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");

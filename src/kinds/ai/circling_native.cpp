@@ -167,8 +167,9 @@ struct StrafeAround final : SCNativeAction {
 			const float sign = (float)sign_now(machine->memory<Circle>(index), action, delta);
 			drive_along(body, sideways(ahead) * sign, stride.speed, stride.falls);
 			if (const double radius = SC_SETTING(action, radius); radius > 0) {
-				// From one unit off on it comes back at full speed.
-				const double off = body->get_global_position().distance_to(place) - radius;
+				// From a metre off on it comes back at full speed.
+				const double metre = is_2d_node(body) ? SCMachineAction::pixels_per_metre() : 1.0;
+				const double off = (body->get_global_position().distance_to(place) - radius) / metre;
 				drive_along(body, ahead, std::clamp(off, -1.0, 1.0) * stride.speed, stride.falls);
 			}
 		});

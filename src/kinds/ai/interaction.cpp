@@ -13,7 +13,7 @@ void SCInteractionAction::_bind_methods() {
 			 "USED just now is offered, so a chest already opened stops asking to be opened. What the prompt says "
 			 "after the key comes from the thing's own machine when it has a text variable called prompt, such as \"to "
 			 "open\". Otherwise it comes from Prompt here.");
-	setting<&K::usable_group>("What can be used. Pick them in the scene, such as the chests, levers and doors.");
+	setting<&K::usable_group>("The group of what can be used, such as the chests, levers and doors." SC_JOIN_GROUP);
 	setting<&K::reach>(distance(),
 			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and "
 			"pixels in 2D.");

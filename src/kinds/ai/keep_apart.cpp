@@ -16,9 +16,8 @@ void SCKeepApartAction::_bind_methods() {
 			"crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of "
 			"the floor made once each physics step.");
 	setting<&K::body_path>("The character being kept clear. Leave empty for Self, the node this Machine works on.");
-	setting<&K::crowd_group>(
-			"What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need "
-			"a machine each.");
+	setting<&K::crowd_group>("The group of what it keeps out of the way of, usually every enemy. They do not need a "
+							 "machine each." SC_JOIN_GROUP);
 	setting<&K::personal_space>(
 			distance(), "How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.");
 	setting<&K::push>(range("0,10,0.01,or_greater,hide_slider"),

@@ -8,7 +8,7 @@ void SCLookForTargetAction::_bind_methods() {
 			 "that is doing something else as well, as a guard patrols *and* watches. The Perception node under the "
 			 "character holds the range, the view cone and the memory, and is a child node SCPerception.");
 	setting<&K::body_path>("The character doing the looking. Leave empty for Self, the node this Machine works on.");
-	setting<&K::look_for>("What it looks for. Pick it in the scene, such as the player, or every copy of an enemy.");
+	setting<&K::look_for>("The group of whom it looks for, such as player, or enemies." SC_JOIN_GROUP);
 	setting<&K::spotted_event>(
 			"Event sent when something comes into view, or an ally passes it on, or what it was dealing with comes "
 			"back into view. Something it only remembers, out of sight, is not spotted again.");

@@ -106,6 +106,7 @@ struct LookForTarget final : SCListeningAction {
 		const StringName look_for = SC_SETTING(action, look_for);
 		const StringName variable = SC_SETTING(action, store_target_in);
 		const bool looks_at_once = SC_SETTING(action, look_at_once);
+		warn_of_empty_group(machine, "Look For Target", look_for);
 		const Eyes eyes = open_eyes(own, look_for);
 		machine->memory<Eyes>(index) = eyes;
 		Node *senses = node_of(eyes.used);

@@ -18,7 +18,9 @@ void SCChaseAction::_bind_methods() {
 			"senses.");
 	setting<&K::speed>(distance(), "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
 	setting<&K::speed_variable>("Read the speed from this variable instead.");
-	setting<&K::stop_within>(distance(), "Stop this far short of it, so it does not push into what it is chasing.");
+	setting<&K::stop_within>(distance(),
+			"Stop this far short of it, so it does not push into what it is chasing. 0 for an enemy that hurts by "
+			"touching.");
 	setting<&K::reached_event>("Event sent when it gets that close. Empty sends nothing.");
 	setting<&K::finish_on_arrival>(
 			"Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is "

@@ -58,8 +58,7 @@ void SCPatrolAction::_bind_methods() {
 			"The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where "
 			"you want it to go.");
 	setting<&K::route_group>(
-			"Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as "
-			"Everything under Route.");
+			"Or walk past every marker in this group, in the order they come in the scene." SC_JOIN_GROUP);
 	setting<&K::route_group_variable>(
 			"Read the route's group from this String variable instead, so guards sharing one template each walk their "
 			"own route, set under their Machine's Starting Values.");

@@ -10,11 +10,10 @@ void SCTakeCoverAction::_bind_methods() {
 			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to "
 			"reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Marking "
 			"cover takes no new node. Put any node where you want cover to be (an empty Node3D or Node2D beside a "
-			"crate or a wall), keep them under one node, and pick them in Cover Group.");
+			"crate or a wall), put them all in one group, and name that in Cover Group.");
 	setting<&K::body_path>("The character taking cover. Leave empty for Self, the node this Machine works on.");
 	setting<&K::target_variable>("Hide from whatever is in this variable instead of what the Perception node found.");
-	setting<&K::cover_group>(
-			"The places it can hide behind. Pick them in the scene, such as Everything under CoverPoints.");
+	setting<&K::cover_group>("The group of the places it can hide behind." SC_JOIN_GROUP);
 	setting<&K::within>(distance(), "Only consider cover this close. Zero considers all of it, however far.");
 	setting<&K::must_be_out_of_sight>(
 			"Only count a place as cover when the thing it is hiding from really cannot see it from there. Turn it off "

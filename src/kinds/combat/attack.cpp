@@ -12,9 +12,8 @@ void SCAttackAction::_bind_methods() {
 	setting<&K::strength_variable>(
 			"A number variable of this machine added to the weapon's damage, as a strength that grows with levels and "
 			"gear. Empty adds nothing.");
-	setting<&K::hurts_group>(
-			"What it hurts. Pick it in the scene, such as every copy of an enemy. Empty hurts anything with a Hurt Box "
-			"but the character itself.");
+	setting<&K::hurts_group>("The group of what it hurts, such as the enemies. Empty hurts anything with a Hurt Box "
+							 "but the character itself." SC_JOIN_GROUP);
 	setting<&K::unarmed_damage>(range("0,1000,0.1,or_greater,hide_slider"),
 			"The damage of a punch, with no weapon worn. The strength is added to it too.");
 	setting<&K::unarmed_reach>(distance(), "How far a punch reaches in front, in metres in 3D and pixels in 2D.");

@@ -8,9 +8,8 @@ void SCDistanceCondition::_bind_methods() {
 	about<K>("True when another node, or the nearest member of a group, is within a distance of the node the Machine "
 			 "works on.");
 	setting<&K::to_node_path>("Node to measure to. Empty uses the nearest member of the group below.");
-	setting<&K::group>(
-			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the "
-			"player.");
+	setting<&K::group>("The group to measure to when no node is given, such as player. The nearest one in it "
+					   "counts." SC_JOIN_GROUP);
 	setting<&K::distance>(SC::distance(), "How close counts, in metres in a 3D game or pixels in a 2D one.");
 	setting<&K::ignore_height>(
 			"Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores "

@@ -26,7 +26,7 @@ class SCInRangeCondition : public SCMachineCondition {
 public:
 	NodePath body_path;
 	StringName target_variable;
-	double closer_than = 2;
+	double closer_than = 1.5;
 	StringName closer_than_variable;
 	double but_further_than = 0;
 	StringName store_distance_in;

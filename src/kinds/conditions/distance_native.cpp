@@ -46,7 +46,9 @@ bool check_distance(SCMachineBase *machine, Object *condition) {
 		Node *other = machine_node_at(machine, path);
 		found = other && way_between(origin, other, ignore_height) <= nearest ? other : nullptr;
 	} else if (machine->is_inside_tree()) {
-		const TypedArray<Node> members = machine->get_tree()->get_nodes_in_group(SC_SETTING(condition, group));
+		const StringName group = SC_SETTING(condition, group);
+		warn_of_empty_group(machine, "Distance", group);
+		const TypedArray<Node> members = machine->get_tree()->get_nodes_in_group(group);
 		for (int64_t i = 0; i < members.size(); i++) {
 			Node *member = Object::cast_to<Node>(members[i].get_validated_object());
 			if (member == origin) {

@@ -13,7 +13,7 @@ void SCNodeCondition::_bind_methods() {
 	setting<&K::node_variable>("Read the node from this variable instead of the path.");
 	setting<&K::test>(choices<K::Test>({{"EXISTS", "Exists"}, {"IN_GROUP", "In Group"}, {"IS_VISIBLE", "Is Visible"}}),
 			"What to ask.");
-	setting<&K::group>("Is the node one of these? Pick them in the scene. Used by In Group.")
+	setting<&K::group>("The group that the node may be in. Used by In Group." SC_JOIN_GROUP)
 			.shown_for<&K::test>({IN_GROUP});
 }
 

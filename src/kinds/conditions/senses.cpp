@@ -13,8 +13,7 @@ void SCCanSeeCondition::_bind_methods() {
 			"anything.");
 	setting<&K::body_path>("The character doing the seeing. Leave empty for Self, the node this Machine works on.");
 	setting<&K::group>(
-			"True only when what it sees is what is picked here. Whatever It Noticed accepts whatever the senses "
-			"found.");
+			"True only when what it sees is in this group. Empty accepts whatever the senses found." SC_JOIN_GROUP);
 	setting<&K::store_seen_in>(
 			"Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the "
 			"last one, so the last one seen is still known. Empty stores nothing.");

@@ -18,9 +18,8 @@ void SCTouchingCondition::_bind_methods() {
 			choices<K::Test>({{"TOUCHING", "Touching"}, {"ON_FLOOR", "On Floor"}, {"ON_WALL", "On Wall"},
 					{"ON_CEILING", "On Ceiling"}, {"AT_A_LEDGE", "At A Ledge"}}),
 			"What to ask.");
-	setting<&K::only_group>(
-			"Only count what is picked here, so a door ignores everything but the player. Anything counts anything. "
-			"Used by Touching.");
+	setting<&K::only_group>("Only count what is in this group, so a door ignores everything but the player. Empty "
+							"counts anything. Used by Touching." SC_JOIN_GROUP);
 	setting<&K::include_areas>(
 			"Also count other areas, not only physics bodies, so one trigger notices another. Used by Touching, and "
 			"only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");

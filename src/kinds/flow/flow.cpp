@@ -36,8 +36,7 @@ void SCSendEventAction::_bind_methods() {
 							   {"EVERY_MACHINE", "Every Machine"}, {"A_NODE", "A Node"}}),
 			"Who hears it. An event the template declares global always goes everywhere, whatever this says.");
 	setting<&K::to_group>(
-			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the "
-			"guard.")
+			"The group of those who hear it, such as the guards, when the setting above says A Group." SC_JOIN_GROUP)
 			.shown_for<&K::reach>({A_GROUP});
 	setting<&K::to_node_path>(
 			"The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this "

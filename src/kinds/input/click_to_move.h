@@ -13,7 +13,7 @@ public:
 	StringName store_in = "way";
 	int64_t targets = 4;
 	StringName store_target_in = "target";
-	double reach = 2;
+	double reach = 1.5;
 	StringName in_reach_event = "IN_REACH";
 	int64_t uses = 0;
 	StringName used_event = "USED";

@@ -50,10 +50,9 @@ void SCBulletPatternAction::_bind_methods() {
 	setting<&K::every_seconds>(seconds(),
 			"Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.");
 	setting<&K::lifetime>(seconds(), "Seconds a bullet flies before it is gone.");
-	setting<&K::hits_group>(
-			"What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of "
-			"an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until "
-			"something solid stops them.");
+	setting<&K::hits_group>("The group of what the bullets hit, such as player for an enemy's bullets, or enemies for "
+							"the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until "
+							"something solid stops them." SC_JOIN_GROUP);
 	setting<&K::hit_event>(
 			"The event sent to what a bullet hits, carrying Damage. Something with a Hurt Box is hurt through it "
 			"instead, and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");

@@ -7,7 +7,7 @@ void SCQueueFreeAction::_bind_methods() {
 			 "bullet when a boss dies.");
 	setting<&K::node_path>("Node to remove. Leave empty to remove Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.group.is_empty(); });
-	setting<&K::group>("Or remove every one of what is picked here, wherever they are.");
+	setting<&K::group>("Or remove every node in this group, wherever they are." SC_JOIN_GROUP);
 	setting<&K::delay>(seconds(),
 			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the "
 			"machine keeps running through a pause.");

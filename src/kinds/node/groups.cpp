@@ -15,9 +15,8 @@ void SCGroupAction::_bind_methods() {
 	setting<&K::change>(choices<K::Change>({{"ADD", "Add"}, {"REMOVE", "Remove"}, {"COUNT", "Count"}, {"LIST", "List"},
 								{"ADD_CHILDREN", "Add Children"}, {"REMOVE_CHILDREN", "Remove Children"}}),
 			"What to do.");
-	setting<&K::group>(
-			"Which ones to work with. Pick them in the scene, such as every copy of the coin. Add and Remove put a "
-			"node in with them, or take it out. Add Children and Remove Children do that to every child of a node.");
+	setting<&K::group>("The group to work with, such as coins. Add and Remove put a node into it, or take it out. Add "
+					   "Children and Remove Children do that to every child of a node." SC_JOIN_GROUP);
 	setting<&K::node_path>(
 			"The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it is the node "
 			"whose children are. Leave empty for Self, the node this Machine works on.")
@@ -85,7 +84,7 @@ void SCGroupSwitchAction::_bind_methods() {
 			"The node whose groups are looked at. Leave empty for Self, the node this Machine works on. Press Var to "
 			"look at the node in a variable, such as what a Raycast hit.");
 	setting<&K::groups>(list_of(Variant::STRING_NAME),
-			"The groups to look for, one per case, in order. The first one the node is in wins.");
+			"The groups to look for, one per case, in order. The first one the node is in wins." SC_JOIN_GROUP);
 	setting<&K::events>(list_of(Variant::STRING_NAME), "The event each group sends, in the same order as the groups.");
 	setting<&K::otherwise_event>(
 			"Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");

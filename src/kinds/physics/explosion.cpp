@@ -12,7 +12,8 @@ void SCExplosionAction::_bind_methods() {
 			"grenade or a barrel going up needs one of these beside whatever shows the fireball.");
 	setting<&K::center_path>("Where the blast is. Leave empty for Self, the node this Machine works on.");
 	setting<&K::radius>(distance(), "How far it reaches, in metres in 3D or pixels in 2D.");
-	setting<&K::group>("Who it hurts, told through their own machines. Empty tells every machine within the radius.");
+	setting<&K::group>("The group of whom it hurts, told through their own machines. Empty tells every machine within "
+					   "the radius." SC_JOIN_GROUP);
 	setting<&K::event_name>(
 			"The event each one is sent. Its value is the damage, so the transition that hears it can keep it in a "
 			"variable. Something with a Hurt Box is not sent it. Empty sends nothing, for a blast that only pushes.");

@@ -40,7 +40,8 @@ void SCMoveCharacterAction::_bind_methods() {
 			anything(Variant::VECTOR3), "The place to walk to. Two numbers in a 2D game, three in a 3D one.")
 			.shown_for<&K::heading>({TOWARD_A_PLACE});
 	setting<&K::stop_within>(distance(),
-			"Stop this far short of the node or place, so it does not push into it. In metres in 3D or pixels in 2D.")
+			"Stop this far short of the node or place, so it does not push into it, and 0 for an enemy that hurts by "
+			"touching. In metres in 3D or pixels in 2D.")
 			.shown_if(&K::has_goal);
 	setting<&K::arrived_event>("Event sent the first time it gets that close. Empty sends nothing.")
 			.shown_if(&K::has_goal);

@@ -135,7 +135,8 @@ template <typename Body>
 Course<SCVectorOf<Body>> course_of(
 		SCMachineBase *machine, Object *action, int index, const Body *body, bool falls, double delta) {
 	using V = SCVectorOf<Body>;
-	constexpr double THERE = 0.001;
+	// Nobody ends up exactly at a place. And bodies that touch stand a hair further apart than their sizes make.
+	constexpr double THERE = 0.001, HAIR = std::is_same_v<V, Vector2> ? 0.5 : 0.02;
 	Course<V> course;
 	const double air = SC_SETTING(action, acceleration_in_the_air);
 	const double acceleration = air > 0 && !body->is_on_floor() ? air : (double)SC_SETTING(action, acceleration);
@@ -149,7 +150,8 @@ Course<SCVectorOf<Body>> course_of(
 		}
 		const V gap = way_to(body, goal, falls);
 		const double distance = gap.length();
-		const double near_enough = std::max((double)SC_SETTING(action, stop_within), THERE);
+		const double stop_within = SC_SETTING(action, stop_within);
+		const double near_enough = stop_within > HAIR ? stop_within + HAIR : std::max(stop_within, THERE);
 		course.is_there = distance <= near_enough;
 		if (course.is_there) {
 			return course;

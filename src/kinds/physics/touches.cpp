@@ -30,9 +30,8 @@ void SCGetContactAction::_bind_methods() {
 			 "several things at once, it tells of the one it met fastest. Something new touching it is told first. "
 			 "Works with a RigidBody2D and a RigidBody3D. For a character body, use Get Last Collision.");
 	setting<&K::node_path>("The rigid body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::only_group>(
-			"Only count what is in this group, so that the floor a crate rests on does not hide the thing that struck "
-			"it. Empty counts everything.");
+	setting<&K::only_group>("Only count what is in this group, so that the floor a crate rests on does not hide the "
+							"thing that struck it. Empty counts everything." SC_JOIN_GROUP);
 	setting<&K::store_node_in>("The variable the node it touches goes into. Emptied while it touches nothing.");
 	setting<&K::store_point_in>(
 			"The variable the point where they meet goes into. It keeps the last point while the body touches "
@@ -93,7 +92,7 @@ void SCGetLastCollisionAction::_bind_methods() {
 	setting<&K::node_path>("The character body. Leave empty for Self, the node this Machine works on.");
 	setting<&K::only_group>(
 			"Only count what is in this group, so that the floor under a character's feet does not hide the enemy it "
-			"ran into. Empty counts whatever it met last.");
+			"ran into. Empty counts whatever it met last." SC_JOIN_GROUP);
 	setting<&K::store_node_in>("The variable the node it bumped into goes into. Emptied while it bumps into nothing.");
 	setting<&K::store_point_in>(
 			"The variable the point where they met goes into. It keeps the last point while the character bumps into "
@@ -142,7 +141,7 @@ void SCGetOverlappingAction::_bind_methods() {
 			 "something arrives, this asks whenever it runs. Works with an Area2D and an Area3D.");
 	setting<&K::area_path>("The area to look inside. Leave empty for Self, the node this Machine works on.");
 	setting<&K::include_areas>("Include other areas as well as physics bodies.");
-	setting<&K::only_group>("Only count what is in this group. Empty counts everything.");
+	setting<&K::only_group>("Only count what is in this group. Empty counts everything." SC_JOIN_GROUP);
 	setting<&K::store_in>(
 			"The variable the list goes into. The Array action can walk it, or For Each can do something to each one.");
 	setting<&K::store_count_in>("The variable how many were found goes into. Zero means the area is empty.");
@@ -188,9 +187,8 @@ void SCEventOnCollisionAction::_bind_methods() {
 			"Whether to send it as something arrives or as it leaves.");
 	setting<&K::what>(
 			choices<K::What>({{"BODIES", "Bodies"}, {"AREAS", "Areas"}}), "What to watch for, bodies or areas.");
-	setting<&K::only_group>(
-			"Only react to what is in this group, so that a door can ignore everything but the player. Empty reacts to "
-			"anything.");
+	setting<&K::only_group>("Only react to what is in this group, so that a door can ignore everything but the player. "
+							"Empty reacts to anything." SC_JOIN_GROUP);
 	setting<&K::event_name>("The event sent when it happens.");
 	setting<&K::store_node_in>("The variable what touched it goes into. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_collision_event", "m", "_index", "which", "node"), &K::_warn_collision_event);
