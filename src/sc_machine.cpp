@@ -220,9 +220,7 @@ void SCMachine::begin(bool p_later) {
 	value_table.merge(handed_values, true);
 	const Dictionary record = claim_carried_over();
 	_learn_limits();
-	if (record.is_empty()) {
-		_start_attributes();
-	}
+	start_attributes(record.get("values", Dictionary()));
 	if (initial_state.is_null()) {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", name_of(this)));
 		return;

@@ -149,7 +149,7 @@ public:
 	static bool same_kind(const Variant &p_value, const Variant &p_was);
 	static bool _holds_node_in(const Array &p_in_variables, const StringName &p_named);
 	void _learn_limits();
-	void _start_attributes();
+	void _start_attributes() { start_attributes(Dictionary()); }
 	static Variant _bound_of(const String &p_typed);
 	/// Whether the variable's value changed.
 	bool _core_store_event_data(const StringName &p_stored, const Variant &p_data);
@@ -240,6 +240,7 @@ private:
 	void set_up_devices();
 	void take_template();
 	Names fill_values();
+	void start_attributes(const Dictionary &p_brought);
 	bool settle_global(const SCMachineVariable *p_variable, Variant &r_value);
 	void catch_up_with_globals();
 	void take_starting_values();

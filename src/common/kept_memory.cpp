@@ -30,16 +30,19 @@ Dictionary kept_memories_to_save(const SCMachineBase *machine) {
 	Dictionary to_save;
 	const Dictionary all = kept_memories(machine);
 	for (const Variant &name : all.keys()) {
-		const Dictionary memory = all[name];
-		Dictionary plain;
-		for (const Variant &key : memory.keys()) {
-			if (!holds_an_object(memory[key])) {
-				plain[key] = own_copy(memory[key]);
-			}
-		}
-		to_save[name] = plain;
+		to_save[name] = memory_to_save(all[name]);
 	}
 	return to_save;
+}
+
+Dictionary memory_to_save(const Dictionary &memory) {
+	Dictionary plain;
+	for (const Variant &key : memory.keys()) {
+		if (!holds_an_object(memory[key])) {
+			plain[key] = own_copy(memory[key]);
+		}
+	}
+	return plain;
 }
 
 void keep_memories(SCMachineBase *machine, const Dictionary &memories) {

@@ -31,6 +31,8 @@ Callable notes_way_to_go(SCMachineBase *machine, int index, const Variant &goal)
 Dictionary kept_memories(const SCMachineBase *machine);
 /// The same for a file, which can't hold what is only of this moment: nodes, and tweens that move them.
 Dictionary kept_memories_to_save(const SCMachineBase *machine);
+/// One of them, or what else an action remembers.
+Dictionary memory_to_save(const Dictionary &memory);
 /// In place of those it has. One that starts afresh gets none.
 void keep_memories(SCMachineBase *machine, const Dictionary &memories);
 /// Null when the action has kept none.

@@ -30,6 +30,8 @@ public:
 	virtual void agree_with(Dictionary p_shown) = 0;
 	/// Whether it stays as it is when its state is entered again from itself: for a struct with an OUTLASTS_RESTART.
 	virtual bool outlasts_restart() const = 0;
+	/// Whether the action finds it again when its scene comes back: for a struct with an OUTLASTS_SCENE.
+	virtual bool outlasts_scene() const = 0;
 };
 
 /// Makes a memory of one type, and stands for that type.
@@ -91,5 +93,8 @@ public:
 
 	bool outlasts_restart() const override {
 		return requires { T::OUTLASTS_RESTART; };
+	}
+	bool outlasts_scene() const override {
+		return requires { T::OUTLASTS_SCENE; };
 	}
 };

@@ -1,6 +1,11 @@
 // Actions that send one of several events; see the header.
 #include "kinds/cases.h"
 
+#include "common/own_memory.h"
+
+#include <optional>
+#include <utility>
+
 String cases_in_line(const Array &cases, const Array &events, const StringName &otherwise_event, const char *before) {
 	PackedStringArray parts;
 	for (int64_t i = 0; i < cases.size(); i++) {
@@ -19,20 +24,20 @@ void add_count_problem(PackedStringArray &r_problems, const Array &cases, const 
 	}
 }
 
-void SCChoosingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->slot(index)[SC_NAME("last")] = Variant();
-	SCRepeatingAction::enter(machine, action, index);
-}
+namespace {
+struct LastChoice {
+	std::optional<StringName> event;
+	static constexpr bool OUTLASTS_SCENE = true;
+	static void each(auto &&field) { field(SC_NAME("last"), &LastChoice::event); }
+};
+} // namespace
 
 void SCChoosingAction::act(SCMachineBase *machine, Object *action, int index, double scale) {
 	const StringName event = choose(machine, action, index);
-	Dictionary memory = machine->slot(index);
-	if (repeats(action) && (bool)SC_SETTING(action, only_when_it_changes) &&
-			memory[SC_NAME("last")] == Variant(event)) {
-		return;
+	const std::optional<StringName> last = std::exchange(machine->memory<LastChoice>(index).event, event);
+	if (last != event || !repeats(action) || !(bool)SC_SETTING(action, only_when_it_changes)) {
+		machine->send_event(event);
 	}
-	memory[SC_NAME("last")] = event;
-	machine->send_event(event);
 }
 
 StringName SCChoosingAction::event_of(Object *action, int64_t matched) {

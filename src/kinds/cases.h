@@ -18,7 +18,6 @@ struct SCChoosingAction : SCRepeatingAction {
 	/// The event to send; empty for none.
 	virtual StringName choose(SCMachineBase *machine, Object *action, int index) = 0;
 
-	void enter(SCMachineBase *machine, Object *action, int index) final;
 	void act(SCMachineBase *machine, Object *action, int index, double scale) final;
 
 protected:

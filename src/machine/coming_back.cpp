@@ -27,7 +27,7 @@ bool SCRun::is_over(uint32_t p_index) const {
 	const bool is_updated = facts.ticks && facts.works_after_finishing && !facts.begins_once;
 	const bool changes_something = std::any_of(passing.begin(), passing.end(),
 			[&](const Passing &p_each) { return is_about_it(p_each) && is_on(p_each.change); });
-	const bool watches =
+	const bool watches = facts.works_after_finishing &&
 			std::any_of(list->watched.begin(), list->watched.end(), [&](const SCActionList::Watched &p_each) {
 				return std::find(p_each.actions.begin(), p_each.actions.end(), p_index) != p_each.actions.end();
 			});
@@ -83,6 +83,31 @@ static Dictionary waits_of(const SCRun *p_run) {
 	return left;
 }
 
+/// Whoever was told that the hero is rich isn't to hear it once more.
+static Dictionary answers_of(SCRun *p_run) {
+	Dictionary answers;
+	for (size_t i = 0; i < p_run->actions.size(); i++) {
+		SCRun::Action &action = p_run->actions[i];
+		if (action.remembers && action.own_memory->outlasts_scene()) {
+			if (action.memory.get_type() != Variant::DICTIONARY) {
+				action.memory = Dictionary();
+			}
+			action.settle_memory();
+			answers[(int64_t)i] = memory_to_save(action.memory);
+		}
+	}
+	return answers;
+}
+
+static void go_on_answering(SCRun *p_run, const Dictionary &p_answers) {
+	for (const Variant &index : p_answers.keys()) {
+		if (index.get_type() == Variant::INT && p_run->has_action(index) &&
+				p_answers[index].get_type() == Variant::DICTIONARY) {
+			p_run->actions[(size_t)(int64_t)index].memory = own_copy(p_answers[index]);
+		}
+	}
+}
+
 static void go_on_waiting(SCRun *p_run, const Dictionary &p_left, double p_time) {
 	p_run->enter_time -= p_time;
 	p_run->is_timed = p_time > 0;
@@ -119,7 +144,7 @@ bool SCMachineBase::begins_again(int p_index) const {
 
 Dictionary SCMachineBase::_core_doing() {
 	arrive();
-	Dictionary doing, came_from, actions, waits, times;
+	Dictionary doing, came_from, actions, answers, waits, times;
 	Array innermost;
 	uint64_t last_outside = 0;
 	for (SCRun *run : live_runs()) {
@@ -133,6 +158,9 @@ Dictionary SCMachineBase::_core_doing() {
 		}
 		if (!run->actions.empty()) {
 			actions[name] = letters_of(run);
+		}
+		if (const Dictionary given = answers_of(run); !given.is_empty()) {
+			answers[name] = given;
 		}
 		if (const Dictionary left = waits_of(run); !left.is_empty()) {
 			waits[name] = left;
@@ -152,6 +180,9 @@ Dictionary SCMachineBase::_core_doing() {
 	}
 	if (!actions.is_empty()) {
 		doing["actions"] = actions;
+	}
+	if (!answers.is_empty()) {
+		doing["answers"] = answers;
 	}
 	if (!came_from.is_empty()) {
 		doing["came_from"] = came_from;
@@ -176,10 +207,12 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	}
 	const Dictionary actions = p_doing.get("actions", Dictionary());
 	keep_memories(this, p_doing.get("kept", Dictionary()));
-	const Dictionary waits = p_doing.get("waits", Dictionary()), times = p_doing.get("times", Dictionary());
+	const Dictionary answers = p_doing.get("answers", Dictionary()), waits = p_doing.get("waits", Dictionary()),
+					 times = p_doing.get("times", Dictionary());
 	resume_in(p_leaves, [&](SCRun *run) {
 		const StringName &name = run->state->state_name;
 		take_up(run, actions, done_outside);
+		go_on_answering(run, answers.get(name, Dictionary()));
 		go_on_waiting(run, waits.get(name, Dictionary()), finite_or_zero(times.get(name, 0.0)));
 	});
 	const Dictionary came_from = p_doing.get("came_from", Dictionary());

@@ -272,6 +272,80 @@ TEST_F(ChangingScenesTest, AfterGameOverAllBeginsAnew) {
 	EXPECT_NE(in_scene("Grey"), nullptr);
 }
 
+TEST_F(ChangingScenesTest, WhoeverIsSwitchedOffForAFilmKeepsAll) {
+	constexpr const char *FILM = "res://film.tscn";
+	hero_design->set_path("res://hero.tres");
+	Node *film = put("Film");
+	put("Hero", film, Vector2(), hero_design)->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	file(FILM, film);
+	give("Hero", "health", 7);
+	memdelete(in_scene("Grey"));
+	const auto save = [&](int p_what) { memdelete(act("SCSaveGameAction", {{"what", p_what}})); };
+	const auto expect_all = [&](const char *how) {
+		change(VILLAGE);
+		EXPECT_EQ(held("Hero", "health"), Variant(7)) << how;
+		EXPECT_EQ(in_scene("Grey"), nullptr) << how;
+	};
+	change(FILM);
+	change(FILM);
+	save(4);
+	expect_all("behind two films");
+	change(TITLE);
+	change(FILM);
+	save(5);
+	expect_all("saved in the film, loaded the next day");
+	change(FILM);
+	in_scene("Hero")->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	run(0.05);
+	EXPECT_EQ(held("Hero", "health"), Variant(7)) << "he plays along";
+	give("Hero", "health", 6);
+	change(VILLAGE);
+	EXPECT_EQ(held("Hero", "health"), Variant(6));
+	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(ChangingScenesTest, WhoeverWasCopiedWithHisTemplateBringsNothingAndSaysSo) {
+	const std::vector<const char *> levels = {"res://farm.tscn", "res://field.tscn"};
+	for (const char *path : levels) {
+		const Ref<Resource> own = hero_design->duplicate();
+		own->set_path(String(path) + "::1");
+		Node *level = put("Level");
+		put("Farmer", level, Vector2(), own);
+		file(path, level);
+	}
+	for (int i = 0; i < 4; i++) {
+		change(levels[i % 2]);
+	}
+	EXPECT_EQ(warnings,
+			Words{"Farmer brings nothing along from the last scene, as the machine here has a template of its "
+				  "own. Save the template as a file, and pick it in both scenes."});
+}
+
+TEST_F(ChangingScenesTest, WhoeverWasBeatenInTheDoorwayCanBeHurtBehindIt) {
+	const Ref<Script> hurt_box = ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd");
+	const std::vector<const char *> levels = {"res://hall.tscn", "res://yard.tscn"};
+	const Ref<Resource> fighter = design(Array::make(state("Standing", Array())),
+			Array::make(variable("health", 1, {{"never_above", "most"}, {"starts", 1}}), variable("most", 10)));
+	fighter->set("carries_over", true);
+	for (const char *path : levels) {
+		Node *level = put("Level"), *box = memnew(Node);
+		box->set_name("HurtBox");
+		box->set_script(hurt_box);
+		put("Hero", level, Vector2(), fighter)->add_child(box);
+		file(path, level);
+	}
+	const auto hit = [&](double p_damage) { return in_scene("Hero/HurtBox")->call("take_hit", p_damage); };
+	change(levels[0]);
+	act(CHANGE, {{"scene_path", levels[1]}, {"fade_seconds", 0.2}});
+	run(0.1);
+	ASSERT_EQ(hit(99), Variant(true));
+	run(0.5);
+	EXPECT_EQ(held("Hero", "health"), Variant(10));
+	EXPECT_EQ(hit(3), Variant(true));
+	change(levels[0]);
+	EXPECT_EQ(held("Hero", "health"), Variant(7));
+}
+
 TEST_F(ChangingScenesTest, ARestartBeginsAsTheVisitDid) {
 	give("Hero", "health", 7);
 	give("Hero", "coins", 5);

@@ -801,6 +801,84 @@ TEST_F(ComingBackTest, AMachineInsideAnotherGoesOnToo) {
 	expect_each_time([&](const char *how) { EXPECT_EQ(inner_state(), "Second") << how; });
 }
 
+TEST_F(ComingBackTest, TwoWhoRunTheSameTemplateEachGoOnWithTheirs) {
+	const Ref<Resource> pay =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 50}});
+	const Ref<Resource> reward =
+			design(Array::make(state("Paying", Array::make(pay), Array::make(transition("go", "Done"))),
+						   state("Done", Array())),
+					Array::make(variable("coins", 0, {{"is_global", true}})));
+	const Ref<Resource> runs = design(Array::make(state("Before", Array(), Array::make(transition("run", "Running"))),
+			state("Running", Array::make(make("SCRunTemplateAction", {{"template", reward}})))));
+	Node *top = level();
+	Node *giver = put("Giver", top, Vector2(), runs);
+	below(giver, "SCMachine", "Second", {{"template", runs}});
+	enter(top);
+	// The second one is first.
+	in_scene("Giver/Second")->call("send_event", "run");
+	in_scene("Giver/Machine")->call("send_event", "run");
+	run(0.05);
+	in_scene("Giver/RunningTemplate")->call("send_event", "go");
+	ASSERT_EQ(ClassDB::class_call_static("SCMachine", "global_value", "coins"), Variant(100));
+	expect_each_time([&](const char *how) {
+		EXPECT_EQ(ClassDB::class_call_static("SCMachine", "global_value", "coins"), Variant(100)) << how;
+		EXPECT_EQ(in_scene("Giver/RunningTemplate")->get("current_state").stringify(), "Done") << how;
+		EXPECT_EQ(in_scene("Giver/RunningTemplate2")->get("current_state").stringify(), "Paying") << how;
+	});
+	// Each is still run by the same one.
+	in_scene("Giver/Second")->call("stop");
+	run(0.05);
+	EXPECT_EQ(in_scene("Giver/RunningTemplate"), nullptr);
+	EXPECT_NE(in_scene("Giver/RunningTemplate2"), nullptr);
+}
+
+TEST_F(ComingBackTest, WhatWasAnsweredIsntToldAgain) {
+	const Ref<Resource> is_rich = make("SCVariableCondition", {{"variable_name", "gold"}, {"test", 2}, {"value", 100}}),
+						is_near = make("SCDistanceCondition", {{"group", "folk"}, {"distance", 500.0}});
+	const Array gold = Array::make("150"), folk = Array::make("folk");
+	const std::vector<std::pair<const char *, Ref<Resource>>> asking = {
+			{"once",
+					make("SCSwitchAction",
+							{{"variable_name", "gold"}, {"cases", gold}, {"events", Array::make("once")}})},
+			{"chosen",
+					make("SCSwitchAction",
+							{{"variable_name", "gold"}, {"cases", gold}, {"run_mode", EVERY_FRAME},
+									{"events", Array::make("chosen")}})},
+			{"grouped",
+					make("SCGroupSwitchAction",
+							{{"groups", folk}, {"run_mode", EVERY_FRAME}, {"events", Array::make("grouped")}})},
+			{"rich",
+					make("SCCheckAction", {{"condition", is_rich}, {"run_mode", EVERY_FRAME}, {"true_event", "rich"}})},
+			{"near",
+					make("SCCheckAction", {{"condition", is_near}, {"run_mode", EVERY_FRAME}, {"true_event", "near"}})},
+	};
+	Node *top = level();
+	put("Folk", top)->add_to_group("folk", true);
+	for (const auto &[event, action] : asking) {
+		const Ref<Resource> count =
+				make("SCSetVariableAction", {{"variable_name", "times"}, {"operation", 1}, {"value", 1}});
+		const Ref<Resource> outer = state("Judging", Array::make(action));
+		outer->set("sub_states",
+				Array::make(state("Waiting", Array(), Array::make(transition(event, "Counting"))),
+						state("Counting", Array::make(count), Array::make(transition("FINISHED", "Waiting")))));
+		put(event, top, Vector2(), design(Array::make(outer), Array::make(variable("gold", 150), variable("times", 0))))
+				->add_to_group("folk", true);
+	}
+	enter(top);
+	run(0.1);
+	expect_each_time([&](const char *how) {
+		run(0.1);
+		for (const auto &[event, action] : asking) {
+			EXPECT_EQ(held(event, "times"), Variant(1)) << event << " " << how;
+		}
+	});
+	give("rich", "gold", 0);
+	run(0.05);
+	give("rich", "gold", 150);
+	run(0.05);
+	EXPECT_EQ(held("rich", "times"), Variant(2)) << "it still listens";
+}
+
 TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
 	Node *top = level();
 	put("Ended", top, Vector2(), wolf_design);

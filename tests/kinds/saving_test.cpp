@@ -181,8 +181,8 @@ TEST_F(SavingTest, GlobalsStandOnceAndComeBackToWhoeverHasThem) {
 	EXPECT_EQ(make(SAVING)->call("_load", purse, path), Variant(true));
 	EXPECT_EQ(global("saved_coins"), Variant(30));
 	// Neither written nor read when the variables are listed.
-	act(SAVE, {{"score", 1}}, {{"variables", Array::make("score")}});
-	EXPECT_EQ(saved(), "{\n\t\"score\": \"i:1\"\n}");
+	act(SAVE, {{"score", 1}}, {{"variables", Array::make("score")}, {"slot", "listed"}});
+	EXPECT_EQ(saved("user://tallowmere/listed.json"), "{\n\t\"score\": \"i:1\"\n}");
 }
 
 TEST_F(SavingTest, AllValuesStandBeforeAnybodyHearsOfOne) {
@@ -241,6 +241,44 @@ TEST_F(SavingTest, SlotsAreFilesOfTheirOwn) {
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(DELETE, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), REFUSED);
+}
+
+TEST_F(SavingTest, OthersKeepWhatTheyListInTheSameSlot) {
+	const auto keep = [&](const char *p_name, const Variant &p_value, int p_what = SAVE) {
+		act(p_what, {{p_name, p_value}}, {{"variables", Array::make(p_name)}});
+		return value(p_name);
+	};
+	// One was written by hand.
+	write("{\"best\": 7}");
+	keep("volume", 0.5);
+	keep("health", 3);
+	keep("health", 4);
+	EXPECT_EQ(keep("best", 0, LOAD), Variant(7));
+	EXPECT_EQ(keep("volume", 1.0, LOAD), Variant(0.5));
+	EXPECT_EQ(keep("health", 0, LOAD), Variant(4));
+	// There is nothing to save of a node, nor is what was there before.
+	keep("health", add("Friend"));
+	EXPECT_FALSE(saved().contains("health"));
+	EXPECT_TRUE(warnings.empty());
+
+	for (int i = 0; i < 2; i++) {
+		act(SAVE, {{"gold", 1}});
+		EXPECT_FALSE(saved().contains("best") || saved().contains("volume"));
+	}
+	EXPECT_EQ(warnings,
+			Words{"save.json also held best, volume, which another Save had kept there and which is gone now. "
+				  "Give each its own Slot."});
+}
+
+TEST_F(SavingTest, AListedGlobalIsNewForThoseWithoutIt) {
+	Node *purse = play_template(design(
+			Array::make(state("Idle", Array())), Array::make(variable("saved_coins", 1, {{"is_global", true}}))));
+	act(SAVE);
+	purse->call("set_value", "saved_coins", 30);
+	make(SAVING, {{"variables", Array::make("saved_coins")}})->call("_save", purse, FILE_PATH);
+	purse->call("set_value", "saved_coins", 0);
+	act(LOAD);
+	EXPECT_EQ(global("saved_coins"), Variant(30));
 }
 
 TEST_F(SavingTest, HelpersSayWhatTheyWereNotGiven) {

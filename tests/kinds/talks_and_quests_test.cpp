@@ -706,14 +706,15 @@ TEST_F(TalksAndQuestsTest, LoadingAGameUndoesWhatCameSince) {
 		have(chat);
 		box->emit_signal("moved_on");
 	};
+	const char *file = "user://tallowmere/talks.json";
 	const auto save = [&](const Array &p_variables) {
 		play(Array(), {{"score", 1}, {"volume", 5}});
 		const Ref<Resource> saving = make("SCSaveGameAction", {{"variables", p_variables}});
-		ASSERT_TRUE(saving->call("_save", machine, "user://tallowmere/talks.json"));
+		ASSERT_TRUE(saving->call("_save", machine, file));
 	};
 	const auto load = [&] {
 		play(Array(), {{"score", 1}, {"volume", 5}});
-		ASSERT_TRUE(make("SCSaveGameAction")->call("_load", machine, "user://tallowmere/talks.json"));
+		ASSERT_TRUE(make("SCSaveGameAction")->call("_load", machine, file));
 	};
 	save(Array());
 	play_on();
@@ -721,6 +722,7 @@ TEST_F(TalksAndQuestsTest, LoadingAGameUndoesWhatCameSince) {
 	EXPECT_EQ(status_of(rats), 0);
 	EXPECT_FALSE(holds(SAID, said));
 	// The player's options alone say nothing of quests.
+	file = "user://tallowmere/options.json";
 	save(Array::make("volume"));
 	play_on();
 	load();

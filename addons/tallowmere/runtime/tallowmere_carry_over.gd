@@ -6,6 +6,7 @@
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const Warnings := preload("tallowmere_warnings.gd")
 
 const ARRIVED_RECORD := &"tallowmere_arrived_record"
 
@@ -17,7 +18,6 @@ static var _arrived := {}
 
 # Whether anybody goes on from the scene.
 static func leave(scene: Node) -> bool:
-	_waiting.clear()
 	keep(carried_in(scene))
 	_arrived = _waiting.duplicate(true)
 	return is_waiting()
@@ -37,7 +37,8 @@ static func arrived_for_file() -> Array:
 					"values": ProjectFiles.without_objects(record.values),
 					"resources": ProjectFiles.noted_among(record.values),
 					"inventories": record.inventories.map(func(inventory):
-						return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks})}
+						return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks}),
+					"waits": _waiting.get(template, []).has(record)}
 			if row.template:
 				rows.append(row)
 	return rows
@@ -45,13 +46,18 @@ static func arrived_for_file() -> Array:
 
 static func arrive_as_in_file(rows: Array) -> void:
 	_arrived.clear()
+	_waiting.clear()
 	for row in rows:
 		var template := ProjectFiles.find(row.template)
 		if template is SCMachineTemplate:
-			_arrived.get_or_add(template, []).append({"name": StringName(row.name), "timers": row.timers,
+			var record := {"name": StringName(row.name), "timers": row.timers,
 					"values": row.values.merged(ProjectFiles.found_among(row.resources)),
 					"inventories": row.inventories.map(func(inventory):
-						return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})})
+						return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
+			_arrived.get_or_add(template, []).append(record)
+			# Games saved by earlier versions don't say it.
+			if row.get("waits"):
+				_waiting.get_or_add(template, []).append(record.duplicate(true))
 
 
 # The machine has loaded these values. `is_all`: they are all that it knows.
@@ -71,10 +77,16 @@ static func arrive_with_loaded(machine: SCMachine, names: Array, is_all: bool) -
 
 
 static func keep(machines: Array) -> void:
-	for machine in machines:
-		var template: Resource = machine.template
-		if template and template.carries_over:
-			_waiting.get_or_add(template, []).append(_record_of(machine))
+	var records := machines.map(_brought_along_by)
+	_waiting.clear()
+	for i in machines.size():
+		_waiting.get_or_add(machines[i].template, []).append(records[i])
+
+
+# Whoever was switched off for a whole scene, such as a film, has never asked for what he brought there.
+static func _brought_along_by(machine: Node) -> Dictionary:
+	var unclaimed := {} if machine.has_meta(ARRIVED_RECORD) else claim(machine)
+	return unclaimed if unclaimed else _record_of(machine)
 
 
 static func _record_of(machine: Node) -> Dictionary:
@@ -92,6 +104,7 @@ static func is_waiting() -> bool:
 static func claim(machine: Node) -> Dictionary:
 	var records: Array = _waiting.get(machine.template, [])
 	if records.is_empty():
+		_warn_of_own_template(machine)
 		return {}
 	var chosen: Dictionary = records[0]
 	for record in records:
@@ -104,13 +117,32 @@ static func claim(machine: Node) -> Dictionary:
 	return chosen
 
 
-# A variable that held nodes keeps what it starts with.
+# In a scene that was duplicated, a template that is built into it is another one.
+static func _warn_of_own_template(machine: Node) -> void:
+	if not machine.template or not machine.template.carries_over:
+		return
+	var name := _name_of(machine)
+	for template in _waiting:
+		if (template.resource_path.contains("::")
+				and _waiting[template].any(func(record): return record.name == name)):
+			Warnings.once_for(null, "brings nothing along: " + name, ("%s brings nothing along from the last scene, as "
+					+ "the machine here has a template of its own. Save the template as a file, and pick it in both "
+					+ "scenes.") % name)
+
+
+# A variable that held nodes keeps what it starts with. So does the health of whoever was beaten in the doorway: nobody could
+# hurt them any more.
 static func take_in(machine: Node, record: Dictionary) -> void:
-	for variable in record.values:
+	var boxes: Array = machine.target.find_children("*", "SCHurtBox", true, false) if machine.target else []
+	var healths := boxes.map(func(box): return box.health_variable)
+	for variable in record.values.keys():
 		var value = record.values[variable]
 		# What the add-on itself keeps there, such as the changes of numbers, is in no template.
 		var is_known: bool = machine.has_value(variable) or String(variable).begins_with("tallowmere_")
 		if not _outlives_its_scene(value) or not is_known or machine.is_global_value(variable):
+			continue
+		if healths.has(variable) and SCMachineAction.as_number(value) <= 0.0:
+			record.values.erase(variable)
 			continue
 		if value != null or not machine._holds_node_in(machine.variables, variable):
 			machine.set_value(variable, value)

@@ -37,8 +37,8 @@ const NODE := {
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
-	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL,
+	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
+	"waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY, "paused": TYPE_BOOL,
 	"values": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
 }
 const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}

@@ -53,7 +53,8 @@ func _go() -> void:
 	_end_later_pause()
 	var machines := _machines()
 	for path in machines:
-		if is_instance_valid(machines[path]):
+		# The machine that ran a template for another one goes with the state of that.
+		if is_instance_valid(machines[path]) and not machines[path].is_queued_for_deletion():
 			SceneMachines.leave_states(machines[path], _about(path))
 	for path in _nodes:
 		# Some have taken others along.

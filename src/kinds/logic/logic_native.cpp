@@ -25,7 +25,7 @@ struct LastAnswer {
 	std::optional<bool> answer;
 	/// The physics frame in which it is asked first; 0 once that was done. A saved game has other frames.
 	uint64_t asks_from = 0;
-	static constexpr bool OUTLASTS_RESTART = true;
+	static constexpr bool OUTLASTS_RESTART = true, OUTLASTS_SCENE = true;
 	static void each(auto &&field) { field(SC_NAME("check_last"), &LastAnswer::answer); }
 };
 

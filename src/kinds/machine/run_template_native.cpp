@@ -5,6 +5,7 @@
 // that at the end of the frame, when the inner machine has carried out what the same moment brought.
 #include "common/callable.h"
 #include "common/ids.h"
+#include "common/kept_memory.h"
 #include "design/lists.h"
 #include "design/transition.h"
 #include "kinds/machine/run_template.h"
@@ -80,10 +81,16 @@ void listen_to_inner(SCMachine *inner, const Object *action, const Callable &don
 					}));
 }
 
-/// RunningOpenDoor for open_door.tres.
-String name_for(const Ref<SCMachineTemplate> &design) {
+/// RunningOpenDoor for open_door.tres, and RunningOpenDoor2 for a second one beside it.
+String name_for(const Ref<SCMachineTemplate> &design, const Node *holder) {
 	const String path = design->get_path();
-	return "Running" + (path.is_empty() ? String("Template") : path.get_file().get_basename().to_pascal_case());
+	const String first =
+			"Running" + (path.is_empty() ? String("Template") : path.get_file().get_basename().to_pascal_case());
+	String name = first;
+	for (int i = 2; holder->has_node(NodePath(name)); i++) {
+		name = first + String::num_int64(i);
+	}
+	return name;
 }
 
 struct RunTemplate final : SCNativeAction {
@@ -108,7 +115,13 @@ struct RunTemplate final : SCNativeAction {
 		ERR_FAIL_NULL(holder);
 
 		SCMachine *inner = memnew(SCMachine);
-		inner->set_name(name_for(design));
+		// When the scene comes back, it is known by that.
+		Dictionary memory = kept_memory(machine, index);
+		const StringName &name = SC_NAME("name");
+		if (!memory.has(name) || holder->has_node(NodePath(String(memory[name])))) {
+			memory[name] = name_for(design, holder);
+		}
+		inner->set_name(memory[name]);
 		inner->set_template(design);
 		inner->set_autostart(false);
 		inner->set_target_path(NodePath("../" + String(holder->get_path_to(target))));
@@ -117,7 +130,7 @@ struct RunTemplate final : SCNativeAction {
 
 		const Array shared = SC_SETTING(action, shared_variables);
 		inner->set_handed_values(values_of(machine, shared));
-		Dictionary memory = machine->slot(index);
+		memory.erase(SC_NAME("done"));
 		memory[SC_NAME("inner")] = inner;
 		memory[SC_NAME("shared")] = shared;
 

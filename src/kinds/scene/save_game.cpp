@@ -35,6 +35,7 @@ void SCSaveGameAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_save", "m", "path"), &K::_save);
 	ClassDB::bind_method(D_METHOD("_load", "m", "path"), &K::_load);
 	ClassDB::bind_method(D_METHOD("_path", "m"), &K::_path);
+	ClassDB::bind_method(D_METHOD("_warn_lost", "m", "file", "names"), &K::_warn_lost);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_holds_an_object", "value"), &K::_holds_an_object);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("folder"), &K::folder);
 }
@@ -50,6 +51,12 @@ String SCSaveGameAction::_path(SCMachineBase *m) {
 }
 bool SCSaveGameAction::_holds_an_object(const Variant &value) {
 	return sc_native_helper(SC_NAME("save_game_holds_an_object"), Array::make(value));
+}
+
+void SCSaveGameAction::_warn_lost(SCMachineBase *m, const String &file, const PackedStringArray &names) {
+	warn_once_for(m, "lost in " + file,
+			vformat("%s also held %s, which another Save had kept there and which is gone now. Give each its own Slot.",
+					file, String(", ").join(names)));
 }
 
 PackedStringArray SCSaveGameAction::_variables_read() const {

@@ -27,6 +27,8 @@ public:
 	String _path(SCMachineBase *m);
 	static bool _holds_an_object(const Variant &value);
 
+	void _warn_lost(SCMachineBase *m, const String &file, const PackedStringArray &names);
+
 	String _summary() const override;
 	PackedStringArray _variables_read() const override;
 };

@@ -21,6 +21,7 @@
 #include <godot_cpp/classes/project_settings.hpp>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -66,35 +67,7 @@ bool remove_file(const String &path) {
 	return FileAccess::file_exists(path) && DirAccess::remove_absolute(on_disk(path)) == OK;
 }
 
-// ---- Saving ----
-
-bool save_variables(SCMachineBase *machine, Object *action, const String &path) {
-	if (Object::cast_to<SCMachine>(machine)) {
-		stats_script().call(SC_NAME("note_times"), machine);
-	}
-	Dictionary saved;
-	const auto add = [&](const String &key, const Variant &value) {
-		if (!holds_an_object(value)) {
-			saved[key] = JSON::from_native(value);
-		}
-	};
-	for (const Variant &name : variables_to_save(machine, action)) {
-		const Variant value = machine->get_value(name);
-		if (value.get_type() != Variant::NIL || !String(name).begins_with(OWN)) {
-			add(name, value);
-		}
-	}
-	if (saves_everything(action)) {
-		for (const Variant &name : SCMachine::global_names()) {
-			if (!saved.has(String(name))) {
-				add(GLOBAL + String(name), SCMachine::global_value(name));
-			}
-		}
-	}
-	return write_save(path, JSON::stringify(saved, "\t"));
-}
-
-// ---- Loading ----
+// ---- What a file says ----
 
 bool is_typed(const Variant &value) {
 	switch (value.get_type()) {
@@ -117,6 +90,85 @@ bool is_typed(const Variant &value) {
 		default: return false;
 	}
 }
+
+/// The values in a slot's file, by their keys; nothing when it is none.
+std::optional<Dictionary> read_save(const String &path) {
+	Ref<JSON> json;
+	json.instantiate();
+	if (json->parse(FileAccess::get_file_as_string(path)) != OK || json->get_data().get_type() != Variant::DICTIONARY) {
+		return std::nullopt;
+	}
+	const Dictionary saved = json->get_data();
+	const Array values = saved.values();
+	const bool all_typed = std::all_of(begin(values), end(values), is_typed);
+	Dictionary read;
+	for (const String key : saved.keys()) {
+		const Variant value = saved[key];
+		const bool is_plain =
+				!all_typed && (key.begins_with(GLOBAL) || value.get_type() != Variant::DICTIONARY || !is_typed(value));
+		read[key] = is_plain ? value : JSON::to_native(value);
+	}
+	return read;
+}
+
+// ---- Saving ----
+
+/// Variables that the file holds and the machine doesn't have.
+PackedStringArray kept_by_others(const Dictionary &saved, SCMachineBase *machine) {
+	PackedStringArray names;
+	for (const String name : saved.keys()) {
+		if (!name.begins_with(GLOBAL) && !name.begins_with(OWN) && !machine->has_value(name)) {
+			names.push_back(name);
+		}
+	}
+	return names;
+}
+
+bool save_variables(SCMachineBase *machine, Object *action, const String &path) {
+	const SCMachine *node = Object::cast_to<SCMachine>(machine);
+	if (node) {
+		stats_script().call(SC_NAME("note_times"), machine);
+	}
+	// Others may have kept something there, too.
+	Dictionary saved = FileAccess::file_exists(path) ? read_save(path).value_or(Dictionary()) : Dictionary();
+	const bool all = saves_everything(action);
+	if (all) {
+		if (const PackedStringArray lost = kept_by_others(saved, machine); !lost.is_empty()) {
+			action->call(SC_NAME("_warn_lost"), machine, path.get_file(), lost);
+		}
+		saved.clear();
+	}
+	const auto add = [&](const String &key, const Variant &value) {
+		if (!holds_an_object(value)) {
+			saved[key] = value;
+		}
+	};
+	for (const String name : variables_to_save(machine, action)) {
+		const Variant value = machine->get_value(name);
+		// What was kept of it before is no more.
+		saved.erase(name);
+		if (value.get_type() != Variant::NIL || !name.begins_with(OWN)) {
+			add(name, value);
+		}
+		// Somebody without this variable may have saved the whole game there.
+		if (saved.has(GLOBAL + name) && node && node->is_global_value(name)) {
+			add(GLOBAL + name, value);
+		}
+	}
+	if (all) {
+		for (const Variant &name : SCMachine::global_names()) {
+			if (!saved.has(String(name))) {
+				add(GLOBAL + String(name), SCMachine::global_value(name));
+			}
+		}
+	}
+	for (const Variant &key : saved.keys()) {
+		saved[key] = JSON::from_native(saved[key]);
+	}
+	return write_save(path, JSON::stringify(saved, "\t"));
+}
+
+// ---- Loading ----
 
 /// What a variable that holds `now` gets; nothing when the saved value doesn't go with it.
 Variant as_stored(const Variant &now, const Variant &saved) {
@@ -156,14 +208,11 @@ void forget_what_came_since(const Dictionary &saved) {
 }
 
 bool load_variables(SCMachineBase *machine, Object *action, const String &path) {
-	Ref<JSON> json;
-	json.instantiate();
-	if (json->parse(FileAccess::get_file_as_string(path)) != OK || json->get_data().get_type() != Variant::DICTIONARY) {
+	const std::optional<Dictionary> read = read_save(path);
+	if (!read) {
 		return false;
 	}
-	const Dictionary saved = json->get_data();
-	const Array values = saved.values();
-	const bool all_typed = std::all_of(begin(values), end(values), is_typed);
+	const Dictionary &saved = *read;
 	const bool loads_everything = saves_everything(action);
 	Dictionary wanted;
 	for (const Variant &name : variables_to_save(machine, action)) {
@@ -182,9 +231,7 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 		if (now.get_type() == Variant::OBJECT) {
 			continue;
 		}
-		const bool is_plain =
-				!all_typed && (is_global || saved[key].get_type() != Variant::DICTIONARY || !is_typed(saved[key]));
-		const Variant value = as_stored(now, is_plain ? saved[key] : JSON::to_native(saved[key]));
+		const Variant value = as_stored(now, saved[key]);
 		if (is_global) {
 			global[name] = value;
 		} else if (!is_null_or_freed(value) || now.get_type() == Variant::NIL) {
