@@ -87,7 +87,9 @@ bool SCMachineAction::_works_after_finishing() const {
 
 bool SCMachineAction::_needs_every_tick() const { return holds(_answers().needs_every_tick); }
 
-String SCMachineAction::_holds_its_state() const { return String(); }
+String SCMachineAction::_holds_its_state() const {
+	return repeats() ? "Set its Run Mode to Once, or leave the state on another event" : "";
+}
 
 bool SCMachineAction::_repeats() const { return run_mode == EVERY_FRAME && uses_run_mode(); }
 

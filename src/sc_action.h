@@ -74,7 +74,7 @@ public:
 	virtual bool _finishes_as_it_starts() const;
 	virtual bool _works_after_finishing() const;
 	virtual bool _needs_every_tick() const;
-	/// For an action that never finishes: how to move on all the same.
+	/// For an action that never finishes: how to move on all the same. Nothing for one that does.
 	virtual String _holds_its_state() const;
 	virtual bool _repeats() const;
 	virtual PackedStringArray _variables_to_watch() const;

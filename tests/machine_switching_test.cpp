@@ -2,6 +2,8 @@
 // starts, frees or switches its own machine in the middle of it.
 #include "actor_stage.h"
 
+#include "sc_machine.h"
+
 using namespace stage;
 
 namespace {
@@ -290,4 +292,16 @@ TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
 			Words{"Machine: Ready never sends FINISHED, as its action Set Variable never finishes. Set its Run Mode to "
 				  "Once, or leave the state on another event."});
 	EXPECT_EQ(play_ready(counts(0), "FINISHED", "Play"), std::pair(String("Play"), Words()));
+
+	const std::pair<Ref<Resource>, size_t> cases[] = {{make("SCFlickerAction"), 1}, {make("SCSwingAction"), 1},
+			{make("SCFollowPathAction", {{"going", 1}}), 1}, {make("SCFollowPathAction"), 0},
+			{make("SCTimerAction", {{"count_up", true}, {"seconds", 0}}), 1}, {make("SCTimerAction"), 0},
+			{make("SCSetTextAction", {{"reveal_seconds", 0.5}}), 0}};
+	for (const auto &[action, faults] : cases) {
+		const Ref<Resource> dying = state("Dying", Array::make(action), Array::make(transition("FINISHED", "Dying")));
+		new_machine({{"template", design(Array::make(dying))}});
+		EXPECT_EQ(Object::cast_to<SCMachine>(machine)->_get_configuration_warnings().size(), (int64_t)faults)
+				<< String(action->get_class()).utf8().get_data();
+		memdelete(std::exchange(machine, nullptr));
+	}
 }

@@ -24,6 +24,7 @@ bool time_goes_by_for(const SCMachineBase *p_machine) {
 struct SCTimedWork::Clock {
 	std::vector<std::shared_ptr<SCTimedWork>> all;
 	Ref<Tween> tween;
+	bool is_stepping = false;
 
 	static Clock &of(bool p_physics) {
 		static Clock *const clocks = new Clock[2];
@@ -55,6 +56,7 @@ struct SCTimedWork::Clock {
 
 	/// What begins meanwhile has its first step in the next frame.
 	void step(double p_delta) {
+		is_stepping = true;
 		const size_t count = all.size();
 		for (size_t i = 0; i < count && i < all.size(); i++) {
 			SCTimedWork &work = *all[i];
@@ -65,6 +67,7 @@ struct SCTimedWork::Clock {
 				work.go_on(machine, p_delta);
 			}
 		}
+		is_stepping = false;
 		std::erase_if(all, [](const std::shared_ptr<SCTimedWork> &p_work) { return p_work->is_over; });
 		if (all.empty() && tween.is_valid()) {
 			tween->kill();
@@ -95,6 +98,8 @@ void SCTimedWork::start(const std::shared_ptr<SCTimedWork> &p_work, const SCMach
 	clock.run_tween(physics);
 	clock.all.push_back(p_work);
 }
+
+bool SCTimedWork::is_under_way() { return Clock::of(false).is_stepping; }
 
 void SCTimedWork::go_on_without_tween() {
 	for (const bool physics : {false, true}) {

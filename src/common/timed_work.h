@@ -32,6 +32,8 @@ public:
 
 	/// From now on it goes on in the machine's kind of frame, as long as time goes by for that.
 	static void start(const std::shared_ptr<SCTimedWork> &p_work, const SCMachineBase *p_machine);
+	/// Whether an idle frame's work is being done just now, so that the engine may have tweens still to step in that frame.
+	static bool is_under_way();
 	/// All that is under way for a machine, for one that is stepped.
 	static std::vector<std::shared_ptr<SCTimedWork>> all_of(const SCMachineBase *p_machine);
 	static void let_go_of_all();

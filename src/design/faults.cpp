@@ -27,15 +27,11 @@ String words_for_no_target(const SCMachineState *p_state, const StringName &p_ev
 			p_to_state.is_empty() ? "its To State is empty" : "no state has that name");
 }
 
-bool never_finishes(const SCMachineAction *p_action) {
-	return p_action->repeats() || !p_action->holds_its_state().is_empty();
-}
+bool never_finishes(const SCMachineAction *p_action) { return !p_action->holds_its_state().is_empty(); }
 
 String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action) {
-	const String way_out = p_action->holds_its_state();
 	return vformat("%s never sends FINISHED, as its action %s never finishes. %s.", p_state->state_name,
-			title_of(p_action),
-			way_out.is_empty() ? "Set its Run Mode to Once, or leave the state on another event" : way_out);
+			title_of(p_action), p_action->holds_its_state());
 }
 
 const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
@@ -84,9 +80,7 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 						 "list onto Initial State.");
 	}
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
-		bool waits_for_finish = false;
 		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
-			waits_for_finish |= transition->event == SCMachineTransition::finished_event();
 			if (transition->event.is_empty()) {
 				faults.push_back(never_taken(state,
 						SCMachineTransition::in_words(transition->event, transition->to_state), "its Event is empty"));
@@ -94,7 +88,7 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 				faults.push_back(words_for_no_target(state, transition->event, transition->to_state));
 			}
 		}
-		const SCMachineAction *endless = waits_for_finish ? endless_action_of(state) : nullptr;
+		const SCMachineAction *endless = state->waits_for_finish() ? endless_action_of(state) : nullptr;
 		if (endless) {
 			faults.push_back(words_for_endless_action(state, endless));
 		}

@@ -2,6 +2,7 @@
 #include "design/state.h"
 
 #include "design/lists.h"
+#include "design/transition.h"
 #include "design/settings.h"
 #include "design/shown_design.h"
 #include "sc_machine_base.h"
@@ -81,6 +82,15 @@ int SCMachineState::inner_slot_of(const SCMachineState *state) const {
 		slot++;
 	}
 	return -1;
+}
+
+bool SCMachineState::waits_for_finish() const {
+	for (const SCMachineTransition *transition : live_in<SCMachineTransition>(transitions)) {
+		if (transition->event == SCMachineTransition::finished_event()) {
+			return true;
+		}
+	}
+	return false;
 }
 
 void SCMachineState::_validate_property(PropertyInfo &p_property) const {

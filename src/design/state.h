@@ -51,6 +51,8 @@ public:
 	/// The place in inner_starts under which the other state lies, or -1.
 	int inner_slot_of(const SCMachineState *state) const;
 	Ref<SCMachineState> first_sub_state() const;
+	/// Whether it is left when all its actions have finished.
+	bool waits_for_finish() const;
 
 	/// A design may nest a state in itself, and no search may go round in circles: each has a number, by which a state
 	/// knows whether it was met before.

@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -19,6 +20,25 @@ Node *camera_showing_game(SCMachineBase *machine) {
 	Node *const flat = view->get_camera_2d(), *const deep = view->get_camera_3d();
 	const bool flat_first = is_2d_node(machine_target(machine));
 	return deep && !(flat && flat_first) ? deep : flat;
+}
+
+static const SCOwnProperty stands_alone(
+		"tallowmere_stands_alone", SCOwnProperty::ANYBODYS,
+		[](const Object *camera) -> Variant { return static_cast<const Node3D *>(camera)->is_set_as_top_level(); },
+		[](Object *object, const Variant &alone) {
+			Node3D *camera = static_cast<Node3D *>(object);
+			if (camera->is_set_as_top_level() == (bool)alone) {
+				return;
+			}
+			camera->set_as_top_level(alone);
+			if (Object::cast_to<Node3D>(camera->get_parent())) {
+				// Its transform is seen from somewhere else now, and nothing leads there from the last one.
+				camera->reset_physics_interpolation();
+			}
+		});
+
+uint64_t stand_alone(SCMachineBase *machine, int index, Node3D *camera) {
+	return lasts_with_state(machine, index, put_on(camera, SC_NAME("tallowmere_stands_alone"), becomes(true), COVERS));
 }
 
 void draw_in_its_place(Node *camera) {

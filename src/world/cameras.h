@@ -19,6 +19,10 @@ bool is_camera(Node *node);
 /// Camera3D first for any other. Null without one, and outside of the tree.
 Node *camera_showing_game(SCMachineBase *machine);
 
+/// As long as the action's state lasts, the camera doesn't go and turn with what it is below: it would swing along each time
+/// that this turns after the camera has been put. Gives the change.
+uint64_t stand_alone(SCMachineBase *machine, int index, Node3D *camera);
+
 /// The next picture is taken from where the camera stands now, and not on its way there from where it was.
 void draw_in_its_place(Node *camera);
 /// The same for whoever shows somebody who is suddenly elsewhere. Camera Follow goes there at once, too.

@@ -151,17 +151,15 @@ void set_for_good(Object *object, const StringName &property, const Variant &val
 	change_for_good(object, property, becomes(value));
 }
 
-void replace_cover(Object *object, const StringName &property, const Variant &value) {
+void replace_at_rest(Object *object, const StringName &property, const Variant &value) {
 	if (const SCEntry entry = find_entry(object, Named::of(property))) {
 		look_at(*entry, object);
-		const auto last = std::find_if(entry->changes.rbegin(), entry->changes.rend(),
-				[](const SCPassingChange &each) { return each.manner == COVERS; });
-		if (last != entry->changes.rend()) {
-			remake(last->id, becomes(value));
-			return;
-		}
+		entry->rest = value;
+		entry->is_noted = false;
+		bring(entry);
+	} else {
+		object->set(property, value);
 	}
-	set_for_good(object, property, value);
 }
 
 bool go_for_good(

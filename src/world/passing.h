@@ -76,9 +76,8 @@ void change_for_a_time(const SCMachineBase *machine, double seconds, Object *obj
 // ---- What stays ----
 
 void set_for_good(Object *object, const StringName &property, const Variant &value);
-/// For a thing's own copy of what the property holds: takes the place of what covers the property, and passes with that. Where
-/// nothing does, it stays.
-void replace_cover(Object *object, const StringName &property, const Variant &value);
+/// For a thing's own copy of what the property is at rest: takes its place, below all that passes.
+void replace_at_rest(Object *object, const StringName &property, const Variant &value);
 void change_for_good(Object *object, const StringName &property, const SCMake &make, uint64_t bits = ALL_OF_IT);
 /// Over time: adds the way there to the tween. At rest, the property has arrived already; when the tween is
 /// stopped, it stays where it has come to. False when it can't become that.

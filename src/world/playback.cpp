@@ -13,6 +13,7 @@
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
+#include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 
@@ -114,6 +115,26 @@ bool is_still_on(Node *player, const StringName &started) {
 
 bool is_still_on(Node *player, const Ref<AudioStream> &started) {
 	return is_sound_on(player) && is_sound_of(player, started);
+}
+
+/// Whether what plays now goes round and round.
+static bool loops_on(Node *player) {
+	const StringName shown = animation_on(player);
+	if (const AnimationPlayer *clips = Object::cast_to<AnimationPlayer>(player)) {
+		return clips->has_animation(shown) && clips->get_animation(shown)->get_loop_mode() != Animation::LOOP_NONE;
+	}
+	bool loops = false;
+	with_sprite(player, [&](const auto *sprite) {
+		const Ref<SpriteFrames> frames = sprite->get_sprite_frames();
+		loops = frames.is_valid() && frames->has_animation(shown) && frames->get_animation_loop(shown);
+	});
+	return loops;
+}
+
+bool is_taken(Node *player, const StringName &own) {
+	const SCPlayback now = playback_of(player);
+	return now == SCPlayback::HELD ||
+			(now == SCPlayback::PLAYING && !has_animation_on(player, own) && !loops_on(player));
 }
 
 bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation) {

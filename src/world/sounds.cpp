@@ -10,6 +10,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "common/warnings.h"
 #include "sc_native_actions.h"
 #include "world/begun_sounds.h"
 #include "world/new_nodes.h"
@@ -380,6 +381,33 @@ void play_under(Node *parent, Node *player, const Node *place, Dictionary record
 	add_child_when_free(parent, player);
 }
 
+/// A coin that is gone at once takes its sound along. Where the whole scene goes, that is as it should be.
+void warn_of_silence(Node *gone) {
+	Node *scene = gone;
+	while (scene->get_parent() && !is_root_window(scene->get_parent())) {
+		scene = scene->get_parent();
+	}
+	const auto say = [name = String(gone->get_name())](Node *left) {
+		if (left->is_inside_tree() && !is_going(left)) {
+			say_warning(vformat("%s is gone before its sound is heard, and the sound goes with it. Use Play Sound At "
+								"Position, which leaves the sound in the world.",
+					name));
+		}
+	};
+	when_called(scene, "Play Sound: was it heard?", say).call_deferred();
+}
+
+void warn_when_cut_off(Node *player, SCMachineBase *machine) {
+	const auto look = [machine_id = id_of(machine), began = machine->machine_time()](Node *leaving) {
+		constexpr double HEARD = 0.1;
+		const SCMachineBase *played = node_of<SCMachineBase>(machine_id);
+		if (played && played->machine_time() - began < HEARD && is_going(leaving->get_parent())) {
+			warn_of_silence(leaving->get_parent());
+		}
+	};
+	player->connect(SC_NAME("tree_exiting"), when_called(player, "Play Sound: is it cut off?", look));
+}
+
 } // namespace
 
 void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath &path, const SCSound &sound,
@@ -410,6 +438,9 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	}
 	if (!prepare(player, sound)) {
 		warn(SCSoundProblem::NO_BUS);
+	}
+	if (!sound_loops(sound.stream.ptr())) {
+		warn_when_cut_off(player, machine);
 	}
 	play_under(parent, player, nullptr, record);
 }

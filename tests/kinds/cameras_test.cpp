@@ -45,7 +45,9 @@ protected:
 		set.instantiate();
 		set->add_source(sheet, 0);
 		layer->set_tile_set(set);
-		layer->set_cell(Vector2i(), 0, Vector2i());
+		for (int x = 0; x < p_columns; x++) {
+			layer->set_cell(Vector2i(x, 0), 0, Vector2i());
+		}
 		layer->set_cell(Vector2i(p_columns - 1, p_rows - 1), 0, Vector2i());
 		return layer;
 	}
@@ -56,6 +58,8 @@ protected:
 		EXPECT_EQ(p_camera->get_limit(SIDE_RIGHT), p_right);
 		EXPECT_EQ(p_camera->get_limit(SIDE_BOTTOM), p_bottom);
 	}
+	/// That a camera has followed somebody is the one thing that stays noted on it.
+	static void expect_only_placed(const Node *p_camera) { EXPECT_EQ(p_camera->get_meta_list().size(), 1); }
 	static void expect_at_rest(const Node *p_camera) { EXPECT_TRUE(p_camera->get_meta_list().is_empty()); }
 };
 
@@ -222,6 +226,23 @@ TEST_F(CameraKindsTest, ACameraRisesOverAWallAndComesInUnderARoof) {
 	EXPECT_LT(camera->get_position().distance_to(Vector3(0, 0.5f, 2.9f - 0.3f)), 0.01);
 }
 
+TEST_F(CameraKindsTest, TheLastToFollowHasTheCamera) {
+	add<Node2D>("Hero");
+	add<Node2D>("Door")->set_position(Vector2(1000, 0));
+	Camera2D *camera = add<Camera2D>("Camera");
+	follow({{"offset", Vector2()}, {"smoothing", 20}});
+	run(0.1);
+	Node *first = machine;
+	follow({{"offset", Vector2()}, {"smoothing", 20}, {"follow_path", NodePath("/root/Door")}});
+	run(1);
+	EXPECT_NEAR(camera->get_position().x, 1000, 0.1);
+	memdelete(machine);
+	run(1);
+	EXPECT_NEAR(camera->get_position().x, 0, 0.1);
+	memdelete(first);
+	expect_only_placed(camera);
+}
+
 // ---- Shaking ----
 
 TEST_F(CameraKindsTest, OverlappingShakesPutTheCameraBackOnce) {
@@ -273,6 +294,39 @@ TEST_F(CameraKindsTest, HoweverAShakeEndsTheCameraIsPutBack) {
 	}
 }
 
+TEST_F(CameraKindsTest, ABlowIsFeltWhileTimeStandsStill) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	for (const double scale : {0.0, 0.05}) {
+		play_states(Array::make(
+				state("Hit",
+						Array::make(make("SCSetTimeScaleAction", {{"time_scale", scale}}), make("SCCameraShakeAction")),
+						Array::make(transition("FINISHED", "Ready"))),
+				state("Ready", Array())));
+		run(0.2);
+		EXPECT_NE(camera->get_h_offset(), 0);
+		run(0.25);
+		EXPECT_EQ(machine->get("current_state").stringify(), "Ready") << scale;
+		EXPECT_EQ(camera->get_h_offset(), 0);
+	}
+}
+
+TEST_F(CameraKindsTest, ABombShakesTheCameraWhenItIsGone) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	const Vector2 rest(3, 4);
+	camera->set_offset(rest);
+	for (const bool waits : {true, false}) {
+		play(Array::make(make("SCCameraShakeAction", {{"wait_for_end", waits}, {"strength", 10}}),
+					 make("SCQueueFreeAction")),
+				{}, add<Node2D>("Bomb"));
+		run(0.3);
+		EXPECT_EQ(root->get_node_or_null(NodePath("Bomb")), nullptr);
+		EXPECT_NE(camera->get_offset(), rest);
+		run(0.2);
+		EXPECT_EQ(camera->get_offset(), rest);
+		expect_at_rest(camera);
+	}
+}
+
 TEST_F(CameraKindsTest, PlayersCanTurnShakingDown) {
 	const auto scale = [](const char *p_name) {
 		return (double)sc_native_helper("camera_shake_setting_scale", Array::make(p_name));
@@ -319,6 +373,20 @@ TEST_F(CameraKindsTest, AZoomEasesAndEndsWhenItsTimeIsTakenAway) {
 	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
 }
 
+TEST_F(CameraKindsTest, OfTwoZoomsTheNewerOneStays) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	const auto zoom = [&](double p_to, double p_seconds) {
+		return play(Array::make(make("SCCameraZoomAction", {{"to", p_to}, {"duration", p_seconds}})));
+	};
+	for (const double seconds : {0.2, 0.0}) {
+		zoom(2, 1);
+		run(0.1);
+		zoom(0.5, seconds);
+		run(1.2);
+		EXPECT_EQ(camera->get_zoom(), Vector2(0.5, 0.5)) << seconds;
+	}
+}
+
 TEST_F(CameraKindsTest, AZoomShowsOneHeightInEveryWindow) {
 	Camera2D *camera = add<Camera2D>("Camera");
 	root->set_size(Vector2i(1280, 720));
@@ -352,6 +420,28 @@ TEST_F(CameraKindsTest, ACameraStaysInsideTheTiles) {
 	play(Array::make(make("SCCameraLimitsAction", {{"keep", 1}})));
 	expect_limits(camera, -10000000, -10000000, 10000000, 10000000);
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(CameraKindsTest, WhoClimbsTheHighestHillIsSeen) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	TileMapLayer *level = tiles("Level", 10, 6);
+	const auto top_with = [&](double p_camera_at, const char *p_area = "/root/Level") {
+		camera->set_position(Vector2(0, (float)p_camera_at));
+		play(Array::make(make("SCCameraLimitsAction", {{"area_path", NodePath(p_area)}})));
+		return camera->get_limit(SIDE_TOP);
+	};
+	constexpr int OPEN = -10000000;
+	EXPECT_EQ(top_with(40), 0) << "a ceiling";
+	EXPECT_EQ(top_with(-20), OPEN) << "ground, and the hero on top of it";
+	level->set_cell(Vector2i(0, 5), 0, Vector2i());
+	for (int x = 0; x < 6; x++) {
+		level->erase_cell(Vector2i(x, 0));
+	}
+	EXPECT_EQ(top_with(40), OPEN) << "a hill";
+	Control *frame = add<Control>("Frame");
+	frame->set_position(Vector2(0, -64));
+	frame->set_size(Vector2(100, 100));
+	EXPECT_EQ(top_with(-90, "/root/Frame"), -64) << "where the designer has drawn it";
 }
 
 TEST_F(CameraKindsTest, WhatALevelCovers) {

@@ -132,6 +132,19 @@ TEST_F(ClipsTest, ABlowEndsItsStateWithIt) {
 	EXPECT_LE(time_until("Done"), 1.1 / 60);
 }
 
+TEST_F(ClipsTest, LegsLeaveABlowAlone) {
+	play(Array::make(play_animation("idle", {{"when_moving", "walk"}})), {}, hero);
+	run(0.1);
+	play_until_done(Array::make(play_animation("blow")), {}, hero);
+	run(0.2);
+	hero->set_velocity(Vector2(100, 0));
+	run(0.2);
+	EXPECT_EQ(playing(), "blow");
+	EXPECT_NEAR(time_until("Done"), 0.1, 2.1 / 60);
+	run(0.1);
+	EXPECT_EQ(playing(), "walk");
+}
+
 TEST_F(ClipsTest, AStateLastsAsLongAsItsClip) {
 	for (const double rate : {20, 60, 144, 240}) {
 		for (const bool backwards : {false, true}) {
@@ -400,9 +413,13 @@ TEST_F(ClipsTest, ATreeThatDrivesThePlayerIsNamedOnce) {
 	run(0.1);
 	EXPECT_EQ(warnings.size(), 1u);
 	EXPECT_FLOAT_EQ(player->get_speed_scale(), 3);
+	do_once("SCPlayAnimationAction", {{"animation_name", "blow"}});
+	EXPECT_EQ(warnings.size(), 2u);
 	tree_of_hero->set_active(false);
+	do_once("SCPlayAnimationAction", {{"animation_name", "blow"}});
+	EXPECT_EQ(warnings.size(), 2u);
 	do_once("SCSeekAnimationAction", {{"animation_name", "blow"}});
-	EXPECT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(warnings.size(), 2u);
 }
 
 // ---- Animation Event ----

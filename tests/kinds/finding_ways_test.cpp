@@ -102,7 +102,7 @@ TEST_F(FindingWaysTest, SaysWhatItDoes) {
 			{POINT, {{"pick", 1}, {"store_in", "spot"}}, "spot = the nearest spot it can stand"},
 			{REACHABLE, {}, "There is a way there"}, {REACHABLE, {{"it_has_arrived", true}}, "It has arrived"}});
 	EXPECT_EQ(make(NAVIGATE, {{"finish_on_arrival", false}})->call("holds_its_state"),
-			Variant("Tick Finish On Arrival, move on with an event sent after a Delay"));
+			Variant("Tick Finish On Arrival, or move on with an event sent after a Delay"));
 }
 
 // ---- Navigate To ----

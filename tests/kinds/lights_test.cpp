@@ -79,6 +79,8 @@ TEST_F(LightsTest, SayWhatIsMissing) {
 	act(cave, {{"property", BRIGHTNESS}}, FLICKER);
 	act(ghost, {}, FLICKER);
 	run(1);
+	std::erase_if(
+			warnings, [](const std::string &p_text) { return p_text.find("never sends FINISHED") < p_text.size(); });
 	ASSERT_EQ(warnings.size(), 4u);
 	EXPECT_TRUE(warnings[0].starts_with("Flicker on Machine: Crate cannot be hidden")) << warnings[0];
 	EXPECT_TRUE(warnings[1].starts_with("Flicker on Machine: the node cannot be hidden")) << warnings[1];

@@ -211,29 +211,40 @@ TEST_F(MaterialsTest, OnlyTheLastFlashIsPutBack) {
 	EXPECT_EQ(ball->get_material_override(), b) << "a lasting look outlives an earlier flash";
 }
 
-TEST_F(MaterialsTest, AFlashPassesWhateverIsPaintedMeanwhile) {
+TEST_F(MaterialsTest, WhatIsPaintedDuringAFlashShowsOnceItIsOver) {
 	const Ref<StandardMaterial3D> flash = painted(white);
-	MeshInstance3D *enemy = add_mesh("Enemy", painted(red));
-	play(Array::make(KindStage::make(LOOK, {{"material", flash}, {"for_seconds", 0.3}}),
-				 KindStage::make(COLOR, {{"color", green}})),
-			{}, enemy);
-	run(0.1);
-	EXPECT_EQ(color_of(enemy), green);
-	EXPECT_EQ(flash->get_albedo(), white) << "others may flash, too";
-	run(0.4);
-	EXPECT_TRUE(enemy->get_material_override().is_null());
-	EXPECT_EQ(color_of(enemy), red);
+	const Ref<Resource> flashes = KindStage::make(LOOK, {{"material", flash}, {"for_seconds", 0.3}});
+	const Ref<Resource> colours = KindStage::make(COLOR, {{"color", green}});
+	for (const bool has_override : {false, true}) {
+		for (const Array &actions : {Array::make(flashes, colours), Array::make(colours, flashes)}) {
+			MeshInstance3D *enemy = add_mesh("Enemy", painted(red));
+			if (has_override) {
+				enemy->set_material_override(painted(red));
+			}
+			CSGBox3D *shield = add<CSGBox3D>("Shield", enemy);
+			shield->set_material(painted(red));
+			play(actions, {}, enemy);
+			run(0.2);
+			EXPECT_EQ(color_of(enemy), white);
+			EXPECT_EQ(shield->get_material_override(), flash);
+			run(0.2);
+			EXPECT_EQ(color_of(enemy), green);
+			EXPECT_EQ(Ref<BaseMaterial3D>(shield->get_material_override())->get_albedo(), green);
+			EXPECT_EQ(flash->get_albedo(), white) << "others may flash, too";
+			memdelete(enemy);
+		}
+	}
 
 	Sprite2D *ghost = add<Sprite2D>("Ghost");
-	play(Array::make(
-				 KindStage::make(LOOK,
-						 {{"material", shaded("shader_type canvas_item; uniform float glow;")}, {"for_seconds", 0.3}}),
+	ghost->set_material(shaded("shader_type canvas_item; uniform float glow;"));
+	const Ref<Material> blank = shaded(ON_CANVAS);
+	play(Array::make(KindStage::make(LOOK, {{"material", blank}, {"for_seconds", 0.3}}),
 				 KindStage::make(SHADER, {{"shader_value", "glow"}, {"value", 1.0}})),
 			{}, ghost);
-	run(0.1);
+	run(0.2);
+	EXPECT_EQ(ghost->get_material(), blank);
+	run(0.2);
 	EXPECT_EQ(Ref<ShaderMaterial>(ghost->get_material())->get_shader_parameter("glow"), Variant(1.0));
-	run(0.4);
-	EXPECT_TRUE(ghost->get_material().is_null());
 }
 
 TEST_F(MaterialsTest, ASwapBeforeTheMachineIsInTheTreeFinishes) {

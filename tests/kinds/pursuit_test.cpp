@@ -22,7 +22,7 @@ TEST_F(PursuitTest, SaysWhatItDoes) {
 			{"SCFleeAction", {}, "Run away until 15 clear"},
 			{"SCSearchLastKnownAction", {}, "Search where it was last seen"}});
 	EXPECT_EQ(make("SCChaseAction")->call("holds_its_state"),
-			Variant("Tick Finish On Arrival, move on with an event sent after a Delay"));
+			Variant("Tick Finish On Arrival, or move on with an event sent after a Delay"));
 	EXPECT_EQ(make("SCChaseAction", {{"finish_on_arrival", true}})->call("holds_its_state"), Variant(""));
 	EXPECT_EQ(make("SCFleeAction")->call("holds_its_state"), Variant(""));
 }

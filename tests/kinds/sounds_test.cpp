@@ -272,6 +272,27 @@ TEST_F(SoundsTest, IsHeardAsSoonAsItsSceneIsReady) {
 	expect_heard_there(1);
 }
 
+TEST_F(SoundsTest, ACoinThatTakesItsSoundAlongSaysSo) {
+	const auto warnings_when = [&](double p_heard_for, bool p_scene_goes) {
+		warnings.clear();
+		Node2D *scene = add<Node2D>("Scene"), *coin = add<Node2D>("Coin", scene);
+		act(PLAY, {{"stream", sound_of(0.5)}}, coin);
+		run(p_heard_for);
+		(p_scene_goes ? scene : coin)->queue_free();
+		run(0.1);
+		scene = Object::cast_to<Node2D>(root->get_node_or_null(NodePath("Scene")));
+		if (scene) {
+			memdelete(scene);
+		}
+		return warnings;
+	};
+	EXPECT_EQ(warnings_when(0, false),
+			Words{"Coin is gone before its sound is heard, and the sound goes with it. Use Play Sound At Position, "
+				  "which leaves the sound in the world."});
+	EXPECT_EQ(warnings_when(0.2, false), Words());
+	EXPECT_EQ(warnings_when(0, true), Words());
+}
+
 TEST_F(SoundsTest, AnExplosionPlaysOnWhenTheBarrelIsGone) {
 	Node2D *barrel = add<Node2D>("Barrel");
 	act(AT, {{"stream", sound_of(0.5)}, {"pitch", 0.1}, {"pitch_wobble", 0.0}}, barrel);

@@ -91,7 +91,9 @@ TEST_F(SpritesTest, SayWhatTheyMiss) {
 			{PLAY, {{"sprite_path", sprite_path}, {"animation_name", "fly"}},
 					"Play Sprite Animation on Machine: Sprite has no animation called fly. Pick one from the list "
 					"beside Animation Name."},
-			{PLAY, {{"sprite_path", sprite_path}, {"animation_name", "idle"}, {"speed", 0}},
+			{PLAY,
+					{{"sprite_path", sprite_path}, {"animation_name", "idle"}, {"speed", 0},
+							{"wait_for_the_end", false}},
 					"Play Sprite Animation on Machine has Speed set to 0."},
 			{FLIP, {{"how", 2}}, "Flip Sprite on Machine: there is no sprite at Self"},
 			{FLIP, {{"how", 2}, {"sprite_path", nowhere}}, "Flip Sprite on Machine: Sprite points at Nobody"},
@@ -143,6 +145,49 @@ TEST_F(SpritesTest, ABlowEndsItsStateWithIt) {
 	run(0.1);
 	memdelete(sprite);
 	EXPECT_LE(time_until("Done"), 1.1 / 60);
+}
+
+TEST_F(SpritesTest, LegsLeaveABlowAlone) {
+	play(Array::make(play_sprite("idle", {{"when_moving", "run"}})), {}, hero);
+	play(Array::make(play_sprite("", {{"animation_variable", "move"}, {"wait_for_the_end", false}})),
+			{{"move", "idle"}}, hero);
+	run(0.1);
+	play_until_done(Array::make(play_sprite("blow")), {}, hero);
+	run(0.2);
+	hero->set_velocity(Vector2(100, 0));
+	run(0.2);
+	EXPECT_EQ(shown(), "blow");
+	EXPECT_NEAR(time_until("Done"), 0.1, 2.1 / 60);
+	run(0.1);
+	EXPECT_NE(shown(), "blow");
+}
+
+TEST_F(SpritesTest, ABlowThatLoopsIsNamed) {
+	const struct {
+		const char *animation;
+		Settings settings;
+		const char *warning;
+	} cases[] = {
+			{"run", {}, "run loops, so it never ends, and its state went on before it could be seen."},
+			{"run", {{"finished_event", "struck"}}, "run loops, so it never ends, and struck is never sent."},
+			{"run", {{"wait_for_the_end", false}}, nullptr},
+			{"run", {{"when_moving", "idle"}}, nullptr},
+			{"blow", {{"finished_event", "struck"}}, nullptr},
+	};
+	for (const auto &[animation, settings, warning] : cases) {
+		warnings.clear();
+		play_until_done(Array::make(play_sprite(animation, settings)), {}, hero);
+		run(0.1);
+		ASSERT_EQ(warnings.size(), warning ? 1u : 0u) << testing::PrintToString(warnings);
+		EXPECT_TRUE(!warning || warnings[0].find(warning) != std::string::npos) << warnings[0];
+	}
+	// A state that goes on until something happens may show what loops, however soon that is.
+	warnings.clear();
+	play_states(Array::make(state("Idle", Array::make(play_sprite("idle")), Array::make(transition("go", "Run"))),
+						state("Run", Array::make(play_sprite("run")))),
+			{}, hero);
+	machine->call("send_event", "go");
+	EXPECT_TRUE(warnings.empty());
 }
 
 TEST_F(SpritesTest, TheEndIsToldOnlyWhileItsStateRuns) {

@@ -174,6 +174,22 @@ TEST_F(TimeAndOptionsTest, ASlowDownThatIsNoLongerPutBackLeavesNothingInForce) {
 	EXPECT_EQ(speed(), 1.0);
 }
 
+TEST_F(TimeAndOptionsTest, AHitStopThatWaitsForItselfSaysSo) {
+	const auto warnings_of = [&](const Settings &p_wait, const char *p_way_out) {
+		warnings.clear();
+		play_states(
+				Array::make(state("Hit", Array::make(make(SCALE, {{"time_scale", 0}}), make("SCWaitAction", p_wait)),
+									Array::make(transition(p_way_out, "Ready"))),
+						state("Ready", Array())));
+		run(12);
+		memdelete(machine);
+		return warnings.size();
+	};
+	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "FINISHED"), 1u);
+	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "go"), 0u);
+	EXPECT_EQ(warnings_of({{"seconds", 10}, {"real_time", true}}, "FINISHED"), 0u) << "It isn't for ever.";
+}
+
 TEST_F(TimeAndOptionsTest, BodiesFallOnAfterAHitStop) {
 	// Two of each world that touch, and so would be lost first.
 	std::vector<RigidBody2D *> flat;

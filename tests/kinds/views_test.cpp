@@ -397,24 +397,31 @@ TEST_F(ViewsTest, AViewThatTrailsGoesOnTrailing) {
 }
 
 TEST_F(ViewsTest, ACameraBelowTheHeroDoesNotTurnWithHim) {
-	Node3D *hero = add<Node3D>("Hero");
-	Camera3D *camera = add<Camera3D>("Camera", hero);
-	camera->set_position(Vector3(0, 1.5f, 5));
-	const Ref<Resource> orbit = make("SCOrbitCameraAction", {{"camera_path", NodePath("/root/Hero/Camera")}});
-	play_states(Array::make(state("Walk", Array::make(orbit)), state("Run", Array::make(orbit)), state("Sit", Array())),
-			{}, hero);
-	run(0.1);
-	for (int i = 0; i < 10; i++) {
-		// After the camera has been put for this frame.
+	const NodePath eye("/root/Hero/Camera");
+	const Vector3 behind(0, 1.5f, 5);
+	for (const Ref<Resource> &leads : {make("SCOrbitCameraAction", {{"camera_path", eye}}),
+				 make("SCCameraFollowAction",
+						 {{"camera_path", eye}, {"follow_path", NodePath("/root/Hero")}, {"offset", behind}})}) {
+		Node3D *hero = add<Node3D>("Hero");
+		Camera3D *camera = add<Camera3D>("Camera", hero);
+		camera->set_position(behind);
+		play_states(
+				Array::make(state("Walk", Array::make(leads)), state("Run", Array::make(leads)), state("Sit", Array())),
+				{}, hero);
+		run(0.1);
+		for (int i = 0; i < 10; i++) {
+			// After the camera has been put for this frame.
+			hero->rotate_y(0.3f);
+			EXPECT_LT(camera->get_global_position().distance_to(behind), 1e-3) << i;
+			machine->call("go_to", i % 2 ? "Walk" : "Run");
+			run(0.05);
+		}
+		machine->call("go_to", "Sit");
+		run(FRAME);
 		hero->rotate_y(0.3f);
-		EXPECT_LT(camera->get_global_position().distance_to(Vector3(0, 1.5f, 5)), 1e-3) << i;
-		machine->call("go_to", i % 2 ? "Walk" : "Run");
-		run(0.05);
+		EXPECT_GT(camera->get_global_position().distance_to(behind), 1) << "it is the hero's again";
+		memdelete(hero);
 	}
-	machine->call("go_to", "Sit");
-	run(FRAME);
-	hero->rotate_y(0.3f);
-	EXPECT_GT(camera->get_global_position().distance_to(Vector3(0, 1.5f, 5)), 1) << "it is the hero's again";
 }
 
 // ---- Walking ----
@@ -612,6 +619,26 @@ TEST_F(ViewsTest, AVariableThatIsNoNumberForAMomentSpoilsNothing) {
 		}
 	}
 	warnings.clear();
+}
+
+TEST_F(ViewsTest, HeldFireClimbsAsHighAtAnyFrameRate) {
+	const Ref<Resource> shot = state("Shot",
+			Array::make(make("SCRecoilAction", {{"sideways", 0}}), make("SCWaitAction", {{"seconds", 0.1}})),
+			Array::make(transition("FINISHED", "Shot")));
+	double lowest = 90, highest = 0;
+	for (const int rate : {20, 30, 60, 144}) {
+		Camera3D *camera = add<Camera3D>("Camera");
+		play_states(Array::make(shot), {}, camera);
+		double sum = 0;
+		for (int i = 0; i < 3 * rate; i++) {
+			engine::iterate(1.0 / rate);
+			sum += camera->get_rotation_degrees().x / (3 * rate);
+		}
+		lowest = std::min(lowest, sum);
+		highest = std::max(highest, sum);
+		memdelete(camera);
+	}
+	EXPECT_LT(highest, lowest * 1.2);
 }
 
 TEST_F(ViewsTest, AKickSettlesWhileThePlayerLooksAround) {

@@ -40,7 +40,7 @@ String SCChaseAction::_summary() const {
 }
 
 String SCChaseAction::_holds_its_state() const {
-	return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
+	return finish_on_arrival ? "" : "Tick Finish On Arrival, or move on with an event sent after a Delay";
 }
 
 void SCChaseAction::_warn_dealing(SCMachineBase *m, int index, Node *body) {
@@ -106,7 +106,7 @@ void SCFleeAction::_bind_methods() {
 String SCFleeAction::_summary() const { return vformat("Run away until %s clear", format_number(safe_distance)); }
 
 String SCFleeAction::_holds_its_state() const {
-	return finish_when_safe ? "" : "Tick Finish When Safe, move on with an event sent after a Delay";
+	return finish_when_safe ? "" : "Tick Finish When Safe, or move on with an event sent after a Delay";
 }
 
 void SCFleeAction::_warn_dealing(SCMachineBase *m, int index, Node *body) {

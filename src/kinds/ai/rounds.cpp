@@ -97,7 +97,7 @@ String SCPatrolAction::_summary() const {
 }
 
 String SCPatrolAction::_holds_its_state() const {
-	return order == ONCE ? "" : "Set Order to Once, move on with an event sent after a Delay";
+	return order == ONCE ? "" : "Set Order to Once, or move on with an event sent after a Delay";
 }
 
 PackedStringArray SCPatrolAction::_variables_written() const {

@@ -89,6 +89,12 @@ void SCPlayAnimationAction::_warn_play(SCMachineBase *m, int index, int which, N
 	} else if (which == NO_CLIP) {
 		say_warning(vformat("Play Animation on %s: %s has no animation called \"%s\".", name_of(m), node->get_name(),
 				animation_name));
+	} else if (which == A_TREE_PLAYS_IT) {
+		warn_once(m, index,
+				vformat("Play Animation on %s: %s is played by the AnimationTree %s, which decides what it shows, so a "
+						"clip of its own can't be seen. Use Travel To or Set Tree Parameter for a clip in an "
+						"AnimationTree.",
+						name_of(m), node->get_name(), wanted));
 	} else if (which == NO_CLIP_OF_VARIABLE && !is_typed_in(SC_NAME("animation_name"))) {
 		warn_once(m, index,
 				vformat("Play Animation on %s: %s has no animation called \"%s\", which %s now says. Pick one from its "

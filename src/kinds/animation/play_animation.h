@@ -8,7 +8,7 @@ class SCPlayAnimationAction : public SCMachineAction {
 
 public:
 	/// What _warn_play has words for.
-	enum Problem : int { NO_PLAYER, NO_CLIP, NO_CLIP_OF_VARIABLE, NO_CLIP_FOR_MOVING, NOT_FORWARDS };
+	enum Problem : int { NO_PLAYER, NO_CLIP, NO_CLIP_OF_VARIABLE, NO_CLIP_FOR_MOVING, NOT_FORWARDS, A_TREE_PLAYS_IT };
 
 	NodePath player_path;
 	StringName animation_name;

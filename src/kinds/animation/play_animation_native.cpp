@@ -1,7 +1,8 @@
 // How Play Animation works while a machine runs.
 //
 // It plays a clip on entering. Then it waits for the end of that clip, follows the character's movement, or follows a
-// variable. Who holds the player for a moment, for a hit that is felt or a menu, ends none of the three.
+// variable. Who holds the player for a moment, for a hit that is felt or a menu, ends none of the three. A follower leaves the
+// attacks of others alone.
 //
 // Playing a clip that plays already cuts off the blend into it, so a follower only does that when the speed has changed,
 // and not before the blend is over.
@@ -9,6 +10,7 @@
 #include "common/own_memory.h"
 #include "kinds/animation/play_animation.h"
 #include "kinds/shapes.h"
+#include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/own_copies.h"
 #include "world/playback.h"
@@ -127,6 +129,15 @@ public:
 		}
 	}
 
+	/// Looked for only once, since that takes a search.
+	void warn_of_tree() const {
+		constexpr int WHICH = SCPlayAnimationAction::A_TREE_PLAYS_IT;
+		const AnimationTree *tree = machine->warn_once(action, WHICH) ? tree_that_drives(player) : nullptr;
+		if (tree) {
+			warn(WHICH, player, tree->get_name());
+		}
+	}
+
 	/// Below zero for a clip that is to run backwards. factor: for one that keeps up with a character.
 	float speed(double factor = 1) const {
 		double speed = SC_SETTING(action, speed);
@@ -219,10 +230,10 @@ struct PlayAnimation final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		const bool is_held = playback_of(call.player) == SCPlayback::HELD;
+		const StringName started = call.started();
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty()) {
-			if (!is_held) {
+			if (!is_taken(call.player, started)) {
 				call.follow_movement(when_moving, delta);
 			}
 			return;
@@ -230,15 +241,14 @@ struct PlayAnimation final : SCNativeAction {
 		const Dictionary from_variables = SC_SETTING(action, from_variables);
 		if (!from_variables.has(SC_NAME("when_moving")) && from_variables.has(SC_NAME("animation_name")) &&
 				!(bool)SC_SETTING(action, wait_for_end)) {
-			if (!is_held) {
+			if (!is_taken(call.player, started)) {
 				call.follow_variable(delta);
 			}
 			return;
 		}
-		const StringName started = call.started();
 		if (!is_still_on(call.player, started)) {
 			finish_with_animation(machine, index);
-		} else if (!is_held && from_variables.has(SC_NAME("speed"))) {
+		} else if (playback_of(call.player) != SCPlayback::HELD && from_variables.has(SC_NAME("speed"))) {
 			call.keep_in_step(started, call.speed(), delta);
 		}
 	}
@@ -252,6 +262,7 @@ private:
 			call.warn(SCPlayAnimationAction::NO_PLAYER, path.is_empty() ? nullptr : machine_node_at(machine, path));
 			return false;
 		}
+		call.warn_of_tree();
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty()) {
 			call.follow_movement(when_moving, 0);

@@ -6,7 +6,7 @@
 // Moves a camera after a node for as long as the state runs.
 class SCCameraFollowAction : public SCMachineAction {
 	SC_KIND(SCCameraFollowAction, SCMachineAction, .physics = true, .uses_run_mode = false,
-			.finishes_as_it_starts = When::ALWAYS)
+			.finishes_as_it_starts = When::ALWAYS, .is_taken_off = true)
 
 public:
 	/// What _warn_follow has words for.

@@ -1,5 +1,9 @@
 // What Camera Follow does while a machine runs.
+//
+// Of several that want to move a camera, the one that came last does. When its state is left, the one before goes on: each
+// puts a note on the camera, of which the last one shows.
 #include "common/ids.h"
+#include "common/own_memory.h"
 #include "kinds/camera/camera_follow.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/shapes.h"
@@ -64,6 +68,17 @@ void face(Node3D *camera, const Vector3 &target) {
 	camera->look_at(target, up, false);
 }
 
+/// The camera that the action has taken, and what it has put on it.
+struct Taken {
+	int64_t camera = 0, note = 0, stands_alone = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("camera"), &Taken::camera);
+		field(SC_NAME("note"), &Taken::note);
+		field(SC_NAME("stands_alone"), &Taken::stands_alone);
+	}
+};
+
 struct CameraFollow final : SCNativeAction {
 	using enum SCCameraFollowAction::Problem;
 
@@ -74,6 +89,8 @@ struct CameraFollow final : SCNativeAction {
 		if (is_camera(camera) && !camera->has_meta(placed_before())) {
 			update(machine, action, index, 0);
 			camera->remove_meta(placed_before());
+		} else if (camera && camera->is_inside_tree()) {
+			take(camera, machine, index);
 		}
 		machine->finish(index);
 	}
@@ -101,6 +118,9 @@ struct CameraFollow final : SCNativeAction {
 		if (!camera->is_inside_tree()) {
 			return;
 		}
+		if (!is_last_on(camera, machine, index)) {
+			return;
+		}
 		const bool jumps = !camera->has_meta(placed_before());
 		if (jumps) {
 			camera->set_meta(placed_before(), true);
@@ -117,6 +137,26 @@ struct CameraFollow final : SCNativeAction {
 	}
 
 private:
+	static void take(Node *camera, SCMachineBase *machine, int index) {
+		const StringName &note = SC_NAME("metadata/tallowmere_followed_by");
+		Taken &taken = machine->memory<Taken>(index);
+		take_off(taken.note);
+		take_off(taken.stands_alone);
+		Node3D *deep = Object::cast_to<Node3D>(camera);
+		taken = {.camera = (int64_t)camera->get_instance_id(),
+				.note = (int64_t)lasts_with_state(machine, index, put_on(camera, note, stays(), COVERS)),
+				.stands_alone = deep ? (int64_t)stand_alone(machine, index, deep) : 0};
+		remake(taken.note, becomes(taken.note));
+	}
+	/// Another camera may have been picked since.
+	static bool is_last_on(Node *camera, SCMachineBase *machine, int index) {
+		const Taken &taken = machine->memory<Taken>(index);
+		if (taken.camera != (int64_t)camera->get_instance_id()) {
+			take(camera, machine, index);
+		}
+		return camera->get_meta(SC_NAME("tallowmere_followed_by"), 0) == Variant(taken.note);
+	}
+
 	/// The variable holds the node, or its instance id.
 	static Node *followed_node(SCMachineBase *machine, const StringName &variable, const NodePath &path) {
 		const Variant held = variable.is_empty() ? Variant() : machine->get_value(variable);

@@ -1,4 +1,7 @@
 // What Camera Limits does while a machine runs: it measures a level and sets a camera's limits.
+//
+// A level ends where its ground does, to the left, to the right and below. Above, it only does where it has a ceiling: who
+// climbs the highest hill under the open sky is to be seen up there.
 #include "kinds/camera/camera_limits.h"
 #include "kinds/shapes.h"
 #include "world/cameras.h"
@@ -16,6 +19,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -24,11 +28,23 @@ namespace {
 /// In the world of the canvas; none for what covers nothing.
 using Area = std::optional<Rect2>;
 
-void add_to(Area &area, const Area &more) {
-	if (more) {
-		area = area ? area->merge(*more) : *more;
+struct Level {
+	Area area;
+	/// What may be a part of its ceiling.
+	std::vector<Rect2> tops;
+
+	void add(const Area &more) {
+		if (more) {
+			area = area ? area->merge(*more) : *more;
+		}
 	}
-}
+	void add_solid(const Area &solid) {
+		add(solid);
+		if (solid) {
+			tops.push_back(*solid);
+		}
+	}
+};
 
 Area area_of_shape(Node *node) {
 	if (const CollisionShape2D *shape = Object::cast_to<CollisionShape2D>(node)) {
@@ -50,64 +66,78 @@ Area area_of_shape(Node *node) {
 	return outline->get_global_transform().xform(around);
 }
 
-Area area_of_tiles(const TileMapLayer *layer) {
+void add_tiles(Level &level, const TileMapLayer *layer) {
 	const Rect2i cells = layer->get_used_rect();
 	const Ref<TileSet> tiles = layer->get_tile_set();
 	if (cells.size == Vector2i() || tiles.is_null()) {
-		return {};
+		return;
 	}
-	const Vector2 half = Vector2(tiles->get_tile_size()) * 0.5f;
-	const Vector2i last = cells.position + cells.size - Vector2i(1, 1);
-	const auto middle_of = [&](int x, int y) { return layer->map_to_local(Vector2i(x, y)); };
-	Rect2 around(middle_of(cells.position.x, cells.position.y), Vector2());
-	for (const int y : {cells.position.y, last.y}) {
-		for (const int x : {cells.position.x, last.x}) {
-			const Vector2 middle = middle_of(x, y);
-			around.expand_to(middle - half);
-			around.expand_to(middle + half);
+	const Vector2 size = tiles->get_tile_size();
+	const Vector2i first = cells.position, last = cells.get_end() - Vector2i(1, 1);
+	const auto area_of_cell = [&](int x, int y) {
+		return layer->get_global_transform().xform(Rect2(layer->map_to_local(Vector2i(x, y)) - size * 0.5f, size));
+	};
+	for (const int y : {first.y, last.y}) {
+		for (const int x : {first.x, last.x}) {
+			level.add(area_of_cell(x, y));
 		}
 	}
-	return layer->get_global_transform().xform(around);
+	for (int x = first.x; x <= last.x; x++) {
+		if (layer->get_cell_source_id(Vector2i(x, first.y)) >= 0) {
+			level.tops.push_back(area_of_cell(x, first.y));
+		}
+	}
 }
 
-/// Of a body with its shapes or of a tile layer; none for any other node.
-Area own_area(Node *node) {
+/// Adds a body with its shapes or a tile layer, and no other node.
+void add_own_area(Level &level, Node *node) {
 	if (const TileMapLayer *layer = Object::cast_to<TileMapLayer>(node)) {
-		return area_of_tiles(layer);
-	}
-	Area area;
-	if (Object::cast_to<StaticBody2D>(node)) {
+		add_tiles(level, layer);
+	} else if (Object::cast_to<StaticBody2D>(node)) {
 		for (int i = 0; i < node->get_child_count(); i++) {
-			add_to(area, area_of_shape(node->get_child(i)));
+			level.add_solid(area_of_shape(node->get_child(i)));
 		}
 	}
-	return area;
 }
 
-Area area_around(Node *node) {
-	if (!node) {
-		return {};
-	}
+Level level_in(Node *node) {
+	Level level;
 	if (const Control *control = Object::cast_to<Control>(node)) {
-		return control->get_global_rect();
+		level.add(control->get_global_transform().xform(Rect2(Vector2(), control->get_size())));
+		return level;
 	}
-	Area area = own_area(node);
-	if (Object::cast_to<TileMapLayer>(node)) {
-		return area;
+	add_own_area(level, node);
+	if (!node || Object::cast_to<TileMapLayer>(node)) {
+		return level;
 	}
 	const TypedArray<Node> below = node->find_children("*", "", true, false);
 	for (int64_t i = 0; i < below.size(); i++) {
 		Node *each = live_node(below[i]);
 		if (!is_going(each, node)) {
-			add_to(area, own_area(each));
+			add_own_area(level, each);
 		}
 	}
-	return area;
+	return level;
 }
 
 Variant area_of(const Array &arguments) {
-	const Area area = area_around(arguments.is_empty() ? nullptr : live_node(arguments[0]));
+	const Area area = level_in(arguments.is_empty() ? nullptr : live_node(arguments[0])).area;
 	return area ? Variant(*area) : Variant();
+}
+
+/// Whether solid things close at least half of the level above.
+bool has_ceiling(Level &level) {
+	constexpr float PIXEL = 1;
+	std::sort(level.tops.begin(), level.tops.end(),
+			[](const Rect2 &a, const Rect2 &b) { return a.position.x < b.position.x; });
+	float closed = 0, closed_up_to = level.area->position.x;
+	for (const Rect2 &top : level.tops) {
+		if (top.position.y <= level.area->position.y + PIXEL && top.get_end().x > closed_up_to) {
+			closed += top.get_end().x - std::max(top.position.x, closed_up_to);
+			closed_up_to = top.get_end().x;
+		}
+	}
+	return closed * 2 >= level.area->size.x;
 }
 
 // ---- Limiting ----
@@ -122,7 +152,7 @@ Node *level_around(Node *machine) {
 }
 
 /// Without an area the camera may go as far as the engine lets it.
-void limit(Camera2D *camera, const Area &area) {
+void limit(Camera2D *camera, const Area &area, bool is_open_above = true) {
 	constexpr int64_t FURTHEST = 10000000;
 	const auto set = [&](Side side, double edge) {
 		camera->set_limit(side, (int32_t)std::clamp(whole_number(edge), -FURTHEST, FURTHEST));
@@ -130,7 +160,7 @@ void limit(Camera2D *camera, const Area &area) {
 	const Vector2 start = area ? area->position : Vector2(-FURTHEST, -FURTHEST);
 	const Vector2 end = area ? area->get_end() : Vector2(FURTHEST, FURTHEST);
 	set(SIDE_LEFT, std::floor(start.x));
-	set(SIDE_TOP, std::floor(start.y));
+	set(SIDE_TOP, is_open_above ? -FURTHEST : std::floor(start.y));
 	set(SIDE_RIGHT, std::ceil(end.x));
 	set(SIDE_BOTTOM, std::ceil(end.y));
 }
@@ -146,9 +176,14 @@ struct CameraLimits final : SCNativeAction {
 			limit(camera, {});
 		} else {
 			const NodePath path = SC_SETTING(action, area_path);
-			const Area area = area_around(path.is_empty() ? level_around(machine) : machine_node_at(machine, path));
-			limit(camera, area);
-			if (!area) {
+			Node *measured = path.is_empty() ? level_around(machine) : machine_node_at(machine, path);
+			Level level = level_in(measured);
+			// Round a level without a ceiling, a designer can draw a Control, which counts as it is drawn.
+			const bool is_open_above = !level.area ||
+					(!Object::cast_to<Control>(measured) &&
+							(camera->get_global_position().y < level.area->position.y || !has_ceiling(level)));
+			limit(camera, level.area, is_open_above);
+			if (!level.area) {
 				action->call(SC_NAME("_warn_limits"), machine, index, (int)NO_AREA);
 			}
 		}

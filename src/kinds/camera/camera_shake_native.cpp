@@ -1,7 +1,7 @@
 // What Camera Shake does while a machine runs.
 //
 // All shakes of a camera share one jolt, which goes with the last of them. An action's memory names the camera for as long as
-// its own shake counts there.
+// its own shake counts there. When the machine goes, as that of a bomb does, the rest of its shake is left to the camera.
 #include "common/by_object.h"
 #include "common/ids.h"
 #include "kinds/camera/camera_shake.h"
@@ -87,12 +87,8 @@ void count_shake(Node *camera) {
 	remake(on_camera.count_mark, becomes(on_camera.count));
 }
 
-/// Does nothing when the shake has ended before.
-void end_shake(Dictionary memory) {
-	const uint64_t camera = memory.get(SC_NAME("camera"), 0);
-	memory.erase(SC_NAME("camera"));
-	// The tween holds the step that holds this memory.
-	memory.erase(SC_NAME("tween"));
+/// Does nothing for a camera that isn't shaken.
+void end_shake(uint64_t camera) {
 	Shakes *on_camera = shakes().find(camera);
 	if (!on_camera) {
 		return;
@@ -112,11 +108,15 @@ double scale_of(const StringName &setting) {
 	return is_number(held) ? std::clamp((double)held, 0.0, 1.0) : 1.0;
 }
 
-void wobble(SCMachineBase *machine, Object *action, uint64_t camera, double share_left) {
-	refresh_settings(machine, action);
+/// How far the camera goes at the worst, before anything has faded.
+double strength_now(SCMachineBase *machine, Object *action) {
 	const double strength =
 			number_or_variable(machine, SC_SETTING(action, strength), SC_SETTING(action, strength_variable));
-	const double most = finite_or_zero(strength * share_left * scale_of(SC_SETTING(action, scale_by_setting)));
+	return strength * scale_of(SC_SETTING(action, scale_by_setting));
+}
+
+void wobble(uint64_t camera, double strength) {
+	const double most = finite_or_zero(strength);
 	const double x = UtilityFunctions::randf_range(-most, most), y = UtilityFunctions::randf_range(-most, most);
 	if (const Shakes *on_camera = shakes().find(camera)) {
 		remake(on_camera->jolt, becomes(Vector2((float)x, (float)y)));
@@ -144,19 +144,29 @@ struct CameraShake final : SCNativeAction {
 		}
 		count_shake(camera);
 		Dictionary memory = machine->slot(index);
-		const Ref<Tween> tween = machine->create_tween();
 		memory[SC_NAME("camera")] = camera->get_instance_id();
-		memory[SC_NAME("tween")] = tween;
-		const auto step = [machine_id = id_of(machine), camera_id = id_of(camera)](
-								  Object *shaking, const Variant &left) {
-			if (SCMachineBase *shaker = node_of<SCMachineBase>(machine_id)) {
-				wobble(shaker, shaking, camera_id, left);
+		memory[SC_NAME("seconds")] = seconds;
+		memory[SC_NAME("share_left")] = 1.0;
+		memory[SC_NAME("strength")] = strength_now(machine, action);
+		const auto step = [memory, machine_id = id_of(machine), action_id = action->get_instance_id()](
+								  Node *shaken, const Variant &share_left) mutable {
+			SCMachineBase *shaker = node_of<SCMachineBase>(machine_id);
+			Object *shaking = ObjectDB::get_instance(action_id);
+			if (!shaker || !shaking) {
+				return;
 			}
+			refresh_settings(shaker, shaking);
+			memory[SC_NAME("share_left")] = share_left;
+			memory[SC_NAME("strength")] = strength_now(shaker, shaking);
+			wobble(id_of(shaken), (double)memory[SC_NAME("strength")] * (double)share_left);
 		};
-		tween->tween_method(when_called(action, "Camera Shake: wobble", step), 1.0, 0.0, seconds);
-		tween->tween_callback(when_called(action, "Camera Shake: settle", [memory](Object *) { end_shake(memory); }));
+		const Ref<Tween> tween = fading_shake(machine, when_called(camera, "Camera Shake: wobble", step), 1, seconds);
+		tween->tween_callback(when_called(camera, "Camera Shake: settle", [memory](Node *) { settle(memory); }));
+		memory[SC_NAME("tween")] = tween;
 		if (waits) {
 			machine->finish_with_tween(index, tween);
+			// The engine counts real time by idle frames, whichever frames the machine steps in.
+			tween->set_process_mode(Tween::TWEEN_PROCESS_IDLE);
 		} else {
 			machine->finish(index);
 		}
@@ -168,7 +178,41 @@ struct CameraShake final : SCNativeAction {
 		if (tween.is_valid()) {
 			tween->kill();
 		}
-		end_shake(memory);
+		Node *camera = node_of(memory.get(SC_NAME("camera"), 0));
+		if (camera && is_going(machine) && !is_going(camera)) {
+			leave_rest_to(camera, memory);
+		}
+		settle(memory);
+	}
+
+private:
+	/// Real time, so that a blow is felt while the game's time stands still.
+	static Ref<Tween> fading_shake(Node *shaker, const Callable &step, double share_left, double seconds) {
+		const Ref<Tween> tween = shaker->create_tween();
+		tween->set_ignore_time_scale();
+		tween->tween_method(step, share_left, 0.0, seconds * share_left);
+		return tween;
+	}
+
+	/// Does nothing when the shake has ended before.
+	static void settle(Dictionary memory) {
+		const uint64_t camera = memory.get(SC_NAME("camera"), 0);
+		memory.erase(SC_NAME("camera"));
+		// The tween holds the step that holds this memory.
+		memory.erase(SC_NAME("tween"));
+		end_shake(camera);
+	}
+
+	static void leave_rest_to(Node *camera, const Dictionary &memory) {
+		const double strength = memory[SC_NAME("strength")];
+		count_shake(camera);
+		const auto step = [strength](Node *shaken, const Variant &share_left) {
+			wobble(id_of(shaken), strength * (double)share_left);
+		};
+		const Ref<Tween> tween = fading_shake(camera, when_called(camera, "Camera Shake: fade", step),
+				memory[SC_NAME("share_left")], memory[SC_NAME("seconds")]);
+		tween->tween_callback(
+				when_called(camera, "Camera Shake: faded", [](Node *shaken) { end_shake(id_of(shaken)); }));
 	}
 };
 

@@ -1,4 +1,5 @@
-// What Camera Zoom does while a machine runs.
+// What Camera Zoom does while a machine runs. Of several that zoom a camera, the one that came last does.
+#include "common/by_object.h"
 #include "common/ids.h"
 #include "kinds/camera/camera_zoom.h"
 #include "kinds/shapes.h"
@@ -10,6 +11,21 @@
 #include <cmath>
 
 namespace {
+
+/// The number of the last zoom that each camera got.
+SCByObject<int64_t> &last_zooms() {
+	static auto *const all = new SCByObject<int64_t>;
+	return *all;
+}
+
+int64_t new_zoom(const Node *camera) {
+	static int64_t last = 0;
+	return last_zooms().of(camera->get_instance_id()) = ++last;
+}
+bool is_outdated(int64_t number, const Node *camera) {
+	const int64_t *last = last_zooms().find(camera->get_instance_id());
+	return last && *last > number;
+}
 
 double zoom_of(Node *camera) {
 	const Camera3D *deep = Object::cast_to<Camera3D>(camera);
@@ -58,12 +74,16 @@ struct CameraZoom final : SCNativeAction {
 				machine, SC_SETTING(action, camera_path), [&](Node *other) { warn(NOT_A_CAMERA, other); });
 		if (!camera) {
 			warn(NO_CAMERA, nullptr);
-		} else if (height > 0) {
+			machine->finish(index);
+			return;
+		}
+		Dictionary memory = machine->slot(index);
+		memory[SC_NAME("number")] = new_zoom(camera);
+		if (height > 0) {
 			fit(camera, height, in_whole_steps);
 		} else {
 			const double goal = number_or_variable(machine, typed_in, to_variable);
 			if (duration > 0) {
-				Dictionary memory = machine->slot(index);
 				memory[SC_NAME("camera")] = camera->get_instance_id();
 				memory[SC_NAME("from")] = zoom_of(camera);
 				memory[SC_NAME("goal")] = goal;
@@ -77,15 +97,18 @@ struct CameraZoom final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		const double height = SC_SETTING(action, show_height);
+		Dictionary memory = machine->slot(index);
+		const int64_t number = memory.get(SC_NAME("number"), 0);
 		if (height > 0) {
-			fit(picked_camera(machine, SC_SETTING(action, camera_path), [](Node *) {}), height,
-					SC_SETTING(action, whole_steps));
+			Node *camera = picked_camera(machine, SC_SETTING(action, camera_path), [](Node *) {});
+			if (camera && !is_outdated(number, camera)) {
+				fit(camera, height, SC_SETTING(action, whole_steps));
+			}
 			return;
 		}
-		Dictionary memory = machine->slot(index);
 		// Another one may show the game by now.
 		Node *camera = node_of(memory.get(SC_NAME("camera"), 0));
-		if (!camera || !memory.has(SC_NAME("goal"))) {
+		if (!camera || !memory.has(SC_NAME("goal")) || is_outdated(number, camera)) {
 			machine->finish(index);
 			return;
 		}

@@ -34,22 +34,6 @@ const StringName &zoomed_key() { return SC_NAME("zoomed"); }
 /// copies of a node have its notes, too.
 const StringName &orbit_key() { return SC_NAME("tallowmere_orbit"); }
 
-/// A camera below the character that it circles would swing along each time that one turns after it has been put.
-const SCOwnProperty stands_alone(
-		"tallowmere_stands_alone", SCOwnProperty::ANYBODYS,
-		[](const Object *camera) -> Variant { return static_cast<const Node3D *>(camera)->is_set_as_top_level(); },
-		[](Object *object, const Variant &alone) {
-			Node3D *camera = static_cast<Node3D *>(object);
-			if (camera->is_set_as_top_level() == (bool)alone) {
-				return;
-			}
-			camera->set_as_top_level(alone);
-			if (Object::cast_to<Node3D>(camera->get_parent())) {
-				// Its transform is seen from somewhere else now, and nothing leads there from the last one.
-				camera->reset_physics_interpolation();
-			}
-		});
-
 /// Null when there is nothing else than the camera to circle.
 Node3D *orbited_node(SCMachineBase *machine, const Object *action, const Node3D *camera) {
 	Node3D *node = Object::cast_to<Node3D>(node_for_path(machine, SC_SETTING(action, around_path)));
@@ -105,7 +89,7 @@ struct OrbitCamera final : SCNativeAction {
 			}
 		}
 		if (is_placed(camera)) {
-			lasts_with_state(machine, index, put_on(camera, SC_NAME("tallowmere_stands_alone"), becomes(true), COVERS));
+			stand_alone(machine, index, camera);
 		}
 		const Variant distance = SC_SETTING(action, distance);
 		memory[pitch_key()] = limited_pitch(action, memory[pitch_key()]);
@@ -199,7 +183,7 @@ private:
 			const Vector3 aim = aim_at(orbited, action);
 			memory[pivot_key()] = aim;
 			// The designer has put the camera where it looks at the player's place in the scene, not at the door.
-			const Vector3 brought = orbited->is_ancestor_of(camera)
+			const Vector3 brought = !camera || orbited->is_ancestor_of(camera)
 					? Vector3()
 					: to_vector3(orbited->get_meta(SC_NAME("_tallowmere_brought"), Vector3()));
 			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim + brought : Vector3();

@@ -4,12 +4,14 @@
 // bit, or that of whoever aims the node.
 #include "common/by_object.h"
 #include "common/callable.h"
+#include "common/timed_work.h"
 #include "common/unloading.h"
 #include "kinds/camera/added_offset.h"
 #include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/recoil.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -24,12 +26,16 @@ struct Kick {
 	Vector2 turned, lasting;
 	uint64_t change = 0;
 	Ref<Tween> tween;
+	/// The frame in which the tween has last begun or gone on.
+	uint64_t frame = 0;
 };
 SCByObject<Kick> &kicks() {
 	static auto *const all = new SCByObject<Kick>;
 	return *all;
 }
 SC_AT_UNLOADING(kicks) { kicks().clear(); }
+
+uint64_t this_frame() { return Engine::get_singleton()->get_process_frames(); }
 
 Vector3 turn_of(const Vector2 &degrees) { return Vector3(degrees.x, degrees.y, 0) * (float)Math::deg_to_rad(1.0); }
 
@@ -49,6 +55,7 @@ void turn_view(Node3D *node, const Vector4 &now) {
 	const Vector2 turned(now.x, now.y), lasting(now.z, now.w), more = lasting - kick->lasting;
 	kick->turned = turned;
 	kick->lasting = lasting;
+	kick->frame = this_frame();
 	const uint64_t change = kick->change;
 	if (more != Vector2()) {
 		turn_for_good(node, more);
@@ -61,6 +68,20 @@ void settle_view(Node3D *node) {
 		take_off(kick->change);
 		kicks().forget(node->get_instance_id());
 	}
+}
+
+/// What has waited for this frame comes before the engine steps the last kick in it. That one is to settle in each frame, or a
+/// gun that fires on climbs higher at few frames a second.
+void end_last_kick(Node3D *node) {
+	const Kick *kick = kicks().find(node->get_instance_id());
+	if (!kick || kick->tween.is_null()) {
+		return;
+	}
+	const Ref<Tween> tween = kick->tween;
+	if (kick->frame != this_frame() && SCTimedWork::is_under_way()) {
+		tween->custom_step(node->get_process_delta_time());
+	}
+	tween->kill();
 }
 
 struct Recoil final : SCNativeAction {
@@ -91,10 +112,8 @@ private:
 		const double kick_seconds = SC_SETTING(action, kick_seconds);
 		const double settle_seconds = SC_SETTING(action, settle_seconds);
 		const double comes_back = finite_or_zero(SC_SETTING(action, comes_back));
+		end_last_kick(node);
 		Kick kick = kicks().of(node->get_instance_id());
-		if (kick.tween.is_valid()) {
-			kick.tween->kill();
-		}
 		const Vector2 start = kick.turned, lasting = kick.lasting;
 		const Vector2 peak = start + Vector2((float)climb, (float)UtilityFunctions::randf_range(-sideways, sideways));
 		const Vector2 rest = peak * (float)(1 - comes_back);
@@ -114,6 +133,7 @@ private:
 				->set_ease(Tween::EASE_OUT);
 		tween->tween_callback(when_called(node, "Recoil: settled", settle_view));
 		kick.tween = tween;
+		kick.frame = this_frame();
 		kicks().of(node->get_instance_id()) = kick;
 	}
 

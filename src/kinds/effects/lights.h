@@ -52,5 +52,6 @@ public:
 	double flicker = 0.3;
 
 	String _summary() const override;
+	String _holds_its_state() const override { return "Move on with an event sent after a Delay"; }
 	void _warn_flicker(SCMachineBase *m, int index, int which, Node *node);
 };

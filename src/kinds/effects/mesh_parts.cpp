@@ -3,6 +3,8 @@
 // What paints a part: its material override, which covers everything; else, for a mesh, a material for each surface; else
 // the material that a solid was built with, or the first one of its mesh. Solids that make up one thing are drawn as one: the
 // override of the topmost covers them all, and that of any other shows nowhere.
+//
+// All of this is asked as it is at rest: a part that flashes white for a moment is painted below the flash.
 #include "kinds/effects/mesh_parts.h"
 
 #include "common/names.h"
@@ -13,12 +15,18 @@
 #include <godot_cpp/classes/csg_combiner3d.hpp>
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/mesh.hpp>
-#include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
 #include <algorithm>
+
+static Ref<Material> at_rest_in(const GeometryInstance3D *p_part, const StringName &p_property) {
+	return Object::cast_to<Material>(live_object(at_rest(p_part, p_property)));
+}
+static bool is_overridden(const GeometryInstance3D *p_part) {
+	return at_rest_in(p_part, SC_NAME("material_override")).is_valid();
+}
 
 static bool has_solids_below(const CSGShape3D *p_solid) {
 	for (int i = 0; i < p_solid->get_child_count(); i++) {
@@ -39,7 +47,7 @@ static bool is_mesh_part(const Object *p_object) {
 	const GeometryInstance3D *drawn = Object::cast_to<GeometryInstance3D>(p_object);
 	return drawn &&
 			(Object::cast_to<MeshInstance3D>(drawn) || is_solid_part(drawn) ||
-					Object::cast_to<MultiMeshInstance3D>(drawn) || drawn->get_material_override().is_valid());
+					Object::cast_to<MultiMeshInstance3D>(drawn) || is_overridden(drawn));
 }
 
 std::vector<GeometryInstance3D *> mesh_parts_under(Node *p_node, bool p_include_children) {
@@ -62,13 +70,13 @@ std::vector<GeometryInstance3D *> mesh_parts_under(Node *p_node, bool p_include_
 
 /// For a mesh that is painted surface by surface; else null.
 static MeshInstance3D *painted_by_surface(GeometryInstance3D *p_part) {
-	return p_part->get_material_override().is_null() ? Object::cast_to<MeshInstance3D>(p_part) : nullptr;
+	return is_overridden(p_part) ? nullptr : Object::cast_to<MeshInstance3D>(p_part);
 }
 
 const StringName &whole_look_of(const GeometryInstance3D *p_part) {
 	const CSGShape3D *solid = Object::cast_to<CSGShape3D>(p_part);
 	const bool is_one_of_several = solid && !Object::cast_to<CSGCombiner3D>(solid) &&
-			(!solid->is_root_shape() || (has_solids_below(solid) && solid->get_material_override().is_null()));
+			(!solid->is_root_shape() || (has_solids_below(solid) && !is_overridden(solid)));
 	return is_one_of_several ? SC_NAME("material") : SC_NAME("material_override");
 }
 
@@ -82,13 +90,18 @@ static Ref<Mesh> mesh_of(const GeometryInstance3D *p_part) {
 
 Ref<Material> whole_material_of(const GeometryInstance3D *p_part) {
 	for (const StringName &property : {whole_look_of(p_part), SC_NAME("material")}) {
-		const Ref<Material> look = Object::cast_to<Material>(live_object(p_part->get(property)));
+		const Ref<Material> look = at_rest_in(p_part, property);
 		if (look.is_valid()) {
 			return look;
 		}
 	}
 	const Ref<Mesh> mesh = mesh_of(p_part);
 	return mesh.is_valid() && mesh->get_surface_count() > 0 ? mesh->surface_get_material(0) : Ref<Material>();
+}
+
+Ref<Material> surface_material_of(const MeshInstance3D *p_mesh, int p_surface) {
+	const Ref<Material> own = p_mesh->get_surface_override_material(p_surface);
+	return own.is_valid() ? own : p_mesh->get_mesh()->surface_get_material(p_surface);
 }
 
 static bool is_changeable(const Ref<Material> &p_material) {
@@ -101,7 +114,7 @@ bool has_changeable_material(GeometryInstance3D *p_part) {
 		return is_changeable(whole_material_of(p_part));
 	}
 	for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
-		if (is_changeable(mesh->get_active_material(i))) {
+		if (is_changeable(surface_material_of(mesh, i))) {
 			return true;
 		}
 	}
@@ -127,12 +140,12 @@ std::vector<Ref<BaseMaterial3D>> own_materials_of(GeometryInstance3D *p_part) {
 	};
 	if (MeshInstance3D *mesh = painted_by_surface(p_part)) {
 		for (int i = 0; i < mesh->get_surface_override_material_count(); i++) {
-			if (take(mesh->get_active_material(i))) {
+			if (take(surface_material_of(mesh, i))) {
 				mesh->set_surface_override_material(i, own.back());
 			}
 		}
 	} else if (take(whole_material_of(p_part))) {
-		replace_cover(p_part, whole_look_of(p_part), own.back());
+		replace_at_rest(p_part, whole_look_of(p_part), own.back());
 	}
 	if (has_new) {
 		let_animations_find_copies(p_part);

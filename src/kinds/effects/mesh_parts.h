@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/base_material3d.hpp>
 #include <godot_cpp/classes/geometry_instance3d.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
 
 #include <vector>
 
@@ -21,5 +22,7 @@ bool has_changeable_material(GeometryInstance3D *p_part);
 /// The property that holds the look of the part as a whole: "material_override", or "material" for one of several solids that
 /// are drawn as one.
 const StringName &whole_look_of(const GeometryInstance3D *p_part);
-/// What paints the part as a whole now. Null for nothing, and for a mesh, which is painted surface by surface.
+/// What paints the part as a whole at rest. Null for nothing, and for a mesh that is painted surface by surface.
 Ref<Material> whole_material_of(const GeometryInstance3D *p_part);
+/// What paints a surface of such a mesh.
+Ref<Material> surface_material_of(const MeshInstance3D *p_mesh, int p_surface);

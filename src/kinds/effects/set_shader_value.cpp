@@ -4,6 +4,7 @@
 #include "kinds/effects/mesh_parts.h"
 
 #include "kinds/easing.h"
+#include "world/passing.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/mesh.hpp>
@@ -69,7 +70,7 @@ Ref<ShaderMaterial> SCSetShaderParameterAction::material_of(Node *node) {
 		return Ref<ShaderMaterial>(Object::cast_to<ShaderMaterial>(material.ptr()));
 	};
 	if (const CanvasItem *drawn = Object::cast_to<CanvasItem>(node)) {
-		return shaded(drawn->get_material());
+		return Object::cast_to<ShaderMaterial>(live_object(at_rest(drawn, SC_NAME("material"))));
 	}
 	const GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(node);
 	if (!part) {
@@ -80,5 +81,5 @@ Ref<ShaderMaterial> SCSetShaderParameterAction::material_of(Node *node) {
 	if (over_all.is_valid() || !mesh || mesh->get_surface_override_material_count() == 0) {
 		return over_all;
 	}
-	return shaded(mesh->get_active_material(0));
+	return shaded(surface_material_of(mesh, 0));
 }

@@ -127,15 +127,15 @@ private:
 	/// Puts the material where the other one was found.
 	static void paint_with(Node *node, const Ref<ShaderMaterial> &material, const Ref<ShaderMaterial> &found) {
 		if (CanvasItem *drawn = Object::cast_to<CanvasItem>(node)) {
-			replace_cover(drawn, SC_NAME("material"), material);
+			replace_at_rest(drawn, SC_NAME("material"), material);
 			return;
 		}
 		GeometryInstance3D *part = Object::cast_to<GeometryInstance3D>(node);
 		MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(part);
-		if (mesh && mesh->get_material_override().ptr() != found.ptr()) {
+		if (mesh && whole_material_of(mesh) != found) {
 			mesh->set_surface_override_material(0, material);
 		} else {
-			replace_cover(part, whole_look_of(part), material);
+			replace_at_rest(part, whole_look_of(part), material);
 		}
 	}
 };

@@ -26,6 +26,11 @@ String SCTimerAction::_summary() const {
 	return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
 }
 
+String SCTimerAction::_holds_its_state() const {
+	const bool counts_for_ever = count_up && seconds <= 0 && is_typed_in("count_up") && is_typed_in("seconds");
+	return counts_for_ever ? "Set Seconds to more than 0, or leave the state on another event" : "";
+}
+
 PackedStringArray SCTimerAction::_variables_read() const { return {}; }
 
 PackedStringArray SCTimerAction::_variables_written() const { return filled_in({variable_name}); }

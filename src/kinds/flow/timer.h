@@ -15,6 +15,7 @@ public:
 	bool count_up = false;
 
 	String _summary() const override;
+	String _holds_its_state() const override;
 	PackedStringArray _variables_read() const override;
 	PackedStringArray _variables_written() const override;
 

@@ -44,7 +44,7 @@ String SCNavigateToAction::_summary() const {
 }
 
 String SCNavigateToAction::_holds_its_state() const {
-	return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
+	return finish_on_arrival ? "" : "Tick Finish On Arrival, or move on with an event sent after a Delay";
 }
 
 void SCNavigateToAction::_warn(SCMachineBase *m, int index, int which, Node *body) {

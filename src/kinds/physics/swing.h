@@ -28,5 +28,6 @@ public:
 	NodePath rope_line_path;
 
 	String _summary() const override;
+	String _holds_its_state() const override { return "Move on with an event, such as a key let go"; }
 	void _warn_swing(SCMachineBase *m, int index, int which, Node *body, Node *point);
 };

@@ -87,6 +87,13 @@ void SCPlaySpriteAnimationAction::_warn_sprite(
 				lacks +
 						vformat(", which %s now says. Give the sprite one by that name, or change what %s holds.",
 								animation_variable, animation_variable));
+	} else if (which == NEVER_ENDS) {
+		const String outcome = finished_event.is_empty() ? String("its state went on before it could be seen")
+														 : vformat("%s is never sent", finished_event);
+		warn_once(m, index,
+				vformat("Play Sprite Animation on %s: %s loops, so it never ends, and %s. Switch its looping off in "
+						"the SpriteFrames panel.",
+						machine, wanted, outcome));
 	} else if (which == NO_ANIMATION_FOR_MOVING) {
 		warn_once(m, index,
 				lacks +

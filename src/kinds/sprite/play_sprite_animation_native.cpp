@@ -1,13 +1,15 @@
 // How Play Sprite Animation works while a machine runs.
 //
 // It plays an animation on entering. Then it waits for the end of that one, follows the character's movement, or follows
-// a variable. Who holds the sprite for a moment, for a hit that is felt or a menu, ends none of the three.
+// a variable. Who holds the sprite for a moment, for a hit that is felt or a menu, ends none of the three. A follower leaves
+// the attacks of others alone.
 //
 // An animation drawn from several sides shows the one that suits the way the character faces, also when it turns on its
 // way. A sprite with a script of its own can see to that itself, in a method play_facing.
 #include "common/addon_script.h"
 #include "common/own_memory.h"
 #include "common/twins.h"
+#include "design/state.h"
 #include "kinds/shapes.h"
 #include "kinds/sprite/play_sprite_animation.h"
 #include "world/facing.h"
@@ -29,6 +31,8 @@ SCAddonScript facings_script("facings.gd");
 /// What the action remembers.
 struct Memory {
 	StringName started;
+	/// It was to be waited for, but loops.
+	bool never_ends = false;
 	/// The way that the character looked when its side was last picked.
 	Vector2 facing;
 	/// The sprite and the callable that it calls at its end.
@@ -41,6 +45,7 @@ struct Memory {
 
 	static void each(auto &&field) {
 		field(SC_NAME("started"), &Memory::started);
+		field(SC_NAME("never_ends"), &Memory::never_ends);
 		field(SC_NAME("facing"), &Memory::facing);
 		field(SC_NAME("heard"), &Memory::heard);
 		field(SC_NAME("was"), &Memory::was);
@@ -109,7 +114,10 @@ public:
 		const bool waits = SC_SETTING(action, wait_for_the_end);
 		const StringName event = SC_SETTING(action, finished_event);
 		const bool loops = frames->get_animation_loop(drawn);
-		machine->memory<Memory>(index).started = name;
+		machine->memory<Memory>(index).never_ends = waits && loops;
+		if (loops && !event.is_empty()) {
+			warn(SCPlaySpriteAnimationAction::NEVER_ENDS, name);
+		}
 		start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
 		if (!waits && !loops && !event.is_empty() && still_here()) {
 			send_at_its_end(event);
@@ -118,7 +126,7 @@ public:
 	}
 
 	bool is_over() const { return !is_still_on(sprite, machine->memory<Memory>(index).started); }
-	bool is_held() const { return playback_of(sprite) == SCPlayback::HELD; }
+	bool may_follow() const { return !is_taken(sprite, machine->memory<Memory>(index).started); }
 
 	void follow_movement(const StringName &when_moving) {
 		const StringName name = target_moves(machine, index) ? when_moving : chosen();
@@ -207,6 +215,7 @@ private:
 	// ---- Playing ----
 
 	void start(const StringName &name, bool from_start, bool backwards) {
+		machine->memory<Memory>(index).started = name;
 		const double wanted = SC_SETTING(action, speed), speed = wanted > 0 ? wanted : 1;
 		note_held(sprite, false);
 		if (shows_sides_itself) {
@@ -268,7 +277,7 @@ struct PlaySpriteAnimation final : SCNativeAction {
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty() || follows_variable(action)) {
 			with_sprite(machine, action, index, sprite, [&](auto &call) {
-				if (!call.is_held()) {
+				if (call.may_follow()) {
 					when_moving.is_empty() ? call.follow_variable() : call.follow_movement(when_moving);
 				}
 			});
@@ -287,7 +296,12 @@ struct PlaySpriteAnimation final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		const Variant &held = machine->memory<Memory>(index).heard;
+		const Memory &memory = machine->memory<Memory>(index);
+		if (memory.never_ends && went_on_at_once(machine)) {
+			action->call(SC_NAME("_warn_sprite"), machine, index, (int)SCPlaySpriteAnimationAction::NEVER_ENDS,
+					picked_animated_sprite(machine, SC_SETTING(action, sprite_path)), memory.started);
+		}
+		const Variant held = machine->memory<Memory>(index).heard;
 		if (held.get_type() != Variant::ARRAY) {
 			return;
 		}
@@ -299,6 +313,12 @@ struct PlaySpriteAnimation final : SCNativeAction {
 	}
 
 private:
+	/// Whether the state is left since its actions have finished, and nobody has seen it.
+	static bool went_on_at_once(SCMachineBase *machine) {
+		constexpr double SEEN = 0.05;
+		const Ref<SCMachineState> state = machine->running_state();
+		return machine->state_time() < SEEN && machine->actions_done() && state.is_valid() && state->waits_for_finish();
+	}
 	static bool follows_variable(const Object *action) {
 		const StringName variable = SC_SETTING(action, animation_variable);
 		return !variable.is_empty() && !(bool)SC_SETTING(action, wait_for_the_end) &&

@@ -1,5 +1,10 @@
 // What Get Time and Set Time Scale do while a machine runs.
+#include "common/callable.h"
+#include "design/state.h"
+#include "kinds/animation/play_animation.h"
+#include "kinds/flow/flow.h"
 #include "kinds/shapes.h"
+#include "kinds/sprite/play_sprite_animation.h"
 #include "kinds/time/game_time.h"
 #include "kinds/time/standstill.h"
 
@@ -115,6 +120,9 @@ struct SetTimeScale final : SCNativeAction {
 		}
 		set_scale(scale);
 		machine->finish(index);
+		if (scale == 0 && SC_SETTING(action, restore_on_exit)) {
+			look_for_standstill(machine, action, index);
+		}
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -136,6 +144,36 @@ private:
 	/// The scale from before the first that is in force.
 	double before = 1.0;
 	int64_t last_entry = 0;
+
+	/// Some states wait for their own end, and with it for time to go on. One in which the player reads or decides may take long.
+	static void look_for_standstill(SCMachineBase *machine, const Object *action, int index) {
+		constexpr double LONG = 5;
+		const Ref<SCMachineState> state = machine->running_state();
+		if (state.is_null() || !state->waits_for_finish()) {
+			return;
+		}
+		const auto look = [index, action_id = action->get_instance_id()](SCMachineBase *waiting) {
+			Object *scales = ObjectDB::get_instance(action_id);
+			if (scales && Engine::get_singleton()->get_time_scale() == 0 && waits_for_time(waiting)) {
+				scales->call(SC_NAME("_warn_standstill"), waiting, index);
+			}
+		};
+		machine->finish_after(index, LONG, when_called(machine, "Set Time Scale: does time stand still?", look), true);
+	}
+
+	static bool waits_for_time(SCMachineBase *machine) {
+		const Ref<SCMachineState> state = machine->running_state();
+		for (int i = 0; state.is_valid() && i < state->actions.size(); i++) {
+			Object *action = live_object(state->actions[i]);
+			const SCWaitAction *wait = Object::cast_to<SCWaitAction>(action);
+			const bool needs_time = (wait && !wait->real_time) || Object::cast_to<SCPlayAnimationAction>(action) ||
+					Object::cast_to<SCPlaySpriteAnimationAction>(action);
+			if (needs_time && !machine->is_finished(i)) {
+				return true;
+			}
+		}
+		return false;
+	}
 
 	static void set_scale(double scale) {
 		Engine *engine = Engine::get_singleton();

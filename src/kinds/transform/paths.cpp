@@ -53,6 +53,12 @@ String SCFollowPathAction::_summary() const {
 	}
 }
 
+String SCFollowPathAction::_holds_its_state() const {
+	return going == ONCE || !is_typed_in(SC_NAME("going"))
+			? ""
+			: "Set Going to Once, or move on with an event sent after a Delay";
+}
+
 void SCFollowPathAction::_warn_follow(SCMachineBase *m, int index, int which, Node *node, Node *path) {
 	if (which == NO_NODE) {
 		warn_once(m, index,

@@ -21,6 +21,7 @@ public:
 	StringName store_progress_in;
 
 	String _summary() const override;
+	String _holds_its_state() const override;
 	bool _works_after_finishing() const override { return going != ONCE; }
 	void _warn_follow(SCMachineBase *m, int index, int which, Node *node, Node *path);
 };

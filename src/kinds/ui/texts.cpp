@@ -48,6 +48,7 @@ String SCSetTextAction::_summary() const {
 }
 
 bool SCSetTextAction::_finishes_as_it_starts() const { return !repeats() && !may_reveal(); }
+String SCSetTextAction::_holds_its_state() const { return may_reveal() ? "" : SCMachineAction::_holds_its_state(); }
 bool SCSetTextAction::_needs_every_tick() const { return !text_variable.is_empty() || may_reveal(); }
 PackedStringArray SCSetTextAction::_variables_to_watch() const {
 	if (!repeats() || !text_variable.is_empty()) {

@@ -19,6 +19,7 @@ public:
 
 	String _summary() const override;
 	bool _finishes_as_it_starts() const override;
+	String _holds_its_state() const override;
 	bool _needs_every_tick() const override;
 	PackedStringArray _variables_to_watch() const override;
 	void _warn_text(SCMachineBase *m, int index, int which);
