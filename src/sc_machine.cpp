@@ -11,6 +11,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "common/warnings.h"
 #include "common/words.h"
 #include "design/lists.h"
 #include "machine/first_places.h"
@@ -18,6 +19,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
@@ -84,6 +86,21 @@ void SCMachine::set_up_devices() {
 	devices = name.is_empty() ? 0 : id_of(tree->get_root()->get_node_or_null(NodePath(String(name))));
 }
 
+/// Whoever looks at once whom a blast reaches would be told nothing.
+static void warn_of_physics_on_a_thread() {
+	static bool has_looked = false;
+	if (std::exchange(has_looked, true)) {
+		return;
+	}
+	for (const char *world : {"2d", "3d"}) {
+		if (ProjectSettings::get_singleton()->get_setting(vformat("physics/%s/run_on_separate_thread", world))) {
+			say_warning(vformat("The project's physics runs on a separate thread, so rays miss and blasts hit nobody. "
+								"Turn off Physics > %s > Run On Separate Thread in the Project Settings.",
+					String(world).to_upper()));
+		}
+	}
+}
+
 void SCMachine::enter_game() {
 	if (is_part_of_edited_scene()) {
 		return;
@@ -110,6 +127,7 @@ void SCMachine::enter_game() {
 		hook_frame_clocks_if_needed(get_tree());
 	}
 	set_up_devices();
+	warn_of_physics_on_a_thread();
 
 	if (let_go) {
 		come_back();
@@ -213,14 +231,16 @@ void SCMachine::begin(bool p_later) {
 	take_template();
 	const Array all = all_states();
 	_register_globals(all);
+	// What scripts wrote before its first start counts as typed in.
+	const Dictionary own = has_compiled_values() ? Dictionary(starting_values) : starting_values.merged(value_table);
 	let_go_of_compiled_values();
 	value_table.clear();
 	const Names renewed = fill_values();
-	take_starting_values();
+	take_own_values(own);
 	value_table.merge(handed_values, true);
 	const Dictionary record = claim_carried_over();
 	_learn_limits();
-	start_attributes(record.get("values", Dictionary()));
+	start_attributes(own, record.get("values", Dictionary()));
 	if (initial_state.is_null()) {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", name_of(this)));
 		return;
@@ -287,17 +307,14 @@ SCMachine::Names SCMachine::fill_values() {
 	return renewed;
 }
 
-/// The values typed in on this machine; one that doesn't fit its variable is left out.
-void SCMachine::take_starting_values() {
-	if (starting_values.is_empty()) {
-		return;
-	}
-	for (const Variant &key : starting_values.keys()) {
+/// One that doesn't fit its variable is left out.
+void SCMachine::take_own_values(const Dictionary &p_own) {
+	for (const Variant &key : p_own.keys()) {
 		const SCMachineVariable *variable = SCMachineVariable::find_in(variables, key);
 		if (!variable || variable->is_global) {
 			continue;
 		}
-		const Variant given = starting_values[key];
+		const Variant given = p_own[key];
 		if (given.get_type() == Variant::NODE_PATH && variable->holds_node()) {
 			value_table[key] = get_node_or_null(given);
 		} else if (same_kind(given, value_table[key])) {

@@ -149,7 +149,7 @@ public:
 	static bool same_kind(const Variant &p_value, const Variant &p_was);
 	static bool _holds_node_in(const Array &p_in_variables, const StringName &p_named);
 	void _learn_limits();
-	void _start_attributes() { start_attributes(Dictionary()); }
+	void _start_attributes() { start_attributes(starting_values, Dictionary()); }
 	static Variant _bound_of(const String &p_typed);
 	/// Whether the variable's value changed.
 	bool _core_store_event_data(const StringName &p_stored, const Variant &p_data);
@@ -240,10 +240,10 @@ private:
 	void set_up_devices();
 	void take_template();
 	Names fill_values();
-	void start_attributes(const Dictionary &p_brought);
+	void start_attributes(const Dictionary &p_own, const Dictionary &p_brought);
 	bool settle_global(const SCMachineVariable *p_variable, Variant &r_value);
 	void catch_up_with_globals();
-	void take_starting_values();
+	void take_own_values(const Dictionary &p_own);
 	Dictionary claim_carried_over();
 	bool is_moved_with(Node *p_node) const;
 };

@@ -147,6 +147,30 @@ TEST_F(MachineNodeTest, ValuesOfItsOwnComeOverTheTemplates) {
 	EXPECT_EQ(list.size(), 2);
 }
 
+TEST_F(MachineNodeTest, WhatAScriptWritesBeforeTheFirstStartCounts) {
+	const Ref<Resource> enemy = design(one_state(),
+			Array::make(variable("hp", 5, {{"never_above", "8"}}),
+					variable("fuel", 5, {{"never_above", "8"}, {"starts", SCMachineVariable::FULL}}),
+					variable("title", "Orc"), variable("worth", 1)));
+	Dictionary typed_in;
+	typed_in["worth"] = 10;
+	new_machine({{"template", enemy}, {"starting_values", typed_in}});
+	const std::pair<const char *, Variant> written[] = {
+			{"hp", 9}, {"fuel", 2}, {"title", 7}, {"worth", 3}, {"nobody", 1}};
+	for (const auto &[name, given] : written) {
+		set_value(name, given);
+	}
+	root->add_child(machine);
+	const std::pair<const char *, Variant> expected[] = {
+			{"hp", 8}, {"fuel", 2}, {"title", "Orc"}, {"worth", 10}, {"nobody", Variant()}};
+	for (const auto &[name, held] : expected) {
+		EXPECT_EQ(value(name), held) << name;
+	}
+	machine->call("start");
+	EXPECT_EQ(value("hp"), Variant(5));
+	EXPECT_EQ(value("fuel"), Variant(8));
+}
+
 TEST_F(MachineNodeTest, ANewStartBeginsAfresh) {
 	play_template(design(two_states(), Array::make(variable("score", 1))));
 	set_value("score", 8);

@@ -84,12 +84,12 @@ void SCMachine::_learn_limits() {
 	}
 }
 
-/// Numbers that start full, or at a share of the way up to their limit, but for those that were brought along.
-void SCMachine::start_attributes(const Dictionary &p_brought) {
+/// Numbers that start full, or at a share of the way up to their limit, but for those that have a value of their own.
+void SCMachine::start_attributes(const Dictionary &p_own, const Dictionary &p_brought) {
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
 		if (variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() ||
-				variable->is_global || p_brought.has(variable->name) || handed_values.has(variable->name) ||
-				starting_values.has(variable->name) || !limits.has(variable->name)) {
+				variable->is_global || p_own.has(variable->name) || p_brought.has(variable->name) ||
+				handed_values.has(variable->name) || !limits.has(variable->name)) {
 			continue;
 		}
 		const Array bounds = limits_of(variable->name);
