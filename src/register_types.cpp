@@ -4,6 +4,7 @@
 #include "common/engine_bridge.h"
 #include "common/unloading.h"
 #include "design/editor_side.h"
+#include "design/inspector.h"
 #include "design/note.h"
 #include "design/template.h"
 #include "design/transition.h"
@@ -38,6 +39,7 @@ void initialize_module(ModuleInitializationLevel p_level) {
 	if (p_level == MODULE_INITIALIZATION_LEVEL_SCENE) {
 		register_core_classes();
 		register_kind_classes();
+		keep_own_resources_unusual();
 	} else if (p_level == MODULE_INITIALIZATION_LEVEL_EDITOR) {
 		join_the_editor();
 	}

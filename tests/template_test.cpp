@@ -454,6 +454,13 @@ notes = Array[SCMachineNote]([SubResource("SCMachineNote_xc3h4")])
 	EXPECT_EQ(lines(saved.replace(script, "1_shout")), lines(written));
 }
 
+TEST_F(TemplateTest, GamesSaveActionsThatBeginWithAResourceWithoutAWord) {
+	for (const char *name : {"SCAssertAction", "SCEaseAlongCurveAction", "SCRandomColorAction"}) {
+		ResourceSaver::get_singleton()->save(ClassDB::instantiate(name), "user://action.tres");
+	}
+	EXPECT_EQ(warnings, std::vector<std::string>());
+}
+
 TEST_F(TemplateTest, FilesThatNeedThemselvesComeToAnEnd) {
 	const String path = "user://circle.tres";
 	const Ref<SCMachineTemplate> design = make<SCMachineTemplate>();

@@ -5,7 +5,6 @@
 #include "design/editor_side.h"
 
 #include "common/engine_bridge.h"
-#include "design/inspector.h"
 #include "design/shown_design.h"
 #include "design/template.h"
 #include "sc_action.h"
@@ -78,10 +77,9 @@ public:
 	bool _handles(Object *p_object) const override {
 		if (Object::cast_to<SCMachineBase>(p_object)) {
 			shown_machine = p_object->get_instance_id();
-			const Object *design = p_object->get("template").get_validated_object();
-			shown_design = (design ? design : p_object)->get_instance_id();
+			shown_template = 0;
 		} else if (Object::cast_to<SCMachineTemplate>(p_object)) {
-			shown_design = p_object->get_instance_id();
+			shown_template = p_object->get_instance_id();
 		}
 		if (Object *machine = ObjectDB::get_instance(shown_machine)) {
 			const int on_2d = SCMachineAction::shown_on_2d(machine);
@@ -100,13 +98,20 @@ protected:
 private:
 	Ref<SCMessageTaker> messages;
 	mutable uint64_t shown_machine = 0;
-	/// Its template, or the machine itself.
-	mutable uint64_t shown_design = 0;
+	/// One that was opened by itself, or lies in another.
+	mutable uint64_t shown_template = 0;
 	bool learns_later = false;
 
 	void learn_shown_design() const {
-		if (Object *design = ObjectDB::get_instance(shown_design)) {
-			learn_design(design, Object::cast_to<Node>(ObjectDB::get_instance(shown_machine)));
+		Object *machine = ObjectDB::get_instance(shown_machine);
+		Object *design = machine ? machine->get("template").get_validated_object() : nullptr;
+		Object *opened = ObjectDB::get_instance(shown_template);
+		if (opened == design) {
+			// The machine may have got another one by the next time.
+			shown_template = 0;
+		}
+		if (Object *shown = opened ? opened : design ? design : machine) {
+			learn_design(shown, Object::cast_to<Node>(machine));
 		}
 	}
 	/// A change may come in many parts.
@@ -135,7 +140,6 @@ void join_the_editor() {
 	if (!editor_has_its_texts()) {
 		callable_mp_static(&gather_texts_again).call_deferred();
 	}
-	keep_own_resources_unusual();
 	ClassDB::register_internal_class<SCMessageTaker>();
 	ClassDB::register_internal_class<SCEditorSide>();
 	EditorPlugins::add_by_type<SCEditorSide>();

@@ -12,9 +12,10 @@ inline bool names_variable_to_write(const StringName &p_setting) {
 inline bool names_variable(const StringName &p_setting) {
 	return names_variable_to_read(p_setting) || names_variable_to_write(p_setting);
 }
-/// "event" is a transition's.
+/// A transition's.
+inline bool names_heard_event(const StringName &p_setting) { return p_setting == SC_NAME("event"); }
 inline bool names_event(const StringName &p_setting) {
-	return p_setting == SC_NAME("event") || p_setting == SC_NAME("event_name") || p_setting.ends_with("_event");
+	return names_heard_event(p_setting) || p_setting == SC_NAME("event_name") || p_setting.ends_with("_event");
 }
 inline bool names_state(const StringName &p_setting) {
 	return p_setting == SC_NAME("to_state") || p_setting == SC_NAME("state_name");

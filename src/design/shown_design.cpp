@@ -10,6 +10,7 @@
 #include "design/event.h"
 #include "design/lists.h"
 #include "design/naming.h"
+#include "design/node_events.h"
 #include "design/template.h"
 #include "design/transition.h"
 #include "design/variable.h"
@@ -25,6 +26,8 @@ namespace {
 /// Each as the inspector wants its choices.
 struct OfferedNames {
 	String states, events, variables;
+	/// The events, and those that come by themselves.
+	String heard;
 };
 
 } // namespace
@@ -40,7 +43,7 @@ static void add_name(PackedStringArray &r_names, const String &p_name) {
 	}
 }
 
-static void gather_names(Object *p_design, const Array &p_states) {
+static void gather_names(Object *p_design, const Array &p_states, const Node *p_target) {
 	PackedStringArray states, events, variables;
 	add_name(events, SCMachineTransition::finished_event());
 	const Array declared_events = p_design->get(SC_NAME("events")), declared = p_design->get(SC_NAME("variables"));
@@ -61,8 +64,12 @@ static void gather_names(Object *p_design, const Array &p_states) {
 			}
 		}
 	}
+	PackedStringArray heard = events;
+	for (const String &event : events_of_node(p_target)) {
+		add_name(heard, event);
+	}
 	const String comma = ",";
-	offered() = {comma.join(states), comma.join(events), comma.join(variables)};
+	offered() = {comma.join(states), comma.join(events), comma.join(variables), comma.join(heard)};
 }
 
 void offer_names(PropertyInfo &r_property) {
@@ -77,6 +84,7 @@ void offer_names(PropertyInfo &r_property) {
 		return;
 	}
 	const String *names = names_state(name) ? &offered().states
+			: names_heard_event(name)		? &offered().heard
 			: names_event(name)				? &offered().events
 			: names_variable(name)			? &offered().variables
 											: nullptr;
@@ -306,7 +314,7 @@ void learn_design(Object *p_design, const Node *p_machine) {
 	name_apart<SCMachineState, &SCMachineState::state_name>(added, states, "%s %d");
 	// Formulas take no spaces.
 	name_apart<SCMachineVariable, &SCMachineVariable::name>(added_variables, variables, "%s_%d");
-	gather_names(p_design, states);
+	gather_names(p_design, states, p_machine ? edited_target(p_machine) : nullptr);
 
 	call_rows<SCMachineVariable>(variables);
 	call_rows<SCMachineEvent>(events);

@@ -2,14 +2,13 @@
 //
 // A machine connects just those that its transitions wait for. When its target can never send one of them, the designer
 // is told so, since the machine would otherwise wait in silence.
-#include "common/addon_script.h"
 #include "common/callable.h"
 #include "common/engine_bridge.h"
-#include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/words.h"
 #include "design/lists.h"
+#include "design/node_events.h"
 #include "design/state.h"
 #include "design/transition.h"
 #include "sc_machine.h"
@@ -24,25 +23,12 @@
 
 #include <algorithm>
 
-static SCAddonScript system_events_script("system_events.gd");
-
 namespace {
 
 enum class Heard { PLAIN, WITH_DATA, VISIBILITY, MOUSE_OVER_CONTROL, MOUSE_OVER_BODY };
 
 bool is_a(const Object *p_object, const char *p_class, const char *p_or = nullptr) {
 	return p_object && (p_object->is_class(p_class) || (p_or && p_object->is_class(p_or)));
-}
-
-/// The script is asked once for each name.
-bool is_system_event(const StringName &p_name) {
-	static auto &known = *new SCNameTable<bool>;
-	const auto found = known.find(p_name);
-	if (found != known.end()) {
-		return found->second;
-	}
-	const Variant answer = system_events_script.call(SC_NAME("is_system_event"), p_name);
-	return answer.get_type() == Variant::BOOL && (known[p_name] = answer);
 }
 
 /// Turns one signal into one event of a machine.
@@ -93,17 +79,6 @@ public:
 	}
 };
 
-bool is_mouse_event(const StringName &p_name) {
-	return p_name == SC_NAME("pressed") || p_name == SC_NAME("button_down") || p_name == SC_NAME("button_up") ||
-			p_name == SC_NAME("right_pressed") || p_name == SC_NAME("middle_pressed");
-}
-
-/// Rigid bodies notice others only when they are told to.
-bool notices_bodies(Object *p_target) {
-	record_contacts(p_target);
-	return is_a(p_target, "RigidBody2D", "RigidBody3D") || is_a(p_target, "Area2D", "Area3D");
-}
-
 } // namespace
 
 void SCMachine::_connect_system_events() {
@@ -112,15 +87,15 @@ void SCMachine::_connect_system_events() {
 		return;
 	}
 	for (const Variant &name : _core_listening_for()) {
-		if (!is_system_event(name) || _listen_to_system_event(name)) {
+		const SCNodeEvent *event = find_node_event(name);
+		if (!event || _listen_to_system_event(name)) {
 			continue;
 		}
 		const Node *node = get_target();
 		UtilityFunctions::push_warning(
 				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", name_of(this),
 						name, node ? String(node->get_name()) : String("its node"),
-						node ? "a " + node->get_class() : String("missing"),
-						system_events_script.call(SC_NAME("sent_by"), name)));
+						node ? "a " + node->get_class() : String("missing"), event->senders.in_words));
 	}
 }
 
@@ -149,55 +124,36 @@ bool SCMachine::_hear(Object *p_source, const StringName &p_signal_name, const C
 }
 
 bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
-	Node *node = get_target();
-	const auto hear = [&](Object *p_source, const StringName &p_signal, Heard p_kind) {
-		return _hear(p_source, p_signal, Callable(memnew(SystemCall(this, p_kind, p_wanted))));
+	const SCNodeEvent *event = find_node_event(p_wanted);
+	if (!event || !is_inside_tree()) {
+		return false;
+	}
+	Node *node = event->kind == SCNodeEvent::OF_WINDOW ? get_tree()->get_root() : get_target();
+	if (!event->is_sent_by(node)) {
+		return false;
+	}
+	const auto hear = [&](const char *p_signal, Heard p_kind) {
+		return _hear(node, p_signal, Callable(memnew(SystemCall(this, p_kind, p_wanted))));
 	};
-	const auto is = [&](const StringName &p_one, const StringName &p_other) {
-		return p_wanted == p_one || p_wanted == p_other;
-	};
-	Window *window = is_inside_tree() ? get_tree()->get_root() : nullptr;
-	if (p_wanted == SC_NAME("application_focus_in")) {
-		return hear(window, SC_NAME("focus_entered"), Heard::PLAIN);
+	switch (event->kind) {
+		case SCNodeEvent::TOUCH:
+			// Rigid bodies notice others only when they are told to.
+			record_contacts(node);
+			return hear(event->signal, Heard::WITH_DATA);
+		case SCNodeEvent::WITH_DATA: return hear(event->signal, Heard::WITH_DATA);
+		case SCNodeEvent::VISIBILITY:
+			last_visible[p_wanted == SC_NAME("shown")] = is_target_visible();
+			return hear(event->signal, Heard::VISIBILITY);
+		case SCNodeEvent::MOUSE_OVER: return _pickable(node) && hear(event->signal, Heard::PLAIN);
+		case SCNodeEvent::MOUSE_BUTTON:
+			if (p_wanted == SC_NAME("pressed") && is_a(node, "BaseButton")) {
+				return hear(event->signal, Heard::PLAIN);
+			}
+			return _pickable(node) &&
+					(is_a(node, "Control") ? hear("gui_input", Heard::MOUSE_OVER_CONTROL)
+										   : hear("input_event", Heard::MOUSE_OVER_BODY));
+		default: return hear(event->signal, Heard::PLAIN);
 	}
-	if (p_wanted == SC_NAME("application_focus_out")) {
-		return hear(window, SC_NAME("focus_exited"), Heard::PLAIN);
-	}
-	if (p_wanted == SC_NAME("close_requested")) {
-		return hear(window, p_wanted, Heard::PLAIN);
-	}
-	if (is(SC_NAME("shown"), SC_NAME("hidden"))) {
-		last_visible[p_wanted == SC_NAME("shown")] = is_target_visible();
-		return is_a(node, "CanvasItem", "Node3D") && hear(node, SC_NAME("visibility_changed"), Heard::VISIBILITY);
-	}
-	if (p_wanted == SC_NAME("child_order_changed")) {
-		return hear(node, p_wanted, Heard::PLAIN);
-	}
-	if (is(SC_NAME("mouse_entered"), SC_NAME("mouse_exited"))) {
-		return _pickable(node) && hear(node, p_wanted, Heard::PLAIN);
-	}
-	if (p_wanted == SC_NAME("pressed") && is_a(node, "BaseButton")) {
-		return hear(node, p_wanted, Heard::PLAIN);
-	}
-	if (is_mouse_event(p_wanted)) {
-		const bool over_control = is_a(node, "Control");
-		return _pickable(node) &&
-				hear(node, over_control ? SC_NAME("gui_input") : SC_NAME("input_event"),
-						over_control ? Heard::MOUSE_OVER_CONTROL : Heard::MOUSE_OVER_BODY);
-	}
-	if (is(SC_NAME("body_entered"), SC_NAME("body_exited"))) {
-		return notices_bodies(node) && hear(node, p_wanted, Heard::WITH_DATA);
-	}
-	if (is(SC_NAME("area_entered"), SC_NAME("area_exited"))) {
-		return is_a(node, "Area2D", "Area3D") && hear(node, p_wanted, Heard::WITH_DATA);
-	}
-	if (is(SC_NAME("focus_entered"), SC_NAME("focus_exited"))) {
-		return is_a(node, "Control") && hear(node, p_wanted, Heard::PLAIN);
-	}
-	if (p_wanted == SC_NAME("text_submitted")) {
-		return is_a(node, "LineEdit") && hear(node, p_wanted, Heard::WITH_DATA);
-	}
-	return false;
 }
 
 /// Whether somebody, or a part of him, has just come from another scene. The scene changer marks him.
