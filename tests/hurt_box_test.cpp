@@ -41,6 +41,9 @@ TEST_F(HurtBoxTest, HitsTakeHealthUntilItRunsOut) {
 	Node *box = hurt_box(hero);
 	box->call("take_hit", 1.0, Variant());
 	EXPECT_FALSE(box->call("machine").get_validated_object());
+	const Words expected{"Hero is hit, but no machine below it has a variable called health, so it isn't hurt. Add one "
+						 "under Variables in its template."};
+	EXPECT_EQ(warnings, expected);
 	play(Array(), {{"health", 3}, {"armour", 1.5}}, hero);
 	EXPECT_EQ(box->call("machine"), Variant(machine));
 	EXPECT_TRUE(box->call("take_hit", 2.0, Variant(), 0.5));

@@ -354,7 +354,7 @@ TEST_F(FightingTest, AttackSaysWhatIsMissing) {
 	attacker(worlds[1]);
 	EXPECT_EQ(warnings.size(), 1u) << "strength is no must";
 	attacker(worlds[1], {{"strength_variable", "arms"}, {"aim_at_variable", "foe"}});
-	EXPECT_EQ(warnings.size(), 3u);
+	EXPECT_EQ(warnings.size(), 4u) << "the first attacker is hit, and has no health";
 }
 
 // ---- Heal and Hurt ----

@@ -422,6 +422,11 @@ TEST_F(TouchesTest, ACheckOnAnEmptyTriggerRestsUntilSomethingComes) {
 	trigger->set_monitoring(false);
 	run(0.1);
 	EXPECT_EQ(heard(), Words({"no"}));
+
+	// As they come, triggers see the first layer alone, which is all that they have to see for anybody.
+	play(Array::make(check(touching())), {}, solid<Area2D>("Plain", Vector2(900, 0), rectangle(50, 50)));
+	run(0.1);
+	EXPECT_TRUE((bool)machine->call("is_resting", 0));
 }
 
 TEST_F(TouchesTest, EveryTriggerLearnsToSeeAPlayerWhoChangesLayers) {

@@ -1,10 +1,11 @@
 ## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
-## of the character's machine, which hears of every hit.
+## of the character's machine, which is sent HURT with every hit, and DIED with the last.
 class_name SCHurtBox
 extends Node
 
 const Moves := preload("tallowmere_move.gd")
 const Senses := preload("senses.gd")
+const Warnings := preload("tallowmere_warnings.gd")
 
 # The group of all that have one right below them, so that a Hit Box needn't look through a level for them.
 const HURTABLE := &"tallowmere_hurtable"
@@ -62,7 +63,13 @@ func machine() -> SCMachineBase:
 # DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var keeper := machine()
-	if damage <= 0.0 or is_safe() or not keeper or not keeper.has_value(health_variable):
+	if damage <= 0.0 or is_safe():
+		return false
+	if not keeper or not keeper.has_value(health_variable):
+		# One that is switched off has no variables yet.
+		if not keeper or keeper.is_running():
+			Warnings.once_for(self, "no health", ("%s is hit, but no machine below it has a variable called %s, so it isn't "
+					+ "hurt. Add one under Variables in its template.") % [get_parent().name, health_variable])
 		return false
 	var health := SCMachineAction.as_number(keeper.get_value(health_variable))
 	if health <= 0.0:

@@ -52,8 +52,9 @@ Array SCTouchingCondition::_rest_signals(SCMachineBase *m, int slot) {
 		return signals;
 	}
 	with_twin<Area2D, Area3D>(node_of(m, node_path), [&](const auto *area) {
-		// One that sees the first layer alone must be asked, or it never learns to see what it is asked about.
-		const bool tells = area->is_monitoring() && area->get_collision_mask() != 1 && knows_what_it_holds(area, m);
+		// One that sees the first layer alone must be asked, or it never learns to see a group on another.
+		const bool sees = only_group.is_empty() || area->get_collision_mask() != 1;
+		const bool tells = sees && area->is_monitoring() && knows_what_it_holds(area, m);
 		if (!tells || area->has_overlapping_bodies() || (include_areas && area->has_overlapping_areas())) {
 			return;
 		}

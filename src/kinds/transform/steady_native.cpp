@@ -2,7 +2,6 @@
 //
 // With fixed settings nothing is left to decide, so the machines rest, and one pass a frame turns or moves the nodes of all
 // of them. A node rests with its machine: while that is paused, switched off or outside of the tree.
-#include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/own_memory.h"
@@ -27,6 +26,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -263,7 +263,11 @@ void step_movers(const SCMachineBase *machine, double step) {
 	Movers::get().move_each(step, [machine](const SCMachineBase *each) { return each == machine; });
 }
 
-SCAddonScript movers("tallowmere_movers.gd");
+struct Moving {
+	int64_t mover = 0;
+
+	static void each(auto &&field) {}
+};
 
 struct KeepMoving final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -273,8 +277,8 @@ struct KeepMoving final : SCNativeAction {
 		} else if (!works_by_updates(action)) {
 			const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
 			const double speed = SC_SETTING(action, speed);
-			machine->slot(index)[SC_NAME("mover")] =
-					movers.call(SC_NAME("add"), machine, node, speed, forward, SC_SETTING(action, direction));
+			machine->memory<Moving>(index).mover =
+					add_mover(machine, node, speed, forward, SC_SETTING(action, direction));
 			machine->goes_on_with_state(index);
 		}
 		machine->finish(index);
@@ -287,11 +291,8 @@ struct KeepMoving final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		Dictionary memory = machine->slot(index);
-		const Variant mover = memory.get(SC_NAME("mover"), Variant());
-		memory.erase(SC_NAME("mover"));
-		if (mover.get_type() != Variant::NIL) {
-			movers.call(SC_NAME("remove"), (int64_t)mover);
+		if (const int64_t mover = std::exchange(machine->memory<Moving>(index).mover, 0)) {
+			remove_mover(mover);
 		}
 	}
 };
