@@ -7,6 +7,7 @@
 #include "sc_action.h"
 #include "sc_machine.h"
 
+#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -213,7 +214,8 @@ TEST_F(EditorSideTest, WhatADesignerMakesSuitsTheWorldOfTheMachine) {
 TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
 	Node *pages = Object::cast_to<Node>(editor->call("get_script_editor"));
 	const std::pair<const char *, const char *> settings[] = {{"SCWaitAction", ""}, {"SCWaitAction", "real_time"},
-			{"SCMachineAction", "wait_for_previous"}, {"SCMachineNote", "level"}};
+			{"SCMachineAction", "wait_for_previous"}, {"SCMachineNote", "level"}, {"SCMachine", "state_finished"},
+			{"SCMachine", "machine_of()"}, {"SCMachineBase", "is_running()"}};
 	for (const auto &[name, setting] : settings) {
 		pages->call("goto_help", vformat("class_name:%s", name));
 		run(0.5);
@@ -222,6 +224,9 @@ TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
 			text += String(Variant(each).call("get_parsed_text"));
 		}
 		EXPECT_TRUE(text.contains(SCMachineAction::doc_of(name, setting))) << name << "." << setting;
+		for (int64_t at = text.find("currently no"); at >= 0; at = text.find("currently no", at + 5)) {
+			ADD_FAILURE() << text.substr(at - 130, 180).utf8().get_data();
+		}
 	}
 }
 
@@ -311,7 +316,10 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 	const struct {
 		const Ref<Resource> &object;
 		const char *setting, *names;
-	} offers[] = {{to_chase, "to_state", "Patrol,Chase,State,State 2"}, {to_chase, "event", "FINISHED,Shouted"},
+	} offers[] = {{to_chase, "to_state", "Patrol,Chase,State,State 2"},
+			{to_chase, "event",
+					"FINISHED,Shouted,shown,hidden,child_order_changed,application_focus_in,application_focus_out,"
+					"close_requested"},
 			{to_chase, "store_data_in", "health,variable,heard"}, {shout, "event_name", "FINISHED,Shouted"},
 			{shout, "delay_variable", "health,variable,heard"}};
 	for (const auto &[object, setting, names] : offers) {
@@ -334,6 +342,26 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 	enemy->set("initial_state", Variant());
 	EXPECT_EQ(guard->_get_configuration_warnings().size(), 1) << "it has nowhere to start";
 	EXPECT_FALSE(is_shown(machine, "states")) << "the template's take their place";
+}
+
+TEST_F(EditorSideTest, OffersWhatTheNodeSends) {
+	Node *door = memnew(Area2D), *hurt_box = memnew(Node);
+	hurt_box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	door->add_child(hurt_box);
+	const Ref<Resource> open = transition("", "Open");
+	edit_machine_on(door, {{"template", design(Array::make(state("Closed", Array(), Array::make(open))))}});
+	const String offered = property_of(open.ptr(), "event")["hint_string"];
+	EXPECT_TRUE(offered.begins_with("FINISHED,HURT,DIED,body_entered,")) << offered.utf8().get_data();
+}
+
+TEST_F(EditorSideTest, ATemplateThatIsMadeUniqueKeepsItsFirstStateInItsList) {
+	const Ref<Resource> enemy = design(Array::make(state("Patrol", Array())));
+	edit_machine_on(memnew(Node2D), {{"template", enemy}});
+	const Ref<Resource> unique = enemy->duplicate(true);
+	unique->set("initial_state", state("Patrol", Array()));
+	change("template", unique);
+	idle();
+	EXPECT_EQ(unique->get("initial_state"), Array(unique->get("states"))[0]);
 }
 
 // ---- What the editor hears of a game ----

@@ -2,6 +2,8 @@
 //
 // A kind's texts stand beside its settings and come in as the kind is registered. Those of the classes that every
 // machine is made of stand here. They are written in the engine's markup for class references.
+#include "design/docs.h"
+
 #include "common/name_map.h"
 #include "design/editor_side.h"
 #include "design/settings.h"
@@ -9,16 +11,7 @@
 
 #include <cctype>
 
-namespace {
-
-struct Doc {
-	const char *class_name;
-	/// Empty for the class itself.
-	const char *setting;
-	const char *text;
-};
-
-constexpr Doc core_docs[] = {
+static constexpr SCDoc core_docs[] = {
 		{"SCMachineAction", "",
 				"One thing a state does. Actions run top to bottom while their state is active. Write your own by "
 				"extending this. Export the settings you want, fill in [method enter], [method update] or [method "
@@ -179,7 +172,9 @@ constexpr Doc core_docs[] = {
 				"loading each other."},
 		{"SCMachineTransition", "event",
 				"The event that takes this transition. It can be FINISHED, sent by a state when every action has "
-				"finished, or any name an action (a Check, Send Event, Event On Signal...) or another machine sends."},
+				"finished, or any name an action (a Check, Send Event, Event On Signal...) or another machine sends. "
+				"The node this machine works on sends some by itself. An area sends body_entered and body_exited, a "
+				"button pressed, and a character with a Hurt Box HURT and DIED."},
 		{"SCMachineTransition", "graph_position",
 				"Where this transition's box sits when it floats as a global transition inside a parent state."},
 		{"SCMachineTransition", "store_data_in",
@@ -261,15 +256,15 @@ constexpr Doc core_docs[] = {
 		{"SCMachineNote", "title", "The heading across the top of the box."},
 };
 
-} // namespace
-
 using Docs = SCNameTable<SCNameTable<const char *>>;
 
 static Docs &docs() {
 	static Docs &all = *[] {
 		Docs *made = new Docs();
-		for (const Doc &doc : core_docs) {
-			(*made)[doc.class_name][doc.setting] = doc.text;
+		for (const std::span<const SCDoc> part : {std::span<const SCDoc>(core_docs), method_docs}) {
+			for (const SCDoc &doc : part) {
+				(*made)[doc.class_name][doc.member] = doc.text;
+			}
 		}
 		return made;
 	}();
@@ -315,19 +310,53 @@ static void add_escaped(std::string &r_xml, const char *p_text) {
 	}
 }
 
+/// Those that serve the add-on's scripts alone. Without any text, the editor would ask its reader to write one for the
+/// engine. It leaves out what begins with an underscore, and what reads or writes a setting.
+static PackedStringArray untold_methods(const StringName &p_class, const SCNameTable<const char *> &p_texts) {
+	PackedStringArray accessors, untold;
+	for (const Variant &each : Array(ClassDB::class_get_property_list(p_class, true))) {
+		const String name = Dictionary(each)["name"];
+		accessors.append_array({"set_" + name, "get_" + name});
+	}
+	for (const Variant &each : Array(ClassDB::class_get_method_list(p_class, true))) {
+		const String name = Dictionary(each)["name"];
+		if (!name.begins_with("_") && !accessors.has(name) && !p_texts.contains(vformat("%s()", name))) {
+			untold.push_back(name);
+		}
+	}
+	return untold;
+}
+
 std::string docs_as_xml() {
 	std::string xml;
-	const auto text_of_name = [](const StringName &p_name) { return std::string(String(p_name).utf8().get_data()); };
+	const auto utf8 = [](const String &p_text) { return std::string(p_text.utf8().get_data()); };
+	const auto method = [&utf8](const String &p_name, const std::string &p_words) {
+		return "<method name=\"" + utf8(p_name) + "\"><description>" + p_words + "</description></method>";
+	};
 	for (const auto &[class_name, texts] : docs()) {
-		std::string members;
-		xml += "<class name=\"" + text_of_name(class_name) + "\">";
-		for (const auto &[setting, text] : texts) {
-			std::string &part = setting.is_empty() ? xml : members;
-			part += setting.is_empty() ? "<description>" : "<member name=\"" + text_of_name(setting) + "\" type=\"\">";
-			add_escaped(part, text);
-			part += setting.is_empty() ? "</description>" : "</member>";
+		std::string members, methods, signals;
+		xml += "<class name=\"" + utf8(class_name) + "\">";
+		for (const auto &[name, text] : texts) {
+			std::string words;
+			add_escaped(words, text);
+			if (name.is_empty()) {
+				xml += "<description>" + words + "</description>";
+			} else if (name.ends_with("()")) {
+				methods += method(String(name).trim_suffix("()"), words);
+			} else if (ClassDB::class_has_signal(class_name, name)) {
+				signals += "<signal name=\"" + utf8(name) + "\"><description>" + words + "</description></signal>";
+			} else {
+				members += "<member name=\"" + utf8(name) + "\" type=\"\">" + words + "</member>";
+			}
 		}
-		xml += "<members>" + members + "</members></class>";
+		if (!texts.contains("")) {
+			xml += "<description>What runs the states of each [SCMachine].</description>";
+		}
+		for (const String &name : untold_methods(class_name, texts)) {
+			methods += method(name, "For the add-on's own scripts.");
+		}
+		xml += "<methods>" + methods + "</methods><members>" + members + "</members><signals>" + signals +
+				"</signals></class>";
 	}
 	return xml;
 }
