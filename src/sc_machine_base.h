@@ -53,7 +53,7 @@ public:
 
 	/// Takes the design in; the caller stops the machine first and enters the initial state afterwards.
 	void _core_begin(
-			const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, const Dictionary &p_values);
+			const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, Dictionary p_values);
 	void _core_setting(const StringName &p_name, const Variant &p_value);
 	/// At once, or when the states that are being left have been left.
 	void stop();
@@ -336,7 +336,7 @@ protected:
 	/// Whether the machine or a node above it is still to become ready.
 	bool is_scene_coming() const;
 	/// The states that the machine enters when its scene is whole, or when somebody asks it something before.
-	void arrive_later(const Array &p_states);
+	void arrive_later(Array p_states);
 	void arrive() {
 		if (is_arriving) {
 			enter_awaited_states();

@@ -30,7 +30,7 @@ TEST_F(BindingTest, AnObjectIsFoundByItsIdUntilItGoes) {
 	const Variant held = node;
 	EXPECT_EQ((Object *)held, node);
 	memdelete(node);
-	EXPECT_EQ((Object *)held, nullptr);
+	EXPECT_EQ(held.get_validated_object(), nullptr);
 	EXPECT_EQ(ObjectDB::get_instance(0), nullptr);
 }
 

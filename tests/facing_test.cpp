@@ -21,8 +21,8 @@ TEST_F(FacingTest, AMirroredNodeStillLooksAhead) {
 		double ahead;
 		double x_axis;
 	};
-	const Case cases[] = {{0, Vector2(1, 1), 0, 0}, {1.5, Vector2(2, 1), 1.5, 1.5}, {0, Vector2(-1, 1), 0, Math_PI},
-			{0.5, Vector2(1, -1), 0.5 - Math_PI, 0.5}, {0.5, Vector2(-1, -1), 0.5 - Math_PI, 0.5 - Math_PI}};
+	const Case cases[] = {{0, Vector2(1, 1), 0, 0}, {1.5, Vector2(2, 1), 1.5, 1.5}, {0, Vector2(-1, 1), 0, Math::PI},
+			{0.5, Vector2(1, -1), 0.5 - Math::PI, 0.5}, {0.5, Vector2(-1, -1), 0.5 - Math::PI, 0.5 - Math::PI}};
 	for (const Case &each : cases) {
 		Node2D *node = add<Node2D>("Node");
 		node->set_rotation(each.rotation);
@@ -31,7 +31,7 @@ TEST_F(FacingTest, AMirroredNodeStillLooksAhead) {
 		EXPECT_LT(apart(facing_angle_2d(node, SCFront::X_AXIS), each.x_axis), 1e-5)
 				<< testing::PrintToString(each.scale);
 		set_faces_left(node, true);
-		EXPECT_LT(apart(marked_facing_angle_2d(node), each.ahead + Math_PI), 1e-5)
+		EXPECT_LT(apart(marked_facing_angle_2d(node), each.ahead + Math::PI), 1e-5)
 				<< testing::PrintToString(each.scale);
 		memdelete(node);
 	}
@@ -50,7 +50,7 @@ TEST_F(FacingTest, NodesTurnToWhereTheyShallLook) {
 					SCOPED_TRACE(testing::PrintToString(std::tuple(ground_scale, scale, (int)front, angle)));
 					const double before = node->get_rotation();
 					const double rotation = rotation_to_face_2d(node, angle, front);
-					EXPECT_LE(std::abs(rotation - before), Math_PI + 1e-5);
+					EXPECT_LE(std::abs(rotation - before), Math::PI + 1e-5);
 					node->set_rotation(rotation);
 					EXPECT_LT(apart(facing_angle_2d(node, front), angle), 1e-4);
 
@@ -79,7 +79,7 @@ TEST_F(FacingTest, OnSomethingWithoutSizeNothingTurns) {
 	EXPECT_FLOAT_EQ(node->get_rotation(), 0.5f);
 	panel->set_transform(Transform2D());
 	turn_toward(node, Vector2(0, 1), 1);
-	EXPECT_FLOAT_EQ(node->get_rotation(), Math_PI / 2);
+	EXPECT_FLOAT_EQ(node->get_rotation(), Math::PI / 2);
 }
 
 TEST_F(FacingTest, SeenFromTheSideNodesOnlyTurnRound) {
@@ -94,8 +94,8 @@ TEST_F(FacingTest, SeenFromTheSideNodesOnlyTurnRound) {
 	Node3D *deep = add<Node3D>("Deep");
 	deep->set_rotation(Vector3(0.2f, 0, 0));
 	turn_toward(deep, Vector3(-2, 9, 0), 0.5);
-	EXPECT_LT((deep->get_rotation() - Vector3(0.2f, Math_PI / 4, 0)).length(), 1e-5f);
+	EXPECT_LT((deep->get_rotation() - Vector3(0.2f, Math::PI / 4, 0)).length(), 1e-5f);
 	turn_toward(deep, Vector3(0, 1, 0), 1);
-	EXPECT_LT((deep->get_rotation() - Vector3(0.2f, Math_PI / 4, 0)).length(), 1e-5f);
+	EXPECT_LT((deep->get_rotation() - Vector3(0.2f, Math::PI / 4, 0)).length(), 1e-5f);
 	turn_toward(root, Vector2(1, 1), 1);
 }

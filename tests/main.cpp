@@ -186,15 +186,28 @@ int run_tests() {
 
 // ---- How the engine meets the library ----
 
+GDExtensionInterfaceGetProcAddress get_proc_address;
+GDExtensionClassLibraryPtr library;
 decltype(GDExtensionInitialization::initialize) initialize_module_level;
 
 void initialize_level(void *p_data, GDExtensionInitializationLevel p_level) {
 	initialize_module_level(p_data, p_level);
-	if (p_level == GDEXTENSION_INITIALIZATION_SCENE) {
-		for (void (*const make_known)() : known_classes()) {
-			make_known();
-		}
+	if (p_level != GDEXTENSION_INITIALIZATION_SCENE) {
+		return;
 	}
+	for (void (*const make_known)() : known_classes()) {
+		make_known();
+	}
+	if (setting("TEST_NOTES").empty()) {
+		// The editor looks through the project.
+		stage_clock::let_go();
+		return;
+	}
+	// By now the module has registered its own, which these replace.
+	const auto register_callbacks = reinterpret_cast<GDExtensionInterfaceRegisterMainLoopCallbacks>(
+			get_proc_address("register_main_loop_callbacks"));
+	const GDExtensionMainLoopCallbacks callbacks = engine::main_loop_callbacks(&run_tests);
+	register_callbacks(library, &callbacks);
 }
 
 } // namespace
@@ -214,15 +227,8 @@ extern "C" GDE_EXPORT GDExtensionBool tallowmere_tests_init(GDExtensionInterface
 	if (!tallowmere_core_init(p_get_proc_address, p_library, r_initialization)) {
 		return false;
 	}
+	get_proc_address = p_get_proc_address;
+	library = p_library;
 	initialize_module_level = std::exchange(r_initialization->initialize, &initialize_level);
-	if (setting("TEST_NOTES").empty()) {
-		// The editor looks through the project.
-		stage_clock::let_go();
-	} else {
-		const auto register_callbacks = reinterpret_cast<GDExtensionInterfaceRegisterMainLoopCallbacks>(
-				p_get_proc_address("register_main_loop_callbacks"));
-		const GDExtensionMainLoopCallbacks callbacks = engine::main_loop_callbacks(&run_tests);
-		register_callbacks(p_library, &callbacks);
-	}
 	return true;
 }

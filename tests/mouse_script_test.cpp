@@ -186,7 +186,7 @@ TEST_F(MouseScriptTest, ItPointsIntoBothWorlds) {
 
 	Camera3D *camera = add<Camera3D>("Camera");
 	camera->set_position(Vector3(1, 10, 2));
-	camera->set_rotation(Vector3(-Math_PI / 2, 0, 0));
+	camera->set_rotation(Vector3(-Math::PI / 2, 0, 0));
 	mouse_to(root, root->get_visible_rect().size / 2);
 	const auto near = [](const Variant &p_place, const Vector3 &p_expected) {
 		return p_place.get_type() == Variant::VECTOR3 && Vector3(p_place).distance_to(p_expected) < 0.01f;

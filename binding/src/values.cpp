@@ -6,6 +6,11 @@
 
 #include <cstdlib>
 
+#ifdef __SANITIZE_ADDRESS__
+#include <execinfo.h>
+#include <sanitizer/common_interface_defs.h>
+#endif
+
 namespace godot {
 namespace internal {
 
@@ -109,9 +114,16 @@ Variant::Variant(const Object *p_value) {
 	GDExtensionObjectPtr object = p_value ? p_value->_owner : nullptr;
 	type_work[OBJECT].to_variant(this, &object);
 }
-Variant::operator Object *() const { return get_validated_object(); }
 Object *Variant::get_validated_object() const {
 	return type == OBJECT ? ObjectDB::get_instance(variant_get_object_instance_id(this)) : nullptr;
+}
+Variant::operator Object *() const {
+	Object *object = get_validated_object();
+	if (!object && type == OBJECT && variant_get_object_instance_id(this)) {
+		tell_misuse(
+				"An object that is gone is read from a value. Only get_validated_object looks whether it is there.");
+	}
+	return object;
 }
 
 bool Variant::operator==(const Variant &p_other) const {
@@ -249,7 +261,7 @@ const char32_t *String::ptr() const { return is_empty() ? U"" : string_operator_
 String vformat_values(const String &p_format, const Variant *p_values, int p_count) {
 	Array values;
 	values.resize(p_count);
-	std::copy(p_values, p_values + p_count, values.begin());
+	std::copy(p_values, p_values + p_count, values.begin().at);
 	return p_format % values;
 }
 String itos(int64_t p_value) { return String::num_int64(p_value); }
@@ -384,6 +396,20 @@ PropertyInfo internal::enum_info(const StringName &p_enum, bool p_is_bitfield) {
 }
 
 // ---- Errors ----
+
+#ifdef __SANITIZE_ADDRESS__
+void internal::tell_misuse(const char *p_what) {
+	void *callers[16];
+	std::string told = p_what;
+	// Behind this function, and the operator that calls it.
+	for (int i = 2, count = backtrace(callers, (int)std::size(callers)); i < count; i++) {
+		char line[400];
+		__sanitizer_symbolize_pc(callers[i], "\n\tin %f %s:%l", line, sizeof(line));
+		told += line;
+	}
+	print_failure(__FUNCTION__, __FILE__, __LINE__, "Misuse", String::utf8(told.c_str()));
+}
+#endif
 
 void internal::print_failure(
 		const char *p_function, const char *p_file, int p_line, const String &p_what, const String &p_message) {

@@ -108,9 +108,7 @@ bool runs_through_pause(const Node *p_node) {
 
 // ---- Objects ----
 
-Object *live_object(const Variant &p_value) {
-	return p_value.get_type() == Variant::OBJECT ? p_value.get_validated_object() : nullptr;
-}
+Object *live_object(const Variant &p_value) { return p_value.get_validated_object(); }
 
 Node *live_node(const Variant &p_value) { return Object::cast_to<Node>(live_object(p_value)); }
 

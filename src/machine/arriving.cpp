@@ -21,7 +21,7 @@ bool SCMachineBase::is_scene_coming() const {
 	return node != nullptr;
 }
 
-void SCMachineBase::arrive_later(const Array &p_states) {
+void SCMachineBase::arrive_later(Array p_states) {
 	resume_states = p_states;
 	is_arriving = true;
 	std::vector<uint64_t> &newcomers = SCMachineShared::get().newcomers;

@@ -22,7 +22,7 @@
 // ---- Taking the design in ----
 
 void SCMachineBase::_core_begin(
-		const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, const Dictionary &p_values) {
+		const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, Dictionary p_values) {
 	physics_tick = p_physics_tick;
 	debug_log = p_debug_log;
 	loop_limit = p_loop_limit;

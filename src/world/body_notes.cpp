@@ -98,7 +98,7 @@ void note_made_turned_round(CharacterBody2D *p_body) { p_body->set_meta(made_tur
 static void stand_up_if_turned_round(Node *p_node) {
 	if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(p_node); body && body->has_meta(made_turned_round())) {
 		body->remove_meta(made_turned_round());
-		body->rotate((float)Math_PI);
+		body->rotate((float)Math::PI);
 	}
 }
 

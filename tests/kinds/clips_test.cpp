@@ -188,7 +188,7 @@ TEST_F(ClipsTest, TheFirstStateWinsOverTheAutoplay) {
 		}
 		root->add_child(worker);
 		run(0.05);
-		EXPECT_EQ(plays->get_current_animation(), "walk") << machine_first;
+		EXPECT_EQ(plays->get_current_animation(), StringName("walk")) << machine_first;
 		EXPECT_EQ(drawn->get_animation(), StringName("chop")) << machine_first;
 		memdelete(worker);
 	}

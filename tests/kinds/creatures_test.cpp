@@ -268,7 +268,7 @@ TEST_F(CreaturesTest, SeenFromTheSideAMirroredHeroIsDrawnAndFiresTheWayHeWalks) 
 				for (const Node2D *from : {(Node2D *)hero, (Node2D *)picture}) {
 					const float ahead = from->get_global_transform()[0].x;
 					EXPECT_EQ(sends_back(from, SCFront::X_AXIS) ? -ahead : ahead, way);
-					const double angle = facing_angle_2d(from) + (sends_back(from, SCFront::AHEAD) ? Math_PI : 0);
+					const double angle = facing_angle_2d(from) + (sends_back(from, SCFront::AHEAD) ? Math::PI : 0);
 					EXPECT_NEAR(std::cos(angle), way, 0.001);
 				}
 			}
@@ -289,7 +289,7 @@ TEST_F(CreaturesTest, ASlimeThatLooksLeftBringsOthersThatStandUpright) {
 			slime);
 	small = Object::cast_to<CharacterBody2D>(machine->call("get_value", "small"));
 	ASSERT_TRUE(small);
-	EXPECT_NEAR(std::abs(small->get_rotation()), Math_PI, 0.001) << "an arrow flies to the left";
+	EXPECT_NEAR(std::abs(small->get_rotation()), Math::PI, 0.001) << "an arrow flies to the left";
 	play(Array::make(make("SCMoveCharacterAction")), {}, small);
 	run(0.1);
 	EXPECT_NEAR(small->get_rotation(), 0, 0.001);
@@ -530,8 +530,8 @@ TEST_F(WaysTest, ASlopeIsNoEdgeAndHalfABodyOverOneIs) {
 	for (const float origin : {0.0f, 0.9f}) {
 		for (const double degrees : {-42.0, 20.0, 42.0}) {
 			SCOPED_TRACE(testing::Message() << degrees << " " << origin);
-			const float steep = (float)std::tan(degrees / 180 * Math_PI),
-						lift = 0.5f / (float)std::cos(degrees / 180 * Math_PI);
+			const float steep = (float)std::tan(degrees / 180 * Math::PI),
+						lift = 0.5f / (float)std::cos(degrees / 180 * Math::PI);
 			Node *slope = solid<StaticBody3D>("Slope", Vector3(), box(Vector3(30, 1, 6)), degrees);
 			const auto on_slope = [&](float p_x) { return Vector3(p_x, p_x * steep + lift, 0); };
 			CharacterBody3D *body = solid<CharacterBody3D>(

@@ -35,7 +35,7 @@ TEST_F(DebugDrawingTest, DrawsEachShapeWhereTheNodeIs) {
 	Node3D *deep = add<Node3D>("Deep");
 	deep->set_position(Vector3(1, 2, 3));
 	deep->set_scale(Vector3(2, 2, 2));
-	deep->set_rotation(Vector3(0, (real_t)Math_PI / 2, 0));
+	deep->set_rotation(Vector3(0, (real_t)Math::PI / 2, 0));
 	struct Case {
 		const char *what;
 		Node *node;

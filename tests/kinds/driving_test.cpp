@@ -161,11 +161,11 @@ TEST_F(DrivingTest, OnlyRunningIntoSomethingIsACrash) {
 		const double shallow = 0.12;
 		if (is_flat) {
 			CharacterBody2D *racer = solid<CharacterBody2D>("Racer", Vector2(20, -300), rectangle(3, 2));
-			racer->set_rotation(Math_PI / 2 - shallow);
+			racer->set_rotation(Math::PI / 2 - shallow);
 			car = racer;
 		} else {
 			CharacterBody3D *scraper = kart(Vector3(-100, 0.51f, -18));
-			scraper->set_rotation(Vector3(0, (float)(-Math_PI / 2 + shallow), 0));
+			scraper->set_rotation(Vector3(0, (float)(-Math::PI / 2 + shallow), 0));
 			car = scraper;
 		}
 		drive(car);

@@ -134,7 +134,7 @@ TEST_F(ShownLargePixelsTest, OnlyWhoWalksIsDrawnBetweenTheTicks) {
 TEST_F(ShownLargePixelsTest, TheGroundIsUnderThePointer) {
 	Camera3D *camera = add<Camera3D>("Camera", view);
 	camera->set_position(Vector3(0, 10, 0));
-	camera->set_rotation(Vector3(-Math_PI / 2, 0, 0));
+	camera->set_rotation(Vector3(-Math::PI / 2, 0, 0));
 	play(Array::make(make("SCMousePositionAction"),
 				 make("SCTouchGestureAction", {{"tap_event", "t"}, {"store_place_in", "place"}})),
 			{{"pointer", Vector3()}, {"place", Vector3()}}, add<Node3D>("Hero", view));

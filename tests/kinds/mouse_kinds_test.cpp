@@ -49,7 +49,7 @@ protected:
 	Camera3D *camera_above(float p_height) {
 		Camera3D *camera = add<Camera3D>("Camera");
 		camera->set_position(Vector3(0, p_height, 0));
-		camera->set_rotation(Vector3(-Math_PI / 2, 0, 0));
+		camera->set_rotation(Vector3(-Math::PI / 2, 0, 0));
 		return camera;
 	}
 	static Dictionary read_from(const char *p_setting, const char *p_variable) {
@@ -209,7 +209,7 @@ TEST_F(ShownMouseKindsTest, ItIsMovedOntoThings) {
 	Control *button = add<Control>("Button");
 	button->set_position(Vector2(200, 100));
 	button->set_size(Vector2(80, 20));
-	button->set_rotation(Math_PI / 2);
+	button->set_rotation(Math::PI / 2);
 	add<Node2D>("Enemy")->set_position(Vector2(30, 40));
 	add<Node3D>("Tower");
 	camera_above(10);

@@ -166,21 +166,21 @@ TEST_F(PathsAndPlacesTest, ItFacesTheWayItGoesHoweverSlowly) {
 	run_at(240, 0.004);
 	EXPECT_EQ(ghost->get_rotation().y, 0) << "the way to the start doesn't count";
 	run_at(240, 0.5);
-	EXPECT_NEAR(ghost->get_rotation().y, -Math_PI / 2, 0.001);
+	EXPECT_NEAR(ghost->get_rotation().y, -Math::PI / 2, 0.001);
 	run_at(240, 1);
-	EXPECT_NEAR(std::abs(ghost->get_rotation().y), Math_PI, 0.001);
+	EXPECT_NEAR(std::abs(ghost->get_rotation().y), Math::PI, 0.001);
 	run_at(240, 0.505);
-	EXPECT_NEAR(std::abs(ghost->get_rotation().y), Math_PI, 0.001) << "nor does the way back to the start";
+	EXPECT_NEAR(std::abs(ghost->get_rotation().y), Math::PI, 0.001) << "nor does the way back to the start";
 	run_at(240, 0.5);
-	EXPECT_NEAR(ghost->get_rotation().y, -Math_PI / 2, 0.001);
+	EXPECT_NEAR(ghost->get_rotation().y, -Math::PI / 2, 0.001);
 	memdelete(machine);
 
 	Node2D *beetle = add<Node2D>("Beetle");
 	follow(beetle, draw("Twig", {Vector2(), Vector2(0, 50)}), {{"speed", 100.0}, {"going", Follow::PING_PONG}});
 	run(0.25);
-	EXPECT_NEAR(beetle->get_rotation(), Math_PI / 2, 0.001);
+	EXPECT_NEAR(beetle->get_rotation(), Math::PI / 2, 0.001);
 	run(0.5);
-	EXPECT_NEAR(beetle->get_rotation(), -Math_PI / 2, 0.001) << "on its way back";
+	EXPECT_NEAR(beetle->get_rotation(), -Math::PI / 2, 0.001) << "on its way back";
 }
 
 TEST_F(PathsAndPlacesTest, AnotherPathIsFollowedFromWhereItLies) {
@@ -253,7 +253,7 @@ TEST_F(PathsAndPlacesTest, MeasuresHowFarAlongAPathSomethingIs) {
 TEST_F(PathsAndPlacesTest, TurnsPlacesIntoANodesOwnSpaceAndBack) {
 	Node3D *gun = add<Node3D>("Gun");
 	gun->set_position(Vector3(10, 0, 0));
-	gun->set_rotation(Vector3(0, (float)Math_PI / 2, 0));
+	gun->set_rotation(Vector3(0, (float)Math::PI / 2, 0));
 	gun->set_scale(Vector3(0.02f, 0.02f, 0.02f));
 	Node2D *turret = add<Node2D>("Turret");
 	turret->set_position(Vector2(100, 50));

@@ -1,5 +1,6 @@
 // How the conditions about states are answered while a machine runs.
 #include "common/elapsed.h"
+#include "common/loops.h"
 #include "kinds/conditions/states.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -41,7 +42,7 @@ Ref<Resource> state_named(SCMachineBase *other, const StringName &name) {
 /// Several may have that name, in different states.
 bool is_in_state_called(SCMachineBase *machine, const StringName &name) {
 	const Array active = machine->active_states();
-	return std::any_of(active.begin(), active.end(), [&name](const Variant &state) {
+	return std::any_of(begin(active), end(active), [&name](const Variant &state) {
 		return StringName(live_object(state)->get(SC_NAME("state_name"))) == name;
 	});
 }

@@ -32,6 +32,13 @@ union Bare {
 	~Bare() { value.~T(); }
 };
 
+/// With the sanitizers, an error that says what the official library wouldn't survive, and who did it.
+#ifdef __SANITIZE_ADDRESS__
+void tell_misuse(const char *p_what);
+#else
+inline void tell_misuse(const char *p_what) {}
+#endif
+
 template <GDExtensionVariantType TYPE, size_t WORDS>
 class Kept {
 protected:
@@ -57,6 +64,9 @@ public:
 		}
 	}
 	Kept &operator=(const Kept &p_from) {
+		if (this == &p_from) {
+			tell_misuse("A value is assigned to itself, and the official library lets go of it first.");
+		}
 		// Values that are the same memory are equal.
 		if (!std::equal(words, words + WORDS, p_from.words)) {
 			Kept copied(p_from);
@@ -64,13 +74,27 @@ public:
 		}
 		return *this;
 	}
+	/// As in the official library, what was moved from has the other's value then.
 	Kept &operator=(Kept &&p_from) noexcept {
-		Kept taken(std::move(p_from));
-		swap(taken);
+		swap(p_from);
 		return *this;
 	}
 
 	void *_native_ptr() const { return const_cast<uintptr_t *>(words); }
+};
+
+/// Where a loop over a list is. As in the official library, C++'s algorithms can do nothing with it.
+template <typename T>
+struct Place {
+	T *at;
+
+	T &operator*() const { return *at; }
+	T *operator->() const { return at; }
+	Place &operator++() {
+		at++;
+		return *this;
+	}
+	bool operator==(const Place &) const = default;
 };
 
 } // namespace godot::internal

@@ -10,8 +10,6 @@
 #include <limits>
 
 #define CMP_EPSILON 0.00001
-#define Math_PI ::godot::Math::PI
-#define Math_TAU ::godot::Math::TAU
 
 namespace godot {
 namespace Math {
