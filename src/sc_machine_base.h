@@ -110,6 +110,8 @@ public:
 	void set_current_state(const Ref<Resource> &p_state);
 	Ref<Resource> find_state(const StringName &p_state_name);
 	void go_to_state(const Ref<Resource> &p_state);
+	/// As in a browser: from there, back leads one step further back.
+	void go_back_to(const Ref<Resource> &p_state);
 	bool go_to(const StringName &p_state_name);
 	void restart_state(const Ref<Resource> &p_state);
 	/// From the outermost state inwards, through the first region of each.
@@ -118,6 +120,8 @@ public:
 	bool is_in_state(const Ref<Resource> &p_state);
 	int64_t _core_live_runs();
 	Array live_rows();
+	/// Those that have begun and haven't finished.
+	std::vector<Object *> actions_at_work();
 	static Array new_state_array();
 
 	// ---- For the run whose action is being called; outside of a call, for the last live run ----
@@ -395,6 +399,8 @@ private:
 	// Running, switching, stopping.
 	/// Kept alive by its run, or by the reference below when somebody else has set it.
 	SCMachineState *current_state = nullptr;
+	/// The innermost states that led here, the last one at the end. Only the first chain of states has such a way.
+	std::vector<Ref<SCMachineState>> way;
 	Ref<SCMachineState> given_state;
 	bool begun = false;
 	/// It is still to enter the states in resume_states.
@@ -541,12 +547,16 @@ private:
 	// machine/switching
 	SCMachineState *named_state(const StringName &p_state_name) const;
 	void forget_last_event();
-	void switch_to_state(SCMachineState *p_target);
+	void go(const Ref<Resource> &p_state, bool p_back);
+	void switch_to_state(SCMachineState *p_target, bool p_back = false);
+	void extend_way(SCMachineState *p_by);
+	void take_way_back_to(const SCMachineState *p_state);
+	Ref<SCMachineState> end_of_way() const;
 	void restart_run(SCRun *p_run);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
-	void begin_runs(SCMachineState *p_previous, const std::vector<SCRun *> &p_made,
-			const Ref<SCMachineState> &p_came_from = Ref<SCMachineState>());
+	void begin_runs(
+			SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from);
 	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);

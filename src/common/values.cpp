@@ -184,6 +184,12 @@ Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variab
 	return rounded;
 }
 
+Variant list_for_variable(SCMachineBase *p_machine, const StringName &p_variable, const Variant &p_value) {
+	const bool is_packed = p_value.get_type() >= Variant::PACKED_BYTE_ARRAY;
+	return is_packed && p_machine->get_value(p_variable).get_type() == Variant::ARRAY ? Variant(Array(p_value))
+																					  : p_value;
+}
+
 Variant spread_number(Variant::Type p_wanted, const Variant &p_value) {
 	if (p_value.get_type() != Variant::INT && p_value.get_type() != Variant::FLOAT) {
 		return p_value;

@@ -80,6 +80,8 @@ bool holds_an_object(const Variant &p_value);
 /// What to store when an action worked out a number: a variable that holds whole numbers gets it rounded, and a
 /// designer is told once when that lost a fraction.
 Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variable, double p_number);
+/// One of the engine's packed lists as an Array, for a variable that holds such a one. Anything else stays as it is.
+Variant list_for_variable(SCMachineBase *p_machine, const StringName &p_variable, const Variant &p_value);
 
 /// A single number where a vector is wanted fills every part of it. Anything else stays as it is.
 Variant spread_number(Variant::Type p_wanted, const Variant &p_value);

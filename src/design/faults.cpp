@@ -93,5 +93,6 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 			faults.push_back(words_for_endless_action(state, endless));
 		}
 	}
+	add_loop_faults(p_all_states, faults);
 	return faults;
 }

@@ -16,6 +16,8 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state);
 String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action);
 /// For a transition whose target isn't there.
 String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state);
+/// Adds the loops that keep each other from ending.
+void add_loop_faults(const Array &p_all_states, PackedStringArray &r_faults);
 
 /// All that is wrong with these states, nested ones included, and these variables. p_first: the one to start in, if there
 /// is one.

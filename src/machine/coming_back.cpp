@@ -175,6 +175,13 @@ Dictionary SCMachineBase::_core_doing() {
 		}
 	}
 	doing["states"] = innermost;
+	if (!way.empty()) {
+		Array names;
+		for (const Ref<SCMachineState> &state : way) {
+			names.push_back(state->state_name);
+		}
+		doing["way"] = names;
+	}
 	if (last_outside) {
 		doing["outside_since"] = last_outside;
 	}
@@ -209,6 +216,10 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	keep_memories(this, p_doing.get("kept", Dictionary()));
 	const Dictionary answers = p_doing.get("answers", Dictionary()), waits = p_doing.get("waits", Dictionary()),
 					 times = p_doing.get("times", Dictionary());
+	way.clear();
+	for (const Variant &name : Array(p_doing.get("way", Array()))) {
+		extend_way(named_state(name));
+	}
 	resume_in(p_leaves, [&](SCRun *run) {
 		const StringName &name = run->state->state_name;
 		take_up(run, actions, done_outside);

@@ -557,6 +557,18 @@ Array SCMachineBase::live_rows() {
 	return rows;
 }
 
+std::vector<Object *> SCMachineBase::actions_at_work() {
+	std::vector<Object *> at_work;
+	for (const SCRun *run : live_runs()) {
+		for (uint32_t i = 0; i < run->actions.size(); i++) {
+			if (run->actions[i].entered && !run->actions[i].finished) {
+				at_work.push_back(run->list->actions[i].object);
+			}
+		}
+	}
+	return at_work;
+}
+
 Ref<Resource> SCMachineBase::running_state() {
 	const SCRun *run = asked_run();
 	return run ? Ref<Resource>(run->state) : Ref<Resource>();

@@ -140,5 +140,6 @@ void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SC
 	if (p_take_up) {
 		std::for_each(lists.runs.begin(), lists.runs.end(), p_take_up);
 	}
-	begin_runs(nullptr, lists.runs);
+	// Where each region came from, only a record knows.
+	begin_runs(nullptr, lists.runs, leaves.size() == 1 ? end_of_way() : Ref<SCMachineState>());
 }

@@ -32,6 +32,7 @@ void SCMachineBase::_core_begin(
 	last_event_name = StringName();
 	last_data = Variant();
 	last_sender = 0;
+	way.clear();
 
 	states_by_name.clear();
 	owners.clear();
@@ -108,7 +109,10 @@ Ref<Resource> SCMachineBase::find_state(const StringName &p_state_name) {
 	return Ref<Resource>();
 }
 
-void SCMachineBase::go_to_state(const Ref<Resource> &p_state) {
+void SCMachineBase::go_to_state(const Ref<Resource> &p_state) { go(p_state, false); }
+void SCMachineBase::go_back_to(const Ref<Resource> &p_state) { go(p_state, true); }
+
+void SCMachineBase::go(const Ref<Resource> &p_state, bool p_back) {
 	const Hold hold(this);
 	arrive();
 	// A reference of its own, since the given one may go while the old states are left.
@@ -117,13 +121,13 @@ void SCMachineBase::go_to_state(const Ref<Resource> &p_state) {
 		return;
 	}
 	if (must_wait()) {
-		wait_for_room(nullptr, [this, target](SCRun *) { go_to_state(target); });
+		wait_for_room(nullptr, [this, target, p_back](SCRun *) { go(target, p_back); });
 		return;
 	}
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
 		forget_last_event();
-		switch_to_state(target.ptr());
+		switch_to_state(target.ptr(), p_back);
 	}
 }
 
@@ -168,7 +172,7 @@ void SCMachineBase::forget_last_event() {
 
 // ---- The switch ----
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target) {
+void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_back) {
 	SCMachineState *entered = p_target;
 	Spot spot{nullptr, 0, root};
 	if (!owners.empty() && !find_spot(entered, spot)) {
@@ -181,9 +185,42 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target) {
 		return;
 	}
 	lists.targets.push_back(p_target);
-	make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs);
-	begin_runs(previous, lists.runs);
+	Ref<SCMachineState> came_from(previous ? previous : current_state);
+	if (make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs)->is_on_first_chain()) {
+		if (p_back) {
+			take_way_back_to(p_target);
+		} else {
+			extend_way(current_state);
+		}
+		came_from = end_of_way();
+	}
+	begin_runs(previous, lists.runs, came_from);
 }
+
+// ---- The way here ----
+
+void SCMachineBase::extend_way(SCMachineState *p_by) {
+	constexpr size_t STEPS_KEPT = 32;
+	if (!p_by) {
+		return;
+	}
+	// Half at a time, which is cheaper than one with each step.
+	if (way.size() == 2 * STEPS_KEPT) {
+		way.erase(way.begin(), way.begin() + STEPS_KEPT);
+	}
+	way.emplace_back(p_by);
+}
+
+/// The state itself isn't on the way any more then.
+void SCMachineBase::take_way_back_to(const SCMachineState *p_state) {
+	bool is_there = false;
+	while (!way.empty() && !is_there) {
+		is_there = way.back() == p_state;
+		way.pop_back();
+	}
+}
+
+Ref<SCMachineState> SCMachineBase::end_of_way() const { return way.empty() ? Ref<SCMachineState>() : way.back(); }
 
 /// Finds where the way to a state branches off from the states that the machine is in, and which state is entered there:
 /// the outermost one that isn't active yet. False when there is none, or the design has no place for it.
@@ -236,8 +273,13 @@ void SCMachineBase::restart_run(SCRun *p_run) {
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
+	if (p_run->is_on_first_chain()) {
+		// What went on inside is over.
+		take_way_back_to(p_run->came_from.ptr());
+		extend_way(p_run->came_from.ptr());
+	}
 	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
-	begin_runs(previous, lists.runs, p_run->came_from);
+	begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
 }
 
 /// Leaves the run that stands where another is wanted. False when the machine stopped or started anew instead.
@@ -258,7 +300,7 @@ bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) 
 	return false;
 }
 
-/// p_previous: the state that was left, null for the one that the machine was in. p_came_from: null when that is the same.
+/// p_previous: the state that was left, null for the one that the machine was in.
 void SCMachineBase::begin_runs(
 		SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from) {
 	SCMachineState *const before = current_state;
@@ -267,7 +309,7 @@ void SCMachineBase::begin_runs(
 		if (run->previous.ptr() != previous) {
 			run->previous = Ref<SCMachineState>(previous);
 		}
-		run->came_from = p_came_from.is_valid() ? p_came_from : run->previous;
+		run->came_from = p_came_from;
 		run->entering_event = last_event_name;
 		run->awaits_turn = true;
 	}

@@ -108,6 +108,9 @@ TEST_F(CoreActionsTest, SetVariableWorksOnWhatTheVariableHolds) {
 	};
 	const Case cases[] = {
 			{1, SET, "text", "text"},
+			{1, SET, 100.0, 100},
+			{1, SET, 0.5, 0.5},
+			{1.0, SET, 100.0, 100.0},
 			{1, ADD, 2, 3},
 			{1.5, ADD, 2, 3.5},
 			{5, MULTIPLY, 0.5, 3},

@@ -83,6 +83,48 @@ TEST_F(FlowActionsTest, TimersWithoutAVariableDoNotDisturbEachOther) {
 	EXPECT_EQ(heard(), Words{"long"});
 }
 
+TEST_F(FlowActionsTest, TimersThatShareSomethingAreNamed) {
+	const auto timer = [](const Settings &p_settings) { return Array::make(make("SCTimerAction", p_settings)); };
+	struct Case {
+		const char *what;
+		Settings level, power_up;
+		const char *shared;
+	};
+	const Case cases[] = {
+			{"as they come", {}, {{"seconds", 2.0}}, "time left"},
+			{"one event", {{"variable_name", "level"}}, {{"seconds", 2.0}}, "TimeUp"},
+			{"a stopwatch that sends nothing", {{"variable_name", "level"}, {"count_up", true}, {"seconds", 0.0}},
+					{{"seconds", 2.0}}, nullptr},
+			{"names of their own", {{"variable_name", "level"}, {"finished_event", "LevelUp"}}, {{"seconds", 2.0}},
+					nullptr},
+	};
+	for (const Case &each : cases) {
+		for (const bool in_regions : {false, true}) {
+			warnings.clear();
+			const Ref<Resource> inner = state("Strong", timer(each.power_up));
+			const Ref<Resource> outer = state("Level", in_regions ? Array() : timer(each.level));
+			if (in_regions) {
+				outer->set("parallel_states",
+						Array::make(make("SCMachineParallelState",
+											{{"states", Array::make(state("Clock", timer(each.level)))}}),
+								make("SCMachineParallelState", {{"states", Array::make(inner)}})));
+			} else {
+				outer->set("sub_states", Array::make(inner));
+			}
+			play_states(Array::make(outer), {}, add("Hero"));
+			run(0.1);
+			const Words expected = each.shared
+					? Words{"Timer on Machine: another Timer runs at the same time and has " +
+							  std::string(each.shared) +
+							  ", too, so one ends the other. Give each a Variable Name and a Finished Event of its "
+							  "own."}
+					: Words{};
+			EXPECT_EQ(warnings, expected) << each.what << in_regions;
+			memdelete(machine->get_parent());
+		}
+	}
+}
+
 // ---- Go To State ----
 
 TEST_F(FlowActionsTest, GoToStateLeadsToTheNamedStateOnly) {

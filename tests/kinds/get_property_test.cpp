@@ -2,6 +2,7 @@
 #include "kind_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/line2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 
 using namespace stage;
@@ -28,6 +29,19 @@ TEST_F(GetPropertyTest, ReadsWhatIsNamed) {
 				each.value, each.property);
 	}
 	EXPECT_EQ(warnings.size(), 0u);
+}
+
+// Array would start it again as an empty list.
+TEST_F(GetPropertyTest, APackedListIsAnArrayWhereThatIsHeld) {
+	Line2D *rope = add<Line2D>("Rope");
+	const PackedVector2Array points = {Vector2(1, 2), Vector2(3, 4)};
+	rope->set_points(points);
+	const Settings get = {{"node_path", rope->get_path()}, {"property", "points"}, {"store_in", "it"}},
+				   call = {{"node_path", rope->get_path()}, {"method", "get_points"}, {"store_result_in", "it"}};
+	for (const auto &[kind, settings] : {std::pair{"SCGetPropertyAction", get}, {"SCCallMethodAction", call}}) {
+		expect_same(after(kind, settings, {{"it", Array()}}, "it"), Array::make(points[0], points[1]), kind);
+		expect_same(after(kind, settings, {{"it", PackedVector2Array()}}, "it"), points, kind);
+	}
 }
 
 TEST_F(GetPropertyTest, FollowsTheNodeEveryFrame) {

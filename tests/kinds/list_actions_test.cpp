@@ -272,6 +272,15 @@ TEST_F(ListActionsTest, ATableIsChangedAndAsked) {
 			{ADD, {{"entry", "axe"}, {"value", -3}}, bag, table({{"rope", 1}, {"axe", -1}}), -1},
 			{ADD, {{"entry", "axe"}, {"value", -3}, {"remove_at_nothing", true}}, bag, table({{"rope", 1}}), -1},
 	});
+	// Names that were typed in as numbers.
+	Dictionary prices, dearer;
+	prices[1] = 10;
+	dearer[1] = 15;
+	expect_done<Dictionary>({
+			{GET, {{"entry", "1"}}, prices, prices, 10},
+			{GET, {{"entry", "01"}}, prices, prices, none, missing},
+			{ADD, {{"entry", "1"}, {"value", 5}}, prices, dearer, 15},
+	});
 }
 
 TEST_F(ListActionsTest, NamesComeInTheOrderOfTheirValues) {

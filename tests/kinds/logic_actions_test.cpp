@@ -3,7 +3,7 @@
 #include "kind_stage.h"
 
 #include "kinds/logic/logic.h"
-#include "sc_machine_base.h"
+#include "sc_machine.h"
 
 using namespace stage;
 
@@ -288,6 +288,70 @@ TEST_F(LogicActionsTest, RepeatCountsItsVisits) {
 	EXPECT_EQ(visits(1, "SCRepeatAction", {{"times", 0}}), Words{"Done"});
 	EXPECT_EQ(visits(4, "SCRepeatAction", {{"times_variable", "shots"}}, {{"shots", 2.9}}),
 			(Words{"Again", "Again", "Done", "Again"}));
+}
+
+TEST_F(LogicActionsTest, LoopsThatKeepEachOtherFromEndingAreNamed) {
+	const auto loop = [](const char *p_name, int p_times, const char *p_counts_in, const Array &p_ways) {
+		return state(p_name,
+				Array::make(make("SCRepeatAction", {{"times", p_times}, {"progress_variable", p_counts_in}})), p_ways);
+	};
+	const auto leads = [](const char *p_again, const char *p_done) {
+		return Array::make(transition("Again", p_again), transition("Done", p_done));
+	};
+	const auto work = [](const char *p_name, const char *p_next) {
+		return state(p_name,
+				Array::make(make("SCSetVariableAction", {{"variable_name", "made"}, {"operation", 1}, {"value", 1}})),
+				Array::make(transition("FINISHED", p_next)));
+	};
+	for (const char *foes_count_in : {"repeat step", "foe"}) {
+		const Ref<Resource> foes = loop("Foes", 2, foes_count_in, leads("Spawn", "Waves"));
+		const Ref<Resource> spawn = work("Spawn", "Foes"), end = state("End", Array());
+		const Ref<Resource> inner_foes = loop("Foes", 2, foes_count_in, leads("Spawn", "Over"));
+		const Ref<Resource> over = make("SCMachineState", {{"state_name", "Over"}, {"is_end_state", true}});
+		const Ref<Resource> wave = state("Wave", Array(), Array::make(transition("FINISHED", "Waves")));
+		wave->set("sub_states", Array::make(inner_foes, spawn, over));
+		const Ref<Resource> clocks = state("Clocks", Array());
+		clocks->set("parallel_states",
+				Array::make(make("SCMachineParallelState",
+									{{"states", Array::make(loop("Waves", 3, "repeat step", Array()))}}),
+						make("SCMachineParallelState",
+								{{"states", Array::make(loop("Foes", 2, foes_count_in, Array()))}})));
+		struct Case {
+			const char *what;
+			Array states;
+			bool is_faulty;
+			int made;
+		};
+		const bool share = foes_count_in == std::string("repeat step");
+		const Case cases[] = {
+				{"in a ring", Array::make(loop("Waves", 3, "repeat step", leads("Foes", "End")), foes, spawn, end),
+						share, 6},
+				{"inside of a state", Array::make(loop("Waves", 3, "repeat step", leads("Wave", "End")), wave, end),
+						share, 6},
+				{"in regions", Array::make(clocks), share, 0},
+				{"one after the other",
+						Array::make(loop("Waves", 3, "repeat step", leads("Work", "Foes")), work("Work", "Waves"),
+								loop("Foes", 2, foes_count_in, leads("Spawn", "End")), spawn, end),
+						false, 5},
+		};
+		for (const Case &each : cases) {
+			new_machine({{"states", each.states}, {"initial_state", each.states[0]},
+					{"variables", Array::make(variable("made", 0))}});
+			const PackedStringArray faults = Object::cast_to<SCMachine>(machine)->_get_configuration_warnings();
+			EXPECT_EQ(faults,
+					each.is_faulty
+							? PackedStringArray({"Waves and Foes both count in repeat step, so neither ends. Give "
+												 "each a Progress Variable of its own."})
+							: PackedStringArray())
+					<< each.what;
+			if (!each.is_faulty) {
+				root->add_child(machine);
+				run(0.1);
+				EXPECT_EQ(value("made"), Variant(each.made)) << each.what;
+			}
+			memdelete(machine);
+		}
+	}
 }
 
 TEST_F(LogicActionsTest, SequenceSendsItsEventsInTurn) {

@@ -343,6 +343,40 @@ TEST_F(MachineActionsTest, GoToPreviousStateGoesBack) {
 			Words{"Go To Previous State on Machine: Round came from itself, so going back leaves it where it is."});
 }
 
+// Else two states that go back lead to each other for ever.
+TEST_F(MachineActionsTest, GoingBackTwiceLeadsTwoStepsBack) {
+	const auto back_after = [](double p_seconds) {
+		return Array::make(make("SCWaitAction", {{"seconds", p_seconds}}),
+				make("SCGoToPreviousStateAction", {{"wait_for_previous", true}}));
+	};
+	play_states(Array::make(hearing("Patrol", {{"hit", "Stunned"}}),
+			hearing("Stunned", {{"ice", "Frozen"}}, back_after(0.5)), state("Frozen", back_after(0.5))));
+	for (int times = 0; times < 2; times++) {
+		send(machine, "hit");
+		run(0.2);
+		send(machine, "ice");
+		run(1.1);
+		EXPECT_EQ(now(), "Patrol") << times;
+	}
+	memdelete(machine);
+
+	// In inner states, and over a state that was begun anew on the way.
+	const Ref<Resource> options = hearing("Options", {{"anew", "Options"}});
+	options->set(
+			"sub_states", Array::make(hearing("Sound", {{"next", "Mixer"}}), hearing("Mixer", {{"next", "Sound"}})));
+	play_states(Array::make(hearing("Main", {{"options", "Options"}}), options));
+	for (const char *event : {"options", "next", "anew", "next"}) {
+		send(machine, event);
+	}
+	EXPECT_EQ(now(), "Mixer");
+	for (const char *page : {"Sound", "Main"}) {
+		SCMachineBase *menu = Object::cast_to<SCMachineBase>(machine);
+		menu->go_back_to(menu->last_other_state());
+		EXPECT_EQ(now(), page);
+	}
+	EXPECT_TRUE(Object::cast_to<SCMachineBase>(machine)->last_other_state().is_null());
+}
+
 // ---- Enable Machine ----
 
 TEST_F(MachineActionsTest, EnableMachineSwitchesOthers) {
@@ -376,6 +410,26 @@ TEST_F(MachineActionsTest, EnableMachineSwitchesOthers) {
 		EXPECT_EQ(heard_by(other), step.sent) << step.what;
 		memdelete(machine);
 	}
+}
+
+TEST_F(MachineActionsTest, AllMachinesOfACharacterAreReached) {
+	enum { PAUSE = 3, RESUME = 4 };
+	const Array states = Array::make(hearing("Still", {{"GO", "Gone"}}), state("Gone", Array()));
+	Node *legs = play_beside("Hero", states), *hero = legs->get_parent();
+	Node *arms = play_states(states, {}, hero);
+	for (const bool one : {false, true}) {
+		const NodePath whom = one ? arms->get_path() : hero->get_path();
+		for (const int what : {PAUSE, RESUME}) {
+			play(Array::make(make("SCEnableMachineAction", {{"machine_path", whom}, {"what", what}})));
+			EXPECT_EQ((bool)arms->call("is_paused"), what == PAUSE) << one;
+			EXPECT_EQ((bool)legs->call("is_paused"), what == PAUSE && !one) << one;
+			memdelete(machine);
+		}
+	}
+	play(Array::make(make("SCForwardEventsAction", {{"machine_path", hero->get_path()}})));
+	send(machine, "GO");
+	EXPECT_EQ(now(legs), "Gone");
+	EXPECT_EQ(now(arms), "Gone");
 }
 
 TEST_F(MachineActionsTest, EnableMachineWorksOnItsOwnMachine) {

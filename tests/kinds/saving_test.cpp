@@ -4,6 +4,8 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include "sc_machine_base.h"
+
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_library.hpp>
@@ -838,6 +840,34 @@ TEST_F(SavingScenesTest, WhoWantsBackToTheStateBeforeFindsIt) {
 	expect_it_recovers("left and found again");
 	act(SAVING, doing(LOAD_THE_SCENE));
 	expect_it_recovers("saved and loaded");
+}
+
+TEST_F(SavingScenesTest, AMenuLeadsBackAsFarAsBefore) {
+	const char *const path = "res://menu.tscn";
+	const auto page = [](const char *name, const char *next) {
+		return state(name, Array(), Array::make(transition("next", next)));
+	};
+	Node *title = put("Title");
+	put("Hero", title, Vector2(), hero_design);
+	put("Menu", title, Vector2(),
+			design(Array::make(
+					page("Main", "Options"), page("Options", "Sound"), page("Sound", "Mixer"), page("Mixer", "Main"))));
+	file(path, title);
+	change(path);
+	for (int i = 0; i < 3; i++) {
+		send("Menu", "next");
+	}
+	act(SAVING, doing(SAVE_THE_SCENE));
+	for (const int how : {SAVE_THE_SCENE, LOAD_THE_SCENE}) {
+		if (how == LOAD_THE_SCENE) {
+			act(SAVING, doing(how));
+		}
+		for (const char *expected : {"Mixer", "Sound", "Options", "Main"}) {
+			EXPECT_EQ(state_of("Menu"), expected) << how;
+			SCMachineBase *menu = Object::cast_to<SCMachineBase>(machine_in(in_scene("Menu")));
+			menu->go_back_to(menu->last_other_state());
+		}
+	}
 }
 
 TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {

@@ -36,7 +36,7 @@ const NODE := {
 	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd
-	"states": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
+	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY, "paused": TYPE_BOOL,
 	"values": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,

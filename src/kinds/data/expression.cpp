@@ -14,7 +14,8 @@ void SCExpressionAction::_bind_methods() {
 			 "abs, floor, round and randf_range can all be used.");
 	setting<&K::formula>(
 			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A "
-			"name with a space in it needs the braces.");
+			"name with a space in it needs the braces. Whole numbers divide to whole numbers, 7 / 10 is 0. Write "
+			"1.0 * 7 / 10 for 0.7.");
 	setting<&K::store_in>("The variable the answer goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_formula", "m", "index"), &K::_warn_no_formula);

@@ -333,7 +333,7 @@ protected:
 
 	Outcome change(
 			SCMachineBase *machine, Object *action, int index, int64_t operation, Dictionary &r_table) const override {
-		const String entry = SC_SETTING(action, entry);
+		const Variant entry = name_in(r_table, SC_SETTING(action, entry));
 		switch (operation) {
 			case SET: r_table[entry] = picked_value(machine, action); break;
 			case GET: return r_table.has(entry) ? Outcome{.answer = r_table[entry]} : Outcome{.is_missing = true};
@@ -351,11 +351,23 @@ protected:
 	}
 
 private:
+	/// Where no such text is in the table, the number that reads like it is meant: a name typed in as 1 is an int.
+	static Variant name_in(const Dictionary &table, const String &entry) {
+		if (table.has(entry) || !entry.is_valid_float()) {
+			return entry;
+		}
+		const double number = entry.to_float();
+		const Variant names[] = {nearest_whole(number), number};
+		const auto is_meant = [&](const Variant &name) { return table.has(name) && text_of(name) == entry; };
+		const auto found = std::find_if(std::begin(names), std::end(names), is_meant);
+		return found == std::end(names) ? Variant(entry) : *found;
+	}
+
 	static Variant picked_value(SCMachineBase *machine, Object *action) {
 		return value_or_variable(machine, SC_SETTING(action, value), SC_SETTING(action, value_variable));
 	}
 
-	static Variant add(SCMachineBase *machine, Object *action, const String &entry, Dictionary &r_table) {
+	static Variant add(SCMachineBase *machine, Object *action, const Variant &entry, Dictionary &r_table) {
 		const Variant before = r_table.get(entry, 0);
 		const double total = as_number(before) + as_number(picked_value(machine, action));
 		const Variant after = before.get_type() == Variant::FLOAT ? Variant(total) : int_if_whole(total);

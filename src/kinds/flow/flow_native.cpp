@@ -7,6 +7,8 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <cmath>
+
 namespace {
 
 // ---- Wait ----
@@ -141,10 +143,10 @@ struct SetVariable final : SCRepeatingAction {
 	}
 
 private:
-	/// A file leaves out a 1, since it equals what the setting starts with, and so it comes back as 1.0.
+	/// The inspector starts with a float, and so 100 comes as 100.0, also for a variable of whole numbers.
 	static Variant as_typed_in(SCMachineBase *machine, const StringName &name, const Variant &value) {
-		return value.get_type() == Variant::FLOAT && (double)value == 1.0 ? number_for_variable(machine, name, 1)
-																		  : own_copy(value);
+		const bool is_whole = value.get_type() == Variant::FLOAT && (double)value == std::floor((double)value);
+		return is_whole ? number_for_variable(machine, name, value) : own_copy(value);
 	}
 
 	/// A whole number that changes by the second.

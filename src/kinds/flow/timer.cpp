@@ -17,6 +17,7 @@ void SCTimerAction::_bind_methods() {
 			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends "
 			"Finished Event there. 0 counts for as long as the state runs.");
 	ClassDB::bind_method(D_METHOD("_warn_no_variable", "m", "index"), &K::_warn_no_variable);
+	ClassDB::bind_method(D_METHOD("_warn_another", "m", "index", "shared"), &K::_warn_another);
 }
 
 String SCTimerAction::_summary() const {
@@ -40,4 +41,12 @@ void SCTimerAction::_warn_no_variable(SCMachineBase *m, int index) {
 			vformat("Timer on %s has no Variable Name, so the time is kept nowhere to show or check. It still counts. "
 					"Type a name beside Variable Name.",
 					name_of(m)));
+}
+
+void SCTimerAction::_warn_another(SCMachineBase *m, int index, const StringName &shared) {
+	warn_once(m, index,
+			vformat("Timer on %s: another Timer runs at the same time and has %s, too, so one ends the other. Give "
+					"each a "
+					"Variable Name and a Finished Event of its own.",
+					name_of(m), shared));
 }

@@ -20,4 +20,5 @@ public:
 	PackedStringArray _variables_written() const override;
 
 	void _warn_no_variable(SCMachineBase *m, int index);
+	void _warn_another(SCMachineBase *m, int index, const StringName &shared);
 };

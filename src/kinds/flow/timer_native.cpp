@@ -4,6 +4,7 @@
 // set it: once it holds something else than the timer wrote, the timer goes on from there.
 #include "common/elapsed.h"
 #include "common/own_memory.h"
+#include "kinds/flow/timer.h"
 #include "kinds/shapes.h"
 
 #include <cmath>
@@ -26,6 +27,9 @@ struct Countdown final : SCNativeAction {
 		const StringName variable = SC_SETTING(action, variable_name);
 		if (variable.is_empty()) {
 			action->call(SC_NAME("_warn_no_variable"), machine, index);
+		}
+		if (const StringName shared = shared_with_another(machine, action); !shared.is_empty()) {
+			action->call(SC_NAME("_warn_another"), machine, index, shared);
 		}
 		Time &memory = machine->memory<Time>(index);
 		memory.whole = machine->call(SC_NAME("holds_whole"), variable);
@@ -51,6 +55,26 @@ struct Countdown final : SCNativeAction {
 	}
 
 private:
+	/// What another Timer of the machine counts in as well, or sends in the end. A stopwatch without an end sends nothing.
+	static StringName shared_with_another(SCMachineBase *machine, Object *action) {
+		const StringName variable = SC_SETTING(action, variable_name);
+		const bool ends = !(bool)SC_SETTING(action, count_up) || (double)SC_SETTING(action, seconds) > 0;
+		const StringName event = ends ? SC_SETTING(action, finished_event) : StringName();
+		for (const Object *each : machine->actions_at_work()) {
+			const SCTimerAction *other = Object::cast_to<SCTimerAction>(each);
+			if (!other || other == action) {
+				continue;
+			}
+			if (!variable.is_empty() && other->variable_name == variable) {
+				return variable;
+			}
+			if (!event.is_empty() && other->finished_event == event && (!other->count_up || other->seconds > 0)) {
+				return event;
+			}
+		}
+		return StringName();
+	}
+
 	static double starting_time(SCMachineBase *machine, Object *action, int index, const StringName &variable) {
 		const bool count_up = SC_SETTING(action, count_up);
 		const double beginning = count_up ? 0 : (double)SC_SETTING(action, seconds);

@@ -18,7 +18,8 @@ void SCForEachAction::_bind_methods() {
 	setting<&K::done_event>("Sent when the list has run out.");
 	setting<&K::progress_variable>(
 			"Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each "
-			"actions in one machine need different names here.");
+			"actions in one machine need different names here. When something can lead away before the end, set it to "
+			"0 with Set Variable before the walk begins.");
 	setting<&K::start_again_when_done>(
 			"Start again from the first item once the list has run out. Off leaves it finished until you reset the "
 			"count yourself.");
@@ -57,7 +58,8 @@ void SCRepeatAction::_bind_methods() {
 	setting<&K::done_event>("Sent once they are used up.");
 	setting<&K::progress_variable>(
 			"Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need "
-			"different names here.");
+			"different names here. When something can lead away before the end, set it to 0 with Set Variable before "
+			"the loop begins.");
 	setting<&K::start_again_when_done>("Start the count again once it is done, so the next visit repeats afresh.");
 }
 

@@ -12,6 +12,8 @@
 
 #include <godot_cpp/core/object.hpp>
 
+#include <vector>
+
 namespace {
 
 /// The machine of the node that the action's Machine points at, or of what that node sits in.
@@ -76,9 +78,12 @@ class Forwarder final : public SCCallable {
 		if (!wants(owner, event)) {
 			return false;
 		}
-		SCMachine *other = other_machine(machine, owner);
-		if (!other || other == machine) {
-			owner->call(SC_NAME("_warn_forward"), machine, -1, (int)(other ? ITSELF : NO_MACHINE), event);
+		std::vector<uint64_t> others =
+				SCMachine::machines_of_character(machine_node_at(machine, SC_SETTING(owner, machine_path)));
+		const bool any = !others.empty();
+		std::erase(others, machine->get_instance_id());
+		if (others.empty()) {
+			owner->call(SC_NAME("_warn_forward"), machine, -1, (int)(any ? ITSELF : NO_MACHINE), event);
 			return false;
 		}
 		// Asked now, since the action may be gone afterwards, or hold the settings of another machine.
@@ -86,7 +91,12 @@ class Forwarder final : public SCCallable {
 		// A global event reaches every machine that waits for it without help.
 		if (!SCMachineBase::core_is_global_event(event)) {
 			passing_on = true;
-			SCTelling::hand_on(other, event, *arguments[1]);
+			const Variant data = *arguments[1];
+			for (const uint64_t id : others) {
+				if (SCMachine *other = node_of<SCMachine>(id)) {
+					SCTelling::hand_on(other, event, data);
+				}
+			}
 			passing_on = false;
 		}
 		return handled;
@@ -188,7 +198,7 @@ struct GoToPreviousState final : SCNativeAction {
 											 : SCGoToPreviousStateAction::CAME_FROM_ITSELF),
 					own);
 		} else {
-			machine->go_to_state(previous);
+			machine->go_back_to(previous);
 		}
 	}
 };
@@ -199,13 +209,22 @@ struct EnableMachine final : SCNativeAction {
 	using enum SCEnableMachineAction::What;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		SCMachine *other = SCMachine::machine_of(machine_node_at(machine, SC_SETTING(action, machine_path)));
+		Node *node = machine_node_at(machine, SC_SETTING(action, machine_path));
 		const int64_t what = SC_SETTING(action, what);
 		machine->finish(index);
-		if (!other) {
+		if (!SCMachine::machine_of(node)) {
 			action->call(SC_NAME("_warn_no_machine"), machine, index);
 			return;
 		}
+		for (const uint64_t id : SCMachine::machines_of_character(node)) {
+			if (SCMachine *other = node_of<SCMachine>(id)) {
+				set(other, what);
+			}
+		}
+	}
+
+private:
+	static void set(SCMachine *other, int64_t what) {
 		switch (what) {
 			case START:
 				if (!other->is_running()) {

@@ -17,6 +17,10 @@
 
 namespace {
 
+void store_answer(SCMachineBase *machine, const StringName &variable, const Variant &answer) {
+	store(machine, variable, list_for_variable(machine, variable, answer));
+}
+
 struct CallMethod final : SCRepeatingAction {
 	using enum SCCallMethodAction::Problem;
 
@@ -47,7 +51,7 @@ struct CallMethod final : SCRepeatingAction {
 			}
 			known = wanted;
 		}
-		store(machine, store_in, SCArguments(action, count).hand_to([&](const auto &...values) {
+		store_answer(machine, store_in, SCArguments(action, count).hand_to([&](const auto &...values) {
 			return node->call(method, values...);
 		}));
 	}
@@ -76,7 +80,7 @@ struct CallStaticMethod final : SCRepeatingAction {
 			return object ? object->call(call.method, values...)
 						  : ClassDB::class_call_static(target, call.method, values...);
 		});
-		store(machine, store_in, result);
+		store_answer(machine, store_in, result);
 	}
 
 private:
