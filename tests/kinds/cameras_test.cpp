@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -432,7 +433,12 @@ TEST_F(CameraKindsTest, WhoClimbsTheHighestHillIsSeen) {
 	};
 	constexpr int OPEN = -10000000;
 	EXPECT_EQ(top_with(40), 0) << "a ceiling";
-	EXPECT_EQ(top_with(-20), OPEN) << "ground, and the hero on top of it";
+	EXPECT_EQ(top_with(-20), OPEN) << "ground, and the camera above it";
+	CharacterBody2D *hero = add<CharacterBody2D>("Hero");
+	hero->set_position(Vector2(0, -10));
+	camera->set_position(Vector2());
+	play(Array::make(make("SCCameraLimitsAction", {{"area_path", NodePath("/root/Level")}})), {}, hero);
+	EXPECT_EQ(camera->get_limit(SIDE_TOP), OPEN) << "ground, and the hero on top of it";
 	level->set_cell(Vector2i(0, 5), 0, Vector2i());
 	for (int x = 0; x < 6; x++) {
 		level->erase_cell(Vector2i(x, 0));

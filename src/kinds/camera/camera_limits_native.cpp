@@ -6,6 +6,7 @@
 #include "kinds/shapes.h"
 #include "world/cameras.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -152,7 +153,7 @@ Node *level_around(Node *machine) {
 }
 
 /// Without an area the camera may go as far as the engine lets it.
-void limit(Camera2D *camera, const Area &area, bool is_open_above = true) {
+void limit(Camera2D *camera, const Area &area, bool is_open_above = false) {
 	constexpr int64_t FURTHEST = 10000000;
 	const auto set = [&](Side side, double edge) {
 		camera->set_limit(side, (int32_t)std::clamp(whole_number(edge), -FURTHEST, FURTHEST));
@@ -179,9 +180,8 @@ struct CameraLimits final : SCNativeAction {
 			Node *measured = path.is_empty() ? level_around(machine) : machine_node_at(machine, path);
 			Level level = level_in(measured);
 			// Round a level without a ceiling, a designer can draw a Control, which counts as it is drawn.
-			const bool is_open_above = !level.area ||
-					(!Object::cast_to<Control>(measured) &&
-							(camera->get_global_position().y < level.area->position.y || !has_ceiling(level)));
+			const bool is_open_above = level.area && !Object::cast_to<Control>(measured) &&
+					(stands_above(*level.area, machine, camera) || !has_ceiling(level));
 			limit(camera, level.area, is_open_above);
 			if (!level.area) {
 				action->call(SC_NAME("_warn_limits"), machine, index, (int)NO_AREA);
@@ -191,6 +191,12 @@ struct CameraLimits final : SCNativeAction {
 	}
 
 private:
+	/// The camera of a character may still be on its way to him.
+	static bool stands_above(const Rect2 &area, SCMachineBase *machine, const Camera2D *camera) {
+		const Node2D *hero = Object::cast_to<CharacterBody2D>(machine_target(machine));
+		return (hero ? hero : camera)->get_global_position().y < area.position.y;
+	}
+
 	static Camera2D *camera_at(SCMachineBase *machine, const NodePath &path) {
 		if (!path.is_empty()) {
 			return Object::cast_to<Camera2D>(machine_node_at(machine, path));
