@@ -14,11 +14,11 @@
 static constexpr SCDoc core_docs[] = {
 		{"SCMachineAction", "",
 				"One thing a state does. Actions run top to bottom while their state is active. Write your own by "
-				"extending this. Export the settings you want, fill in [method enter], [method update] or [method "
-				"exit], and call [method SCMachine.finish] when the work is done so FINISHED can fire. After an await, "
-				"the state may be another one: write var done := m.finisher(index) before the await, and done.call() "
-				"after it. The same action resource is shared by every machine running the state, so anything that "
-				"changes per machine belongs in [method SCMachine.slot], the private scratch record each action gets."},
+				"extending this. Export the settings you want, fill in [method _enter], [method _update] or [method "
+				"_exit], and call [method SCMachineBase.finish] when the work is done so FINISHED can fire. After an "
+				"await, the state may be another one, so call what [method SCMachineBase.finisher] gave you before. "
+				"The same action resource is shared by every machine running the state, so anything that changes per "
+				"machine belongs in [method SCMachineBase.slot], the private scratch record each action gets."},
 		{"SCMachineAction", "disabled", "Skip this action without deleting it."},
 		{"SCMachineAction", "display_name", "Name shown on the state's action list. Empty uses the action's type."},
 		{"SCMachineAction", "from_variables",
@@ -40,9 +40,9 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachineCondition", "",
 				"A yes or no question, asked by a Check action in a state. Is the player near? Has the state run for "
 				"two seconds? Is a variable above a number? Write your own by extending this and filling in [method "
-				"check]. It appears under Checks in Add Action."},
+				"_check]. It appears under Checks in Add Action."},
 		{"SCMachineCondition", "can_rest",
-				"True for a question that can answer [method rest_signals] at all, so a Check asking any other every "
+				"True for a question that can answer [method _rest_signals] at all, so a Check asking any other every "
 				"frame does not ask it that too, every frame."},
 		{"SCMachineCondition", "display_name", "Name shown on the transition row. Empty uses the condition's type."},
 		{"SCMachineCondition", "from_variables",

@@ -14,7 +14,7 @@ static constexpr SCDoc docs_of_methods[] = {
 		{"SCMachine", "start()",
 				"Starts it in its first state, with all variables at their starting values. If it runs, it stops "
 				"first. Call this after [method Node.add_child]: outside of the scene, nothing in the first state can "
-				"be moved or spawned.\n\nA machine that leaves the scene and comes back goes on in the state that it "
+				"be moved or spawned.\nA machine that leaves the scene and comes back goes on in the state that it "
 				"was in. To use an enemy again from the beginning, turn [member autostart] off, call this after "
 				"[method Node.add_child], and [method SCMachineBase.stop] before [method Node.remove_child]."},
 		{"SCMachine", "all_states()", "Every state of its design, also those inside of others."},
@@ -63,7 +63,7 @@ static constexpr SCDoc docs_of_methods[] = {
 				"The value of a variable, or the fallback when the machine has no such variable. A machine that is "
 				"still to enter its first state does so before it answers."},
 		{"SCMachineBase", "set_value()",
-				"Gives a variable a value, within its limits. A global variable changes for all machines.\n\nBefore "
+				"Gives a variable a value, within its limits. A global variable changes for all machines.\nBefore "
 				"the machine has ever started, this changes what the variable starts with. So a script that spawns an "
 				"enemy can give it health before it adds it to the level. Values that were typed in under Starting "
 				"Values count more."},
@@ -115,7 +115,7 @@ static constexpr SCDoc docs_of_methods[] = {
 
 		{"SCMachineBase", "finish()",
 				"The action is done. When all are, their state sends FINISHED. [param index] is the number that the "
-				"action was entered with.\n\nAfter an [code]await[/code], the machine may be in another state, and "
+				"action was entered with.\nAfter an [code]await[/code], the machine may be in another state, and "
 				"this would end one of its actions. Call what [method finisher] gave you before."},
 		{"SCMachineBase", "finisher()",
 				"Gives a callable that finishes the action of this state, however much later it is called:\n"
@@ -161,7 +161,8 @@ static constexpr SCDoc docs_of_methods[] = {
 
 		{"SCMachineAction", "_enter()",
 				"The state is entered. Do the work here and call [method SCMachineBase.finish] with [param index] when "
-				"it is done, or go on in [method _update]."},
+				"it is done, or go on in [method _update]. One that extends a ready-made action calls "
+				"enter_default(m, index) for what that does."},
 		{"SCMachineAction", "_update()",
 				"Called in each frame until the action is done, or every [member update_interval] seconds. [param "
 				"delta] is the time since the last call."},

@@ -12,14 +12,12 @@ void SCSaveGameAction::_bind_methods() {
 			"number stays whole, and a position, a colour or a list comes back as one. A variable holding a node is "
 			"not saved, because a node belongs to the game running now, and loading never overwrites one. The file is "
 			"JSON, so you can open it and read it while you are building the game. That also means a determined "
-			"player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.\n\n"
+			"player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.\n"
 			"\"Continue\" in a title takes two steps, as Load The Scene works only in the scene that was saved. As the "
-			"game is saved, also keep the level's path (Get Scene) in a slot of its own (Save). \"Continue\" loads "
-			"that "
-			"slot, sets a global variable and goes to the level. There a machine asks for the variable (Check, on "
-			"Every "
-			"Frame), and goes to a state that loads the scene. It asks in the state that it stays in, since a level "
-			"that was visited goes on where it was.");
+			"game is saved, also keep the level's path (Get Scene) in a slot of its own (Save). \"Continue\" loads it, "
+			"sets a global variable and goes to the level. There a machine asks for the variable (Check, on Every "
+			"Frame) in the state that it stays in, and goes to a state that loads the scene. Once, as it begins, would "
+			"be too late in a level that was visited, which goes on where it was.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
 			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
