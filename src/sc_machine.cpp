@@ -176,6 +176,7 @@ void SCMachine::_notification(int p_what) {
 			if (is_running()) {
 				// What shows values in words has other ones now.
 				_tell_every_watcher();
+				translate_actions();
 			}
 			break;
 		default: break;

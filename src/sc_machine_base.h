@@ -235,6 +235,8 @@ public:
 
 	void _tell_watchers(const StringName &p_variable);
 	void _tell_every_watcher();
+	/// Has the actions that show words write them in the player's new language.
+	void translate_actions();
 	void _tell_pending_watchers();
 	bool _core_watches(const StringName &p_variable) const;
 	bool _core_is_watching() const { return !watched_variables.empty(); }

@@ -36,6 +36,9 @@ struct SCNativeAction {
 	/// The follow-up that enter scheduled; phase is what the scheduler passed on.
 	virtual void run_later(SCMachineBase *machine, Object *action, int index, int phase) {}
 
+	/// The player has picked another language, perhaps in a pause, while the action's state goes on.
+	virtual void translate(SCMachineBase *machine, Object *action, int index) {}
+
 	// Set by the registry: what isn't overridden is never called.
 	bool has_update = false;
 	bool has_exit = false;

@@ -336,6 +336,14 @@ TEST_F(ActionTest, TypedSettingsOfScriptsTakeWhatUntypedVariablesHold) {
 		EXPECT_EQ(own->get(setting).stringify(), value.stringify()) << setting;
 	}
 	EXPECT_EQ(machine->get_value("steps"), held[0].second) << "the variable keeps its own list";
+	machine->set_value("names", Array::make(1, 2.5));
+	own->read_variables(machine);
+	EXPECT_EQ(own->get("names").stringify(), "[\"1\", \"2.5\"]") << "each as a single number would be";
+	EXPECT_TRUE(warnings.empty());
+	machine->set_value("steps", Array::make("left"));
+	own->read_variables(machine);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("because steps holds an Array, and Steps needs an Array of int."), std::string::npos);
 }
 
 TEST_F(ActionTest, LiveWordsTellAFewOfTheVariablesInUse) {

@@ -88,6 +88,7 @@ TEST_F(HurtBoxTest, AHeroWithTwoMachinesIsHurtPaidAndPromoted) {
 	for (const char *first : {"Legs", "Life", "Machine"}) {
 		SCOPED_TRACE(first);
 		Node2D *hero = add<Node2D>("Hero");
+		hero->add_to_group("player");
 		const std::string other = std::string(first) == "Life" ? "Legs" : "Life";
 		for (const std::string &name : {std::string(first), other}) {
 			const bool is_life = name == "Life";

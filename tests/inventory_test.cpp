@@ -1,4 +1,5 @@
 // What a player owns: inventories that lose and double nothing, numbers that items change and give back, and loot.
+#include "in_french.h"
 #include "items_stage.h"
 #include "media.h"
 #include "scenes_stage.h"
@@ -6,6 +7,7 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 
 #include <random>
+#include <set>
 
 using namespace stage;
 
@@ -150,7 +152,30 @@ TEST_F(InventoryTest, TellsCopiesWithOtherNumbersApart) {
 	}
 	EXPECT_EQ(pack->call("stacks"), Variant(3));
 	EXPECT_EQ(pack->call("count", copy(12)), Variant(2));
-	EXPECT_EQ(pack->call("count", sword), Variant(1));
+
+	// The one that was picked stands for them all, and comes first itself.
+	EXPECT_EQ(pack->call("count", sword), Variant(4));
+	EXPECT_EQ(pack->call("found", sword), Variant(sword));
+	EXPECT_EQ(pack->call("take", sword, 1), Variant(1));
+	EXPECT_EQ(pack->call("count", copy(12)), Variant(2));
+	const auto damages_in = [](Node *p_inventory) {
+		std::multiset<double> all;
+		for (const Variant &each : Array(p_inventory->get("held"))) {
+			for (int i = 0; i < (int)each.get("how_many"); i++) {
+				all.insert(each.get("item").get("damage"));
+			}
+		}
+		return all;
+	};
+	const std::multiset<double> three = {8, 12, 12};
+	EXPECT_EQ(damages_in(pack), three);
+	Node *chest = inventory("Chest", root, {{"slots", 1}});
+	const int64_t fitting = pack->call("move_to", chest, sword, 3);
+	EXPECT_EQ(chest->call("count", sword), Variant(fitting)) << "there is one slot";
+	EXPECT_EQ(pack->call("count", sword), Variant(3 - fitting));
+	chest->set("slots", 2);
+	EXPECT_EQ(pack->call("move_to", chest, sword, 3), Variant(3 - fitting));
+	EXPECT_EQ(damages_in(chest), three);
 }
 
 // ---- The balance ----
@@ -655,6 +680,34 @@ TEST_F(InventoryTest, LootGivesWhatFitsAndKeepsTheRest) {
 	run(0.1);
 	EXPECT_EQ(held_by(pack), "10 Arrow, 4 Arrow");
 	EXPECT_EQ(floor->get_child_count(), 0);
+}
+
+TEST_F(InventoryTest, LootTellsWhatAPlayerLacksAndSpeaksHisLanguage) {
+	InFrench game({{"gold", "pièces d'or"}, {"Arrow", "Flèche"}}, false);
+	CharacterBody2D *hero = add_body("Hero", Vector2());
+	hero->add_to_group("player");
+	const Ref<Script> loot = script("ground_loot.gd");
+	Variant arrows = loot->call("lay", root, Vector2(), item("Arrow"), 0, Vector2());
+	arrows.set("how_many", 3);
+	arrows.call("_show_words");
+	Variant gold = loot->call("lay", root, Vector2(), Variant(), 7, Vector2());
+	run(0.2);
+	std::sort(warnings.begin(), warnings.end());
+	EXPECT_EQ(warnings,
+			Words({"Hero has no inventory to carry things in, so Arrow stays on the floor. Add a child node "
+				   "SCInventory to "
+				   "Hero.",
+					"Hero has no machine with a number called gold, so gold stays on the floor. Add gold under "
+					"Variables "
+					"in its template, or pick a number that it has under Gold Goes Into in Drop Loot."}));
+	game.speak("fr");
+	run(0.05);
+	const auto words_over = [](const Variant &p_loot) {
+		const Array labels = Object::cast_to<Node>(p_loot)->find_children("*", "Label", true, false);
+		return Object::cast_to<Node>(labels[0])->get("text");
+	};
+	EXPECT_EQ(words_over(arrows), Variant(String::utf8("Flèche × 3")));
+	EXPECT_EQ(words_over(gold), Variant(String::utf8("7 pièces d'or")));
 }
 
 TEST_F(InventoryTest, TwoPlayersWhoTouchLootInOneFrameGetItOnce) {

@@ -15,9 +15,16 @@
 
 // ---- Items ----
 
-bool is_item(const Object *p_object) {
+static bool is_item(const Object *p_object) {
 	static SCAddonScript item_script("item.gd");
 	return item_script.is_script_of(p_object);
+}
+
+Object *item_held_in(const Variant &p_value) {
+	static SCAddonScript stack_script("item_stack.gd");
+	Object *object = live_object(p_value);
+	Object *item = stack_script.is_script_of(object) ? live_object(object->get(SC_NAME("item"))) : object;
+	return is_item(item) ? item : nullptr;
 }
 
 // ---- Values ----
@@ -202,6 +209,12 @@ String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_tar
 		read = close + 1;
 	}
 	return filled + p_line.substr(read);
+}
+
+String fill_in_translated(
+		const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Node *p_shown_by) {
+	const String filled = fill_in(p_line, p_machine, p_target, Dictionary());
+	return filled == p_line ? filled : fill_in(p_shown_by->atr(p_line), p_machine, p_target, Dictionary());
 }
 
 String kind_in_words(const Variant &p_value) {

@@ -19,6 +19,9 @@ String shown_as(const Variant &p_value, const String &p_how);
 /// Fills placeholders such as {score} or {time:m:ss} from p_also and the machine's variables, {target} with the node's
 /// name. What nobody knows stays as it is.
 String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Dictionary &p_also);
+/// The same for words that the node shows, in the player's language. The translation is that of the words as they were written.
+/// Those without a placeholder stay as they are, since the engine translates them, and again once the player picks another language.
+String fill_in_translated(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Node *p_shown_by);
 /// "a float", "a Node", "nothing".
 String kind_in_words(const Variant &p_value);
 
@@ -39,5 +42,5 @@ String name_or_pick_one(const StringName &p_name);
 /// " carrying ..." for an event that carries the variable's value, or this one; empty for one that carries nothing.
 String carried_words(const Variant &p_value, const StringName &p_variable);
 
-/// Whether the object is one of the add-on's items.
-bool is_item(const Object *p_object);
+/// The item that a value is or, for a stack out of an inventory, holds. Null for anything else.
+Object *item_held_in(const Variant &p_value);

@@ -27,9 +27,33 @@
 
 // ---- What fits what ----
 
-bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
-	if (is_null_or_freed(typed_in) || is_null_or_freed(held) || typed_in.get_type() == held.get_type()) {
+/// Something of that type, where nothing but the type counts.
+static Variant any_of(int64_t p_type) { return UtilityFunctions::type_convert(Variant(), p_type); }
+
+static bool elements_fit(const Variant &p_typed, const Variant &p_held) {
+	if (p_typed.get_type() != Variant::ARRAY) {
 		return true;
+	}
+	const Array typed = p_typed, held = p_held;
+	const int64_t type = typed.get_typed_builtin();
+	if (type == Variant::NIL || type == Variant::OBJECT || typed.is_same_typed(held)) {
+		return true;
+	}
+	const Variant one = any_of(type);
+	for (const Variant &each : held) {
+		if (!SCMachineAction::can_fit(one, each)) {
+			return false;
+		}
+	}
+	return true;
+}
+
+bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
+	if (is_null_or_freed(typed_in) || is_null_or_freed(held)) {
+		return true;
+	}
+	if (typed_in.get_type() == held.get_type()) {
+		return elements_fit(typed_in, held);
 	}
 	switch (typed_in.get_type()) {
 		case Variant::BOOL:
@@ -45,22 +69,39 @@ bool SCMachineAction::can_fit(const Variant &typed_in, const Variant &held) {
 	}
 }
 
+/// Objects stay as they are, and the list itself sees to their class.
+static Variant as_element(int64_t p_type, const Variant &p_held) {
+	return p_type == Variant::NIL || p_type == Variant::OBJECT
+			? p_held
+			: UtilityFunctions::type_convert(SCMachineAction::fitted_to(any_of(p_type), p_held), p_type);
+}
+
 /// A script's `Array[int]` takes no list that isn't of that type, though each number in it would do. Variables hold such lists.
 static Variant with_the_elements_of(const Variant &p_typed, const Variant &p_held) {
 	if (p_typed.get_type() == Variant::ARRAY) {
 		const Array typed = p_typed, held = p_held;
-		return !typed.is_typed() || typed.is_same_typed(held)
-				? p_held
-				: Variant(Array(
-						  held, typed.get_typed_builtin(), typed.get_typed_class_name(), typed.get_typed_script()));
+		if (!typed.is_typed() || typed.is_same_typed(held)) {
+			return p_held;
+		}
+		Array turned;
+		for (const Variant &each : held) {
+			turned.push_back(as_element(typed.get_typed_builtin(), each));
+		}
+		return Array(turned, typed.get_typed_builtin(), typed.get_typed_class_name(), typed.get_typed_script());
 	}
 	if (p_typed.get_type() == Variant::DICTIONARY) {
 		const Dictionary typed = p_typed, held = p_held;
-		return !typed.is_typed() || typed.is_same_typed(held)
-				? p_held
-				: Variant(Dictionary(held, typed.get_typed_key_builtin(), typed.get_typed_key_class_name(),
-						  typed.get_typed_key_script(), typed.get_typed_value_builtin(),
-						  typed.get_typed_value_class_name(), typed.get_typed_value_script()));
+		if (!typed.is_typed() || typed.is_same_typed(held)) {
+			return p_held;
+		}
+		Dictionary turned;
+		for (const Variant &key : held.keys()) {
+			turned[as_element(typed.get_typed_key_builtin(), key)] =
+					as_element(typed.get_typed_value_builtin(), held[key]);
+		}
+		return Dictionary(turned, typed.get_typed_key_builtin(), typed.get_typed_key_class_name(),
+				typed.get_typed_key_script(), typed.get_typed_value_builtin(), typed.get_typed_value_class_name(),
+				typed.get_typed_value_script());
 	}
 	return p_held;
 }
@@ -267,11 +308,15 @@ void SCMachineAction::_say_it_cannot_fit(const Object *p_object, const StringNam
 		return;
 	}
 	const String setting_words = String(setting).capitalize();
+	const Array typed_list = typed_in.get_type() == Variant::ARRAY ? Array(typed_in) : Array();
+	const String needed = typed_list.is_typed()
+			? "an Array of " + Variant::get_type_name((Variant::Type)typed_list.get_typed_builtin())
+			: ::kind_in_words(typed_in);
 	say_warning(
 			vformat("%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in "
 					"instead. Pick a variable of the right kind for it, or change what %s holds.",
 					title_of(p_object), name_of(p_machine), variable, setting_words, variable, ::kind_in_words(held),
-					setting_words, ::kind_in_words(typed_in), variable));
+					setting_words, needed, variable));
 }
 
 // ---- Reading one value ----
@@ -308,8 +353,8 @@ Ref<Resource> SCMachineAction::item_in(SCMachineBase *p_machine, const StringNam
 	if (is_null_or_freed(held)) {
 		return Ref<Resource>();
 	}
-	if (is_item(live_object(held))) {
-		return held;
+	if (Object *item = item_held_in(held)) {
+		return Object::cast_to<Resource>(item);
 	}
 	warn_once_for(p_machine, vformat("not an item:%s", variable),
 			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an "

@@ -54,6 +54,21 @@ void SCMachineBase::update_action(SCRun *p_run, uint32_t p_index, double p_delta
 	}
 }
 
+void SCMachineBase::translate_actions() {
+	Hold hold(this);
+	ScratchLists &lists = hold.scratch();
+	lists.take_runs(live_runs(), root);
+	for (SCRun *run : lists.runs) {
+		const Calling translating(this, run);
+		for (uint32_t i = 0; i < run->actions.size() && run->alive; i++) {
+			const SCActionFacts &facts = run->list->actions[i];
+			if (run->actions[i].entered && facts.native && read_settings(run, facts)) {
+				facts.native->translate(this, facts.object, (int)i);
+			}
+		}
+	}
+}
+
 void SCMachineBase::exit_action(SCRun *p_run, uint32_t p_index) {
 	const SCActionFacts &facts = p_run->list->actions[p_index];
 	read_settings(p_run, facts);

@@ -504,6 +504,41 @@ TEST_F(CarriedItemsTest, GiveBackOnlyWhatTheyGave) {
 	}
 }
 
+// States set the speed, and somebody drinks a draught meanwhile.
+TEST_F(CarriedItemsTest, ChangeWhateverNumberIsSet) {
+	const auto sets = [](int p_speed) {
+		return Array::make(make("SCSetVariableAction", {{"variable_name", "speed"}, {"value", p_speed}}));
+	};
+	const struct {
+		int change;
+		double amount;
+		int walking, running;
+	} cases[] = {{0, 50, 150, 250}, {1, 2, 200, 400}, {1, 0.5, 50, 100}};
+	for (const bool is_global : {false, true}) {
+		for (const auto &each : cases) {
+			play_template(design(Array::make(state("Walk", sets(100), Array::make(transition("go", "Run"))),
+										 state("Run", sets(200), Array::make(transition("go", "Walk")))),
+								  Array::make(variable("speed", 100, {{"is_global", is_global}}))),
+					hero);
+			Node *const legs = machine;
+			const Ref<Resource> drink = make(STAT,
+					{{"variable_name", "speed"}, {"change", each.change}, {"amount", each.amount},
+							{"source", "draught"}, {"for_seconds", 1}});
+			drink->call("enter", legs, 0);
+			std::vector<int64_t> speeds;
+			for (int i = 0; i < 3; i++) {
+				speeds.push_back(legs->call("get_value", "speed"));
+				legs->call("send_event", "go");
+			}
+			EXPECT_EQ(speeds, (std::vector<int64_t>{each.walking, each.running, each.walking})) << each.amount;
+			run(1.1);
+			EXPECT_EQ(legs->call("get_value", "speed"), Variant(200));
+			memdelete(legs);
+		}
+	}
+	ClassDB::class_call_static("SCMachine", "set_global_value", "speed", Variant());
+}
+
 TEST_F(CarriedItemsTest, ChangeNumbersForATimeThatBeginsAnew) {
 	const auto add = [&](double p_amount, double p_seconds) {
 		return make(STAT,

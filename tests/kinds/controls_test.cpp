@@ -2,6 +2,7 @@
 #include "kind_stage.h"
 #include "pressing.h"
 
+#include <godot_cpp/classes/button_group.hpp>
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/label.hpp>
@@ -301,6 +302,21 @@ TEST_F(ControlsTest, ACheckBoxShowsASettingAndTellsOfThePlayersChanges) {
 	play(Array::make(make(TOGGLE, flip)), {{"on", 7}}, box);
 	EXPECT_FALSE(box->is_pressed());
 	expect_same(value("on"), 0, "an int");
+}
+
+TEST_F(ControlsTest, OfAGroupOneBoxIsOn) {
+	Ref<ButtonGroup> group;
+	group.instantiate();
+	CheckBox *easy = add<CheckBox>("Easy"), *hard = add<CheckBox>("Hard");
+	for (CheckBox *each : {easy, hard}) {
+		each->set_button_group(group);
+	}
+	for (const int mode : {SET, FLIP}) {
+		easy->set_pressed(true);
+		play(Array::make(make(TOGGLE, {{"mode", mode}})), {}, hard);
+		EXPECT_TRUE(hard->is_pressed());
+		EXPECT_FALSE(easy->is_pressed());
+	}
 }
 
 TEST_F(ControlsTest, AButtonGreysOutAsItsVariableChanges) {

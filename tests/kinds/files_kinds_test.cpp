@@ -119,6 +119,9 @@ TEST_F(FileKindsTest, WordsAreWrittenAddedReadAndChanged) {
 	EXPECT_EQ(value("text"), Variant("Night 3: 3Night 3: 3\n"));
 	EXPECT_EQ(make(WRITE)->call("where", " notes.txt"), Variant("user://notes.txt"));
 	EXPECT_EQ(make(WRITE)->call("where", "D:/notes.txt"), Variant("D:/notes.txt"));
+	put("save/names.txt", "Ann\r\nBob\r\n");
+	after_playing(READ, {{"file", "names.txt"}}, day);
+	EXPECT_EQ(value("text"), Variant("Ann\nBob\n")) << "from Windows";
 	// Letters of another alphabet's encoding stay as they are.
 	put("save/old.txt", "M\xFCller and cat");
 	EXPECT_EQ(make(CHANGE)->call("change", "user://old.txt", "cat", "dog"), Variant(""));

@@ -1,5 +1,6 @@
 // Interaction and its prompt.
 #include "creature_stage.h"
+#include "in_french.h"
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
@@ -52,6 +53,21 @@ protected:
 		return Object::cast_to<L>(root->get_node_or_null("Prompt"));
 	}
 };
+
+TEST_F(InteractionTest, AsksInThePlayersLanguage) {
+	InFrench game({{"to open {what}", "pour ouvrir {what}"}, {"to use", "pour utiliser"}}, false);
+	chest("Chest", Vector2(10, 0), {{"prompt", "to open {what}"}, {"what", 7}});
+	player(Vector2());
+	run(2 * FRAME);
+	EXPECT_EQ(label()->get_text(), "E to open 7");
+	game.speak("fr");
+	run(FRAME);
+	EXPECT_EQ(label()->get_text(), "E pour ouvrir 7");
+	press();
+	chest("Lever", Vector2(0, 10));
+	run(2 * FRAME);
+	EXPECT_EQ(label()->get_text(), "E pour utiliser");
+}
 
 TEST_F(InteractionTest, OffersTheNearestThingThatWouldReact) {
 	Node *near = chest("Near", Vector2(10, 0)), *next = chest("Next", Vector2(0, 64), {{"prompt", "to open"}});

@@ -168,6 +168,25 @@ TEST_F(ItemsAtWorkTest, ASwordIsSwappedForAnother) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+// Loot has numbers of its own, and designers pick what it was made from.
+TEST_F(ItemsAtWorkTest, ASwordFromTheLootIsWornWithItsOwnNumbers) {
+	sword->set_path("res://sword.tres");
+	Dictionary numbers;
+	numbers["changes"] = Array::make(3);
+	const Ref<Resource> found = ClassDB::class_call_static("SCDropLootAction", "with_numbers", sword, numbers);
+	pack->call("add", found, 1);
+	be_ready_to(make(EQUIP, {{"item", sword}, {"equipped_event", "on"}, {"cannot_event", "no"}}), {{"damage", 10}});
+	EXPECT_EQ(again(), Words{"on: Sword"});
+	EXPECT_EQ(value("damage"), Variant(13));
+	EXPECT_EQ(worn->call("worn", "Weapon"), Variant(found));
+	Node *strong = machine;
+	be_ready_to(make(UNEQUIP,
+			{{"item", sword}, {"on_path", strong->get_path()}, {"taken_off_event", "off"}, {"cannot_event", "no"}}));
+	EXPECT_EQ(again(), Words{"off: Sword"});
+	EXPECT_EQ(strong->call("get_value", "damage"), Variant(10));
+	EXPECT_EQ(held(), " / 1 Sword");
+}
+
 TEST_F(ItemsAtWorkTest, AMachineBesideTheOneWithTheNumbersPutsThingsOn) {
 	pack->call("add", sword, 1);
 	be_ready_to(make("SCWaitAction"), {{"damage", 10}});

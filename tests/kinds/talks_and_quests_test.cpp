@@ -1,4 +1,5 @@
 // Conversations from the first to the last line, whatever happens on the way, and quests that tick themselves off.
+#include "in_french.h"
 #include "inspected.h"
 #include "items_stage.h"
 #include "pressing.h"
@@ -379,6 +380,25 @@ TEST_F(TalksAndQuestsTest, FilesThatKnowEachOtherAreOpenedAgain) {
 	EXPECT_EQ(found(other, {"display_name"}), Variant("Baker"));
 	EXPECT_EQ(found(other, {"lines", 0, "answers", 0, "condition", "dialogue"}), opened) << "the baker's";
 	EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(TalksAndQuestsTest, ATalkFollowsThePlayersLanguage) {
+	InFrench game({{"Hello {name}.", "Bonjour {name}."}, {"Farewell, {name}", "Adieu, {name}"}}, false);
+	have(dialogue("Greeting",
+				 Array::make(line("hello", "Hello {name}.", "", Array::make(answer("Farewell, {name}", ""))))),
+			{{"name", "Ann"}});
+	EXPECT_EQ(words_in(box), "Hello Ann.");
+	game.speak("fr");
+	run(0.05);
+	EXPECT_EQ(words_in(box), "Bonjour Ann.");
+	ASSERT_EQ(answers_in(box).size(), 1);
+	EXPECT_EQ(answers_in(box)[0].get("text"), Variant("Adieu, Ann"));
+	machine->call("start");
+	run(0.05);
+	EXPECT_EQ(words_in(box), "Bonjour Ann.");
+	answers_in(box).back().call("emit_signal", "pressed");
+	run(0.1);
+	EXPECT_EQ(now(), "Silent");
 }
 
 TEST_F(TalksAndQuestsTest, AnAnswerStoresWhatIsTyped) {

@@ -1,4 +1,5 @@
 // Words on the screen: written, kept up to date, revealed a letter at a time and read back, and answers to choose from.
+#include "in_french.h"
 #include "kind_stage.h"
 
 #include <godot_cpp/classes/input.hpp>
@@ -12,8 +13,6 @@
 #include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/rich_text_label.hpp>
 #include <godot_cpp/classes/style_box.hpp>
-#include <godot_cpp/classes/translation.hpp>
-#include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 #include <cmath>
@@ -111,6 +110,11 @@ TEST_F(WordsTest, WhatTheyComplainAbout) {
 			{CHOICES, {}, "Show Choices on Machine has no answers to offer,"},
 			{CHOICES, {{"list_variable", "n"}}, "Show Choices on Machine: n holds an int, not an Array,", {{"n", 3}}},
 	});
+	warnings.clear();
+	play(Array::make(make(CHOICES, {{"choices", Array::make("Buy", "Leave")}})), {}, add<Node2D>("Smith"));
+	EXPECT_EQ(warnings,
+			Words{"Smith lays nothing out, so the answer buttons lie on top of one another. Pick a VBoxContainer or an "
+				  "HBoxContainer under Box."});
 }
 
 TEST_F(WordsTest, AScoreBoardFollowsItsScore) {
@@ -216,6 +220,23 @@ TEST_F(WordsTest, OneAnswerIsPicked) {
 	EXPECT_EQ(heard(), Words{"buy"});
 }
 
+TEST_F(WordsTest, AnswersFollowThePlayersLanguage) {
+	InFrench game({{"Buy {thing}", "Acheter {thing}"}}, true);
+	VBoxContainer *box = add<VBoxContainer>("Box");
+	const Ref<Resource> ask = make(CHOICES,
+			{{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Buy {thing}", "Leave")},
+					{"store_words_in", "said"}});
+	play(Array::make(ask), {{"thing", 7}, {"said", ""}});
+	EXPECT_EQ(words_in(box), (Words{"Acheter 7", "Leave"}));
+	for (const char *language : {"en", "fr"}) {
+		game.speak(language);
+		run(0.05);
+		EXPECT_EQ(words_in(box)[0], language == std::string("fr") ? "Acheter 7" : "Buy 7");
+	}
+	press(box, 0);
+	EXPECT_EQ(value("said"), Variant("Buy 7")) << "the game compares it";
+}
+
 TEST_F(WordsTest, EachItemOfAListIsAnAnswerWithASmallButton) {
 	VBoxContainer *box = add<VBoxContainer>("Box");
 	const Settings settings = {{"box_path", NodePath("/root/Box")}, {"list_variable", "saves"},
@@ -237,22 +258,14 @@ TEST_F(WordsTest, EachItemOfAListIsAnAnswerWithASmallButton) {
 }
 
 TEST_F(WordsTest, AnAnswerIsAsWideAsItsWordsInAnyLanguage) {
-	TranslationServer *server = TranslationServer::get_singleton();
-	Ref<Translation> german;
-	german.instantiate();
-	german->set_locale("de");
-	german->add_message("Back", "Zum Anfang");
-	server->add_translation(german);
+	InFrench game({{"Back", "Retour au commencement"}}, false);
 	root->set_size(Vector2i(1152, 648));
 	VBoxContainer *box = add<VBoxContainer>("Box");
 	play(Array::make(make(CHOICES, {{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Back")}})));
 	run(0.05);
 	const Vector2 before = box->get_size();
-	const String language = server->get_locale();
-	server->set_locale("de");
+	game.speak("fr");
 	run(0.05);
 	EXPECT_GT(box->get_size().x, before.x);
 	EXPECT_EQ(box->get_size().y, before.y) << "no second line";
-	server->set_locale(language);
-	server->remove_translation(german);
 }

@@ -45,7 +45,7 @@ var held: Array:
 
 var _stacks: Array[SCItemStack] = []
 var _is_filled := false
-# How many it holds, by the items' keys. Only of items whose key stays the same.
+# How many it holds, by what the items were made from.
 var _counts := {}
 # Whether numbers are about to be changed for what is worn.
 var _is_to_fit := false
@@ -81,14 +81,18 @@ func count(item: Variant) -> int:
 		_fill_at_first()
 	if not item is SCItem:
 		return 0
-	var known: int = _counts.get(item.key(), 0)
-	if known or item.keeps_key():
-		return known
-	return _stacks_of(item).reduce(func(sum, stack): return sum + stack.how_many, 0)
+	if not item.is_varied():
+		return _counts.get(item.record_name(), 0)
+	return _meant_by(item).reduce(func(sum, stack): return sum + stack.how_many, 0)
 
 
 func has(item: Variant, how_many := 1) -> bool:
 	return count(item) >= how_many
+
+
+# The one that is meant by the item, with numbers of its own, or null.
+func found(item: Variant) -> SCItem:
+	return _meant_by(item)[0].item if has(item) else null
 
 
 func stacks() -> int:
@@ -113,7 +117,7 @@ func room_for(item: Variant) -> int:
 	if is_worn():
 		return 1 if item.equips_to in slot_names and not worn(item.equips_to) else 0
 	if item.stack_size < 1:
-		return ANY_NUMBER if not is_full() or has(item) else 0
+		return ANY_NUMBER if not is_full() or _stacks_of(item) else 0
 	var room := int(minf(float(maxi(_most_stacks() - stacks(), 0)) * item.stack_size, ANY_NUMBER))
 	for stack in _stacks_of(item):
 		room += maxi(item.stack_size - stack.how_many, 0)
@@ -162,26 +166,31 @@ func take(item: Variant, how_many := 1) -> int:
 	var taken := clampi(how_many, 0, count(item))
 	if taken == 0:
 		return 0
-	_count_in(item, -taken)
 	var left := taken
-	var from := _stacks_of(item)
-	# The last stack is the one that isn't full.
-	from.reverse()
-	for stack in from:
+	for stack in _meant_by(item):
 		var fewer := mini(stack.how_many, left)
 		stack.how_many -= fewer
 		left -= fewer
+		_count_in(stack.item, -fewer)
 		if stack.how_many == 0:
 			_stacks.erase(stack)
+		if left == 0:
+			break
 	_fit_numbers_soon()
 	return taken
 
 
-# Answers how many moved. The rest stays.
+# Answers how many moved. The rest stays. Each keeps its numbers.
 func move_to(other: SCInventory, item: Variant, how_many: int) -> int:
-	if not other or other == self:
+	if not other or other == self or not has(item):
 		return 0
-	return take(item, other.add(item, mini(how_many, count(item))))
+	var alike := {}
+	for stack in _meant_by(item):
+		alike.get_or_add(stack.item.key(), SCItemStack.of(stack.item, 0)).how_many += stack.how_many
+	var moved := 0
+	for stack in alike.values():
+		moved += take(stack.item, other.add(stack.item, mini(stack.how_many, how_many - moved)))
+	return moved
 
 
 func empty() -> void:
@@ -220,14 +229,25 @@ func _fill_at_first() -> void:
 
 
 func _count_in(item: SCItem, more: int) -> void:
-	if item.keeps_key():
-		var key := item.key()
-		_counts[key] = _counts.get(key, 0) + more
+	var name := item.record_name()
+	_counts[name] = _counts.get(name, 0) + more
 
 
 func _stacks_of(item: SCItem) -> Array:
 	var key := item.key()
 	return _stacks.filter(func(stack): return stack.item == item or stack.item.key() == key)
+
+
+# An item as the designer picked it stands for those that were made from it, too. First come those that are just so, the last
+# stack before the full ones.
+func _meant_by(item: SCItem) -> Array:
+	var meant := _stacks_of(item)
+	if not item.is_varied():
+		var key := item.key()
+		var name := item.record_name()
+		meant = _stacks.filter(func(stack): return stack.item.key() != key and stack.item.record_name() == name) + meant
+	meant.reverse()
+	return meant
 
 
 static func _comes_before(one: SCItemStack, other: SCItemStack, order: SortBy) -> bool:

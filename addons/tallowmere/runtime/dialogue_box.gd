@@ -63,6 +63,15 @@ func show_line(speaker: String, words: String, portrait: Texture2D, answers: Pac
 		_show_all()
 
 
+# The line that is shown, in the language that the player has picked meanwhile.
+func translate_line(speaker: String, words: String, answers: PackedStringArray) -> void:
+	_speaker.text = speaker
+	_words.text = words
+	_offers = answers
+	for i in mini(answers.size(), _answers.get_child_count()):
+		_answers.get_child(i).text = answers[i]
+
+
 func close() -> void:
 	_talking = false
 	_next = Callable()

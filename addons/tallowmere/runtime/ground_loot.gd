@@ -40,6 +40,12 @@ func _init() -> void:
 	add_child(_words)
 
 
+# Names in the other language, once the player has picked one.
+func _notification(what: int) -> void:
+	if what == NOTIFICATION_TRANSLATION_CHANGED:
+		_show_words()
+
+
 # To be called when the item or how many there are has changed.
 func _show_words() -> void:
 	_picture.texture = item.icon if item else null

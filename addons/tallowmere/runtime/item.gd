@@ -72,11 +72,6 @@ func key() -> String:
 	return record_name() + str(numbers)
 
 
-# Whether its key is always the same. One with numbers of its own may be improved.
-func keeps_key() -> bool:
-	return resource_path or not is_varied()
-
-
 # The same for all that were made from one item, whatever their numbers.
 func record_name() -> String:
 	var path := made_from()

@@ -5,6 +5,7 @@ extends RefCounted
 
 const Buses := preload("tallowmere_buses.gd")
 const Sounds := preload("tallowmere_bullets.gd")
+const Warnings := preload("tallowmere_warnings.gd")
 
 # By rarity: white, blue, yellow, orange.
 const COLOURS: Array[Color] = [Color("ffffff"), Color("6c9cff"), Color("ffe14d"), Color("ff9326")]
@@ -17,8 +18,8 @@ static func colour_of(loot: Node) -> Color:
 
 static func words_of(loot: Node) -> String:
 	if not loot.item:
-		return "%d gold" % loot.gold
-	return loot.item.shown_name() + (" × %d" % loot.how_many if loot.how_many > 1 else "")
+		return "%d %s" % [loot.gold, loot.atr("gold")]
+	return loot.atr(loot.item.shown_name()) + (" × %d" % loot.how_many if loot.how_many > 1 else "")
 
 
 # Where something comes to lie that leaves a body by this way: before a wall, and on the floor below. Seen from above, where
@@ -79,7 +80,11 @@ static func _touch(by: Variant, touched: Variant) -> void:
 
 static func _take_item(loot: Node, by: Node) -> bool:
 	var inventory := SCInventory.on(by, SCInventory.Which.CARRIED)
-	var taken := inventory.add(loot.item, loot.how_many) if inventory else 0
+	if not inventory:
+		_say_it_lacks(by, "inventory", ("%s has no inventory to carry things in, so %s stays on the floor. Add a child "
+				+ "node SCInventory to %s.") % [by.name, loot.item, by.name])
+		return false
+	var taken := inventory.add(loot.item, loot.how_many)
 	loot.how_many -= taken
 	_show_rest(loot, loot.how_many)
 	return taken > 0
@@ -90,6 +95,9 @@ static func _take_gold(loot: Node, by: Node) -> bool:
 	var machine := SCMachine.machine_with(by, loot.gold_variable) if SCMachine.machine_of(by) else null
 	var had = machine.get_value(loot.gold_variable) if machine else null
 	if not had is int and not had is float:
+		_say_it_lacks(by, "gold", ("%s has no machine with a number called %s, so gold stays on the floor. Add %s under "
+				+ "Variables in its template, or pick a number that it has under Gold Goes Into in Drop Loot.")
+				% [by.name, loot.gold_variable, loot.gold_variable])
 		return false
 	# A purse may have a limit.
 	var room: float = machine._within_limits(loot.gold_variable, had + loot.gold) - had
@@ -100,6 +108,15 @@ static func _take_gold(loot: Node, by: Node) -> bool:
 	# Last of all: whoever hears of it may do anything.
 	machine.set_value(loot.gold_variable, had + taken)
 	return taken > 0
+
+
+# A player's pet or his sword touches things, too, and needs neither a pack nor a purse.
+static func _say_it_lacks(by: Node, what: String, text: String) -> void:
+	var above := by.get_parent()
+	while above and not above.is_in_group(&"player"):
+		above = above.get_parent()
+	if not above:
+		Warnings.once_for(by, "no " + what, text)
 
 
 static func _show_rest(loot: Node, left: int) -> void:

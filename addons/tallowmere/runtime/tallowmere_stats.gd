@@ -5,7 +5,8 @@
 # values, or with the global ones for a global number, so that a restart, a saved game and the next scene treat both alike.
 #
 # The game goes on writing the number itself: damage is taken, a level gained. So the record also holds what the number
-# showed after the last change here. Whatever it has gone up or down since counts as part of its start.
+# showed after the last change here. Whatever it has gone up or down since counts as part of its start. What Set Variable sets
+# is a new start.
 #
 # Without a machine it is about global numbers, which outlast the machines that have changed them.
 extends RefCounted
@@ -23,6 +24,10 @@ static func add(machine: Node, stat: StringName, source: String, amount: float, 
 static func multiply(machine: Node, stat: StringName, source: String, amount: float, stack := false) -> void:
 	_change(machine, stat, func(record):
 		record.multiplied[source] = amount * (record.multiplied.get(source, 1.0) if stack else 1.0))
+
+
+static func set_start(machine: Node, stat: StringName, start: float) -> void:
+	_change(machine, stat, func(record): record.start = start)
 
 
 # An empty stat means every one that the source has changed.

@@ -23,7 +23,7 @@ void SCInteractionAction::_bind_methods() {
 			"clicked on with Click To Move.");
 	setting<&K::prompt>(
 			"What the prompt says after the key, so \"to use\" shows as E to use. A thing whose own machine has a text "
-			"variable called prompt says that instead, such as \"to open\".");
+			"variable called prompt says that instead, such as \"to open\". {name} drops a variable's value in.");
 	setting<&K::prompt_path>(
 			"A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave "
 			"empty for the words to float over the thing itself.");

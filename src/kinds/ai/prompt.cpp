@@ -7,6 +7,7 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "common/words.h"
 #include "sc_machine.h"
 #include "world/input.h"
 #include "world/new_nodes.h"
@@ -46,7 +47,9 @@ static String key_words(SCMachineBase *machine, const StringName &input) {
 static String text_for(SCMachineBase *machine, const SCPrompt &prompt, Node *thing) {
 	SCMachine *of_thing = SCMachine::machine_of_or_above(thing);
 	const Variant own = of_thing ? of_thing->get_value(SC_NAME("prompt")) : Variant();
-	const String words = is_text(own) && !String(own).is_empty() ? String(own) : prompt.words;
+	const bool has_own = is_text(own) && !String(own).is_empty();
+	const String words = fill_in(
+			machine->atr(has_own ? String(own) : prompt.words), has_own ? of_thing : machine, thing, Dictionary());
 	return (key_words(machine, prompt.input) + " " + words).strip_edges();
 }
 

@@ -121,9 +121,10 @@ private:
 	/// Answers whether there is anything to wait for.
 	static bool speak(SCMachineBase *machine, Object *action, int index) {
 		const StringName variable = SC_SETTING(action, text_variable);
-		const String words = variable.is_empty()
-				? fill_in(SC_SETTING(action, text), machine, machine_target(machine), Dictionary())
+		const String written = variable.is_empty()
+				? fill_in_translated(SC_SETTING(action, text), machine, machine_target(machine), machine)
 				: text_of(machine->get_value(variable));
+		const String words = machine->atr(written);
 		if (!words.strip_edges().is_empty()) {
 			return say(machine, action, index, words, true);
 		}

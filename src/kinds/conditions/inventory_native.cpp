@@ -10,11 +10,7 @@ namespace {
 /// A variable that holds something else counts as holding none.
 Object *item_to_look_for(SCMachineBase *machine, Object *condition) {
 	const StringName variable = SC_SETTING(condition, item_variable);
-	if (variable.is_empty()) {
-		return live_object(SC_SETTING(condition, item));
-	}
-	Object *held = live_object(machine->get_value(variable));
-	return held && is_item(held) ? held : nullptr;
+	return variable.is_empty() ? live_object(SC_SETTING(condition, item)) : item_held_in(machine->get_value(variable));
 }
 
 bool check_inventory(SCMachineBase *machine, Object *condition) {

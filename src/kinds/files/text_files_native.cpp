@@ -54,7 +54,8 @@ private:
 		if (leaves_user_folder(place) || !FileAccess::file_exists(place)) {
 			return K::NO_FILE;
 		}
-		r_text = FileAccess::get_file_as_string(place);
+		// Files made on Windows end their lines with an invisible letter more.
+		r_text = FileAccess::get_file_as_string(place).replace("\r\n", "\n");
 		return FileAccess::get_open_error() == OK ? 0 : (int)K::NOT_READ;
 	}
 };

@@ -1,6 +1,7 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable.
 #include "common/own_memory.h"
 #include "kinds/flow/flow.h"
+#include "kinds/items/items.h"
 #include "kinds/kept_rest.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -138,7 +139,7 @@ struct SetVariable final : SCRepeatingAction {
 			case ADD: machine->set_value(name, changed(machine, name, value, false, scale)); break;
 			case SUBTRACT: machine->set_value(name, changed(machine, name, value, false, -scale)); break;
 			case MULTIPLY: machine->set_value(name, changed(machine, name, value, true, 1)); break;
-			default: machine->set_value(name, as_typed_in(machine, name, value));
+			default: set_beneath_changes(machine, name, as_typed_in(machine, name, value));
 		}
 	}
 

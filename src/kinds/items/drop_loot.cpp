@@ -13,7 +13,9 @@ void SCDropLootAction::_bind_methods() {
 			"game. Now and then there is an item from a list, rarer ones less often, and a handful of gold. What drops "
 			"lies on the floor with a glow and its name in the colour of how rare it is (white, blue, yellow, orange), "
 			"and a player walking over it picks it up into their Inventory, gold onto their gold variable. Varies By "
-			"gives each item dropped its own numbers, a little better or worse than the item it was made from.");
+			"gives each item dropped its own numbers, a little better or worse than the item it was made from. "
+			"A hero takes them all for that item. In a game with translations, gold and the items' names are looked up "
+			"there.");
 	const SCHint percent = range("0.0,100.0,1.0,suffix:%");
 	const SCHint count = range("0,1000,1,or_greater,hide_slider");
 	setting<&K::set_items, &K::get_items>(

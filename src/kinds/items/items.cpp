@@ -1,6 +1,7 @@
 // See the header.
 #include "kinds/items/items.h"
 
+#include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/setting_reader.h"
@@ -19,6 +20,31 @@ SCAddonScript &items_script() {
 SCAddonScript &stats_script() {
 	static SCAddonScript script("tallowmere_stats.gd");
 	return script;
+}
+
+/// Under which name the add-on keeps the changes of a number.
+static const StringName &record_of(const StringName &p_number) {
+	static SCNameTable<StringName> &known = *new SCNameTable<StringName>();
+	StringName &record = known[p_number];
+	if (record.is_empty()) {
+		record = "tallowmere_stat " + String(p_number);
+	}
+	return record;
+}
+
+static bool has_changes(SCMachineBase *p_machine, const StringName &p_number) {
+	const StringName &record = record_of(p_number);
+	const SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
+	const bool is_global = machine && machine->is_global_value(p_number);
+	return !is_null_or_freed(is_global ? SCMachine::global_value(record) : p_machine->get_value(record));
+}
+
+void set_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable, const Variant &p_value) {
+	if (is_number(p_value) && has_changes(p_machine, p_variable) && is_number(p_machine->get_value(p_variable))) {
+		stats_script().call(SC_NAME("set_start"), p_machine, p_variable, p_value);
+	} else {
+		p_machine->set_value(p_variable, p_value);
+	}
 }
 
 SCAddonScript &ground_loot_script() {

@@ -89,8 +89,7 @@ void SCUnequipItemAction::_bind_methods() {
 			"The item to take off, when no slot is named above. It comes off the slot named in its Slot, if it is the "
 			"one worn there.");
 	setting<&K::item_variable>(
-			"A Resource variable holding that item instead, such as the one an Inventory Grid put there when the "
-			"player chose it.");
+			"A Resource variable holding that item instead, such as the one that the player chose from a list.");
 	setting<&K::on_path>("The machine whose stats the item was changing. Empty changes this machine's.");
 	setting<&K::taken_off_event>(
 			"Sent once it is off and back in the inventory, carrying the item. Empty sends nothing.");

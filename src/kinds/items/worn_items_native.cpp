@@ -105,6 +105,10 @@ public:
 Ref<Resource> worn_in(Object *worn, const StringName &slot) {
 	return Object::cast_to<Resource>(live_object(worn->call(SC_NAME("worn"), slot)));
 }
+/// The one that is meant by the item, with numbers of its own, or null.
+Ref<Resource> found_in(Object *inventory, const Ref<Resource> &item) {
+	return Object::cast_to<Resource>(live_object(inventory->call(SC_NAME("found"), item)));
+}
 bool has_slot(const Object *worn, const StringName &slot) {
 	return worn->get(SC_NAME("slot_names")).operator Array().has(slot);
 }
@@ -128,28 +132,31 @@ struct EquipItem final : SCNativeAction {
 		}
 		const StringName equipped_event = SC_SETTING(action, equipped_event),
 						 cannot_event = SC_SETTING(action, cannot_event);
-		const bool is_on = put_on(machine, action, index, worn, carried, item);
-		send_and_finish(machine, index, is_on ? equipped_event : cannot_event, is_on ? Variant(item) : Variant());
+		const Ref<Resource> on = put_on(machine, action, index, worn, carried, item);
+		const bool is_on = on.is_valid();
+		send_and_finish(machine, index, is_on ? equipped_event : cannot_event, is_on ? Variant(on) : Variant());
 	}
 
 private:
-	static bool put_on(SCMachineBase *machine, Object *action, int index, Object *worn, Object *carried,
-			const Ref<Resource> &item) {
+	/// What is worn now, or null.
+	static Ref<Resource> put_on(SCMachineBase *machine, Object *action, int index, Object *worn, Object *carried,
+			const Ref<Resource> &wanted) {
 		using K = SCEquipItemAction;
-		const StringName slot = slot_for(item);
+		const StringName slot = slot_for(wanted);
 		if (slot.is_empty() || !has_slot(worn, slot)) {
-			action->call(SC_NAME("_warn"), machine, index, (int)K::NO_SLOT, false, item, worn);
-			return false;
+			action->call(SC_NAME("_warn"), machine, index, (int)K::NO_SLOT, false, wanted, worn);
+			return Ref<Resource>();
 		}
-		if (!carried->call(SC_NAME("has"), item).booleanize()) {
-			return false;
+		const Ref<Resource> item = found_in(carried, wanted);
+		if (item.is_null()) {
+			return item;
 		}
 		const SCMachineBase *changed = machine_at_path(machine, SC_SETTING(action, on_path));
 		if (!changed) {
 			action->call(SC_NAME("_warn"), machine, index, (int)K::NO_MACHINE, false, item, Variant());
-			return false;
+			return Ref<Resource>();
 		}
-		return Wearer(worn, carried, changed).put_on(item, worn_in(worn, slot));
+		return Wearer(worn, carried, changed).put_on(item, worn_in(worn, slot)) ? item : Ref<Resource>();
 	}
 };
 
@@ -190,7 +197,7 @@ private:
 			return Ref<Resource>();
 		}
 		const Ref<Resource> item = worn_in(worn, from_slot);
-		const bool is_wanted = item.is_valid() && (wanted.is_null() || wanted == item);
+		const bool is_wanted = item.is_valid() && (wanted.is_null() || found_in(worn, wanted) == item);
 		return is_wanted && Wearer(worn, carried, changed).take_off(item) ? item : Ref<Resource>();
 	}
 };

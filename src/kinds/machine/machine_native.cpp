@@ -6,6 +6,7 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "kinds/flow/flow.h"
+#include "kinds/items/items.h"
 #include "kinds/machine/machine.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
@@ -281,9 +282,9 @@ private:
 			return NO_SUCH_VARIABLE;
 		}
 		if (direction == GET) {
-			machine->set_value(my_variable, own_copy(other->get_value(their_variable)));
+			set_beneath_changes(machine, my_variable, own_copy(other->get_value(their_variable)));
 		} else {
-			other->set_value(their_variable, own_copy(machine->get_value(my_variable)));
+			set_beneath_changes(other, their_variable, own_copy(machine->get_value(my_variable)));
 		}
 		return NONE;
 	}

@@ -101,7 +101,7 @@ void SCChangeSceneAction::_warn_scene(SCMachineBase *m, int which, const String 
 			break;
 		case NOTHING_IN_VARIABLE:
 			text = vformat("Change Scene on %s: no scene is picked to go to, so it stays where it is. It reads the "
-						   "scene from %s, so give that a scene (a Level Exit's is Goes To, in its Inspector).",
+						   "scene from %s, so give that the path of one.",
 					name_of(m), path_variable);
 			break;
 		default: text = vformat("Change Scene on %s: there is no scene at \"%s\".", name_of(m), path);

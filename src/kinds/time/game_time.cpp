@@ -170,7 +170,7 @@ Array SCSetTimeScaleAction::_in_force() { return records().in_force; }
 void SCSetTimeScaleAction::_bind_methods() {
 	using K = SCSetTimeScaleAction;
 	about<K>("Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, "
-			 "zero is frozen.");
+			 "zero is frozen. A menu that fades in needs Pause Game instead, since its fading would stand still, too.");
 	setting<&K::time_scale>(
 			range("0.0,4.0,0.05"), "How fast time runs. Zero freezes everything that follows the clock.");
 	setting<&K::time_scale_variable>("Read it from this variable instead.");

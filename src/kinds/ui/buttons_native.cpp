@@ -4,6 +4,7 @@
 #include "kinds/ui/buttons.h"
 #include "kinds/ui/followed_control.h"
 
+#include <godot_cpp/classes/button_group.hpp>
 #include <godot_cpp/classes/option_button.hpp>
 
 namespace {
@@ -106,9 +107,9 @@ struct ToggleButton final : SCFollowingAction<BaseButton> {
 				SC_SETTING(action, toggled_off_event)});
 		const int64_t mode = SC_SETTING(action, mode);
 		if (mode == K::SET) {
-			button->set_pressed_no_signal(SC_SETTING(action, button_pressed));
+			press(button, SC_SETTING(action, button_pressed));
 		} else if (mode == K::TOGGLE) {
-			button->set_pressed_no_signal(!button->is_pressed());
+			press(button, !button->is_pressed());
 		} else if (mode == K::GET && wanted.is_empty()) {
 			warn(machine, action, index, K::NO_STORE, button);
 		}
@@ -125,6 +126,21 @@ struct ToggleButton final : SCFollowingAction<BaseButton> {
 		store_fitted(machine, SC_SETTING(action, store_in), shown, [&](const Variant &now) {
 			action->call(SC_NAME("_warn_toggle"), machine, index, (int)K::NOT_FOR_BOOLS, Variant(), now);
 		});
+	}
+
+private:
+	/// Of a group one is on at most. The engine sees to that only with a signal.
+	static void press(BaseButton *button, bool is_on) {
+		button->set_pressed_no_signal(is_on);
+		const Ref<ButtonGroup> group = button->get_button_group();
+		if (!is_on || group.is_null()) {
+			return;
+		}
+		for (const Variant &each : Array(group->get_buttons())) {
+			if (BaseButton *other = Object::cast_to<BaseButton>(live_object(each)); other && other != button) {
+				other->set_pressed_no_signal(false);
+			}
+		}
 	}
 };
 

@@ -10,7 +10,8 @@ void SCShowChoicesAction::_bind_methods() {
 			"look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, "
 			"so every kind of player can choose. The answers can also come from an Array variable, for choices only "
 			"known while the game runs, such as the saves there are, the games opened lately, or what is in an "
-			"inventory.");
+			"inventory. After words that are typed out, offer the choices in the next state: the key that skips the "
+			"typing would answer as well.");
 	setting<&K::box_path>(
 			"The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for "
 			"Self.");
@@ -78,6 +79,12 @@ void SCShowChoicesAction::_warn_choices(SCMachineBase *m, int index, int which, 
 					vformat("Show Choices on %s: %s holds %s, not an Array, so no buttons are shown. Pick an Array "
 							"variable under List Variable.",
 							name_of(m), list_variable, kind_in_words(held)));
+			break;
+		case LAYS_NOTHING_OUT:
+			warn_once(m, index,
+					vformat("%s lays nothing out, so the answer buttons lie on top of one another. Pick a "
+							"VBoxContainer or an HBoxContainer under Box.",
+							name_of(live_node(held))));
 			break;
 		default: break;
 	}

@@ -8,7 +8,7 @@ class SCShowChoicesAction : public SCMachineAction {
 
 public:
 	/// What _warn_choices has words for.
-	enum Problem : int { NO_BOX, NO_ANSWERS, NOT_A_LIST };
+	enum Problem : int { NO_BOX, NO_ANSWERS, NOT_A_LIST, LAYS_NOTHING_OUT };
 
 	NodePath box_path;
 	TypedArray<String> choices;

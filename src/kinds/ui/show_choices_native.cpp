@@ -10,8 +10,11 @@
 #include "kinds/ui/show_choices.h"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
+
+#include <algorithm>
 
 namespace {
 
@@ -27,12 +30,22 @@ void take_away_buttons(const Dictionary &memory) {
 	}
 }
 
+/// The answers as the designer typed them, with placeholders. Those from a variable are shown as they are.
+Array typed_answers(Object *action) {
+	return SC_SETTING(action, list_variable).operator StringName().is_empty() ? SC_SETTING(action, choices) : Array();
+}
+
 /// memory: the action's, which goes with its state. It holds the buttons, not what they call.
 void pick(SCMachineBase *machine, Object *action, Dictionary memory, int answer, bool by_row_button) {
 	memory[SC_NAME("over")] = true;
 	const Array buttons = memory[SC_NAME("buttons")];
 	const Button *picked = Object::cast_to<Button>(live_object(buttons[answer]));
-	const String words = picked ? picked->get_text() : String();
+	const Array typed = typed_answers(action);
+	// The game compares them, whatever language the player speaks.
+	const String words = answer < typed.size()
+			? fill_in(typed[answer], machine, node_for_path(machine, SC_SETTING(action, box_path)), Dictionary())
+			: picked ? picked->get_text()
+					 : String();
 	take_away_buttons(memory);
 	const Array events = SC_SETTING(action, events);
 	StringName own_event = SC_SETTING(action, row_button_event), any_answer_event;
@@ -68,6 +81,8 @@ struct ShowChoices final : SCNativeAction {
 			warn(K::NOT_A_LIST, listed);
 		} else if (answers.is_empty() && list_variable.is_empty()) {
 			warn(K::NO_ANSWERS);
+		} else if (answers.size() > 1 && !Object::cast_to<Container>(box)) {
+			warn(K::LAYS_NOTHING_OUT, box);
 		}
 		const uint64_t box_id = id_of(box);
 		if (box && SC_SETTING(action, clear_the_box)) {
@@ -88,6 +103,16 @@ struct ShowChoices final : SCNativeAction {
 		memory[SC_NAME("left")] = true;
 		memory[SC_NAME("over")] = true;
 		take_away_buttons(memory);
+	}
+
+	void translate(SCMachineBase *machine, Object *action, int index) override {
+		const Node *box = node_for_path(machine, SC_SETTING(action, box_path));
+		const Array buttons = machine->slot(index).get(SC_NAME("buttons"), Array()), typed = typed_answers(action);
+		for (int64_t i = 0; box && i < std::min(buttons.size(), typed.size()); i++) {
+			if (Button *button = Object::cast_to<Button>(live_object(buttons[i]))) {
+				button->set_text(fill_in_translated(typed[i], machine, box, box));
+			}
+		}
 	}
 
 private:
@@ -119,7 +144,7 @@ private:
 			const String words = answers[i].stringify();
 			Button *button = new_button(machine, action, index, i, false);
 			button->set_name(vformat("Choice%d", i + 1));
-			button->set_text(has_placeholders ? fill_in(words, machine, box, Dictionary()) : words);
+			button->set_text(has_placeholders ? fill_in_translated(words, machine, box, box) : words);
 			if (wraps) {
 				// The tree says how wide the words are.
 				button->connect(SC_NAME("ready"), when_called(button, "Show Choices: wrap the words", wrap_answer),

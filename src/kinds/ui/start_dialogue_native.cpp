@@ -173,21 +173,28 @@ struct Talk {
 		for (int64_t i = 0; i < answers.size(); i++) {
 			Object *answer = live_object(answers[i]);
 			if (answer && is_offered(dialogue, id, answer, i)) {
-				words.push_back(filled(answer->get(SC_NAME("words"))));
+				words.push_back(answer->get(SC_NAME("words")));
 				offered.push_back(i);
 			}
 		}
 		memory[SC_NAME("offered")] = offered;
-		const String speaker = line->call(SC_NAME("shown_speaker")), said = filled(line->get(SC_NAME("words")));
-		const bool hides_answers = is_picked_at_random(line);
+		memory[SC_NAME("answers")] = is_picked_at_random(line) ? PackedStringArray() : words;
+		const String speaker = line->call(SC_NAME("shown_speaker"));
 		// An answer's condition is code of the game, too.
-		Node *box = is_over() ? nullptr : live_node(memory.get(SC_NAME("box"), Variant()));
-		if (!box) {
-			return;
+		if (Node *box = open_box()) {
+			const String said = shown(box, line->get(SC_NAME("words"))), spoken = box->atr(said);
+			box->call(SC_NAME("show_line"), shown(box, speaker), said, line->call(SC_NAME("shown_portrait")),
+					shown_answers(box), line->get(SC_NAME("actor")));
+			speak(dialogue, speaker, spoken);
 		}
-		box->call(SC_NAME("show_line"), filled(speaker), said, line->call(SC_NAME("shown_portrait")),
-				hides_answers ? PackedStringArray() : words, line->get(SC_NAME("actor")));
-		speak(dialogue, speaker, said);
+	}
+
+	void translate() {
+		Object *line = current_line();
+		if (Node *box = line ? open_box() : nullptr) {
+			box->call(SC_NAME("translate_line"), shown(box, line->call(SC_NAME("shown_speaker"))),
+					shown(box, line->get(SC_NAME("words"))), shown_answers(box));
+		}
 	}
 
 	void move_on() {
@@ -263,7 +270,17 @@ struct Talk {
 	}
 
 private:
-	String filled(const Variant &words) const { return fill_in(words, machine, machine_target(machine), Dictionary()); }
+	Node *open_box() const { return is_over() ? nullptr : live_node(memory.get(SC_NAME("box"), Variant())); }
+	String shown(const Node *box, const Variant &words) const {
+		return fill_in_translated(words, machine, machine_target(machine), box);
+	}
+	PackedStringArray shown_answers(const Node *box) const {
+		PackedStringArray answers = memory[SC_NAME("answers")];
+		for (String &words : answers) {
+			words = shown(box, words);
+		}
+		return answers;
+	}
 	static bool is_picked_at_random(const Object *line) { return (int64_t)line->get(SC_NAME("answers_are")) == 1; }
 
 	bool is_offered(Object *dialogue, const StringName &id, Object *answer, int64_t place) const {
@@ -350,6 +367,10 @@ struct StartDialogue final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override { release(machine->slot(index)); }
+
+	void translate(SCMachineBase *machine, Object *action, int index) override {
+		Talk{machine, action, machine->slot(index)}.translate();
+	}
 
 private:
 	static Node *find_box(SCMachineBase *machine, const NodePath &path) {

@@ -86,11 +86,7 @@ private:
 		const StringName variable = SC_SETTING(action, text_variable);
 		const String words =
 				variable.is_empty() ? (String)SC_SETTING(action, text) : machine->get_value(variable, "").stringify();
-		String filled = fill_in(words, machine, node, Dictionary());
-		// The translation is that of the words as they were written. The engine sees to those without a variable.
-		if (filled != words && node->can_auto_translate()) {
-			filled = fill_in(node->tr(words), machine, node, Dictionary());
-		}
+		const String filled = fill_in_translated(words, machine, node, node);
 		// A box in which the player types would put the caret elsewhere.
 		if (node->get(SC_NAME("text")) != Variant(filled)) {
 			node->set(SC_NAME("text"), filled);
