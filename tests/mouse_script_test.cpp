@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "machine_stage.h"
 #include "pressing.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -220,11 +221,15 @@ TEST_F(MouseScriptTest, ItFindsWhatItPointsAt) {
 	StaticBody2D *enemy = solid<StaticBody2D>("Enemy", Vector2(100, 100), rectangle(20, 20));
 	enemy->set_collision_layer(2);
 	mouse_to(root, Vector2(105, 100));
-	EXPECT_EQ(ask("picked_2d", hero, 3), Variant(enemy));
-	EXPECT_EQ(ask("picked_2d", hero, 1), Variant(zone));
-	EXPECT_FALSE(ask("picked_2d", hero, 4).get_validated_object());
+	StaticBody2D *behind = solid<StaticBody2D>("Behind", Vector2(100, 100), rectangle(20, 20));
+	behind->set_collision_layer(2);
+	behind->set_z_index(-1);
+	const auto seen = [&](int p_layers) { return seen_first(ask("all_2d", hero, p_layers)); };
+	EXPECT_EQ(seen(3), enemy);
+	EXPECT_EQ(seen(1), zone);
+	EXPECT_EQ(seen(4), nullptr);
 	mouse_to(root, Vector2(300, 100));
-	EXPECT_FALSE(ask("picked_2d", hero, 3).get_validated_object());
+	EXPECT_EQ(seen(3), nullptr);
 
 	EXPECT_FALSE(ask("under", Variant(), 1).get_validated_object());
 	add<Camera3D>("Camera");

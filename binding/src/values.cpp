@@ -153,9 +153,15 @@ bool Variant::operator<(const Variant &p_other) const {
 Variant Variant::call_with(const StringName &p_method, const Variant *const *p_args, int p_count) {
 	Variant result;
 	GDExtensionCallError error;
-	variant_call(this, p_method._native_ptr(), reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_count,
-			&result, &error);
+	callp(p_method, const_cast<const Variant **>(p_args), p_count, result, error);
 	return result;
+}
+void Variant::callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
+		GDExtensionCallError &r_error) {
+	Variant result;
+	variant_call(this, p_method._native_ptr(), reinterpret_cast<const GDExtensionConstVariantPtr *>(p_args), p_argcount,
+			&result, &r_error);
+	r_ret = std::move(result);
 }
 void Variant::evaluate(const Operator &p_op, const Variant &p_a, const Variant &p_b, Variant &r_ret, bool &r_valid) {
 	Variant result;

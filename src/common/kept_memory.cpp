@@ -4,7 +4,6 @@
 #include "common/kept_memory.h"
 
 #include "common/names.h"
-#include "common/callable.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
 
@@ -65,41 +64,4 @@ bool toggled(SCMachineBase *machine, int index, bool is_on) {
 		memory[chosen] = !is_on;
 	}
 	return memory[chosen];
-}
-
-/// The way that a change by an amount still has to go; its goal for what can't be added up, such as a transform.
-static const StringName &to_go() { return SC_NAME("to_go"); }
-
-/// Null for what can't be added or taken away.
-static Variant worked_out(Variant::Operator step, const Variant &a, const Variant &b) {
-	Variant result;
-	bool is_valid = false;
-	Variant::evaluate(step, a, b, result, is_valid);
-	return is_valid ? result : Variant();
-}
-
-Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal) {
-	Dictionary memory = kept_memory(machine, index);
-	const Variant way = worked_out(Variant::OP_SUBTRACT, goal, from);
-	const bool adds_up = way.get_type() != Variant::NIL;
-	const Variant kept = memory.get(to_go(), Variant());
-	if (kept.get_type() == (adds_up ? way : goal).get_type()) {
-		return adds_up ? worked_out(Variant::OP_ADD, from, kept) : kept;
-	}
-	memory[to_go()] = adds_up ? way : goal;
-	return goal;
-}
-
-void note_way_to_go(Dictionary memory, const Variant &now, const Variant &goal) {
-	const Variant way = worked_out(Variant::OP_SUBTRACT, goal, now);
-	if (way.get_type() != Variant::NIL && memory.has(to_go())) {
-		memory[to_go()] = way;
-	}
-}
-
-Callable notes_way_to_go(SCMachineBase *machine, int index, const Variant &goal) {
-	return when_called(
-			machine, "way to go", [memory = machine->slot(index), goal](SCMachineBase *, const Variant &now) {
-				note_way_to_go(memory, now, goal);
-			});
 }

@@ -4,7 +4,6 @@
 // actions may simply begin again. But a gate that was raised by 3 m isn't to go up by another 3 then.
 #pragma once
 
-#include <godot_cpp/variant/callable.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
 using namespace godot;
@@ -16,14 +15,6 @@ Dictionary kept_memory(SCMachineBase *machine, int index);
 
 /// For an action that toggles: on or off, whichever it isn't now. One that goes on keeps what it chose.
 bool toggled(SCMachineBase *machine, int index, bool is_on);
-
-/// The goal of a change by an amount that would lead from `from` to `goal`. One that goes on only goes the rest of its way,
-/// from wherever the thing is by now.
-Variant goal_by_amount(SCMachineBase *machine, int index, const Variant &from, const Variant &goal);
-/// To be told to the action's memory whenever such a change has come further.
-void note_way_to_go(Dictionary memory, const Variant &now, const Variant &goal);
-/// The same, for a tween to call with what it has come to.
-Callable notes_way_to_go(SCMachineBase *machine, int index, const Variant &goal);
 
 // ---- For the machine ----
 

@@ -218,7 +218,12 @@ String fill_in_translated(
 }
 
 String kind_in_words(const Variant &p_value) {
-	switch (p_value.get_type()) {
+	const bool is_object = p_value.get_type() == Variant::OBJECT;
+	return is_object ? String(live_node(p_value) ? "a Node" : "a Resource") : type_in_words(p_value.get_type());
+}
+
+String type_in_words(Variant::Type p_type) {
+	switch (p_type) {
 		case Variant::NIL: return "nothing";
 		case Variant::BOOL: return "a bool";
 		case Variant::INT: return "an int";
@@ -229,9 +234,9 @@ String kind_in_words(const Variant &p_value) {
 		case Variant::VECTOR2I: return "a Vector2";
 		case Variant::VECTOR3:
 		case Variant::VECTOR3I: return "a Vector3";
-		case Variant::OBJECT: return live_node(p_value) ? "a Node" : "a Resource";
+		case Variant::OBJECT: return "an Object";
 		case Variant::ARRAY: return "an Array";
-		default: return "a " + Variant::get_type_name(p_value.get_type());
+		default: return "a " + Variant::get_type_name(p_type);
 	}
 }
 

@@ -24,6 +24,7 @@ String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_tar
 String fill_in_translated(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Node *p_shown_by);
 /// "a float", "a Node", "nothing".
 String kind_in_words(const Variant &p_value);
+String type_in_words(Variant::Type p_type);
 
 // ---- Parts of a summary ----
 

@@ -14,6 +14,7 @@
 #include "common/names.h"
 #include "common/twins.h"
 #include "common/unloading.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
@@ -235,7 +236,7 @@ static void set_now(const SCEntry &entry, Object *object) {
 	}
 	entry->made = entry->property.read(object);
 	if (entry->property.wakes_body) {
-		with_twin<RigidBody2D, RigidBody3D>(object, [](auto *body) { body->set_sleeping(false); });
+		with_twin<RigidBody2D, RigidBody3D>(object, [](auto *body) { wake(body); });
 	}
 }
 

@@ -106,6 +106,11 @@ void set_faces_left(Node *p_node, bool p_left) {
 	}
 }
 
+bool is_turned_by_its_width(const Node *p_picture) {
+	const Node *above = p_picture->get_parent();
+	return Object::cast_to<Polygon2D>(p_picture) && above && above->has_meta(faces_left_key());
+}
+
 // ---- Creatures ----
 
 static Vector3 look_of(Node3D *p_node) {

@@ -37,6 +37,9 @@ void note_aims_itself(Node2D *p_node);
 /// Marks the node and turns the pictures right under it.
 void set_faces_left(Node *p_node, bool p_left);
 
+/// Whether the picture is one that is turned by the sign of its width, as somebody who is marked has it.
+bool is_turned_by_its_width(const Node *p_picture);
+
 /// What marks a character whose picture was turned over for its gravity. It looks on to the same side.
 const StringName &turned_picture();
 

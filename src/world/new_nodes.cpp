@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -116,6 +117,13 @@ void stand_a_hair_aside(Node *p_new) {
 	}
 }
 
+/// A damage number in a level, not a menu that fills the screen.
+static bool stands_by_itself(const Control *p_control, const Node *p_parent) {
+	const bool is_anchored = p_control->get_anchor(SIDE_LEFT) != 0 || p_control->get_anchor(SIDE_TOP) != 0 ||
+			p_control->get_anchor(SIDE_RIGHT) != 0 || p_control->get_anchor(SIDE_BOTTOM) != 0;
+	return !is_anchored && Object::cast_to<Node2D>(p_parent);
+}
+
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 	if (Node3D *deep = Object::cast_to<Node3D>(p_node)) {
 		const Transform3D space = space_of_parent(deep, p_parent);
@@ -142,6 +150,12 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 					Transform2D(place.get_rotation(), flat->get_scale(), flat->get_skew(), place.get_origin()));
 		} else if (is_vector(p_place)) {
 			flat->set_position(from_world.xform(to_vector2(p_place)));
+		}
+	} else if (Control *control = Object::cast_to<Control>(p_node); control && stands_by_itself(control, p_parent)) {
+		const bool is_turned = p_place.get_type() == Variant::TRANSFORM2D;
+		if (is_turned || is_vector(p_place)) {
+			const Vector2 place = is_turned ? Transform2D(p_place).get_origin() : to_vector2(p_place);
+			control->set_position(space_of_parent(control, p_parent).affine_inverse().xform(place));
 		}
 	}
 	stand_a_hair_aside(p_node);

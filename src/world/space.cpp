@@ -10,7 +10,9 @@
 #include "common/unloading.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
+#include "world/bodies.h"
 #include "world/collision_shapes.h"
+#include "world/jolt.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -19,6 +21,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -51,6 +54,24 @@ TypedArray<RID> itself(Node *node) {
 	return left_out;
 }
 
+TypedArray<RID> itself_and_bearers(Node *node) {
+	TypedArray<RID> left_out = itself(node);
+	for (Node *above = node->get_parent(); above; above = above->get_parent()) {
+		if (!Object::cast_to<CharacterBody2D>(above) && !Object::cast_to<CharacterBody3D>(above) &&
+				!Object::cast_to<RigidBody2D>(above) && !Object::cast_to<RigidBody3D>(above)) {
+			continue;
+		}
+		left_out.append_array(itself(above));
+		for (int i = 0; i < above->get_child_count(); i++) {
+			Node *child = above->get_child(i);
+			if (Object::cast_to<Area2D>(child) || Object::cast_to<Area3D>(child)) {
+				left_out.append_array(itself(child));
+			}
+		}
+	}
+	return left_out;
+}
+
 Array colliders_in(const TypedArray<Dictionary> &results) {
 	Array colliders;
 	for (int64_t i = 0; i < results.size(); i++) {
@@ -67,11 +88,33 @@ Node *node_that_counts(const Variant &thing, const StringName &group) {
 	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
 }
 
+void wake(RigidBody2D *body) { body->set_sleeping(false); }
+
+/// Godot's own physics puts a body to sleep again that is slower than 0.1 m/s after its first step, as light ones are, and all
+/// in short steps.
+void wake(RigidBody3D *body) {
+	constexpr float AWAKE = 0.11f;
+	body->set_sleeping(false);
+	const Vector3 velocity = body->get_linear_velocity();
+	if (has_jolt() || !is_in_a_space(body) || body->is_freeze_enabled() || velocity.length() >= AWAKE) {
+		return;
+	}
+	Vector3 gravity = PhysicsServer3D::get_singleton()->body_get_direct_state(body->get_rid())->get_total_gravity();
+	if (gravity == Vector3()) {
+		// A body that had no weight until now still tells of none.
+		gravity = Vector3(0, -1, 0) * (float)(default_gravity(false) * body->get_gravity_scale());
+	}
+	const float step = gravity.length() / (float)Engine::get_singleton()->get_physics_ticks_per_second();
+	if (step > 0 && step < AWAKE) {
+		body->set_linear_velocity(velocity + gravity.normalized() * AWAKE);
+	}
+}
+
 void wake_sleepers(const Array &colliders) {
 	for (int64_t i = 0; i < colliders.size(); i++) {
 		with_twin<RigidBody2D, RigidBody3D>(live_object(colliders[i]), [](auto *body) {
 			if (body->is_sleeping()) {
-				body->set_sleeping(false);
+				wake(body);
 			}
 		});
 	}

@@ -31,6 +31,11 @@
 
 using namespace godot;
 
+namespace godot {
+class RigidBody2D;
+class RigidBody3D;
+} // namespace godot
+
 class SCMachineBase;
 
 // ---- Questions to the space ----
@@ -91,10 +96,16 @@ TypedArray<Dictionary> all_touched(Space *space, const Query &query) {
 
 /// For a question that a body or an area asks: what it must leave out. Empty for any other node.
 TypedArray<RID> itself(Node *node);
+/// The same for a question from the end of a gun or a sword: whoever bears the node is left out, with
+/// his hurt box.
+TypedArray<RID> itself_and_bearers(Node *node);
 /// The nodes in what a shape touched, each once.
 Array colliders_in(const TypedArray<Dictionary> &results);
 /// The node that a value holds, if it is in the group. Without a group any node counts; null for what doesn't.
 Node *node_that_counts(const Variant &thing, const StringName &group);
+/// One that had come to rest falls, rolls and pushes again.
+void wake(RigidBody2D *body);
+void wake(RigidBody3D *body);
 /// Rigid bodies among them that had come to rest fall, roll and push again.
 void wake_sleepers(const Array &colliders);
 /// The same for what may set off gently: on a slope that has become ice, or by a motor. It may not sleep for half a

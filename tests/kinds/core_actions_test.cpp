@@ -418,6 +418,12 @@ TEST_F(CoreActionsTest, SetPropertySaysOnceWhatItCouldNotSet) {
 		memdelete(machine);
 	}
 	EXPECT_EQ(node->get_modulate(), Color(1, 1, 1, 1));
+
+	warnings.clear();
+	Label *label = add<Label>("Label");
+	play(Array::make(make("SCSetPropertyAction", {{"property", "text"}, {"value", 12}})), {}, label);
+	EXPECT_EQ(label->get_text(), "12");
+	EXPECT_EQ(warnings.size(), 0u) << "a number in words";
 }
 
 // ---- Event On Signal ----

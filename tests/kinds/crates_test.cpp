@@ -136,8 +136,9 @@ TEST_F(CratesTest, TheyGoAlongOnALift) {
 }
 
 TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
-	const auto on = [this](Node *p_floor, const char *p_kind, const Settings &p_settings) {
+	const auto on = [this](Node *p_floor, const char *p_kind, const Settings &p_settings, double p_gravity = 1) {
 		RigidBody3D *crate = crate_3d(Vector3(1, 2.51f, 1));
+		crate->set_gravity_scale(p_gravity);
 		const uint64_t id = p_floor->get_instance_id();
 		const double fallen = moved(crate, 1, [&] { act(p_kind, p_floor, p_settings); });
 		memdelete(crate);
@@ -154,6 +155,10 @@ TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
 	};
 	EXPECT_GT(on(slab(), "SCQueueFreeAction", {}), 3);
 	EXPECT_GT(on(slab(), "SCEnableNodeAction", {}), 3);
+	EXPECT_GT(on(slab(), "SCQueueFreeAction", {}, 0.2), 0.6) << "a light one";
+	Engine::get_singleton()->set_physics_ticks_per_second(240);
+	EXPECT_GT(on(slab(), "SCQueueFreeAction", {}), 3) << "in short steps";
+	Engine::get_singleton()->set_physics_ticks_per_second(60);
 
 	// A door in the floor: it is no body itself, but holds one.
 	Node3D *door = add<Node3D>("Door");

@@ -119,6 +119,26 @@ TEST_F(DrivingTest, AnArcadeCarSpeedsUpBrakesAndReverses) {
 	EXPECT_NEAR(deep->get_position().y, 0.5, 0.02);
 }
 
+TEST_F(DrivingTest, AParkedCarWaitsForItsDriver) {
+	CharacterBody3D *deep = kart();
+	CharacterBody2D *flat = solid<CharacterBody2D>("Racer", Vector2(), rectangle(60, 30));
+	for (Node *car : {(Node *)deep, (Node *)flat}) {
+		for (const double left_for : {0.1, 0.5}) {
+			drive(car);
+			hold({"gas"});
+			seconds(1);
+			const double fast = speed();
+			memdelete(machine);
+			hold({});
+			seconds(left_for);
+			drive(car);
+			seconds(0.05);
+			EXPECT_NEAR(speed(), left_for < 0.2 ? fast : 0, 1) << String(car->get_name()).utf8().get_data();
+			memdelete(machine);
+		}
+	}
+}
+
 TEST_F(DrivingTest, SteersTheMoreTheFasterAndTheOtherWayRoundBackwards) {
 	floor();
 	CharacterBody3D *car = kart();
@@ -255,6 +275,31 @@ TEST_F(DrivingTest, WorksTheEngineOfAVehicle) {
 	}
 	memdelete(machine);
 	EXPECT_FALSE(car->has_meta("tallowmere_driving_last_speed"));
+}
+
+TEST_F(DrivingTest, AVehicleThatWasFrozenDrivesOn) {
+	floor();
+	VehicleBody3D *car = solid<VehicleBody3D>("Car", Vector3(0, 1, 0), box({2, 0.6f, 4}));
+	car->set_mass(800);
+	for (const Vector3 &place : {Vector3(-0.8f, -0.2f, -1.4f), Vector3(0.8f, -0.2f, -1.4f), Vector3(-0.8f, -0.2f, 1.4f),
+				 Vector3(0.8f, -0.2f, 1.4f)}) {
+		VehicleWheel3D *wheel = memnew(VehicleWheel3D);
+		wheel->set_position(place);
+		wheel->set_use_as_traction(true);
+		car->add_child(wheel);
+	}
+	seconds(1);
+	car->set_linear_velocity(Vector3(0, 0, -10));
+	play(Array::make(make("SCFreezeAction", {{"for_seconds", 1.0}})), {}, car);
+	seconds(0.1);
+	const Vector3 held_at = car->get_position();
+	car->apply_central_impulse(Vector3(4000, 0, 0));
+	seconds(0.8);
+	EXPECT_LT(car->get_position().distance_to(held_at), 0.01f);
+	seconds(0.2);
+	car->set_engine_force(-3000);
+	seconds(1);
+	EXPECT_GT(car->get_position().distance_to(held_at), 1);
 }
 
 TEST_F(DrivingTest, EachCarTurnsItsOwnWheelsAndLeans) {

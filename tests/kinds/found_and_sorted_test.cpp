@@ -267,6 +267,15 @@ TEST_F(FoundAndSortedTest, GroupSwitchSendsTheFirstGroupsEvent) {
 	choose->set("node_path", NodePath("../Nobody"));
 	idle();
 	EXPECT_EQ(heard(), Words{"MISSED"});
+	EXPECT_EQ(warnings.size(), 1u);
+
+	// Nothing was hit yet.
+	Dictionary from_variables;
+	from_variables["node_path"] = "hit";
+	choose->set("from_variables", from_variables);
+	play(Array::make(choose), {{"hit", Variant()}}, self);
+	EXPECT_EQ(heard(), Words{"MISSED"});
+	EXPECT_EQ(warnings.size(), 1u);
 }
 
 // ---- The conditions ----

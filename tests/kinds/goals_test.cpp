@@ -1,13 +1,17 @@
 // Things that go to a place, an angle or a size and then stay, and what is kicked and springs back.
+#include "common/values.h"
 #include "inspected.h"
 #include "kind_stage.h"
+#include "world/facing.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
+#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 
 using namespace stage;
@@ -96,6 +100,18 @@ TEST_F(GoalsTest, WhatCannotGoAnywhereSaysWhy) {
 	EXPECT_EQ(box->get_scale(), Vector3(1, 1, 1));
 }
 
+TEST_F(GoalsTest, WhoLooksLeftGoesOnDoingSoWhileHeIsSquashed) {
+	Node2D *hero = add<Node2D>("Hero");
+	Polygon2D *picture = add<Polygon2D>("Picture", hero);
+	set_faces_left(hero, true);
+	go(picture, "SCScaleToAction", {{"to", Vector2(1.2f, 0.8f)}});
+	run(0.5);
+	EXPECT_LT(picture->get_scale().x, -1);
+	set_faces_left(hero, false);
+	run(0.6);
+	EXPECT_EQ(picture->get_scale(), Vector2(1.2f, 0.8f));
+}
+
 // ---- Move To ----
 
 TEST_F(GoalsTest, AMoveIsHalfWayAtHalfTimeAtAnyFrameRate) {
@@ -141,6 +157,68 @@ TEST_F(GoalsTest, AMoveByAnAmountGoesWithWhatIsAround) {
 	}
 	expect_near(door->get_position(), Vector3(2, 2, 0), "the door");
 	expect_near(leaf->get_rotation_degrees(), Vector3(0, 70, 0), "the leaf", 0.1f);
+}
+
+TEST_F(GoalsTest, ADoorThatIsCalledBackShutsAgain) {
+	const struct {
+		const char *kind, *property;
+		Node *leaf;
+		Settings opens, shuts;
+	} doors[] = {
+			{"SCMoveToAction", "position", add<Node3D>("Lift"), {{"to", Vector3(0, 2, 0)}},
+					{{"to", Vector3(0, 2, 0)}, {"the_other_way", true}}},
+			{"SCMoveToAction", "position", add<AnimatableBody2D>("Slab"), {{"to", Vector2(0, -64)}},
+					{{"to", Vector2(0, 64)}}},
+			{"SCMoveToAction", "position", add<Node2D>("InSteps"), {{"to", Vector2(0, -64)}, {"update_interval", 0.05}},
+					{{"to", Vector2(0, 64)}, {"update_interval", 0.05}}},
+			{"SCRotateToAction", "rotation", add<Node3D>("Hatch"), {{"tip", 90.0}}, {{"tip", -90.0}}},
+			{"SCRotateToAction", "rotation", add<Node2D>("Flap"), {{"angle", 270.0}}, {{"angle", -270.0}}},
+			{"SCScaleToAction", "scale", add<Node2D>("Curtain"), {{"to", Vector2(1, 3)}},
+					{{"to", Vector2(1, 3)}, {"the_other_way", true}}},
+			{"SCTweenPropertyAction", "modulate:a", add<Node2D>("Ghost"), {{"property", "modulate:a"}, {"to", -0.5}},
+					{{"property", "modulate:a"}, {"to", 0.5}}},
+	};
+	for (const auto &door : doors) {
+		const auto moves = [&](const char *p_name, const Settings &p_settings, const char *p_event, const char *p_to) {
+			const Ref<Resource> action = make(door.kind, {{"relative", true}});
+			for (const auto &[name, setting] : p_settings) {
+				action->set(name, setting);
+			}
+			return state(p_name, Array::make(action), Array::make(transition(p_event, p_to)));
+		};
+		const Variant shut = door.leaf->get_indexed(NodePath(door.property));
+		play_states(Array::make(state("Shut", Array(), Array::make(transition("comes", "Opens"))),
+							moves("Opens", door.opens, "goes", "Shuts"), moves("Shuts", door.shuts, "comes", "Opens")),
+				{}, door.leaf);
+		for (int time = 0; time < 3; time++) {
+			machine->call("send_event", "comes", Variant());
+			run(0.7);
+			machine->call("send_event", "goes", Variant());
+			run(time < 2 ? 0.4 : 1.2);
+		}
+		Variant off;
+		bool is_valid = false;
+		Variant::evaluate(Variant::OP_SUBTRACT, door.leaf->get_indexed(NodePath(door.property)), shut, off, is_valid);
+		EXPECT_TRUE(is_valid);
+		EXPECT_NEAR(as_number(off), 0, 1e-5) << String(door.leaf->get_name()).utf8().get_data();
+	}
+}
+
+TEST_F(GoalsTest, BlowsBeforeTheLastOneIsOverAddUp) {
+	Node2D *hurt = add<Node2D>("Hurt");
+	const Array knocked = Array::make(make("SCMoveToAction", {{"to", Vector2(32, 0)}, {"relative", true}}));
+	play_states(Array::make(state("Hit", knocked, Array::make(transition("hit", "HitAgain"))),
+						state("HitAgain", knocked, Array::make(transition("hit", "Hit")))),
+			{}, hurt);
+	float come_to = 0;
+	for (int blow = 0; blow < 2; blow++) {
+		run(0.5);
+		come_to = hurt->get_position().x;
+		machine->call("send_event", "hit", Variant());
+	}
+	run(1.1);
+	EXPECT_FLOAT_EQ(hurt->get_position().x, come_to + 32);
+	EXPECT_GT(come_to, 25);
 }
 
 TEST_F(GoalsTest, EverythingWithAPlaceMovesThere) {

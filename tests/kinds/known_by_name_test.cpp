@@ -85,7 +85,7 @@ TEST_F(KnownByNameTest, SayWhatTheyDo) {
 TEST_F(KnownByNameTest, SayWhatTheyLack) {
 	scripted("Door",
 			"extends Node\nsignal opened(by)\nfunc open(by, loudly = false): pass\n"
-			"func paint(r, g, b): pass\nfunc rest(a): pass\n");
+			"func paint(r, g, b): pass\nfunc rest(a): pass\nfunc turn(to: Vector2): pass\n");
 	const Variant door = NodePath("../../Door");
 	const Variant nobody = NodePath("../Nobody");
 	expect_complaints({
@@ -114,6 +114,9 @@ TEST_F(KnownByNameTest, SayWhatTheyLack) {
 					"Call Method on Machine: Door's paint takes 3 values, and Argument Count hands it 2"},
 			{"SCCallMethodAction", {{"node_path", door}, {"method", "rest"}, {"argument_count", -1}},
 					"Call Method on Machine: Door's rest takes 1 value, and Argument Count hands it 0"},
+			{"SCCallMethodAction",
+					{{"node_path", door}, {"method", "turn"}, {"argument_count", 1}, {"argument_1", "left"}},
+					"Call Method on Machine: Door's turn takes a Vector2 as Argument 1, so nothing is called."},
 			{"SCCallStaticMethodAction", {}, "Call Static Method on Machine has no class picked"},
 			{"SCCallStaticMethodAction", {{"class_or_singleton", "OS"}},
 					"Call Static Method on Machine has no method picked"},

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -285,6 +286,22 @@ TEST_F(LooksTest, AShapeFindsWhatIsInsideIt) {
 	swing(blade);
 	EXPECT_EQ(value("all"), Variant(Array::make(near)));
 	(void)wide;
+}
+
+TEST_F(LooksTest, ASwordSparesWhoSwingsIt) {
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(30, 50));
+	CharacterBody2D *enemy = solid<CharacterBody2D>("Enemy", Vector2(40, 0), rectangle(30, 50));
+	Node2D *sword = add<Node2D>("Sword", add<Node2D>("Hand", hero));
+	sword->set_position(Vector2(20, 0));
+	Area2D *hurt_box = solid<Area2D>("HurtBox", Vector2(), rectangle(40, 50));
+	hurt_box->reparent(hero);
+	look("SCShapeCastAction", sword, {{"radius", 10}, {"include_areas", true}, {"store_in", "all"}},
+			{{"all", Variant()}});
+	EXPECT_EQ(value("all"), Variant(Array::make(enemy)));
+	sword->set_position(Vector2(-20, 0));
+	look("SCRaycastAction", sword, {{"direction", Vector2(1, 0)}, {"distance", 100}, {"store_node_in", "node"}},
+			{{"node", Variant()}});
+	EXPECT_EQ(value("node"), Variant(enemy));
 }
 
 TEST_F(LooksTest, ASweptShapeStopsAtTheFirstThing) {

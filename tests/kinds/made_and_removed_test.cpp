@@ -9,9 +9,11 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/convex_polygon_shape3d.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
@@ -270,6 +272,17 @@ TEST_F(MadeAndRemovedTest, ANewNodeStandsInFrontOfTheHandWhateverItsParent) {
 			EXPECT_EQ(made->get_meta("tallowmere_made_by"), Variant(hand));
 		}
 	}
+}
+
+TEST_F(MadeAndRemovedTest, ADamageNumberStandsInTheLevelAndAMenuOnTheScreen) {
+	Node2D *enemy = add<Node2D>("Enemy"), *level = add<Node2D>("Level");
+	enemy->set_position(Vector2(300, 200));
+	level->set_position(Vector2(50, 0));
+	const Settings settings = {{"parent_path", level->get_path()}};
+	EXPECT_EQ(spawned<Control>(scene<Label>("Number"), settings, enemy)->get_global_position(), Vector2(300, 200));
+	Panel *menu = loose<Panel>("Menu");
+	menu->set_anchors_preset(Control::PRESET_FULL_RECT);
+	EXPECT_EQ(spawned<Control>(packed(menu), settings, enemy)->get_position(), Vector2());
 }
 
 TEST_F(MadeAndRemovedTest, In3dItLooksTheWayTheNodeLooks) {

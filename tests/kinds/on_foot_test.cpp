@@ -526,6 +526,27 @@ TEST_F(OnFootTest, ADashGoesItsWholeWay) {
 	}
 }
 
+TEST_F(OnFootTest, ADashThatIsBrokenOffGoesNoFurther) {
+	flat_floor();
+	for (const Vector2 &way : {Vector2(0, -1), Vector2(1, 0)}) {
+		CharacterBody2D *body = flat_hero(Vector2(0, -20.1f));
+		play_states(Array::make(state("Dash", alone(DASH, {{"way", 2}, {"direction", way}, {"distance", 128.0}}),
+										Array::make(transition("hit", "Hit"))),
+							state("Hit", alone(MOVE, {}))),
+				{}, body);
+		seconds(0.1);
+		machine->call("send_event", "hit", Variant());
+		double furthest = 0;
+		for (int tick = 0; tick < 60; tick++) {
+			physics();
+			furthest = std::max<double>(furthest, body->get_position().distance_to(Vector2(0, -20)));
+		}
+		EXPECT_GT(furthest, 50);
+		EXPECT_LT(furthest, 128);
+		memdelete(body);
+	}
+}
+
 TEST_F(OnFootTest, ADashHasTheBodyForItselfBesideASecondMachine) {
 	floor();
 	CharacterBody3D *body = hero();

@@ -479,6 +479,34 @@ TEST_F(TouchesTest, AShotThatBeginsInItsShooterHitsOthers) {
 	}
 }
 
+TEST_F(TouchesTest, WhoPushesACrateStandsOnTheFloor) {
+	StaticBody2D *flat_floor = solid<StaticBody2D>("FlatFloor", Vector2(0, 30), rectangle(400, 20));
+	StaticBody2D *flat_crate = solid<StaticBody2D>("FlatCrate", Vector2(40, 5), rectangle(30, 30));
+	CharacterBody2D *flat = solid<CharacterBody2D>("Flat", Vector2(0, 0), rectangle(20, 39));
+	StaticBody3D *floor = floor_3d();
+	StaticBody3D *crate = solid<StaticBody3D>("DeepCrate", Vector3(1.2f, 0.5f, 0), box(Vector3(1, 1, 1)));
+	CharacterBody3D *deep = solid<CharacterBody3D>("Deep", Vector3(0, 0.95f, 0), box(Vector3(0.6f, 1.8f, 0.6f)));
+	const auto asks = [this](int p_test, const char *p_variable) {
+		return make("SCCheckAction",
+				{{"run_mode", EVERY_FRAME},
+						{"condition", touching({{"test", p_test}, {"store_touching_in", p_variable}})}});
+	};
+	const auto push = [&](Node *p_hero, const Variant &p_way, double p_speed, Node *p_floor, Node *p_crate) {
+		play(Array::make(make("SCMoveCharacterAction", {{"direction", p_way}, {"speed", p_speed}}), asks(1, "floor"),
+					 asks(2, "wall")),
+				{{"floor", Variant()}, {"wall", Variant()}}, p_hero);
+		for (int tick = 0; tick < 90; tick++) {
+			physics();
+			if (tick >= 30) {
+				ASSERT_EQ(value("floor"), Variant(p_floor)) << tick;
+				ASSERT_EQ(value("wall"), Variant(p_crate)) << tick;
+			}
+		}
+	};
+	push(flat, Vector2(1, 0), 100, flat_floor, flat_crate);
+	push(deep, Vector3(1, 0, 0), 3, floor, crate);
+}
+
 TEST_F(TouchesTest, ACharacterKnowsItsFloorAndItsLedge) {
 	StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(200, 20));
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(-95, 0), rectangle(20, 39));

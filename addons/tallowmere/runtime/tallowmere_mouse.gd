@@ -202,18 +202,14 @@ static func _spot(view: Viewport, place: Variant) -> Vector2:
 
 # ---- What lies under it ----
 
-# In the body's 2D world. What is solid comes before an area around it.
-static func picked_2d(body: CanvasItem, mask: int) -> Node:
+# All that lies there in the body's 2D world, in no order.
+static func all_2d(body: CanvasItem, mask: int) -> Array:
 	if not body or not body.is_inside_tree():
-		return null
-	var hits := _hits_2d(body, on_screen(body.get_viewport()), mask)
-	for hit in hits:
-		if hit.collider is PhysicsBody2D:
-			return hit.collider
-	return hits[0].collider if hits else null
+		return []
+	return _hits_2d(body, on_screen(body.get_viewport()), mask).map(func(hit: Dictionary) -> Node: return hit.collider)
 
 
-# The same in 3D, where it is the first thing that the camera sees there. Without a body it is the game's own camera.
+# In 3D, it is the first thing that the camera sees there. Without a body it is the game's own camera.
 static func under(body: Node, mask: int) -> Node:
 	var in_tree := body and body.is_inside_tree()
 	var view: Viewport = body.get_viewport() if in_tree else (Engine.get_main_loop() as SceneTree).root

@@ -55,6 +55,70 @@ Variant first_slid_against(Node *body, const StringName &group) {
 	return Variant();
 }
 
+// ---- Floors, walls and ceilings ----
+
+/// As the engine sorts what a body slides against. One that floats has walls alone.
+template <typename Body>
+int side_of(const Body *body, const SCVectorOf<Body> &normal) {
+	constexpr float HAIR = 0.01f;
+	const SCVectorOf<Body> up = body->get_up_direction();
+	const auto faces = [&](const SCVectorOf<Body> &way) {
+		return std::abs(normal.angle_to(way)) <= body->get_floor_max_angle() + HAIR;
+	};
+	if (body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
+		return SCTouchingCondition::ON_WALL;
+	}
+	return faces(up)	 ? SCTouchingCondition::ON_FLOOR
+			: faces(-up) ? SCTouchingCondition::ON_CEILING
+						 : SCTouchingCondition::ON_WALL;
+}
+
+/// A body that merely stands isn't always told to collide with its floor.
+Ref<KinematicCollision2D> floor_below(CharacterBody2D *body, const Vector2 &way) {
+	Ref<KinematicCollision2D> floor;
+	floor.instantiate();
+	body->test_move(body->get_global_transform(), way, floor, body->get_safe_margin());
+	return floor;
+}
+Ref<KinematicCollision3D> floor_below(CharacterBody3D *body, const Vector3 &way) {
+	constexpr int ENOUGH = 6;
+	Ref<KinematicCollision3D> floor;
+	floor.instantiate();
+	body->test_move(body->get_global_transform(), way, floor, body->get_safe_margin(), false, ENOUGH);
+	return floor;
+}
+
+template <typename Body>
+Variant first_on_side(Body *body, int side, const StringName &group) {
+	Node *found = nullptr;
+	const auto look_at = [&](const auto &collision) {
+		for_each_touch(collision, [&](const auto &hit, auto... which) {
+			if (!found && side_of(body, hit.get_normal(which...)) == side) {
+				found = node_that_counts(hit.get_collider(which...), group);
+			}
+		});
+	};
+	for (int i = 0; !found && i < body->get_slide_collision_count(); i++) {
+		look_at(*body->get_slide_collision(i).ptr());
+	}
+	if (!found && side == SCTouchingCondition::ON_FLOOR && is_in_a_space(body)) {
+		const float reach = (float)(body->get_floor_snap_length() + body->get_safe_margin());
+		look_at(*floor_below(body, body->get_up_direction() * -reach).ptr());
+	}
+	return found ? Variant(found) : Variant();
+}
+
+/// A game's own node may have the methods of a body, but only a body has sides.
+Variant what_it_is_on(Node *node, int side, const StringName &group) {
+	Variant found;
+	return with_twin<CharacterBody2D, CharacterBody3D>(
+				   node, [&](auto *body) { found = first_on_side(body, side, group); })
+			? found
+			: first_slid_against(node, group);
+}
+
+// ---- What is inside ----
+
 /// What is inside an area. One that is empty and asked all the time costs next to nothing. Its own list comes first: it also
 /// has who has just flown through.
 template <typename Area>
@@ -163,7 +227,7 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 	}
 	const bool is_on = node->call(question).booleanize();
 	if (!store_in.is_empty()) {
-		store(machine, store_in, is_on ? first_slid_against(node, group) : Variant());
+		store(machine, store_in, is_on ? what_it_is_on(node, test, group) : Variant());
 	}
 	return is_on;
 }

@@ -20,7 +20,6 @@
 #include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
-#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -88,25 +87,6 @@ struct {
 	Vector2i frames;
 	uint64_t node = 0;
 } asked_for;
-
-int layer_of(const CanvasItem *item) {
-	const CanvasLayer *layer = item->get_canvas_layer_node();
-	return layer ? layer->get_layer() : 0;
-}
-
-int height_in_layer(const CanvasItem *item) {
-	int height = item->get_z_index();
-	while (item->is_z_relative() && (item = Object::cast_to<CanvasItem>(item->get_parent()))) {
-		height += item->get_z_index();
-	}
-	return height;
-}
-
-bool is_drawn_above(const CanvasItem *item, CanvasItem *other) {
-	const auto place = [](const CanvasItem *each) { return std::pair(layer_of(each), height_in_layer(each)); };
-	const auto here = place(item), there = place(other);
-	return here == there ? item->is_greater_than(other) : here > there;
-}
 
 void ask_for(const CanvasItem *item) {
 	const Vector2i now = frames_now();

@@ -6,12 +6,11 @@
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_place.h"
+#include "world/space.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state2d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/world2d.hpp>
@@ -136,8 +135,8 @@ private:
 		query->set_position(mouse_in_2d(view));
 		query->set_collision_mask((uint32_t)layers);
 		query->set_collide_with_areas(true);
-		const Array hits = view->find_world_2d()->get_direct_space_state()->intersect_point(query, 1);
-		return hits.is_empty() ? Found() : Found{Dictionary(hits[0])["collider"], query->get_position()};
+		const Array there = colliders_in(view->find_world_2d()->get_direct_space_state()->intersect_point(query));
+		return there.is_empty() ? Found() : Found{seen_first(there), query->get_position()};
 	}
 
 	static Found look_through(const Camera3D *camera, const Vector2 &pointer, double distance, int64_t layers) {

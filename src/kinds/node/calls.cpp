@@ -46,6 +46,11 @@ void SCCallMethodAction::_warn_call(
 				vformat("Call Method on %s: %s can do nothing called \"%s\", so nothing happens. The list beside the "
 						"box shows what it can do.",
 						name_of(m), node->get_name(), method));
+	} else if (which == WRONG_TYPE && node) {
+		// In least and most stand the argument and the type.
+		warn_once(m, index,
+				vformat("Call Method on %s: %s's %s takes %s as Argument %d, so nothing is called.", name_of(m),
+						node->get_name(), method, type_in_words((Variant::Type)most), least));
 	} else if (node) {
 		const String takes = SCTaken::in_words(least, most, "or");
 		warn_once(m, index,

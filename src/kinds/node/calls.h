@@ -9,7 +9,7 @@ class SCCallMethodAction : public SCMachineAction {
 
 public:
 	/// What _warn_call has words for.
-	enum Problem : int { NO_NODE, NO_METHOD, NO_SUCH_METHOD, WRONG_COUNT };
+	enum Problem : int { NO_NODE, NO_METHOD, NO_SUCH_METHOD, WRONG_COUNT, WRONG_TYPE };
 
 	NodePath node_path;
 	StringName method;

@@ -51,9 +51,31 @@ struct CallMethod final : SCRepeatingAction {
 			}
 			known = wanted;
 		}
-		store_answer(machine, store_in, SCArguments(action, count).hand_to([&](const auto &...values) {
-			return node->call(method, values...);
-		}));
+		Variant result;
+		const GDExtensionCallError error = SCArguments(action, count).hand_to([&](const auto &...values) {
+			return call_told(node, method, result, values...);
+		});
+		if (error.error == GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT) {
+			// Nothing was called, so the node is still there.
+			action->call(
+					SC_NAME("_warn_call"), machine, index, (int)WRONG_TYPE, node, error.argument + 1, error.expected);
+		}
+		store_answer(machine, store_in, result);
+	}
+
+private:
+	/// The engine converts values for its own methods, and says by itself which one it can't.
+	template <typename... Values>
+	static GDExtensionCallError call_told(
+			Node *node, const StringName &method, Variant &r_result, const Values &...values) {
+		GDExtensionCallError error = {};
+		if (node->get_script().get_type() == Variant::NIL || ClassDB::class_has_method(node->get_class(), method)) {
+			r_result = node->call(method, values...);
+		} else {
+			const Variant *list[] = {&values..., nullptr};
+			Variant(node).callp(method, list, sizeof...(values), r_result, error);
+		}
+		return error;
 	}
 };
 

@@ -4,6 +4,7 @@
 #include "kinds/node/children.h"
 #include "kinds/node/groups.h"
 #include "kinds/shapes.h"
+#include "kinds/transform/places.h"
 #include "world/in_the_game.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -104,7 +105,9 @@ struct GroupSwitch final : SCChoosingAction {
 		}
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		if (!node) {
-			warn(NO_NODE);
+			if (!is_without_value(machine, action, SC_NAME("node_path"))) {
+				warn(NO_NODE);
+			}
 			return event_of(action, -1);
 		}
 		const int64_t matched = first_group_of(node, groups);

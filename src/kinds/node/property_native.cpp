@@ -1,10 +1,10 @@
 // What the kinds that change properties do while a machine runs.
-#include "common/kept_memory.h"
 #include "common/own_memory.h"
 #include "kinds/node/property.h"
 #include "kinds/property_text.h"
 #include "kinds/shapes.h"
 #include "kinds/timed_change.h"
+#include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"
 #include "world/sent_off.h"
 #include "world/stored_properties.h"
@@ -151,7 +151,8 @@ private:
 		};
 		const auto is_text = [](Variant::Type each) { return each == Variant::STRING || each == Variant::STRING_NAME; };
 		return type == wanted_type || (is_number(type) && is_number(wanted_type)) ||
-				(is_text(type) && is_text(wanted_type)) || (type == Variant::OBJECT && wanted_type == Variant::NIL);
+				(is_text(type) && (is_text(wanted_type) || now.stringify() == value.stringify())) ||
+				(type == Variant::OBJECT && wanted_type == Variant::NIL);
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *node,
@@ -181,13 +182,12 @@ struct TweenProperty final : SCNativeAction {
 		if (!node || is_null_or_freed(target)) {
 			return refuse(node ? DOES_NOT_FIT : NO_NODE);
 		}
-		Variant goal = relative ? changed_by(now, target) : target;
-		if (relative) {
-			goal = goal_by_amount(machine, index, now, goal);
-		}
+		const Variant goal = relative ? goal_by_amount(machine, index, node, path, now,
+												[&](const Variant &value) { return changed_by(value, target); })
+									  : target;
 		if (duration <= 0) {
 			without_kicks(node, [&] { node->set_indexed(path, goal); });
-			note_way_to_go(machine->slot(index), goal, goal);
+			note_way_to_go(machine->slot(index), node, goal, goal);
 			machine->finish(index);
 			return;
 		}
@@ -199,7 +199,11 @@ struct TweenProperty final : SCNativeAction {
 			return refuse(CANNOT_EASE);
 		}
 		if (relative) {
-			change.tween->parallel()->tween_method(notes_way_to_go(machine, index, goal), now, goal, duration);
+			const auto note = [memory = machine->slot(index), goal](const Node *changed, const Variant &come_to) {
+				note_way_to_go(memory, changed, come_to, goal);
+			};
+			change.tween->parallel()->tween_method(
+					when_called(node, "Tween Property: note", note), now, goal, duration);
 		}
 		if (!SC_SETTING(action, wait_for_end)) {
 			note_sent_off(node, path, goal, change.tween);

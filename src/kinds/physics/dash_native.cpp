@@ -15,7 +15,9 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
+#include <algorithm>
 #include <map>
+#include <type_traits>
 #include <utility>
 
 namespace {
@@ -71,10 +73,10 @@ Vector3 moving_way(const CharacterBody3D *body) {
 	}
 	return way;
 }
-/// What is left of a speed against a wall leads nowhere.
+/// What is left of a speed against a wall leads nowhere. In pixels or metres a second.
 template <typename V>
 V but_for_a_hair(const V &speed) {
-	constexpr float HAIR = 0.01f;
+	constexpr float HAIR = std::is_same_v<V, Vector2> ? 1.0f : 0.03f;
 	return speed.length() > HAIR ? speed : V();
 }
 
@@ -187,6 +189,20 @@ struct Dash final : SCNativeAction {
 					machine->let_character_go(index);
 					action->call(SC_NAME("_warn_dash"), machine, index, (int)SCDashAction::NO_CHARACTER, other);
 					machine->finish(index);
+				});
+	}
+
+	/// One that is broken off would fly on at its speed.
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		const DashCourse course = machine->memory<DashCourse>(index);
+		if (course.left <= 0) {
+			return;
+		}
+		with_twin<CharacterBody2D, CharacterBody3D>(
+				node_for_path(machine, SC_SETTING(action, body_path)), [&](auto *body) {
+					const auto velocity = body->get_velocity();
+					const decltype(body->get_velocity()) way = course.way;
+					body->set_velocity(velocity - way * std::max(velocity.dot(way), 0.0f));
 				});
 	}
 };

@@ -2,11 +2,13 @@
 //
 // The car itself remembers how fast it drives and which way it travels, so that another state can take over without a
 // jolt. When somebody else has changed its velocity since the last tick, it goes on from there.
+#include "common/callable.h"
 #include "common/twins.h"
 #include "kinds/physics/car_looks.h"
 #include "kinds/physics/drive.h"
 #include "kinds/physics/driving.h"
 #include "kinds/shapes.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/input.h"
 
@@ -67,11 +69,18 @@ void travel_along(CharacterBody3D *car, const Vector3 &way) { car->set_meta(trav
 Vector2 along_ground(const Vector2 &velocity) { return velocity; }
 Vector3 along_ground(const Vector3 &velocity) { return Vector3(velocity.x, 0, velocity.z); }
 
+/// Whether nobody else has changed its velocity since it was driven.
+template <typename Body>
+bool moves_as_left(const Body *car) {
+	const auto velocity = along_ground(car->get_velocity());
+	return velocity.is_equal_approx((decltype(velocity))car->get_meta(velocity_key(), velocity));
+}
+
 /// How fast the car drives as the tick begins.
 template <typename Body>
 double speed_of(Body *car) {
 	const auto velocity = along_ground(car->get_velocity());
-	if (!car->has_meta(velocity_key()) || velocity.is_equal_approx((decltype(velocity))car->get_meta(velocity_key()))) {
+	if (moves_as_left(car)) {
 		return finite_or_zero(car->get_meta(SCDriveAction::speed(), 0.0));
 	}
 	const double speed = along(finite_or_zero(velocity.length()), velocity.dot(ahead_of(car)));
@@ -172,6 +181,21 @@ Ride drive(SCMachineBase *machine, Object *action, CharacterBody3D *car, const D
 	turn_wheels(action, car, ride.speed, driver.steer, driver.delta);
 	lean_model(machine, action, car, speed_before, ride.speed, turned, driver.delta);
 	return ride;
+}
+
+/// Another state can take over at once. But a car that nobody drives any more stands, and isn't to shoot off with the next
+/// driver.
+template <typename Body>
+void park_unless_driven(Body *left) {
+	constexpr double TAKES_OVER_WITHIN = 0.2;
+	const auto park = [left_in = last_driven_frame(left)](Body *car) {
+		if (last_driven_frame(car) == left_in && moves_as_left(car)) {
+			car->set_velocity({});
+			car->set_meta(velocity_key(), along_ground(car->get_velocity()));
+			car->set_meta(SCDriveAction::speed(), 0.0);
+		}
+	};
+	call_after(left, TAKES_OVER_WITHIN, when_called(left, "Drive: park", park));
 }
 
 // ---- Cars with an engine ----
@@ -277,6 +301,7 @@ struct Drive final : SCNativeAction {
 			vehicle->set_engine_force(0);
 			grip_road(action, vehicle, 0);
 		}
+		with_twin<CharacterBody2D, CharacterBody3D>(body, [](auto *car) { park_unless_driven(car); });
 	}
 
 private:

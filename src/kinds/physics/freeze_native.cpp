@@ -1,15 +1,29 @@
 // What Freeze does while a machine runs.
 #include "kinds/physics/freeze.h"
 #include "kinds/shapes.h"
+#include "world/jolt.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/vehicle_body3d.hpp>
 
 namespace {
 
 /// While the gravity of a body is off: its gravity scale from before.
 const StringName &gravity_before() { return SC_NAME("metadata/_tallowmere_gravity"); }
+
+/// In Godot's own physics, the wheels of a car divide by its mass, which a frozen body hasn't. So it is held by its axes. Jolt
+/// freezes cars rightly, and refuses to lock all axes.
+bool loses_its_place_frozen(Node *node) { return Object::cast_to<VehicleBody3D>(node) && !has_jolt(); }
+template <typename F>
+void for_each_lock(F &&act) {
+	for (const char *way : {"linear", "angular"}) {
+		for (const char *axis : {"x", "y", "z"}) {
+			act(vformat("axis_lock_%s_%s", way, axis));
+		}
+	}
+}
 
 struct Freeze final : SCNativeAction {
 	using enum SCFreezeAction::Problem;
@@ -31,8 +45,19 @@ struct Freeze final : SCNativeAction {
 		const bool is_off_for_good = before.get_type() != Variant::NIL;
 		const StringName &gravity = SC_NAME("gravity_scale");
 		switch ((SCFreezeAction::Change)(int)SC_SETTING(action, change)) {
-			case SCFreezeAction::FREEZE: make(SC_NAME("freeze"), true); break;
-			case SCFreezeAction::UNFREEZE: make(SC_NAME("freeze"), false); break;
+			case SCFreezeAction::FREEZE:
+				if (loses_its_place_frozen(node)) {
+					for_each_lock([&](const StringName &lock) { make(lock, true); });
+				} else {
+					make(SC_NAME("freeze"), true);
+				}
+				break;
+			case SCFreezeAction::UNFREEZE:
+				if (loses_its_place_frozen(node)) {
+					for_each_lock([&](const StringName &lock) { make(lock, false); });
+				}
+				make(SC_NAME("freeze"), false);
+				break;
 			case SCFreezeAction::GRAVITY_OFF:
 				make(gravity_before(), is_off_for_good ? before : at_rest(node, gravity));
 				make(gravity, 0.0);

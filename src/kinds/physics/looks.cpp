@@ -49,7 +49,9 @@ void SCRaycastAction::_bind_methods() {
 			"3D, using whichever world the node it starts from lives in.");
 	line_settings<K>("Look toward this node, reaching as far as the node. A clear line of sight to it is a miss, and "
 					 "something in the way is a hit, stored as what blocks the view. It can be read from a variable, "
-					 "such as the player. Leave empty to look along the direction.");
+					 "such as the player. The line ends at the node's own place, which is often at its feet. Pick a "
+					 "marker at eye height to look over what lies on the floor. Leave empty to look along the "
+					 "direction.");
 	setting<&K::store_node_in>("The variable the node hit goes into. Emptied when nothing is hit.");
 	setting<&K::store_point_in>("The variable the point hit goes into.");
 	setting<&K::store_distance_in>("The variable the distance to the hit goes into.");

@@ -101,7 +101,7 @@ public:
 		const uint32_t layers = (uint32_t)(int64_t)SC_SETTING(action, layers);
 		area_layers = pickups_among<D>(layers) | (layers & HIT_AND_HURT_BOXES);
 		start = from->get_global_position();
-		left_out = itself(from);
+		left_out = itself_and_bearers(from);
 		const V end = toward ? vector_in<D>(node_position(toward)) : start + line_from(from, action);
 		query = D::RayQuery::create(start, end, layers, left_out);
 		query->set_collide_with_areas(area_layers != 0);

@@ -97,7 +97,7 @@ Found cast_shape(Object *action, N *from) {
 	const auto query = shape_query<D>(shape_for<D>(action), place_at(from, in_own_axes));
 	query->set_collision_mask((uint32_t)(int64_t)SC_SETTING(action, layers));
 	query->set_collide_with_areas(SC_SETTING(action, include_areas));
-	query->set_exclude(itself(from));
+	query->set_exclude(itself_and_bearers(from));
 
 	const V told = vector_in<D>(SC_SETTING(action, direction));
 	const V way = only_direction(in_own_axes ? way_from(from, told) : told);

@@ -1,6 +1,6 @@
 // What Move To, Rotate To and Scale To do while a machine runs.
 #include "common/ids.h"
-#include "common/kept_memory.h"
+#include "kinds/transform/by_amount.h"
 #include "kinds/transform/goals.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
@@ -62,7 +62,9 @@ struct MoveTo final : SCGradualAction {
 		Dictionary memory = machine->slot(index);
 		memory.erase(SC_NAME("around"));
 		if (SC_SETTING(action, relative)) {
-			goal = goal_by_amount(machine, index, from, SC_SETTING(action, the_other_way) ? from - goal : from + goal);
+			const Vector3 amount = SC_SETTING(action, the_other_way) ? -goal : goal;
+			goal = goal_by_amount(machine, index, node, NodePath("position"), from,
+					[amount](const Variant &place) -> Variant { return (Vector3)place + amount; });
 			note_what_is_around(node, memory);
 		}
 		// Or a hero who was set back would slide on by what has hit him before.
@@ -129,13 +131,12 @@ struct RotateTo final : SCGradualAction {
 		}
 		const bool relative = SC_SETTING(action, relative);
 		memory[SC_NAME("relative")] = relative;
-		SCGradualChange change =
-				without_kicks(node, [&] { return relative ? turn_by(action, node) : turn_to(action, node); });
 		if (relative) {
-			change.goal = goal_by_amount(machine, index, change.from, change.goal);
 			note_what_is_around(node, memory);
 		}
-		set_out(machine, action, index, node, change);
+		set_out(machine, action, index, node,
+				relative ? turn_by(machine, action, index, node)
+						 : without_kicks(node, [&] { return turn_to(action, node); }));
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -183,14 +184,16 @@ private:
 		return degrees * (float)Math::deg_to_rad(1.0);
 	}
 
-	static SCGradualChange turn_by(Object *action, const Node *node) {
-		const Variant now = node->get(rotation_of(node));
+	static SCGradualChange turn_by(SCMachineBase *machine, Object *action, int index, const Node *node) {
+		const Variant now = without_kicks(node, [&] { return node->get(rotation_of(node)); });
 		const Variant turn = wanted(action, node);
-		if (is_2d_node(node)) {
-			return {.from = now, .goal = (double)now + (is_in_mirror(node) ? -(double)turn : (double)turn)};
-		}
-		const Vector3 from = told_without_rolling(now);
-		return {.from = from, .goal = from + (Vector3)turn};
+		const bool is_solid = !is_2d_node(node), is_mirrored = is_in_mirror(node);
+		const Variant from = is_solid ? Variant(told_without_rolling(now)) : now;
+		const auto turned = [&](const Variant &angle) -> Variant {
+			return is_solid ? Variant((Vector3)angle + (Vector3)turn)
+							: Variant((double)angle + (is_mirrored ? -(double)turn : (double)turn));
+		};
+		return {.from = from, .goal = goal_by_amount(machine, index, node, NodePath("rotation"), from, turned)};
 	}
 
 	static SCGradualChange turn_to(Object *action, const Node *node) {
@@ -240,23 +243,35 @@ struct ScaleTo final : SCGradualAction {
 			goal.z = 1;
 		}
 		if (SC_SETTING(action, relative)) {
-			if (!SC_SETTING(action, the_other_way)) {
-				goal = from * goal;
-			} else if (Math::is_zero_approx(goal.x) || Math::is_zero_approx(goal.y) || Math::is_zero_approx(goal.z)) {
+			const Vector3 times = goal;
+			const bool divides = SC_SETTING(action, the_other_way);
+			if (divides &&
+					(Math::is_zero_approx(times.x) || Math::is_zero_approx(times.y) || Math::is_zero_approx(times.z))) {
 				return refuse(DIVIDED_BY_ZERO);
-			} else {
-				goal = from / goal;
 			}
-			goal = goal_by_amount(machine, index, from, goal);
+			goal = goal_by_amount(machine, index, node, NodePath("scale"), from, [&](const Variant &size) -> Variant {
+				return divides ? (Vector3)size / times : (Vector3)size * times;
+			});
 		}
 		pivot_to_middle(node);
+		const auto seen = [turned = is_turned_by_its_width(node)](const Vector3 &size) {
+			return turned ? Vector3(std::abs(size.x), size.y, size.z) : size;
+		};
 		set_out(machine, action, index, node,
-				{.from = from, .goal = goal, .smooth = SC_SETTING(action, smooth), .bodies_in_physics = true});
+				{.from = seen(from),
+						.goal = seen(goal),
+						.smooth = SC_SETTING(action, smooth),
+						.bodies_in_physics = true});
 	}
 
 	void put(Node *node, const Variant &size, const Dictionary &memory) const override {
 		if (is_2d_node(node)) {
-			node->set(SC_NAME("scale"), to_vector2(size));
+			Vector2 scale = to_vector2(size);
+			if (is_turned_by_its_width(node)) {
+				// Whoever looks left goes on doing so.
+				scale.x = std::copysign(scale.x, Vector2(node->get(SC_NAME("scale"))).x);
+			}
+			node->set(SC_NAME("scale"), scale);
 			return;
 		}
 		Vector3 scale = size;

@@ -4,8 +4,8 @@
 // back to put(), so that a node is treated alike on each road.
 #include "kinds/transform/gradual.h"
 
-#include "common/kept_memory.h"
 #include "common/callable.h"
+#include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -29,7 +29,7 @@ Variant value_at(const Dictionary &memory, double share) {
 void SCGradualAction::put_share(Node *node, double share, Dictionary memory) const {
 	const Variant value = value_at(memory, share);
 	put_without_kicks(node, value, memory);
-	note_way_to_go(memory, value, memory[SC_NAME("goal")]);
+	note_way_to_go(memory, node, value, memory[SC_NAME("goal")]);
 }
 
 void SCGradualAction::put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const {

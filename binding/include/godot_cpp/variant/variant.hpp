@@ -269,6 +269,8 @@ public:
 	template <typename... Args>
 	Variant call(const StringName &p_method, const Args &...p_args);
 	Variant call_with(const StringName &p_method, const Variant *const *p_args, int p_count);
+	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
+			GDExtensionCallError &r_error);
 	static void evaluate(const Operator &p_op, const Variant &p_a, const Variant &p_b, Variant &r_ret, bool &r_valid);
 
 	Variant get(const Variant &p_key, bool *r_valid = nullptr) const;
