@@ -274,14 +274,61 @@ V way_along(Character *body, const V &wall, const V &way) {
 	return way.dot(along) < 0 ? -along : along;
 }
 
+// ---- Somebody in the way ----
+//
+// No mesh knows of him. Both keep to their right, so those who meet pass each other.
+
+Vector2 to_the_right(const Vector2 &way) { return -way.orthogonal(); }
+Vector3 to_the_right(const Vector3 &way) { return way.cross(Vector3(0, 1, 0)); }
+
+/// The character that holds the body up; null for none, and for one who stands where it wants to go. Where two push into each
+/// other, the engine throws them back in every other tick, so they don't stand.
+template <typename Character, typename V>
+const Character *somebody_ahead(Character *body, const V &way, const SCStride &stride) {
+	constexpr double HELD_UP = 0.3;
+	const V ahead = direction_of(way);
+	const Character *found = nullptr;
+	if (body->get_real_velocity().dot(ahead) > HELD_UP * stride.speed) {
+		return found;
+	}
+	for (int i = 0; i < body->get_slide_collision_count(); i++) {
+		for_each_touch(*body->get_slide_collision(i).ptr(), [&](const auto &hit, auto... which) {
+			const Character *other = Object::cast_to<Character>(hit.get_collider(which...));
+			if (other && hit.get_normal(which...).dot(ahead) < 0) {
+				found = other;
+			}
+		});
+	}
+	const double clear = way.length() - half_a_metre(way);
+	return found && way_to(body, found->get_global_position()).length() < clear ? found : nullptr;
+}
+
+/// To the right, or to the left when there is room for the body on that side alone.
+template <typename Character, typename V>
+V way_past(Character *body, const Character *other, const V &way) {
+	const float metre = 2 * half_a_metre(way);
+	const V ahead = direction_of(way), right = to_the_right(ahead);
+	const V level_with_him = off_floor(body->get_global_position()) + way_to(body, other->get_global_position());
+	const auto has_room = [&](const V &side) {
+		return is_way_free(body, level_with_him + side * 1.25f * metre - ahead * metre / 2, ahead * metre);
+	};
+	return has_room(right) || !has_room(-right) ? right : -right;
+}
+
 Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
 	Variant past = corner;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const auto here = character->get_global_position();
+		const decltype(here) way = way_to(character, corner, stride.falls);
+		const bool is_seen_from_side = stride.falls && is_2d_node(body);
+		if (const auto *other = is_seen_from_side ? nullptr : somebody_ahead(character, way, stride)) {
+			past = here + way_past(character, other, way) * (float)length_of(stride);
+			return;
+		}
 		if (!stands(character, stride)) {
 			return;
 		}
-		const auto here = character->get_global_position(), wall = wall_beside(character, stride.falls);
-		const decltype(here) way = way_to(character, corner, stride.falls);
+		const auto wall = wall_beside(character, stride.falls);
 		if (way.dot(wall) < 0) {
 			past = here + way_along(character, wall, way) * (float)length_of(stride);
 		} else if (character->get_velocity().dot(direction_of(way)) > 0.5 * stride.speed) {

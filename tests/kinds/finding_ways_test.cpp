@@ -332,6 +332,29 @@ TEST_F(FindingWaysTest, HasArrivedAtABodyWhenItLeansOnIt) {
 	}
 }
 
+TEST_F(FindingWaysTest, TwoWhoMeetPassEachOther) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		lay_ground(world);
+		const Variant ends[] = {world.place(1, 4.5), world.place(8, 4.5)};
+		Node *bodies[2], *machines[2];
+		for (int i = 0; i < 2; i++) {
+			bodies[i] = villager(world, ends[i]);
+			Node *shape = world.metre == 1 ? (Node *)memnew(CollisionShape3D) : memnew(CollisionShape2D);
+			shape->set(
+					"shape", world.metre == 1 ? Variant(box(Vector3(0.8f, 1.8f, 0.8f))) : Variant(rectangle(26, 26)));
+			bodies[i]->add_child(shape);
+			machines[i] = play(Array::make(walk(world, {{"to", ends[1 - i]}})), {}, bodies[i]);
+		}
+		live(5);
+		for (int i = 0; i < 2; i++) {
+			EXPECT_EQ(heard_by(machines[i]), Words({"There"})) << i;
+			memdelete(bodies[i]);
+		}
+		clear();
+	}
+}
+
 TEST_F(FindingWaysTest, FollowsANodeAndStandsWhileThereIsNone) {
 	for (const World &world : {worlds[1], worlds[2]}) {
 		for (const char *source : {"to_node_variable", "to_variable"}) {
