@@ -42,14 +42,10 @@ void SCReadingAction::update(SCMachineBase *machine, Object *action, int index, 
 namespace {
 struct LastLook {
 	std::optional<bool> hit;
+	static constexpr bool OUTLASTS_SCENE = true;
 	static void each(auto &&field) { field(SC_NAME("hit_last"), &LastLook::hit); }
 };
 } // namespace
-
-void SCLookingAction::enter(SCMachineBase *machine, Object *action, int index) {
-	machine->memory<LastLook>(index).hit.reset();
-	SCRepeatingAction::enter(machine, action, index);
-}
 
 StringName SCLookingAction::event_after(SCMachineBase *machine, Object *action, int index, bool hit) {
 	if (std::exchange(machine->memory<LastLook>(index).hit, hit) == hit) {

@@ -39,8 +39,6 @@ struct SCReadingAction : SCRepeatingAction {
 
 /// Looks for things, once or at every update, and tells as it begins to find some and as it begins to find none.
 struct SCLookingAction : SCRepeatingAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override;
-
 protected:
 	/// Notes what came of a look. Gives what to send once everything is stored: the action's hit_event or miss_event for
 	/// the first look and when the answer has turned, else nothing.

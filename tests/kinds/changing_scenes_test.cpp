@@ -346,6 +346,30 @@ TEST_F(ChangingScenesTest, WhoeverWasBeatenInTheDoorwayCanBeHurtBehindIt) {
 	EXPECT_EQ(held("Hero", "health"), Variant(7));
 }
 
+TEST_F(ChangingScenesTest, WhoeverDiesInTheDoorwayGoesToHisGameOver) {
+	const Ref<Resource> over = make(CHANGE, {{"scene_path", TITLE}, {"fade_seconds", 0.1}});
+	Node *hall = put("Hall");
+	put("Hero", hall, Vector2(),
+			design(Array::make(
+					state("Alive", Array(), Array::make(transition("die", "Dead"))), state("Dead", Array::make(over)))))
+			->add_to_group("player", true);
+	file("res://hall.tscn", hall);
+	const Settings door = {{"scene_path", VILLAGE}, {"fade_seconds", 0.2}};
+	for (const bool falls_into_door : {false, true}) {
+		change("res://hall.tscn");
+		if (!falls_into_door) {
+			act(CHANGE, door);
+			run(0.1);
+		}
+		send("Hero", "die");
+		if (falls_into_door) {
+			act(CHANGE, door);
+		}
+		run(0.5);
+		EXPECT_EQ(running(), "Title") << falls_into_door;
+	}
+}
+
 TEST_F(ChangingScenesTest, ARestartBeginsAsTheVisitDid) {
 	give("Hero", "health", 7);
 	give("Hero", "coins", 5);

@@ -315,7 +315,7 @@ TEST_F(ComingBackTest, TheSceneShowsItselfAndPlaysItsSong) {
 	expect_each_time(expect_song("res://boss.wav"));
 }
 
-TEST_F(ComingBackTest, AFirstStateSavesWhatIsKnownInTheEnd) {
+TEST_F(ComingBackTest, AFirstStateSavesOnceAndNotWithEachVisit) {
 	Node *top = level();
 	put("Guide", top, Vector2(),
 			design(Array::make(
@@ -327,7 +327,7 @@ TEST_F(ComingBackTest, AFirstStateSavesWhatIsKnownInTheEnd) {
 	give("Guide", "secrets", 7);
 	change(CAVE);
 	change(LEVEL);
-	EXPECT_TRUE(saved().contains("\"secrets\": \"i:7\""));
+	EXPECT_TRUE(saved().contains("\"secrets\": \"i:0\""));
 	EXPECT_EQ(held("Guide", "secrets"), Variant(7));
 	EXPECT_EQ(state_of("Guide"), "Guiding");
 }
@@ -347,6 +347,37 @@ TEST_F(ComingBackTest, AFirstStateLoadsOnlyForANewGame) {
 	change(TITLE);
 	change(LEVEL);
 	EXPECT_EQ(place_of("Rock"), Vector2());
+}
+
+TEST_F(ComingBackTest, WhatIsAskedForOnReturnIsSavedAndLoadedWhole) {
+	std::vector<Ref<Resource>> designs;
+	for (const auto &[name, what] : {std::pair{"Saver", SAVE_THE_SCENE}, std::pair{"Loader", LOAD_THE_SCENE}}) {
+		ClassDB::class_call_static("SCMachine", "set_global_value", name, false);
+		const Ref<Resource> is_wanted = make("SCVariableCondition", {{"variable_name", name}, {"test", 6}}),
+							asks = make("SCCheckAction",
+									{{"condition", is_wanted}, {"run_mode", EVERY_FRAME}, {"true_event", "wanted"}}),
+							begins = make("SCSetVariableAction", {{"variable_name", name}, {"value", false}});
+		designs.push_back(
+				design(Array::make(state("Asking", Array::make(asks), Array::make(transition("wanted", "Working"))),
+							   state("Working", Array::make(begins, make(SAVING, doing(what))),
+									   Array::make(transition("FINISHED", "Asking")))),
+						Array::make(variable(name, false, {{"is_global", true}}))));
+	}
+	Node *top = level();
+	put("Saver", top, Vector2(), designs[0]);
+	put("Loader", top, Vector2(), designs[1]);
+	enter(top);
+	const auto come_back_wanting = [&](const char *name, int health) {
+		change(CAVE);
+		give("Hero", "health", health);
+		ClassDB::class_call_static("SCMachine", "set_global_value", name, true);
+		change(LEVEL);
+		run(0.1);
+		return held("Hero", "health");
+	};
+	EXPECT_EQ(come_back_wanting("Saver", 7), Variant(7));
+	EXPECT_EQ(come_back_wanting("Loader", 2), Variant(7));
+	EXPECT_EQ(state_of("Loader"), "Asking");
 }
 
 TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
@@ -471,6 +502,33 @@ TEST_F(ComingBackTest, WhatHangsOnACraneHangsThereStill) {
 	expect_each_time([&](const char *how) {
 		run(0.5);
 		EXPECT_LT(place_of("Box").distance_to(hung), 2) << how;
+	});
+}
+
+/// Its hinge lies in the level, and something presses it against the end of its way.
+TEST_F(ComingBackTest, AFlapOpensAsFarAsBefore) {
+	Node *top = level();
+	const Ref<Resource> shape = rectangle(16, 16);
+	Node *frame = does<AnimatableBody2D>("Frame", top,
+			Array::make(make("SCSetJointAction",
+								{{"joint_path", NodePath("../../Hinge")}, {"node_a_path", NodePath("..")},
+										{"node_b_path", NodePath("../../Flap")}}),
+					make("SCMoveToAction", {{"to", Vector2(300, 0)}, {"duration", 1.0}, {"relative", true}})));
+	below(frame, "CollisionShape2D", "Shape", {{"shape", shape}});
+	below(top, "PinJoint2D", "Hinge",
+			{{"angular_limit_enabled", true}, {"angular_limit_lower", -1.0}, {"angular_limit_upper", 1.0}});
+	below(below(top, "RigidBody2D", "Flap",
+				  {{"position", Vector2(64, 0)}, {"gravity_scale", 0.0}, {"linear_damp", 5.0}, {"can_sleep", false},
+						  {"angular_damp", 2.0}, {"constant_torque", 1000.0}}),
+			"CollisionShape2D", "Shape", {{"shape", shape}});
+	enter(top);
+	go();
+	run(40);
+	const Vector2 open = place_of("Flap");
+	ASSERT_NEAR((double)in_scene("Flap")->get("rotation"), 1, 0.2);
+	expect_each_time([&](const char *how) {
+		run(10);
+		EXPECT_LT(place_of("Flap").distance_to(open), 2) << how;
 	});
 }
 
@@ -851,8 +909,14 @@ TEST_F(ComingBackTest, WhatWasAnsweredIsntToldAgain) {
 					make("SCCheckAction", {{"condition", is_rich}, {"run_mode", EVERY_FRAME}, {"true_event", "rich"}})},
 			{"near",
 					make("SCCheckAction", {{"condition", is_near}, {"run_mode", EVERY_FRAME}, {"true_event", "near"}})},
+			{"seen",
+					make("SCRaycastAction",
+							{{"direction", Vector2(1, 0)}, {"distance", 100.0}, {"run_mode", EVERY_FRAME},
+									{"hit_event", "seen"}})},
 	};
 	Node *top = level();
+	below(below(top, "StaticBody2D", "Wall", {{"position", Vector2(50, 0)}}), "CollisionShape2D", "Shape",
+			{{"shape", rectangle(10, 10)}});
 	put("Folk", top)->add_to_group("folk", true);
 	for (const auto &[event, action] : asking) {
 		const Ref<Resource> count =

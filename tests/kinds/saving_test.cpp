@@ -738,13 +738,13 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 	put("Hero", camp, Vector2(), hero_design);
 	put("Fire", camp, Vector2(), wolf_design);
 	file(path, camp);
-	// The game begins here, and later somebody comes back.
+	// The game begins here. Who comes back later saves nothing.
 	tree->change_scene_to_file(path);
 	run(0.1);
-	for (const char *saved_as : {"Asleep", "Awake"}) {
+	for (const char *time : {"first", "second"}) {
 		send("Fire", "noise");
 		act(SAVING, doing(LOAD_THE_SCENE));
-		EXPECT_EQ(state_of("Fire"), saved_as);
+		EXPECT_EQ(state_of("Fire"), "Asleep") << time;
 		send("Fire", "noise");
 		change(CAVE);
 		change(path);

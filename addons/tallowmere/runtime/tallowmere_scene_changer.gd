@@ -43,6 +43,8 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
+# Whether the game has faded out, so that it is too late to go elsewhere.
+var _is_on_its_way := false
 # The scene that comes, until its machines run, and where one of them wants to go from there.
 var _next: Node
 var _afterwards := Callable()
@@ -57,25 +59,19 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	if Root.has(tree, _changing):
 		SceneSave.leaving.append(machine)
 		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
-		if _changing._is_led_on_by(machine):
+		if _changing._is_led_elsewhere_by(machine):
+			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
+					is_restart, machine, then, answer)
+		elif _changing._is_led_on_by(machine):
 			_changing._afterwards = go.bind(tree, path, scene, fade_seconds, fade_colour, loading_screen,
 					progress_variable, spot, is_restart, machine, then, answer)
 		return answer
 	SceneSave.leaving = [machine]
 	var changer = new()
 	changer._tree = tree
-	changer._path = path
-	changer._scene = scene
-	changer._fade_seconds = fade_seconds
-	changer._loading_screen = loading_screen
-	changer._progress_variable = progress_variable
-	changer._spot = spot
-	changer._is_restart = is_restart
-	changer._then = then
-	changer._answer = answer
-	changer._machine = machine
 	changer._began_paused = tree.paused
-	changer._cover.color = fade_colour
+	changer._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
+			machine, then, answer)
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
 	return answer
@@ -86,6 +82,22 @@ static func begins_anew(machine: Node) -> void:
 	SceneSave.leaving.append(machine)
 
 
+func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color, loading_screen: PackedScene,
+		progress_variable: StringName, spot: StringName, is_restart: bool, machine: Variant, then: Callable,
+		answer: Answer) -> void:
+	_path = path
+	_scene = scene
+	_fade_seconds = fade_seconds
+	_loading_screen = loading_screen
+	_progress_variable = progress_variable
+	_spot = spot
+	_is_restart = is_restart
+	_then = then
+	_answer = answer
+	_machine = machine
+	_cover.color = fade_colour
+
+
 func _ready() -> void:
 	layer = TOPMOST
 	_cover.set_anchors_preset(Control.PRESET_FULL_RECT)
@@ -94,6 +106,7 @@ func _ready() -> void:
 	add_child(_cover)
 	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
 	await _fade(1.0)
+	_is_on_its_way = true
 	var loaded: PackedScene = await _load()
 	var next: Node = loaded.instantiate() if loaded else null
 	var is_there := next != null
@@ -211,6 +224,14 @@ func _is_paused_by_the_old_scene() -> bool:
 		return false
 	var keep_running := SCPauseGameAction._kept_running().keys().map(instance_from_id).filter(is_instance_valid)
 	return (keep_running + [pausing]).all(func(node): return node == scene or scene.is_ancestor_of(node))
+
+
+# Whoever is killed in the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
+func _is_led_elsewhere_by(machine: Variant) -> bool:
+	if _is_on_its_way or not is_instance_valid(machine):
+		return false
+	var player := _player_in(_tree.current_scene) if _tree.current_scene else null
+	return is_same(machine, _machine) or (player != null and player.is_ancestor_of(machine))
 
 
 func _is_led_on_by(machine: Variant) -> bool:

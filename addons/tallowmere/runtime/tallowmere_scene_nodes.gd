@@ -17,7 +17,7 @@ const ANNOUNCES := &"tallowmere_announces"
 const SOUNDING := &"tallowmere_temporary_player"
 # On who vanishes after a delay: its own id.
 const GOES := &"tallowmere_goes"
-# On a joint that was tied while the game ran.
+# On a joint that was tied while the game ran: whom it holds, and how all stood then.
 const TIED := &"tallowmere_tied"
 # On what is carried: its parent and its name from before, among others.
 const CARRIED := &"tallowmere_carried"

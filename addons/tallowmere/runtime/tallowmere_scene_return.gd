@@ -181,7 +181,7 @@ func _give_back(path: String, node: Node) -> void:
 	var tied := _tied_by(node)
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
-		if tied != _tied_by(node):
+		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
 

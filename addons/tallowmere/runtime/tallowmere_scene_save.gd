@@ -31,7 +31,7 @@ static var leaving := []
 static var _coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
 static var _begins_again := false
-# File -> what saves the scene that comes, or what a machine of it knows, once all is as it was left.
+# File -> what saves the scene that comes, once all is as it was left.
 static var _saved_early := {}
 
 
@@ -49,17 +49,14 @@ static func save(machine: Node, path: String) -> bool:
 	return _write(scene, machine, path)
 
 
-static func save_when_it_is_back(machine: Node, action: Resource, path: String) -> void:
-	_saved_early[path] = func(): return is_instance_valid(machine) and action._save(machine, path)
-
-
 static func is_putting_back() -> bool:
 	return SceneReturn.is_under_way
 
 
-# A first state saves each time that somebody comes back. What it loads or deletes, it does as a game or the scene begins.
-static func comes_back_from_elsewhere(machine: Node) -> bool:
-	return machine._core_waits_for_record() and not _begins_again
+# The machine is past its first state, as its record will say. What that loads or deletes, it does only as a game or the scene
+# begins.
+static func is_past_first_state(machine: Node) -> bool:
+	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not _begins_again)
 
 
 static func _write(scene: Node, asking: Variant, path: String) -> bool:

@@ -9,6 +9,8 @@
 #include <godot_cpp/classes/joint3d.hpp>
 #include <godot_cpp/classes/physics_body2d.hpp>
 #include <godot_cpp/classes/physics_body3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 
 #include <array>
 
@@ -72,11 +74,56 @@ Array held_bodies(const Node *joint) { return Array::make(held_body(joint, 0), h
 /// The bodies that a joint last let go.
 const StringName &let_go_key() { return SC_NAME("_sc_joint_let_go"); }
 
-/// On one that was tied while the game ran. It holds its bodies as they stood then, so it has to be tied anew when a scene has
-/// put them back.
+/// On one that was tied while the game ran: see as_tied. It has to be tied anew when a scene has put its bodies back.
 const StringName &tied_key() { return SC_NAME("tallowmere_tied"); }
 
+/// Where a joint finds it: a body in 2D where the physics has it, which its node tells a step later.
+Variant place_for_joint(const Node *node) {
+	if (const PhysicsBody2D *flat = Object::cast_to<PhysicsBody2D>(node)) {
+		return PhysicsServer2D::get_singleton()->body_get_state(flat->get_rid(), PhysicsServer2D::BODY_STATE_TRANSFORM);
+	}
+	return node ? node->get(SC_NAME("global_transform")) : Variant();
+}
+
+/// Whom a joint holds, and how Node A, Node B and the joint itself stand.
+Array as_tied(const Node *joint) {
+	Array tied = held_paths(joint);
+	tied.append_array(Array::make(
+			place_for_joint(held_body(joint, 0)), place_for_joint(held_body(joint, 1)), place_for_joint(joint)));
+	return tied;
+}
+
 /// The engine ties a joint as soon as it knows both bodies.
+void tie(Node *joint) {
+	const NodePath second = held_path(joint, 1);
+	joint->set(side_name(1), NodePath());
+	joint->set(side_name(1), second);
+}
+
+/// A joint's anchors, its length and its limits count from how all stood as it was tied. So they stand like that for a moment,
+/// around the body that isn't moved, or in the world where there is none.
+template <typename Rigid>
+void tie_as_before(auto *joint, const Array &tied) {
+	using Place = decltype(joint->get_global_transform());
+	const auto then = [&tied](int which) { return (Place)tied[2 + which]; };
+	const int moved = Object::cast_to<Rigid>(held_body(joint, 1)) ? 1 : 0, still = 1 - moved;
+	Rigid *body = Object::cast_to<Rigid>(held_body(joint, moved));
+	if (!body) {
+		tie(joint);
+		return;
+	}
+	const Node *other = held_body(joint, still);
+	const Place way = other ? (Place)other->get(SC_NAME("global_transform")) * then(still).affine_inverse() : Place();
+	const Place body_now = body->get_global_transform(), joint_now = joint->get_transform();
+	body->set_global_transform(way * then(moved));
+	joint->set_global_transform(way * then(2));
+	put_in_physics(body);
+	tie(joint);
+	body->set_global_transform(body_now);
+	joint->set_transform(joint_now);
+	put_in_physics(body);
+}
+
 void tie_anew(Node *joint) {
 	if (!is_joint(joint)) {
 		return;
@@ -84,9 +131,18 @@ void tie_anew(Node *joint) {
 	for (int side = 0; side < 2; side++) {
 		put_in_physics(held_body(joint, side));
 	}
-	const NodePath second = held_path(joint, 1);
-	joint->set(side_name(1), NodePath());
-	joint->set(side_name(1), second);
+	const Variant noted = joint->get_meta(tied_key(), Variant());
+	Array tied = noted.get_type() == Variant::ARRAY ? (Array)noted : Array();
+	// Somebody else may have tied it since.
+	if (tied.size() != 5 || tied.slice(0, 2) != held_paths(joint)) {
+		tied = as_tied(joint);
+		joint->set_meta(tied_key(), tied);
+	}
+	if (Joint2D *flat = Object::cast_to<Joint2D>(joint)) {
+		tie_as_before<RigidBody2D>(flat, tied);
+	} else {
+		tie_as_before<RigidBody3D>(Object::cast_to<Joint3D>(joint), tied);
+	}
 }
 
 void let_go(Node *joint) {
@@ -113,7 +169,7 @@ struct SetJoint final : SCNativeAction {
 					const Array before = held_paths(joint);
 					connect(machine, action, index, joint);
 					if (held_paths(joint) != before) {
-						joint->set_meta(tied_key(), true);
+						joint->set_meta(tied_key(), as_tied(joint));
 					}
 				} else {
 					let_go(joint);

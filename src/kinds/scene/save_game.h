@@ -4,8 +4,7 @@
 #include "kinds/kind.h"
 
 class SCSaveGameAction : public SCMachineAction {
-	SC_KIND(SCSaveGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
-			.outside_of_scene = true)
+	SC_KIND(SCSaveGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
 
 public:
 	enum What : int { SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE };
@@ -28,6 +27,9 @@ public:
 	static bool _holds_an_object(const Variant &value);
 
 	void _warn_lost(SCMachineBase *m, const String &file, const PackedStringArray &names);
+
+	/// Whoever comes back to a scene hasn't asked for another save.
+	bool _is_outside_of_scene() const override { return what != SAVE && what != SAVE_THE_SCENE; }
 
 	String _summary() const override;
 	PackedStringArray _variables_read() const override;

@@ -259,25 +259,29 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		// A checkpoint that comes back isn't to save half of a scene.
-		if (machine->begins_again(index) || scene_script.call(SC_NAME("is_putting_back")).booleanize() ||
-				(!saves(action) && scene_script.call(SC_NAME("comes_back_from_elsewhere"), machine).booleanize())) {
+		if (machine->begins_again(index) || scene_script.call(SC_NAME("is_past_first_state"), machine).booleanize()) {
 			machine->finish(index);
-			return;
+		} else if (scene_script.call(SC_NAME("is_putting_back")).booleanize()) {
+			// What it is led to by what it finds there is about the whole scene, not half of it.
+			machine->finish_after(index, SOON,
+					when_heard(machine, action, "Save Game: once all are back",
+							[index](SCMachineBase *m, Object *a) { work_and_tell(m, a, index); }));
+		} else {
+			work_and_tell(machine, action, index);
 		}
+	}
+
+private:
+	/// In the next frame.
+	static constexpr double SOON = 0.001;
+
+	static void work_and_tell(SCMachineBase *machine, Object *action, int index) {
 		const StringName store_in = SC_SETTING(action, store_worked_in);
 		const StringName worked_event = SC_SETTING(action, worked_event),
 						 failed_event = SC_SETTING(action, failed_event);
 		const bool worked = work(machine, action);
 		store(machine, store_in, worked);
 		send_and_finish(machine, index, worked ? worked_event : failed_event);
-	}
-
-private:
-	static bool saves(Object *action) {
-		const int64_t what = SC_SETTING(action, what);
-		return what != SCSaveGameAction::LOAD && what != SCSaveGameAction::DELETE && what != SCSaveGameAction::EXISTS &&
-				what != SCSaveGameAction::LOAD_THE_SCENE;
 	}
 
 	static bool work(SCMachineBase *machine, Object *action) {
@@ -294,12 +298,7 @@ private:
 				return scene_script.call(SC_NAME("save"), machine, scene_path).booleanize();
 			case SCSaveGameAction::LOAD_THE_SCENE:
 				return scene_script.call(SC_NAME("load_into"), machine, scene_path).booleanize();
-			default:
-				if (machine->_core_waits_for_record()) {
-					// It knows little yet.
-					scene_script.call(SC_NAME("save_when_it_is_back"), machine, action, path);
-				}
-				return save_variables(machine, action, path);
+			default: return save_variables(machine, action, path);
 		}
 	}
 };
