@@ -181,25 +181,29 @@ void send_and_finish(SCMachineBase *machine, int index, const StringName &event,
 	}
 }
 
-void warn_of_empty_group(SCMachineBase *machine, const char *asks, const StringName &group) {
-	constexpr double TIME_TO_JOIN = 2;
-	static auto &asked_for = *new SCNameTable<bool>;
-	if (group.is_empty() || !machine->is_inside_tree() || !asked_for.emplace(group, true).second) {
+/// Looks several times: whoever has come may soon be gone again.
+static void warn_unless_somebody_joins(SCMachineBase *machine, const char *asks, const StringName &group, int looks) {
+	constexpr double NOW_AND_THEN = 0.25;
+	if (!machine->is_inside_tree() || machine->get_tree()->get_first_node_in_group(group)) {
 		return;
 	}
-	const auto is_empty = [group](const SCMachineBase *m) {
-		return m->is_inside_tree() && !m->get_tree()->get_first_node_in_group(group);
-	};
-	if (!is_empty(machine)) {
+	if (looks == 0) {
+		say_warning(vformat("%s on %s: nobody is in the group %s, so there is nobody to find. Select whom it is to "
+							"find, and add %s to it in the Node dock, under Groups.",
+				asks, name_of(machine), group, group));
 		return;
 	}
-	call_after(machine, TIME_TO_JOIN, when_called(machine, "Empty group", [=](SCMachineBase *m) {
-		if (is_empty(m)) {
-			say_warning(vformat("%s on %s: nobody is in the group %s, so there is nobody to find. Select whom it is to "
-								"find, and add %s to it in the Node dock, under Groups.",
-					asks, name_of(m), group, group));
-		}
+	call_after(machine, NOW_AND_THEN, when_called(machine, "Empty group", [=](SCMachineBase *m) {
+		warn_unless_somebody_joins(m, asks, group, looks - 1);
 	}));
+}
+
+void warn_of_empty_group(SCMachineBase *machine, const char *asks, const StringName &group) {
+	constexpr int LOOKS_IN_2_SECONDS = 8;
+	static auto &asked_for = *new SCNameTable<bool>;
+	if (!group.is_empty() && machine->is_inside_tree() && asked_for.emplace(group, true).second) {
+		warn_unless_somebody_joins(machine, asks, group, LOOKS_IN_2_SECONDS);
+	}
 }
 
 bool is_new_problem(SCMachineBase *machine, int index, int problem) {

@@ -160,6 +160,13 @@ void set_known_place(const Node *p_node, const Vector2 &p_place) {
 	known_places().of(p_node->get_instance_id()) = {p_place, frame_now()};
 }
 
+/// Whether it hasn't moved since a machine did that. It keeps the velocity with which it slid along others at last.
+bool is_left_standing(const Node *p_node, int64_t p_driven) {
+	const KnownPlace *known = known_places().find(p_node->get_instance_id());
+	return p_driven != NEVER &&
+			(!known || known->frame <= p_driven || known->place == as_seen(p_node, node_position(p_node)));
+}
+
 /// The way since somebody asked last; none when a machine has moved it since, in that frame, which knows the way better. One
 /// that stands is carried by its floor.
 Vector2 way_since_asked(Node *p_node, int64_t p_driven) {
@@ -187,7 +194,8 @@ void look_up_way(Node *p_node) {
 		return;
 	}
 	// Its place is noted in any case: once it stops, only the last of its way counts.
-	const Vector2 speed = as_seen(p_node, velocity_of(p_node)), gone = way_since_asked(p_node, driven);
+	const Vector2 speed = is_left_standing(p_node, driven) ? Vector2() : as_seen(p_node, velocity_of(p_node));
+	const Vector2 gone = way_since_asked(p_node, driven);
 	const Vector2 way = speed.length_squared() > HARDLY ? speed : gone;
 	if (way != Vector2()) {
 		set_heading(id, way);

@@ -238,6 +238,11 @@ TEST_F(AwarenessTest, SaysOnceThatNobodyIsThereToBeFound) {
 			warnings[0].find("Look For Target on Machine: nobody is in the group heroes, so there is nobody to find."),
 			std::string::npos);
 	watch("heroes");
+	watch("passers-by");
+	Node *passing = add("Passing");
+	passing->add_to_group("passers-by");
+	run(1);
+	memdelete(passing);
 	watch("latecomers");
 	run(1);
 	Node *hero = player(Vector2(100, 0));

@@ -1,6 +1,9 @@
 // The core conditions as a running machine asks them: through a Check that keeps the answer.
 #include "machine_stage.h"
 
+#include "world/body_notes.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -256,6 +259,30 @@ TEST_F(CoreConditionsTest, KnowsWhatIsInRange) {
 	EXPECT_FALSE(in_range(2.99, 0));
 	EXPECT_EQ(value("distance"), Variant(3.0)) << "stored whatever the answer";
 	EXPECT_EQ(warnings.size(), 0u);
+}
+
+TEST_F(CoreConditionsTest, TheSmallerAndTheTallerAreInRangeButNobodyOnAnotherFloor) {
+	struct Case {
+		Vector2 away;
+		bool in_range, from_above;
+	};
+	const Case cases[] = {{{1.5, 0}, true, true}, {{1.5, 0.6f}, true, false}, {{1.5, -1}, true, false},
+			{{1.6f, 0}, false, false}, {{0, 2.5}, false, false}, {{1, -3}, false, false}};
+	const Ref<Resource> near = make("SCInRangeCondition", {{"target_variable", "who"}});
+	for (const Case &each : cases) {
+		SCOPED_TRACE(std::to_string(each.away.x) + " " + std::to_string(each.away.y));
+		near->set("closer_than", 1.5);
+		Node3D *other = add<Node3D>("Other");
+		other->set_position(Vector3(each.away.x, each.away.y, 0));
+		EXPECT_EQ(asked(near, {{"who", other}}, add<Node3D>("Guard")), each.in_range);
+
+		near->set("closer_than", 48);
+		CharacterBody2D *flat = add<CharacterBody2D>("Flat"), *guard = add<CharacterBody2D>("FlatGuard");
+		flat->set_position(each.away * 32);
+		EXPECT_EQ(asked(near, {{"who", flat}}, guard), each.from_above);
+		note_seen_from_the_side(guard);
+		EXPECT_EQ(asked(near, {{"who", flat}}, guard), each.in_range);
+	}
 }
 
 // ---- The fast lane ----

@@ -140,6 +140,24 @@ TEST_F(FightingTest, WhoHasRunUpToSomebodyHitsHim) {
 	}
 }
 
+TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
+	for (const float foe_feet : {0.0f, 16.0f}) {
+		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {
+			Node *hero = attacker(worlds[1], {{"aim_at_variable", "foe"}}, {{"foe", Variant()}});
+			machine->call("send_event", "Stop");
+			Node *striking = machine, *foe = fighter(worlds[1], way.x, way.y);
+			striking->call("set_value", "foe", foe);
+			hero->get_child(0)->set("position", Vector2(0, -16));
+			foe->get_child(0)->set("position", Vector2(0, -foe_feet));
+			live(0.1);
+			striking->call("send_event", "Go");
+			EXPECT_EQ(health(foe), 9) << foe_feet << " " << way.x << " " << way.y;
+			memdelete(foe);
+			memdelete(hero);
+		}
+	}
+}
+
 TEST_F(FightingTest, WhoeverIsMeantIsHitOnWhateverLayer) {
 	enum Joins { NOBODY, BODY, HURT_BOX, ABOVE };
 	for (const World &world : arenas) {
@@ -217,6 +235,19 @@ TEST_F(FightingTest, WithoutAnAimItStrikesTheWayItWentLast) {
 	run(0.3);
 	EXPECT_EQ(health(foe), 9);
 	EXPECT_EQ(health(ahead), before) << "where it looks";
+}
+
+TEST_F(FightingTest, WhoSlidAlongAnotherAtLastStrikesTheWayHeWasGoing) {
+	CharacterBody2D *hero = Object::cast_to<CharacterBody2D>(attacker(worlds[1]));
+	machine->call("send_event", "Stop");
+	hero->set_velocity(Vector2(60, 0));
+	Object::cast_to<SCMachineBase>(machine)->core_note_step(
+			hero, (int64_t)Engine::get_singleton()->get_physics_frames());
+	hero->set_velocity(Vector2(0, -60));
+	Node *striking = machine, *foe = fighter(worlds[1], 0.9);
+	live(0.5);
+	striking->call("send_event", "Go");
+	EXPECT_EQ(health(foe), 9);
 }
 
 TEST_F(FightingTest, TurnsToWhomItAimsAtWithinReach) {

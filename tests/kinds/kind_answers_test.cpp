@@ -112,9 +112,9 @@ const Answer unusual[] = {
 				"StringToNumber Swim Swing Switch TakeCover TextToSpeech Timer ToGlobal ToLocal TouchCount "
 				"TouchGesture Translate TravelTo Vector VirtualJoystick WallCling Wander WeaponSway WorldToScreen"},
 		{"has_exit", ALWAYS,
-				"Attack CameraFollow CameraShake ChooseFolder Crouch Dash Drag Drive EventOnCollision EventOnSignal "
-				"Flicker "
-				"ForwardEvents GetValue HeadBob Interaction JoypadConnected LastDevice LookForTarget MouseLook "
+				"Attack CameraFollow CameraShake ChooseFolder ClickToMove Crouch Dash Drag Drive EventOnCollision "
+				"EventOnSignal Flicker ForwardEvents GetValue HeadBob Interaction JoypadConnected LastDevice "
+				"LookForTarget MouseLook "
 				"OffScreenIndicator OptionButton OrbitCamera Patrol PlayRandomSound PlaySound PlaySpriteAnimation Punch "
 				"RebindInput RunTemplate ScreenOrientation SetGravity SetTimeScale SetVisible ShowChoices "
 				"StartDialogue Swim Swing ToggleButton Translate VirtualJoystick WeaponSway"},

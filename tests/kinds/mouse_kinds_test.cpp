@@ -444,6 +444,34 @@ TEST_F(ClickToMoveTest, AHeroWalksWhereTheGroundIsClicked) {
 	EXPECT_EQ(heard(), Words());
 }
 
+TEST_F(ClickToMoveTest, WhoIsLedAwayOnHisWayStandsAsHeComesBack) {
+	hero = add<Node2D>("Hero");
+	play_states(Array::make(state("Walks", Array::make(make(CLICK)), Array::make(transition("HURT", "Stunned"))),
+						state("Stunned", Array(), Array::make(transition("Up", "Walks")))),
+			{{"way", Vector2()}}, hero);
+	const auto sets_out = [&] {
+		click(hero->get_position() + Vector2(200, 0));
+		walk(0.1);
+		EXPECT_EQ(value("way"), Variant(Vector2(1, 0)));
+	};
+	sets_out();
+	machine->call("send_event", "HURT");
+	EXPECT_EQ(value("way"), Variant(Vector2(1, 0))) << "a dash may ask for it";
+	machine->call("send_event", "Up");
+	walk(0.1);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	// So does one who was saved on his way.
+	sets_out();
+	const Array states = machine->call("active_states");
+	const Dictionary doing = machine->call("_core_doing");
+	machine->call("send_event", "HURT");
+	set_value("way", Vector2(1, 0));
+	machine->call("_core_go_on", states, doing);
+	walk(0.1);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	sets_out();
+}
+
 TEST_F(ClickToMoveTest, AButtonOfTheInterfaceSendsNobodyBehindIt) {
 	play_hero();
 	Button *button = add<Button>("Pause");

@@ -117,9 +117,12 @@ Vector3 take_aim(Node *fighter, const Variant &aimed_at, double reach) {
 
 // ---- How tall ----
 
-/// How tall the fighter's body is and how far its middle lies above the origin, as the fighter sees it.
+/// How tall the fighter's body is and where its middle lies, as the fighter sees it.
 struct Stature {
-	double height = 0, middle = 0;
+	double height = 0;
+	Vector3 middle;
+	/// By how much that makes the blow larger.
+	double growth = 0;
 };
 
 float height_in(const Transform2D &space) { return space[1].length(); }
@@ -132,16 +135,25 @@ Stature measure(Body *body, Box box) {
 	if (!(size > 0) || !box_of_shapes(body, box)) {
 		return {};
 	}
-	return {box.size.y / size, place.affine_inverse().xform(box.get_center()).y};
+	return {box.size.y / size, Vector3(0, place.affine_inverse().xform(box.get_center()).y, 0)};
 }
 
-/// Whoever is seen from above has no height, and who isn't known to be seen from the side may have been turned about his feet.
+/// Whoever is seen from above has no height. But when his origin is at his feet, so is that of others, and their bodies lie
+/// above it in the picture, however he has turned: the blow grows to reach as far up as they do.
 Stature stature_of(Node *fighter) {
 	if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(fighter)) {
 		return measure(deep, AABB());
 	}
 	CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(fighter);
-	return flat && is_seen_from_the_side(flat) ? measure(flat, Rect2()) : Stature();
+	if (!flat) {
+		return {};
+	}
+	const Stature stature = measure(flat, Rect2());
+	if (is_seen_from_the_side(flat)) {
+		return stature;
+	}
+	const float up = stature.middle.y, growth = std::abs(up) / 2;
+	return {0, seen_from(flat, Vector2(0, up)) * growth, growth};
 }
 
 // ---- What hangs on the fighter ----
@@ -293,7 +305,7 @@ struct Attack final : SCNativeAction {
 		const Stature stature = stature_of(fighter);
 		// It reaches that far in front of him. He isn't measured, or who is slim would miss whom he has run up to.
 		const double half = 0.5 * (weapon.reach + (is_2d_node(fighter) ? 16.0 : 0.5));
-		box->call(SC_NAME("aim"), half, heading * (float)half + Vector3(0, (float)stature.middle, 0), stature.height);
+		box->call(SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle, stature.height);
 
 		swing.box = box;
 		swing.number = last_swing;

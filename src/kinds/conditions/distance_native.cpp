@@ -1,7 +1,9 @@
 // How the conditions about distances are answered while a machine runs.
 #include "kinds/conditions/distance.h"
 #include "kinds/shapes.h"
+#include "kinds/steering.h"
 #include "sc_machine.h"
+#include "world/body_notes.h"
 #include "world/senses.h"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -68,6 +70,16 @@ bool check_distance(SCMachineBase *machine, Object *condition) {
 	return true;
 }
 
+/// Whoever walks up to somebody stops short of him along the ground, and the middles of a rat and an ogre lie at other heights.
+/// On another floor nobody is near.
+bool is_within(double limit, double distance, const Node *body, const Node *target) {
+	if (distance <= limit) {
+		return true;
+	}
+	const double along_ground = ai_distance(body, node_position(target), is_seen_from_the_side(body));
+	return along_ground <= limit && distance * distance - along_ground * along_ground <= limit * limit;
+}
+
 bool check_in_range(SCMachineBase *machine, Object *condition) {
 	Node *body = node_for_path(machine, SC_SETTING(condition, body_path));
 	const StringName variable = SC_SETTING(condition, target_variable);
@@ -84,7 +96,8 @@ bool check_in_range(SCMachineBase *machine, Object *condition) {
 	store(machine, SC_SETTING(condition, store_distance_in), distance);
 	const double closer_than = number_or_variable(
 			machine, SC_SETTING(condition, closer_than), SC_SETTING(condition, closer_than_variable));
-	return (closer_than <= 0 || distance <= closer_than) && distance >= (double)SC_SETTING(condition, but_further_than);
+	return (closer_than <= 0 || is_within(closer_than, distance, body, target)) &&
+			distance >= (double)SC_SETTING(condition, but_further_than);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 // on the ground or a node; a held button drags the ground goal along; a way round walls is looked up anew a few times a
 // second. One zero is written when the walking ends, and then the variable belongs to the others. Whatever else somebody
 // has written there means that he steers now, and the click is forgotten.
+#include "common/by_object.h"
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/input/click_to_move.h"
@@ -285,6 +286,10 @@ struct ClickToMove final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Dictionary memory = machine->slot(index);
 		memory.clear();
+		const Variant now = machine->get_value(SC_SETTING(action, store_in));
+		if (is_left_from_before(machine, index, now)) {
+			memory[wrote()] = now;
+		}
 		const bool clicked = machine->is_inside_tree() && input_is_held(SC_SETTING(action, button)) &&
 				!is_for_others(machine, action);
 		if (clicked) {
@@ -304,7 +309,28 @@ struct ClickToMove final : SCNativeAction {
 		}
 	}
 
+	void exit(SCMachineBase *machine, Object *action, int index) override {
+		const Variant written = machine->slot(index).get(wrote(), Variant());
+		const bool others_steer = written.get_type() == Variant::NIL;
+		// Whoever stands may be about to get back, from a saved game, the direction in which he walked.
+		if (others_steer || is_steered_by_others(written, Variant())) {
+			left_behind().of(machine->get_instance_id()) = written;
+		}
+	}
+
 private:
+	/// What it wrote last as its state was left, by the machine.
+	static SCByObject<Variant> &left_behind() {
+		static auto *const directions = new SCByObject<Variant>;
+		return *directions;
+	}
+	/// Whoever was led away, saved or sent through a door on his way still has its direction, which is nobody else's.
+	static bool is_left_from_before(SCMachineBase *machine, int index, const Variant &now) {
+		const Variant *left = left_behind().find(machine->get_instance_id());
+		return is_steered_by_others(now, Variant()) &&
+				(!left || machine->begins_again(index) || !is_steered_by_others(now, *left));
+	}
+
 	static void step_if_there(SCMachineBase *machine, Object *action, int index, bool clicked) {
 		if (!machine->is_inside_tree()) {
 			return;
