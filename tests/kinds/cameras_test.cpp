@@ -244,6 +244,75 @@ TEST_F(CameraKindsTest, TheLastToFollowHasTheCamera) {
 	expect_only_placed(camera);
 }
 
+TEST_F(CameraKindsTest, WhoIsSwitchedOffLetsOthersHaveTheCamera) {
+	add<Node2D>("Hero");
+	add<Node2D>("Door")->set_position(Vector2(1000, 0));
+	Camera2D *camera = add<Camera2D>("Camera");
+	follow({{"offset", Vector2()}, {"smoothing", 20}});
+	follow({{"offset", Vector2()}, {"smoothing", 20}, {"follow_path", NodePath("/root/Door")}});
+	const auto expect_at = [&](float p_x) {
+		run(1);
+		EXPECT_NEAR(camera->get_position().x, p_x, 0.1);
+	};
+	expect_at(1000);
+	machine->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	expect_at(0);
+	machine->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	expect_at(1000);
+	machine->call("set_paused", true);
+	expect_at(0);
+}
+
+TEST_F(CameraKindsTest, CirclingAndFollowingTakeTurns) {
+	add<Node3D>("Hero");
+	add<Node3D>("Door")->set_position(Vector3(40, 0, 0));
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 3, 6));
+	const Ref<Resource> circles = make("SCOrbitCameraAction",
+			{{"camera_path", NodePath("/root/Camera")}, {"around_path", NodePath("/root/Hero")}});
+	const Ref<Resource> follows = make("SCCameraFollowAction",
+			{{"camera_path", NodePath("/root/Camera")}, {"follow_path", NodePath("/root/Door")}});
+	for (const bool circles_last : {false, true}) {
+		play(Array::make(circles_last ? follows : circles));
+		Node *first = machine;
+		play(Array::make(circles_last ? circles : follows));
+		run(2);
+		EXPECT_NEAR(camera->get_position().x, circles_last ? 0 : 40, 0.1);
+		memdelete(machine);
+		run(2);
+		EXPECT_NEAR(camera->get_position().x, circles_last ? 40 : 0, 0.1);
+		memdelete(first);
+	}
+}
+
+TEST_F(CameraKindsTest, ATurnedHeroIsSeenByTheCameraBelowHim) {
+	for (const float turned : {0, 90, 180}) {
+		Node3D *hero = add<Node3D>("Hero");
+		hero->set_rotation_degrees(Vector3(0, turned, 0));
+		Camera3D *camera = add<Camera3D>("Camera", hero);
+		camera->set_position(Vector3(0, 4, 6));
+		const auto expect_seen = [&](const char *p_when) {
+			const Vector3 looks = -camera->get_global_basis().get_column(2);
+			EXPECT_LT(looks.distance_to(Vector3(0, 0, -1)), 1e-3) << p_when << ", turned by " << turned;
+		};
+		const Settings below = {{"camera_path", NodePath("/root/Hero/Camera")}};
+		follow(below);
+		run(0.1);
+		expect_seen("at first");
+		memdelete(machine);
+		run(0.1);
+		hero->rotate_y(2);
+		follow(below);
+		run(0.1);
+		expect_seen("after he has turned without it");
+		// Its scene is left.
+		root->remove_child(hero);
+		memdelete(machine);
+		run(0.1);
+		memdelete(hero);
+	}
+}
+
 // ---- Shaking ----
 
 TEST_F(CameraKindsTest, OverlappingShakesPutTheCameraBackOnce) {
@@ -444,6 +513,19 @@ TEST_F(CameraKindsTest, WhoClimbsTheHighestHillIsSeen) {
 		level->erase_cell(Vector2i(x, 0));
 	}
 	EXPECT_EQ(top_with(40), OPEN) << "a hill";
+	for (int x = 0; x < 10; x++) {
+		for (int y = 0; y < 6; y++) {
+			level->set_cell(Vector2i(x, y), x < 3 && y == 3 ? -1 : 0, Vector2i());
+		}
+	}
+	EXPECT_EQ(top_with(40), OPEN) << "flat land, and the camera in a cave";
+	Node *boxes = add("Boxes");
+	solid<StaticBody2D>("Floor", Vector2(100, 90), rectangle(200, 20))->reparent(boxes);
+	StaticBody2D *upper = solid<StaticBody2D>("Upper", Vector2(100, 10), rectangle(200, 20));
+	upper->reparent(boxes);
+	EXPECT_EQ(top_with(40, "/root/Boxes"), 0) << "a room";
+	upper->set_position(Vector2(100, 70));
+	EXPECT_EQ(top_with(95, "/root/Boxes"), OPEN) << "ground in two layers";
 	Control *frame = add<Control>("Frame");
 	frame->set_position(Vector2(0, -64));
 	frame->set_size(Vector2(100, 100));

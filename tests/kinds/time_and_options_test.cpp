@@ -175,17 +175,24 @@ TEST_F(TimeAndOptionsTest, ASlowDownThatIsNoLongerPutBackLeavesNothingInForce) {
 }
 
 TEST_F(TimeAndOptionsTest, AHitStopThatWaitsForItselfSaysSo) {
-	const auto warnings_of = [&](const Settings &p_wait, const char *p_way_out) {
+	const auto warnings_of = [&](const Settings &p_wait, const char *p_way_out, bool p_is_inside = false) {
 		warnings.clear();
-		play_states(
-				Array::make(state("Hit", Array::make(make(SCALE, {{"time_scale", 0}}), make("SCWaitAction", p_wait)),
-									Array::make(transition(p_way_out, "Ready"))),
-						state("Ready", Array())));
+		const Ref<Resource> stop = make(SCALE, {{"time_scale", 0}}), wait = make("SCWaitAction", p_wait);
+		const Ref<Resource> hit = state("Hit", p_is_inside ? Array::make(stop) : Array::make(stop, wait),
+				Array::make(transition(p_way_out, "Ready")));
+		if (p_is_inside) {
+			hit->set("sub_states", Array::make(state("Shown", Array::make(wait))));
+		}
+		play_states(Array::make(hit, state("Ready", Array())));
 		run(12);
 		memdelete(machine);
+		for (const auto &warning : warnings) {
+			EXPECT_NE(warning.find("and Hit still waits"), std::string::npos) << warning;
+		}
 		return warnings.size();
 	};
 	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "FINISHED"), 1u);
+	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "FINISHED", true), 1u) << "waits inside";
 	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "go"), 0u);
 	EXPECT_EQ(warnings_of({{"seconds", 10}, {"real_time", true}}, "FINISHED"), 0u) << "It isn't for ever.";
 }

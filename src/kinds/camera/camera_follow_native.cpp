@@ -1,7 +1,4 @@
 // What Camera Follow does while a machine runs.
-//
-// Of several that want to move a camera, the one that came last does. When its state is left, the one before goes on: each
-// puts a note on the camera, of which the last one shows.
 #include "common/ids.h"
 #include "common/own_memory.h"
 #include "kinds/camera/camera_follow.h"
@@ -68,13 +65,12 @@ void face(Node3D *camera, const Vector3 &target) {
 	camera->look_at(target, up, false);
 }
 
-/// The camera that the action has taken, and what it has put on it.
+/// What the action has put on its camera.
 struct Taken {
-	int64_t camera = 0, note = 0, stands_alone = 0;
+	int64_t lead = 0, stands_alone = 0;
 
 	static void each(auto &&field) {
-		field(SC_NAME("camera"), &Taken::camera);
-		field(SC_NAME("note"), &Taken::note);
+		field(SC_NAME("lead"), &Taken::lead);
 		field(SC_NAME("stands_alone"), &Taken::stands_alone);
 	}
 };
@@ -90,7 +86,9 @@ struct CameraFollow final : SCNativeAction {
 			update(machine, action, index, 0);
 			camera->remove_meta(placed_before());
 		} else if (camera && camera->is_inside_tree()) {
-			take(camera, machine, index);
+			const StringName follow_variable = SC_SETTING(action, follow_variable);
+			const NodePath follow_path = SC_SETTING(action, follow_path);
+			(void)leads(machine, action, index, camera, followed_node(machine, follow_variable, follow_path));
 		}
 		machine->finish(index);
 	}
@@ -118,7 +116,7 @@ struct CameraFollow final : SCNativeAction {
 		if (!camera->is_inside_tree()) {
 			return;
 		}
-		if (!is_last_on(camera, machine, index)) {
+		if (!leads(machine, action, index, camera, followed)) {
 			return;
 		}
 		const bool jumps = !camera->has_meta(placed_before());
@@ -137,24 +135,24 @@ struct CameraFollow final : SCNativeAction {
 	}
 
 private:
-	static void take(Node *camera, SCMachineBase *machine, int index) {
-		const StringName &note = SC_NAME("metadata/tallowmere_followed_by");
-		Taken &taken = machine->memory<Taken>(index);
-		take_off(taken.note);
-		take_off(taken.stands_alone);
-		Node3D *deep = Object::cast_to<Node3D>(camera);
-		taken = {.camera = (int64_t)camera->get_instance_id(),
-				.note = (int64_t)lasts_with_state(machine, index, put_on(camera, note, stays(), COVERS)),
-				.stands_alone = deep ? (int64_t)stand_alone(machine, index, deep) : 0};
-		remake(taken.note, becomes(taken.note));
-	}
 	/// Another camera may have been picked since.
-	static bool is_last_on(Node *camera, SCMachineBase *machine, int index) {
-		const Taken &taken = machine->memory<Taken>(index);
-		if (taken.camera != (int64_t)camera->get_instance_id()) {
-			take(camera, machine, index);
+	static bool leads(SCMachineBase *machine, const Object *action, int index, Node *camera, const Node *followed) {
+		Taken &taken = machine->memory<Taken>(index);
+		const int64_t before = taken.lead;
+		const bool is_last = leads_camera(machine, index, camera, taken.lead);
+		if (taken.lead == before) {
+			return is_last;
 		}
-		return camera->get_meta(SC_NAME("tallowmere_followed_by"), 0) == Variant(taken.note);
+		take_off(taken.stands_alone);
+		taken.stands_alone = 0;
+		if (Node3D *deep = Object::cast_to<Node3D>(camera)) {
+			if (const Node3D *hero = Object::cast_to<Node3D>(followed); hero && !SC_SETTING(action, behind_it)) {
+				const SCHeldOff added = hold_off_added(deep);
+				turn_back(deep, hero, to_vector3(SC_SETTING(action, offset)));
+			}
+			taken.stands_alone = (int64_t)stand_alone(machine, index, deep);
+		}
+		return is_last;
 	}
 
 	/// The variable holds the node, or its instance id.

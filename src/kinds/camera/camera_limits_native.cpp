@@ -1,7 +1,8 @@
 // What Camera Limits does while a machine runs: it measures a level and sets a camera's limits.
 //
 // A level ends where its ground does, to the left, to the right and below. Above, it only does where it has a ceiling: who
-// climbs the highest hill under the open sky is to be seen up there.
+// climbs the highest hill under the open sky is to be seen up there. Below a ceiling is room for somebody; ground is solid all
+// the way down, but for a cave here and there.
 #include "kinds/camera/camera_limits.h"
 #include "kinds/shapes.h"
 #include "world/cameras.h"
@@ -31,7 +32,8 @@ using Area = std::optional<Rect2>;
 
 struct Level {
 	Area area;
-	/// What may be a part of its ceiling.
+	std::vector<Rect2> shapes;
+	/// What may be a part of its ceiling: it has room below.
 	std::vector<Rect2> tops;
 
 	void add(const Area &more) {
@@ -42,7 +44,7 @@ struct Level {
 	void add_solid(const Area &solid) {
 		add(solid);
 		if (solid) {
-			tops.push_back(*solid);
+			shapes.push_back(*solid);
 		}
 	}
 };
@@ -83,8 +85,13 @@ void add_tiles(Level &level, const TileMapLayer *layer) {
 			level.add(area_of_cell(x, y));
 		}
 	}
+	const auto has_tile = [&](int x, int y) { return layer->get_cell_source_id(Vector2i(x, y)) >= 0; };
 	for (int x = first.x; x <= last.x; x++) {
-		if (layer->get_cell_source_id(Vector2i(x, first.y)) >= 0) {
+		int y = first.y;
+		while (y <= last.y && has_tile(x, y)) {
+			y++;
+		}
+		if (y > first.y && y <= last.y) {
 			level.tops.push_back(area_of_cell(x, first.y));
 		}
 	}
@@ -129,11 +136,19 @@ Variant area_of(const Array &arguments) {
 /// Whether solid things close at least half of the level above.
 bool has_ceiling(Level &level) {
 	constexpr float PIXEL = 1;
+	const auto reaches_top = [&](const Rect2 &solid) { return solid.position.y <= level.area->position.y + PIXEL; };
+	for (const Rect2 &shape : level.shapes) {
+		const Vector2 below(shape.get_center().x, shape.get_end().y + PIXEL);
+		const auto fills = [&](const Rect2 &other) { return other.has_point(below); };
+		if (reaches_top(shape) && fills(*level.area) && std::none_of(level.shapes.begin(), level.shapes.end(), fills)) {
+			level.tops.push_back(shape);
+		}
+	}
 	std::sort(level.tops.begin(), level.tops.end(),
 			[](const Rect2 &a, const Rect2 &b) { return a.position.x < b.position.x; });
 	float closed = 0, closed_up_to = level.area->position.x;
 	for (const Rect2 &top : level.tops) {
-		if (top.position.y <= level.area->position.y + PIXEL && top.get_end().x > closed_up_to) {
+		if (reaches_top(top) && top.get_end().x > closed_up_to) {
 			closed += top.get_end().x - std::max(top.position.x, closed_up_to);
 			closed_up_to = top.get_end().x;
 		}

@@ -30,6 +30,9 @@ const StringName &put_key() { return SC_NAME("put"); }
 /// What the wheel has chosen, by the Distance that a state begins with.
 const StringName &zoomed_key() { return SC_NAME("zoomed"); }
 
+/// What the action is known by on its camera.
+const StringName &lead_key() { return SC_NAME("lead"); }
+
 /// On a camera that has circled: its yaw, pitch, pivot and choices of distance, the place where it stood, and its id, since
 /// copies of a node have its notes, too.
 const StringName &orbit_key() { return SC_NAME("tallowmere_orbit"); }
@@ -80,6 +83,7 @@ struct OrbitCamera final : SCNativeAction {
 		Dictionary memory = kept_memory(machine, index);
 		// Who comes back may be somewhere else by now, and isn't to be trailed from there.
 		memory.erase(pivot_key());
+		memory.erase(lead_key());
 		const bool is_new_here = !stands_where_it_was_put(camera, memory) && !go_on(camera, memory);
 		Node3D *orbited = orbited_node(machine, action, camera);
 		if (is_new_here) {
@@ -90,6 +94,7 @@ struct OrbitCamera final : SCNativeAction {
 		}
 		if (is_placed(camera)) {
 			stand_alone(machine, index, camera);
+			(void)leads(machine, index, camera, memory);
 		}
 		const Variant distance = SC_SETTING(action, distance);
 		memory[pitch_key()] = limited_pitch(action, memory[pitch_key()]);
@@ -124,10 +129,14 @@ struct OrbitCamera final : SCNativeAction {
 		if (!is_placed(camera) || !is_placed(orbited)) {
 			return;
 		}
+		Dictionary memory = machine->slot(index);
+		if (!leads(machine, index, camera, memory)) {
+			(void)mouse_moved(machine);
+			return;
+		}
 		SCMachineBase::core_smooth_moved_in_physics(camera);
 		// A recoil or a shake lies over where it stands and looks.
 		const SCHeldOff added = hold_off_added(camera);
-		Dictionary memory = machine->slot(index);
 		turn(machine, action, memory, take_lasting_kicks(camera), delta);
 		place(camera, orbited, action, memory, aim_point(orbited, action, memory, delta));
 		if (!memory.has(put_key())) {
@@ -155,6 +164,13 @@ struct OrbitCamera final : SCNativeAction {
 	}
 
 private:
+	static bool leads(SCMachineBase *machine, int index, Node3D *camera, Dictionary &memory) {
+		int64_t lead = memory.get(lead_key(), 0);
+		const bool is_last = leads_camera(machine, index, camera, lead);
+		memory[lead_key()] = lead;
+		return is_last;
+	}
+
 	/// Also after its machine has come back to the state that it was in.
 	static bool stands_where_it_was_put(const Node3D *camera, const Dictionary &memory) {
 		return is_placed(camera) && memory.has(put_key()) &&

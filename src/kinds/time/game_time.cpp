@@ -179,15 +179,15 @@ void SCSetTimeScaleAction::_bind_methods() {
 			"goes back to the one still in force, and to its normal speed once the last has ended.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_in_force"), &K::_in_force);
-	ClassDB::bind_method(D_METHOD("_warn_standstill", "m", "index"), &K::_warn_standstill);
+	ClassDB::bind_method(D_METHOD("_warn_standstill", "m", "index", "waiting"), &K::_warn_standstill);
 }
 
-void SCSetTimeScaleAction::_warn_standstill(SCMachineBase *m, int index) {
+void SCSetTimeScaleAction::_warn_standstill(SCMachineBase *m, int index, const StringName &waiting) {
 	warn_once(m, index,
 			vformat("Set Time Scale on %s: time stands still, and %s still waits for its end. A clip, a sprite's "
 					"animation and a Wait never end then. Tick Real Time on a Wait, and let the others play before or "
 					"after.",
-					name_of(m), text_of(m ? m->running_state() : Ref<Resource>())));
+					name_of(m), waiting));
 }
 
 String SCSetTimeScaleAction::_summary() const { return vformat("Time runs at %s", number(time_scale)); }

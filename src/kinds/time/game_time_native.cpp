@@ -13,6 +13,8 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <algorithm>
+
 namespace {
 
 // ---- Get Time ----
@@ -154,21 +156,28 @@ private:
 		}
 		const auto look = [index, action_id = action->get_instance_id()](SCMachineBase *waiting) {
 			Object *scales = ObjectDB::get_instance(action_id);
-			if (scales && Engine::get_singleton()->get_time_scale() == 0 && waits_for_time(waiting)) {
-				scales->call(SC_NAME("_warn_standstill"), waiting, index);
+			const Ref<SCMachineState> held = waiting->running_state();
+			if (scales && Engine::get_singleton()->get_time_scale() == 0 && held.is_valid() &&
+					waits_for_time(waiting, *held.ptr())) {
+				scales->call(SC_NAME("_warn_standstill"), waiting, index, held->state_name);
 			}
 		};
 		machine->finish_after(index, LONG, when_called(machine, "Set Time Scale: does time stand still?", look), true);
 	}
 
-	static bool waits_for_time(SCMachineBase *machine) {
-		const Ref<SCMachineState> state = machine->running_state();
-		for (int i = 0; state.is_valid() && i < state->actions.size(); i++) {
-			Object *action = live_object(state->actions[i]);
-			const SCWaitAction *wait = Object::cast_to<SCWaitAction>(action);
-			const bool needs_time = (wait && !wait->real_time) || Object::cast_to<SCPlayAnimationAction>(action) ||
-					Object::cast_to<SCPlaySpriteAnimationAction>(action);
-			if (needs_time && !machine->is_finished(i)) {
+	static bool needs_time(const Object *action) {
+		const SCWaitAction *wait = Object::cast_to<SCWaitAction>(action);
+		return (wait && !wait->real_time) || Object::cast_to<SCPlayAnimationAction>(action) ||
+				Object::cast_to<SCPlaySpriteAnimationAction>(action);
+	}
+
+	/// Whether something in the state, or in those inside it, can't end before time goes on.
+	static bool waits_for_time(SCMachineBase *machine, const SCMachineState &held) {
+		const std::vector<Object *> at_work = machine->actions_at_work();
+		for (const Variant &each : machine->active_states()) {
+			const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(each));
+			const auto is_in_it = [&](Object *action) { return needs_time(action) && state->actions.has(action); };
+			if (held.contains(state) && std::any_of(at_work.begin(), at_work.end(), is_in_it)) {
 				return true;
 			}
 		}
