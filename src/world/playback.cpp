@@ -131,10 +131,10 @@ static bool loops_on(Node *player) {
 	return loops;
 }
 
+bool plays_what_ends(Node *player) { return playback_of(player) == SCPlayback::PLAYING && !loops_on(player); }
+
 bool is_taken(Node *player, const StringName &own) {
-	const SCPlayback now = playback_of(player);
-	return now == SCPlayback::HELD ||
-			(now == SCPlayback::PLAYING && !has_animation_on(player, own) && !loops_on(player));
+	return playback_of(player) == SCPlayback::HELD || (!has_animation_on(player, own) && plays_what_ends(player));
 }
 
 bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation) {

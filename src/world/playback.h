@@ -26,6 +26,9 @@ bool is_at_an_end(Node *player);
 /// for now. It is held, or shows what somebody else has begun and what ends by itself, such as an attack.
 bool is_taken(Node *player, const StringName &own);
 
+/// Whether it plays something that doesn't go round and round.
+bool plays_what_ends(Node *player);
+
 bool is_animated_sprite(const Node *node);
 /// The animated sprite that Self is, or the first one directly under it.
 Node *own_animated_sprite(Node *self);

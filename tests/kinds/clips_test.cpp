@@ -145,6 +145,20 @@ TEST_F(ClipsTest, LegsLeaveABlowAlone) {
 	EXPECT_EQ(playing(), "walk");
 }
 
+TEST_F(ClipsTest, AGuardStandsAgainAfterABlowInsideOfHisState) {
+	const Ref<Resource> on_duty = state("On duty", Array::make(play_animation("idle")));
+	on_duty->set("sub_states",
+			Array::make(state("Ready", Array(), Array::make(transition("hit", "Hit"))),
+					state("Hit", Array::make(play_animation("blow")), Array::make(transition("FINISHED", "Ready")))));
+	play_states(Array::make(on_duty), {}, hero);
+	run(0.1);
+	machine->call("send_event", "hit");
+	run(0.4);
+	EXPECT_EQ(playing(), "blow");
+	run(0.2);
+	EXPECT_EQ(playing(), "idle");
+}
+
 TEST_F(ClipsTest, AStateLastsAsLongAsItsClip) {
 	for (const double rate : {20, 60, 144, 240}) {
 		for (const bool backwards : {false, true}) {

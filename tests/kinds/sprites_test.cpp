@@ -162,6 +162,36 @@ TEST_F(SpritesTest, LegsLeaveABlowAlone) {
 	EXPECT_NE(shown(), "blow");
 }
 
+TEST_F(SpritesTest, LegsWithAStateEachHaveTheSpriteAgain) {
+	const auto legs = [](const char *p_name, const char *p_other) {
+		return state(p_name, Array::make(play_sprite(p_name)), Array::make(transition(p_other, p_other)));
+	};
+	play_states(Array::make(legs("idle", "run"), legs("run", "idle")), {}, hero);
+	Node *const walker = machine;
+	for (const char *meanwhile : {"run", "", "idle"}) {
+		play_until_done(Array::make(play_sprite("blow")), {}, hero);
+		run(0.1);
+		walker->call("send_event", meanwhile);
+		run(0.3);
+		EXPECT_EQ(shown(), "blow") << meanwhile;
+		run(0.2);
+		EXPECT_EQ(shown(), std::string(String(walker->get("current_state").stringify()).utf8().get_data()));
+		EXPECT_TRUE(sprite->is_playing());
+	}
+	play(Array::make(play_sprite("blow")), {}, hero);
+	run(2);
+	EXPECT_EQ(shown(), "blow") << "The state of the dead lasts.";
+
+	// A blow that is broken off gives way at once to what its own machine plays next.
+	play_states(Array::make(state("Hit", Array::make(play_sprite("blow")), Array::make(transition("off", "Off"))),
+						state("Off", Array::make(play_sprite("run")))),
+			{}, hero);
+	run(0.1);
+	machine->call("send_event", "off");
+	run(0.05);
+	EXPECT_EQ(shown(), "run");
+}
+
 TEST_F(SpritesTest, ABlowThatLoopsIsNamed) {
 	const struct {
 		const char *animation;

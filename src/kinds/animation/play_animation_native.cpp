@@ -14,6 +14,7 @@
 #include "world/found_node.h"
 #include "world/own_copies.h"
 #include "world/playback.h"
+#include "world/shared_figure.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animation.hpp>
@@ -254,6 +255,16 @@ struct PlayAnimation final : SCNativeAction {
 	}
 
 private:
+	/// Outside of the action's calls, where it has no memory.
+	static void play_on(SCMachineBase *machine, Object *action) {
+		constexpr int NO_INDEX = -1;
+		Call call(machine, action, NO_INDEX);
+		const StringName clip = SC_SETTING(action, animation_name);
+		if (call.player && call.player->has_animation(clip)) {
+			call.start(clip, call.speed());
+		}
+	}
+
 	/// Answers whether there is an end to wait for.
 	static bool begin(SCMachineBase *machine, Object *action, int index) {
 		Call call(machine, action, index);
@@ -265,7 +276,9 @@ private:
 		call.warn_of_tree();
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty()) {
-			call.follow_movement(when_moving, 0);
+			if (!waits_for_blow(machine, call.player)) {
+				call.follow_movement(when_moving, 0);
+			}
 			return false;
 		}
 		const StringName clip = SC_SETTING(action, animation_name);
@@ -274,6 +287,14 @@ private:
 			return false;
 		}
 		const bool waits = SC_SETTING(action, wait_for_end);
+		if (SC_SETTING(action, loops) || call.player->get_animation(clip)->get_loop_mode() != Animation::LOOP_NONE) {
+			begin_loop(machine, call.player, when_heard(machine, action, "play on after a blow", &play_on));
+			if (waits_for_blow(machine, call.player)) {
+				return false;
+			}
+		} else {
+			begin_blow(machine, call.player);
+		}
 		return call.start(clip, call.speed()) && waits;
 	}
 };

@@ -16,6 +16,7 @@
 #include "world/facings.h"
 #include "world/frames_since.h"
 #include "world/playback.h"
+#include "world/shared_figure.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
@@ -103,7 +104,9 @@ public:
 			warn(SCPlaySpriteAnimationAction::NOT_FORWARDS);
 		}
 		if (const StringName when_moving = SC_SETTING(action, when_moving); !when_moving.is_empty()) {
-			follow_movement(when_moving);
+			if (!waits_for_blow(machine, sprite)) {
+				follow_movement(when_moving);
+			}
 			return false;
 		}
 		const StringName name = chosen(), drawn = drawn_animation(frames, name);
@@ -117,6 +120,14 @@ public:
 		machine->memory<Memory>(index).never_ends = waits && loops;
 		if (loops && !event.is_empty()) {
 			warn(SCPlaySpriteAnimationAction::NEVER_ENDS, name);
+		}
+		if (loops) {
+			begin_loop(machine, sprite, when_heard(machine, action, "play on after a blow", &play_on));
+			if (waits_for_blow(machine, sprite)) {
+				return false;
+			}
+		} else {
+			begin_blow(machine, sprite);
 		}
 		start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
 		if (!waits && !loops && !event.is_empty() && still_here()) {
@@ -157,6 +168,17 @@ private:
 	}
 	bool sprite_is_left() const { return ObjectDB::get_instance(sprite_id); }
 	bool still_here() const { return sprite_is_left() && machine->still_here(); }
+
+	/// Outside of the action's calls, where it has no memory.
+	static void play_on(SCMachineBase *machine, Object *action) {
+		constexpr int NO_INDEX = -1;
+		if (Sprite *found = Object::cast_to<Sprite>(picked_animated_sprite(machine, SC_SETTING(action, sprite_path)))) {
+			Call call(machine, action, NO_INDEX, found);
+			if (const StringName name = call.chosen(); !drawn_animation(call.frames, name).is_empty()) {
+				call.start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
+			}
+		}
+	}
 
 	StringName chosen() const {
 		const Variant name =

@@ -1,0 +1,106 @@
+// Several states that play on one figure; see the header.
+//
+// Each figure has a record of its last blow and of its loops. Nobody takes them out: one counts as long as its machine is in
+// the state that it was begun in. So a blow only needs to be watched while somebody's loop lies under it.
+#include "world/shared_figure.h"
+
+#include "common/callable.h"
+#include "common/names.h"
+#include "common/unloading.h"
+#include "world/playback.h"
+
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace {
+
+struct Begun {
+	uint64_t machine = 0;
+	Ref<Resource> state;
+	Callable play = Callable();
+
+	/// Null when the state has been left.
+	SCMachineBase *still_in_it() const {
+		SCMachineBase *found = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
+		return found && found->is_running() && found->is_in_state(Ref<Resource>(state)) ? found : nullptr;
+	}
+};
+struct Figure {
+	Begun blow;
+	std::vector<Begun> loops;
+
+	/// Forgets those that are over.
+	bool has_loops() {
+		// A machine that is asked may only then enter its state, and begin a loop.
+		for (const Begun &loop : std::exchange(loops, {})) {
+			if (loop.still_in_it()) {
+				loops.push_back(loop);
+			}
+		}
+		return !loops.empty();
+	}
+};
+
+std::unordered_map<uint64_t, Figure> figures;
+
+Figure &figure_of(const Node *player) {
+	static size_t many = 64;
+	if (figures.size() >= many) {
+		std::erase_if(figures, [](const auto &each) { return !ObjectDB::get_instance(each.first); });
+		many = std::max<size_t>(figures.size() * 2, 64);
+	}
+	return figures[player->get_instance_id()];
+}
+
+void watch(Object *teller, const StringName &signal, Node *player);
+
+void go_on_after_blow(Node *player) {
+	Figure &figure = figure_of(player);
+	if (SCMachineBase *striking = figure.blow.still_in_it()) {
+		watch(striking, SC_NAME("state_changed"), player);
+	} else if (plays_what_ends(player)) {
+		// Its state was left before.
+		watch(player, SC_NAME("animation_finished"), player);
+	} else if (playback_of(player) == SCPlayback::ENDED && figure.has_loops()) {
+		Callable(figure.loops.back().play).call();
+	}
+}
+
+/// A state that comes next may have the figure play something itself, so this looks as the frame ends.
+void watch(Object *teller, const StringName &signal, Node *player) {
+	teller->connect(signal, when_called(player, "after a blow", [](Node *figure) { go_on_after_blow(figure); }),
+			Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+}
+
+} // namespace
+
+SC_AT_UNLOADING(shared_figures) { figures.clear(); }
+
+void begin_blow(SCMachineBase *machine, Node *player) {
+	Figure &figure = figure_of(player);
+	figure.blow = {machine->get_instance_id(), machine->running_state()};
+	if (figure.has_loops()) {
+		watch(machine, SC_NAME("state_changed"), player);
+	}
+}
+
+void begin_loop(SCMachineBase *machine, Node *player, const Callable &play) {
+	Figure &figure = figure_of(player);
+	(void)figure.has_loops();
+	figure.loops.push_back({machine->get_instance_id(), machine->running_state(), play});
+}
+
+bool waits_for_blow(SCMachineBase *machine, Node *player) {
+	const Begun &blow = figure_of(player).blow;
+	SCMachineBase *striking = blow.still_in_it();
+	if (!striking || !plays_what_ends(player) ||
+			(striking == machine && blow.state->call(SC_NAME("contains"), machine->running_state()))) {
+		return false;
+	}
+	watch(striking, SC_NAME("state_changed"), player);
+	return true;
+}
