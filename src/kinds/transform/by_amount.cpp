@@ -62,17 +62,17 @@ Variant standing(const Node *node, const NodePath &property) {
 }
 
 /// Where the last change of the property set out and where it would have ended, as seen from where the node is now.
-struct Course {
+struct LastWay {
 	Variant begin, end;
 };
 /// Nothing when somebody else has changed the property since.
-std::optional<Course> last_course(const Dictionary &last, const Variant &stands, const Variant &from) {
+std::optional<LastWay> last_way(const Dictionary &last, const Variant &stands, const Variant &from) {
 	const Variant way = last.get(whole_way(), Variant());
 	if (!is_there(stands, last.get(stands_at(), Variant()), way)) {
 		return std::nullopt;
 	}
 	const Variant end = sum(from, last[to_go()]);
-	return Course{way_between(way, end), end};
+	return LastWay{way_between(way, end), end};
 }
 
 } // namespace
@@ -90,10 +90,11 @@ Variant goal_by_amount(SCMachineBase *machine, int index, const Node *node, cons
 	if (kept.get_type() == (adds_up ? way : goal).get_type()) {
 		goal = adds_up ? sum(from, kept) : kept;
 	} else {
-		const std::optional<Course> course = last_course(last, stands, from);
-		if (course && is_there(goal_of(course->end), course->begin, way_between(course->begin, course->end))) {
-			begin = course->end;
-			goal = course->begin;
+		const std::optional<LastWay> way_back = last_way(last, stands, from);
+		if (way_back &&
+				is_there(goal_of(way_back->end), way_back->begin, way_between(way_back->begin, way_back->end))) {
+			begin = way_back->end;
+			goal = way_back->begin;
 		}
 		memory[whole_way()] = way_between(begin, goal);
 		memory[to_go()] = adds_up ? way_between(from, goal) : goal;
