@@ -45,8 +45,8 @@ static String object_text(const Variant &p_value) {
 	if (const Node *node = Object::cast_to<Node>(object)) {
 		return node->get_name();
 	}
-	if (is_item(object)) {
-		return object->call(SC_NAME("shown_name"));
+	if (Object *item = item_held_in(p_value)) {
+		return item->call(SC_NAME("shown_name"));
 	}
 	if (const Resource *resource = Object::cast_to<Resource>(object)) {
 		const String path = resource->get_path();

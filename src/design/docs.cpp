@@ -108,7 +108,7 @@ static constexpr SCDoc core_docs[] = {
 				"this same template there. The player keeps their health, gold, level, pack and sword from the village "
 				"into the cave and back. Scenes left behind are remembered too, so beaten enemies stay beaten. "
 				"A scene without the player, such as a title, ends the journey: they begin anew, and so do the levels. "
-				"Put them into a map, a film or a game over, too, hidden or with Process Mode Disabled."},
+				"Put the player into a map, a film or a game over, too, hidden or with Process Mode Disabled."},
 		{"SCMachineTemplate", "description", "What this machine does."},
 		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",

@@ -61,7 +61,9 @@ static constexpr SCDoc docs_of_methods[] = {
 
 		{"SCMachineBase", "get_value()",
 				"The value of a variable, or the fallback when the machine has no such variable. A machine that is "
-				"still to enter its first state does so before it answers."},
+				"still to enter its first state does so before it answers. One that has never started, because it "
+				"isn't in the scene or its [member SCMachine.autostart] is off, doesn't know the values of its "
+				"template yet."},
 		{"SCMachineBase", "set_value()",
 				"Gives a variable a value, within its limits. A global variable changes for all machines.\nBefore "
 				"the machine has ever started, this changes what the variable starts with. So a script that spawns an "

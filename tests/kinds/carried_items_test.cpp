@@ -539,6 +539,25 @@ TEST_F(CarriedItemsTest, ChangeWhateverNumberIsSet) {
 	ClassDB::class_call_static("SCMachine", "set_global_value", "speed", Variant());
 }
 
+TEST_F(CarriedItemsTest, ChangeANumberThatIsOnItsWay) {
+	for (const char *kind : {"SCEaseVariableAction", "SCEaseAlongCurveAction"}) {
+		const Ref<Resource> speed_up = make(kind, {{"variable_name", "speed"}, {"to", 200}, {"seconds", 1}});
+		play_states(Array::make(state("Rest", Array(), Array::make(transition("go", "Run"))),
+							state("Run", Array::make(speed_up))),
+				{{"speed", 100.0}}, hero);
+		make(STAT,
+				{{"variable_name", "speed"}, {"change", 1}, {"amount", 2}, {"source", "draught"}, {"for_seconds", 1.5}})
+				->call("enter", machine, 0);
+		machine->call("send_event", "go");
+		run(0.5);
+		EXPECT_NEAR(value("speed"), 300, 10) << kind;
+		run(0.6);
+		EXPECT_EQ(value("speed"), Variant(400.0)) << kind;
+		run(0.6);
+		EXPECT_EQ(value("speed"), Variant(200.0)) << kind;
+	}
+}
+
 TEST_F(CarriedItemsTest, ChangeNumbersForATimeThatBeginsAnew) {
 	const auto add = [&](double p_amount, double p_seconds) {
 		return make(STAT,

@@ -168,6 +168,16 @@ TEST_F(ItemsAtWorkTest, ASwordIsSwappedForAnother) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+TEST_F(ItemsAtWorkTest, WhatIsPickedFromAPackHasAName) {
+	Label *label = add<Label>("Words");
+	be_ready_to(make("SCSetTextAction", {{"node_path", label->get_path()}, {"text", "You take {thing}."}}),
+			{{"thing", Variant()}});
+	for (const Ref<Resource> &each : {sword, stack(sword, 2)}) {
+		again_with(each);
+		EXPECT_EQ(label->get_text(), "You take Sword.");
+	}
+}
+
 // Loot has numbers of its own, and designers pick what it was made from.
 TEST_F(ItemsAtWorkTest, ASwordFromTheLootIsWornWithItsOwnNumbers) {
 	sword->set_path("res://sword.tres");
@@ -185,6 +195,24 @@ TEST_F(ItemsAtWorkTest, ASwordFromTheLootIsWornWithItsOwnNumbers) {
 	EXPECT_EQ(again(), Words{"off: Sword"});
 	EXPECT_EQ(strong->call("get_value", "damage"), Variant(10));
 	EXPECT_EQ(held(), " / 1 Sword");
+}
+
+TEST_F(ItemsAtWorkTest, WhatTheLootGaveIsTakenBackByWhatItWasMadeFrom) {
+	sword->set_path("res://sword.tres");
+	Dictionary numbers;
+	numbers["changes"] = Array::make(3);
+	const Variant found = ClassDB::class_call_static("SCDropLootAction", "with_numbers", sword, numbers);
+	be_ready_to(make(GIVE, {{"item_variable", "thing"}}), {{"damage", 10}, {"thing", Variant()}});
+	for (const Variant &each : {found, Variant(sword), found}) {
+		again_with(each);
+	}
+	Node *taker = machine;
+	be_ready_to(make(GIVE, {{"what", 1}, {"item", sword}, {"machine_path", taker->get_path()}}));
+	// First what is just so.
+	for (const int left : {16, 13, 10, 10}) {
+		again();
+		EXPECT_EQ(taker->call("get_value", "damage"), Variant(left));
+	}
 }
 
 TEST_F(ItemsAtWorkTest, AMachineBesideTheOneWithTheNumbersPutsThingsOn) {

@@ -37,7 +37,7 @@ const MOST_STACKS := 1000000
 			remove_from_group(WORN_ELSEWHERE)
 		_fit_numbers_soon()
 
-# The stacks, in their order. To be read only.
+## The stacks, each an [SCItemStack], in their order. To be read only.
 var held: Array:
 	get:
 		_fill_at_first()
@@ -51,7 +51,7 @@ var _counts := {}
 var _is_to_fit := false
 
 
-# The inventory that a node is, or has right below it. Any means the carried one, if there is one.
+## The inventory that a node is, or has right below it. Any means the carried one, if there is one.
 static func on(node: Node, which := Which.ANY) -> SCInventory:
 	if not node:
 		return null
@@ -69,13 +69,14 @@ static func on(node: Node, which := Which.ANY) -> SCInventory:
 	return worn if which != Which.CARRIED else null
 
 
-# Whether it holds what a character wears.
+## Whether it holds what a character wears.
 func is_worn() -> bool:
 	return not slot_names.is_empty()
 
 
 # ---- What is asked ----
 
+## How many of the item it holds, with those that Drop Loot gave numbers of their own.
 func count(item: Variant) -> int:
 	if not _is_filled:
 		_fill_at_first()
@@ -86,20 +87,22 @@ func count(item: Variant) -> int:
 	return _meant_by(item).reduce(func(sum, stack): return sum + stack.how_many, 0)
 
 
+## Whether it holds so many of the item.
 func has(item: Variant, how_many := 1) -> bool:
 	return count(item) >= how_many
 
 
-# The one that is meant by the item, with numbers of its own, or null.
+## The one that is meant by the item, with numbers of its own, or null.
 func found(item: Variant) -> SCItem:
 	return _meant_by(item)[0].item if has(item) else null
 
 
+## How many stacks it holds.
 func stacks() -> int:
 	return held.size()
 
 
-# Whether no further stack fits in.
+## Whether no further stack fits in.
 func is_full() -> bool:
 	if is_worn():
 		return slot_names.all(func(slot): return worn(slot) != null)
@@ -110,7 +113,7 @@ func _most_stacks() -> int:
 	return mini(slots, MOST_STACKS) if slots > 0 else MOST_STACKS
 
 
-# How many more of the item fit in.
+## How many more of the item fit in.
 func room_for(item: Variant) -> int:
 	if not item is SCItem:
 		return 0
@@ -124,7 +127,7 @@ func room_for(item: Variant) -> int:
 	return room
 
 
-# What is worn in that slot, or null.
+## What is worn in that slot, or null.
 func worn(slot: StringName) -> SCItem:
 	if slot in slot_names:
 		for stack in held:
@@ -135,14 +138,14 @@ func worn(slot: StringName) -> SCItem:
 
 # ---- In and out ----
 
-# Answers how many went in.
+## Puts so many of the item in, as far as they fit. Answers how many went in.
 func add(item: Variant, how_many := 1) -> int:
 	var fitting := clampi(how_many, 0, room_for(item))
 	put_back(item, fitting)
 	return fitting
 
 
-# Takes them all in, also when the slots are full.
+## Puts so many of the item in, also when the slots are full.
 func put_back(item: Variant, how_many := 1) -> void:
 	if not item is SCItem or how_many < 1:
 		return
@@ -161,7 +164,7 @@ func put_back(item: Variant, how_many := 1) -> void:
 	_fit_numbers_soon()
 
 
-# Answers how many came out: those that it had.
+## Takes so many of the item out. Answers how many came out: those that it had.
 func take(item: Variant, how_many := 1) -> int:
 	var taken := clampi(how_many, 0, count(item))
 	if taken == 0:
@@ -180,7 +183,7 @@ func take(item: Variant, how_many := 1) -> int:
 	return taken
 
 
-# Answers how many moved. The rest stays. Each keeps its numbers.
+## Moves so many of the item to another inventory. Answers how many moved. The rest stays. Each keeps its numbers.
 func move_to(other: SCInventory, item: Variant, how_many: int) -> int:
 	if not other or other == self or not has(item):
 		return 0
@@ -193,6 +196,7 @@ func move_to(other: SCInventory, item: Variant, how_many: int) -> int:
 	return moved
 
 
+## Takes everything out.
 func empty() -> void:
 	_is_filled = true
 	_stacks.clear()
@@ -200,7 +204,7 @@ func empty() -> void:
 	_fit_numbers_soon()
 
 
-# By name, by what sort of thing they are, or with the rarest first.
+## Sorts it by name, by what sort of thing they are, or with the rarest first.
 func sort_by(order: SortBy) -> void:
 	_fill_at_first()
 	_stacks.sort_custom(func(one, other): return _comes_before(one, other, order))

@@ -10,10 +10,12 @@ extends Resource
 @export var values: Dictionary[String, Variant] = {}
 
 
+## Whether its Data Definition has that field.
 func has_field(field: String) -> bool:
 	return _defined(field) != null
 
 
+## What the field holds, or null when there is no such field.
 func get_field(field: String) -> Variant:
 	var defined := _defined(field)
 	if not defined:
@@ -22,7 +24,7 @@ func get_field(field: String) -> Variant:
 	return SCMachineAction.fitted_to(defined.starts_as, values[field]) if values.has(field) else defined.new_value()
 
 
-# Returns why the field wasn't changed, or an empty text when it was.
+## Changes a field. Answers why it wasn't changed, or an empty text when it was.
 func set_field(field: String, value: Variant) -> String:
 	var defined := _defined(field)
 	if not defined:
@@ -34,7 +36,7 @@ func set_field(field: String, value: Variant) -> String:
 	return ""
 
 
-# A record that starts out the same and then changes on its own.
+## A record that starts out the same and then changes on its own.
 func own_copy() -> SCData:
 	var copy: SCData = duplicate()
 	copy.values = values.duplicate(true)

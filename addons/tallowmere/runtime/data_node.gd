@@ -8,14 +8,17 @@ extends Node
 		data = value.own_copy() if value else null
 
 
+## Whether its record has that field.
 func has_field(field: String) -> bool:
 	return data != null and data.has_field(field)
 
 
+## What the field of its record holds, or null when there is no such field.
 func get_field(field: String) -> Variant:
 	return data.get_field(field) if data else null
 
 
+## Changes a field of its record. Answers why it wasn't changed, or an empty text when it was.
 func set_field(field: String, value: Variant) -> String:
 	return data.set_field(field, value) if data else "it has no Data picked"
 

@@ -14,6 +14,7 @@ extends Resource
 		return rows
 
 
+## The row with that Resource Name, or null.
 func row_named(name: String) -> SCData:
 	for row in rows:
 		if row and row.resource_name == name:

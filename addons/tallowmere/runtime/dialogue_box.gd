@@ -43,10 +43,12 @@ func _ready() -> void:
 		hide()
 
 
+## Whether somebody talks in it just now.
 func is_talking() -> bool:
 	return _talking
 
 
+## Shows a line with who says it, their picture and the answers to choose from.
 func show_line(speaker: String, words: String, portrait: Texture2D, answers: PackedStringArray, _actor: Variant) -> void:
 	_talking = true
 	_next = Callable()
@@ -72,6 +74,7 @@ func translate_line(speaker: String, words: String, answers: PackedStringArray) 
 		_answers.get_child(i).text = answers[i]
 
 
+## Ends the talk and hides it.
 func close() -> void:
 	_talking = false
 	_next = Callable()

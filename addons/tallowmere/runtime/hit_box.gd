@@ -87,7 +87,7 @@ func _stands_still() -> bool:
 	return swing > 0 and is_instance_valid(machine) and (machine.is_paused() or not machine.can_process())
 
 
-# Makes it this large, with its middle there.
+## Makes it this large, with its middle there.
 func aim(new_size: float, new_offset: Vector3, new_height := 0.0) -> void:
 	size = new_size
 	offset = new_offset

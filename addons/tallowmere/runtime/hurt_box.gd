@@ -54,13 +54,13 @@ func _exit_tree() -> void:
 	_show_again()
 
 
-# The machine that keeps the health, or null.
+## The machine that keeps the health, or null.
 func machine() -> SCMachineBase:
 	return SCMachine.machine_with(self, health_variable)
 
 
-# Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
-# DIED when its health runs out. Answers whether it was hurt at all.
+## Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
+## DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var keeper := machine()
 	if damage <= 0.0 or is_safe():
@@ -136,11 +136,12 @@ func _body() -> Node:
 
 # ---- Safe for a moment ----
 
+## Whether nothing hurts it just now, since it was hit a moment ago.
 func is_safe() -> bool:
 	return _safe != null and _safe.is_valid()
 
 
-# After a hit, and when it gets up again.
+## Makes it safe for its Invincibility Time, as after a hit.
 func be_safe() -> void:
 	if invincibility_time <= 0.0:
 		return

@@ -50,6 +50,7 @@ const VARIED_FROM := &"tallowmere_varied_from"
 @export var use_event := &""
 
 
+## What players call it: its Title, or the name of its file.
 func shown_name() -> String:
 	if title:
 		return title
@@ -78,7 +79,7 @@ func record_name() -> String:
 	return path if path else "item %d" % get_instance_id()
 
 
-# Whether it has numbers of its own. A copy of what has none, such as a potion, is like all others.
+## Whether it has numbers of its own, as Drop Loot gives them. A copy of what has none, such as a potion, is like all others.
 func is_varied() -> bool:
 	return has_meta(VARIED_FROM) and (damage != 0.0 or not changes.is_empty())
 

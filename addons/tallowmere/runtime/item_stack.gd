@@ -7,6 +7,7 @@ extends Resource
 @export_range(1, 100, 1, "or_greater") var how_many := 1
 
 
+## A new stack of so many of the item.
 static func of(item: SCItem, how_many: int) -> SCItemStack:
 	var stack := SCItemStack.new()
 	stack.item = item

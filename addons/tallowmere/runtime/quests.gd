@@ -46,14 +46,17 @@ static func track(quest: Resource, tracked: bool) -> void:
 
 # ---- What is asked ----
 
+## How the quest stands, one of [enum Status].
 static func status_of(quest: Resource) -> int:
 	return _record(quest)[0]
 
 
+## Whether the player follows the quest on the screen.
 static func is_tracked(quest: Resource) -> bool:
 	return _record(quest)[2]
 
 
+## Whether that step of the quest is done. The first is 0.
 static func step_done(quest: Resource, step: int) -> bool:
 	return step < _record(quest)[1]
 

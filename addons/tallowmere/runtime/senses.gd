@@ -85,16 +85,17 @@ func _physics_process(delta: float) -> void:
 
 # ---- What others ask and tell ----
 
+## Whether it has somebody to deal with, seen or not.
 func has_a_target() -> bool:
 	return is_instance_valid(target) and target.is_inside_tree()
 
 
-# Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more.
+## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more.
 func has_lost_it(seconds: float) -> bool:
 	return has_a_target() and not can_see_target and _out_of_sight >= seconds
 
 
-# Looks at once. Whoever hears of what it sees may free it, so it tells last.
+## Looks at once, without waiting for its next look.
 func look_now() -> void:
 	var seen := _look_around()
 	if seen:
@@ -113,7 +114,7 @@ func look_now() -> void:
 		lost.emit()
 
 
-# Somebody tells it of a target, which it doesn't see by that.
+## Tells it of a target, which it doesn't see by that.
 func notice(who: Node) -> void:
 	if not is_instance_valid(who) or not who.is_inside_tree() or who == get_parent():
 		return
@@ -125,7 +126,7 @@ func notice(who: Node) -> void:
 		spotted.emit(who)
 
 
-# A noise, at a Vector2 or Vector3. Who deals with somebody doesn't care.
+## Lets it hear a noise, at a Vector2 or Vector3. Who deals with somebody doesn't care.
 func hear(place: Variant) -> void:
 	if not has_a_target():
 		last_heard_position = place

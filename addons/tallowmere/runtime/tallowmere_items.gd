@@ -79,7 +79,17 @@ static func give(machine: Node, item: SCItem) -> void:
 
 
 static func take_away(machine: Node, item: SCItem) -> void:
-	_undo(machine, _gift(item, _gifts_of(machine, item)))
+	_undo(machine, _last_gift(machine, item))
+
+
+# An item as the designer picked it stands for those that were made from it, too. Those that are just so come first.
+static func _last_gift(machine: Node, item: SCItem) -> String:
+	var last := _gifts_of(machine, item)
+	if last == 0 and not item.is_varied():
+		for change in Stats.all_changes(machine):
+			if _made_by(change[1]).match("gift * %s[*" % item.key()):
+				return _made_by(change[1])
+	return _gift(item, last)
 
 
 static func _gift(item: SCItem, number: int) -> String:

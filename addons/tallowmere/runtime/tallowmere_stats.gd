@@ -6,7 +6,7 @@
 #
 # The game goes on writing the number itself: damage is taken, a level gained. So the record also holds what the number
 # showed after the last change here. Whatever it has gone up or down since counts as part of its start. What Set Variable sets
-# is a new start.
+# is a new start, and so is each step of Ease Variable.
 #
 # Without a machine it is about global numbers, which outlast the machines that have changed them.
 extends RefCounted
@@ -24,6 +24,12 @@ static func add(machine: Node, stat: StringName, source: String, amount: float, 
 static func multiply(machine: Node, stat: StringName, source: String, amount: float, stack := false) -> void:
 	_change(machine, stat, func(record):
 		record.multiplied[source] = amount * (record.multiplied.get(source, 1.0) if stack else 1.0))
+
+
+static func start_of(machine: Node, stat: StringName) -> float:
+	var record: Dictionary = _record_of(machine, stat).duplicate()
+	_count_in(record, _read(machine, stat, stat))
+	return record.start
 
 
 static func set_start(machine: Node, stat: StringName, start: float) -> void:

@@ -3,6 +3,7 @@
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
 #include "kinds/easing.h"
+#include "kinds/items/items.h"
 #include "kinds/shapes.h"
 #include "sc_machine.h"
 
@@ -72,7 +73,8 @@ protected:
 	void set_out(SCMachineBase *machine, Object *action, int index, const Variant &to) const {
 		const StringName variable = SC_SETTING(action, variable_name);
 		const Variant held = machine->get_value(variable, Variant());
-		Way way = {in_kind_of(held, held), Variant(), held.get_type() == Variant::INT};
+		Way way = {
+				in_kind_of(held, value_beneath_changes(machine, variable)), Variant(), held.get_type() == Variant::INT};
 		go_on(machine, index, variable, way);
 		way.goal = in_kind_of(way.from, to);
 		machine->memory<Way>(index) = way;
@@ -111,7 +113,8 @@ private:
 		const double along = seconds > 0 ? std::clamp(way.time / seconds, 0.0, 1.0) : 1;
 		if (const std::optional<double> share = share_of_way(action, along)) {
 			const Variant value = way.value_at(*share, along >= 1);
-			machine->set_value(SC_SETTING(action, variable_name), way.whole ? Variant(nearest_whole(value)) : value);
+			set_beneath_changes(
+					machine, SC_SETTING(action, variable_name), way.whole ? Variant(nearest_whole(value)) : value);
 		}
 		if (along >= 1) {
 			machine->finish(index);

@@ -39,8 +39,18 @@ static bool has_changes(SCMachineBase *p_machine, const StringName &p_number) {
 	return !is_null_or_freed(is_global ? SCMachine::global_value(record) : p_machine->get_value(record));
 }
 
+/// Whether it is a number that shows more or less than it started as.
+static bool is_changed_number(SCMachineBase *p_machine, const StringName &p_variable) {
+	return has_changes(p_machine, p_variable) && is_number(p_machine->get_value(p_variable));
+}
+
+Variant value_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable) {
+	return is_changed_number(p_machine, p_variable) ? stats_script().call(SC_NAME("start_of"), p_machine, p_variable)
+													: p_machine->get_value(p_variable);
+}
+
 void set_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable, const Variant &p_value) {
-	if (is_number(p_value) && has_changes(p_machine, p_variable) && is_number(p_machine->get_value(p_variable))) {
+	if (is_number(p_value) && is_changed_number(p_machine, p_variable)) {
 		stats_script().call(SC_NAME("set_start"), p_machine, p_variable, p_value);
 	} else {
 		p_machine->set_value(p_variable, p_value);

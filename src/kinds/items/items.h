@@ -15,6 +15,8 @@ SCAddonScript &bag_script();
 SCAddonScript &items_script();
 /// Changes of numbers that can be taken back.
 SCAddonScript &stats_script();
+/// What a variable holds, without what boosts and worn things add to it.
+Variant value_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable);
 /// Writes a variable that is set to a new value. Boosts and what is worn go on from there.
 void set_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable, const Variant &p_value);
 /// What lies on the floor of a 2D game.

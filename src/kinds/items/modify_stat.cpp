@@ -9,7 +9,9 @@ void SCModifyStatAction::_bind_methods() {
 	about<K>("Change a number the machine carries under a name, so it can be taken away again later. For example, an "
 			 "item adds 2 to damage, a curse halves speed, or a timed boost ends. The number always holds what it "
 			 "started as, plus every addition, times every multiplication, whatever order they came and went in. What "
-			 "Set Variable sets is a new start, from which the changes go on.");
+			 "Set Variable and Ease Variable set is a new start, from which the changes go on. So don't keep a boosted "
+			 "speed in a variable to put it back after a stun, which would count as its start. Multiply it by 0 while "
+			 "the stun lasts, and Remove that.");
 	setting<&K::variable_name>(
 			"The float or int variable to change, such as damage, speed or fire_delay. For Remove, empty takes the "
 			"changes made under Source off every stat.");

@@ -14,8 +14,8 @@ void SCChangeSceneAction::_bind_methods() {
 			 "ticked takes the player's variables, stats and inventories on to the next scene, standing them at Arrive "
 			 "At, and the scene left behind is remembered for coming back. The screen can fade out and back in, and a "
 			 "loading screen can show while a big level loads. A scene without the player, such as a title, ends the "
-			 "journey: they begin anew, and so do the levels. Put them into a map, a film or a game over, too, hidden "
-			 "or with Process Mode Disabled.");
+			 "journey: they begin anew, and so do the levels. Put the player into a map, a film or a game over, too, "
+			 "hidden or with Process Mode Disabled.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
