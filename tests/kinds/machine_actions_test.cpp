@@ -432,6 +432,29 @@ TEST_F(MachineActionsTest, AllMachinesOfACharacterAreReached) {
 	EXPECT_EQ(now(arms), "Gone");
 }
 
+TEST_F(MachineActionsTest, AMachineHoldsTheRestOfItsOwnCharacter) {
+	enum { START, STOP, RESTART, PAUSE, RESUME };
+	const auto enable = [](int p_what) {
+		return make("SCEnableMachineAction", {{"machine_path", NodePath("..")}, {"what", p_what}});
+	};
+	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.3}});
+	for (const auto &[off, on] : {std::pair{PAUSE, RESUME}, {STOP, START}, {RESTART, RESUME}}) {
+		SCOPED_TRACE(off);
+		Node *legs = play_beside("Hero", Array::make(state("Run", Array()))), *hero = legs->get_parent();
+		play_states(Array::make(hearing("Film", {{"FINISHED", "On"}}, Array::make(enable(off), wait)),
+							hearing("On", {{"FINISHED", "Over"}}, Array::make(enable(on))), state("Over", Array())),
+				{}, hero);
+		run(0.1);
+		EXPECT_EQ((bool)legs->call("is_paused"), off == PAUSE);
+		EXPECT_EQ(now(legs), off == STOP ? "" : "Run");
+		run(0.4);
+		EXPECT_EQ(now(), "Over");
+		EXPECT_FALSE((bool)legs->call("is_paused"));
+		EXPECT_EQ(now(legs), "Run");
+		memdelete(hero);
+	}
+}
+
 TEST_F(MachineActionsTest, EnableMachineWorksOnItsOwnMachine) {
 	enum { START, STOP, RESTART, PAUSE, RESUME };
 	const auto enable = [](int p_what) {

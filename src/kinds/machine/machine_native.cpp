@@ -217,7 +217,12 @@ struct EnableMachine final : SCNativeAction {
 			action->call(SC_NAME("_warn_no_machine"), machine, index);
 			return;
 		}
-		for (const uint64_t id : SCMachine::machines_of_character(node)) {
+		std::vector<uint64_t> picked = SCMachine::machines_of_character(node);
+		// Who holds its own character still has to go on, to let it go again. Who picks itself alone means itself.
+		if (picked.size() > 1) {
+			std::erase(picked, machine->get_instance_id());
+		}
+		for (const uint64_t id : picked) {
 			if (SCMachine *other = node_of<SCMachine>(id)) {
 				set(other, what);
 			}
