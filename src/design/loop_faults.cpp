@@ -1,4 +1,4 @@
-// Loops that spoil each other's count.
+// Loops that spoil each other's count, or take each other's events.
 //
 // A loop counts in a variable, one step for each visit of its state. Another one that counts in the same variable meanwhile
 // starts it anew each time, so that neither ends: a loop on the other one's round, one inside of its state, or one in a
@@ -6,6 +6,8 @@
 //
 // A round begins with an event that the loop sends, but for the one that ends it, and goes on with what the states on its way
 // send themselves. Other events can lead away from it, and say nothing about rounds.
+//
+// A loop's events come first to the state that begins inside of its own. If that is a loop with the same events, it takes them.
 #include "common/names.h"
 #include "design/faults.h"
 #include "design/lists.h"
@@ -20,6 +22,7 @@ namespace {
 struct Loop {
 	const SCMachineState *state;
 	StringName counts_in;
+	PackedStringArray sent;
 	/// Those that begin a round.
 	PackedStringArray events;
 };
@@ -30,9 +33,10 @@ std::vector<Loop> loops_in(const Array &p_all_states) {
 		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
 			const StringName counts_in = action->get(SC_NAME("progress_variable"));
 			if (!counts_in.is_empty() && !action->disabled) {
-				PackedStringArray events = action->events_sent();
+				const PackedStringArray sent = action->events_sent();
+				PackedStringArray events = sent;
 				events.erase(action->get(SC_NAME("done_event")));
-				loops.push_back({state, counts_in, events});
+				loops.push_back({state, counts_in, sent, events});
 			}
 		}
 	}
@@ -105,10 +109,28 @@ bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, c
 	return false;
 }
 
+void add_taken_event(const Loop &p_outer, const Loop &p_inner, PackedStringArray &r_faults) {
+	if (!p_outer.state->inner_starts().has(p_inner.state)) {
+		return;
+	}
+	for (const SCMachineTransition *transition : live_in<SCMachineTransition>(p_inner.state->transitions)) {
+		if (p_outer.sent.has(transition->event) && p_inner.sent.has(transition->event)) {
+			r_faults.push_back(vformat("%s takes the %s of %s for its own. Give each loop events of its own.",
+					p_inner.state->state_name, transition->event, p_outer.state->state_name));
+			return;
+		}
+	}
+}
+
 } // namespace
 
 void add_loop_faults(const Array &p_all_states, PackedStringArray &r_faults) {
 	const std::vector<Loop> loops = loops_in(p_all_states);
+	for (const Loop &outer : loops) {
+		for (const Loop &inner : loops) {
+			add_taken_event(outer, inner, r_faults);
+		}
+	}
 	for (size_t i = 0; i < loops.size(); i++) {
 		for (size_t k = i + 1; k < loops.size(); k++) {
 			const Loop *outer = &loops[i], *inner = &loops[k];

@@ -117,11 +117,12 @@ void stand_a_hair_aside(Node *p_new) {
 	}
 }
 
-/// A damage number in a level, not a menu that fills the screen.
+/// A damage number in a level, not a menu that fills the screen. Under the root of a scene, it stands in the level,
+/// whatever that root is.
 static bool stands_by_itself(const Control *p_control, const Node *p_parent) {
 	const bool is_anchored = p_control->get_anchor(SIDE_LEFT) != 0 || p_control->get_anchor(SIDE_TOP) != 0 ||
 			p_control->get_anchor(SIDE_RIGHT) != 0 || p_control->get_anchor(SIDE_BOTTOM) != 0;
-	return !is_anchored && Object::cast_to<Node2D>(p_parent);
+	return !is_anchored && (Object::cast_to<Node2D>(p_parent) || p_parent == scene_around(p_parent));
 }
 
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
@@ -153,7 +154,7 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 		}
 	} else if (Control *control = Object::cast_to<Control>(p_node); control && stands_by_itself(control, p_parent)) {
 		const bool is_turned = p_place.get_type() == Variant::TRANSFORM2D;
-		if (is_turned || is_vector(p_place)) {
+		if (is_turned || (is_vector(p_place) && !Object::cast_to<Node3D>(p_parent))) {
 			const Vector2 place = is_turned ? Transform2D(p_place).get_origin() : to_vector2(p_place);
 			control->set_position(space_of_parent(control, p_parent).affine_inverse().xform(place));
 		}

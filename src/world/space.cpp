@@ -21,6 +21,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
@@ -88,25 +89,33 @@ Node *node_that_counts(const Variant &thing, const StringName &group) {
 	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
 }
 
-void wake(RigidBody2D *body) { body->set_sleeping(false); }
-
-/// Godot's own physics puts a body to sleep again that is slower than 0.1 m/s after its first step, as light ones are, and all
-/// in short steps.
-void wake(RigidBody3D *body) {
-	constexpr float AWAKE = 0.11f;
+/// Godot's own physics puts a body to sleep again that is slower than this after its first step, as light ones are, and all in
+/// short steps.
+template <typename Server, typename Body, typename V>
+static void wake_for_good(Body *body, const V &down, float asleep) {
 	body->set_sleeping(false);
-	const Vector3 velocity = body->get_linear_velocity();
-	if (has_jolt() || !is_in_a_space(body) || body->is_freeze_enabled() || velocity.length() >= AWAKE) {
+	const float awake = asleep * 1.1f;
+	const V velocity = body->get_linear_velocity();
+	if (!is_in_a_space(body) || body->is_freeze_enabled() || velocity.length() >= awake) {
 		return;
 	}
-	Vector3 gravity = PhysicsServer3D::get_singleton()->body_get_direct_state(body->get_rid())->get_total_gravity();
-	if (gravity == Vector3()) {
+	V gravity = Server::get_singleton()->body_get_direct_state(body->get_rid())->get_total_gravity();
+	if (gravity == V()) {
 		// A body that had no weight until now still tells of none.
-		gravity = Vector3(0, -1, 0) * (float)(default_gravity(false) * body->get_gravity_scale());
+		gravity = down * (float)(default_gravity(std::is_same_v<V, Vector2>) * body->get_gravity_scale());
 	}
 	const float step = gravity.length() / (float)Engine::get_singleton()->get_physics_ticks_per_second();
-	if (step > 0 && step < AWAKE) {
-		body->set_linear_velocity(velocity + gravity.normalized() * AWAKE);
+	if (step > 0 && step < awake) {
+		body->set_linear_velocity(velocity + gravity.normalized() * awake);
+	}
+}
+
+void wake(RigidBody2D *body) { wake_for_good<PhysicsServer2D>(body, Vector2(0, 1), 2); }
+void wake(RigidBody3D *body) {
+	if (has_jolt()) {
+		body->set_sleeping(false);
+	} else {
+		wake_for_good<PhysicsServer3D>(body, Vector3(0, -1, 0), 0.1f);
 	}
 }
 

@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/resource_format_loader.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
@@ -86,6 +87,22 @@ TEST_F(ChangingScenesTest, ASceneThatIsntThereLeavesTheGameAsItIs) {
 	machine->call("start");
 	EXPECT_EQ(heard(), Words({"LoadFailed"}));
 	memdelete(machine);
+}
+
+TEST_F(ChangingScenesTest, ADamageNumberStandsOverTheEnemyWhateverTheRoot) {
+	const Ref<PackedScene> number = packed(memnew(Label));
+	for (const char *kind : {"Node2D", "Node", "Control"}) {
+		Node *level = Object::cast_to<Node>(ClassDB::instantiate(kind));
+		put("Enemy", level, Vector2(400, 250));
+		const CharString path = vformat("res://%s.tscn", kind).utf8();
+		file(path.get_data(), level);
+		change(path.get_data());
+		play(Array::make(make("SCInstantiateAction", {{"scene", number}, {"store_in", "made"}})), {{"made", Variant()}},
+				in_scene("Enemy"));
+		const Control *made = Object::cast_to<Control>(value("made").get_validated_object());
+		ASSERT_TRUE(made);
+		EXPECT_EQ(made->get_global_position(), Vector2(400, 250)) << kind;
+	}
 }
 
 TEST_F(ChangingScenesTest, NobodyGoesOnWithNodesOfTheOldScene) {

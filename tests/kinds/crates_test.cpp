@@ -135,6 +135,19 @@ TEST_F(CratesTest, TheyGoAlongOnALift) {
 	}
 }
 
+TEST_F(CratesTest, LightOnesFallIn2dInShortSteps) {
+	for (const int ticks : {60, 120, 240}) {
+		Engine::get_singleton()->set_physics_ticks_per_second(ticks);
+		StaticBody2D *floor = solid<StaticBody2D>("Floor", Vector2(0, 20), rectangle(200, 20));
+		RigidBody2D *crate = crate_2d();
+		crate->set_gravity_scale(0.17);
+		EXPECT_GT(moved(crate, 1, [&] { act("SCSetCollisionAction", floor); }), 50) << ticks;
+		memdelete(crate);
+		memdelete(floor);
+	}
+	Engine::get_singleton()->set_physics_ticks_per_second(60);
+}
+
 TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
 	const auto on = [this](Node *p_floor, const char *p_kind, const Settings &p_settings, double p_gravity = 1) {
 		RigidBody3D *crate = crate_3d(Vector3(1, 2.51f, 1));

@@ -302,6 +302,21 @@ TEST_F(DrivingTest, AVehicleThatWasFrozenDrivesOn) {
 	EXPECT_GT(car->get_position().distance_to(held_at), 1);
 }
 
+TEST_F(DrivingTest, UnfreezeLeavesTheLocksOfTheDesigner) {
+	enum { FREEZE, UNFREEZE };
+	VehicleBody3D *bike = solid<VehicleBody3D>("Bike", Vector3(), box({1, 1, 2}));
+	bike->set("axis_lock_angular_z", true);
+	// Frozen twice, for a time and for good: what was found first counts.
+	for (const auto &[change, seconds, is_held] :
+			{std::tuple(UNFREEZE, 0.0, false), {FREEZE, 0.1, true}, {FREEZE, 0.0, true}, {FREEZE, 0.0, true},
+					{UNFREEZE, 0.0, false}, {FREEZE, 9.0, true}, {UNFREEZE, 0.0, false}}) {
+		play(Array::make(make("SCFreezeAction", {{"change", change}, {"for_seconds", seconds}})), {}, bike);
+		run(0.05);
+		EXPECT_EQ((bool)bike->get("axis_lock_linear_x"), is_held) << change << seconds;
+		EXPECT_TRUE((bool)bike->get("axis_lock_angular_z")) << change << seconds;
+	}
+}
+
 TEST_F(DrivingTest, EachCarTurnsItsOwnWheelsAndLeans) {
 	floor();
 	CharacterBody3D *car = kart();

@@ -354,6 +354,35 @@ TEST_F(LogicActionsTest, LoopsThatKeepEachOtherFromEndingAreNamed) {
 	}
 }
 
+TEST_F(LogicActionsTest, ALoopThatTakesTheEventsOfTheOneAroundItIsNamed) {
+	for (const bool share : {true, false}) {
+		const char *again = share ? "Again" : "Foe again", *done = share ? "Done" : "Foes done";
+		const Ref<Resource> foes = state("Foes",
+				Array::make(make("SCRepeatAction",
+						{{"times", 2}, {"progress_variable", "foe"}, {"again_event", again}, {"done_event", done}})),
+				Array::make(transition(again, "Foe"), transition(done, "Next")));
+		const Ref<Resource> foe = state("Foe",
+				Array::make(make("SCSetVariableAction", {{"variable_name", "made"}, {"operation", 1}, {"value", 1}})),
+				Array::make(transition("FINISHED", "Foes")));
+		const Ref<Resource> next = state("Next", Array::make(make("SCSendEventAction", {{"event_name", "Next"}})));
+		const Ref<Resource> waves = state("Waves", Array::make(make("SCRepeatAction", {{"times", 3}})),
+				Array::make(transition("Next", "Waves"), transition("Done", "End")));
+		waves->set("sub_states", Array::make(foes, foe, next));
+		new_machine({{"states", Array::make(waves, state("End", Array()))}, {"initial_state", waves},
+				{"variables", Array::make(variable("made", 0))}});
+		EXPECT_EQ(Object::cast_to<SCMachine>(machine)->_get_configuration_warnings(),
+				share ? PackedStringArray(
+								{"Foes takes the Again of Waves for its own. Give each loop events of its own."})
+					  : PackedStringArray());
+		if (!share) {
+			root->add_child(machine);
+			run(0.2);
+			EXPECT_EQ(value("made"), Variant(6));
+		}
+		memdelete(machine);
+	}
+}
+
 TEST_F(LogicActionsTest, SequenceSendsItsEventsInTurn) {
 	const Array attacks = Array::make("Bite", "Claw");
 	EXPECT_EQ(visits(5, "SCSequenceAction", {{"events", attacks}}), (Words{"Bite", "Claw", "Bite", "Claw", "Bite"}));

@@ -16,13 +16,23 @@ const StringName &gravity_before() { return SC_NAME("metadata/_tallowmere_gravit
 /// In Godot's own physics, the wheels of a car divide by its mass, which a frozen body hasn't. So it is held by its axes. Jolt
 /// freezes cars rightly, and refuses to lock all axes.
 bool loses_its_place_frozen(Node *node) { return Object::cast_to<VehicleBody3D>(node) && !has_jolt(); }
-template <typename F>
-void for_each_lock(F &&act) {
+/// While it is: the locks that were open before, since a designer may have closed some.
+const StringName &locks_closed() { return SC_NAME("metadata/_tallowmere_locks"); }
+PackedStringArray locks_to_close(const Node *node) {
+	const Variant closed = at_rest(node, locks_closed());
+	if (closed.get_type() != Variant::NIL) {
+		return closed;
+	}
+	PackedStringArray open;
 	for (const char *way : {"linear", "angular"}) {
 		for (const char *axis : {"x", "y", "z"}) {
-			act(vformat("axis_lock_%s_%s", way, axis));
+			const String lock = vformat("axis_lock_%s_%s", way, axis);
+			if (!(bool)at_rest(node, lock)) {
+				open.push_back(lock);
+			}
 		}
 	}
+	return open;
 }
 
 struct Freeze final : SCNativeAction {
@@ -47,14 +57,22 @@ struct Freeze final : SCNativeAction {
 		switch ((SCFreezeAction::Change)(int)SC_SETTING(action, change)) {
 			case SCFreezeAction::FREEZE:
 				if (loses_its_place_frozen(node)) {
-					for_each_lock([&](const StringName &lock) { make(lock, true); });
+					const PackedStringArray open = locks_to_close(node);
+					make(locks_closed(), open);
+					for (const String &lock : open) {
+						make(lock, true);
+					}
 				} else {
 					make(SC_NAME("freeze"), true);
 				}
 				break;
 			case SCFreezeAction::UNFREEZE:
 				if (loses_its_place_frozen(node)) {
-					for_each_lock([&](const StringName &lock) { make(lock, false); });
+					const PackedStringArray closed = node->get(locks_closed());
+					for (const String &lock : closed) {
+						make(lock, false);
+					}
+					make(locks_closed(), Variant());
 				}
 				make(SC_NAME("freeze"), false);
 				break;
