@@ -105,12 +105,13 @@ Variant goal_by_amount(SCMachineBase *machine, int index, const Node *node, cons
 	return goal;
 }
 
-void note_way_to_go(Dictionary memory, const Node *node, const Variant &now, const Variant &goal) {
+void note_way_to_go(const Dictionary &memory, const Node *node, const Variant &now, const Variant &goal) {
 	if (!memory.has(to_go())) {
 		return;
 	}
 	if (const Variant way = way_between(now, goal); way.get_type() != Variant::NIL) {
-		memory[to_go()] = way;
-		memory[stands_at()] = standing(node, memory[property_key()]);
+		Dictionary noted = memory;
+		noted[to_go()] = way;
+		noted[stands_at()] = standing(node, noted[property_key()]);
 	}
 }

@@ -18,4 +18,4 @@ class SCMachineBase;
 Variant goal_by_amount(SCMachineBase *machine, int index, const Node *node, const NodePath &property,
 		const Variant &from, const std::function<Variant(const Variant &)> &goal_of);
 /// To be told to the action's memory whenever it has changed the node. Nothing is noted of other changes than by an amount.
-void note_way_to_go(Dictionary memory, const Node *node, const Variant &now, const Variant &goal);
+void note_way_to_go(const Dictionary &memory, const Node *node, const Variant &now, const Variant &goal);

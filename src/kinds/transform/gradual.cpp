@@ -26,7 +26,7 @@ Variant value_at(const Dictionary &memory, double share) {
 
 } // namespace
 
-void SCGradualAction::put_share(Node *node, double share, Dictionary memory) const {
+void SCGradualAction::put_share(Node *node, double share, const Dictionary &memory) const {
 	const Variant value = value_at(memory, share);
 	put_without_kicks(node, value, memory);
 	note_way_to_go(memory, node, value, memory[SC_NAME("goal")]);

@@ -29,7 +29,7 @@ struct SCGradualAction : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override;
 
 	/// Makes the node what the change has come to at this share of it, from 0 to exactly 1.
-	void put_share(Node *node, double share, Dictionary memory) const;
+	void put_share(Node *node, double share, const Dictionary &memory) const;
 	/// Makes the node this. The kicks that are on it stay on it.
 	void put_without_kicks(Node *node, const Variant &value, const Dictionary &memory) const;
 
