@@ -20,15 +20,22 @@ namespace {
 
 struct Begun {
 	uint64_t machine = 0;
-	Ref<Resource> state;
+	/// Its id, since a design that is let go of must go, or the engine takes an old one for a new file's.
+	uint64_t state_id = 0;
 	Callable play = Callable();
 
+	Ref<Resource> state() const { return Object::cast_to<Resource>(ObjectDB::get_instance(state_id)); }
 	/// Null when the state has been left.
 	SCMachineBase *still_in_it() const {
 		SCMachineBase *found = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
-		return found && found->is_running() && found->is_in_state(Ref<Resource>(state)) ? found : nullptr;
+		const Ref<Resource> begun_in = state();
+		return found && found->is_running() && begun_in.is_valid() && found->is_in_state(begun_in) ? found : nullptr;
 	}
 };
+Begun begun_by(SCMachineBase *machine, const Callable &play = Callable()) {
+	const Ref<Resource> state = machine->running_state();
+	return {machine->get_instance_id(), state.is_valid() ? state->get_instance_id() : 0, play};
+}
 struct Figure {
 	Begun blow;
 	std::vector<Begun> loops;
@@ -82,7 +89,7 @@ SC_AT_UNLOADING(shared_figures) { figures.clear(); }
 
 void begin_blow(SCMachineBase *machine, Node *player) {
 	Figure &figure = figure_of(player);
-	figure.blow = {machine->get_instance_id(), machine->running_state()};
+	figure.blow = begun_by(machine);
 	if (figure.has_loops()) {
 		watch(machine, SC_NAME("state_changed"), player);
 	}
@@ -91,14 +98,14 @@ void begin_blow(SCMachineBase *machine, Node *player) {
 void begin_loop(SCMachineBase *machine, Node *player, const Callable &play) {
 	Figure &figure = figure_of(player);
 	(void)figure.has_loops();
-	figure.loops.push_back({machine->get_instance_id(), machine->running_state(), play});
+	figure.loops.push_back(begun_by(machine, play));
 }
 
 bool waits_for_blow(SCMachineBase *machine, Node *player) {
 	const Begun &blow = figure_of(player).blow;
 	SCMachineBase *striking = blow.still_in_it();
 	if (!striking || !plays_what_ends(player) ||
-			(striking == machine && blow.state->call(SC_NAME("contains"), machine->running_state()))) {
+			(striking == machine && blow.state()->call(SC_NAME("contains"), machine->running_state()))) {
 		return false;
 	}
 	watch(striking, SC_NAME("state_changed"), player);

@@ -162,6 +162,19 @@ TEST_F(SpritesTest, LegsLeaveABlowAlone) {
 	EXPECT_NE(shown(), "blow");
 }
 
+TEST_F(SpritesTest, ADesignGoesWithItsLastMachine) {
+	for (const char *animation : {"blow", "run"}) {
+		Ref<Resource> action = play_sprite(animation);
+		const uint64_t id = action->get_instance_id();
+		play(Array::make(action), {}, hero);
+		action.unref();
+		run(0.1);
+		memdelete(machine);
+		machine = nullptr;
+		EXPECT_FALSE(ObjectDB::get_instance(id)) << animation;
+	}
+}
+
 TEST_F(SpritesTest, LegsWithAStateEachHaveTheSpriteAgain) {
 	const auto legs = [](const char *p_name, const char *p_other) {
 		return state(p_name, Array::make(play_sprite(p_name)), Array::make(transition(p_other, p_other)));
