@@ -1,8 +1,8 @@
 // What goes on with the game's time for a machine; see the header.
 #include "common/timed_work.h"
 
-#include "common/ids.h"
 #include "common/callable.h"
+#include "common/ids.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
 

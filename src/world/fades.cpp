@@ -2,9 +2,9 @@
 #include "world/fades.h"
 
 #include "common/by_object.h"
+#include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/names.h"
-#include "common/callable.h"
 #include "common/unloading.h"
 #include "sc_native_actions.h"
 #include "world/passing.h"

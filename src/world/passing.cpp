@@ -4,10 +4,10 @@
 // of it to the thing.
 #include "world/passing.h"
 
+#include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
-#include "common/callable.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "world/changed_things.h"

@@ -95,10 +95,11 @@ void begin_blow(SCMachineBase *machine, Node *player) {
 	}
 }
 
-void begin_loop(SCMachineBase *machine, Node *player, const Callable &play) {
+bool begin_loop(SCMachineBase *machine, Node *player, const Callable &play) {
 	Figure &figure = figure_of(player);
 	(void)figure.has_loops();
 	figure.loops.push_back(begun_by(machine, play));
+	return !waits_for_blow(machine, player);
 }
 
 bool waits_for_blow(SCMachineBase *machine, Node *player) {

@@ -10,7 +10,8 @@ using namespace godot;
 
 /// The action begins a blow on the AnimationPlayer or animated sprite.
 void begin_blow(SCMachineBase *machine, Node *player);
-/// The action begins a loop, which is on the figure as long as its state lasts. play: has it play again after a blow.
-void begin_loop(SCMachineBase *machine, Node *player, const Callable &play);
+/// The action begins a loop, which is on the figure as long as its state lasts. play: has it play again after a blow. Answers
+/// whether it may be seen at once.
+bool begin_loop(SCMachineBase *machine, Node *player, const Callable &play);
 /// Whether another state's blow is still to be seen. One further in than that has the figure at once.
 bool waits_for_blow(SCMachineBase *machine, Node *player);

@@ -288,8 +288,7 @@ private:
 		}
 		const bool waits = SC_SETTING(action, wait_for_end);
 		if (SC_SETTING(action, loops) || call.player->get_animation(clip)->get_loop_mode() != Animation::LOOP_NONE) {
-			begin_loop(machine, call.player, when_heard(machine, action, "play on after a blow", &play_on));
-			if (waits_for_blow(machine, call.player)) {
+			if (!begin_loop(machine, call.player, when_heard(machine, action, "play on after a blow", &play_on))) {
 				return false;
 			}
 		} else {

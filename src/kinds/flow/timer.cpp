@@ -46,7 +46,6 @@ void SCTimerAction::_warn_no_variable(SCMachineBase *m, int index) {
 void SCTimerAction::_warn_another(SCMachineBase *m, int index, const StringName &shared) {
 	warn_once(m, index,
 			vformat("Timer on %s: another Timer runs at the same time and has %s, too, so one ends the other. Give "
-					"each a "
-					"Variable Name and a Finished Event of its own.",
+					"each a Variable Name and a Finished Event of its own.",
 					name_of(m), shared));
 }

@@ -24,8 +24,7 @@ void SCDropItemAction::_bind_methods() {
 	setting<&K::at_path>("Where it lands. Empty drops it at the node this machine works on.");
 	setting<&K::offset>(anything(Variant::VECTOR3),
 			"How far from there it lands, in the world's directions. Two numbers in a 2D game, three in a 3D one. 0 "
-			"drops it into "
-			"the hands of whoever takes things by touching them.");
+			"drops it into the hands of whoever takes things by touching them.");
 	setting<&K::store_pickup_in>(
 			"Store the dropped pickup in this variable, so a later action can move it or watch it. Empty stores "
 			"nothing.");

@@ -122,8 +122,7 @@ public:
 			warn(SCPlaySpriteAnimationAction::NEVER_ENDS, name);
 		}
 		if (loops) {
-			begin_loop(machine, sprite, when_heard(machine, action, "play on after a blow", &play_on));
-			if (waits_for_blow(machine, sprite)) {
+			if (!begin_loop(machine, sprite, when_heard(machine, action, "play on after a blow", &play_on))) {
 				return false;
 			}
 		} else {
