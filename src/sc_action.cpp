@@ -5,7 +5,9 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
+#include "common/warnings.h"
 #include "common/words.h"
+#include "design/faults.h"
 #include "design/inspector.h"
 #include "design/settings.h"
 #include "sc_machine_base.h"
@@ -345,6 +347,10 @@ PackedStringArray SCMachineAction::names_in(const String &words) {
 	return names;
 }
 
+void SCMachineAction::_complain(SCMachineBase *m, int index, const String &said) const {
+	const String start = vformat("%s on %s", title_of(this), name_of(m));
+	warn_once(m, index, start + (said.begins_with(" ") ? said : ": " + said));
+}
 String SCMachineAction::not_picked() { return ::not_picked(); }
 String SCMachineAction::property_in_line(const StringName &property) { return ::property_in_line(property); }
 String SCMachineAction::name_in_line(const NodePath &path, const String &otherwise) {

@@ -169,6 +169,12 @@ public:
 
 	// ---- Words ----
 
+	/// Warns once: complain(m, index, "Limit is %d. Set it to 1 or more.", limit) says "Raycast All on Door: " before it.
+	/// Words that begin with a space go on from the machine's name.
+	template <typename... Args>
+	void complain(SCMachineBase *m, int index, const String &words, const Args &...args) const {
+		_complain(m, index, vformat(words, args...));
+	}
 	static String name_in_line(const NodePath &path, const String &otherwise = "Self");
 	static String kind_in_words(const Variant &value);
 	static String text_of(const Variant &value);
@@ -239,6 +245,7 @@ protected:
 	void set_starting_values() {}
 
 private:
+	void _complain(SCMachineBase *m, int index, const String &said) const;
 	TypedArray<StringName> used_variables;
 	bool knows_used_variables = false;
 	/// A run mode that was loaded before the script that it is for; -1 for none.

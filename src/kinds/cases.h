@@ -1,7 +1,7 @@
 // Actions that send one of several events: a list of cases, the event of each beside it, and one event for none of them.
 #pragma once
 
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 // ---- For the kinds ----
 

@@ -39,8 +39,8 @@
 //
 // ---- What it does ----
 //
-// An implementation starts from shapes.h, which has what many of them do alike. What it asks about the things of a game has
-// one home in src/world, so that all kinds go by the same answer:
+// An implementation starts from action_shapes.h, which has what many of them do alike. What it asks about the things of a
+// game has one home in src/world, so that all kinds go by the same answer:
 //
 //     what a thing is like at rest, and what passes on it    passing.h; added_pose.h for its place, fades.h for how it shows
 //     where it looks, and which way it went last             facing.h, body_notes.h

@@ -2,7 +2,7 @@
 #include "kinds/steering.h"
 
 #include "common/twins.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_fast_lane.h"
 #include "world/agents.h"
 #include "world/bodies.h"
@@ -10,7 +10,7 @@
 #include "world/characters.h"
 #include "world/facing.h"
 #include "world/senses.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 #include "world/ways.h"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -18,7 +18,7 @@
 #include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/given.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>

@@ -12,7 +12,7 @@
 #include "design/state.h"
 #include "design/transition.h"
 #include "sc_machine.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/control.hpp>

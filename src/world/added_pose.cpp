@@ -10,7 +10,7 @@
 #include "common/nodes.h"
 #include "world/angles.h"
 #include "world/given.h"
-#include "world/spaces.h"
+#include "world/parent_space.h"
 
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>

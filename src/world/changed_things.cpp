@@ -14,7 +14,7 @@
 #include "common/names.h"
 #include "common/twins.h"
 #include "common/unloading.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>

@@ -9,7 +9,7 @@
 
 #include "common/twins.h"
 #include "sc_machine_base.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>

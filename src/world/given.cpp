@@ -13,7 +13,7 @@
 #include "common/unloading.h"
 #include "sc_native_actions.h"
 #include "world/collision_shapes.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>

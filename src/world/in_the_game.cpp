@@ -8,7 +8,7 @@
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/collision_shapes.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -4,7 +4,7 @@
 #include "common/names.h"
 #include "common/values.h"
 #include "world/facing.h"
-#include "world/spaces.h"
+#include "world/parent_space.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>

@@ -7,7 +7,7 @@
 #include "common/names.h"
 #include "common/twins.h"
 #include "sc_native_actions.h"
-#include "world/facings.h"
+#include "world/sprite_sides.h"
 #include "world/found_node.h"
 #include "world/sounds.h"
 

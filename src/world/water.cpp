@@ -5,7 +5,7 @@
 #include "common/twins.h"
 #include "common/words.h"
 #include "world/collision_shapes.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

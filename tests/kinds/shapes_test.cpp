@@ -1,7 +1,7 @@
 // What many kinds share: results that become what a variable holds, and the node that nobody picked.
 #include "kind_stage.h"
 
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/found_node.h"
 
 #include <godot_cpp/classes/node2d.hpp>

@@ -2,8 +2,8 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
-#include "kinds/shapes.h"
-#include "world/space.h"
+#include "kinds/action_shapes.h"
+#include "world/physics_queries.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>

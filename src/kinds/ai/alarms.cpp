@@ -40,10 +40,9 @@ void SCAlertAlliesAction::_warn_dealing(SCMachineBase *m, int index, Node *body)
 void SCAlertAlliesAction::_warn_deaf(SCMachineBase *m, int index, const PackedStringArray &deaf) {
 	constexpr int64_t NAMED = 3;
 	const String others = deaf.size() > NAMED ? " and others" : "";
-	warn_once(m, index,
-			vformat("Alert Allies on %s: %s in reach, but with no Machine to take %s (and no Perception to hand the "
-					"target to), so nobody heard.",
-					name_of(m), String(", ").join(deaf.slice(0, NAMED)) + others, event_name));
+	complain(m, index,
+			"%s in reach, but with no Machine to take %s (and no Perception to hand the target to), so nobody heard.",
+			String(", ").join(deaf.slice(0, NAMED)) + others, event_name);
 }
 
 // ---- Make Noise ----
@@ -88,19 +87,15 @@ String SCMakeNoiseAction::_summary() const {
 
 void SCMakeNoiseAction::_warn_noise(SCMachineBase *m, int index, int which, const PackedStringArray &deaf) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Make Noise on %s: there is no node in the world to make the noise at. Pick one under At Node, "
-						"such as the gun, or choose A Place.",
-						name_of(m)));
+		complain(m, index,
+				"there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or "
+				"choose A Place.");
 	} else if (which == NO_DISTANCE) {
-		warn_once(m, index,
-				vformat("Make Noise on %s: Max Distance is %s, so nobody can hear it. Give it how far the noise "
-						"carries.",
-						name_of(m), format_number(max_distance)));
+		complain(m, index, "Max Distance is %s, so nobody can hear it. Give it how far the noise carries.",
+				format_number(max_distance));
 	} else {
-		warn_once(m, index,
-				vformat("Make Noise on %s: %s would hear it, but %s Perception has Hearing Range 0, which is deaf. "
-						"Give it a Hearing Range.",
-						name_of(m), String(", ").join(deaf), deaf.size() == 1 ? "its" : "their"));
+		complain(m, index,
+				"%s would hear it, but %s Perception has Hearing Range 0, which is deaf. Give it a Hearing Range.",
+				String(", ").join(deaf), deaf.size() == 1 ? "its" : "their");
 	}
 }

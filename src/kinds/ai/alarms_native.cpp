@@ -4,7 +4,7 @@
 // they reach, and look each of them up again when its turn comes.
 #include "common/ids.h"
 #include "kinds/ai/alarms.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
 #include "world/senses.h"

@@ -7,7 +7,7 @@
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/ai/circling.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/characters.h"
 

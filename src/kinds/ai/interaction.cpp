@@ -45,19 +45,16 @@ String SCInteractionAction::_summary() const {
 
 void SCInteractionAction::_warn_interaction(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_BODY) {
-		warn_once(m, index,
-				vformat("Interaction on %s needs a 2D or 3D character to reach from, and %s is neither.", name_of(m),
-						body ? name_of(body) : String("nothing")));
+		complain(m, index, " needs a 2D or 3D character to reach from, and %s is neither.",
+				body ? name_of(body) : String("nothing"));
 	} else if (which == NO_GROUP) {
-		warn_once(m, index,
-				vformat("Interaction on %s: nothing is picked under Usable Group, so there is nothing to use. Pick the "
-						"things that can be used, such as the chests.",
-						name_of(m)));
+		complain(m, index,
+				"nothing is picked under Usable Group, so there is nothing to use. Pick the things that can be used, "
+				"such as the chests.");
 	} else {
-		warn_once(m, index,
-				vformat("Interaction on %s: there is no Label at Prompt to show the prompt in. Pick a Label, or leave "
-						"Prompt empty for words floating over what is in reach.",
-						name_of(m)));
+		complain(m, index,
+				"there is no Label at Prompt to show the prompt in. Pick a Label, or leave Prompt empty for words "
+				"floating over what is in reach.");
 	}
 }
 

@@ -2,7 +2,7 @@
 #include "common/ids.h"
 #include "kinds/ai/interaction.h"
 #include "kinds/ai/prompt.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
 #include "world/input.h"

@@ -6,7 +6,7 @@
 // nothing, however many there are. The pushes are added up in this order, so that a seeded game repeats.
 #include "common/name_map.h"
 #include "kinds/ai/keep_apart.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
 #include "world/in_the_game.h"

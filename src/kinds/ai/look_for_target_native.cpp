@@ -11,7 +11,7 @@
 #include "common/internal_nodes.h"
 #include "common/own_memory.h"
 #include "kinds/ai/look_for_target.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/senses.h"
 

@@ -144,9 +144,8 @@ void SCSearchLastKnownAction::_warn_search(SCMachineBase *m, int index, int whic
 							"known place to search and it gives up at once.",
 				name_of(m)));
 	} else {
-		warn_once(m, index,
-				vformat("Search Last Known on %s: its Perception has never seen anything, so there is no last known "
-						"place to search and it gives up at once.",
-						name_of(m)));
+		complain(m, index,
+				"its Perception has never seen anything, so there is no last known place to search and it gives up at "
+				"once.");
 	}
 }

@@ -4,7 +4,7 @@
 // anybody, or let another machine that shares the template fill the settings.
 #include "common/own_memory.h"
 #include "kinds/ai/pursuit.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
 #include "world/body_notes.h"

@@ -115,14 +115,12 @@ PackedStringArray SCPatrolAction::_events_sent() const {
 
 void SCPatrolAction::_warn_patrol(SCMachineBase *m, int index, int which, int marker) {
 	if (which == NO_ROUTE) {
-		warn_once(m, index,
-				vformat("Patrol on %s has no round to walk. Name the markers in Points, or put them in a group and "
-						"name that group.",
-						name_of(m)));
+		complain(m, index,
+				" has no round to walk. Name the markers in Points, or put them in a group and name that group.");
 	} else {
-		warn_once(m, index,
-				vformat("Patrol on %s: marker %d of its round is missing, so the patrol stops here. A marker that was "
-						"renamed or deleted has to be picked again.",
-						name_of(m), marker));
+		complain(m, index,
+				"marker %d of its round is missing, so the patrol stops here. A marker that was renamed or deleted has "
+				"to be picked again.",
+				marker);
 	}
 }

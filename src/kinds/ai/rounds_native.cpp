@@ -4,7 +4,7 @@
 #include "common/twins.h"
 #include "kinds/ai/rounds.h"
 #include "kinds/ai/strolls.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
 #include "world/ways.h"

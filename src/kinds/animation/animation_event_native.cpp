@@ -9,9 +9,9 @@
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/animation/animation_event.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/animation_trees.h"
-#include "world/facings.h"
+#include "world/sprite_sides.h"
 #include "world/playback.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>

@@ -37,13 +37,9 @@ String SCStopAnimationAction::_summary() const {
 
 void SCStopAnimationAction::_warn_stop(SCMachineBase *m, int index, int which, Node *player) {
 	if (which == NO_PLAYER) {
-		warn_once(m, index,
-				vformat("Stop Animation on %s: there is no AnimationPlayer here to stop. Pick one under Player.",
-						name_of(m)));
+		complain(m, index, "there is no AnimationPlayer here to stop. Pick one under Player.");
 	} else if (which == NOTHING_PAUSED && player) {
-		warn_once(m, index,
-				vformat("Stop Animation on %s: %s has nothing paused to resume. Play Animation starts a clip.",
-						name_of(m), player->get_name()));
+		complain(m, index, "%s has nothing paused to resume. Play Animation starts a clip.", player->get_name());
 	}
 }
 
@@ -134,20 +130,17 @@ String SCSetAnimationSpeedAction::_summary() const {
 
 void SCSetAnimationSpeedAction::_warn_speed(SCMachineBase *m, int index, int which, Node *node, Node *tree) {
 	if (which == HAS_NO_SPEED && node) {
-		warn_once(m, index,
-				vformat("Set Animation Speed on %s: %s is a %s, which has no animation speed to set. Pick an "
-						"AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node.",
-						name_of(m), node->get_name(), node->get_class()));
+		complain(m, index,
+				"%s is a %s, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an "
+				"AnimatedSprite3D under Node.",
+				node->get_name(), node->get_class());
 	} else if (which == NO_PLAYER) {
-		warn_once(m, index,
-				vformat("Set Animation Speed on %s: there is no AnimationPlayer or animated sprite here to speed up or "
-						"slow down. Pick one under Node.",
-						name_of(m)));
+		complain(m, index,
+				"there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node.");
 	} else if (which == A_TREE_PLAYS_IT && node && tree) {
-		warn_once(m, index,
-				vformat("Set Animation Speed on %s: %s is played by the AnimationTree %s, which keeps its own speed, "
-						"so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set "
-						"Tree Parameter.",
-						name_of(m), node->get_name(), tree->get_name()));
+		complain(m, index,
+				"%s is played by the AnimationTree %s, which keeps its own speed, so this changes nothing you can see. "
+				"Use a TimeScale node in the AnimationTree, set with Set Tree Parameter.",
+				node->get_name(), tree->get_name());
 	}
 }

@@ -79,31 +79,27 @@ void SCPlayAnimationAction::_warn_play(SCMachineBase *m, int index, int which, N
 						"one under the node the machine works on.",
 						name_of(m), problem));
 	} else if (which == NOT_FORWARDS) {
-		warn_once(m, index,
-				vformat("Play Animation on %s has Speed set to %s. Speed is how many times the clip's own speed to "
-						"play at, so it has to be above zero, and the clip plays at its own speed instead. To run it "
-						"the other way, tick Backwards.",
-						name_of(m), speed));
+		complain(m, index,
+				" has Speed set to %s. Speed is how many times the clip's own speed to play at, so it has to be above "
+				"zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards.",
+				speed);
 	} else if (!node) {
 		return;
 	} else if (which == NO_CLIP) {
 		say_warning(vformat("Play Animation on %s: %s has no animation called \"%s\".", name_of(m), node->get_name(),
 				animation_name));
 	} else if (which == A_TREE_PLAYS_IT) {
-		warn_once(m, index,
-				vformat("Play Animation on %s: %s is played by the AnimationTree %s, which decides what it shows, so a "
-						"clip of its own can't be seen. Use Travel To or Set Tree Parameter for a clip in an "
-						"AnimationTree.",
-						name_of(m), node->get_name(), wanted));
+		complain(m, index,
+				"%s is played by the AnimationTree %s, which decides what it shows, so a clip of its own can't be "
+				"seen. Use Travel To or Set Tree Parameter for a clip in an AnimationTree.",
+				node->get_name(), wanted);
 	} else if (which == NO_CLIP_OF_VARIABLE && !is_typed_in(SC_NAME("animation_name"))) {
-		warn_once(m, index,
-				vformat("Play Animation on %s: %s has no animation called \"%s\", which %s now says. Pick one from its "
-						"list, or put one of its names in the variable.",
-						name_of(m), node->get_name(), wanted, from_variables[SC_NAME("animation_name")]));
+		complain(m, index,
+				"%s has no animation called \"%s\", which %s now says. Pick one from its list, or put one of its names "
+				"in the variable.",
+				node->get_name(), wanted, from_variables[SC_NAME("animation_name")]);
 	} else if (which == NO_CLIP_FOR_MOVING) {
-		warn_once(m, index,
-				vformat("Play Animation on %s: %s has no animation called \"%s\". Pick one from its list.", name_of(m),
-						node->get_name(), wanted));
+		complain(m, index, "%s has no animation called \"%s\". Pick one from its list.", node->get_name(), wanted);
 	}
 }
 

@@ -94,14 +94,11 @@ String SCSetTreeParameterAction::_summary() const {
 void SCSetTreeParameterAction::_warn_tree(SCMachineBase *m, int index, int which, Node *tree, const Variant &held) {
 	static const char *const wanted[] = {"a bool, so it cannot be set on or off", "a Vector2", "a float"};
 	if (which == NO_TREE) {
-		warn_once(m, index,
-				vformat("Set Tree Parameter on %s: there is no AnimationTree here to set. Pick one under Tree.",
-						name_of(m)));
+		complain(m, index, "there is no AnimationTree here to set. Pick one under Tree.");
 	} else if (which == NO_PARAMETER && tree) {
-		warn_once(m, index,
-				vformat("Set Tree Parameter on %s: %s has no parameter called %s, so nothing changes. Pick one from "
-						"the list beside Parameter.",
-						name_of(m), tree->get_name(), parameter));
+		complain(m, index,
+				"%s has no parameter called %s, so nothing changes. Pick one from the list beside Parameter.",
+				tree->get_name(), parameter);
 	} else if (which >= NOT_A_BOOL && which <= NOT_A_NUMBER) {
 		warn_once_for(m, vformat("tree:%s", parameter),
 				vformat("Set Tree Parameter on %s: %s holds %s, not %s. Pick Kind to match it, or pick the parameter "

@@ -4,7 +4,7 @@
 // waits for it first has to see that it took the order.
 #include "common/own_memory.h"
 #include "kinds/animation/trees.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/frames_since.h"

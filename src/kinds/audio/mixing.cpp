@@ -53,10 +53,9 @@ void SCSetVolumeAction::_warn_volume(SCMachineBase *m, int index, int which) {
 	}
 	switch (which) {
 		case NO_MUSIC:
-			warn_once(m, index,
-					vformat("Set Volume on %s: no music is playing, so there is nothing to turn up or down. Play Music "
-							"sets how loud a track starts.",
-							name_of(m)));
+			complain(m, index,
+					"no music is playing, so there is nothing to turn up or down. Play Music sets how loud a track "
+					"starts.");
 			break;
 		case NO_BUS:
 			say_warning(vformat("Set Volume on %s: there is no mixer bus called %s. The buses are set up in Godot's "
@@ -105,14 +104,11 @@ void SCSetPitchAction::_warn_pitch(SCMachineBase *m, int index, int which) {
 		return;
 	}
 	if (which == NO_MUSIC) {
-		warn_once(m, index,
-				vformat("Set Pitch on %s: no music is playing, so there is no pitch to set. Play Music starts some.",
-						name_of(m)));
+		complain(m, index, "no music is playing, so there is no pitch to set. Play Music starts some.");
 	} else if (which == NO_PLAYER) {
-		warn_once(m, index,
-				vformat("Set Pitch on %s found no sound player to set. It wants an AudioStreamPlayer, an "
-						"AudioStreamPlayer2D or an AudioStreamPlayer3D, named or under the node this machine works on.",
-						name_of(m)));
+		complain(m, index,
+				" found no sound player to set. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an "
+				"AudioStreamPlayer3D, named or under the node this machine works on.");
 	}
 }
 
@@ -250,17 +246,15 @@ void SCSetBusEffectAction::_warn_effect(SCMachineBase *m, int index, int which, 
 		return;
 	}
 	if (which == NO_BUS) {
-		warn_once(m, index,
-				vformat("Set Bus Effect on %s: there is no mixer bus called %s. The buses and their effects are set up "
-						"in Godot's Audio tab.",
-						name_of(m), bus));
+		complain(m, index,
+				"there is no mixer bus called %s. The buses and their effects are set up in Godot's Audio tab.", bus);
 	} else if (which == NO_EFFECT) {
 		const String effects = count == 0 ? String("no effects")
 				: count == 1			  ? String("one effect")
 										  : vformat("%d effects", count);
-		warn_once(m, index,
-				vformat("Set Bus Effect on %s: the %s bus has %s, so there is no effect %d to switch. Effects are "
-						"added to a bus in Godot's Audio tab.",
-						name_of(m), bus, effects, counted_from_one(effect)));
+		complain(m, index,
+				"the %s bus has %s, so there is no effect %d to switch. Effects are added to a bus in Godot's Audio "
+				"tab.",
+				bus, effects, counted_from_one(effect));
 	}
 }

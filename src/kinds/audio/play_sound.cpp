@@ -76,17 +76,13 @@ void SCPlaySoundAction::_warn_sound(SCMachineBase *m, int index, int which, bool
 	}
 	switch (which) {
 		case NO_SOUND:
-			warn_once(m, index,
-					vformat("Play Sound on %s has no sound to play. Give it a Sound, or point it at a player that "
-							"holds one.",
-							name_of(m)));
+			complain(m, index, " has no sound to play. Give it a Sound, or point it at a player that holds one.");
 			break;
 		case NEVER_ENDS:
-			warn_once(m, index,
-					vformat("Play Sound on %s: %s loops, so it never ends and Wait For End would wait for ever. It "
-							"plays on, and the action does not wait. Untick Wait For End, or use a sound that does not "
-							"loop.",
-							name_of(m), file_of(stream, "the sound")));
+			complain(m, index,
+					"%s loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does "
+					"not wait. Untick Wait For End, or use a sound that does not loop.",
+					file_of(stream, "the sound"));
 			break;
 		case NO_PLAYER: warn_of_player(m, "Play Sound", player_path, found); break;
 		case NO_BUS: warn_of_bus(m, "Play Sound", bus); break;
@@ -155,10 +151,10 @@ void SCPlayRandomSoundAction::_warn_random(SCMachineBase *m, int index, int whic
 	if (which == NO_SOUNDS) {
 		say_warning(vformat("Play Random Sound on %s has no sounds to choose from.", name_of(m)));
 	} else if (which == NEVER_ENDS) {
-		warn_once(m, index,
-				vformat("Play Random Sound on %s: %s loops, so it never ends and Wait For End would wait for ever. It "
-						"plays on, and the action does not wait. Untick Wait For End, or use sounds that do not loop.",
-						name_of(m), file_of(sound, "the sound picked")));
+		complain(m, index,
+				"%s loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not "
+				"wait. Untick Wait For End, or use sounds that do not loop.",
+				file_of(sound, "the sound picked"));
 	}
 }
 
@@ -204,10 +200,10 @@ void SCPlaySoundAtPositionAction::_warn_place(SCMachineBase *m, int index, int w
 	switch (which) {
 		case NO_SOUND: say_warning(vformat("Play Sound At Position on %s has no sound to play.", name_of(m))); break;
 		case NO_PLACE:
-			warn_once(m, index,
-					vformat("Play Sound At Position on %s: At points at %s, which is not there, so the sound plays "
-							"with no place in the world. Pick the node under At.",
-							name_of(m), name_in_line(at_path)));
+			complain(m, index,
+					"At points at %s, which is not there, so the sound plays with no place in the world. Pick the node "
+					"under At.",
+					name_in_line(at_path));
 			break;
 		case NO_BUS: warn_once(m, index, "Play Sound At Position on " + SCPlaySoundAction::bus_missing(m, bus)); break;
 	}

@@ -65,9 +65,7 @@ void SCPauseSoundAction::_warn_pause(SCMachineBase *m, int index, int which) {
 		return;
 	}
 	if (which == NO_MUSIC) {
-		warn_once(m, index,
-				vformat("Pause Sound on %s: no music is playing, so there is nothing to %s. Play Music starts some.",
-						name_of(m), pause_verb(mode)));
+		complain(m, index, "no music is playing, so there is nothing to %s. Play Music starts some.", pause_verb(mode));
 	} else if (which == NOT_A_PLAYER) {
 		say_warning(vformat("Pause Sound on %s: %s is not a sound player.", name_of(m), player_path));
 	}
@@ -105,12 +103,9 @@ void SCMuteAction::_warn_mute(SCMachineBase *m, int index, int which) {
 		return;
 	}
 	if (which == NO_BUS) {
-		warn_once(m, index,
-				vformat("Mute on %s: there is no mixer bus called %s. The buses are set up in Godot's Audio tab.",
-						name_of(m), bus));
+		complain(m, index, "there is no mixer bus called %s. The buses are set up in Godot's Audio tab.", bus);
 	} else if (which == NOT_A_PLAYER) {
-		warn_once(m, index,
-				vformat("Mute on %s: %s is not a sound player. Pick an AudioStreamPlayer under Player.", name_of(m),
-						name_in_line(player_path, "nothing")));
+		complain(m, index, "%s is not a sound player. Pick an AudioStreamPlayer under Player.",
+				name_in_line(player_path, "nothing"));
 	}
 }

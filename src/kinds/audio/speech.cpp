@@ -42,7 +42,7 @@ void SCTextToSpeechAction::_warn_say(SCMachineBase *m, int index, int which, con
 		return;
 	}
 	if (which == NO_WORDS) {
-		warn_once(m, index, vformat("Text To Speech on %s has no words to say. Write them under Text.", name_of(m)));
+		complain(m, index, " has no words to say. Write them under Text.");
 	} else if (which == NO_VOICE) {
 		say_warning(vformat("Text To Speech on %s: this computer has no voice to speak with, so \"%s\" is not heard, "
 							"and nothing it is given will be.",

@@ -2,7 +2,7 @@
 // own words waits for those before them, too.
 #include "common/unloading.h"
 #include "kinds/audio/speech.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/project_settings.hpp>

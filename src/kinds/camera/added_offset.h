@@ -3,7 +3,7 @@
 #pragma once
 
 #include "common/ids.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/added_pose.h"
 
 #include <godot_cpp/classes/camera3d.hpp>

@@ -52,9 +52,9 @@ static String background_mode_words(const Node *p_machine) {
 
 void SCSetBackgroundColorAction::_warn_background(SCMachineBase *m, int index) {
 	if (m) {
-		warn_once(m, index,
-				vformat("Set Background Color on %s: the WorldEnvironment shows a %s behind everything, so no colour "
-						"can show there. Set its Background Mode to Custom Color or Clear Color.",
-						name_of(m), background_mode_words(m)));
+		complain(m, index,
+				"the WorldEnvironment shows a %s behind everything, so no colour can show there. Set its Background "
+				"Mode to Custom Color or Clear Color.",
+				background_mode_words(m));
 	}
 }

@@ -33,17 +33,12 @@ String SCCameraFollowAction::_summary() const {
 
 void SCCameraFollowAction::_warn_follow(SCMachineBase *m, int index, int which, Node *camera) {
 	if (which == NOTHING_TO_FOLLOW) {
-		warn_once(m, index,
-				vformat("Camera Follow on %s has nothing named in Follow, so the camera follows nothing.", name_of(m)));
+		complain(m, index, " has nothing named in Follow, so the camera follows nothing.");
 	} else if (which == NO_CAMERA) {
-		warn_once(m, index,
-				vformat("Camera Follow on %s: there is no %s to move, so the view stays where it is. Pick the camera "
-						"under Camera.",
-						name_of(m), name_in_line(camera_path, "camera")));
+		complain(m, index, "there is no %s to move, so the view stays where it is. Pick the camera under Camera.",
+				name_in_line(camera_path, "camera"));
 	} else if (which == NOT_A_CAMERA && camera) {
-		warn_once(m, index,
-				vformat("Camera Follow on %s: %s is not a Camera2D or a Camera3D, so it is that node being moved, not "
-						"the camera.",
-						name_of(m), camera->get_name()));
+		complain(m, index, "%s is not a Camera2D or a Camera3D, so it is that node being moved, not the camera.",
+				camera->get_name());
 	}
 }

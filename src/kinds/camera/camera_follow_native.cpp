@@ -3,7 +3,7 @@
 #include "common/own_memory.h"
 #include "kinds/camera/camera_follow.h"
 #include "kinds/camera/view_ray.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/cameras.h"
 #include "world/passing.h"
 

@@ -32,10 +32,10 @@ void SCCameraLimitsAction::_warn_limits(SCMachineBase *m, int index, int which) 
 	if (which == NO_CAMERA) {
 		const String reason = camera_path.is_empty() ? String("no Camera2D is showing the game")
 													 : vformat("%s is not a Camera2D", name_in_line(camera_path));
-		warn_once(m, index,
-				vformat("Camera Limits on %s: %s, so there are no limits to set. It works on a Camera2D, so leave "
-						"Camera empty for the one showing the game, or pick one.",
-						name_of(m), reason));
+		complain(m, index,
+				"%s, so there are no limits to set. It works on a Camera2D, so leave Camera empty for the one showing "
+				"the game, or pick one.",
+				reason);
 	} else if (which == NO_AREA) {
 		String reason = "the level has nothing solid in it to measure";
 		if (!area_path.is_empty()) {

@@ -4,7 +4,7 @@
 // climbs the highest hill under the open sky is to be seen up there. Below a ceiling is room for somebody; ground is solid all
 // the way down, but for a cave here and there.
 #include "kinds/camera/camera_limits.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/cameras.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>

@@ -36,14 +36,11 @@ bool SCCameraShakeAction::_finishes_as_it_starts() const {
 
 void SCCameraShakeAction::_warn_shake(SCMachineBase *m, int index, int which, Node *named) {
 	if (which == NOT_A_CAMERA && named) {
-		warn_once(m, index,
-				vformat("Camera Shake on %s: %s is not a Camera2D or a Camera3D, so the camera showing the game is "
-						"shaken instead.",
-						name_of(m), named->get_name()));
+		complain(m, index, "%s is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead.",
+				named->get_name());
 	} else if (which == NO_CAMERA) {
-		warn_once(m, index,
-				vformat("Camera Shake on %s: there is no camera to shake. Leave Camera empty for the camera showing "
-						"the game, or name a Camera2D or Camera3D.",
-						name_of(m)));
+		complain(m, index,
+				"there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D "
+				"or Camera3D.");
 	}
 }

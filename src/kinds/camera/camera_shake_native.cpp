@@ -5,7 +5,7 @@
 #include "common/by_object.h"
 #include "common/ids.h"
 #include "kinds/camera/camera_shake.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/cameras.h"
 #include "world/passing.h"

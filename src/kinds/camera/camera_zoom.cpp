@@ -40,14 +40,11 @@ bool SCCameraZoomAction::_finishes_as_it_starts() const {
 
 void SCCameraZoomAction::_warn_zoom(SCMachineBase *m, int index, int which, Node *named) {
 	if (which == NOT_A_CAMERA && named) {
-		warn_once(m, index,
-				vformat("Camera Zoom on %s: %s is not a Camera2D or a Camera3D, so the camera showing the game is "
-						"zoomed instead.",
-						name_of(m), named->get_name()));
+		complain(m, index, "%s is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead.",
+				named->get_name());
 	} else if (which == NO_CAMERA) {
-		warn_once(m, index,
-				vformat("Camera Zoom on %s: there is no camera to zoom. Leave Camera empty for the camera showing the "
-						"game, or name a Camera2D or Camera3D.",
-						name_of(m)));
+		complain(m, index,
+				"there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or "
+				"Camera3D.");
 	}
 }

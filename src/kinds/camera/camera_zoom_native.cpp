@@ -2,7 +2,7 @@
 #include "common/by_object.h"
 #include "common/ids.h"
 #include "kinds/camera/camera_zoom.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/cameras.h"
 
 #include <godot_cpp/core/math.hpp>

@@ -16,22 +16,17 @@ String SCGetCurrentCameraAction::_summary() const {
 
 void SCGetCurrentCameraAction::_warn_get_camera(SCMachineBase *m, int index, int which, const Variant &now) {
 	switch (which) {
-		case NO_VARIABLE:
-			warn_once(m, index,
-					vformat("Get Current Camera on %s has no variable to put the camera in. Pick one under Store In.",
-							name_of(m)));
-			break;
+		case NO_VARIABLE: complain(m, index, " has no variable to put the camera in. Pick one under Store In."); break;
 		case NO_CAMERA:
-			warn_once(m, index,
-					vformat("Get Current Camera on %s: no camera is showing the game, so %s was left empty. Add a "
-							"Camera2D or Camera3D, or Switch Camera to one.",
-							name_of(m), store_in));
+			complain(m, index,
+					"no camera is showing the game, so %s was left empty. Add a Camera2D or Camera3D, or Switch Camera "
+					"to one.",
+					store_in);
 			break;
 		case NO_ROOM_FOR_A_NODE:
-			warn_once(m, index,
-					vformat("Get Current Camera on %s: %s holds %s, and a camera is a Node, so it was not changed. "
-							"Store it in a Node variable.",
-							name_of(m), store_in, kind_in_words(now)));
+			complain(m, index,
+					"%s holds %s, and a camera is a Node, so it was not changed. Store it in a Node variable.",
+					store_in, kind_in_words(now));
 			break;
 		default: break;
 	}
@@ -48,8 +43,6 @@ void SCSwitchCameraAction::_bind_methods() {
 String SCSwitchCameraAction::_summary() const { return vformat("Look through %s", name_in_line(camera_path)); }
 
 void SCSwitchCameraAction::_warn_switch(SCMachineBase *m, int index, Node *node) {
-	warn_once(m, index,
-			vformat("Switch Camera on %s: %s is not a camera, so the view stayed as it was. Pick a Camera2D or "
-					"Camera3D under Camera.",
-					name_of(m), node ? name_of(node) : String("nothing")));
+	complain(m, index, "%s is not a camera, so the view stayed as it was. Pick a Camera2D or Camera3D under Camera.",
+			node ? name_of(node) : String("nothing"));
 }

@@ -38,9 +38,9 @@ bool SCFadeScreenAction::_finishes_as_it_starts() const { return fade_seconds <=
 
 void SCFadeScreenAction::_warn_fade(SCMachineBase *m, int index, int which) {
 	if (m && which == NEGATIVE_TIME) {
-		warn_once(m, index,
-				vformat("Fade Screen on %s has Fade Seconds set to %s. It is how long the fade takes, so it cannot be "
-						"below 0, and the screen changed at once instead.",
-						name_of(m), number(fade_seconds)));
+		complain(m, index,
+				" has Fade Seconds set to %s. It is how long the fade takes, so it cannot be below 0, and the screen "
+				"changed at once instead.",
+				number(fade_seconds));
 	}
 }

@@ -5,7 +5,7 @@
 // where the colour is then, and the older action is finished at once.
 #include "kinds/camera/fade_screen.h"
 #include "kinds/root_helper.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/first_frames.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>

@@ -43,15 +43,12 @@ String SCHeadBobAction::_summary() const {
 
 void SCHeadBobAction::_warn_head_bob(SCMachineBase *m, int index, int which, Node *bobbing) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Head Bob on %s: %s is not a 3D node, so nothing bobs. Pick the node between the body and the "
-						"camera under Node.",
-						name_of(m), name_in_line(node_path)));
+		complain(m, index,
+				"%s is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node.",
+				name_in_line(node_path));
 	} else if (which == NO_BODY && (bobbing || !body_path.is_empty())) {
 		const String reason = body_path.is_empty() ? vformat("%s is not under a CharacterBody3D", name_of(bobbing))
 												   : vformat("%s is not a CharacterBody3D", name_in_line(body_path));
-		warn_once(m, index,
-				vformat("Head Bob on %s: %s, so there is no walking to bob with. Pick the character under Body.",
-						name_of(m), reason));
+		complain(m, index, "%s, so there is no walking to bob with. Pick the character under Body.", reason);
 	}
 }

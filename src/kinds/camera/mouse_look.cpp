@@ -45,14 +45,11 @@ String SCMouseLookAction::_summary() const {
 
 void SCMouseLookAction::_warn_mouse_look(SCMachineBase *m, int index, int which) {
 	if (which == NO_BODY) {
-		warn_once(m, index,
-				vformat("Mouse Look on %s: %s is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the "
-						"body under Node.",
-						name_of(m), name_in_line(node_path)));
+		complain(m, index, "%s is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the body under Node.",
+				name_in_line(node_path));
 	} else if (which == NO_HEAD) {
-		warn_once(m, index,
-				vformat("Mouse Look on %s: %s under Head is not a 3D node, so the view only turns left and right. Pick "
-						"the camera under Head.",
-						name_of(m), name_in_line(head_path)));
+		complain(m, index,
+				"%s under Head is not a 3D node, so the view only turns left and right. Pick the camera under Head.",
+				name_in_line(head_path));
 	}
 }

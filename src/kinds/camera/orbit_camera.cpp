@@ -56,17 +56,15 @@ void SCOrbitCameraAction::_bind_methods() {
 void SCOrbitCameraAction::_warn_orbit(SCMachineBase *m, int index, int which, Node *camera) {
 	if (which == CIRCLES_ITSELF) {
 		if (camera) {
-			warn_once(m, index,
-					vformat("Orbit Camera on %s: Camera is empty, so it means %s itself, which is also what it "
-							"circles. Pick the camera in Camera.",
-							name_of(m), camera->get_name()));
+			complain(m, index,
+					"Camera is empty, so it means %s itself, which is also what it circles. Pick the camera in Camera.",
+					camera->get_name());
 		}
 		return;
 	}
 	const String reason = which == NO_CAMERA ? vformat("%s is not a 3D node", name_in_line(camera_path))
 											 : vformat("%s under Around is not a 3D node", name_in_line(around_path));
-	warn_once(m, index,
-			vformat("Orbit Camera on %s: %s, so the camera stays where it is. Pick the Camera3D under Camera and what "
-					"it circles under Around.",
-					name_of(m), reason));
+	complain(m, index,
+			"%s, so the camera stays where it is. Pick the Camera3D under Camera and what it circles under Around.",
+			reason);
 }

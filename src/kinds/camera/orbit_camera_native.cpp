@@ -8,7 +8,7 @@
 #include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/cameras.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"

@@ -32,14 +32,12 @@ String SCRecoilAction::_summary() const {
 
 void SCRecoilAction::_warn_recoil(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Recoil on %s: %s is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera "
-						"under Node.",
-						name_of(m), name_in_line(node_path)));
+		complain(m, index, "%s is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node.",
+				name_in_line(node_path));
 	} else if (which == NO_CAMERA_ON_BODY && node) {
-		warn_once(m, index,
-				vformat("Recoil on %s: %s is a body, and kicking it would tip the whole character over, so nothing "
-						"kicks. Pick the camera under Node.",
-						name_of(m), node->get_name()));
+		complain(m, index,
+				"%s is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera "
+				"under Node.",
+				node->get_name());
 	}
 }

@@ -50,19 +50,14 @@ void SCWorldToScreenAction::_warn_world_to_screen(SCMachineBase *m, int index, i
 		return;
 	}
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("World To Screen on %s: there is no node to find on the screen. Pick one under Node.",
-						name_of(m)));
+		complain(m, index, "there is no node to find on the screen. Pick one under Node.");
 	} else if (which == HAS_NO_PLACE && node) {
-		warn_once(m, index,
-				vformat("World To Screen on %s: %s is a %s, which has no place in the world. Pick a 2D or 3D node, or "
-						"a Control.",
-						name_of(m), name_of(node), node->get_class()));
+		complain(m, index, "%s is a %s, which has no place in the world. Pick a 2D or 3D node, or a Control.",
+				name_of(node), node->get_class());
 	} else if (which == NO_CAMERA) {
-		warn_once(m, index,
-				vformat("World To Screen on %s: there is no Camera3D showing the game, so nothing in 3D has a place on "
-						"the screen. Add a Camera3D and tick Current on it.",
-						name_of(m)));
+		complain(m, index,
+				"there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and "
+				"tick Current on it.");
 	}
 }
 
@@ -112,15 +107,13 @@ void SCScreenToWorldAction::_warn_screen_to_world(SCMachineBase *m, int index, i
 		return;
 	}
 	if (which == NO_VARIABLE) {
-		warn_once(m, index,
-				vformat("Screen To World on %s has no variable to put the place in. Pick one under Store In.",
-						name_of(m)));
+		complain(m, index, " has no variable to put the place in. Pick one under Store In.");
 	} else if (which == MEETS_NOTHING) {
-		warn_once(m, index,
-				vformat("Screen To World on %s: the line from the camera through %s never meets the flat ground at "
-						"height %s, because the camera looks away from it, so %s is left as it was. Point the camera "
-						"down at the ground, or pick Z Depth under Depth.",
-						name_of(m), said(screen_point), number(ground_height), store_in));
+		complain(m, index,
+				"the line from the camera through %s never meets the flat ground at height %s, because the camera "
+				"looks away from it, so %s is left as it was. Point the camera down at the ground, or pick Z Depth "
+				"under Depth.",
+				said(screen_point), number(ground_height), store_in);
 	}
 }
 

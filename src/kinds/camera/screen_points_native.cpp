@@ -1,8 +1,8 @@
 // What World To Screen and Screen To World do while a machine runs.
 #include "kinds/camera/screen_points.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/cameras.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_item.hpp>

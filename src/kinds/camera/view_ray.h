@@ -2,7 +2,7 @@
 // looked through, and so are characters: one who runs past would make the view jump.
 #pragma once
 
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <optional>
 

@@ -23,14 +23,12 @@ void SCWeaponSwayAction::_bind_methods() {
 
 void SCWeaponSwayAction::_warn_sway(SCMachineBase *m, int index, int which, Node *held) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Weapon Sway on %s: %s is not a 3D node, so nothing sways. Weapon Sway is for 3D, so pick the "
-						"thing held under Node.",
-						name_of(m), name_in_line(node_path)));
+		complain(m, index,
+				"%s is not a 3D node, so nothing sways. Weapon Sway is for 3D, so pick the thing held under Node.",
+				name_in_line(node_path));
 	} else if (which == NOTHING_TURNS && held) {
-		warn_once(m, index,
-				vformat("Weapon Sway on %s: %s is not under a 3D node that turns, so it has nothing to lag behind. Put "
-						"it under the camera.",
-						name_of(m), held->get_name()));
+		complain(m, index,
+				"%s is not under a 3D node that turns, so it has nothing to lag behind. Put it under the camera.",
+				held->get_name());
 	}
 }

@@ -80,10 +80,9 @@ PackedStringArray SCGetColorComponentsAction::_variables_written() const {
 }
 
 void SCGetColorComponentsAction::_warn_get_colour(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Get Color Components on %s: no variable is picked to keep any part of the colour in, so nothing "
-					"was kept. Pick one beside Store A In or one of the others.",
-					name_of(m)));
+	complain(m, index,
+			"no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In "
+			"or one of the others.");
 }
 
 // ---- Set Color Components ----
@@ -227,17 +226,15 @@ String SCRandomColorAction::_summary() const {
 
 void SCRandomColorAction::_warn_random_colour(SCMachineBase *m, int index, int which, const Variant &now) {
 	if (which == NO_STORE) {
-		warn_once(m, index,
-				vformat("Random Color on %s: no variable is picked to put the colour in, so it was lost. Pick a Color "
-						"variable beside Store In.",
-						name_of(m)));
+		complain(m, index,
+				"no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In.");
 	} else if (which == NOT_A_COLOR) {
 		warn_once(m, index, not_a_color_words("Random Color", m, store_in, now, "Store In"));
 	} else if (which == NO_GRADIENT) {
-		warn_once(m, index,
-				vformat("Random Color on %s: no Gradient is drawn to pick a colour from, so %s was left as it was. "
-						"Make one beside Gradient, or pick Any under Mode.",
-						name_of(m), store_in));
+		complain(m, index,
+				"no Gradient is drawn to pick a colour from, so %s was left as it was. Make one beside Gradient, or "
+				"pick Any under Mode.",
+				store_in);
 	}
 }
 
@@ -276,21 +273,17 @@ String SCSampleGradientAction::_summary() const {
 
 void SCSampleGradientAction::_warn_sample(SCMachineBase *m, int index, int which, const Variant &now) {
 	if (which == NO_STORE) {
-		warn_once(m, index,
-				vformat("Sample Gradient on %s: no variable is picked to put the colour in, so it was lost. Pick a "
-						"Color variable beside Store In.",
-						name_of(m)));
+		complain(m, index,
+				"no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In.");
 	} else if (which == NO_GRADIENT) {
-		warn_once(m, index,
-				vformat("Sample Gradient on %s: no Gradient is drawn to pick a colour along, so %s was left as it was. "
-						"Make one beside Gradient.",
-						name_of(m), store_in));
+		complain(m, index,
+				"no Gradient is drawn to pick a colour along, so %s was left as it was. Make one beside Gradient.",
+				store_in);
 	} else if (which == NO_LENGTH) {
-		warn_once(m, index,
-				vformat("Sample Gradient on %s: Min Value and Max Value are both %s, so there is no length for Value "
-						"to be placed along, and %s was left as it was. Make Max Value the number at the Gradient's "
-						"right end.",
-						name_of(m), number(min_value), store_in));
+		complain(m, index,
+				"Min Value and Max Value are both %s, so there is no length for Value to be placed along, and %s was "
+				"left as it was. Make Max Value the number at the Gradient's right end.",
+				number(min_value), store_in);
 	} else if (which == NOT_A_COLOR) {
 		warn_once(m, index, not_a_color_words("Sample Gradient", m, store_in, now, "Store In"));
 	}

@@ -31,9 +31,8 @@ String SCAttackAction::_summary() const { return vformat("Attack with the %s", S
 
 void SCAttackAction::_warn_attack(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_BODY) {
-		warn_once(m, index,
-				vformat("Attack on %s needs a 2D or 3D character to swing from, and %s.", name_of(m),
-						body ? vformat("%s is a %s", name_of(body), body->get_class()) : String("there is none")));
+		complain(m, index, " needs a 2D or 3D character to swing from, and %s.",
+				body ? vformat("%s is a %s", name_of(body), body->get_class()) : String("there is none"));
 	} else if (which == NO_STRENGTH) {
 		warn_once_for(m, vformat("attack strength:%d", index),
 				vformat("Attack on %s adds a variable called %s to its damage, but this machine has no variable of "

@@ -8,12 +8,12 @@
 #include "common/own_memory.h"
 #include "kinds/combat/attack.h"
 #include "kinds/items/items.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
 #include "world/facing.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>

@@ -96,17 +96,14 @@ String SCHurtAction::_summary() const {
 
 void SCHurtAction::_warn_hurt(SCMachineBase *m, int index, int which, Node *target) {
 	if (which == NO_TARGET) {
-		warn_once(m, index,
-				vformat("Hurt on %s: there is nothing here to hurt. Pick something with a Hurt Box under Target.",
-						name_of(m)));
+		complain(m, index, "there is nothing here to hurt. Pick something with a Hurt Box under Target.");
 	} else if (which == NO_HURT_BOX && target) {
-		warn_once(m, index,
-				vformat("Hurt on %s: %s has no Hurt Box, so no health was taken. Add a child node SCHurtBox to it.",
-						name_of(m), name_of(target)));
+		complain(m, index, "%s has no Hurt Box, so no health was taken. Add a child node SCHurtBox to it.",
+				name_of(target));
 	} else if (which == NO_DAMAGE) {
-		warn_once(m, index,
-				vformat("Hurt on %s: Damage is %s, and a hit that does no harm is no hit, so nothing happened. Give "
-						"Damage a number above 0.",
-						name_of(m), format_number(damage)));
+		complain(m, index,
+				"Damage is %s, and a hit that does no harm is no hit, so nothing happened. Give Damage a number above "
+				"0.",
+				format_number(damage));
 	}
 }

@@ -2,7 +2,7 @@
 #include "kinds/conditions/nodes.h"
 #include "kinds/node_classes.h"
 #include "kinds/property_text.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/in_the_game.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "common/elapsed.h"
 #include "common/loops.h"
 #include "kinds/conditions/states.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>

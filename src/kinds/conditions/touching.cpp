@@ -2,7 +2,7 @@
 #include "kinds/conditions/touching.h"
 
 #include "common/twins.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -3,11 +3,11 @@
 // A game's own node can be asked as well when it has the methods of an area, a rigid body or a character body.
 #include "common/twins.h"
 #include "kinds/conditions/touching.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/characters.h"
 #include "world/facing.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -62,10 +62,7 @@ bool SCEaseVariableAction::_finishes_as_it_starts() const { return arrives_at_on
 PackedStringArray SCEaseVariableAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCEaseVariableAction::_warn_no_variable(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Ease Variable on %s: no variable is picked to ease, so nothing moved. Pick one beside Variable "
-					"Name.",
-					name_of(m)));
+	complain(m, index, "no variable is picked to ease, so nothing moved. Pick one beside Variable Name.");
 }
 
 // ---- Ease Along Curve ----
@@ -110,14 +107,9 @@ bool SCEaseAlongCurveAction::_finishes_as_it_starts() const { return arrives_at_
 PackedStringArray SCEaseAlongCurveAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCEaseAlongCurveAction::_warn_no_variable(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Ease Along Curve on %s: no variable is picked to move, so nothing moved. Pick one beside Variable "
-					"Name.",
-					name_of(m)));
+	complain(m, index, "no variable is picked to move, so nothing moved. Pick one beside Variable Name.");
 }
 
 void SCEaseAlongCurveAction::_warn_no_curve(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Ease Along Curve on %s: no Curve is drawn, so %s was left as it was. Make one beside Curve.",
-					name_of(m), variable_name));
+	complain(m, index, "no Curve is drawn, so %s was left as it was. Make one beside Curve.", variable_name);
 }

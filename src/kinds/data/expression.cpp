@@ -53,31 +53,25 @@ PackedStringArray SCExpressionAction::_variables_read() const { return formula_v
 // ---- Warnings ----
 
 void SCExpressionAction::_warn_no_formula(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Expression on %s has no formula to work out, so nothing changed. Write one beside Formula, such "
-					"as speed * 2.",
-					name_of(m)));
+	complain(m, index, " has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.");
 }
 
 void SCExpressionAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Expression on %s: no variable is picked to put the answer in, so it was lost. Pick one beside "
-					"Store In.",
-					name_of(m)));
+	complain(m, index, "no variable is picked to put the answer in, so it was lost. Pick one beside Store In.");
 }
 
 void SCExpressionAction::_warn_cannot_read(SCMachineBase *m, int index, const String &wrong) {
-	warn_once(m, index, vformat("Expression on %s cannot read its formula \"%s\": %s", name_of(m), formula, wrong));
+	complain(m, index, " cannot read its formula \"%s\": %s", formula, wrong);
 }
 
 void SCExpressionAction::_warn_could_not(SCMachineBase *m, int index, const String &error) {
-	warn_once(m, index, vformat("Expression on %s could not work out \"%s\": %s", name_of(m), formula, error));
+	complain(m, index, " could not work out \"%s\": %s", formula, error);
 }
 
 void SCExpressionAction::_warn_wrong_kind(SCMachineBase *m, int index, const Variant &answer, const Variant &now) {
 	const String held = kind_in_words(now);
-	warn_once(m, index,
-			vformat("Expression on %s: \"%s\" gives %s, and %s holds %s, so it was not changed. Make the formula give "
-					"%s, or store it in a variable of that kind.",
-					name_of(m), formula, kind_in_words(answer), store_in, held, held));
+	complain(m, index,
+			"\"%s\" gives %s, and %s holds %s, so it was not changed. Make the formula give %s, or store it in a "
+			"variable of that kind.",
+			formula, kind_in_words(answer), store_in, held, held);
 }

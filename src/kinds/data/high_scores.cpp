@@ -50,8 +50,6 @@ String SCHighScoreTableAction::_summary() const {
 }
 
 void SCHighScoreTableAction::_warn_no_text_store(SCMachineBase *m, int action_index) {
-	warn_once(m, action_index,
-			vformat("High Score Table on %s: Write Out has nowhere to put the text, so it was lost. Pick a variable "
-					"under Store Text In.",
-					name_of(m)));
+	complain(m, action_index,
+			"Write Out has nowhere to put the text, so it was lost. Pick a variable under Store Text In.");
 }

@@ -30,16 +30,12 @@ PackedStringArray SCClampAction::_variables_to_watch() const {
 }
 
 void SCClampAction::_warn_no_variable(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Clamp on %s has no variable picked to keep in range, so nothing was kept. Pick one beside "
-					"Variable Name.",
-					name_of(m)));
+	complain(m, index, " has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.");
 }
 
 void SCClampAction::_warn_upside_down(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Clamp on %s: Minimum %s is above Maximum %s, so %s is held at %s whatever it is. Swap them round.",
-					name_of(m), number(minimum), number(maximum), variable_name, number(maximum)));
+	complain(m, index, "Minimum %s is above Maximum %s, so %s is held at %s whatever it is. Swap them round.",
+			number(minimum), number(maximum), variable_name, number(maximum));
 }
 
 // ---- Stamina ----
@@ -95,5 +91,5 @@ PackedStringArray SCStaminaAction::_variables_read() const { return {}; }
 PackedStringArray SCStaminaAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCStaminaAction::_warn_stamina(SCMachineBase *m, int index) {
-	warn_once(m, index, vformat("Stamina on %s: no variable is named, so there is no meter to keep.", name_of(m)));
+	complain(m, index, "no variable is named, so there is no meter to keep.");
 }

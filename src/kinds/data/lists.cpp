@@ -113,30 +113,27 @@ void SCArrayAction::_warn_no_other_list(SCMachineBase *m, int action_index, cons
 	const String found = other_array_variable.is_empty()
 			? String("none is picked")
 			: vformat("%s holds %s", other_array_variable, kind_in_words(other));
-	warn_once(m, action_index,
-			vformat("Array on %s: Append Array adds another list's items, and %s, so nothing was added. Pick a "
-					"variable holding an Array under Other Array Variable.",
-					name_of(m), found));
+	complain(m, action_index,
+			"Append Array adds another list's items, and %s, so nothing was added. Pick a variable holding an Array "
+			"under Other Array Variable.",
+			found);
 }
 
 void SCArrayAction::_warn_nowhere_to_move(SCMachineBase *m, int action_index) {
-	warn_once(m, action_index,
-			vformat("Array on %s: Move Item has nowhere to put the item, so it was left where it was. Pick the list "
-					"it goes to under Store Moved Item In.",
-					name_of(m)));
+	complain(m, action_index,
+			"Move Item has nowhere to put the item, so it was left where it was. Pick the list it goes to under Store "
+			"Moved Item In.");
 }
 
 void SCArrayAction::_warn_move_not_a_list(SCMachineBase *m, int action_index, const Variant &there) {
-	warn_once(m, action_index,
-			vformat("Array on %s: Move Item puts the item on the end of a list, and %s holds %s, so it was left where "
-					"it was. Pick a variable holding an Array under Store Moved Item In.",
-					name_of(m), store_moved_item_in, kind_in_words(there)));
+	complain(m, action_index,
+			"Move Item puts the item on the end of a list, and %s holds %s, so it was left where it was. Pick a "
+			"variable holding an Array under Store Moved Item In.",
+			store_moved_item_in, kind_in_words(there));
 }
 
 void SCArrayAction::_warn_negative_size(SCMachineBase *m, int action_index) {
-	warn_once(m, action_index,
-			vformat("Array on %s: a list cannot be %d items long, so it was emptied. Give New Size 0 or more.",
-					name_of(m), new_size));
+	complain(m, action_index, "a list cannot be %d items long, so it was emptied. Give New Size 0 or more.", new_size);
 }
 
 // ---- Dictionary ----

@@ -90,8 +90,7 @@ double SCMathAction::_by_zero(SCMachineBase *m, double a) {
 }
 
 void SCMathAction::_warn_nowhere_to_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Math on %s: no variable is picked to put the answer in, so it was lost. Pick a float or int "
-					"variable beside Store In.",
-					name_of(m)));
+	complain(m, index,
+			"no variable is picked to put the answer in, so it was lost. Pick a float or int variable beside Store "
+			"In.");
 }

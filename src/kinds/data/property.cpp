@@ -17,13 +17,10 @@ String SCGetPropertyAction::_summary() const { return vformat("%s = %s", store_i
 
 void SCGetPropertyAction::_warn_get(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_VARIABLE) {
-		warn_once(m, index,
-				vformat("Get Property on %s has no variable to put the value in. Pick one under Store In.",
-						name_of(m)));
+		complain(m, index, " has no variable to put the value in. Pick one under Store In.");
 	} else if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Get Property on %s: %s points at nothing, so %s is left as it was. Pick the node under Node.",
-						name_of(m), name_in_line(node_path, "Self"), store_in));
+		complain(m, index, "%s points at nothing, so %s is left as it was. Pick the node under Node.",
+				name_in_line(node_path, "Self"), store_in);
 	} else if (which == NO_PROPERTY && node) {
 		warn_once_for(m, vformat("get:%s:%s", node->get_instance_id(), property),
 				vformat("Get Property on %s: %s has no property called %s, so %s is left as it was. Pick one from the "

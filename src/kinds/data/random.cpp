@@ -18,10 +18,9 @@ String SCRandomNumberAction::_summary() const {
 }
 
 void SCRandomNumberAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Random Number on %s: no variable is picked to put the number in, so it was lost. Pick a float or "
-					"int variable beside Store In.",
-					name_of(m)));
+	complain(m, index,
+			"no variable is picked to put the number in, so it was lost. Pick a float or int variable beside Store "
+			"In.");
 }
 
 // ---- Random Seed ----

@@ -2,7 +2,7 @@
 // that a seed fixes every choice, in the order in which they are made.
 #include "kinds/data/random.h"
 #include "kinds/seeds.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

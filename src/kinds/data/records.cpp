@@ -39,8 +39,7 @@ String SCGetDataAction::_summary() const {
 }
 
 void SCGetDataAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Get Data on %s has no variable to put the field in. Pick one beside Store In.", name_of(m)));
+	complain(m, index, " has no variable to put the field in. Pick one beside Store In.");
 }
 
 // ---- Set Data ----
@@ -68,14 +67,12 @@ String SCSetDataAction::_summary() const {
 }
 
 void SCSetDataAction::_warn_not_a_number(SCMachineBase *m, int index, const Variant &now) {
-	warn_once(m, index,
-			vformat("Set Data on %s adds to %s, which holds %s, not a number. Use Set for a field that is not a "
-					"number.",
-					name_of(m), field, now));
+	complain(m, index, " adds to %s, which holds %s, not a number. Use Set for a field that is not a number.", field,
+			now);
 }
 
 void SCSetDataAction::_warn_not_changed(SCMachineBase *m, int index, const String &wrong) {
-	warn_once(m, index, vformat("Set Data on %s did not change %s: %s.", name_of(m), field, wrong));
+	complain(m, index, " did not change %s: %s.", field, wrong);
 }
 
 // ---- Find Row ----
@@ -138,17 +135,15 @@ TypedArray<StringName> SCFindRowAction::_optional_names() const {
 }
 
 void SCFindRowAction::_warn_no_table(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Find Row on %s has no table picked. Pick a Data Table beside Table, or make one with Create New > "
-					"Resource > SCDataTable.",
-					name_of(m)));
+	complain(m, index,
+			" has no table picked. Pick a Data Table beside Table, or make one with Create New > Resource > "
+			"SCDataTable.");
 }
 
 void SCFindRowAction::_warn_no_rows(SCMachineBase *m, int index) {
 	const String file = table.is_valid() ? table->get_path().get_file() : String();
-	warn_once(m, index,
-			vformat("Find Row on %s: %s has no rows yet, so there is nothing to find. Open it and press Add Row.",
-					name_of(m), file.is_empty() ? "the table" : file));
+	complain(m, index, "%s has no rows yet, so there is nothing to find. Open it and press Add Row.",
+			file.is_empty() ? "the table" : file);
 }
 
 void SCFindRowAction::_warn_no_field(SCMachineBase *m, int index) {
@@ -158,5 +153,5 @@ void SCFindRowAction::_warn_no_field(SCMachineBase *m, int index) {
 		const PackedStringArray names = live_object(definition)->call("field_names");
 		fields = vformat("The table's rows have %s.", String(", ").join(names));
 	}
-	warn_once(m, index, vformat("Find Row on %s: pick the field it looks at beside Field. %s", name_of(m), fields));
+	complain(m, index, "pick the field it looks at beside Field. %s", fields);
 }

@@ -5,7 +5,7 @@
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
 #include "kinds/data/records.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

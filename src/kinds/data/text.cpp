@@ -80,26 +80,20 @@ String SCStringAction::_summary() const {
 }
 
 void SCStringAction::_warn_no_answer_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("String on %s: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
-					name_of(m)));
+	complain(m, index, "there is nowhere to put the answer, so it was lost. Pick a variable under Store In.");
 }
 
 void SCStringAction::_warn_join_no_list(SCMachineBase *m, int index, const Variant &held) {
 	const String problem = array_variable.is_empty() ? String("no list is picked")
 													 : vformat("%s holds %s", array_variable, kind_in_words(held));
-	warn_once(m, index,
-			vformat("String on %s: Join puts a list together, and %s. Pick a variable holding an Array under Array "
-					"Variable.",
-					name_of(m), problem));
+	complain(m, index, "Join puts a list together, and %s. Pick a variable holding an Array under Array Variable.",
+			problem);
 }
 
 void SCStringAction::_warn_nothing_to_look_for(SCMachineBase *m, int index) {
 	const bool replaces = operation == REPLACE;
-	warn_once(m, index,
-			vformat("String on %s: %s has nothing to look for, so %s. Type the text to look for under What.",
-					name_of(m), replaces ? "Replace" : "Find",
-					replaces ? "the text is left as it was" : "it gives -1"));
+	complain(m, index, "%s has nothing to look for, so %s. Type the text to look for under What.",
+			replaces ? "Replace" : "Find", replaces ? "the text is left as it was" : "it gives -1");
 }
 
 // ---- Format String ----
@@ -116,10 +110,7 @@ void SCFormatStringAction::_bind_methods() {
 String SCFormatStringAction::_summary() const { return vformat("%s = \"%s\"", store_in, text); }
 
 void SCFormatStringAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Format String on %s: there is nowhere to put the text, so it was lost. Pick a variable under "
-					"Store In.",
-					name_of(m)));
+	complain(m, index, "there is nowhere to put the text, so it was lost. Pick a variable under Store In.");
 }
 
 // ---- String To Number ----
@@ -149,23 +140,20 @@ String SCStringToNumberAction::_summary() const {
 }
 
 void SCStringToNumberAction::_warn_no_number_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("String To Number on %s has no variable to put the number in. Pick one under Store In.",
-					name_of(m)));
+	complain(m, index, " has no variable to put the number in. Pick one under Store In.");
 }
 
 void SCStringToNumberAction::_warn_store_not_a_number(SCMachineBase *m, int index, const Variant &now) {
-	warn_once(m, index,
-			vformat("String To Number on %s: %s holds %s, and a number goes into a float or an int, so it was not "
-					"changed. Store it in a float or int variable.",
-					name_of(m), store_in, kind_in_words(now)));
+	complain(m, index,
+			"%s holds %s, and a number goes into a float or an int, so it was not changed. Store it in a float or int "
+			"variable.",
+			store_in, kind_in_words(now));
 }
 
 void SCStringToNumberAction::_warn_no_number(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("String To Number on %s: \"%s\" holds no number, so %s was left as it was. Give Not A Number Event "
-					"an event to act on it.",
-					name_of(m), text, store_in));
+	complain(m, index,
+			"\"%s\" holds no number, so %s was left as it was. Give Not A Number Event an event to act on it.", text,
+			store_in);
 }
 
 // ---- Format Time ----
@@ -212,10 +200,7 @@ String SCFormatTimeAction::written(double p_seconds, Style p_how, bool p_signed)
 String SCFormatTimeAction::_summary() const { return vformat("%s = %s as a clock", store_in, seconds_variable); }
 
 void SCFormatTimeAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Format Time on %s: there is nowhere to put the time, so it was lost. Pick a variable under Store "
-					"In.",
-					name_of(m)));
+	complain(m, index, "there is nowhere to put the time, so it was lost. Pick a variable under Store In.");
 }
 
 void SCFormatTimeAction::_warn_not_a_number(SCMachineBase *m, int index) {

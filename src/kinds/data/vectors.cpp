@@ -100,21 +100,17 @@ String SCVectorAction::_summary() const {
 }
 
 void SCVectorAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Vector on %s: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
-					name_of(m)));
+	complain(m, index, "there is nowhere to put the answer, so it was lost. Pick a variable under Store In.");
 }
 
 void SCVectorAction::_warn_no_node(SCMachineBase *m, int index, const String &setting) {
-	warn_once(m, index,
-			vformat("Vector on %s: %s points at nothing, so %s was left as it was. Pick the node, or empty %s to use "
-					"the value typed in.",
-					name_of(m), setting, store_in, setting));
+	complain(m, index,
+			"%s points at nothing, so %s was left as it was. Pick the node, or empty %s to use the value typed in.",
+			setting, store_in, setting);
 }
 
 void SCVectorAction::_warn_no_place(SCMachineBase *m, int index, Node *node, const String &setting) {
-	warn_once(m, index,
-			vformat("Vector on %s: %s was left as it was. %s.", name_of(m), store_in, no_place_words(node, setting)));
+	complain(m, index, "%s was left as it was. %s.", store_in, no_place_words(node, setting));
 }
 
 // ---- Get Vector Components ----
@@ -157,13 +153,11 @@ PackedStringArray SCGetVectorComponentsAction::_variables_written() const {
 }
 
 void SCGetVectorComponentsAction::_warn_no_node(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Get Vector Components on %s: From Node points at nothing, so there is no place to take apart.",
-					name_of(m)));
+	complain(m, index, "From Node points at nothing, so there is no place to take apart.");
 }
 
 void SCGetVectorComponentsAction::_warn_no_place(SCMachineBase *m, int index, Node *node) {
-	warn_once(m, index, vformat("Get Vector Components on %s: %s.", name_of(m), no_place_words(node, "From Node")));
+	complain(m, index, "%s.", no_place_words(node, "From Node"));
 }
 
 // ---- Set Vector Components ----
@@ -210,10 +204,7 @@ String SCSetVectorComponentsAction::_summary() const {
 PackedStringArray SCSetVectorComponentsAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCSetVectorComponentsAction::_warn_nothing_picked(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Set Vector Components on %s: no variable is picked, so nothing was changed. Pick a Vector "
-					"variable under Variable Name.",
-					name_of(m)));
+	complain(m, index, "no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.");
 }
 
 void SCSetVectorComponentsAction::_warn_not_a_vector(SCMachineBase *m, int index, const Variant &now) {
@@ -274,10 +265,7 @@ String SCRandomVectorAction::_summary() const {
 }
 
 void SCRandomVectorAction::_warn_no_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Random Vector on %s: no variable is picked to put it in, so it was lost. Pick a Vector variable "
-					"beside Store In.",
-					name_of(m)));
+	complain(m, index, "no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.");
 }
 
 void SCRandomVectorAction::_warn_not_a_vector(SCMachineBase *m, int index, const Variant &now) {
@@ -285,16 +273,14 @@ void SCRandomVectorAction::_warn_not_a_vector(SCMachineBase *m, int index, const
 }
 
 void SCRandomVectorAction::_warn_no_center(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Random Vector on %s: Center Node points at nothing, so %s was left as it was. Pick the node to "
-					"put it around, or empty Center Node to use Center.",
-					name_of(m), store_in));
+	complain(m, index,
+			"Center Node points at nothing, so %s was left as it was. Pick the node to put it around, or empty Center "
+			"Node to use Center.",
+			store_in);
 }
 
 void SCRandomVectorAction::_warn_center_no_place(SCMachineBase *m, int index, Node *around) {
-	warn_once(m, index,
-			vformat("Random Vector on %s: %s was left as it was. %s.", name_of(m), store_in,
-					no_place_words(around, "Center Node")));
+	complain(m, index, "%s was left as it was. %s.", store_in, no_place_words(around, "Center Node"));
 }
 
 Vector2 SCRandomVectorAction::random_in_2d(const Variant &middle) {

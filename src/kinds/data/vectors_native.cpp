@@ -2,7 +2,7 @@
 //
 // Everything is written once for Vector2 and Vector3. What a value or a variable holds decides which of them it is.
 #include "kinds/data/vectors.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -75,16 +75,12 @@ String SCDisplaySettingsAction::_summary() const {
 
 void SCDisplaySettingsAction::_warn_display(SCMachineBase *m, int index, int which) {
 	if (which == NEGATIVE_MAX_FPS) {
-		warn_once(m, index,
-				vformat("Display Settings on %s: Max FPS is %d, and it cannot be below 0. 0 means no limit, so there "
-						"is none now.",
-						name_of(m), max_fps));
+		complain(m, index, "Max FPS is %d, and it cannot be below 0. 0 means no limit, so there is none now.", max_fps);
 		return;
 	}
-	warn_once(m, index,
-			vformat("Display Settings on %s: Scaling 3D Scale is %s, and Godot draws from %s to %s, so it is %s now.",
-					name_of(m), number(scaling_3d_scale), number(lowest_scale()), number(highest_scale()),
-					number(allowed_scale(scaling_3d_scale))));
+	complain(m, index, "Scaling 3D Scale is %s, and Godot draws from %s to %s, so it is %s now.",
+			number(scaling_3d_scale), number(lowest_scale()), number(highest_scale()),
+			number(allowed_scale(scaling_3d_scale)));
 }
 
 void SCDisplaySettingsAction::_warn_window(SCMachineBase *m, int index, int why) {
@@ -94,16 +90,13 @@ void SCDisplaySettingsAction::_warn_window(SCMachineBase *m, int index, int why)
 	} else if (why == INSIDE_THE_EDITOR) {
 		reason = "the game is running inside the editor's Game tab, where its window cannot lose its border or move";
 	}
-	warn_once(m, index,
-			vformat("Display Settings on %s: %s. Run the game in its own window to see it.", name_of(m), reason));
+	complain(m, index, "%s. Run the game in its own window to see it.", reason);
 }
 
 void SCDisplaySettingsAction::_warn_store(
 		SCMachineBase *m, int index, const StringName &variable, const Variant &now, const Variant &told) {
-	warn_once(m, index,
-			vformat("Display Settings on %s: %s holds %s, and this is %s, so %s is left as it was. Store it in a "
-					"variable of that kind.",
-					name_of(m), variable, kind_in_words(now), kind_in_words(told), variable));
+	complain(m, index, "%s holds %s, and this is %s, so %s is left as it was. Store it in a variable of that kind.",
+			variable, kind_in_words(now), kind_in_words(told), variable);
 }
 
 // ---- Set Ui Scale ----
@@ -194,8 +187,8 @@ String SCRunWhenUnfocusedAction::_summary() const {
 }
 
 void SCRunWhenUnfocusedAction::_warn_unfocused(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Run When Unfocused on %s: Unfocused Max FPS is %d, which is no limit at all, so nothing would be "
-					"lowered. Set it to a small number such as 10.",
-					name_of(m), unfocused_max_fps));
+	complain(m, index,
+			"Unfocused Max FPS is %d, which is no limit at all, so nothing would be lowered. Set it to a small number "
+			"such as 10.",
+			unfocused_max_fps);
 }

@@ -2,7 +2,7 @@
 #include "kinds/display/display.h"
 #include "kinds/display/unfocused_watcher.h"
 #include "kinds/root_helper.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>

@@ -55,10 +55,9 @@ String SCTakeScreenshotAction::_summary() const {
 
 void SCTakeScreenshotAction::_warn_screenshot(SCMachineBase *m, int index, int which) {
 	if (which == NO_SCREEN) {
-		warn_once(m, index,
-				vformat("Take Screenshot on %s: the game is running with no screen, so there is no picture to take. It "
-						"works when the game runs in a window.",
-						name_of(m)));
+		complain(m, index,
+				"the game is running with no screen, so there is no picture to take. It works when the game runs in a "
+				"window.");
 		return;
 	}
 	warn_once_for(m, "Take Screenshot could not save",

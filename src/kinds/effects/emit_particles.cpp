@@ -18,14 +18,14 @@ String SCEmitParticlesAction::_summary() const {
 void SCEmitParticlesAction::_warn_emit(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NOTHING_AT_SELF) {
 		Node *self = machine_target(m);
-		warn_once(m, index,
-				vformat("Emit Particles on %s: there is no particles node on %s or under it. Add a GPUParticles2D, "
-						"CPUParticles2D or a 3D one, or pick it under Particles.",
-						name_of(m), self ? name_of(self) : String("the node")));
+		complain(m, index,
+				"there is no particles node on %s or under it. Add a GPUParticles2D, CPUParticles2D or a 3D one, or "
+				"pick it under Particles.",
+				self ? name_of(self) : String("the node"));
 		return;
 	}
-	warn_once(m, index,
-			vformat("Emit Particles on %s: %s is not a particles node, so nothing was emitted. Pick a GPUParticles or "
-					"CPUParticles node under Particles.",
-					name_of(m), node ? name_of(node) : String("the node picked")));
+	complain(m, index,
+			"%s is not a particles node, so nothing was emitted. Pick a GPUParticles or CPUParticles node under "
+			"Particles.",
+			node ? name_of(node) : String("the node picked"));
 }

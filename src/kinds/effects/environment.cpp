@@ -134,7 +134,6 @@ String SCScreenEffectAction::_summary() const {
 bool SCScreenEffectAction::_finishes_as_it_starts() const { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
 void SCScreenEffectAction::_warn_screen(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Screen Effect on %s: there is no %s in the scene to change. Add one to the scene.", name_of(m),
-					effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment"));
+	complain(m, index, "there is no %s in the scene to change. Add one to the scene.",
+			effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment");
 }

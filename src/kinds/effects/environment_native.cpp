@@ -2,7 +2,7 @@
 //
 // Scenes may share an Environment, so its holder gets a copy before the first change.
 #include "kinds/effects/environment.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 #include "world/found_node.h"
 #include "world/own_copies.h"

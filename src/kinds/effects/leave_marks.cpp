@@ -34,14 +34,12 @@ String SCLeaveMarksAction::_summary() const { return vformat("Leave marks under 
 void SCLeaveMarksAction::_warn_marks(SCMachineBase *m, int index, int which, Node *part) {
 	if (which == NO_PART) {
 		const int names = node_path.get_name_count();
-		warn_once(m, index,
-				vformat("Leave Marks on %s: there is no %s to leave marks from, so none are laid. Pick the part that "
-						"touches the ground under Node.",
-						name_of(m), names > 0 ? String(node_path.get_name(names - 1)) : String("node")));
+		complain(m, index,
+				"there is no %s to leave marks from, so none are laid. Pick the part that touches the ground under "
+				"Node.",
+				names > 0 ? String(node_path.get_name(names - 1)) : String("node"));
 		return;
 	}
-	warn_once(m, index,
-			vformat("Leave Marks on %s: %s is not a 3D node, so there is no ground under it to mark. Leave Marks works "
-					"in 3D.",
-					name_of(m), name_of(part)));
+	complain(m, index, "%s is not a 3D node, so there is no ground under it to mark. Leave Marks works in 3D.",
+			name_of(part));
 }

@@ -3,10 +3,10 @@
 // The marks of one part are drawn as one thing, whoever lays them: a ring in which a new mark takes the place of the
 // oldest.
 #include "kinds/effects/leave_marks.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>

@@ -68,16 +68,15 @@ bool SCSetLightAction::_finishes_as_it_starts() const {
 
 void SCSetLightAction::_warn_light(SCMachineBase *m, int index, int which, Node *light) {
 	if (which == NO_LIGHT) {
-		warn_once(m, index,
-				vformat("Set Light on %s: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, "
-						"OmniLight3D, SpotLight3D or DirectionalLight3D under Light.",
-						name_of(m)));
+		complain(m, index,
+				"there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D "
+				"or DirectionalLight3D under Light.");
 		return;
 	}
-	warn_once(m, index,
-			vformat("Set Light on %s: %s is a %s, which lights everything wherever it is, so it has no range to set. "
-					"Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far.",
-					name_of(m), name_of(light), light ? String(light->get_class()) : String()));
+	complain(m, index,
+			"%s is a %s, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a "
+			"SpotLight3D or a PointLight2D for a light that reaches so far.",
+			name_of(light), light ? String(light->get_class()) : String());
 }
 
 bool SCSetLightAction::is_on(Node *light) {
@@ -145,22 +144,21 @@ String SCFlickerAction::_summary() const {
 void SCFlickerAction::_warn_flicker(SCMachineBase *m, int index, int which, Node *node) {
 	switch (which) {
 		case NO_LIGHT:
-			warn_once(m, index,
-					vformat("Flicker on %s: there is no light here to flicker. Pick a PointLight2D, OmniLight3D, "
-							"SpotLight3D or another light under Node.",
-							name_of(m)));
+			complain(m, index,
+					"there is no light here to flicker. Pick a PointLight2D, OmniLight3D, SpotLight3D or another light "
+					"under Node.");
 			break;
 		case CANNOT_HIDE:
-			warn_once(m, index,
-					vformat("Flicker on %s: %s cannot be hidden, so it cannot flicker. Pick something drawn, such as a "
-							"sprite, a mesh or a light, under Node.",
-							name_of(m), node ? name_of(node) : String("the node")));
+			complain(m, index,
+					"%s cannot be hidden, so it cannot flicker. Pick something drawn, such as a sprite, a mesh or a "
+					"light, under Node.",
+					node ? name_of(node) : String("the node"));
 			break;
 		case HIDDEN_ALREADY:
-			warn_once(m, index,
-					vformat("Flicker on %s: %s is out of sight already, so it stays out of sight rather than flicker. "
-							"Show it first with Set Visible.",
-							name_of(m), name_of(node)));
+			complain(m, index,
+					"%s is out of sight already, so it stays out of sight rather than flicker. Show it first with Set "
+					"Visible.",
+					name_of(node));
 			break;
 		default: break;
 	}

@@ -3,7 +3,7 @@
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
 #include "kinds/effects/lights.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 #include "world/fades.h"
 #include "world/found_node.h"

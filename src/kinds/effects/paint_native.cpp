@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/paint.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 
 #include <godot_cpp/classes/mesh.hpp>

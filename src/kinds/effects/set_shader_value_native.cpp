@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/set_shader_value.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 

@@ -3,7 +3,7 @@
 #include "common/files.h"
 #include "kinds/files/file_names.h"
 #include "kinds/files/text_files.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>

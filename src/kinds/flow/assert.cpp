@@ -43,9 +43,7 @@ String SCAssertAction::_summary() const {
 bool SCAssertAction::_finishes_as_it_starts() const { return condition.is_null() || !condition->wait_for_actions; }
 
 void SCAssertAction::_warn_nothing_to_ask(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Assert on %s has no question to ask, so it makes sure of nothing. Add it again from Add Action.",
-					name_of(m)));
+	complain(m, index, " has no question to ask, so it makes sure of nothing. Add it again from Add Action.");
 }
 
 void SCAssertAction::_say_failed(SCMachineBase *m) {

@@ -62,19 +62,16 @@ void SCDrawDebugAction::_suit_2d() {
 
 void SCDrawDebugAction::_warn_draw(SCMachineBase *m, int index, int which, Node *from) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Draw Debug on %s: Node points at nothing, so there is nowhere to draw. Pick a node.",
-						name_of(m)));
+		complain(m, index, "Node points at nothing, so there is nowhere to draw. Pick a node.");
 	} else if (which == NO_PLACE && from) {
-		warn_once(m, index,
-				vformat("Draw Debug on %s: %s is neither a 2D nor a 3D node, so it has no place to draw at. Pick a "
-						"Node2D, a Control or a Node3D.",
-						name_of(m), from->get_name()));
+		complain(m, index,
+				"%s is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a "
+				"Node3D.",
+				from->get_name());
 	} else if (which == NO_END) {
-		warn_once(m, index,
-				vformat("Draw Debug on %s: To points at no node, so the line has nowhere to go. Pick the node it goes "
-						"to, or leave To empty and give To Point.",
-						name_of(m)));
+		complain(m, index,
+				"To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and "
+				"give To Point.");
 	}
 }
 

@@ -3,7 +3,7 @@
 // A shape is a row of points in global coordinates, two for each line. Rings and boxes are written once for 2D and 3D.
 #include "kinds/flow/debug_drawings.h"
 #include "kinds/flow/draw_debug.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/os.hpp>

@@ -101,15 +101,11 @@ String SCRandomEventAction::_summary() const {
 
 void SCRandomEventAction::_warn_random(SCMachineBase *m, int index, int which) {
 	if (which == NO_EVENTS) {
-		warn_once(m, index,
-				vformat("Random Event on %s has no events listed, so nothing is sent. Add the events to choose between "
-						"under Events.",
-						name_of(m)));
+		complain(m, index, " has no events listed, so nothing is sent. Add the events to choose between under Events.");
 	} else if (which == NO_NAME) {
-		warn_once(m, index,
-				vformat("Random Event on %s picked a row of Events with no name, so nothing was sent. Give every row "
-						"an event, or remove the empty one.",
-						name_of(m)));
+		complain(m, index,
+				" picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the "
+				"empty one.");
 	}
 }
 

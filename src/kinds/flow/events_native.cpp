@@ -2,7 +2,7 @@
 #include "design/state.h"
 #include "kinds/flow/events.h"
 #include "kinds/flow/flow.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

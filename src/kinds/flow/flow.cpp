@@ -163,10 +163,7 @@ PackedStringArray SCSetVariableAction::_variables_read() const { return {}; }
 PackedStringArray SCSetVariableAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCSetVariableAction::_warn_nothing_picked(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Set Variable on %s has no variable picked to change, so nothing changed. Pick one beside Variable "
-					"Name.",
-					name_of(m)));
+	complain(m, index, " has no variable picked to change, so nothing changed. Pick one beside Variable Name.");
 }
 
 // ---- Print ----

@@ -3,7 +3,7 @@
 #include "kinds/flow/flow.h"
 #include "kinds/items/items.h"
 #include "kinds/kept_rest.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -37,15 +37,14 @@ PackedStringArray SCTimerAction::_variables_read() const { return {}; }
 PackedStringArray SCTimerAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCTimerAction::_warn_no_variable(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Timer on %s has no Variable Name, so the time is kept nowhere to show or check. It still counts. "
-					"Type a name beside Variable Name.",
-					name_of(m)));
+	complain(m, index,
+			" has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside "
+			"Variable Name.");
 }
 
 void SCTimerAction::_warn_another(SCMachineBase *m, int index, const StringName &shared) {
-	warn_once(m, index,
-			vformat("Timer on %s: another Timer runs at the same time and has %s, too, so one ends the other. Give "
-					"each a Variable Name and a Finished Event of its own.",
-					name_of(m), shared));
+	complain(m, index,
+			"another Timer runs at the same time and has %s, too, so one ends the other. Give each a Variable Name and "
+			"a Finished Event of its own.",
+			shared);
 }

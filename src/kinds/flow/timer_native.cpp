@@ -5,7 +5,7 @@
 #include "common/elapsed.h"
 #include "common/own_memory.h"
 #include "kinds/flow/timer.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <cmath>
 

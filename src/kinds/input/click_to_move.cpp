@@ -63,7 +63,6 @@ bool SCClickToMoveAction::_over_the_screen(SCMachineBase *m) {
 }
 
 void SCClickToMoveAction::_warn_click(SCMachineBase *m, int index, Node *body) {
-	warn_once(m, index,
-			vformat("Click To Move on %s needs a 2D or 3D character to walk, and %s is neither.", name_of(m),
-					body ? name_of(body) : String("nothing")));
+	complain(m, index, " needs a 2D or 3D character to walk, and %s is neither.",
+			body ? name_of(body) : String("nothing"));
 }

@@ -8,7 +8,7 @@
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/input/click_to_move.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
 #include "world/input.h"

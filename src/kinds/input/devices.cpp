@@ -156,16 +156,14 @@ void SCDeviceMotionAction::_warn_motion(SCMachineBase *m, int index, int which, 
 			ticks.push_back("Enable " + word.capitalize());
 		}
 		const bool is_one = off.size() == 1;
-		warn_once(m, index,
-				vformat("Device Motion on %s: the %s %s switched off in Project Settings, so %s (0, 0, 0). Tick %s "
-						"under Input Devices > Sensors.",
-						name_of(m), String(" and ").join(off), is_one ? "is" : "are", is_one ? "it reads" : "they read",
-						String(", ").join(ticks)));
+		complain(m, index,
+				"the %s %s switched off in Project Settings, so %s (0, 0, 0). Tick %s under Input Devices > Sensors.",
+				String(" and ").join(off), is_one ? "is" : "are", is_one ? "it reads" : "they read",
+				String(", ").join(ticks));
 	} else if (which == NO_ROOM) {
-		warn_once(m, index,
-				vformat("Device Motion on %s: %s holds %s, and a reading is a Vector3, so it was not changed. Store it "
-						"in a Vector3 variable.",
-						name_of(m), variable, kind_in_words(now)));
+		complain(m, index,
+				"%s holds %s, and a reading is a Vector3, so it was not changed. Store it in a Vector3 variable.",
+				variable, kind_in_words(now));
 	}
 }
 
@@ -230,9 +228,8 @@ void SCScreenOrientationAction::_warn_orientation(
 						"phones and tablets turn, so try the game on one.",
 						name_of(m)));
 	} else {
-		warn_once(m, index,
-				vformat("Screen Orientation on %s: %s holds %s, and this gives the word %s, so it was not changed. "
-						"Store it in a String variable.",
-						name_of(m), store_in, kind_in_words(now), words));
+		complain(m, index,
+				"%s holds %s, and this gives the word %s, so it was not changed. Store it in a String variable.",
+				store_in, kind_in_words(now), words);
 	}
 }

@@ -10,7 +10,7 @@
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/input/drag.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/found_node.h"
 #include "world/frames_since.h"
 #include "world/given.h"

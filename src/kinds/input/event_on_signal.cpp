@@ -30,14 +30,11 @@ String SCEventOnSignalAction::_summary() const {
 
 void SCEventOnSignalAction::_warn_signal(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Event On Signal on %s: %s points at nothing, so there is nothing to listen to. Pick the node "
-						"under Node.",
-						name_of(m), name_in_line(node_path, "Self")));
+		complain(m, index, "%s points at nothing, so there is nothing to listen to. Pick the node under Node.",
+				name_in_line(node_path, "Self"));
 	} else if (node) {
-		warn_once(m, index,
-				vformat("Event On Signal on %s: %s has no signal called \"%s\", so nothing is heard. Pick one from the "
-						"list beside Signal Name.",
-						name_of(m), node->get_name(), signal_name));
+		complain(m, index,
+				"%s has no signal called \"%s\", so nothing is heard. Pick one from the list beside Signal Name.",
+				node->get_name(), signal_name);
 	}
 }

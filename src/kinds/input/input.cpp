@@ -63,17 +63,17 @@ void SCEventOnInputAction::_notice_area(SCMachineBase *m) {
 bool SCEventOnInputAction::_inside_check(SCMachineBase *m, int index) {
 	Node *area = node_of(m, only_while_inside);
 	if (!area) {
-		warn_once(m, index,
-				vformat("Event On Input on %s: Only While Inside names %s, and there is no node there, so the press "
-						"never counts. Pick the area again.",
-						name_of(m), only_while_inside));
+		complain(m, index,
+				"Only While Inside names %s, and there is no node there, so the press never counts. Pick the area "
+				"again.",
+				only_while_inside);
 		return false;
 	}
 	if (!area->has_method(SC_NAME("get_overlapping_bodies"))) {
-		warn_once(m, index,
-				vformat("Event On Input on %s: Only While Inside names %s, a %s, which nobody can stand inside, so the "
-						"press never counts. Pick an Area2D or Area3D.",
-						name_of(m), area->get_name(), area->get_class()));
+		complain(m, index,
+				"Only While Inside names %s, a %s, which nobody can stand inside, so the press never counts. Pick an "
+				"Area2D or Area3D.",
+				area->get_name(), area->get_class());
 		return false;
 	}
 	const Array bodies = area->call(SC_NAME("get_overlapping_bodies"));
@@ -110,10 +110,9 @@ String SCGetInputVectorAction::_summary() const {
 }
 
 void SCGetInputVectorAction::_warn_no_directions(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Get Input Vector on %s has no directions filled in, so nothing can ever be held. Fill in Left and "
-					"Right, or Up and Down, or all four.",
-					name_of(m)));
+	complain(m, index,
+			" has no directions filled in, so nothing can ever be held. Fill in Left and Right, or Up and Down, or all "
+			"four.");
 }
 
 // ---- Get Action Strength ----

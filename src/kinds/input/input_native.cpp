@@ -5,7 +5,7 @@
 #include "common/own_memory.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/input.h"
 
 #include <algorithm>

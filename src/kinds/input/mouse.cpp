@@ -55,10 +55,8 @@ String SCMouseMotionAction::_summary() const {
 void SCMouseMotionAction::_warn_motion(
 		SCMachineBase *m, int index, const StringName &variable, const Variant &now, const Variant &value) {
 	const String kind = kind_in_words(value);
-	warn_once(m, index,
-			vformat("Mouse Motion on %s: %s holds %s, and this gives %s, so it was not changed. Store it in a variable "
-					"that holds %s.",
-					name_of(m), variable, kind_in_words(now), kind, kind));
+	complain(m, index, "%s holds %s, and this gives %s, so it was not changed. Store it in a variable that holds %s.",
+			variable, kind_in_words(now), kind, kind);
 }
 
 // ---- Mouse Pick ----
@@ -89,10 +87,9 @@ void SCMousePickAction::_bind_methods() {
 String SCMousePickAction::_summary() const { return vformat("%s = what is under the mouse", store_node_in); }
 
 void SCMousePickAction::_warn_pick(SCMachineBase *m, int index, Node *named) {
-	warn_once(m, index,
-			vformat("Mouse Pick on %s: Camera names %s, which is %s, so the game's own camera is looked through "
-					"instead. Pick a Camera3D.",
-					name_of(m), camera_path, named ? "a " + named->get_class() : String("not there")));
+	complain(m, index,
+			"Camera names %s, which is %s, so the game's own camera is looked through instead. Pick a Camera3D.",
+			camera_path, named ? "a " + named->get_class() : String("not there"));
 }
 
 // ---- Warp Mouse ----

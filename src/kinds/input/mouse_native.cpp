@@ -2,11 +2,11 @@
 #include "common/helper_of.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_place.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>

@@ -60,10 +60,10 @@ String SCPinchAction::_summary() const {
 void SCPinchAction::_warn_pinch(SCMachineBase *m, int index, Node *camera) {
 	const String reason = camera ? vformat("%s is a %s, not a camera", camera->get_name(), camera->get_class())
 								 : vformat("there is no node at %s", camera_path);
-	warn_once(m, index,
-			vformat("Pinch on %s: %s, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick "
-					"Zoom The Camera to only store the zoom.",
-					name_of(m), reason));
+	complain(m, index,
+			"%s, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to "
+			"only store the zoom.",
+			reason);
 }
 
 // ---- Touch Gesture ----

@@ -5,7 +5,7 @@
 #include "common/ids.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
 #include "world/pointer_over_ui.h"

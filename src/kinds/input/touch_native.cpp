@@ -2,7 +2,7 @@
 #include "common/own_memory.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/mouse_looking.h"
 
 #include <godot_cpp/classes/camera2d.hpp>

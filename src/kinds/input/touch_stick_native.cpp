@@ -9,7 +9,7 @@
 #include "common/helper_of.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch_stick.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>

@@ -216,8 +216,7 @@ String SCSortInventoryAction::_summary() const {
 
 void SCSortInventoryAction::_warn(SCMachineBase *p_machine, int index) {
 	ERR_FAIL_NULL(p_machine);
-	warn_once(p_machine, index,
-			vformat("Sort Inventory on %s: there is no Inventory to put in order. Add an Inventory node under %s, or "
-					"point Bag at one.",
-					name_of(p_machine), name_in_line(bag_path)));
+	complain(p_machine, index,
+			"there is no Inventory to put in order. Add an Inventory node under %s, or point Bag at one.",
+			name_in_line(bag_path));
 }

@@ -4,7 +4,7 @@
 // doesn't fit into the pickup stays where it was.
 #include "kinds/items/drop_item.h"
 #include "kinds/items/items.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/new_nodes.h"
 
 namespace {

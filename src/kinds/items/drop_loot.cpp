@@ -65,11 +65,9 @@ String SCDropLootAction::_summary() const {
 
 void SCDropLootAction::_warn(SCMachineBase *p_machine, int index, Node *body) {
 	ERR_FAIL_NULL(p_machine);
-	warn_once(p_machine, index,
-			vformat("Drop Loot on %s drops loot onto the floor where %s is, and %s has no place in the world, as it is "
-					"not a 2D or a 3D node.",
-					name_of(p_machine), body ? String(body->get_name()) : String("nothing"),
-					body ? String(body->get_name()) : String("it")));
+	complain(p_machine, index,
+			" drops loot onto the floor where %s is, and %s has no place in the world, as it is not a 2D or a 3D node.",
+			body ? String(body->get_name()) : String("nothing"), body ? String(body->get_name()) : String("it"));
 }
 
 Ref<Script> SCDropLootAction::ground_loot() { return Ref<Script>(ground_loot_script().get()); }

@@ -6,7 +6,7 @@
 #include "kinds/items/drop_loot.h"
 #include "kinds/items/item_numbers.h"
 #include "kinds/items/items.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
 #include "world/dungeon_floor.h"

@@ -1,5 +1,5 @@
 // What the item kinds share: the add-on's scripts that keep items, the inventory, the item and how many of it an action
-// works on, and how they are worded. Send an event and then finish with send_and_finish (kinds/shapes.h).
+// works on, and how they are worded. Send an event and then finish with send_and_finish (kinds/action_shapes.h).
 #pragma once
 
 #include "common/addon_script.h"

@@ -52,14 +52,12 @@ String SCModifyStatAction::_summary() const {
 void SCModifyStatAction::_warn(SCMachineBase *m, int index, int which) {
 	ERR_FAIL_NULL(m);
 	if (which == NO_STAT) {
-		warn_once(m, index,
-				vformat("Modify Stat on %s has no stat picked, so nothing was changed. Pick the number variable to "
-						"change beside Variable Name.",
-						name_of(m)));
+		complain(m, index,
+				" has no stat picked, so nothing was changed. Pick the number variable to change beside Variable "
+				"Name.");
 	} else if (which == NO_SOURCE) {
-		warn_once(m, index,
-				vformat("Modify Stat on %s has no Source, and changes made without one share a single slot, so another "
-						"change with no Source replaces this one. Name it after the item or the boost making it.",
-						name_of(m)));
+		complain(m, index,
+				" has no Source, and changes made without one share a single slot, so another change with no Source "
+				"replaces this one. Name it after the item or the boost making it.");
 	}
 }

@@ -1,7 +1,7 @@
 // What Use Item does while a machine runs.
 #include "kinds/items/items.h"
 #include "kinds/items/use_item.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 // worked, and whatever doesn't find its place goes back to where it was.
 #include "kinds/items/items.h"
 #include "kinds/items/worn_items.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 namespace {
 

@@ -97,10 +97,8 @@ void SCCheckAction::_suit_2d() {
 }
 
 void SCCheckAction::_warn_no_question(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Check on %s has no question picked, so it has nothing to ask and sends nothing. Pick one beside "
-					"Condition.",
-					name_of(m)));
+	complain(m, index,
+			" has no question picked, so it has nothing to ask and sends nothing. Pick one beside Condition.");
 }
 
 // ---- Bool Operator ----
@@ -134,10 +132,8 @@ String SCBoolOperatorAction::_summary() const {
 }
 
 void SCBoolOperatorAction::_warn_nowhere_to_store(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Bool Operator on %s: no variable is picked to put the answer in, so it was lost. Pick a bool "
-					"variable beside Store In.",
-					name_of(m)));
+	complain(m, index,
+			"no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In.");
 }
 
 // ---- Switch ----

@@ -6,7 +6,7 @@
 #include "kinds/conditions/playing.h"
 #include "kinds/conditions/touching.h"
 #include "kinds/logic/logic.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_fast_lane.h"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -85,8 +85,6 @@ void SCSequenceAction::_bind_methods() {
 String SCSequenceAction::_summary() const { return vformat("Next of %d events in turn", events.size()); }
 
 void SCSequenceAction::_warn_no_events(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Sequence on %s has no events in its list, so it sent nothing. Add them beside Events, in the "
-					"order they are sent.",
-					name_of(m)));
+	complain(m, index,
+			" has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent.");
 }

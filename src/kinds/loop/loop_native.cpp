@@ -5,7 +5,7 @@
 // such a circle.
 #include "design/settings.h"
 #include "kinds/loop/loop.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <algorithm>
 #include <climits>

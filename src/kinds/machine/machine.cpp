@@ -25,9 +25,7 @@ String SCCancelDelayedEventsAction::_summary() const {
 }
 
 void SCCancelDelayedEventsAction::_warn_cancel(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Cancel Delayed Events on %s has no event to call off. Pick one under Event Name, or choose All.",
-					name_of(m)));
+	complain(m, index, " has no event to call off. Pick one under Event Name, or choose All.");
 }
 
 // ---- Enable Machine ----
@@ -50,10 +48,9 @@ String SCEnableMachineAction::_summary() const {
 }
 
 void SCEnableMachineAction::_warn_no_machine(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Enable Machine on %s: Machine points at no machine, so there is nothing to %s. Pick a Machine, or "
-					"a node with one under it.",
-					name_of(m), what_in_words().to_lower()));
+	complain(m, index,
+			"Machine points at no machine, so there is nothing to %s. Pick a Machine, or a node with one under it.",
+			what_in_words().to_lower());
 }
 
 // ---- Forward Events ----
@@ -104,10 +101,7 @@ String SCForwardEventsAction::_summary() const {
 void SCForwardEventsAction::_warn_forward(
 		SCMachineBase *m, int index, int which_warning, const StringName &event_name) {
 	if (which_warning == NOTHING_PICKED) {
-		warn_once(m, index,
-				vformat("Forward Events on %s has no machine to pass events on to, so nothing is passed on. Pick one "
-						"under Machine.",
-						name_of(m)));
+		complain(m, index, " has no machine to pass events on to, so nothing is passed on. Pick one under Machine.");
 		return;
 	}
 	const char *text = which_warning == NO_MACHINE
@@ -195,10 +189,8 @@ void SCGetStateAction::_warn_get(SCMachineBase *m, int index, int which, const V
 		warn_about_name(m, index, which, "Get State", "a", "state's name", store_in, now);
 		return;
 	}
-	warn_once(m, index,
-			vformat("Get State on %s: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a "
-					"node with one under it.",
-					name_of(m)));
+	complain(m, index,
+			"Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it.");
 }
 
 // ---- Go To Previous State ----

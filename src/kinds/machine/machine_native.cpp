@@ -8,7 +8,7 @@
 #include "kinds/flow/flow.h"
 #include "kinds/items/items.h"
 #include "kinds/machine/machine.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/core/object.hpp>

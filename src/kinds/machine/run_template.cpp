@@ -28,10 +28,8 @@ String SCRunTemplateAction::_summary() const {
 
 void SCRunTemplateAction::_warn_run_template(SCMachineBase *m, int index, int which) {
 	if (which == NO_TEMPLATE) {
-		warn_once(m, index,
-				vformat("Run Template on %s has no Template picked, so nothing runs and the state carries on at once. "
-						"Pick the template to run.",
-						name_of(m)));
+		complain(m, index,
+				" has no Template picked, so nothing runs and the state carries on at once. Pick the template to run.");
 		return;
 	}
 	const char *text = which == INSIDE_ITSELF

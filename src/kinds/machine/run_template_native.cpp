@@ -9,7 +9,7 @@
 #include "design/lists.h"
 #include "design/transition.h"
 #include "kinds/machine/run_template.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/core/object.hpp>

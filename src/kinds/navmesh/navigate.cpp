@@ -48,9 +48,7 @@ String SCNavigateToAction::_holds_its_state() const {
 }
 
 void SCNavigateToAction::_warn(SCMachineBase *m, int index, int which, Node *body) {
-	const auto warn = [&](const String &problem) {
-		warn_once(m, index, vformat("Navigate To on %s: %s", name_of(m), problem));
-	};
+	const auto warn = [&](const String &problem) { complain(m, index, "%s", problem); };
 	if (which == NO_BODY) {
 		warn("there is no body at Body to walk. Pick one, or leave it empty for Self.");
 	} else if (which == NO_AGENT_THERE && body) {
@@ -105,17 +103,14 @@ String SCGetNavigationPointAction::_summary() const {
 
 void SCGetNavigationPointAction::_warn(SCMachineBase *m, int index, int which, Node *from) {
 	if (which == NO_VARIABLE) {
-		warn_once(m, index,
-				vformat("Get Navigation Point on %s: Store In is empty, so the place it picks has nowhere to go. Name "
-						"a variable there.",
-						name_of(m)));
+		complain(m, index, "Store In is empty, so the place it picks has nowhere to go. Name a variable there.");
 	} else if (which == NO_MAP) {
 		const String reason = from
 				? vformat("%s is a %s, which has no place in the world", name_of(from), from->get_class())
 				: String("there is no node at From");
-		warn_once(m, index,
-				vformat("Get Navigation Point on %s: %s, so there is no navigation map to pick from. Pick a 2D or 3D "
-						"node under From, or leave it empty for Self.",
-						name_of(m), reason));
+		complain(m, index,
+				"%s, so there is no navigation map to pick from. Pick a 2D or 3D node under From, or leave it empty "
+				"for Self.",
+				reason);
 	}
 }

@@ -2,7 +2,7 @@
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/navmesh/navigate.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/ways.h"
 

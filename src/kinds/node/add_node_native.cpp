@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/node/add_node.h"
 #include "kinds/node_classes.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/new_nodes.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "kinds/node/arguments.h"
 
 #include "common/names.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 SCArguments::SCArguments(Object *action, int64_t count) :
 		count(count), first(count >= 1 ? setting_to_give(action, SC_NAME("argument_1")) : Variant()),

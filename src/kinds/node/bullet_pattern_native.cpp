@@ -6,7 +6,7 @@
 #include "common/ids.h"
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
 #include "world/facing.h"

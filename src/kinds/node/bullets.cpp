@@ -10,7 +10,7 @@
 #include "world/hits.h"
 #include "world/in_the_game.h"
 #include "world/new_nodes.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -33,30 +33,23 @@ String SCCallMethodAction::_summary() const {
 void SCCallMethodAction::_warn_call(
 		SCMachineBase *m, int index, int which, Node *node, int least, int most, int count) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Call Method on %s: %s points at nothing, so nothing is called. Pick the node under Node.",
-						name_of(m), name_in_line(node_path, "Self")));
+		complain(m, index, "%s points at nothing, so nothing is called. Pick the node under Node.",
+				name_in_line(node_path, "Self"));
 	} else if (which == NO_METHOD) {
-		warn_once(m, index,
-				vformat("Call Method on %s has no method picked, so nothing is called. Pick one from the list beside "
-						"Method.",
-						name_of(m)));
+		complain(m, index, " has no method picked, so nothing is called. Pick one from the list beside Method.");
 	} else if (which == NO_SUCH_METHOD && node) {
-		warn_once(m, index,
-				vformat("Call Method on %s: %s can do nothing called \"%s\", so nothing happens. The list beside the "
-						"box shows what it can do.",
-						name_of(m), node->get_name(), method));
+		complain(m, index,
+				"%s can do nothing called \"%s\", so nothing happens. The list beside the box shows what it can do.",
+				node->get_name(), method);
 	} else if (which == WRONG_TYPE && node) {
 		// In least and most stand the argument and the type.
-		warn_once(m, index,
-				vformat("Call Method on %s: %s's %s takes %s as Argument %d, so nothing is called.", name_of(m),
-						node->get_name(), method, type_in_words((Variant::Type)most), least));
+		complain(m, index, "%s's %s takes %s as Argument %d, so nothing is called.", node->get_name(), method,
+				type_in_words((Variant::Type)most), least);
 	} else if (node) {
 		const String takes = SCTaken::in_words(least, most, "or");
-		warn_once(m, index,
-				vformat("Call Method on %s: %s's %s takes %s, and Argument Count hands it %d, so nothing is called. "
-						"Set Argument Count to %s.",
-						name_of(m), node->get_name(), method, values_in_words(takes), count, takes));
+		complain(m, index,
+				"%s's %s takes %s, and Argument Count hands it %d, so nothing is called. Set Argument Count to %s.",
+				node->get_name(), method, values_in_words(takes), count, takes);
 	}
 }
 
@@ -212,29 +205,20 @@ String SCEmitSignalAction::_summary() const {
 
 void SCEmitSignalAction::_warn_emit(SCMachineBase *m, int index, int which, Node *node, int takes) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Emit Signal on %s: there is no node here to send a signal from. Pick one under Node.",
-						name_of(m)));
+		complain(m, index, "there is no node here to send a signal from. Pick one under Node.");
 	} else if (which == NO_SIGNAL) {
-		warn_once(m, index,
-				vformat("Emit Signal on %s has no signal picked, so nothing is sent. Pick one from the list beside "
-						"Signal Name.",
-						name_of(m)));
+		complain(m, index, " has no signal picked, so nothing is sent. Pick one from the list beside Signal Name.");
 	} else if (which == NO_SUCH_SIGNAL && node) {
-		warn_once(m, index,
-				vformat("Emit Signal on %s: %s has no signal called %s, so nothing is sent. Pick one from the list "
-						"beside Signal Name.",
-						name_of(m), node->get_name(), signal_name));
+		complain(m, index, "%s has no signal called %s, so nothing is sent. Pick one from the list beside Signal Name.",
+				node->get_name(), signal_name);
 	} else if (which == COUNT_OUT_OF_RANGE) {
-		warn_once(m, index,
-				vformat("Emit Signal on %s: Argument Count is %d, and a signal can hand over 0, 1 or 2 values here, so "
-						"nothing is sent. Set it to one of those.",
-						name_of(m), argument_count));
+		complain(m, index,
+				"Argument Count is %d, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to "
+				"one of those.",
+				argument_count);
 	} else if (which == WRONG_COUNT && node) {
-		warn_once(m, index,
-				vformat("Emit Signal on %s: %s's %s hands over %s, and Argument Count is %d, so nothing is sent. Set "
-						"Argument Count to %d.",
-						name_of(m), node->get_name(), signal_name, values_in_words(String::num_int64(takes)),
-						argument_count, takes));
+		complain(m, index,
+				"%s's %s hands over %s, and Argument Count is %d, so nothing is sent. Set Argument Count to %d.",
+				node->get_name(), signal_name, values_in_words(String::num_int64(takes)), argument_count, takes);
 	}
 }

@@ -7,7 +7,7 @@
 #include "kinds/node/arguments.h"
 #include "kinds/node/calls.h"
 #include "kinds/node_classes.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -38,27 +38,23 @@ void SCCarryAction::_warn_carry(SCMachineBase *m, int index, int which, Node *th
 		if (change < PICK_UP || change > THROW) {
 			return;
 		}
-		warn_once(m, index,
-				vformat("Carry on %s: %s, so there is nothing to %s. Pick it under Node, often a node variable such as "
-						"the thing just touched.",
-						name_of(m),
-						node_path.is_empty() ? String("no node is picked")
-											 : vformat("there is no node at %s", node_path),
-						words[change]));
+		complain(m, index,
+				"%s, so there is nothing to %s. Pick it under Node, often a node variable such as the thing just "
+				"touched.",
+				node_path.is_empty() ? String("no node is picked") : vformat("there is no node at %s", node_path),
+				words[change]);
 	} else if (which == NO_HAND && thing) {
-		warn_once(m, index,
-				vformat("Carry on %s: there is no node at %s to carry %s, so it is not picked up. Pick the hand under "
-						"Carried By, or leave it empty for Self.",
-						name_of(m), carried_by_path, name_of(thing)));
+		complain(m, index,
+				"there is no node at %s to carry %s, so it is not picked up. Pick the hand under Carried By, or leave "
+				"it empty for Self.",
+				carried_by_path, name_of(thing));
 	} else if (which == CARRIES_ITSELF && thing) {
-		warn_once(m, index,
-				vformat("Carry on %s: %s cannot carry itself, so it is not picked up. Pick something else under "
-						"Carried By.",
-						name_of(m), name_of(thing)));
+		complain(m, index, "%s cannot carry itself, so it is not picked up. Pick something else under Carried By.",
+				name_of(thing));
 	} else if (thing) {
-		warn_once(m, index,
-				vformat("Carry on %s: %s is a %s, which has no speed of its own, so it is let go but cannot fly. Throw "
-						"a RigidBody or a CharacterBody.",
-						name_of(m), name_of(thing), thing->get_class()));
+		complain(m, index,
+				"%s is a %s, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a "
+				"CharacterBody.",
+				name_of(thing), thing->get_class());
 	}
 }

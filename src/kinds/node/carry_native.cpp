@@ -13,7 +13,7 @@
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/node/carry.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"

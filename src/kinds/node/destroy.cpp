@@ -21,8 +21,7 @@ String SCQueueFreeAction::_summary() const {
 }
 
 void SCQueueFreeAction::_warn_destroy(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Queue Free on %s: %s points at nothing, so nothing is removed. Pick the node under Node, or it "
-					"was removed already.",
-					name_of(m), name_in_line(node_path, "Self")));
+	complain(m, index,
+			"%s points at nothing, so nothing is removed. Pick the node under Node, or it was removed already.",
+			name_in_line(node_path, "Self"));
 }

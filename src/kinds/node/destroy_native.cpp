@@ -2,7 +2,7 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "kinds/node/destroy.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/collision_shapes.h"
 #include "world/passing.h"
 

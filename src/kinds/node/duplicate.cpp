@@ -20,15 +20,13 @@ String SCDuplicateAction::_summary() const { return vformat("Copy %s", name_in_l
 
 void SCDuplicateAction::_warn_duplicate(SCMachineBase *m, int index, int which, Node *original, int most) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Duplicate on %s: %s points at nothing, so nothing is copied. Pick the node to copy under "
-						"Node.",
-						name_of(m), name_in_line(node_path, "Self")));
+		complain(m, index, "%s points at nothing, so nothing is copied. Pick the node to copy under Node.",
+				name_in_line(node_path, "Self"));
 	} else if (which == TOP_OF_THE_SCENE && original) {
-		warn_once(m, index,
-				vformat("Duplicate on %s: %s is the top of the scene, which has nothing to sit beside, so it is not "
-						"copied. Copy a node inside the scene instead.",
-						name_of(m), name_of(original)));
+		complain(m, index,
+				"%s is the top of the scene, which has nothing to sit beside, so it is not copied. Copy a node inside "
+				"the scene instead.",
+				name_of(original));
 	} else if (original) {
 		say_warning(vformat("Duplicate on %s made %d copies in one frame and stopped, because a copy is copying itself "
 							"as it starts. Put Duplicate in a state that is not the first one the copy runs.",

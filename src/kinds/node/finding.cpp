@@ -24,10 +24,7 @@ String SCFindChildAction::_summary() const {
 }
 
 void SCFindChildAction::_warn_find(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Find Child on %s has no name to look for, so nothing is found. Type the node's name under Node "
-					"Name.",
-					name_of(m)));
+	complain(m, index, " has no name to look for, so nothing is found. Type the node's name under Node Name.");
 }
 
 // ---- Get Parent ----
@@ -48,17 +45,12 @@ String SCGetParentAction::_summary() const {
 
 void SCGetParentAction::_warn_parent(SCMachineBase *m, int index, int which, const Variant &now) {
 	if (which == NOWHERE_TO_STORE) {
-		warn_once(m, index,
-				vformat("Get Parent on %s has no variable to put the parent in. Pick one under Store In.", name_of(m)));
+		complain(m, index, " has no variable to put the parent in. Pick one under Store In.");
 	} else if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Get Parent on %s: there is no node here to find the parent of. Pick one under Node.",
-						name_of(m)));
+		complain(m, index, "there is no node here to find the parent of. Pick one under Node.");
 	} else if (which == DOES_NOT_FIT) {
-		warn_once(m, index,
-				vformat("Get Parent on %s: %s holds %s, and a parent is a Node, so it was not changed. Store it in a "
-						"Node variable.",
-						name_of(m), store_in, kind_in_words(now)));
+		complain(m, index, "%s holds %s, and a parent is a Node, so it was not changed. Store it in a Node variable.",
+				store_in, kind_in_words(now));
 	}
 }
 
@@ -107,22 +99,15 @@ TypedArray<StringName> SCGetChildrenAction::_optional_names() const {
 void SCGetChildrenAction::_warn_children(SCMachineBase *m, int at, int which, Node *node, int count,
 		const StringName &variable, const Variant &now, const Variant &value) {
 	if (which == NOWHERE_TO_STORE) {
-		warn_once(m, at,
-				vformat("Get Children on %s has no variable to put anything in. Pick one under Store In, Store Child "
-						"In or Store Count In.",
-						name_of(m)));
+		complain(m, at,
+				" has no variable to put anything in. Pick one under Store In, Store Child In or Store Count In.");
 	} else if (which == NO_NODE) {
-		warn_once(m, at,
-				vformat("Get Children on %s: there is no node here to look under. Pick one under Node.", name_of(m)));
+		complain(m, at, "there is no node here to look under. Pick one under Node.");
 	} else if (which == NO_SUCH_CHILD && node) {
-		warn_once(m, at,
-				vformat("Get Children on %s: %s has %d children, counted from 0, so there is no child %d. %s is "
-						"emptied.",
-						name_of(m), name_of(node), count, index, variable));
+		complain(m, at, "%s has %d children, counted from 0, so there is no child %d. %s is emptied.", name_of(node),
+				count, index, variable);
 	} else if (which == DOES_NOT_FIT) {
-		warn_once(m, at,
-				vformat("Get Children on %s: %s holds %s, and this is %s, so it was not changed. Store it in a "
-						"variable of that kind.",
-						name_of(m), variable, kind_in_words(now), kind_in_words(value)));
+		complain(m, at, "%s holds %s, and this is %s, so it was not changed. Store it in a variable of that kind.",
+				variable, kind_in_words(now), kind_in_words(value));
 	}
 }

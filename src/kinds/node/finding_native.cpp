@@ -3,7 +3,7 @@
 // Whoever watches a variable runs as soon as it is written. So all settings are read before the first one is.
 #include "kinds/node/children.h"
 #include "kinds/node/finding.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/in_the_game.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>

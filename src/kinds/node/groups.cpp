@@ -51,7 +51,7 @@ String SCGroupAction::_summary() const {
 
 void SCGroupAction::_warn_group(SCMachineBase *m, int index, int which) {
 	if (which == NO_GROUP) {
-		warn_once(m, index, vformat("Group on %s has no group named, so there is nothing for it to do.", name_of(m)));
+		complain(m, index, " has no group named, so there is nothing for it to do.");
 	} else if (which == NO_NODE) {
 		const bool puts_in = change == ADD || change == ADD_CHILDREN;
 		const char *words = change == ADD || change == REMOVE
@@ -59,15 +59,11 @@ void SCGroupAction::_warn_group(SCMachineBase *m, int index, int which) {
 				: "Group on %s: there is no node here whose children to %s. Pick one under Node.";
 		warn_once(m, index, vformat(words, name_of(m), vformat(puts_in ? "put in %s" : "take out of %s", group)));
 	} else if (which == NOWHERE_TO_COUNT) {
-		warn_once(m, index,
-				vformat("Group on %s: the node named in Only Under was not found, so there is nowhere to count in and "
-						"nothing is counted.",
-						name_of(m)));
+		complain(m, index,
+				"the node named in Only Under was not found, so there is nowhere to count in and nothing is counted.");
 	} else if (which == NOWHERE_TO_LOOK) {
-		warn_once(m, index,
-				vformat("Group on %s: the node named in Only Under was not found, so there is nowhere to look and no "
-						"list is made.",
-						name_of(m)));
+		complain(m, index,
+				"the node named in Only Under was not found, so there is nowhere to look and no list is made.");
 	}
 }
 
@@ -118,19 +114,12 @@ PackedStringArray SCGroupSwitchAction::case_problems() const {
 void SCGroupSwitchAction::_warn_switch(SCMachineBase *m, int index, int which, Node *node, int64_t matched) {
 	const int64_t place = matched < 0 ? matched + groups.size() : matched;
 	if (which == NO_GROUPS) {
-		warn_once(m, index,
-				vformat("Group Switch on %s has no groups to look for, so it can only send Otherwise. Add a group and "
-						"the event it sends.",
-						name_of(m)));
+		complain(m, index,
+				" has no groups to look for, so it can only send Otherwise. Add a group and the event it sends.");
 	} else if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Group Switch on %s: there is no node here to look at, so Otherwise is sent. Pick one under "
-						"Node.",
-						name_of(m)));
+		complain(m, index, "there is no node here to look at, so Otherwise is sent. Pick one under Node.");
 	} else if (which == NO_EVENT && node && place >= 0 && place < groups.size()) {
-		warn_once(m, index,
-				vformat("Group Switch on %s: %s is in %s, which has no event beside it, so nothing is sent. Give each "
-						"group its event.",
-						name_of(m), name_of(node), groups[place]));
+		complain(m, index, "%s is in %s, which has no event beside it, so nothing is sent. Give each group its event.",
+				name_of(node), groups[place]);
 	}
 }

@@ -3,7 +3,7 @@
 #include "kinds/cases.h"
 #include "kinds/node/children.h"
 #include "kinds/node/groups.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/transform/places.h"
 #include "world/in_the_game.h"
 

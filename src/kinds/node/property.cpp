@@ -59,14 +59,10 @@ void SCSetPropertyAction::_read_variables(SCMachineBase *machine) {
 void SCSetPropertyAction::_warn_set(
 		SCMachineBase *m, int index, int which, Node *node, const Variant &now, const Variant &wanted) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Set Property on %s: %s points at nothing, so nothing is set. Pick the node under Node.",
-						name_of(m), name_in_line(node_path, "Self")));
+		complain(m, index, "%s points at nothing, so nothing is set. Pick the node under Node.",
+				name_in_line(node_path, "Self"));
 	} else if (which == NO_PROPERTY) {
-		warn_once(m, index,
-				vformat("Set Property on %s has no property picked, so nothing is set. Pick one from the list beside "
-						"Property.",
-						name_of(m)));
+		complain(m, index, " has no property picked, so nothing is set. Pick one from the list beside Property.");
 	} else if (which == NUMBER_FOR_COLOR && node) {
 		warn_once_for(m, vformat("colour:%d:%s", node->get_instance_id(), property),
 				vformat("Set Property on %s left %s as it was. It is a colour, so give it a colour, not a number.",
@@ -116,9 +112,7 @@ String SCTweenPropertyAction::_summary() const {
 
 void SCTweenPropertyAction::_warn_tween(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Tween Property on %s: there is no node at Node to ease. Pick one, or leave it empty for Self.",
-						name_of(m)));
+		complain(m, index, "there is no node at Node to ease. Pick one, or leave it empty for Self.");
 	} else if (which == DOES_NOT_FIT && node) {
 		const String reason = is_null_or_freed(now)
 				? String("it has no such property")

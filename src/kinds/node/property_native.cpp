@@ -2,7 +2,7 @@
 #include "common/own_memory.h"
 #include "kinds/node/property.h"
 #include "kinds/property_text.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"

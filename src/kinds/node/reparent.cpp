@@ -23,19 +23,14 @@ String SCReparentAction::_summary() const {
 
 void SCReparentAction::_warn_reparent(SCMachineBase *m, int index, int which, Node *node, Node *parent) {
 	if (which == NO_NODE) {
-		warn_once(m, index, vformat("Reparent on %s: there is no node here to move. Pick one under Node.", name_of(m)));
+		complain(m, index, "there is no node here to move. Pick one under Node.");
 	} else if (which == NO_PARENT && node) {
-		warn_once(m, index,
-				vformat("Reparent on %s: New Parent points at nothing, so %s stays where it is. Pick the node it goes "
-						"under.",
-						name_of(m), name_of(node)));
+		complain(m, index, "New Parent points at nothing, so %s stays where it is. Pick the node it goes under.",
+				name_of(node));
 	} else if (which == TOP_OF_THE_SCENE && node) {
-		warn_once(m, index,
-				vformat("Reparent on %s: %s is the top of the scene, which cannot be moved under anything.", name_of(m),
-						name_of(node)));
+		complain(m, index, "%s is the top of the scene, which cannot be moved under anything.", name_of(node));
 	} else if (which == INSIDE_ITSELF && node && parent) {
-		warn_once(m, index,
-				vformat("Reparent on %s: %s cannot go under %s, which is %s. Pick a node outside it.", name_of(m),
-						name_of(node), name_of(parent), node == parent ? "itself" : "inside it"));
+		complain(m, index, "%s cannot go under %s, which is %s. Pick a node outside it.", name_of(node),
+				name_of(parent), node == parent ? "itself" : "inside it");
 	}
 }

@@ -6,7 +6,7 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "kinds/node/reparent.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -8,13 +8,13 @@
 #include "kinds/node/children.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/node/spawn.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/areas.h"
 #include "world/body_notes.h"
 #include "world/dungeon_floor.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
-#include "world/spaces.h"
+#include "world/parent_space.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>

@@ -27,13 +27,11 @@ String SCEnableNodeAction::_summary() const {
 
 void SCEnableNodeAction::_warn_enable(SCMachineBase *m, int index, int which, Node *node, Node *holding) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Enable Node on %s: there is no node here to switch. Pick one under Node.", name_of(m)));
+		complain(m, index, "there is no node here to switch. Pick one under Node.");
 	} else if (node && holding) {
-		warn_once(m, index,
-				vformat("Enable Node on %s: %s is switched on, but %s above it is switched off, so it still does "
-						"nothing. Switch %s on as well.",
-						name_of(m), name_of(node), name_of(holding), name_of(holding)));
+		complain(m, index,
+				"%s is switched on, but %s above it is switched off, so it still does nothing. Switch %s on as well.",
+				name_of(node), name_of(holding), name_of(holding));
 	}
 }
 
@@ -61,6 +59,5 @@ String SCSetProcessModeAction::_summary() const {
 }
 
 void SCSetProcessModeAction::_warn_process_mode(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Set Process Mode on %s: there is no node here to set. Pick one under Node.", name_of(m)));
+	complain(m, index, "there is no node here to set. Pick one under Node.");
 }

@@ -8,12 +8,12 @@
 #include "common/twins.h"
 #include "kinds/node/switching.h"
 #include "kinds/scene/stopping.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
 #include "world/jolt.h"
 #include "world/passing.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>

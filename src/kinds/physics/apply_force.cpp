@@ -56,22 +56,17 @@ String SCApplyForceAction::_summary() const {
 
 void SCApplyForceAction::_warn_apply_force(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == FORCE_ONLY_ONCE) {
-		warn_once(m, index,
-				vformat("Apply Force on %s: Kind Force on Once pushes for one physics step only, which barely moves "
-						"anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden "
-						"shove.",
-						name_of(m)));
+		complain(m, index,
+				"Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to "
+				"Every Frame for a steady push, or pick Impulse for one sudden shove.");
 	} else if (which == NO_BODY) {
 		const String problem = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name())
 									: String("Node points at nothing");
-		warn_once(m, index,
-				vformat("Apply Force on %s: %s, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, "
-						"under Node.",
-						name_of(m), problem));
+		complain(m, index, "%s, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.",
+				problem);
 	} else if (which == CHARACTER_CANNOT_TURN && node) {
-		warn_once(m, index,
-				vformat("Apply Force on %s: %s is a character body, which Torque cannot turn. Turn it with Rotate To "
-						"or Rotate instead.",
-						name_of(m), node->get_name()));
+		complain(m, index,
+				"%s is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead.",
+				node->get_name());
 	}
 }

@@ -2,7 +2,7 @@
 #include "common/addon_script.h"
 #include "common/twins.h"
 #include "kinds/physics/apply_force.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/passing.h"
 #include "world/velocity.h"

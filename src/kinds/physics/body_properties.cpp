@@ -53,5 +53,5 @@ void SCSetBodyPropertiesAction::_warn_body_properties(SCMachineBase *m, int inde
 			break;
 		default: return;
 	}
-	warn_once(m, index, vformat("Set Body Properties on %s: %s", name_of(m), problem));
+	complain(m, index, "%s", problem);
 }

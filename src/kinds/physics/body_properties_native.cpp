@@ -4,9 +4,9 @@
 // but only by a new value: one that is set on every frame must let it sleep.
 #include "common/twins.h"
 #include "kinds/physics/body_properties.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/collision_shapes.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/physics_material.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>

@@ -1,7 +1,7 @@
 // How an arcade car looks as it drives: its wheels roll and steer, and its body leans. Nothing of it is physics.
 #pragma once
 
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 

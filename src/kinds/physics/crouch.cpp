@@ -66,5 +66,5 @@ void SCCrouchAction::_warn_crouch(SCMachineBase *m, int index, int which, Node *
 			break;
 		default: return;
 	}
-	warn_once(m, index, vformat("Crouch on %s: %s", name_of(m), problem));
+	complain(m, index, "%s", problem);
 }

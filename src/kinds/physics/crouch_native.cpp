@@ -4,7 +4,7 @@
 #include "common/ids.h"
 #include "common/own_memory.h"
 #include "kinds/physics/crouch.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/characters.h"
 #include "world/input.h"
 #include "world/passing.h"

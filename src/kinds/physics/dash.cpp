@@ -61,14 +61,10 @@ static const char *way_in_words(SCDashAction::Way p_way) {
 
 void SCDashAction::_warn_dash(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_CHARACTER) {
-		warn_once(m, index,
-				vformat("Dash on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can "
-						"dash.",
-						name_of(m), body ? name_of(body) : String("nothing")));
+		complain(m, index, "%s is not a character body, and only a CharacterBody2D or CharacterBody3D can dash.",
+				body ? name_of(body) : String("nothing"));
 	} else if (which == NOWHERE_TO_GO) {
-		warn_once(m, index,
-				vformat("Dash on %s: there is nowhere to dash. It is set to go %s, and that works out to no direction "
-						"at all.",
-						name_of(m), way_in_words(way)));
+		complain(m, index, "there is nowhere to dash. It is set to go %s, and that works out to no direction at all.",
+				way_in_words(way));
 	}
 }

@@ -6,7 +6,7 @@
 #include "common/by_object.h"
 #include "common/own_memory.h"
 #include "kinds/physics/dash.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/body_notes.h"
 #include "world/characters.h"

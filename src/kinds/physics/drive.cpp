@@ -90,13 +90,11 @@ String SCDriveAction::_summary() const { return vformat("Drive at up to %s", num
 
 void SCDriveAction::_warn_drive(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_BODY) {
-		warn_once(m, index,
-				vformat("Drive on %s: there is no vehicle at Body to drive. Pick one, or leave it empty for Self.",
-						name_of(m)));
+		complain(m, index, "there is no vehicle at Body to drive. Pick one, or leave it empty for Self.");
 	} else if (which == NOT_A_VEHICLE && body) {
-		warn_once(m, index,
-				vformat("Drive on %s: %s is a %s, and Drive drives a VehicleBody3D, a CharacterBody2D or a "
-						"CharacterBody3D, so it does not move. Pick one of those under Body.",
-						name_of(m), name_of(body), body->get_class()));
+		complain(m, index,
+				"%s is a %s, and Drive drives a VehicleBody3D, a CharacterBody2D or a CharacterBody3D, so it does not "
+				"move. Pick one of those under Body.",
+				name_of(body), body->get_class());
 	}
 }

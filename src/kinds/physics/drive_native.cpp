@@ -7,7 +7,7 @@
 #include "kinds/physics/car_looks.h"
 #include "kinds/physics/drive.h"
 #include "kinds/physics/driving.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/input.h"

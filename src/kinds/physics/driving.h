@@ -1,7 +1,7 @@
 // What driving a car means whatever body it has: how its wheels turn and when a hit is a crash.
 #pragma once
 
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 /// The angle of the front wheels on their way to where the driver steers, from -1 (left) to 1 (right). Both in radians;
 /// from the middle to the end takes them a quarter of a second.

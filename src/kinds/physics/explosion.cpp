@@ -63,5 +63,5 @@ void SCExplosionAction::_warn_explosion(SCMachineBase *m, int index, int which, 
 			break;
 		default: return;
 	}
-	warn_once(m, index, vformat("Explosion on %s: %s.", name_of(m), problem));
+	complain(m, index, "%s.", problem);
 }

@@ -5,13 +5,13 @@
 #include "common/addon_script.h"
 #include "common/ids.h"
 #include "kinds/physics/explosion.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/collision_shapes.h"
 #include "world/hits.h"
 #include "world/in_the_game.h"
 #include "world/passing.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>

@@ -27,9 +27,7 @@ String SCFreezeAction::_summary() const {
 
 void SCFreezeAction::_warn_freeze(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Freeze on %s: Node points at nothing, so nothing is frozen. Pick a RigidBody under Node.",
-						name_of(m)));
+		complain(m, index, "Node points at nothing, so nothing is frozen. Pick a RigidBody under Node.");
 	} else if (which == NO_RIGID_BODY && node) {
 		say_warning(vformat("Freeze on %s: %s is not a RigidBody, and only a RigidBody can be frozen or float.",
 				name_of(m), node->get_name()));

@@ -5,8 +5,8 @@
 #include "common/twins.h"
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
-#include "kinds/shapes.h"
-#include "world/space.h"
+#include "kinds/action_shapes.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>

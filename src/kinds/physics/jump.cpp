@@ -74,8 +74,7 @@ String SCJumpAction::_summary() const {
 void SCJumpAction::_warn_jump(SCMachineBase *m, int index, Node *body) {
 	const String problem = body ? vformat("%s is a %s, not a character body", body->get_name(), body->get_class())
 								: vformat("there is no node at %s", name_in_line(body_path, "Self"));
-	warn_once(m, index,
-			vformat("Jump on %s: %s, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one "
-					"under Body.",
-					name_of(m), problem));
+	complain(m, index,
+			"%s, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one under Body.",
+			problem);
 }

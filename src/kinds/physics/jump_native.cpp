@@ -6,7 +6,7 @@
 #include "common/own_memory.h"
 #include "kinds/physics/jump.h"
 #include "kinds/physics/jump_arc.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
 

@@ -33,8 +33,6 @@ String SCLedgeGrabAction::_summary() const {
 }
 
 void SCLedgeGrabAction::_warn_ledge_grab(SCMachineBase *m, int index, Node *body) {
-	warn_once(m, index,
-			vformat("Ledge Grab on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can "
-					"climb a ledge.",
-					name_of(m), body ? name_of(body) : String("nothing")));
+	complain(m, index, "%s is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge.",
+			body ? name_of(body) : String("nothing"));
 }

@@ -4,7 +4,7 @@
 // character's place in each tick: straight up in the first half of the time, across onto the ledge in the second.
 #include "common/own_memory.h"
 #include "kinds/physics/ledge_grab.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/characters.h"
 
 #include <utility>

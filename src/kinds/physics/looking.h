@@ -2,8 +2,8 @@
 #pragma once
 
 #include "common/twins.h"
-#include "kinds/shapes.h"
-#include "world/space.h"
+#include "kinds/action_shapes.h"
+#include "world/physics_queries.h"
 
 #include <initializer_list>
 #include <type_traits>

@@ -74,12 +74,12 @@ String SCRaycastAction::_summary() const {
 
 void SCRaycastAction::_warn_raycast(SCMachineBase *m, int index, int which, Node *from) {
 	if (which == NO_NODE) {
-		warn_once(m, index, vformat("Raycast on %s: there is no node to look from. Pick one under From.", name_of(m)));
+		complain(m, index, "there is no node to look from. Pick one under From.");
 	} else if (which == NO_PLACE && from) {
-		warn_once(m, index,
-				vformat("Raycast on %s: %s is not a 2D or a 3D node, so it has no place to look from and never hits "
-						"anything. Pick one that is under From.",
-						name_of(m), name_of(from)));
+		complain(m, index,
+				"%s is not a 2D or a 3D node, so it has no place to look from and never hits anything. Pick one that "
+				"is under From.",
+				name_of(from));
 	}
 }
 
@@ -126,22 +126,16 @@ String SCRaycastAllAction::_summary() const {
 
 void SCRaycastAllAction::_warn_raycast_all(SCMachineBase *m, int index, int which, Node *from) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Raycast All on %s: there is no node here to look from. Pick one under From.", name_of(m)));
+		complain(m, index, "there is no node here to look from. Pick one under From.");
 	} else if (which == NO_PLACE && from) {
-		warn_once(m, index,
-				vformat("Raycast All on %s: %s is not a 2D or a 3D node, so it has no place to look from. Pick one "
-						"that is under From.",
-						name_of(m), name_of(from)));
+		complain(m, index, "%s is not a 2D or a 3D node, so it has no place to look from. Pick one that is under From.",
+				name_of(from));
 	} else if (which == NOTHING_TOWARD) {
-		warn_once(m, index,
-				vformat("Raycast All on %s: Toward points at nothing, so there is nothing to look toward. Pick a node "
-						"there, or empty it to look along the direction.",
-						name_of(m)));
+		complain(m, index,
+				"Toward points at nothing, so there is nothing to look toward. Pick a node there, or empty it to look "
+				"along the direction.");
 	} else if (which == NO_RESULTS) {
-		warn_once(m, index,
-				vformat("Raycast All on %s: Max Results is %d, so it can find nothing. Set it to 1 or more.",
-						name_of(m), max_results));
+		complain(m, index, "Max Results is %d, so it can find nothing. Set it to 1 or more.", max_results);
 	}
 }
 
@@ -215,5 +209,5 @@ void SCShapeCastAction::_warn_shape_cast(SCMachineBase *m, int index, Node *from
 	const String reason = from
 			? vformat("%s is not a 2D or 3D node, so it has no place in a physics world to look from", name_of(from))
 			: String("there is no node here to cast from");
-	warn_once(m, index, vformat("Shape Cast on %s: %s. Pick a 2D or 3D node under From.", name_of(m), reason));
+	complain(m, index, "%s. Pick a 2D or 3D node under From.", reason);
 }

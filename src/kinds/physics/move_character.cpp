@@ -159,5 +159,5 @@ void SCMoveCharacterAction::_warn_move(SCMachineBase *m, int index, int which, N
 	} else {
 		return;
 	}
-	warn_once(m, index, vformat("Move Character on %s: %s", name_of(m), problem));
+	complain(m, index, "%s", problem);
 }

@@ -6,7 +6,7 @@
 // the body as metadata.
 #include "common/own_memory.h"
 #include "kinds/physics/jump_arc.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"

@@ -64,10 +64,7 @@ String SCSetCollisionAction::_summary() const {
 
 void SCSetCollisionAction::_warn_set_collision(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Set Collision on %s: Node points at nothing, so no collision is changed. Pick the node under "
-						"Node.",
-						name_of(m)));
+		complain(m, index, "Node points at nothing, so no collision is changed. Pick the node under Node.");
 	} else if (node) {
 		say_warning(vformat("Set Collision on %s: %s has no collision%s.", name_of(m), node->get_name(),
 				which == NO_SHAPE ? " shape to switch" : " to put on layers"));

@@ -39,10 +39,8 @@ String SCSetGravityAction::_summary() const {
 
 void SCSetGravityAction::_warn_set_gravity(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_NODE && m) {
-		warn_once(m, index,
-				vformat("Set Gravity on %s: Node points at nothing, so no gravity is changed. Pick a character or "
-						"physics body under Node.",
-						name_of(m)));
+		complain(m, index,
+				"Node points at nothing, so no gravity is changed. Pick a character or physics body under Node.");
 	} else if (which == NO_BODY && body) {
 		say_warning(vformat("Set Gravity: %s is not a character or physics body.", body->get_name()));
 	}

@@ -155,5 +155,5 @@ void SCSetJointAction::_warn_set_joint(SCMachineBase *m, int index, int which, N
 			break;
 		default: return;
 	}
-	warn_once(m, index, vformat("Set Joint on %s: %s", name_of(m), problem));
+	complain(m, index, "%s", problem);
 }

@@ -1,9 +1,9 @@
 // What Set Joint does while a machine runs.
 #include "common/helper_of.h"
 #include "kinds/physics/set_joint.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/given.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/joint2d.hpp>
 #include <godot_cpp/classes/joint3d.hpp>

@@ -28,10 +28,7 @@ void SCSetVelocityAction::_warn_set_velocity(SCMachineBase *m, int index, Node *
 	const String problem = node
 			? vformat("%s is not a RigidBody or a CharacterBody, so it has no velocity to set", node->get_name())
 			: String("Node points at nothing");
-	warn_once(m, index,
-			vformat("Set Velocity on %s: %s, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under "
-					"Node.",
-					name_of(m), problem));
+	complain(m, index, "%s, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.", problem);
 }
 
 // ---- Get Velocity ----
@@ -72,13 +69,10 @@ void SCGetVelocityAction::_warn_velocity(SCMachineBase *m, int index, int which,
 				? vformat("%s is not a CharacterBody or a RigidBody, so it has no velocity of its own",
 						  node->get_name())
 				: String("there is no body here to read");
-		warn_once(m, index,
-				vformat("Get Velocity on %s: %s. Pick a CharacterBody or a RigidBody, 2D or 3D, under Node.",
-						name_of(m), problem));
+		complain(m, index, "%s. Pick a CharacterBody or a RigidBody, 2D or 3D, under Node.", problem);
 	} else if (which == NO_VARIABLE) {
-		warn_once(m, index,
-				vformat("Get Velocity on %s: Store In and Store Speed In are both empty, so what it reads goes "
-						"nowhere. Pick a variable under one of them.",
-						name_of(m)));
+		complain(m, index,
+				"Store In and Store Speed In are both empty, so what it reads goes nowhere. Pick a variable under one "
+				"of them.");
 	}
 }

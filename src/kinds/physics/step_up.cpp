@@ -24,8 +24,7 @@ String SCStepUpAction::_summary() const {
 }
 
 void SCStepUpAction::_warn_step_up(SCMachineBase *m, int index, Node *body) {
-	warn_once(m, index,
-			vformat("Step Up on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can be "
-					"helped up a step.",
-					name_of(m), body ? name_of(body) : String("nothing")));
+	complain(m, index,
+			"%s is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step.",
+			body ? name_of(body) : String("nothing"));
 }

@@ -2,7 +2,7 @@
 // the step took. The next move then carries it onto the step.
 #include "kinds/physics/step_up.h"
 #include "kinds/physics/swim.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/characters.h"
 
 #include <cmath>

@@ -31,20 +31,14 @@ String SCSwimAction::_summary() const { return vformat("Swim in %s", name_in_lin
 
 void SCSwimAction::_warn_swim(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_CHARACTER) {
-		warn_once(m, index,
-				vformat("Swim on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can "
-						"swim.",
-						name_of(m), node ? name_of(node) : String("nothing")));
+		complain(m, index, "%s is not a character body, and only a CharacterBody2D or CharacterBody3D can swim.",
+				node ? name_of(node) : String("nothing"));
 	} else if (which == NO_WATER) {
-		warn_once(m, index,
-				vformat("Swim on %s: Water is not an Area and holds none, and without one there is nothing to say "
-						"where the water is. Pick an Area2D or an Area3D with a collision shape, or a Terrain with a "
-						"lake or sea.",
-						name_of(m)));
+		complain(m, index,
+				"Water is not an Area and holds none, and without one there is nothing to say where the water is. Pick "
+				"an Area2D or an Area3D with a collision shape, or a Terrain with a lake or sea.");
 	} else if (which == NOT_MONITORING && node) {
-		warn_once(m, index,
-				vformat("Swim on %s: %s has Monitoring off, so it cannot tell who is in the water. Tick Monitoring on "
-						"it.",
-						name_of(m), name_of(node)));
+		complain(m, index, "%s has Monitoring off, so it cannot tell who is in the water. Tick Monitoring on it.",
+				name_of(node));
 	}
 }

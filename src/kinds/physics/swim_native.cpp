@@ -4,7 +4,7 @@
 // it.
 #include "common/own_memory.h"
 #include "kinds/physics/swim.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/characters.h"
 #include "world/input.h"
 #include "world/passing.h"

@@ -65,17 +65,13 @@ String SCSwingAction::_summary() const {
 
 void SCSwingAction::_warn_swing(SCMachineBase *m, int index, int which, Node *body, Node *point) {
 	if (which == NO_CHARACTER) {
-		warn_once(m, index,
-				vformat("Swing on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can "
-						"swing.",
-						name_of(m), body ? name_of(body) : String("nothing")));
+		complain(m, index, "%s is not a character body, and only a CharacterBody2D or CharacterBody3D can swing.",
+				body ? name_of(body) : String("nothing"));
 	} else if (which == NO_POINT) {
 		const char *kind = Object::cast_to<CharacterBody2D>(body) ? "2D" : "3D";
-		warn_once(m, index,
-				vformat("Swing on %s: %s, so there is nothing to swing from. Pick a node under Point, or hold one in "
-						"its variable.",
-						name_of(m),
-						point ? vformat("%s is not a %s node with a place", name_of(point), kind)
-							  : String("there is no point")));
+		complain(m, index,
+				"%s, so there is nothing to swing from. Pick a node under Point, or hold one in its variable.",
+				point ? vformat("%s is not a %s node with a place", name_of(point), kind)
+					  : String("there is no point"));
 	}
 }

@@ -5,7 +5,7 @@
 #include "common/ids.h"
 #include "common/own_memory.h"
 #include "kinds/physics/swing.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"

@@ -66,18 +66,16 @@ String SCGetContactAction::_summary() const {
 void SCGetContactAction::_warn_contact(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_RIGID_BODY) {
 		const bool is_character = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
-		warn_once(m, index,
-				vformat("Get Contact on %s: %s. Pick a RigidBody2D or RigidBody3D under Node%s.", name_of(m),
-						body ? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it "
-									   "touches",
-									   name_of(body))
-							 : String("there is no rigid body here"),
-						is_character ? ". For a character body, Get Last Collision says what it bumped into" : ""));
+		complain(m, index, "%s. Pick a RigidBody2D or RigidBody3D under Node%s.",
+				body ? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it "
+							   "touches",
+							   name_of(body))
+					 : String("there is no rigid body here"),
+				is_character ? ". For a character body, Get Last Collision says what it bumped into" : "");
 	} else if (which == NOTHING_TO_STORE) {
-		warn_once(m, index,
-				vformat("Get Contact on %s: every Store setting and Hit Event are empty, so what it finds goes "
-						"nowhere. Pick a variable to store into, or an event to send.",
-						name_of(m)));
+		complain(m, index,
+				"every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store "
+				"into, or an event to send.");
 	}
 }
 
@@ -116,19 +114,16 @@ String SCGetLastCollisionAction::_summary() const {
 void SCGetLastCollisionAction::_warn_last_collision(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_CHARACTER) {
 		const bool is_rigid = Object::cast_to<RigidBody2D>(node) || Object::cast_to<RigidBody3D>(node);
-		warn_once(m, index,
-				vformat("Get Last Collision on %s: %s. Pick a CharacterBody2D or CharacterBody3D under Node%s.",
-						name_of(m),
-						node ? vformat("%s is not a CharacterBody2D or CharacterBody3D, so it never slides into "
-									   "anything",
-									   name_of(node))
-							 : String("there is no character body here"),
-						is_rigid ? ". For a RigidBody, Get Contact says what it touches" : ""));
+		complain(m, index, "%s. Pick a CharacterBody2D or CharacterBody3D under Node%s.",
+				node ? vformat("%s is not a CharacterBody2D or CharacterBody3D, so it never slides into "
+							   "anything",
+							   name_of(node))
+					 : String("there is no character body here"),
+				is_rigid ? ". For a RigidBody, Get Contact says what it touches" : "");
 	} else if (which == NOTHING_TO_STORE) {
-		warn_once(m, index,
-				vformat("Get Last Collision on %s: Store Node In, Store Point In and Store Normal In are all empty, so "
-						"what it finds goes nowhere. Pick a variable under one of them.",
-						name_of(m)));
+		complain(m, index,
+				"Store Node In, Store Point In and Store Normal In are all empty, so what it finds goes nowhere. Pick "
+				"a variable under one of them.");
 	}
 }
 
@@ -156,20 +151,16 @@ String SCGetOverlappingAction::_summary() const {
 
 void SCGetOverlappingAction::_warn_overlapping(SCMachineBase *m, int index, int which, Node *area) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Get Overlapping on %s: Area points at nothing, so the answer is always nothing. Pick an "
-						"Area2D or an Area3D under Area.",
-						name_of(m)));
+		complain(m, index,
+				"Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area.");
 	} else if (which == NO_AREA && area) {
-		warn_once(m, index,
-				vformat("Get Overlapping on %s: %s is not an Area2D or an Area3D, so it can never say what is inside "
-						"it and the answer is always nothing.",
-						name_of(m), name_of(area)));
+		complain(m, index,
+				"%s is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always "
+				"nothing.",
+				name_of(area));
 	} else if (which == NOT_MONITORING && area) {
-		warn_once(m, index,
-				vformat("Get Overlapping on %s: %s has Monitoring off, so it cannot tell what is inside it. Tick "
-						"Monitoring on it.",
-						name_of(m), name_of(area)));
+		complain(m, index, "%s has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it.",
+				name_of(area));
 	}
 }
 

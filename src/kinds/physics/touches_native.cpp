@@ -2,11 +2,11 @@
 #include "common/twins.h"
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/characters.h"
 #include "world/jolt.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -38,8 +38,6 @@ String SCWallClingAction::_summary() const {
 }
 
 void SCWallClingAction::_warn_wall_cling(SCMachineBase *m, int index, Node *body) {
-	warn_once(m, index,
-			vformat("Wall Cling on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can "
-					"cling to a wall.",
-					name_of(m), body ? name_of(body) : String("nothing")));
+	complain(m, index, "%s is not a character body, and only a CharacterBody2D or CharacterBody3D can cling to a wall.",
+			body ? name_of(body) : String("nothing"));
 }

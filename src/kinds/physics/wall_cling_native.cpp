@@ -2,7 +2,7 @@
 // what gravity added to its way since the last tick. Everything else is left to whoever moves the character.
 #include "common/own_memory.h"
 #include "kinds/physics/wall_cling.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/characters.h"
 #include "world/input.h"
 

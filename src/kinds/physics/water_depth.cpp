@@ -29,5 +29,5 @@ void SCGetWaterDepthAction::_warn_water_depth(SCMachineBase *m, int index, int w
 	const String reason = which == NO_VARIABLE
 			? String("Store In is empty, so the depth goes nowhere. Pick a variable under Store In.")
 			: water_problem_in_words(which, node);
-	warn_once(m, index, vformat("Get Water Depth on %s: %s", name_of(m), reason));
+	complain(m, index, "%s", reason);
 }

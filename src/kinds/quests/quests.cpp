@@ -26,9 +26,7 @@ void SCStartQuestAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_warn_quest", "m", "index"), &K::_warn_quest);
 }
 String SCStartQuestAction::_summary() const { return "Start quest " + title_of(quest); }
-void SCStartQuestAction::_warn_quest(SCMachineBase *m, int index) {
-	warn_once(m, index, vformat("Start Quest on %s has no quest to begin.", name_of(m)));
-}
+void SCStartQuestAction::_warn_quest(SCMachineBase *m, int index) { complain(m, index, " has no quest to begin."); }
 
 // ---- Complete Quest ----
 
@@ -42,7 +40,7 @@ void SCCompleteQuestAction::_bind_methods() {
 }
 String SCCompleteQuestAction::_summary() const { return "Complete quest " + title_of(quest); }
 void SCCompleteQuestAction::_warn_quest(SCMachineBase *m, int index) {
-	warn_once(m, index, vformat("Complete Quest on %s has no quest to complete.", name_of(m)));
+	complain(m, index, " has no quest to complete.");
 }
 
 // ---- Fail Quest ----
@@ -57,16 +55,16 @@ void SCFailQuestAction::_bind_methods() {
 String SCFailQuestAction::_summary() const { return "Fail quest " + title_of(quest); }
 void SCFailQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
 	if (which == (int)SCQuestProblem::NO_QUEST) {
-		warn_once(m, index, vformat("Fail Quest on %s has no quest to fail.", name_of(m)));
+		complain(m, index, " has no quest to fail.");
 		return;
 	}
 	static const char *const words[] = {"not started", "under way", "done already", "failed already", "abandoned"};
 	const int status = (int)status_of_quest(quest.ptr());
 	if (status >= 0 && status < (int)std::size(words)) {
-		warn_once(m, index,
-				vformat("Fail Quest on %s: the quest \"%s\" is %s, not under way, so it was not failed. Only a quest "
-						"started with Start Quest, and not done yet, can fail.",
-						name_of(m), title_of(quest), words[status]));
+		complain(m, index,
+				"the quest \"%s\" is %s, not under way, so it was not failed. Only a quest started with Start Quest, "
+				"and not done yet, can fail.",
+				title_of(quest), words[status]);
 	}
 }
 

@@ -6,7 +6,7 @@
 #include "common/loops.h"
 #include "kinds/scene/build_dungeon.h"
 #include "kinds/seeds.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/cameras.h"
 #include "world/dungeon_floor.h"

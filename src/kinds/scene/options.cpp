@@ -183,8 +183,7 @@ String SCSetMouseModeAction::_summary() const {
 }
 
 void SCSetMouseModeAction::_warn_mouse(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Set Mouse Mode on %s: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. "
-					"Pick a picture under Picture.",
-					name_of(m)));
+	complain(m, index,
+			"Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under "
+			"Picture.");
 }

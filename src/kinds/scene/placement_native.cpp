@@ -4,7 +4,7 @@
 #include "common/ids.h"
 #include "kinds/scene/placement.h"
 #include "kinds/seeds.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "world/areas.h"
 #include "world/dungeon_floor.h"
 #include "world/joining.h"

@@ -12,7 +12,7 @@
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/dir_access.hpp>

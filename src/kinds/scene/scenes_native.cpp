@@ -7,7 +7,7 @@
 #include "kinds/items/items.h"
 #include "kinds/scene/scenes.h"
 #include "kinds/scene/stopping.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/resource_loader.hpp>

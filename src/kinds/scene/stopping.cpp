@@ -156,10 +156,9 @@ String SCPauseGameAction::_summary() const {
 }
 
 void SCPauseGameAction::_warn_pause(SCMachineBase *m, int index) {
-	warn_once(m, index,
-			vformat("Pause Game on %s: Keep Running points at nothing, so only this machine keeps running while the "
-					"game is paused. Pick the pause menu under Keep Running.",
-					name_of(m)));
+	complain(m, index,
+			"Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the "
+			"pause menu under Keep Running.");
 }
 
 // ---- Quit Game ----

@@ -1,10 +1,10 @@
 // How Flip Sprite and Stop Sprite Animation work while a machine runs.
 #include "common/kept_memory.h"
 #include "common/twins.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/sprite/sprites.h"
 #include "world/facing.h"
-#include "world/facings.h"
+#include "world/sprite_sides.h"
 #include "world/found_node.h"
 #include "world/playback.h"
 

@@ -54,25 +54,18 @@ String SCGetCellAction::_summary() const {
 void SCGetCellAction::_warn(SCMachineBase *m, int index, int which, Node *node) {
 	switch (which) {
 		case SCTileProblem::NO_LAYER:
-			warn_once(m, index,
-					vformat("Get Cell on %s: %s. Pick the TileMapLayer to look at under Layer.", name_of(m),
-							no_layer_words(node, "look at")));
+			complain(m, index, "%s. Pick the TileMapLayer to look at under Layer.", no_layer_words(node, "look at"));
 			break;
 		case SCTileProblem::NO_NODE:
-			warn_once(m, index,
-					vformat("Get Cell on %s: there is no node at At Node to look under. Pick one, or leave it empty "
-							"for Self.",
-							name_of(m)));
+			complain(m, index, "there is no node at At Node to look under. Pick one, or leave it empty for Self.");
 			break;
-		case SCTileProblem::NO_PLACE:
-			warn_once(m, index, vformat("Get Cell on %s: %s.", name_of(m), no_place_words(node, "At Node")));
-			break;
+		case SCTileProblem::NO_PLACE: complain(m, index, "%s.", no_place_words(node, "At Node")); break;
 		case NO_SUCH_DATA:
 			if (Object::cast_to<TileMapLayer>(node)) {
-				warn_once(m, index,
-						vformat("Get Cell on %s: %s's tile set has no custom data called \"%s\", so %s is always left "
-								"empty. Its custom data is %s.",
-								name_of(m), name_of(node), data_name, store_in, custom_data_in_words(node)));
+				complain(m, index,
+						"%s's tile set has no custom data called \"%s\", so %s is always left empty. Its custom data "
+						"is %s.",
+						name_of(node), data_name, store_in, custom_data_in_words(node));
 			}
 			break;
 		default: break;
@@ -120,19 +113,13 @@ void SCSetCellAction::_warn(SCMachineBase *m, int index, int which, Node *node) 
 	String why;
 	switch (which) {
 		case SCTileProblem::NO_LAYER:
-			warn_once(m, index,
-					vformat("Set Cell on %s: %s. Pick the TileMapLayer to change under Layer.", name_of(m),
-							no_layer_words(node, "change")));
+			complain(m, index, "%s. Pick the TileMapLayer to change under Layer.", no_layer_words(node, "change"));
 			return;
 		case SCTileProblem::NO_NODE:
-			warn_once(m, index,
-					vformat("Set Cell on %s: there is no node at At Node to change the tile under. Pick one, or leave "
-							"it empty for Self.",
-							name_of(m)));
+			complain(m, index,
+					"there is no node at At Node to change the tile under. Pick one, or leave it empty for Self.");
 			return;
-		case SCTileProblem::NO_PLACE:
-			warn_once(m, index, vformat("Set Cell on %s: %s.", name_of(m), no_place_words(node, "At Node")));
-			return;
+		case SCTileProblem::NO_PLACE: complain(m, index, "%s.", no_place_words(node, "At Node")); return;
 		case NO_SHEET: why = vformat("%s's tile set has no tile sheet %d", name_of(node), source); break;
 		case NO_TILE:
 			why = vformat(
@@ -145,9 +132,7 @@ void SCSetCellAction::_warn(SCMachineBase *m, int index, int which, Node *node) 
 		default: why = vformat("%s has no tile set", name_of(node)); break;
 	}
 	if (node) {
-		warn_once(m, index,
-				vformat("Set Cell on %s: %s, so no tile is put down. Pick the tile from the list beside Tile.",
-						name_of(m), why));
+		complain(m, index, "%s, so no tile is put down. Pick the tile from the list beside Tile.", why);
 	}
 }
 

@@ -1,9 +1,9 @@
 // What Get Cell, Set Cell and Paint Terrain do while a machine runs.
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/tiles/cells.h"
 #include "kinds/tiles/layers.h"
 #include "world/mouse_place.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set_source.hpp>

@@ -1,8 +1,8 @@
 // What Grid Map Cell does while a machine runs.
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/tiles/grid_map_cell.h"
 #include "world/mouse_place.h"
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>

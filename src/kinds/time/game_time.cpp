@@ -136,28 +136,22 @@ void SCGetTimeAction::_warn_time(
 		SCMachineBase *m, int index, int which, const Variant &about, const Variant &now, const Variant &value) {
 	switch (which) {
 		case NO_STORE_FOR_TIME_OF_DAY:
-			warn_once(m, index,
-					vformat("Get Time on %s has no variable to put the time of day in. Pick one under Store In, or "
-							"Store Hour In.",
-							name_of(m)));
+			complain(
+					m, index, " has no variable to put the time of day in. Pick one under Store In, or Store Hour In.");
 			break;
-		case NO_STORE:
-			warn_once(m, index,
-					vformat("Get Time on %s has no variable to put the time in. Pick one under Store In.", name_of(m)));
-			break;
+		case NO_STORE: complain(m, index, " has no variable to put the time in. Pick one under Store In."); break;
 		case SCENE_START_UNSEEN:
 			if (const Node *scene = live_node(about)) {
-				warn_once(m, index,
-						vformat("Get Time on %s could not see %s begin, as its design was loaded after that, so Since "
-								"Scene Started counts from now.",
-								name_of(m), name_of(scene)));
+				complain(m, index,
+						" could not see %s begin, as its design was loaded after that, so Since Scene Started counts "
+						"from now.",
+						name_of(scene));
 			}
 			break;
 		case NOT_A_TIME:
-			warn_once(m, index,
-					vformat("Get Time on %s: %s holds %s, and this time is %s, so it was not changed. Store it in a "
-							"variable of that kind.",
-							name_of(m), about, kind_in_words(now), kind_in_words(value)));
+			complain(m, index,
+					"%s holds %s, and this time is %s, so it was not changed. Store it in a variable of that kind.",
+					about, kind_in_words(now), kind_in_words(value));
 			break;
 		default: break;
 	}
@@ -183,11 +177,10 @@ void SCSetTimeScaleAction::_bind_methods() {
 }
 
 void SCSetTimeScaleAction::_warn_standstill(SCMachineBase *m, int index, const StringName &waiting) {
-	warn_once(m, index,
-			vformat("Set Time Scale on %s: time stands still, and %s still waits for its end. A clip, a sprite's "
-					"animation and a Wait never end then. Tick Real Time on a Wait, and let the others play before or "
-					"after.",
-					name_of(m), waiting));
+	complain(m, index,
+			"time stands still, and %s still waits for its end. A clip, a sprite's animation and a Wait never end "
+			"then. Tick Real Time on a Wait, and let the others play before or after.",
+			waiting);
 }
 
 String SCSetTimeScaleAction::_summary() const { return vformat("Time runs at %s", number(time_scale)); }

@@ -3,7 +3,7 @@
 #include "design/state.h"
 #include "kinds/animation/play_animation.h"
 #include "kinds/flow/flow.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/sprite/play_sprite_animation.h"
 #include "kinds/time/game_time.h"
 #include "kinds/time/standstill.h"

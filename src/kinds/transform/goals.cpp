@@ -120,14 +120,14 @@ void SCScaleToAction::_warn_scale(SCMachineBase *m, int index, int which, Node *
 				node ? vformat("%s is not a 2D node, a 3D node or a Control, so it has no scale", node->get_name())
 					 : String("there is no node here to scale"));
 	} else if (which == RIGID && node) {
-		warn_once(m, index,
-				vformat("Scale To on %s: %s is a RigidBody2D, which Godot's physics keeps at its own size, so its "
-						"scale cannot change. Scale the picture under it instead.",
-						name_of(m), node->get_name()));
+		complain(m, index,
+				"%s is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Scale "
+				"the picture under it instead.",
+				node->get_name());
 	} else if (which == DIVIDED_BY_ZERO) {
-		warn_once(m, index,
-				vformat("Scale To on %s: The Other Way divides by To, and %s has a 0 in it, which nothing can be "
-						"divided by. Put 1 where it should stay the same.",
-						name_of(m), said(to)));
+		complain(m, index,
+				"The Other Way divides by To, and %s has a 0 in it, which nothing can be divided by. Put 1 where it "
+				"should stay the same.",
+				said(to));
 	}
 }

@@ -7,7 +7,7 @@
 #include "kinds/transform/places.h"
 #include "world/angles.h"
 #include "world/facing.h"
-#include "world/spaces.h"
+#include "world/parent_space.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/node3d.hpp>

@@ -8,7 +8,7 @@
 //     void put(Node *node, const Variant &value, const Dictionary &memory) const override { ... }
 #pragma once
 
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/tween.hpp>
 

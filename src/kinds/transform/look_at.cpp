@@ -39,18 +39,15 @@ String SCLookAtAction::_summary() const {
 
 void SCLookAtAction::_warn_look(SCMachineBase *m, int index, int which, Node *target) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Look At on %s: there is no node at %s to turn. Pick it under Node, or leave Node empty for "
-						"Self.",
-						name_of(m), name_in_line(node_path)));
+		complain(m, index, "there is no node at %s to turn. Pick it under Node, or leave Node empty for Self.",
+				name_in_line(node_path));
 	} else if (which == NO_TARGET) {
 		const String problem =
 				look_at_path.is_empty() ? String("no node is picked") : vformat("there is no node at %s", look_at_path);
-		warn_once(m, index,
-				vformat("Look At on %s: %s, so there is nothing to face. Pick the node to face under Look At, or "
-						"choose another Face.",
-						name_of(m), problem));
+		complain(m, index,
+				"%s, so there is nothing to face. Pick the node to face under Look At, or choose another Face.",
+				problem);
 	} else if (which == NO_PLACE && target) {
-		warn_once(m, index, vformat("Look At on %s: %s.", name_of(m), no_place_words(target, "Look At")));
+		complain(m, index, "%s.", no_place_words(target, "Look At"));
 	}
 }

@@ -80,10 +80,10 @@ void SCToLocalAction::_warn_local(SCMachineBase *m, int index, int which, Node *
 	if (which == NO_SPACE) {
 		warn_no_space(m, index, "To Local", node);
 	} else if (which == FLAT && node) {
-		warn_once(m, index,
-				vformat("To Local on %s: %s has a scale of 0, so its space is squashed flat and no place in the world "
-						"has an answer in it. Give it a scale above 0 first.",
-						name_of(m), node->get_name()));
+		complain(m, index,
+				"%s has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. "
+				"Give it a scale above 0 first.",
+				node->get_name());
 	} else if (which == NOT_STORED) {
 		warn_not_stored(m, index, "To Local");
 	}

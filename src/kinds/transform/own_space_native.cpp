@@ -1,8 +1,8 @@
 // What To Global and To Local do while a machine runs.
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/transform/own_space.h"
 #include "kinds/transform/places.h"
-#include "world/spaces.h"
+#include "world/parent_space.h"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -61,18 +61,14 @@ String SCFollowPathAction::_holds_its_state() const {
 
 void SCFollowPathAction::_warn_follow(SCMachineBase *m, int index, int which, Node *node, Node *path) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Follow Path on %s: %s, so nothing moves along the path. Pick what moves under Node, or leave "
-						"it empty for Self.",
-						name_of(m), missing_node_words(node_path, "there is no node here to move")));
+		complain(m, index,
+				"%s, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self.",
+				missing_node_words(node_path, "there is no node here to move"));
 	} else if (which == NO_LINE) {
-		warn_once(m, index,
-				vformat("Follow Path on %s: %s, so nothing moves along it.", name_of(m), path_words(path_path, path)));
+		complain(m, index, "%s, so nothing moves along it.", path_words(path_path, path));
 	} else if (which == NOT_ALIKE && node && path) {
-		warn_once(m, index,
-				vformat("Follow Path on %s: %s cannot follow %s, because one is 2D and the other 3D, so it does not "
-						"move.",
-						name_of(m), node->get_name(), path->get_name()));
+		complain(m, index, "%s cannot follow %s, because one is 2D and the other 3D, so it does not move.",
+				node->get_name(), path->get_name());
 	}
 }
 
@@ -112,17 +108,13 @@ String SCPathProgressAction::_summary() const {
 
 void SCPathProgressAction::_warn_progress(SCMachineBase *m, int index, int which, Node *node, Node *path) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Path Progress on %s: %s, so there is nothing to measure. Pick what is measured under Node, or "
-						"leave it empty for Self.",
-						name_of(m), missing_node_words(node_path, "there is no node here")));
+		complain(m, index,
+				"%s, so there is nothing to measure. Pick what is measured under Node, or leave it empty for Self.",
+				missing_node_words(node_path, "there is no node here"));
 	} else if (which == NO_LINE) {
-		warn_once(m, index,
-				vformat("Path Progress on %s: %s, so there is nothing to measure along.", name_of(m),
-						path_words(path_path, path)));
+		complain(m, index, "%s, so there is nothing to measure along.", path_words(path_path, path));
 	} else if (which == NOT_ALIKE && node && path) {
-		warn_once(m, index,
-				vformat("Path Progress on %s: %s cannot be measured along %s, because one is 2D and the other 3D.",
-						name_of(m), node->get_name(), path->get_name()));
+		complain(m, index, "%s cannot be measured along %s, because one is 2D and the other 3D.", node->get_name(),
+				path->get_name());
 	}
 }

@@ -4,12 +4,12 @@
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/paths.h"
 #include "kinds/transform/places.h"
-#include "world/spaces.h"
+#include "world/parent_space.h"
 
 #include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/curve3d.hpp>

@@ -47,14 +47,14 @@ void SCPunchAction::_warn_punch(SCMachineBase *m, int index, int which, Node *no
 							   node->get_name())
 					 : String("there is no node here to punch"));
 	} else if (which == RIGID && node) {
-		warn_once(m, index,
-				vformat("Punch on %s: %s is a RigidBody2D, which Godot's physics keeps at its own size, so its scale "
-						"cannot change. Punch the picture under it instead.",
-						name_of(m), node->get_name()));
+		complain(m, index,
+				"%s is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Punch "
+				"the picture under it instead.",
+				node->get_name());
 	} else if (which == NO_TIME) {
-		warn_once(m, index,
-				vformat("Punch on %s: Duration is %s, so there is no time to spring back and nothing shows. Give it a "
-						"Duration, such as 0.5.",
-						name_of(m), number(duration)));
+		complain(m, index,
+				"Duration is %s, so there is no time to spring back and nothing shows. Give it a Duration, such as "
+				"0.5.",
+				number(duration));
 	}
 }

@@ -1,5 +1,5 @@
 // What Punch does while a machine runs.
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/punch.h"

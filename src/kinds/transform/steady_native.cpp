@@ -7,7 +7,7 @@
 #include "common/own_memory.h"
 #include "common/timed_work.h"
 #include "common/unloading.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/steady.h"
 #include "world/angles.h"

@@ -61,13 +61,10 @@ String SCGetFocusAction::_summary() const {
 
 void SCGetFocusAction::_warn_get_focus(SCMachineBase *m, int index, int which, const Variant &now) {
 	if (which == NO_STORE) {
-		warn_once(m, index,
-				vformat("Get Focus on %s has no variable to put the focused Control in. Pick one under Store In.",
-						name_of(m)));
+		complain(m, index, " has no variable to put the focused Control in. Pick one under Store In.");
 	} else if (which == NOT_FOR_NODES) {
-		warn_once(m, index,
-				vformat("Get Focus on %s: %s holds %s, and the focused Control is a Node, so it was not changed. Store "
-						"it in a Node variable.",
-						name_of(m), store_in, kind_in_words(now)));
+		complain(m, index,
+				"%s holds %s, and the focused Control is a Node, so it was not changed. Store it in a Node variable.",
+				store_in, kind_in_words(now));
 	}
 }

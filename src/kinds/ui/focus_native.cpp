@@ -1,6 +1,6 @@
 // What Grab Focus and Get Focus do while a machine runs.
 #include "common/ids.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ui/focus.h"
 #include "world/input.h"
 

@@ -3,7 +3,7 @@
 // It places the marker in each tick, and once more just before the frame is drawn, since the camera may have moved by
 // then. Machines of one design share its settings, which therefore are read afresh at both moments.
 #include "common/ids.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ui/off_screen_indicator.h"
 #include "world/camera_ground.h"
 #include "world/cameras.h"

@@ -26,14 +26,12 @@ String SCSetTextureAction::_summary() const {
 
 void SCSetTextureAction::_warn_picture(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Set Texture on %s: there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, "
-						"a TextureRect or a TextureButton, or leave it empty for Self.",
-						name_of(m)));
+		complain(m, index,
+				"there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a "
+				"TextureButton, or leave it empty for Self.");
 	} else if (which == SHOWS_NO_PICTURE && node) {
-		warn_once(m, index,
-				vformat("Set Texture on %s: %s cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a "
-						"TextureButton under Node.",
-						name_of(m), name_of(node)));
+		complain(m, index,
+				"%s cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node.",
+				name_of(node));
 	}
 }

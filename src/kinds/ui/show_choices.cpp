@@ -63,22 +63,20 @@ PackedStringArray SCShowChoicesAction::_events_sent() const {
 void SCShowChoicesAction::_warn_choices(SCMachineBase *m, int index, int which, const Variant &held) {
 	switch (which) {
 		case NO_BOX:
-			warn_once(m, index,
-					vformat("Show Choices on %s: there is no node at %s to put the answer buttons in, so none are "
-							"shown. Pick a VBoxContainer or an HBoxContainer under Box.",
-							name_of(m), name_in_line(box_path, "Self")));
+			complain(m, index,
+					"there is no node at %s to put the answer buttons in, so none are shown. Pick a VBoxContainer or "
+					"an HBoxContainer under Box.",
+					name_in_line(box_path, "Self"));
 			break;
 		case NO_ANSWERS:
-			warn_once(m, index,
-					vformat("Show Choices on %s has no answers to offer, so no buttons are shown. Type them under "
-							"Choices, or pick an Array variable under List Variable.",
-							name_of(m)));
+			complain(m, index,
+					" has no answers to offer, so no buttons are shown. Type them under Choices, or pick an Array "
+					"variable under List Variable.");
 			break;
 		case NOT_A_LIST:
-			warn_once(m, index,
-					vformat("Show Choices on %s: %s holds %s, not an Array, so no buttons are shown. Pick an Array "
-							"variable under List Variable.",
-							name_of(m), list_variable, kind_in_words(held)));
+			complain(m, index,
+					"%s holds %s, not an Array, so no buttons are shown. Pick an Array variable under List Variable.",
+					list_variable, kind_in_words(held));
 			break;
 		case LAYS_NOTHING_OUT:
 			warn_once(m, index,

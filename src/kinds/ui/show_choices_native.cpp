@@ -4,7 +4,7 @@
 // the second would sell the same thing again.
 #include "common/helper_of.h"
 #include "common/ids.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ui/answer_focus.h"
 #include "kinds/ui/answer_width.h"
 #include "kinds/ui/show_choices.h"

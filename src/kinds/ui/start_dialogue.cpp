@@ -55,23 +55,20 @@ PackedStringArray SCStartDialogueAction::_events_sent() const {
 void SCStartDialogueAction::_warn_dialogue(SCMachineBase *m, int index, int which, Node *there) {
 	switch (which) {
 		case NO_DIALOGUE:
-			warn_once(m, index,
-					vformat("Start Dialogue on %s has no dialogue to play%s.", name_of(m),
-							conversation.is_valid() ? ", because it has no lines yet" : ""));
+			complain(m, index, " has no dialogue to play%s.",
+					conversation.is_valid() ? ", because it has no lines yet" : "");
 			break;
 		case NO_BOX_THERE:
-			warn_once(m, index,
-					vformat("Start Dialogue on %s: %s, so there is nowhere to show the dialogue. Pick a Dialogue Box "
-							"under Box, or leave it empty for the one in the scene.",
-							name_of(m),
-							there ? name_of(there) + " is not a Dialogue Box"
-								  : "there is no node at " + name_in_line(box_path, "Self")));
+			complain(m, index,
+					"%s, so there is nowhere to show the dialogue. Pick a Dialogue Box under Box, or leave it empty "
+					"for the one in the scene.",
+					there ? name_of(there) + " is not a Dialogue Box"
+						  : "there is no node at " + name_in_line(box_path, "Self"));
 			break;
 		case NO_BOX:
-			warn_once(m, index,
-					vformat("Start Dialogue on %s: there is no Dialogue Box in the scene to show it in. Add a child "
-							"node SCDialogueBox to a CanvasLayer.",
-							name_of(m)));
+			complain(m, index,
+					"there is no Dialogue Box in the scene to show it in. Add a child node SCDialogueBox to a "
+					"CanvasLayer.");
 			break;
 		default: break;
 	}

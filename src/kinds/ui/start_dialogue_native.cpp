@@ -5,7 +5,7 @@
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/quests/quest_script.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ui/dialogue_scripts.h"
 #include "kinds/ui/start_dialogue.h"
 #include "world/mouse_owner.h"

@@ -72,10 +72,10 @@ void SCSetTextAction::_warn_text(SCMachineBase *m, int index, int which) {
 						"LineEdit, a TextEdit or a Label3D.",
 						name_of(m), name_of(node)));
 	} else if (which == SHOWS_ALL_AT_ONCE && node) {
-		warn_once(m, index,
-				vformat("Set Text on %s: %s shows all its words at once, so Reveal Seconds does nothing here. A Label "
-						"or a RichTextLabel can reveal them a letter at a time.",
-						name_of(m), name_of(node)));
+		complain(m, index,
+				"%s shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can "
+				"reveal them a letter at a time.",
+				name_of(node));
 	}
 }
 

@@ -3,7 +3,7 @@
 // A fade is known by its direction: a node that fades in counts as shown, one that fades out as hidden.
 #include "common/callable.h"
 #include "common/kept_memory.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ui/visibility.h"
 #include "kinds/ui/visible.h"
 #include "world/fades.h"

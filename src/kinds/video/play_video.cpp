@@ -52,10 +52,9 @@ String SCPlayVideoAction::_summary() const {
 void SCPlayVideoAction::_warn_video(SCMachineBase *m, int index, int which, Node *player) {
 	if (which == NO_PLAYER) {
 		const Node *self = machine_target(m);
-		warn_once(m, index,
-				vformat("Play Video on %s: there is no VideoStreamPlayer here. Pick one under Player, or add a "
-						"VideoStreamPlayer under %s.",
-						name_of(m), self ? name_of(self) : String("Self")));
+		complain(m, index,
+				"there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under %s.",
+				self ? name_of(self) : String("Self"));
 		return;
 	}
 	const char *problem = nullptr;

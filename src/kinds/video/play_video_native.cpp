@@ -4,7 +4,7 @@
 // resumes a cutscene hears of its end beside the state that began it. A player keeps those who are to be told, until
 // another film is played or this one is stopped. With another film, whoever waits for the end goes on.
 #include "common/ids.h"
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 #include "kinds/video/play_video.h"
 #include "world/found_node.h"
 

@@ -1,5 +1,5 @@
 // The shapes that many kinds share; see the header.
-#include "kinds/shapes.h"
+#include "kinds/action_shapes.h"
 
 #include "common/ids.h"
 #include "common/name_map.h"

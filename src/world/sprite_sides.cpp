@@ -1,5 +1,5 @@
 // Animations that are drawn from several sides; see the header.
-#include "world/facings.h"
+#include "world/sprite_sides.h"
 
 #include "common/helper_of.h"
 #include "common/name_map.h"

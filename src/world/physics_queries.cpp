@@ -1,5 +1,5 @@
 // Questions to the physics world; see the header.
-#include "world/space.h"
+#include "world/physics_queries.h"
 
 #include "common/addon_script.h"
 #include "common/callable.h"

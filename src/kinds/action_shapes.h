@@ -101,8 +101,8 @@ void store_no_node(SCMachineBase *machine, const StringName &variable);
 /// Writes how many there are, as a float in a variable for floats.
 void store_count(SCMachineBase *machine, const StringName &variable, int64_t count);
 
-/// Writes the variable with the result turned into the kind of value that it holds: a whole number in an int, words in a String, a node's
-/// place in a Vector2. What doesn't go with it isn't written, and warn is told what the variable holds:
+/// Writes the variable with the result turned into the kind of value that it holds: a whole number in an int, words in a
+/// String, a node's place in a Vector2. What doesn't go with it isn't written, and warn is told what the variable holds:
 ///
 ///     store_fitted(machine, SC_SETTING(action, store_in), size, [&](const Variant &now) {
 ///         action->call(SC_NAME("_warn_store"), machine, index, now);
