@@ -28,36 +28,31 @@ String SCAnimationEventAction::_summary() const {
 }
 
 void SCAnimationEventAction::_warn_moment(SCMachineBase *m, int index, int which, Node *node) {
-	const String machine = name_of(m);
 	if (which == NO_EVENT) {
-		warn_once(m, index, vformat("Animation Event on %s has no event to send. Pick one under Event Name.", machine));
+		complain(m, index, " has no event to send. Pick one under Event Name.");
 	} else if (which == NO_PLAYER && !node && !player_path.is_empty()) {
-		warn_once(m, index,
-				vformat("Animation Event on %s: Player points at %s, which is not there. Pick an AnimationPlayer or "
-						"animated sprite under Player.",
-						machine, name_in_line(player_path)));
+		complain(m, index,
+				"Player points at %s, which is not there. Pick an AnimationPlayer or animated sprite under Player.",
+				name_in_line(player_path));
 	} else if (which == NO_PLAYER) {
-		warn_once(m, index,
-				vformat("Animation Event on %s: there is no AnimationPlayer or animated sprite %s to watch. Pick one "
-						"under Player.",
-						machine, "at or under " + (node ? String(node->get_name()) : String("Self"))));
+		complain(m, index, "there is no AnimationPlayer or animated sprite %s to watch. Pick one under Player.",
+				"at or under " + (node ? String(node->get_name()) : String("Self")));
 	} else if (which == COUNTS_IN_SECONDS && node) {
-		warn_once(m, index,
-				vformat("Animation Event on %s is set to count in frames, but %s is an AnimationPlayer, which counts "
-						"in seconds. The number is read as seconds.",
-						machine, node->get_name()));
+		complain(m, index,
+				" is set to count in frames, but %s is an AnimationPlayer, which counts in seconds. The number is read "
+				"as seconds.",
+				node->get_name());
 	} else if (which == COUNTS_IN_FRAMES && node) {
-		warn_once(m, index,
-				vformat("Animation Event on %s is set to count in seconds, but %s is an animated sprite, which counts "
-						"in frames. The number is read as a frame.",
-						machine, node->get_name()));
+		complain(m, index,
+				" is set to count in seconds, but %s is an animated sprite, which counts in frames. The number is read "
+				"as a frame.",
+				node->get_name());
 	} else if (const auto *player = Object::cast_to<AnimationPlayer>(node); which == A_TREE_PLAYS_IT && player) {
 		const Node *tree = tree_that_drives(player);
-		warn_once(m, index,
-				vformat("Animation Event on %s: %s is played by the AnimationTree %s, which doesn't say how far a clip "
-						"is, so %s is never sent. In the clip, add a Call Method track for %s with a key that calls "
-						"send_event.",
-						machine, player->get_name(), tree ? String(tree->get_name()) : String(), event_name,
-						m ? String(m->get_name()) : String()));
+		complain(m, index,
+				"%s is played by the AnimationTree %s, which doesn't say how far a clip is, so %s is never sent. In "
+				"the clip, add a Call Method track for %s with a key that calls send_event.",
+				player->get_name(), tree ? String(tree->get_name()) : String(), event_name,
+				m ? String(m->get_name()) : String());
 	}
 }

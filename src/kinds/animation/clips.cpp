@@ -75,33 +75,27 @@ String SCSeekAnimationAction::_summary() const {
 
 void SCSeekAnimationAction::_warn_seek(
 		SCMachineBase *m, int index, int which, Node *node, const Variant &more, const Variant &length) {
-	const String machine = name_of(m), name = name_of(node);
+	const String name = name_of(node);
 	if (which == NO_PLAYER) {
-		warn_once(m, index,
-				vformat("Seek Animation on %s: there is no AnimationPlayer here to jump. Pick one under Player.",
-						machine));
+		complain(m, index, "there is no AnimationPlayer here to jump. Pick one under Player.");
 	} else if (which == BEYOND_ITS_ENDS) {
-		warn_once(m, index,
-				vformat("Seek Animation on %s: %s is %s s long, so %s s is not in it. It jumped to the %s instead.",
-						machine, more, number(length), number(seconds), seconds >= 0 ? "end" : "start"));
+		complain(m, index, "%s is %s s long, so %s s is not in it. It jumped to the %s instead.", more, number(length),
+				number(seconds), seconds >= 0 ? "end" : "start");
 	} else if (!node) {
 		return;
 	} else if (which == NO_CLIP) {
-		warn_once(m, index,
-				vformat("Seek Animation on %s: %s has no animation called %s. Pick one from the list beside Animation "
-						"Name.",
-						machine, name, animation_name));
+		complain(m, index, "%s has no animation called %s. Pick one from the list beside Animation Name.", name,
+				animation_name);
 	} else if (which == NOTHING_PLAYED) {
-		warn_once(m, index,
-				vformat("Seek Animation on %s: %s has no clip to jump in, since none has been played. Pick one under "
-						"Animation Name, or play one first with Play Animation.",
-						machine, name));
+		complain(m, index,
+				"%s has no clip to jump in, since none has been played. Pick one under Animation Name, or play one "
+				"first with Play Animation.",
+				name);
 	} else if (const Node *tree = live_node(more); which == A_TREE_PLAYS_IT && tree) {
-		warn_once(m, index,
-				vformat("Seek Animation on %s: %s is played by the AnimationTree %s, which decides what it shows, so "
-						"jumping it changes nothing you can see. Use Set Tree Parameter or Travel To for a clip in an "
-						"AnimationTree.",
-						machine, name, tree->get_name()));
+		complain(m, index,
+				"%s is played by the AnimationTree %s, which decides what it shows, so jumping it changes nothing you "
+				"can see. Use Set Tree Parameter or Travel To for a clip in an AnimationTree.",
+				name, tree->get_name());
 	}
 }
 

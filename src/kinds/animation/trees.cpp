@@ -143,16 +143,15 @@ void SCTravelToAction::_warn_travel(SCMachineBase *m, int index, int which, Node
 		const String problem = tree_path.is_empty() ? String("there is no AnimationTree at or under Self")
 				: node								? vformat("%s is not an AnimationTree", node->get_name())
 					   : vformat("Tree points at %s, which is not there", name_in_line(tree_path));
-		warn_once(m, index, vformat("Travel To on %s: %s. Pick an AnimationTree under Tree.", machine, problem));
+		complain(m, index, "%s. Pick an AnimationTree under Tree.", problem);
 	} else if (which == NO_STATE_MACHINE && node) {
 		const String called = state_machine.is_empty() ? String() : vformat(" called %s", state_machine);
-		warn_once(m, index,
-				vformat("Travel To on %s: %s has no state machine%s to travel in. Its root has to be an "
-						"AnimationNodeStateMachine, or hold one. Pick its name under State Machine.",
-						machine, node->get_name(), called));
+		complain(m, index,
+				"%s has no state machine%s to travel in. Its root has to be an AnimationNodeStateMachine, or hold one. "
+				"Pick its name under State Machine.",
+				node->get_name(), called);
 	} else if (which == NO_STATE_PICKED) {
-		warn_once(m, index,
-				vformat("Travel To on %s has no state to travel to. Pick one under Animation State.", machine));
+		complain(m, index, " has no state to travel to. Pick one under Animation State.");
 	} else if (which == NO_SUCH_STATE) {
 		say_warning(vformat("Travel To on %s: the animation tree has no state called \"%s\", so nothing plays.",
 				machine, animation_state));

@@ -141,32 +141,32 @@ void SCSetSoundLoopAction::_warn_loop(SCMachineBase *m, int index, int which, No
 	if (!m) {
 		return;
 	}
-	const auto warn = [&](const String &problem) {
-		warn_once(m, index, vformat("Set Sound Loop on %s: ", name_of(m)) + problem);
-	};
 	switch (which) {
 		case NO_MUSIC:
-			warn("no music is playing, so there is nothing to loop. Play Music starts some, and has a Loop setting of "
-				 "its own.");
+			complain(m, index,
+					"no music is playing, so there is nothing to loop. Play Music starts some, and has a Loop setting "
+					"of its own.");
 			break;
 		case NO_PLAYER:
-			warn("there is no sound player under Self to loop. Pick an AudioStreamPlayer under Player.");
+			complain(m, index, "there is no sound player under Self to loop. Pick an AudioStreamPlayer under Player.");
 			break;
 		case NOT_A_PLAYER:
-			warn(vformat(
-					"%s is not a sound player. Pick an AudioStreamPlayer under Player.", name_in_line(player_path)));
+			complain(m, index, "%s is not a sound player. Pick an AudioStreamPlayer under Player.",
+					name_in_line(player_path));
 			break;
 		case NO_SOUND:
 			if (player) {
-				warn(vformat("%s has no sound to loop. Give it a Stream, or play one on it with Play Sound first.",
-						name_of(player)));
+				complain(m, index,
+						"%s has no sound to loop. Give it a Stream, or play one on it with Play Sound first.",
+						name_of(player));
 			}
 			break;
 		case CANNOT_LOOP: {
 			const Ref<AudioStream> sound = player ? player->get(SC_NAME("stream")) : Variant();
 			if (sound.is_valid()) {
-				warn(vformat("%s's sound is %s, which cannot be told to loop. A WAV, Ogg Vorbis or MP3 sound can.",
-						name_of(player), sound->get_class()));
+				complain(m, index,
+						"%s's sound is %s, which cannot be told to loop. A WAV, Ogg Vorbis or MP3 sound can.",
+						name_of(player), sound->get_class());
 			}
 			break;
 		}

@@ -35,29 +35,23 @@ String SCHealAction::_summary() const {
 void SCHealAction::_warn_heal(SCMachineBase *m, int index, int which, Node *target, const StringName &health) {
 	const String on = name_of(m), what = name_of(target);
 	if (which == NO_TARGET) {
-		warn_once(m, index,
-				vformat("Heal on %s: there is nothing here to heal. Pick something with a Hurt Box under Target.", on));
+		complain(m, index, "there is nothing here to heal. Pick something with a Hurt Box under Target.");
 	} else if (which == NO_AMOUNT) {
-		warn_once(m, index,
-				vformat("Heal on %s: Amount is %s, so no health was given. Give Amount a number above 0. Hurt takes "
-						"health away.",
-						on, format_number(amount)));
+		complain(m, index,
+				"Amount is %s, so no health was given. Give Amount a number above 0. Hurt takes health away.",
+				format_number(amount));
 	} else if (!target) {
 		return;
 	} else if (which == NO_HURT_BOX) {
-		warn_once(m, index,
-				vformat("Heal on %s: %s has no Hurt Box, so it has no health to give back. Add a child node SCHurtBox "
-						"to it.",
-						on, what));
+		complain(m, index, "%s has no Hurt Box, so it has no health to give back. Add a child node SCHurtBox to it.",
+				what);
 	} else if (which == NO_HEALTH) {
-		warn_once(m, index,
-				vformat("Heal on %s: %s has no machine with a %s variable to give health to. Set the Hurt Box's Health "
-						"Variable to the right name.",
-						on, what, health));
+		complain(m, index,
+				"%s has no machine with a %s variable to give health to. Set the Hurt Box's Health Variable to the "
+				"right name.",
+				what, health);
 	} else if (which == BEATEN) {
-		warn_once(m, index,
-				vformat("Heal on %s: %s's health has run out, so it stays beaten. Turn on Revives to bring it back.",
-						on, what));
+		complain(m, index, "%s's health has run out, so it stays beaten. Turn on Revives to bring it back.", what);
 	} else if (which == NO_MAX) {
 		warn_once_for(m, vformat("heal without a max:%s", health),
 				vformat("Heal on %s: %s's %s has no Never Above, so nothing stops it going up and up. Give it a Never "

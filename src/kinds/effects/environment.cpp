@@ -76,33 +76,30 @@ String SCSetEnvironmentAction::_summary() const {
 bool SCSetEnvironmentAction::_finishes_as_it_starts() const { return finishes_before_its_change(*this); }
 
 void SCSetEnvironmentAction::_warn_environment(SCMachineBase *m, int index, int which, Node *node) {
-	String text;
 	switch (which) {
 		case NO_ENVIRONMENT:
-			text = vformat("Set Environment on %s: %s has no Environment to change. Give it one in the Inspector under "
-						   "Environment.",
-					name_of(m), name_of(node));
+			complain(m, index, "%s has no Environment to change. Give it one in the Inspector under Environment.",
+					name_of(node));
 			break;
 		case NOT_A_HOLDER:
-			text = vformat(
-					"Set Environment on %s: %s is neither a WorldEnvironment nor a Camera3D, so it has no Environment "
-					"to change. Pick one under Environment, or leave it empty for the one the game is shown with.",
-					name_of(m), name_of(node));
+			complain(m, index,
+					"%s is neither a WorldEnvironment nor a Camera3D, so it has no Environment to change. Pick one "
+					"under Environment, or leave it empty for the one the game is shown with.",
+					name_of(node));
 			break;
 		case NO_HOLDER:
-			text = vformat("Set Environment on %s: there is no WorldEnvironment in the scene to change. Add one to the "
-						   "scene, or pick a Camera3D with an Environment of its own under Environment.",
-					name_of(m));
+			complain(m, index,
+					"there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D "
+					"with an Environment of its own under Environment.");
 			break;
 		case SHOWS_2D:
-			text = vformat("Set Environment on %s: %s shows the 2D game as its background, so it has no background "
-						   "colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > "
-						   "Environment in the Project Settings.",
-					name_of(m), name_of(node));
+			complain(m, index,
+					"%s shows the 2D game as its background, so it has no background colour to change. The colour "
+					"behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings.",
+					name_of(node));
 			break;
 		default: return;
 	}
-	warn_once(m, index, text);
 }
 
 // ---- Screen Effect ----

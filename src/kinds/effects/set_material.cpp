@@ -55,24 +55,20 @@ String SCSetMaterialAction::_summary() const {
 
 void SCSetMaterialAction::_warn_material(
 		SCMachineBase *m, int index, int which, Node *node, Node *part, bool look_is_3d) {
-	String text;
 	if (which == NOTHING_DRAWN) {
-		text = vformat("Set Material on %s: %s has nothing drawn to %s. Pick a mesh, a sprite or a character with some "
-					   "under it under Node.",
-				name_of(m), node ? name_of(node) : String("the node"),
-				mode == PUT_BACK ? "put back" : "swap the look of");
+		complain(m, index,
+				"%s has nothing drawn to %s. Pick a mesh, a sprite or a character with some under it under Node.",
+				node ? name_of(node) : String("the node"), mode == PUT_BACK ? "put back" : "swap the look of");
 	} else if (which == NO_MATERIAL) {
-		text = vformat("Set Material on %s: no material is picked, so nothing was swapped. Pick one beside Material, "
-					   "or use Put Back to give back the one it had.",
-				name_of(m));
+		complain(m, index,
+				"no material is picked, so nothing was swapped. Pick one beside Material, or use Put Back to give back "
+				"the one it had.");
 	} else {
 		const bool part_is_2d = Object::cast_to<CanvasItem>(part);
-		text = vformat("Set Material on %s: %s is a material for %s, and %s is drawn in %s, so nothing was swapped. "
-					   "Pick a %s.",
-				name_of(m), material_in_words(), look_is_3d ? "3D" : "2D", name_of(part), part_is_2d ? "2D" : "3D",
+		complain(m, index, "%s is a material for %s, and %s is drawn in %s, so nothing was swapped. Pick a %s.",
+				material_in_words(), look_is_3d ? "3D" : "2D", name_of(part), part_is_2d ? "2D" : "3D",
 				part_is_2d ? "ShaderMaterial or CanvasItemMaterial" : "StandardMaterial3D or ShaderMaterial");
 	}
-	warn_once(m, index, text);
 }
 
 // ---- What can be swapped ----

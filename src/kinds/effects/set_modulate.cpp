@@ -50,18 +50,16 @@ String SCSetModulateAction::_summary() const {
 bool SCSetModulateAction::_finishes_as_it_starts() const { return finishes_before_its_change(*this); }
 
 void SCSetModulateAction::_warn_modulate(SCMachineBase *m, int index, int which, Node *named) {
-	String text;
 	if (which == HAS_NO_COLOUR) {
-		text = vformat("Set Modulate on %s: %s is a %s, which has no colour to tint, so nothing changed. Pick a "
-					   "sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with "
-					   "Set Material Color.",
-				name_of(m), name_of(named), named ? String(named->get_class()) : String());
+		complain(m, index,
+				"%s is a %s, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D "
+				"sprite or a 3D label under Node. A 3D model is coloured with Set Material Color.",
+				name_of(named), named ? String(named->get_class()) : String());
 	} else {
-		text = vformat("Set Modulate on %s: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D "
-					   "sprite or a 3D label under Node.",
-				name_of(m));
+		complain(m, index,
+				"there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under "
+				"Node.");
 	}
-	warn_once(m, index, text);
 }
 
 bool SCSetModulateAction::can_tint(Node *node) {

@@ -38,31 +38,28 @@ bool SCSetShaderParameterAction::_finishes_as_it_starts() const {
 }
 
 void SCSetShaderParameterAction::_warn_shader(SCMachineBase *m, int index, int which, Node *node, int wanted) {
-	String text;
 	switch (which) {
 		case NO_NAME:
-			text = vformat("Set Shader Parameter on %s: no shader value is picked, so nothing was set. Pick one from "
-						   "the list beside Shader Value.",
-					name_of(m));
+			complain(m, index,
+					"no shader value is picked, so nothing was set. Pick one from the list beside Shader Value.");
 			break;
 		case NO_SHADER:
-			text = vformat("Set Shader Parameter on %s: %s has no shader material, so there is no %s to set. Give it a "
-						   "ShaderMaterial in the Inspector, under Material.",
-					name_of(m), node ? name_of(node) : String("the node"), shader_value);
+			complain(m, index,
+					"%s has no shader material, so there is no %s to set. Give it a ShaderMaterial in the Inspector, "
+					"under Material.",
+					node ? name_of(node) : String("the node"), shader_value);
 			break;
 		case NO_SUCH_VALUE:
-			text = vformat("Set Shader Parameter on %s: the shader has no value called %s. Pick one from the list "
-						   "beside the box.",
-					name_of(m), shader_value);
+			complain(m, index, "the shader has no value called %s. Pick one from the list beside the box.",
+					shader_value);
 			break;
 		default:
-			text = vformat("Set Shader Parameter on %s: %s holds %s, and the value given is %s, so it is not set. Give "
-						   "it the kind the shader holds.",
-					name_of(m), shader_value,
+			complain(m, index,
+					"%s holds %s, and the value given is %s, so it is not set. Give it the kind the shader holds.",
+					shader_value,
 					Variant::get_type_name((Variant::Type)std::clamp(wanted, 0, Variant::VARIANT_MAX - 1)),
 					kind_in_words(value));
 	}
-	warn_once(m, index, text);
 }
 
 Ref<ShaderMaterial> SCSetShaderParameterAction::material_of(Node *node) {

@@ -37,18 +37,19 @@ String SCReadFileAction::_summary() const {
 }
 
 void SCReadFileAction::_warn_read(SCMachineBase *m, int index, int which, const Variant &about) {
-	const auto say = [&](const String &what) { warn_once(m, index, vformat("Read File on %s: ", name_of(m)) + what); };
 	switch (which) {
 		case NO_STORE:
-			say("Store In is empty, so the words would go nowhere. Pick a String variable under Store In.");
+			complain(m, index,
+					"Store In is empty, so the words would go nowhere. Pick a String variable under Store In.");
 			break;
 		case NOT_FOR_TEXT:
-			say(vformat("%s holds %s, and a file holds text, so %s is left as it was. Store it in a String variable.",
-					store_in, kind_in_words(about), store_in));
+			complain(m, index,
+					"%s holds %s, and a file holds text, so %s is left as it was. Store it in a String variable.",
+					store_in, kind_in_words(about), store_in);
 			break;
-		case NOT_PICKED: say("there is no file picked to read. Pick one under File."); break;
-		case NO_FILE: say(vformat("there is no file at %s.", about)); break;
-		default: say(vformat("%s could not be read.", about)); break;
+		case NOT_PICKED: complain(m, index, "there is no file picked to read. Pick one under File."); break;
+		case NO_FILE: complain(m, index, "there is no file at %s.", about); break;
+		default: complain(m, index, "%s could not be read.", about); break;
 	}
 }
 
@@ -98,16 +99,15 @@ String SCWriteFileAction::_summary() const {
 }
 
 void SCWriteFileAction::_warn_write(SCMachineBase *m, int index, int which, const String &path, int error) {
-	const auto say = [&](const String &what) { warn_once(m, index, vformat("Write File on %s: ", name_of(m)) + what); };
 	if (which == NOT_NAMED) {
-		say("there is no file named to write. Give it a name under File, such as notes.txt.");
+		complain(m, index, "there is no file named to write. Give it a name under File, such as notes.txt.");
 	} else if (which == NOT_WRITTEN) {
-		say(vformat("%s could not be written (%s).", path, UtilityFunctions::error_string(error).to_lower()));
+		complain(m, index, "%s could not be written (%s).", path, UtilityFunctions::error_string(error).to_lower());
 	} else {
-		say(vformat(
+		complain(m, index,
 				"%s is one of the game's own files, which cannot be changed once the game is exported. Give a plain "
 				"name such as %s instead, which goes in the game's save folder.",
-				path, path.get_file()));
+				path, path.get_file());
 	}
 }
 

@@ -96,27 +96,22 @@ bool SCSendEventAction::_finishes_as_it_starts() const {
 PackedStringArray SCSendEventAction::_events_sent() const { return filled_in({event_name}); }
 
 void SCSendEventAction::_warn_send(SCMachineBase *m, int index, int which, Node *node) {
-	const String on = name_of(m);
-	String text;
 	if (which == NO_EVENT) {
-		text = vformat("Send Event on %s has no Event Name, so nothing is sent. Type or pick the event to send.", on);
+		complain(m, index, " has no Event Name, so nothing is sent. Type or pick the event to send.");
 	} else if (which == NO_GROUP) {
-		text = vformat("Send Event on %s: Reach is A Group, but no group is picked, so nobody hears %s. Pick the group "
-					   "under To Group.",
-				on, event_name);
+		complain(m, index,
+				"Reach is A Group, but no group is picked, so nobody hears %s. Pick the group under To Group.",
+				event_name);
 	} else if (which == NO_NODE) {
-		text = vformat("Send Event on %s: To Node points at no node, so nobody hears %s. Pick the node whose machine "
-					   "should hear it.",
-				on, event_name);
+		complain(m, index, "To Node points at no node, so nobody hears %s. Pick the node whose machine should hear it.",
+				event_name);
 	} else if (which == NO_MACHINE && node) {
-		text = vformat(
-				"Send Event on %s: %s has no machine, on it or on anything it sits in, so nobody hears %s. Pick a node "
-				"with a Machine.",
-				on, node->get_name(), event_name);
+		complain(m, index,
+				"%s has no machine, on it or on anything it sits in, so nobody hears %s. Pick a node with a Machine.",
+				node->get_name(), event_name);
 	} else {
 		return;
 	}
-	warn_once(m, index, text);
 }
 
 // ---- Set Variable ----

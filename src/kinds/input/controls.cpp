@@ -63,12 +63,12 @@ Ref<Script> SCRebindInputAction::key_catcher() {
 
 void SCRebindInputAction::_warn_rebind(SCMachineBase *m, int index, int which) {
 	const char *verb = change == ONLY_SHOW_THE_KEY ? "show" : "change";
-	warn_once(m, index,
-			which == NOT_PICKED
-					? vformat("Rebind Input on %s has no control picked, so there is nothing to %s. Pick "
-							  "one under Input Action.",
-							  name_of(m), verb)
-					: vformat("Rebind Input on %s: %s is not a key, a button or an input action in Project "
-							  "Settings, so there is nothing to %s. Pick one from the list under Input Action.",
-							  name_of(m), input_action, verb));
+	if (which == NOT_PICKED) {
+		complain(m, index, " has no control picked, so there is nothing to %s. Pick one under Input Action.", verb);
+	} else {
+		complain(m, index,
+				"%s is not a key, a button or an input action in Project Settings, so there is nothing to %s. Pick one "
+				"from the list under Input Action.",
+				input_action, verb);
+	}
 }

@@ -75,14 +75,16 @@ String SCVibrateAction::_summary() const {
 }
 
 void SCVibrateAction::_warn_vibrate(SCMachineBase *m, int index, int plugged) {
-	warn_once(m, index,
-			plugged == 0
-					? vformat("Vibrate on %s: no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by "
-							  "itself, so plug in a gamepad that can.",
-							  name_of(m))
-					: vformat("Vibrate on %s: Pad is %d, and only %d gamepad%s plugged in, so nothing buzzes. Use 0 "
-							  "for the one the player used last.",
-							  name_of(m), pad, plugged, plugged == 1 ? " is" : "s are"));
+	if (plugged == 0) {
+		complain(m, index,
+				"no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by itself, so plug in a gamepad "
+				"that can.");
+	} else {
+		complain(m, index,
+				"Pad is %d, and only %d gamepad%s plugged in, so nothing buzzes. Use 0 for the one the player used "
+				"last.",
+				pad, plugged, plugged == 1 ? " is" : "s are");
+	}
 }
 
 // ---- Device Motion ----

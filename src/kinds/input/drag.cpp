@@ -22,30 +22,25 @@ void SCDragAction::_bind_methods() {
 String SCDragAction::_summary() const { return vformat("Drag with %s", input_action); }
 
 void SCDragAction::_warn_drag(SCMachineBase *m, int index, int which, Node *node) {
-	const String machine = name_of(m);
 	if (which == NO_NODE) {
-		warn_once(m, index,
-				vformat("Drag on %s: there is no node %s to drag. Pick it again under Node.", machine,
-						node_path.is_empty() ? String("here") : vformat("at %s", node_path)));
+		complain(m, index, "there is no node %s to drag. Pick it again under Node.",
+				node_path.is_empty() ? String("here") : vformat("at %s", node_path));
 	} else if (which == NO_BUTTON) {
-		warn_once(m, index,
-				vformat("Drag on %s has no button picked to pick it up with. Pick one under Input Action.", machine));
+		complain(m, index, " has no button picked to pick it up with. Pick one under Input Action.");
 	} else if (!node) {
 		return;
 	} else if (which == NO_PLACE) {
-		warn_once(m, index,
-				vformat("Drag on %s: %s is a %s, which has no place in the game to move. Pick a 2D or 3D node, or a "
-						"Control.",
-						machine, node->get_name(), node->get_class()));
+		complain(m, index, "%s is a %s, which has no place in the game to move. Pick a 2D or 3D node, or a Control.",
+				node->get_name(), node->get_class());
 	} else if (which == NOTHING_TO_PRESS) {
-		warn_once(m, index,
-				vformat("Drag on %s: %s has no collision shape, picture or box to press on, so it can never be picked "
-						"up. Give it a collision shape, or tick From Anywhere.",
-						machine, node->get_name()));
+		complain(m, index,
+				"%s has no collision shape, picture or box to press on, so it can never be picked up. Give it a "
+				"collision shape, or tick From Anywhere.",
+				node->get_name());
 	} else if (which == NO_CAMERA) {
-		warn_once(m, index,
-				vformat("Drag on %s: there is no Camera3D showing the game, so the mouse has no place in the world to "
-						"carry %s to. Add a Camera3D and tick Current on it.",
-						machine, node->get_name()));
+		complain(m, index,
+				"there is no Camera3D showing the game, so the mouse has no place in the world to carry %s to. Add a "
+				"Camera3D and tick Current on it.",
+				node->get_name());
 	}
 }

@@ -126,7 +126,7 @@ Variant SCWarpMouseAction::place_on_screen(SCMachineBase *m, int index) {
 void SCWarpMouseAction::_warn_warp(SCMachineBase *m, int index, int which, Node *node) {
 	String start = vformat("Warp Mouse on %s: ", name_of(m));
 	if (which == NO_NODE) {
-		warn_once(m, index, start + "there is no node here to move the pointer onto. Pick one under Node.");
+		complain(m, index, "there is no node here to move the pointer onto. Pick one under Node.");
 	} else if (which == CANNOT_MOVE) {
 		say_warning(start +
 				"the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game "
@@ -134,18 +134,14 @@ void SCWarpMouseAction::_warn_warp(SCMachineBase *m, int index, int which, Node 
 	} else if (!node) {
 		return;
 	} else if (which == NO_PLACE) {
-		warn_once(m, index,
-				start +
-						vformat("%s is a %s, which has no place on the screen. Pick a 2D or 3D node, or a Control.",
-								node->get_name(), node->get_class()));
+		complain(m, index, "%s is a %s, which has no place on the screen. Pick a 2D or 3D node, or a Control.",
+				node->get_name(), node->get_class());
 	} else if (which == NO_CAMERA) {
-		warn_once(m, index,
-				start +
-						vformat("there is no Camera3D showing the game, so %s has no place on the screen. Add a "
-								"Camera3D and tick Current on it.",
-								node->get_name()));
+		complain(m, index,
+				"there is no Camera3D showing the game, so %s has no place on the screen. Add a Camera3D and tick "
+				"Current on it.",
+				node->get_name());
 	} else if (which == BEHIND_CAMERA) {
-		warn_once(m, index,
-				start + vformat("%s is behind the camera, so the pointer stayed where it was.", node->get_name()));
+		complain(m, index, "%s is behind the camera, so the pointer stayed where it was.", node->get_name());
 	}
 }

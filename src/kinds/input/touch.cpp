@@ -22,13 +22,13 @@ String SCTouchCountAction::_summary() const {
 }
 
 void SCTouchCountAction::_warn_touch_count(SCMachineBase *m, int index, int which, const Variant &now) {
-	warn_once(m, index,
-			which == NO_VARIABLE ? vformat("Touch Count on %s has no variable to put the number of fingers in. Pick "
-										   "one under Store In.",
-										   name_of(m))
-								 : vformat("Touch Count on %s: %s holds %s, and the number of fingers is an int, so it "
-										   "was not changed. Store it in an int variable.",
-										   name_of(m), store_in, kind_in_words(now)));
+	if (which == NO_VARIABLE) {
+		complain(m, index, " has no variable to put the number of fingers in. Pick one under Store In.");
+	} else {
+		complain(m, index,
+				"%s holds %s, and the number of fingers is an int, so it was not changed. Store it in an int variable.",
+				store_in, kind_in_words(now));
+	}
 }
 
 // ---- Pinch ----

@@ -59,41 +59,40 @@ static String from_variable(const StringName &p_variable) {
 
 void SCAddItemAction::_warn(SCMachineBase *p_machine, int index, int which, int64_t asked) {
 	ERR_FAIL_NULL(p_machine);
-	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Add Item on %s: ", name_of(p_machine)) + what);
-	};
 	switch (which) {
 		case TOO_FEW_ASKED:
-			say(vformat("how many is %d%s, so nothing is put in and no event is sent.", asked,
-					from_variable(how_many_variable)));
+			complain(p_machine, index, "how many is %d%s, so nothing is put in and no event is sent.", asked,
+					from_variable(how_many_variable));
 			break;
 		case NO_INVENTORY:
-			say(vformat(
+			complain(p_machine, index,
 					"there is no Inventory to put anything in. Add an Inventory node under %s, or point Bag at one.",
-					name_in_line(bag_path)));
+					name_in_line(bag_path));
 			break;
-		case NO_ITEM: say(no_item_words(item_variable) + ", so there is nothing to put in the inventory."); break;
+		case NO_ITEM:
+			complain(
+					p_machine, index, "%s, so there is nothing to put in the inventory.", no_item_words(item_variable));
+			break;
 		default: break;
 	}
 }
 
 void SCRemoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, int64_t asked) {
 	ERR_FAIL_NULL(p_machine);
-	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Remove Item on %s: ", name_of(p_machine)) + what);
-	};
 	switch (which) {
 		case TOO_FEW_ASKED:
-			say(vformat("how many is %d%s, so nothing is taken out and no event is sent.", asked,
-					from_variable(how_many_variable)));
+			complain(p_machine, index, "how many is %d%s, so nothing is taken out and no event is sent.", asked,
+					from_variable(how_many_variable));
 			break;
 		case NO_INVENTORY:
-			say(vformat(
+			complain(p_machine, index,
 					"there is no Inventory to take anything out of. Add an Inventory node under %s, or point Bag at "
 					"one.",
-					name_in_line(bag_path)));
+					name_in_line(bag_path));
 			break;
-		case NO_ITEM: say(no_item_words(item_variable) + ", so there is nothing to take out."); break;
+		case NO_ITEM:
+			complain(p_machine, index, "%s, so there is nothing to take out.", no_item_words(item_variable));
+			break;
 		default: break;
 	}
 }
@@ -133,11 +132,9 @@ void SCCountItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 	ERR_FAIL_NULL(p_machine);
 	const String who = vformat("Count Item on %s: ", name_of(p_machine));
 	if (which == NO_INVENTORY) {
-		warn_once(p_machine, index,
-				who +
-						vformat("there is no Inventory to count in. Add an Inventory node under %s, or point Bag at "
-								"one.",
-								name_in_line(bag_path)));
+		complain(p_machine, index,
+				"there is no Inventory to count in. Add an Inventory node under %s, or point Bag at one.",
+				name_in_line(bag_path));
 	} else if (which == NO_ITEM) {
 		warn_once(p_machine, index, who + no_item_words(item_variable) + ", so there is nothing to count.");
 	}
@@ -183,11 +180,10 @@ void SCMoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, boo
 	ERR_FAIL_NULL(p_machine);
 	const String who = vformat("Move Item on %s: ", name_of(p_machine));
 	if (which == NO_INVENTORY) {
-		warn_once(p_machine, index,
-				who +
-						vformat("it needs an Inventory at both ends, and %s is missing. Add an Inventory node there, "
-								"or point From or To at one.",
-								from_missing ? "From" : "To"));
+		complain(p_machine, index,
+				"it needs an Inventory at both ends, and %s is missing. Add an Inventory node there, or point From or "
+				"To at one.",
+				from_missing ? "From" : "To");
 	} else if (which == NO_ITEM) {
 		warn_once(p_machine, index,
 				who + no_item_words(item_variable) +

@@ -42,36 +42,36 @@ String SCDropItemAction::_summary() const {
 
 void SCDropItemAction::_warn(SCMachineBase *p_machine, int index, int which, const Ref<Resource> &p_dropping) {
 	ERR_FAIL_NULL(p_machine);
-	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Drop Item on %s: ", name_of(p_machine)) + what);
-	};
 	switch (which) {
 		case NO_INVENTORY:
-			say(vformat(
+			complain(p_machine, index,
 					"there is no Inventory to take anything out of. Add an Inventory node under %s, or point Bag at "
 					"one.",
-					name_in_line(bag_path)));
+					name_in_line(bag_path));
 			break;
-		case NO_ITEM: say(no_item_words(item_variable) + ", so there is nothing to put down."); break;
+		case NO_ITEM:
+			complain(p_machine, index, "%s, so there is nothing to put down.", no_item_words(item_variable));
+			break;
 		case NO_SCENE:
 			ERR_FAIL_COND(p_dropping.is_null());
-			say(vformat(
+			complain(p_machine, index,
 					"no Pickup Scene is set, so there is nowhere for %s to go. Make a small scene with an Inventory on "
 					"it and whatever picture and area a pickup needs.",
-					shown_name_of(p_dropping)));
+					shown_name_of(p_dropping));
 			break;
 		case NO_INVENTORY_IN_SCENE:
 			ERR_FAIL_COND(pickup_scene.is_null());
-			say(vformat(
+			complain(p_machine, index,
 					"%s has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to "
 					"that scene.",
-					pickup_scene->get_path().get_file()));
+					pickup_scene->get_path().get_file());
 			break;
 		case NO_PLACE:
 			ERR_FAIL_COND(p_dropping.is_null());
-			say(vformat("the node named in At, %s, was not found, so %s is dropped where the scene starts rather than "
-						"where it should land.",
-					name_in_line(at_path), shown_name_of(p_dropping)));
+			complain(p_machine, index,
+					"the node named in At, %s, was not found, so %s is dropped where the scene starts rather than "
+					"where it should land.",
+					name_in_line(at_path), shown_name_of(p_dropping));
 			break;
 		default: break;
 	}

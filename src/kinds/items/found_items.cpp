@@ -106,10 +106,8 @@ void SCGiveItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 				", so there is nobody to give it to and none of the item's changes are made. Machine wants a node with "
 				"a Machine on it, or under it.");
 	} else if (which == NO_ITEM) {
-		warn_once(p_machine, index,
-				who +
-						vformat("%s, so nothing is %s.", no_item_words(item_variable),
-								what == GIVE ? "given" : "taken back"));
+		complain(p_machine, index, "%s, so nothing is %s.", no_item_words(item_variable),
+				what == GIVE ? "given" : "taken back");
 	}
 }
 

@@ -61,24 +61,22 @@ void SCUseItemAction::_warn(SCMachineBase *p_machine, int index, int which, cons
 	String who = vformat("Use Item on %s: ", name_of(p_machine));
 	switch (which) {
 		case NO_ITEM:
-			warn_once(p_machine, index,
-					who + "no item is picked, so nothing is used. Pick one in its Item, or a variable holding one.");
+			complain(p_machine, index,
+					"no item is picked, so nothing is used. Pick one in its Item, or a variable holding one.");
 			break;
 		case NO_INVENTORY:
 			ERR_FAIL_COND(p_using.is_null());
-			warn_once(p_machine, index,
-					who +
-							vformat("%s is used up when used, but there is no Inventory to take it out of. Add an "
-									"Inventory node under %s, or point Bag at one.",
-									shown_name_of(p_using), name_in_line(bag_path)));
+			complain(p_machine, index,
+					"%s is used up when used, but there is no Inventory to take it out of. Add an Inventory node under "
+					"%s, or point Bag at one.",
+					shown_name_of(p_using), name_in_line(bag_path));
 			break;
 		case CHANGES_NOTHING:
 			ERR_FAIL_COND(p_using.is_null());
-			warn_once(p_machine, index,
-					who +
-							vformat("%s is used up when used, but it has no When Used changes, so using it does "
-									"nothing but take it out of the inventory.",
-									shown_name_of(p_using)));
+			complain(p_machine, index,
+					"%s is used up when used, but it has no When Used changes, so using it does nothing but take it "
+					"out of the inventory.",
+					shown_name_of(p_using));
 			break;
 		case NO_MACHINE:
 			warn_once_for(p_machine, "use item on",

@@ -43,28 +43,29 @@ String SCEquipItemAction::_summary() const { return "Wear " + item_in_words(item
 void SCEquipItemAction::_warn(SCMachineBase *p_machine, int index, int which, bool worn_missing,
 		const Ref<Resource> &p_wearing, Node *p_worn) {
 	ERR_FAIL_NULL(p_machine);
-	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Equip Item on %s: ", name_of(p_machine)) + what);
-	};
 	switch (which) {
 		case NO_INVENTORY:
-			say(vformat(
+			complain(p_machine, index,
 					"it needs two Inventories, one with Slot Names for what is worn and an ordinary one for what is "
 					"carried, and %s is missing.",
-					missing_one(worn_missing)));
+					missing_one(worn_missing));
 			break;
-		case NO_ITEM: say(no_item_words(item_variable) + ", so there is nothing to wear."); break;
+		case NO_ITEM:
+			complain(p_machine, index, "%s, so there is nothing to wear.", no_item_words(item_variable));
+			break;
 		case NO_SLOT:
 			ERR_FAIL_COND(p_wearing.is_null());
 			ERR_FAIL_NULL(p_worn);
-			say(vformat("%s goes in no slot %s has. Set the item's Slot to one of that inventory's Slot Names.",
-					shown_name_of(p_wearing), p_worn->get_name()));
+			complain(p_machine, index,
+					"%s goes in no slot %s has. Set the item's Slot to one of that inventory's Slot Names.",
+					shown_name_of(p_wearing), p_worn->get_name());
 			break;
 		case NO_MACHINE:
 			ERR_FAIL_COND(p_wearing.is_null());
-			say(vformat("%s, so there is nobody for %s to change and it is not put on. On wants a node with a Machine "
-						"on it, or a Machine node.",
-					no_machine_words(p_machine, on_path), shown_name_of(p_wearing)));
+			complain(p_machine, index,
+					"%s, so there is nobody for %s to change and it is not put on. On wants a node with a Machine on "
+					"it, or a Machine node.",
+					no_machine_words(p_machine, on_path), shown_name_of(p_wearing));
 			break;
 		default: break;
 	}
@@ -107,32 +108,33 @@ String SCUnequipItemAction::_summary() const {
 void SCUnequipItemAction::_warn(
 		SCMachineBase *p_machine, int index, int which, bool worn_missing, const StringName &from_slot, Node *p_worn) {
 	ERR_FAIL_NULL(p_machine);
-	const auto say = [&](const String &what) {
-		warn_once(p_machine, index, vformat("Unequip Item on %s: ", name_of(p_machine)) + what);
-	};
 	switch (which) {
 		case NO_INVENTORY:
-			say(vformat("it needs two Inventories, one with Slot Names for what is worn and an ordinary one to put it "
-						"back in, and %s is missing.",
-					missing_one(worn_missing)));
+			complain(p_machine, index,
+					"it needs two Inventories, one with Slot Names for what is worn and an ordinary one to put it back "
+					"in, and %s is missing.",
+					missing_one(worn_missing));
 			break;
 		case NO_SLOT_NAMED: {
 			const bool has_item = item_variable.is_empty() && item.is_valid();
-			say(vformat("no Slot is named and %s, so it cannot tell what to take off. Name a Slot, or pick the item.",
-					has_item ? String("the item's Equips To is empty") : no_item_words(item_variable)));
+			complain(p_machine, index,
+					"no Slot is named and %s, so it cannot tell what to take off. Name a Slot, or pick the item.",
+					has_item ? String("the item's Equips To is empty") : no_item_words(item_variable));
 			break;
 		}
 		case NO_SUCH_SLOT: {
 			ERR_FAIL_NULL(p_worn);
 			const PackedStringArray names = p_worn->get(SC_NAME("slot_names"));
-			say(vformat("%s has no slot called %s, so nothing can be taken off it. Its Slot Names are %s.",
-					p_worn->get_name(), from_slot, String(", ").join(names)));
+			complain(p_machine, index,
+					"%s has no slot called %s, so nothing can be taken off it. Its Slot Names are %s.",
+					p_worn->get_name(), from_slot, String(", ").join(names));
 			break;
 		}
 		case NO_MACHINE:
-			say(no_machine_words(p_machine, on_path) +
-					", so there is nobody whose changes to undo, and it is left on. On wants a node with a Machine on "
-					"it, or a Machine node.");
+			complain(p_machine, index,
+					"%s, so there is nobody whose changes to undo, and it is left on. On wants a node with a Machine "
+					"on it, or a Machine node.",
+					no_machine_words(p_machine, on_path));
 			break;
 		default: break;
 	}

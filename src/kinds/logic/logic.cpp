@@ -200,16 +200,12 @@ PackedStringArray SCSwitchAction::case_problems() const {
 }
 
 void SCSwitchAction::_warn_switch(SCMachineBase *m, int index, int which, const Variant &held, int matched) {
-	const String on = name_of(m);
 	if (which == NO_VARIABLE) {
-		warn_once(m, index,
-				vformat("Switch on %s has no variable picked to look at, so it sends nothing. Pick one beside Variable "
-						"Name.",
-						on));
+		complain(m, index, " has no variable picked to look at, so it sends nothing. Pick one beside Variable Name.");
 	} else if (matched >= 0 && matched < cases.size()) {
-		warn_once(m, index,
-				vformat("Switch on %s: %s holds %s, which matches case %s, but that case has no event beside it, so "
-						"nothing was sent. Give each case its event.",
-						on, variable_name, text_of(held), cases[matched]));
+		complain(m, index,
+				"%s holds %s, which matches case %s, but that case has no event beside it, so nothing was sent. Give "
+				"each case its event.",
+				variable_name, text_of(held), cases[matched]);
 	}
 }

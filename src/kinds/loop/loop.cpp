@@ -29,17 +29,16 @@ void SCForEachAction::_bind_methods() {
 String SCForEachAction::_summary() const { return vformat("Next of %s into %s", list_variable, store_item_in); }
 
 void SCForEachAction::_warn_for_each(SCMachineBase *m, int index, int which, const Variant &held) {
-	const String on = name_of(m);
 	if (which == NO_VARIABLE) {
-		warn_once(m, index,
-				vformat("For Each on %s: this machine has no variable called %s, so there was nothing to walk through "
-						"and it sent %s. Pick the variable holding the list beside List Variable.",
-						on, list_variable, done_event));
+		complain(m, index,
+				"this machine has no variable called %s, so there was nothing to walk through and it sent %s. Pick the "
+				"variable holding the list beside List Variable.",
+				list_variable, done_event);
 	} else {
-		warn_once(m, index,
-				vformat("For Each on %s: %s holds %s, which is not a list, so there was nothing to walk through and it "
-						"sent %s. Fill it with the Array action, or make it an Array under Variables in its template.",
-						on, list_variable, text_of(held), done_event));
+		complain(m, index,
+				"%s holds %s, which is not a list, so there was nothing to walk through and it sent %s. Fill it with "
+				"the Array action, or make it an Array under Variables in its template.",
+				list_variable, text_of(held), done_event);
 	}
 }
 

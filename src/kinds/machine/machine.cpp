@@ -262,42 +262,38 @@ PackedStringArray SCMachineVariableAction::_variables_written() const {
 
 void SCMachineVariableAction::_warn_machine_variable(
 		SCMachineBase *m, int index, int which, SCMachineBase *other, const Variant &theirs) {
-	const String on = name_of(m);
 	const Node *target = other ? machine_target(other) : nullptr;
 	const String they = name_of(target ? target : other);
-	String text;
 	switch (which) {
 		case NO_MACHINE:
-			text = vformat("Machine Variable on %s: Machine points at no machine, so nothing is read or written. Pick "
-						   "a Machine, or a node with one under it.",
-					on);
+			complain(m, index,
+					"Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one "
+					"under it.");
 			break;
 		case NOTHING_PICKED:
-			text = vformat("Machine Variable on %s has no Their Variable picked, so nothing is read or written. Pick "
-						   "the variable on %s.",
-					on, they);
+			complain(m, index, " has no Their Variable picked, so nothing is read or written. Pick the variable on %s.",
+					they);
 			break;
 		case NOTHING_TO_ADD_TO:
-			text = vformat("Machine Variable on %s: %s has no variable called %s, so there is nothing to add to. Pick "
-						   "one of its number variables under Their Variable.",
-					on, they, their_variable);
+			complain(m, index,
+					"%s has no variable called %s, so there is nothing to add to. Pick one of its number variables "
+					"under Their Variable.",
+					they, their_variable);
 			break;
 		case NOT_A_NUMBER:
-			text = vformat("Machine Variable on %s: %s's %s holds %s, not a number, so nothing was added and it was "
-						   "left as it is. Pick one of its number variables.",
-					on, they, their_variable, kind_in_words(theirs));
+			complain(m, index,
+					"%s's %s holds %s, not a number, so nothing was added and it was left as it is. Pick one of its "
+					"number variables.",
+					they, their_variable, kind_in_words(theirs));
 			break;
 		case NOTHING_PICKED_HERE:
-			text = vformat("Machine Variable on %s has no My Variable picked, so %s. Pick one of this machine's "
-						   "variables.",
-					on,
+			complain(m, index, " has no My Variable picked, so %s. Pick one of this machine's variables.",
 					vformat(direction == GET ? "their %s has nowhere to go" : "there is nothing to put in their %s",
 							their_variable));
 			break;
 		default:
-			text = vformat("Machine Variable on %s: %s has no variable called %s, so nothing was %s. Pick one of its "
-						   "variables under Their Variable.",
-					on, they, their_variable, direction == GET ? "read" : "written");
+			complain(m, index,
+					"%s has no variable called %s, so nothing was %s. Pick one of its variables under Their Variable.",
+					they, their_variable, direction == GET ? "read" : "written");
 	}
-	warn_once(m, index, text);
 }

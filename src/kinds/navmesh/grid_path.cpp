@@ -75,39 +75,41 @@ String SCGridPathAction::_summary() const {
 
 void SCGridPathAction::_warn(SCMachineBase *m, int index, int which, TileMapLayer *layer, const Vector2i &start,
 		const Vector2i &goal, bool on_a_wall) {
-	const auto say = [&](const String &what) { warn_once(m, index, vformat("Grid Path on %s: ", name_of(m)) + what); };
 	switch (which) {
 		case NO_LAYER:
-			say("there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer.");
+			complain(m, index,
+					"there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer.");
 			break;
 		case NO_WALKER:
-			say(name_in_line(node_path, "Self") +
-					" is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node.");
+			complain(m, index, "%s is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node.",
+					name_in_line(node_path, "Self"));
 			break;
 		case NO_SUCH_DATA:
 			if (data_name.is_empty() || layer) {
-				say(vformat("Solid is Custom Data, and %s, so it cannot tell a wall from a floor. Set Data Name to the "
-							"tile set's custom data that is true on a wall.",
+				complain(m, index,
+						"Solid is Custom Data, and %s, so it cannot tell a wall from a floor. Set Data Name to the "
+						"tile set's custom data that is true on a wall.",
 						data_name.is_empty()
 								? String("Data Name is empty")
-								: vformat("%s's tile set has no custom data called %s", name_of(layer), data_name)));
+								: vformat("%s's tile set has no custom data called %s", name_of(layer), data_name));
 			}
 			break;
 		case NO_SQUARE_GRID:
 			if (layer) {
-				say(name_of(layer) +
-						"'s tiles are not laid out in rows and columns (square, or diamonds laid out "
-						"Diamond Right or Diamond Down), so its cells do not join up the way a grid does. "
-						"Set its tile set's Tile Shape or Tile Layout.");
+				complain(m, index,
+						"%s's tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right "
+						"or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile "
+						"Shape or Tile Layout.",
+						name_of(layer));
 			}
 			break;
-		case NO_GOAL: say("there is no 2D node to go to. Pick one under To Node."); break;
+		case NO_GOAL: complain(m, index, "there is no 2D node to go to. Pick one under To Node."); break;
 		case NO_WAY:
 			if (layer) {
-				say(vformat("there is no way from cell (%d, %d) to cell (%d, %d) on %s: %s.", start.x, start.y, goal.x,
-						goal.y, name_of(layer),
+				complain(m, index, "there is no way from cell (%d, %d) to cell (%d, %d) on %s: %s.", start.x, start.y,
+						goal.x, goal.y, name_of(layer),
 						on_a_wall ? "the cell it stands on counts as a wall, so check Solid is right for this layer"
-								  : "set No Path Event to hear of it and choose what to do instead"));
+								  : "set No Path Event to hear of it and choose what to do instead");
 			}
 			break;
 		default: break;

@@ -72,24 +72,17 @@ String SCAddNodeAction::type_problem(const String &type) {
 }
 
 void SCAddNodeAction::_warn_add(SCMachineBase *m, int index, int which, const StringName &kind) {
-	const auto words = [&]() -> String {
-		switch (which) {
-			case NO_TYPE:
-				return vformat("Add Node on %s has no kind of node picked, so nothing is added. Pick one under Type, "
-							   "such as Timer.",
-						name_of(m));
-			case NO_PARENT:
-				return vformat("Add Node on %s: Parent points at nothing, so there is nowhere to add the %s. Pick the "
-							   "node it goes under.",
-						name_of(m), type);
-			case NO_SUCH_CLASS:
-				return vformat("Add Node on %s: there is no kind of node called %s, so nothing is added. Pick one from "
-							   "the list beside Type.",
-						name_of(m), type);
-			default:
-				return vformat(
-						"Add Node on %s: %s cannot be added as a node of its own. %s", name_of(m), type, why_not(kind));
-		}
-	};
-	warn_once(m, index, words());
+	switch (which) {
+		case NO_TYPE:
+			return complain(
+					m, index, " has no kind of node picked, so nothing is added. Pick one under Type, such as Timer.");
+		case NO_PARENT:
+			return complain(m, index,
+					"Parent points at nothing, so there is nowhere to add the %s. Pick the node it goes under.", type);
+		case NO_SUCH_CLASS:
+			return complain(m, index,
+					"there is no kind of node called %s, so nothing is added. Pick one from the list beside Type.",
+					type);
+		default: return complain(m, index, "%s cannot be added as a node of its own. %s", type, why_not(kind));
+	}
 }

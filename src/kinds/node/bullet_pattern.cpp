@@ -116,26 +116,18 @@ void SCBulletPatternAction::_warn_bullets(SCMachineBase *m, int index, int which
 	const String name = name_of(m);
 	switch (which) {
 		case NO_SCENE:
-			return warn_once(m, index,
-					vformat("Bullet Pattern on %s has no bullet scene picked, so nothing was fired. Pick one beside "
-							"Scene.",
-							name));
+			return complain(m, index, " has no bullet scene picked, so nothing was fired. Pick one beside Scene.");
 		case NO_BULLETS:
-			return warn_once(m, index,
-					vformat("Bullet Pattern on %s has a Count of %d, so nothing was fired. Give Count 1 or more.", name,
-							count));
+			return complain(m, index, " has a Count of %d, so nothing was fired. Give Count 1 or more.", count);
 		case TOO_MANY_BULLETS:
-			return warn_once(m, index,
-					vformat("Bullet Pattern on %s has a Count of %d, and no game bears that. It fires %d at once. Give "
-							"Count a smaller number.",
-							name, count, MOST_AT_ONCE));
+			return complain(m, index,
+					" has a Count of %d, and no game bears that. It fires %d at once. Give Count a smaller number.",
+					count, MOST_AT_ONCE);
 		case NO_FROM: {
 			const String reason = node ? vformat("From, %s, is a %s, which has no place in the game to fire from",
 												 node->get_name(), node->get_class())
 									   : String("there is no node at From");
-			return warn_once(m, index,
-					vformat("Bullet Pattern on %s: %s, so nothing was fired. Pick a 2D or 3D node beside From.", name,
-							reason));
+			return complain(m, index, "%s, so nothing was fired. Pick a 2D or 3D node beside From.", reason);
 		}
 		case NOTHING_TO_HIT:
 			return warn_once_for(m, vformat("bullet pattern hits nothing:%d", index),
@@ -148,25 +140,24 @@ void SCBulletPatternAction::_warn_bullets(SCMachineBase *m, int index, int which
 							"who to fire at beside Target.",
 							name, target_path.is_empty() ? "no Target is picked" : "there is nothing at Target"));
 		case ALL_GAP:
-			return warn_once(m, index,
-					vformat("Bullet Pattern on %s has a Gap of %d in a pattern of %d, which would leave nothing to "
-							"fire, so %d is left out instead.",
-							name, gap, count, gap_now));
+			return complain(m, index,
+					" has a Gap of %d in a pattern of %d, which would leave nothing to fire, so %d is left out "
+					"instead.",
+					gap, count, gap_now);
 		case NO_PLACE_FOR_BULLET:
 			if (scene.is_valid()) {
-				warn_once(m, index,
-						vformat("Bullet Pattern on %s: the bullet scene %s is not a 2D or 3D node at its top, so "
-								"nothing was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D "
-								"one.",
-								name, scene->get_path().get_file()));
+				complain(m, index,
+						"the bullet scene %s is not a 2D or 3D node at its top, so nothing was fired. Build the bullet "
+						"on an Area2D in a 2D game or an Area3D in a 3D one.",
+						scene->get_path().get_file());
 			}
 			return;
 		default:
 			if (node) {
-				warn_once(m, index,
-						vformat("Bullet Pattern on %s fires %s bullets from %s, a %s node, so they cannot fly where it "
-								"is. Use an Area2D bullet in a 2D game and an Area3D one in a 3D game.",
-								name, flag ? "2D" : "3D", node->get_name(), is_2d_node(node) ? "2D" : "3D"));
+				complain(m, index,
+						" fires %s bullets from %s, a %s node, so they cannot fly where it is. Use an Area2D bullet in "
+						"a 2D game and an Area3D one in a 3D game.",
+						flag ? "2D" : "3D", node->get_name(), is_2d_node(node) ? "2D" : "3D");
 			}
 	}
 }

@@ -122,43 +122,42 @@ String SCCallStaticMethodAction::count_problem(const String &named, const Dictio
 
 void SCCallStaticMethodAction::_warn_static(
 		SCMachineBase *m, int index, int which, const String &named, int least, int most, int count) {
-	const auto words = [&]() -> String {
-		switch (which) {
-			case NOTHING_PICKED:
-				return vformat("Call Static Method on %s has %s, so nothing is called. Pick the class and the method "
-							   "to call.",
-						name_of(m), named.is_empty() ? "no class picked" : "no method picked");
-			case COUNT_OUT_OF_RANGE:
-				return vformat("Call Static Method on %s: Argument Count is %d, and a method can be handed 0, 1 or 2 "
-							   "values here, so nothing is called. Set it to one of those.",
-						name_of(m), argument_count);
-			case NOT_STATIC:
-				return vformat("Call Static Method on %s: %s's %s is not a static func, so it needs a node with the "
-							   "script to be called on and nothing happens. Use Call Method on that node, or mark the "
-							   "func static.",
-						name_of(m), named, method_name);
-			case NO_SUCH_METHOD:
-				return vformat("Call Static Method on %s: %s can do nothing called \"%s\", so nothing happens. Check "
-							   "the spelling against the list of what it can do.",
-						name_of(m), named, method_name);
-			case NO_STATIC_METHOD:
-				return vformat("Call Static Method on %s: %s has no static method called \"%s\", so nothing happens. "
-							   "Only a method marked static can be called without an object. Call Method calls the "
-							   "others on a node.",
-						name_of(m), named, method_name);
-			case NO_SUCH_CLASS:
-				return vformat("Call Static Method on %s: there is no class, singleton or autoload called %s, so "
-							   "nothing is called. Check the spelling. Capitals count, as in FileAccess.",
-						name_of(m), named);
-			default: {
-				const String takes = SCTaken::in_words(least, most);
-				return vformat("Call Static Method on %s: %s.%s takes %s, and Argument Count hands it %d, so nothing "
-							   "is called. Set Argument Count to %s.",
-						name_of(m), named, method_name, values_in_words(takes), count, takes);
-			}
+	switch (which) {
+		case NOTHING_PICKED:
+			return complain(m, index, " has %s, so nothing is called. Pick the class and the method to call.",
+					named.is_empty() ? "no class picked" : "no method picked");
+		case COUNT_OUT_OF_RANGE:
+			return complain(m, index,
+					"Argument Count is %d, and a method can be handed 0, 1 or 2 values here, so nothing is called. Set "
+					"it to one of those.",
+					argument_count);
+		case NOT_STATIC:
+			return complain(m, index,
+					"%s's %s is not a static func, so it needs a node with the script to be called on and nothing "
+					"happens. Use Call Method on that node, or mark the func static.",
+					named, method_name);
+		case NO_SUCH_METHOD:
+			return complain(m, index,
+					"%s can do nothing called \"%s\", so nothing happens. Check the spelling against the list of what "
+					"it can do.",
+					named, method_name);
+		case NO_STATIC_METHOD:
+			return complain(m, index,
+					"%s has no static method called \"%s\", so nothing happens. Only a method marked static can be "
+					"called without an object. Call Method calls the others on a node.",
+					named, method_name);
+		case NO_SUCH_CLASS:
+			return complain(m, index,
+					"there is no class, singleton or autoload called %s, so nothing is called. Check the spelling. "
+					"Capitals count, as in FileAccess.",
+					named);
+		default: {
+			const String takes = SCTaken::in_words(least, most);
+			return complain(m, index,
+					"%s.%s takes %s, and Argument Count hands it %d, so nothing is called. Set Argument Count to %s.",
+					named, method_name, values_in_words(takes), count, takes);
 		}
-	};
-	warn_once(m, index, words());
+	}
 }
 
 // ---- Emit Signal ----

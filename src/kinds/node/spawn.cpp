@@ -83,37 +83,33 @@ void SCInstantiateAction::_spawn(SCMachineBase *m, int index) {
 }
 
 void SCInstantiateAction::_warn_spawn(SCMachineBase *m, int index, int which) {
-	String text;
 	switch (which) {
 		case SCENE_NOT_LOADED:
-			text = vformat("Instantiate on %s could not load %s, so nothing appears. Pick the scene again in its Scene "
-						   "list.",
-					name_of(m), scene_path);
+			complain(m, index, " could not load %s, so nothing appears. Pick the scene again in its Scene list.",
+					scene_path);
 			break;
-		case NO_SCENE:
-			text = vformat(
-					"Instantiate on %s has no scene picked, so nothing appears. Pick one under Scene.", name_of(m));
-			break;
+		case NO_SCENE: complain(m, index, " has no scene picked, so nothing appears. Pick one under Scene."); break;
 		case NO_PARENT:
-			text = vformat("Instantiate on %s: Parent points at nothing, so the new one goes into the scene being "
-						   "played instead. Pick the node it goes under.",
-					name_of(m));
+			complain(m, index,
+					"Parent points at nothing, so the new one goes into the scene being played instead. Pick the node "
+					"it goes under.");
 			break;
 		case NO_PLACE: {
 			const Node *node = machine_node_at(m, at_node_path);
-			text = vformat("Instantiate on %s is set to %s, but %s, so it appears where its own scene puts it instead. "
-						   "Pick the node under At Node.",
-					name_of(m), at == A_NODE ? "A Node" : "One Of The Nodes Under",
+			complain(m, index,
+					" is set to %s, but %s, so it appears where its own scene puts it instead. Pick the node under At "
+					"Node.",
+					at == A_NODE ? "A Node" : "One Of The Nodes Under",
 					node ? vformat("%s has no nodes under it to pick from", name_of(node))
 						 : String("At Node points at nothing"));
 			break;
 		}
 		case NO_AREA:
-			text = vformat("Instantiate on %s is set to Somewhere Inside, but %s has no box, sphere, cylinder, "
-						   "capsule, rectangle or circle collision shape to pick a place in, so nothing appears.",
-					name_of(m), name_in_line(at_node_path, "no node"));
+			complain(m, index,
+					" is set to Somewhere Inside, but %s has no box, sphere, cylinder, capsule, rectangle or circle "
+					"collision shape to pick a place in, so nothing appears.",
+					name_in_line(at_node_path, "no node"));
 			break;
 		default: return;
 	}
-	warn_once(m, index, text);
 }

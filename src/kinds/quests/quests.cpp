@@ -79,12 +79,14 @@ void SCAbandonQuestAction::_bind_methods() {
 }
 String SCAbandonQuestAction::_summary() const { return "Abandon quest " + title_of(quest); }
 void SCAbandonQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
-	warn_once(m, index,
-			which == (int)SCQuestProblem::NO_QUEST
-					? vformat("Abandon Quest on %s has no quest to give up. Pick one under Quest.", name_of(m))
-					: vformat("Abandon Quest on %s: the quest \"%s\" is not under way, so there was nothing to give "
-							  "up. Only a quest begun and not finished can be abandoned.",
-							  name_of(m), title_of(quest)));
+	if (which == (int)SCQuestProblem::NO_QUEST) {
+		complain(m, index, " has no quest to give up. Pick one under Quest.");
+	} else {
+		complain(m, index,
+				"the quest \"%s\" is not under way, so there was nothing to give up. Only a quest begun and not "
+				"finished can be abandoned.",
+				title_of(quest));
+	}
 }
 
 // ---- Track Quest ----
@@ -101,10 +103,11 @@ String SCTrackQuestAction::_summary() const {
 	return vformat("%s quest %s", tracked ? "Track" : "Stop tracking", title_of(quest));
 }
 void SCTrackQuestAction::_warn_quest(SCMachineBase *m, int index, int which) {
-	warn_once(m, index,
-			which == (int)SCQuestProblem::NO_QUEST
-					? vformat("Track Quest on %s has no quest to track. Pick one under Quest.", name_of(m))
-					: vformat("Track Quest on %s: the quest \"%s\" has not begun, so it cannot be tracked yet. Start "
-							  "it with Start Quest first.",
-							  name_of(m), title_of(quest)));
+	if (which == (int)SCQuestProblem::NO_QUEST) {
+		complain(m, index, " has no quest to track. Pick one under Quest.");
+	} else {
+		complain(m, index,
+				"the quest \"%s\" has not begun, so it cannot be tracked yet. Start it with Start Quest first.",
+				title_of(quest));
+	}
 }

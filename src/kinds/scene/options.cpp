@@ -85,14 +85,15 @@ String SCGetScreenSizeAction::_summary() const {
 
 void SCGetScreenSizeAction::_warn_screen_size(
 		SCMachineBase *m, int index, int which, const StringName &variable, const Variant &now) {
-	warn_once(m, index,
-			which == NO_STORE
-					? vformat("Get Screen Size on %s: Store In and Store Window Size In are both empty, so the sizes "
-							  "go nowhere. Pick a Vector2 variable under Store In.",
-							  name_of(m))
-					: vformat("Get Screen Size on %s: %s holds %s, and a size is a Vector2, so %s is left as it was. "
-							  "Store it in a Vector2 variable.",
-							  name_of(m), variable, kind_in_words(now), variable));
+	if (which == NO_STORE) {
+		complain(m, index,
+				"Store In and Store Window Size In are both empty, so the sizes go nowhere. Pick a Vector2 variable "
+				"under Store In.");
+	} else {
+		complain(m, index,
+				"%s holds %s, and a size is a Vector2, so %s is left as it was. Store it in a Vector2 variable.",
+				variable, kind_in_words(now), variable);
+	}
 }
 
 // ---- Set Language ----

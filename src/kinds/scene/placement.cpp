@@ -85,49 +85,51 @@ String SCProceduralPlacementAction::_summary() const {
 
 void SCProceduralPlacementAction::_warn_placement(
 		SCMachineBase *m, int index, int which, const Variant &about, const Variant &extra, int most) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Procedural Placement on %s: ", name_of(m)) + what);
-	};
 	const Node *node = live_node(about);
 	switch (which) {
 		case NO_SCENE:
-			say((scene_path.is_empty() ? String("no scene is picked") : scene_path + " could not be loaded") +
-					", so nothing is placed. Pick the scene under Scene Path.");
+			complain(m, index, "%s, so nothing is placed. Pick the scene under Scene Path.",
+					scene_path.is_empty() ? String("no scene is picked") : scene_path + " could not be loaded");
 			break;
 		case NO_AREA:
-			say((node ? name_of(node) : name_in_line(area_path, "Self")) +
-					" has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, "
-					"so nothing is placed. Pick one under Area, or add a CollisionShape under it.");
+			complain(m, index,
+					"%s has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the "
+					"area, so nothing is placed. Pick one under Area, or add a CollisionShape under it.",
+					node ? name_of(node) : name_in_line(area_path, "Self"));
 			break;
-		case NONE_WANTED: say(vformat("Count is %d, so nothing is placed. Set how many to put down.", count)); break;
+		case NONE_WANTED:
+			complain(m, index, "Count is %d, so nothing is placed. Set how many to put down.", count);
+			break;
 		case NO_CELL_SIZE:
-			say(vformat(
-					"Cell Size is %s, and a grid needs cells of some size, so nothing is placed.", number(cell_size)));
+			complain(m, index, "Cell Size is %s, and a grid needs cells of some size, so nothing is placed.",
+					number(cell_size));
 			break;
 		case TOO_MANY_CELLS:
 			if (node) {
-				say(vformat("a grid of %s cells across %s has %d cells, and %d is the most at once, so nothing is "
-							"placed. Make the cells bigger or the area smaller.",
-						number(cell_size), name_of(node), extra, most));
+				complain(m, index,
+						"a grid of %s cells across %s has %d cells, and %d is the most at once, so nothing is placed. "
+						"Make the cells bigger or the area smaller.",
+						number(cell_size), name_of(node), extra, most);
 			}
 			break;
 		case TOO_MANY_WANTED:
-			say(vformat("Count is %d, and %d is the most at once, so %d are placed.", count, most, most));
+			complain(m, index, "Count is %d, and %d is the most at once, so %d are placed.", count, most, most);
 			break;
 		case NO_PARENT:
-			say("Parent points at nothing, so they are added under the current scene instead. Pick the node to add "
-				"them under.");
+			complain(m, index,
+					"Parent points at nothing, so they are added under the current scene instead. Pick the node to add "
+					"them under.");
 			break;
 		default: {
 			const bool deep = extra.get_type() == Variant::VECTOR3;
-			say(vformat(
+			complain(m, index,
 					"%s is %s scene and the area is %s, so it cannot be put in place. Use a %s scene, or an area of "
 					"its kind.",
 					resource_path(scene_path).get_file(),
 					Object::cast_to<Node3D>(node)			? "a 3D"
 							: Object::cast_to<Node2D>(node) ? "a 2D"
 															: "neither a 2D nor a 3D",
-					deep ? "in 3D" : "in 2D", deep ? "3D" : "2D"));
+					deep ? "in 3D" : "in 2D", deep ? "3D" : "2D");
 			break;
 		}
 	}

@@ -131,27 +131,22 @@ String SCGetSceneAction::_summary() const {
 }
 
 void SCGetSceneAction::_warn_get_scene(SCMachineBase *m, int index, int which, const Variant &about) {
-	String text;
 	switch (which) {
-		case NO_STORE:
-			text = vformat("Get Scene on %s has no variable to put the scene in. Pick one under Store In.", name_of(m));
-			break;
-		case OUT_OF_TREE:
-			text = vformat(
-					"Get Scene on %s: the machine is not in the game, so there is no scene to read.", name_of(m));
-			break;
+		case NO_STORE: complain(m, index, " has no variable to put the scene in. Pick one under Store In."); break;
+		case OUT_OF_TREE: complain(m, index, "the machine is not in the game, so there is no scene to read."); break;
 		case NO_FILE:
 			if (!live_node(about)) {
 				return;
 			}
-			text = vformat("Get Scene on %s: the scene %s was made while the game ran and was never saved, so it has "
-						   "no file. Change Scene can only load a saved scene.",
-					name_of(m), name_of(live_node(about)));
+			complain(m, index,
+					"the scene %s was made while the game ran and was never saved, so it has no file. Change Scene can "
+					"only load a saved scene.",
+					name_of(live_node(about)));
 			break;
 		default:
-			text = vformat("Get Scene on %s: %s holds %s, and the scene's %s is a String, so it was not changed. Store "
-						   "it in a String variable.",
-					name_of(m), store_in, kind_in_words(about), what == SCENE_FILE_PATH ? "file" : "name");
+			complain(m, index,
+					"%s holds %s, and the scene's %s is a String, so it was not changed. Store it in a String "
+					"variable.",
+					store_in, kind_in_words(about), what == SCENE_FILE_PATH ? "file" : "name");
 	}
-	warn_once(m, index, text);
 }

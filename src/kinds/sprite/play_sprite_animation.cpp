@@ -63,23 +63,21 @@ void SCPlaySpriteAnimationAction::_warn_sprite(
 	const String machine = name_of(m), name = name_of(sprite);
 	String lacks = vformat("Play Sprite Animation on %s: %s has no animation called %s", machine, name, wanted);
 	if (which == NO_SPRITE) {
-		warn_once(m, index,
-				vformat("Play Sprite Animation on %s: there is no AnimatedSprite2D or AnimatedSprite3D here to play. "
-						"Add one as a child node, or pick one under Sprite.",
-						machine));
+		complain(m, index,
+				"there is no AnimatedSprite2D or AnimatedSprite3D here to play. Add one as a child node, or pick one "
+				"under Sprite.");
 	} else if (which == NOT_FORWARDS) {
-		warn_once(m, index,
-				vformat("Play Sprite Animation on %s has Speed set to %s. Speed is how many times the animation's own "
-						"speed to play at, so it has to be above zero, and it plays at its own speed instead. To run "
-						"it the other way, tick Backwards.",
-						machine, number(speed)));
+		complain(m, index,
+				" has Speed set to %s. Speed is how many times the animation's own speed to play at, so it has to be "
+				"above zero, and it plays at its own speed instead. To run it the other way, tick Backwards.",
+				number(speed));
 	} else if (!sprite) {
 		return;
 	} else if (which == NOT_ANIMATED) {
-		warn_once(m, index,
-				vformat("Play Sprite Animation on %s: %s is not an AnimatedSprite2D or AnimatedSprite3D, so it has no "
-						"animations to play. Pick an animated sprite under Sprite.",
-						machine, name));
+		complain(m, index,
+				"%s is not an AnimatedSprite2D or AnimatedSprite3D, so it has no animations to play. Pick an animated "
+				"sprite under Sprite.",
+				name);
 	} else if (which == NO_ANIMATION) {
 		warn_once(m, index, lacks + ". Pick one from the list beside Animation Name.");
 	} else if (which == NO_ANIMATION_OF_VARIABLE) {
@@ -90,10 +88,8 @@ void SCPlaySpriteAnimationAction::_warn_sprite(
 	} else if (which == NEVER_ENDS) {
 		const String outcome = finished_event.is_empty() ? String("its state went on before it could be seen")
 														 : vformat("%s is never sent", finished_event);
-		warn_once(m, index,
-				vformat("Play Sprite Animation on %s: %s loops, so it never ends, and %s. Switch its looping off in "
-						"the SpriteFrames panel.",
-						machine, wanted, outcome));
+		complain(m, index, "%s loops, so it never ends, and %s. Switch its looping off in the SpriteFrames panel.",
+				wanted, outcome);
 	} else if (which == NO_ANIMATION_FOR_MOVING) {
 		warn_once(m, index,
 				lacks +

@@ -50,27 +50,23 @@ String SCFlipSpriteAction::_summary() const {
 }
 
 void SCFlipSpriteAction::_warn_flip(SCMachineBase *m, int index, int which, Node *sprite) {
-	const String machine = name_of(m);
 	if (which == NO_SPRITE) {
-		warn_once(m, index,
-				vformat("Flip Sprite on %s: there is no sprite at Self or directly under it to turn. Pick a Sprite2D, "
-						"AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite.",
-						machine));
+		complain(m, index,
+				"there is no sprite at Self or directly under it to turn. Pick a Sprite2D, AnimatedSprite2D, Sprite3D "
+				"or AnimatedSprite3D under Sprite.");
 	} else if (which == NOTHING_AT_PATH) {
-		warn_once(m, index,
-				vformat("Flip Sprite on %s: Sprite points at %s, which is not there. Pick the sprite again under "
-						"Sprite.",
-						machine, name_in_line(sprite_path)));
+		complain(m, index, "Sprite points at %s, which is not there. Pick the sprite again under Sprite.",
+				name_in_line(sprite_path));
 	} else if (which == CANNOT_FLIP && sprite) {
-		warn_once(m, index,
-				vformat("Flip Sprite on %s: %s is a %s, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, "
-						"Sprite3D or AnimatedSprite3D under Sprite.",
-						machine, sprite->get_name(), sprite->get_class()));
+		complain(m, index,
+				"%s is a %s, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D "
+				"under Sprite.",
+				sprite->get_name(), sprite->get_class());
 	} else if (which == NO_BODY) {
-		warn_once(m, index,
-				vformat("Flip Sprite on %s: Body points at %s, which is not there, so there is no movement to follow. "
-						"Pick the body again under Body.",
-						machine, name_in_line(body_path)));
+		complain(m, index,
+				"Body points at %s, which is not there, so there is no movement to follow. Pick the body again under "
+				"Body.",
+				name_in_line(body_path));
 	}
 }
 
@@ -115,28 +111,21 @@ String SCStopSpriteAnimationAction::_summary() const {
 
 void SCStopSpriteAnimationAction::_warn_sprite_stop(
 		SCMachineBase *m, int index, int which, Node *sprite, const Variant &named, const Variant &count) {
-	const String machine = name_of(m), name = name_of(sprite);
+	const String name = name_of(sprite);
 	if (which == NO_SPRITE) {
-		warn_once(m, index,
-				vformat("Stop Sprite Animation on %s: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. "
-						"Pick one under Sprite.",
-						machine));
+		complain(m, index, "there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite.");
 	} else if (which == NOT_ANIMATED && sprite) {
-		warn_once(m, index,
-				vformat("Stop Sprite Animation on %s: %s is not an AnimatedSprite2D or AnimatedSprite3D, so there is "
-						"nothing to stop. Pick an animated sprite under Sprite.",
-						machine, name));
+		complain(m, index,
+				"%s is not an AnimatedSprite2D or AnimatedSprite3D, so there is nothing to stop. Pick an animated "
+				"sprite under Sprite.",
+				name);
 	} else if (which == NO_ANIMATION && sprite) {
 		const Variant missing = animation_name.is_empty() ? sprite->get(SC_NAME("animation")) : Variant(animation_name);
-		warn_once(m, index,
-				vformat("Stop Sprite Animation on %s: %s has no animation called %s. Pick one from the list beside "
-						"Animation Name.",
-						machine, name, missing));
+		complain(m, index, "%s has no animation called %s. Pick one from the list beside Animation Name.", name,
+				missing);
 	} else if (which == NO_FRAME) {
 		const int64_t frames = count;
-		warn_once(m, index,
-				vformat("Stop Sprite Animation on %s: %s has %d frames, counted from 0, so frame %d is not one of "
-						"them. The last is %d.",
-						machine, named, frames, frame, frames - 1));
+		complain(m, index, "%s has %d frames, counted from 0, so frame %d is not one of them. The last is %d.", named,
+				frames, frame, frames - 1);
 	}
 }

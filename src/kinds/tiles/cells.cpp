@@ -206,42 +206,45 @@ String SCPaintTerrainAction::_summary() const {
 }
 
 void SCPaintTerrainAction::_warn(SCMachineBase *m, int index, int which, Node *layer, const Variant &item) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Paint Terrain on %s: ", name_of(m)) + what);
-	};
 	const TileMapLayer *map = Object::cast_to<TileMapLayer>(layer);
 	const Ref<TileSet> tiles = map ? map->get_tile_set() : Ref<TileSet>();
 	switch (which) {
-		case NO_LAYER: say(no_layer_words(layer, "paint") + ". Pick the TileMapLayer to paint under Layer."); break;
+		case NO_LAYER:
+			complain(m, index, "%s. Pick the TileMapLayer to paint under Layer.", no_layer_words(layer, "paint"));
+			break;
 		case NO_TERRAINS:
 			if (layer) {
-				say(vformat(
+				complain(m, index,
 						"%s's tile set has no terrains to paint with. Add them in the TileSet panel's Terrains, and "
 						"paint them onto its tiles.",
-						name_of(layer)));
+						name_of(layer));
 			}
 			break;
 		case NO_TERRAIN_SET:
 			if (tiles.is_valid()) {
-				say(vformat("%s has no terrain set %d. It has %d, counted from 0. Change Terrain Set.", name_of(layer),
-						terrain_set, tiles->get_terrain_sets_count()));
+				complain(m, index, "%s has no terrain set %d. It has %d, counted from 0. Change Terrain Set.",
+						name_of(layer), terrain_set, tiles->get_terrain_sets_count());
 			}
 			break;
 		case NO_TERRAIN:
 			if (tiles.is_valid()) {
-				say(vformat("terrain set %d of %s has no terrain %d. Its terrains are %s. Change Terrain.", terrain_set,
-						name_of(layer), terrain, terrains_of(tiles, (int)terrain_set)));
+				complain(m, index, "terrain set %d of %s has no terrain %d. Its terrains are %s. Change Terrain.",
+						terrain_set, name_of(layer), terrain, terrains_of(tiles, (int)terrain_set));
 			}
 			break;
 		case NOT_A_CELL:
-			say(vformat("Cells holds %s, which is not a cell. Give each cell as a Vector2i, two whole numbers across "
-						"and down, or as text such as 3, 4.",
-					item.stringify()));
+			complain(m, index,
+					"Cells holds %s, which is not a cell. Give each cell as a Vector2i, two whole numbers across and "
+					"down, or as text such as 3, 4.",
+					item.stringify());
 			break;
 		case NO_CELLS:
-			say("Cells is empty, so there is nothing to paint. Add the cells, or read them from a list variable.");
+			complain(m, index,
+					"Cells is empty, so there is nothing to paint. Add the cells, or read them from a list variable.");
 			break;
-		case NO_NODE: say("there is no node at At Node to paint under. Pick one, or leave it empty for Self."); break;
+		case NO_NODE:
+			complain(m, index, "there is no node at At Node to paint under. Pick one, or leave it empty for Self.");
+			break;
 		default: break;
 	}
 }

@@ -44,30 +44,30 @@ String SCGridMapCellAction::_summary() const {
 }
 
 void SCGridMapCellAction::_warn(SCMachineBase *m, int index, int which, Node *node) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Grid Map Cell on %s: ", name_of(m)) + what);
-	};
 	switch (which) {
 		case NO_GRID:
-			say((node ? name_of(node) + " is not a GridMap" : String("there is no GridMap here")) +
-					". Pick the GridMap under Grid.");
+			complain(m, index, "%s. Pick the GridMap under Grid.",
+					node ? name_of(node) + " is not a GridMap" : String("there is no GridMap here"));
 			break;
 		case NO_NODE:
-			say("there is no node at At Node to find the cell of. Pick one, or leave it empty for Self.");
+			complain(
+					m, index, "there is no node at At Node to find the cell of. Pick one, or leave it empty for Self.");
 			break;
-		case NO_PLACE: say(no_place_words(node, "At Node") + "."); break;
+		case NO_PLACE: complain(m, index, "%s.", no_place_words(node, "At Node")); break;
 		case NO_LIBRARY:
 			if (node) {
-				say(name_of(node) +
-						" has no MeshLibrary to take pieces from, so nothing is put in the cell. Pick the "
-						"piece from the list beside Piece.");
+				complain(m, index,
+						"%s has no MeshLibrary to take pieces from, so nothing is put in the cell. Pick the piece from "
+						"the list beside Piece.",
+						name_of(node));
 			}
 			break;
 		case NO_PIECE:
 			if (node) {
-				say(vformat("%s's MeshLibrary has no piece %d, so nothing is put in the cell. Pick the piece from the "
-							"list beside Piece.",
-						name_of(node), piece));
+				complain(m, index,
+						"%s's MeshLibrary has no piece %d, so nothing is put in the cell. Pick the piece from the list "
+						"beside Piece.",
+						name_of(node), piece);
 			}
 			break;
 		default: break;

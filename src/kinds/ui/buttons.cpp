@@ -82,29 +82,29 @@ String SCOptionButtonAction::_summary() const {
 
 void SCOptionButtonAction::_warn_option(SCMachineBase *m, int index, int which, Node *list, const StringName &variable,
 		const Variant &now, const Variant &value) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Option Button on %s: ", name_of(m)) + what);
-	};
 	if (which == NO_NODE) {
-		say(vformat("there is no node at %s. Pick an OptionButton under Node.", name_in_line(node_path)));
+		complain(m, index, "there is no node at %s. Pick an OptionButton under Node.", name_in_line(node_path));
 	} else if (which == DOES_NOT_FIT) {
-		say(vformat("%s holds %s, and the pick is %s, so %s is left as it was. Store it in a variable of that kind.",
-				variable, kind_in_words(now), kind_in_words(value), variable));
+		complain(m, index,
+				"%s holds %s, and the pick is %s, so %s is left as it was. Store it in a variable of that kind.",
+				variable, kind_in_words(now), kind_in_words(value), variable);
 	} else if (!list) {
 		return;
 	} else if (which == NO_LIST) {
-		say(vformat("%s is not an OptionButton, so it has no list of items. Pick an OptionButton under Node.",
-				name_of(list)));
+		complain(m, index, "%s is not an OptionButton, so it has no list of items. Pick an OptionButton under Node.",
+				name_of(list));
 	} else if (which == NO_ITEMS) {
-		say(vformat("Items is empty, so nothing was added to %s. Type the items to add under Items.", name_of(list)));
+		complain(m, index, "Items is empty, so nothing was added to %s. Type the items to add under Items.",
+				name_of(list));
 	} else if (which == NO_STORE) {
-		say(vformat("Get Selected has nowhere to put the item picked on %s. Pick a variable under Store In or Store "
-					"Text In, or an Item Selected Event.",
-				name_of(list)));
+		complain(m, index,
+				"Get Selected has nowhere to put the item picked on %s. Pick a variable under Store In or Store Text "
+				"In, or an Item Selected Event.",
+				name_of(list));
 	} else if (const OptionButton *options = Object::cast_to<OptionButton>(list); options && which == NO_SUCH_ITEM) {
 		const int count = options->get_item_count();
-		say(vformat("%s has %d items, counted from 0, so item %d is not one of them. The last is %d.", name_of(list),
-				count, selected, count - 1));
+		complain(m, index, "%s has %d items, counted from 0, so item %d is not one of them. The last is %d.",
+				name_of(list), count, selected, count - 1);
 	}
 }
 
@@ -169,27 +169,27 @@ String SCToggleButtonAction::_summary() const {
 }
 
 void SCToggleButtonAction::_warn_toggle(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Toggle Button on %s: ", name_of(m)) + what);
-	};
 	if (which == NO_NODE) {
-		say(vformat("there is no node at %s. Pick a CheckBox, a CheckButton or another button under Node.",
-				name_in_line(node_path)));
+		complain(m, index, "there is no node at %s. Pick a CheckBox, a CheckButton or another button under Node.",
+				name_in_line(node_path));
 	} else if (which == NO_BUTTON && node) {
-		say(vformat("%s is not a button, so it is never on or off. Pick a CheckBox or a CheckButton under Node.",
-				name_of(node)));
+		complain(m, index, "%s is not a button, so it is never on or off. Pick a CheckBox or a CheckButton under Node.",
+				name_of(node));
 	} else if (which == SPRINGS_BACK && node) {
-		say(vformat("%s springs back when it is let go, so it is never on or off. Use a CheckBox or a CheckButton, or "
-					"tick Toggle Mode on %s.",
-				name_of(node), name_of(node)));
+		complain(m, index,
+				"%s springs back when it is let go, so it is never on or off. Use a CheckBox or a CheckButton, or tick "
+				"Toggle Mode on %s.",
+				name_of(node), name_of(node));
 	} else if (which == NO_STORE && node) {
-		say(vformat("Get has nowhere to put whether %s is on. Pick a bool variable under Store In, or a Toggled On or "
-					"Toggled Off Event.",
-				name_of(node)));
+		complain(m, index,
+				"Get has nowhere to put whether %s is on. Pick a bool variable under Store In, or a Toggled On or "
+				"Toggled Off Event.",
+				name_of(node));
 	} else if (which == NOT_FOR_BOOLS) {
-		say(vformat("%s holds %s, and whether a button is on is a bool, so %s is left as it was. Store it in a bool "
-					"variable.",
-				store_in, kind_in_words(now), store_in));
+		complain(m, index,
+				"%s holds %s, and whether a button is on is a bool, so %s is left as it was. Store it in a bool "
+				"variable.",
+				store_in, kind_in_words(now), store_in);
 	}
 }
 
@@ -229,19 +229,18 @@ String SCSetDisabledAction::_summary() const {
 }
 
 void SCSetDisabledAction::_warn_disabled(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Set Disabled on %s: ", name_of(m)) + what);
-	};
 	if (which == NO_NODE) {
-		say(vformat("there is no node at %s. Pick a Button, a CheckBox or another button under Node.",
-				name_in_line(node_path)));
+		complain(m, index, "there is no node at %s. Pick a Button, a CheckBox or another button under Node.",
+				name_in_line(node_path));
 	} else if (which == NO_BUTTON) {
-		say(vformat("%s is not a button, so it cannot be greyed out. Pick a Button, a CheckBox or another button under "
-					"Node.",
-				name_of(node)));
+		complain(m, index,
+				"%s is not a button, so it cannot be greyed out. Pick a Button, a CheckBox or another button under "
+				"Node.",
+				name_of(node));
 	} else if (which == NOT_FOR_BOOLS) {
-		say(vformat("%s holds %s, and whether a button is greyed out is a bool, so %s is left as it was. Store it in a "
-					"bool variable.",
-				store_in, kind_in_words(now), store_in));
+		complain(m, index,
+				"%s holds %s, and whether a button is greyed out is a bool, so %s is left as it was. Store it in a "
+				"bool variable.",
+				store_in, kind_in_words(now), store_in);
 	}
 }

@@ -35,21 +35,22 @@ String SCOffScreenIndicatorAction::_summary() const {
 }
 
 void SCOffScreenIndicatorAction::_warn_marker(SCMachineBase *m, int index, int which, Node *node) {
-	const auto say = [&](const String &what) {
-		warn_once(m, index, vformat("Off Screen Indicator on %s: ", name_of(m)) + what);
-	};
 	if (which == NOT_A_CONTROL && node) {
-		say(vformat("%s is not a Control, so there is nothing to put on the screen. The marker is a Control in your "
-					"HUD, such as a TextureRect.",
-				name_of(node)));
+		complain(m, index,
+				"%s is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, "
+				"such as a TextureRect.",
+				name_of(node));
 	} else if (which == NO_MARKER) {
-		say(vformat("there is no node at %s to use as the marker. Pick a Control in your HUD, such as a TextureRect, "
-					"under Marker.",
-				name_in_line(marker_path)));
+		complain(m, index,
+				"there is no node at %s to use as the marker. Pick a Control in your HUD, such as a TextureRect, under "
+				"Marker.",
+				name_in_line(marker_path));
 	} else if (which == NO_TARGET_PICKED) {
-		say("nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target.");
+		complain(m, index,
+				"nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target.");
 	} else if (which == NO_TARGET) {
-		say(vformat("there is no node at %s to mark, so the marker stays hidden. Pick the thing it marks under Target.",
-				name_in_line(target_path)));
+		complain(m, index,
+				"there is no node at %s to mark, so the marker stays hidden. Pick the thing it marks under Target.",
+				name_in_line(target_path));
 	}
 }

@@ -35,20 +35,21 @@ String SCGetValueAction::_summary() const {
 }
 
 void SCGetValueAction::_warn_get_value(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {
-	const auto say = [&](const String &what) { warn_once(m, index, vformat("Get Value on %s: ", name_of(m)) + what); };
 	if (which == NO_NODE) {
-		say(vformat("there is no node at %s to read. Pick a slider, a spin box or a progress bar under Node.",
-				name_in_line(node_path)));
+		complain(m, index, "there is no node at %s to read. Pick a slider, a spin box or a progress bar under Node.",
+				name_in_line(node_path));
 	} else if (which == NO_VALUE && node) {
-		say(vformat("%s has no value to read. It wants a ProgressBar, a Slider, a SpinBox or another Range.",
-				name_of(node)));
+		complain(m, index, "%s has no value to read. It wants a ProgressBar, a Slider, a SpinBox or another Range.",
+				name_of(node));
 	} else if (which == NO_STORE && node) {
-		say(vformat("Store In and Value Changed Event are both empty, so the value of %s goes nowhere. Pick a variable "
-					"under Store In.",
-				name_of(node)));
+		complain(m, index,
+				"Store In and Value Changed Event are both empty, so the value of %s goes nowhere. Pick a variable "
+				"under Store In.",
+				name_of(node));
 	} else if (which == NOT_FOR_NUMBERS) {
-		say(vformat("%s holds %s, and the value is a number, so %s is left as it was. Store it in a float variable.",
-				store_in, kind_in_words(now), store_in));
+		complain(m, index,
+				"%s holds %s, and the value is a number, so %s is left as it was. Store it in a float variable.",
+				store_in, kind_in_words(now), store_in);
 	}
 }
 
@@ -89,11 +90,11 @@ PackedStringArray SCSetValueAction::_variables_to_watch() const {
 }
 
 void SCSetValueAction::_warn_set_value(SCMachineBase *m, int index, Node *node) {
-	warn_once(m, index,
-			node ? vformat("Set Value on %s: %s has no value to set. It wants a ProgressBar, a Slider, a SpinBox or "
-						   "another Range.",
-						   name_of(m), name_of(node))
-				 : vformat("Set Value on %s: there is no node at %s to set. Pick a ProgressBar, a Slider or a SpinBox "
-						   "under Node.",
-						   name_of(m), name_in_line(node_path)));
+	if (node) {
+		complain(m, index, "%s has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range.",
+				name_of(node));
+	} else {
+		complain(m, index, "there is no node at %s to set. Pick a ProgressBar, a Slider or a SpinBox under Node.",
+				name_in_line(node_path));
+	}
 }

@@ -101,17 +101,20 @@ String SCGetTextAction::_summary() const {
 }
 
 void SCGetTextAction::_warn_get_text(SCMachineBase *m, int index, int which, Node *node, const Variant &now) {
-	const auto say = [&](const String &what) { warn_once(m, index, vformat("Get Text on %s: ", name_of(m)) + what); };
 	if (which == NO_NODE) {
-		say(vformat("there is no node at %s to read. Pick a Label, a LineEdit or another node with words under Node.",
-				name_in_line(node_path, "Self")));
+		complain(m, index,
+				"there is no node at %s to read. Pick a Label, a LineEdit or another node with words under Node.",
+				name_in_line(node_path, "Self"));
 	} else if (which == NO_WORDS && node) {
-		say(vformat("%s has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button.",
-				name_of(node)));
+		complain(m, index,
+				"%s has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button.",
+				name_of(node));
 	} else if (which == NO_STORE && node) {
-		say(vformat("Store In is empty, so the words of %s go nowhere. Pick a String variable there.", name_of(node)));
+		complain(m, index, "Store In is empty, so the words of %s go nowhere. Pick a String variable there.",
+				name_of(node));
 	} else if (which == NOT_FOR_TEXT) {
-		say(vformat("%s holds %s, and words are a String, so %s is left as it was. Store them in a String variable.",
-				store_in, kind_in_words(now), store_in));
+		complain(m, index,
+				"%s holds %s, and words are a String, so %s is left as it was. Store them in a String variable.",
+				store_in, kind_in_words(now), store_in);
 	}
 }

@@ -62,11 +62,15 @@ bool SCSetVisibleAction::_finishes_as_it_starts() const {
 
 void SCSetVisibleAction::_say_cannot(SCMachineBase *m, int index) {
 	const Node *node = node_of(m, node_path);
-	warn_once(m, index,
-			node ? vformat("Set Visible on %s: %s is never drawn, so there is nothing to show or hide. Pick a Control, "
-						   "a Node2D, a Node3D or a CanvasLayer under Node.",
-						   name_of(m), node->get_name())
-				 : vformat("Set Visible on %s: there is no node at %s to show or hide. Pick a Control, a Node2D, a "
-						   "Node3D or a CanvasLayer under Node.",
-						   name_of(m), name_in_line(node_path, "Self")));
+	if (node) {
+		complain(m, index,
+				"%s is never drawn, so there is nothing to show or hide. Pick a Control, a Node2D, a Node3D or a "
+				"CanvasLayer under Node.",
+				node->get_name());
+	} else {
+		complain(m, index,
+				"there is no node at %s to show or hide. Pick a Control, a Node2D, a Node3D or a CanvasLayer under "
+				"Node.",
+				name_in_line(node_path, "Self"));
+	}
 }
