@@ -4,12 +4,12 @@
 #include "kinds/ai/pursuit.h"
 #include "kinds/steering.h"
 
-static void warn_not_character(SCMachineBase *m, int index, const Node *body, const char *kind) {
+static void warn_not_character(SCMachineBase *m, int index, const Node *body, const SCMachineAction *action) {
 	if (body) {
-		warn_once(m, index,
-				vformat("%s on %s: %s is not a character body, and only a CharacterBody2D or CharacterBody3D can be "
-						"moved this way. Put the machine on one, or pick one under Body.",
-						kind, name_of(m), name_of(body)));
+		action->complain(m, index,
+				"%s is not a character body, and only a CharacterBody2D or CharacterBody3D can be moved this way. Put "
+				"the machine on one, or pick one under Body.",
+				name_of(body));
 	}
 }
 
@@ -45,7 +45,7 @@ String SCKeepDistanceAction::_summary() const {
 }
 
 void SCKeepDistanceAction::_warn_not_character(SCMachineBase *m, int index, Node *body) {
-	warn_not_character(m, index, body, "Keep Distance");
+	warn_not_character(m, index, body, this);
 }
 void SCKeepDistanceAction::_warn_dealing(SCMachineBase *m, int index, Node *body) {
 	SCChaseAction::warn_dealing_with(m, index, body, target_variable, "Keep Distance");
@@ -55,10 +55,9 @@ void SCKeepDistanceAction::_warn_dealing(SCMachineBase *m, int index, Node *body
 
 void SCStrafeAroundAction::_bind_methods() {
 	using K = SCStrafeAroundAction;
-	about<K>(
-			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an "
-			"opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. "
-			"It never holds a state up.");
+	about<K>("Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for "
+			 "an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where "
+			 "round. It never holds a state up.");
 	setting<&K::body_path>("The character. Leave empty for Self, the node this Machine works on.");
 	setting<&K::target_variable>("Circle whatever is in this variable instead of what the Perception node found.");
 	setting<&K::way>(
@@ -83,7 +82,7 @@ String SCStrafeAroundAction::_summary() const {
 }
 
 void SCStrafeAroundAction::_warn_not_character(SCMachineBase *m, int index, Node *body) {
-	warn_not_character(m, index, body, "Strafe Around");
+	warn_not_character(m, index, body, this);
 }
 void SCStrafeAroundAction::_warn_dealing(SCMachineBase *m, int index, Node *body) {
 	SCChaseAction::warn_dealing_with(m, index, body, target_variable, "Strafe Around");

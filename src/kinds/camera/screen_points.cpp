@@ -1,14 +1,13 @@
 // The kinds between the game's world and the screen; see the header.
 #include "kinds/camera/screen_points.h"
 
-static void warn_of_store(const char *p_title, SCMachineBase *p_machine, int p_index, const StringName &p_variable,
-		const Variant &p_now, const Variant &p_value) {
+static void warn_of_store(const SCMachineAction *p_action, SCMachineBase *p_machine, int p_index,
+		const StringName &p_variable, const Variant &p_now, const Variant &p_value) {
 	if (p_machine) {
 		const String given = kind_in_words(p_value);
-		warn_once(p_machine, p_index,
-				vformat("%s on %s: %s holds %s, and this gives %s, so it was not changed. Store it in a variable that "
-						"holds %s.",
-						p_title, name_of(p_machine), p_variable, kind_in_words(p_now), given, given));
+		p_action->complain(p_machine, p_index,
+				"%s holds %s, and this gives %s, so it was not changed. Store it in a variable that holds %s.",
+				p_variable, kind_in_words(p_now), given, given);
 	}
 }
 
@@ -31,12 +30,10 @@ void SCWorldToScreenAction::_bind_methods() {
 			"For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.")
 			.shown_for<&K::where>({A_PLACE});
 	setting<&K::store_in>("The variable the point on the screen goes into, in pixels from the top left.");
-	setting<&K::store_in_front_in>(
-			"The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always "
-			"true. Empty stores nothing.");
-	setting<&K::store_inside_screen_in>(
-			"The variable told whether the thing is on the screen now, meaning in front of the camera and inside the "
-			"edges of the view. Empty stores nothing.");
+	setting<&K::store_in_front_in>("The variable told, true or false, whether the thing is in front of the camera. In "
+								   "a 2D game it is always true. Empty stores nothing.");
+	setting<&K::store_inside_screen_in>("The variable told whether the thing is on the screen now, meaning in front of "
+										"the camera and inside the edges of the view. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_world_to_screen", "m", "index", "which", "node"), &K::_warn_world_to_screen);
 	ClassDB::bind_method(D_METHOD("_warn_store", "m", "index", "variable", "now", "value"), &K::_warn_store);
 }
@@ -63,20 +60,20 @@ void SCWorldToScreenAction::_warn_world_to_screen(SCMachineBase *m, int index, i
 
 void SCWorldToScreenAction::_warn_store(
 		SCMachineBase *m, int index, const StringName &variable, const Variant &now, const Variant &value) {
-	warn_of_store("World To Screen", m, index, variable, now, value);
+	warn_of_store(this, m, index, variable, now, value);
 }
 
 // ---- Screen To World ----
 
 void SCScreenToWorldAction::_bind_methods() {
 	using K = SCScreenToWorldAction;
-	about<K>("Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle "
-			 "of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions "
-			 "can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and "
-			 "this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a "
-			 "3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on "
-			 "that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing "
-			 "it meets.");
+	about<K>(
+			"Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle "
+			"of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can "
+			"use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this "
+			"does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game "
+			"a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. "
+			"It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.");
 	setting<&K::screen_point>(
 			"The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use "
 			"where a finger is, or the pointer's Store On Screen In from Mouse Position.");
@@ -119,5 +116,5 @@ void SCScreenToWorldAction::_warn_screen_to_world(SCMachineBase *m, int index, i
 
 void SCScreenToWorldAction::_warn_store(
 		SCMachineBase *m, int index, const StringName &variable, const Variant &now, const Variant &value) {
-	warn_of_store("Screen To World", m, index, variable, now, value);
+	warn_of_store(this, m, index, variable, now, value);
 }

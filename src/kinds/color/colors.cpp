@@ -6,10 +6,9 @@
 /// What designers call the parts of a colour, for each of the two colour modes.
 static constexpr const char *part_letters[][4] = {{"R", "G", "B", "A"}, {"H", "S", "V", "A"}};
 
-static String not_a_color_words(const char *p_title, const Node *p_machine, const StringName &p_variable,
-		const Variant &p_held, const char *p_where_to_pick) {
-	return vformat("%s on %s: %s holds %s, not a Color, so it was left as it was. Pick a Color variable beside %s.",
-			p_title, name_of(p_machine), p_variable, kind_in_words(p_held), p_where_to_pick);
+static String not_a_color_words(const StringName &p_variable, const Variant &p_held, const char *p_where_to_pick) {
+	return vformat("%s holds %s, not a Color, so it was left as it was. Pick a Color variable beside %s.", p_variable,
+			kind_in_words(p_held), p_where_to_pick);
 }
 
 static Ref<Gradient> new_gradient(const PackedFloat32Array &p_offsets, const PackedColorArray &p_colours) {
@@ -39,17 +38,14 @@ void SCGetColorComponentsAction::_bind_methods() {
 			.shown_for<&K::color_mode>({RGB});
 	setting<&K::store_b_in>("The float variable its blue goes into, from 0 to 1. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({RGB});
-	setting<&K::store_h_in>(
-			"The float variable its hue goes into. That is where it is round the colour wheel, from 0 to 1, with 0 "
-			"red, a third green and two thirds blue. Empty keeps nothing.")
+	setting<&K::store_h_in>("The float variable its hue goes into. That is where it is round the colour wheel, from 0 "
+							"to 1, with 0 red, a third green and two thirds blue. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({HSV});
-	setting<&K::store_s_in>(
-			"The float variable its saturation goes into. 0 is grey and 1 the strongest the colour goes. Empty keeps "
-			"nothing.")
+	setting<&K::store_s_in>("The float variable its saturation goes into. 0 is grey and 1 the strongest the colour "
+							"goes. Empty keeps nothing.")
 			.shown_for<&K::color_mode>({HSV});
-	setting<&K::store_v_in>(
-			"The float variable its value goes into, from 0 for black to 1 for as bright as it goes. Empty keeps "
-			"nothing.")
+	setting<&K::store_v_in>("The float variable its value goes into, from 0 for black to 1 for as bright as it goes. "
+							"Empty keeps nothing.")
 			.shown_for<&K::color_mode>({HSV});
 	setting<&K::store_a_in>(
 			"The float variable its alpha goes into, where 0 is invisible and 1 solid. Empty keeps nothing.");
@@ -149,12 +145,12 @@ String SCSetColorComponentsAction::_summary() const {
 PackedStringArray SCSetColorComponentsAction::_variables_written() const { return filled_in({variable_name}); }
 
 void SCSetColorComponentsAction::_warn_set_colour(SCMachineBase *m, int index, const Variant &now) {
-	warn_once(m, index,
-			variable_name.is_empty()
-					? vformat("Set Color Components on %s: no variable is picked to change, so nothing changed. Pick a "
-							  "Color variable beside Variable Name.",
-							  name_of(m))
-					: not_a_color_words("Set Color Components", m, variable_name, now, "Variable Name"));
+	if (variable_name.is_empty()) {
+		complain(m, index,
+				"no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name.");
+	} else {
+		complain(m, index, "%s", not_a_color_words(variable_name, now, "Variable Name"));
+	}
 }
 
 // ---- Random Color ----
@@ -229,7 +225,7 @@ void SCRandomColorAction::_warn_random_colour(SCMachineBase *m, int index, int w
 		complain(m, index,
 				"no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In.");
 	} else if (which == NOT_A_COLOR) {
-		warn_once(m, index, not_a_color_words("Random Color", m, store_in, now, "Store In"));
+		complain(m, index, "%s", not_a_color_words(store_in, now, "Store In"));
 	} else if (which == NO_GRADIENT) {
 		complain(m, index,
 				"no Gradient is drawn to pick a colour from, so %s was left as it was. Make one beside Gradient, or "
@@ -285,6 +281,6 @@ void SCSampleGradientAction::_warn_sample(SCMachineBase *m, int index, int which
 				"left as it was. Make Max Value the number at the Gradient's right end.",
 				number(min_value), store_in);
 	} else if (which == NOT_A_COLOR) {
-		warn_once(m, index, not_a_color_words("Sample Gradient", m, store_in, now, "Store In"));
+		complain(m, index, "%s", not_a_color_words(store_in, now, "Store In"));
 	}
 }

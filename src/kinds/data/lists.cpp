@@ -2,18 +2,17 @@
 #include "kinds/data/lists.h"
 
 /// p_thing: "list" or "table"; p_type: "an Array" or "a Dictionary".
-static void warn_wrong_kind(SCMachineBase *m, int p_index, const char *p_kind, const StringName &p_variable,
-		const Variant &p_held, const char *p_thing, const char *p_type) {
-	warn_once(m, p_index,
-			vformat("%s on %s: %s held %s, not a %s, so it was started again as an empty %s. Make %s %s under "
-					"Variables in its template.",
-					p_kind, name_of(m), p_variable, kind_in_words(p_held), p_thing, p_thing, p_variable, p_type));
+static void warn_wrong_kind(SCMachineBase *m, int p_index, const SCMachineAction *p_action,
+		const StringName &p_variable, const Variant &p_held, const char *p_thing, const char *p_type) {
+	p_action->complain(m, p_index,
+			"%s held %s, not a %s, so it was started again as an empty %s. Make %s %s under Variables in its template.",
+			p_variable, kind_in_words(p_held), p_thing, p_thing, p_variable, p_type);
 }
 
-static void warn_answer_lost(SCMachineBase *m, int p_index, const char *p_kind, const String &p_operation) {
-	warn_once(m, p_index,
-			vformat("%s on %s: %s has an answer and nowhere to put it, so it was lost. Pick a variable under Store In.",
-					p_kind, name_of(m), p_operation));
+static void warn_answer_lost(
+		SCMachineBase *m, int p_index, const SCMachineAction *p_action, const String &p_operation) {
+	p_action->complain(m, p_index,
+			"%s has an answer and nowhere to put it, so it was lost. Pick a variable under Store In.", p_operation);
 }
 
 // ---- Array ----
@@ -22,9 +21,9 @@ void SCArrayAction::_bind_methods() {
 	using K = SCArrayAction;
 	about<K>("Work with a list held in a variable. You can add to it, put an item in at a place or change the one "
 			 "there, read an item, find where one is, count it, take one at random, put it in order, shuffle it, turn "
-			 "it round, add a whole other list to it, move an item from it to another list, make it a given length, "
-			 "or empty it. A list is how a machine remembers several things, such as the doors it has opened, the "
-			 "enemies in the room, a set of spawn points to choose from or a deck of cards.");
+			 "it round, add a whole other list to it, move an item from it to another list, make it a given length, or "
+			 "empty it. A list is how a machine remembers several things, such as the doors it has opened, the enemies "
+			 "in the room, a set of spawn points to choose from or a deck of cards.");
 	setting<&K::list_variable>("The variable holding the list. It is made for you if it does not exist yet.");
 	setting<&K::operation>(
 			choices<K::Operation>({{"APPEND", "Append"}, {"ERASE", "Erase"}, {"GET", "Get"}, {"SIZE", "Size"},
@@ -37,26 +36,22 @@ void SCArrayAction::_bind_methods() {
 			.shown_for<&K::operation>({APPEND, ERASE, HAS, INSERT, SET, FIND});
 	setting<&K::item_variable>("Read the item from this variable instead.")
 			.shown_for<&K::operation>({APPEND, ERASE, HAS, INSERT, SET, FIND});
-	setting<&K::index>(
-			"The place, counting from 0, for Get, Insert, Set, Remove At and Move Item. Negative counts back from the "
-			"end, so -1 is the last. Past either end finds nothing, except that Insert one past the last puts the "
-			"item on the end.")
+	setting<&K::index>("The place, counting from 0, for Get, Insert, Set, Remove At and Move Item. Negative counts "
+					   "back from the end, so -1 is the last. Past either end finds nothing, except that Insert one "
+					   "past the last puts the item on the end.")
 			.shown_for<&K::operation>({GET, INSERT, SET, REMOVE_AT, MOVE_ITEM});
-	setting<&K::other_array_variable>(
-			"For Append Array, the variable holding the other list, whose items are all put on the end of this one. "
-			"It is left as it is.")
+	setting<&K::other_array_variable>("For Append Array, the variable holding the other list, whose items are all put "
+									  "on the end of this one. It is left as it is.")
 			.shown_for<&K::operation>({APPEND_ARRAY});
-	setting<&K::store_moved_item_in>(
-			"For Move Item, the variable holding the list the item is put on the end of, such as the hand a card is "
-			"dealt into. It is made for you if it does not exist yet.")
+	setting<&K::store_moved_item_in>("For Move Item, the variable holding the list the item is put on the end of, such "
+									 "as the hand a card is dealt into. It is made for you if it does not exist yet.")
 			.shown_for<&K::operation>({MOVE_ITEM});
 	setting<&K::new_size>(range("0,100,1,or_greater,hide_slider"),
 			"For Resize, how many items the list is to hold. New places on the end stay empty until something is put "
 			"there.")
 			.shown_for<&K::operation>({RESIZE});
-	setting<&K::store_in>(
-			"The variable the answer goes into, for Get, Size, Pick Random, Has and Find. Find gives -1 when the item "
-			"is not there.")
+	setting<&K::store_in>("The variable the answer goes into, for Get, Size, Pick Random, Has and Find. Find gives -1 "
+						  "when the item is not there.")
 			.shown_for<&K::operation>({GET, SIZE, PICK_RANDOM, HAS, FIND});
 	setting<&K::empty_event>(
 			"Sent when the item or the place is not there. That means Get, Set, Remove At or Move Item past either "
@@ -102,11 +97,11 @@ String SCArrayAction::_summary() const {
 }
 
 void SCArrayAction::_warn_not_a_list(SCMachineBase *m, int action_index, const Variant &held) {
-	warn_wrong_kind(m, action_index, "Array", list_variable, held, "list", "an Array");
+	warn_wrong_kind(m, action_index, this, list_variable, held, "list", "an Array");
 }
 
 void SCArrayAction::_warn_answer_lost(SCMachineBase *m, int action_index) {
-	warn_answer_lost(m, action_index, "Array", choice_in_words(get_class_static(), "Operation", operation));
+	warn_answer_lost(m, action_index, this, choice_in_words(get_class_static(), "Operation", operation));
 }
 
 void SCArrayAction::_warn_no_other_list(SCMachineBase *m, int action_index, const Variant &other) {
@@ -140,10 +135,10 @@ void SCArrayAction::_warn_negative_size(SCMachineBase *m, int action_index) {
 
 void SCDictionaryAction::_bind_methods() {
 	using K = SCDictionaryAction;
-	about<K>("Work with a table held in a variable. A table is a set of entries, each a name with a value, such as "
-			 "how many of each item the player carries, the best time on each level, or which doors are open. Set an "
-			 "entry, read one, ask whether it is there, take one out, count them, list their names, or empty the "
-			 "table.");
+	about<K>(
+			"Work with a table held in a variable. A table is a set of entries, each a name with a value, such as how "
+			"many of each item the player carries, the best time on each level, or which doors are open. Set an entry, "
+			"read one, ask whether it is there, take one out, count them, list their names, or empty the table.");
 	setting<&K::table_variable>("The variable holding the table. It is made for you if it does not exist yet.");
 	setting<&K::operation>(choices<K::Operation>({{"SET", "Set"}, {"GET", "Get"}, {"HAS", "Has"}, {"ERASE", "Erase"},
 								   {"SIZE", "Size"}, {"KEYS", "Keys"}, {"CLEAR", "Clear"}, {"ADD", "Add"},
@@ -156,9 +151,8 @@ void SCDictionaryAction::_bind_methods() {
 			"The value Set gives the entry, or the number Add adds to it. Take some away with a negative number.")
 			.shown_for<&K::operation>({SET, ADD});
 	setting<&K::value_variable>("Read the value from this variable instead.").shown_for<&K::operation>({SET, ADD});
-	setting<&K::store_in>(
-			"The variable the answer goes into, for Get, Has, Size, the Keys choices and Add. Add puts the entry's "
-			"new total there.")
+	setting<&K::store_in>("The variable the answer goes into, for Get, Has, Size, the Keys choices and Add. Add puts "
+						  "the entry's new total there.")
 			.shown_for<&K::operation>({GET, HAS, SIZE, KEYS, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING});
 	setting<&K::missing_event>("Sent when Get, Has or Erase finds no entry with that name. Empty sends nothing.")
 			.shown_for<&K::operation>({GET, HAS, ERASE});
@@ -196,9 +190,9 @@ String SCDictionaryAction::_summary() const {
 }
 
 void SCDictionaryAction::_warn_not_a_table(SCMachineBase *m, int action_index, const Variant &held) {
-	warn_wrong_kind(m, action_index, "Dictionary", table_variable, held, "table", "a Dictionary");
+	warn_wrong_kind(m, action_index, this, table_variable, held, "table", "a Dictionary");
 }
 
 void SCDictionaryAction::_warn_answer_lost(SCMachineBase *m, int action_index) {
-	warn_answer_lost(m, action_index, "Dictionary", choice_in_words(get_class_static(), "Operation", operation));
+	warn_answer_lost(m, action_index, this, choice_in_words(get_class_static(), "Operation", operation));
 }

@@ -11,11 +11,9 @@ static String source_words(const NodePath &p_node, const StringName &p_variable,
 	return p_variable.is_empty() ? said(p_typed_in) : String(p_variable);
 }
 
-static String not_a_vector_words(const char *p_title, const Node *p_machine, const StringName &p_variable,
-		const Variant &p_held, const char *p_where_to_pick) {
-	return vformat("%s on %s: %s holds %s, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable "
-				   "%s.",
-			p_title, name_of(p_machine), p_variable, kind_in_words(p_held), p_where_to_pick);
+static String not_a_vector_words(const StringName &p_variable, const Variant &p_held, const char *p_where_to_pick) {
+	return vformat("%s holds %s, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable %s.",
+			p_variable, kind_in_words(p_held), p_where_to_pick);
 }
 
 // ---- Vector ----
@@ -46,16 +44,14 @@ void SCVectorAction::_bind_methods() {
 	setting<&K::first_node>(
 			"Take the left-hand value from where this node stands, so a sum can follow something as it moves.");
 	setting<&K::second_node>("Take the right-hand value from where this node stands.").shown_if(&K::takes_second);
-	setting<&K::amount>(
-			"How much. It is the number to multiply by for Scale, 0 to 1 for Lerp, the step for Move Toward, the "
-			"longest for Limit Length, and degrees for Rotated.")
+	setting<&K::amount>("How much. It is the number to multiply by for Scale, 0 to 1 for Lerp, the step for Move "
+						"Toward, the longest for Limit Length, and degrees for Rotated.")
 			.shown_for<&K::operation>(WITH_AMOUNT);
 	setting<&K::amount_variable>("Read the amount from this variable instead.").shown_for<&K::operation>(WITH_AMOUNT);
 	setting<&K::store_in>("The variable the answer goes into.");
-	setting<&K::per_second>(
-			"On Every Frame, count in seconds, not frames, and the rate is the same on any computer. Move Toward steps "
-			"Amount each second, Rotated turns Amount degrees each second, and Lerp closes that share of the gap each "
-			"second.")
+	setting<&K::per_second>("On Every Frame, count in seconds, not frames, and the rate is the same on any computer. "
+							"Move Toward steps Amount each second, Rotated turns Amount degrees each second, and Lerp "
+							"closes that share of the gap each second.")
 			.shown_if([](const K &k) { return is_among(PER_SECOND, k.operation) && k.repeats(); });
 
 	ClassDB::bind_method(D_METHOD("_warn_no_store", "m", "index"), &K::_warn_no_store);
@@ -170,9 +166,8 @@ void SCSetVectorComponentsAction::_bind_methods() {
 	BIND_CONSTANT(X);
 	BIND_CONSTANT(Y);
 	BIND_CONSTANT(Z);
-	setting<&K::variable_name>(
-			"The Vector variable to change. A name no variable has yet is made, as a Vector 2D in a 2D game and a "
-			"Vector 3D in a 3D one.");
+	setting<&K::variable_name>("The Vector variable to change. A name no variable has yet is made, as a Vector 2D in a "
+							   "2D game and a Vector 3D in a 3D one.");
 	setting<&K::parts>(
 			hinted(PROPERTY_HINT_FLAGS, "X,Y,Z"), "Which parts to change. The parts not ticked keep what they hold.");
 	setting<&K::x>("The number X becomes, going across.").shown_if([](const K &k) { return k.parts & X; });
@@ -208,7 +203,7 @@ void SCSetVectorComponentsAction::_warn_nothing_picked(SCMachineBase *m, int ind
 }
 
 void SCSetVectorComponentsAction::_warn_not_a_vector(SCMachineBase *m, int index, const Variant &now) {
-	warn_once(m, index, not_a_vector_words("Set Vector Components", m, variable_name, now, "under Variable Name"));
+	complain(m, index, "%s", not_a_vector_words(variable_name, now, "under Variable Name"));
 }
 
 // ---- Random Vector ----
@@ -238,9 +233,8 @@ void SCRandomVectorAction::_bind_methods() {
 			"Center. A Size of 0 up and down keeps a 3D place on the ground.")
 			.shown_for<&K::shape>({IN_BOX});
 	setting<&K::radius>(distance(), "How far from Center the place can be, at most.").shown_for<&K::shape>({IN_CIRCLE});
-	setting<&K::on_ground>(
-			"In a 3D game, keep it across the ground, with no height, for a way to walk or a spot to stand on. Off, it "
-			"can point up and down too, and a place is anywhere in a ball.")
+	setting<&K::on_ground>("In a 3D game, keep it across the ground, with no height, for a way to walk or a spot to "
+						   "stand on. Off, it can point up and down too, and a place is anywhere in a ball.")
 			.shown_if([](const K &k) { return k.shape != IN_BOX && !shown_on_2d(&k); });
 	setting<&K::store_in>("The Vector variable it goes into.");
 
@@ -269,7 +263,7 @@ void SCRandomVectorAction::_warn_no_store(SCMachineBase *m, int index) {
 }
 
 void SCRandomVectorAction::_warn_not_a_vector(SCMachineBase *m, int index, const Variant &now) {
-	warn_once(m, index, not_a_vector_words("Random Vector", m, store_in, now, "beside Store In"));
+	complain(m, index, "%s", not_a_vector_words(store_in, now, "beside Store In"));
 }
 
 void SCRandomVectorAction::_warn_no_center(SCMachineBase *m, int index) {

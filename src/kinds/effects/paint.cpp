@@ -7,10 +7,10 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 
 /// For what a shader paints.
-static String other_material_words(const char *p_kind, SCMachineBase *m, const Node *node, const char *p_missing) {
-	return vformat("%s on %s: %s is not painted with a StandardMaterial3D, so it has no %s to change. Give it one in "
-				   "the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter.",
-			p_kind, name_of(m), name_of(node), p_missing);
+static String other_material_words(const Node *node, const char *p_missing) {
+	return vformat("%s is not painted with a StandardMaterial3D, so it has no %s to change. Give it one in the "
+				   "Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter.",
+			name_of(node), p_missing);
 }
 
 static String name_or_the_node(const Node *node) { return node ? name_of(node) : String("the node"); }
@@ -34,9 +34,8 @@ void SCSetMaterialColorAction::_bind_methods() {
 	setting<&K::emission_energy_multiplier>(range("0,16,0.01,or_greater,hide_slider"),
 			"For Emission, how strongly it glows. 1 is Godot's usual, and 4 glows brightly.")
 			.shown_for<&K::property>({EMISSION});
-	setting<&K::include_children>(
-			"Colour everything drawn under the node too, so a character made of several parts all changes. Off changes "
-			"the node alone.");
+	setting<&K::include_children>("Colour everything drawn under the node too, so a character made of several parts "
+								  "all changes. Off changes the node alone.");
 	timed_change_settings<K>();
 	ClassDB::bind_method(D_METHOD("_warn_colour", "m", "index", "which", "node"), &K::_warn_colour);
 	ClassDB::bind_static_method(
@@ -54,20 +53,17 @@ String SCSetMaterialColorAction::_summary() const {
 bool SCSetMaterialColorAction::_finishes_as_it_starts() const { return finishes_before_its_change(*this); }
 
 void SCSetMaterialColorAction::_warn_colour(SCMachineBase *m, int index, int which, Node *node) {
-	String text;
 	if (which == NO_MESH_PART) {
-		text = vformat("Set Material Color on %s: %s has no 3D mesh to colour. Pick a MeshInstance3D, or a character "
-					   "with one under it, under Node. A 2D sprite is tinted with Set Modulate.",
-				name_of(m), name_or_the_node(node));
+		complain(m, index,
+				"%s has no 3D mesh to colour. Pick a MeshInstance3D, or a character with one under it, under Node. A "
+				"2D sprite is tinted with Set Modulate.",
+				name_or_the_node(node));
 	} else if (which == NO_MESH_YET) {
-		text = vformat("Set Material Color on %s: %s has no mesh to draw yet, so there is nothing to colour. Give it a "
-					   "Mesh first.",
-				name_of(m), name_of(node));
+		complain(m, index, "%s has no mesh to draw yet, so there is nothing to colour. Give it a Mesh first.",
+				name_of(node));
 	} else {
-		text = other_material_words(
-				"Set Material Color", m, node, property == ALBEDO_COLOR ? "Albedo Color" : "Emission");
+		complain(m, index, "%s", other_material_words(node, property == ALBEDO_COLOR ? "Albedo Color" : "Emission"));
 	}
-	warn_once(m, index, text);
 }
 
 TypedArray<GeometryInstance3D> SCSetMaterialColorAction::meshes_under(Node *node, bool children) {
@@ -99,17 +95,14 @@ void SCSetMaterialTextureAction::_bind_methods() {
 			"The picture to paint it with, picked from the FileSystem. Empty takes the picture away, leaving only its "
 			"colour.")
 			.shown_for<&K::property>({ALBEDO_TEXTURE});
-	setting<&K::uv1_offset>(
-			"Where the picture sits, in whole pictures. 0.5 across slides it half its width, and 1 all the way round "
-			"to where it began.")
+	setting<&K::uv1_offset>("Where the picture sits, in whole pictures. 0.5 across slides it half its width, and 1 all "
+							"the way round to where it began.")
 			.shown_for<&K::property>({UV1_OFFSET});
-	setting<&K::scroll_speed>(
-			"How far the picture slides each second, in whole pictures. 0.5 across slides it half its width a second. "
-			"A minus number slides it the other way.")
+	setting<&K::scroll_speed>("How far the picture slides each second, in whole pictures. 0.5 across slides it half "
+							  "its width a second. A minus number slides it the other way.")
 			.shown_for<&K::property>({SCROLL});
-	setting<&K::include_children>(
-			"Change everything drawn under the node too, so a character made of several parts all changes. Off changes "
-			"the node alone.");
+	setting<&K::include_children>("Change everything drawn under the node too, so a character made of several parts "
+								  "all changes. Off changes the node alone.");
 	ClassDB::bind_method(D_METHOD("_warn_texture", "m", "index", "which", "node"), &K::_warn_texture);
 }
 
@@ -131,15 +124,13 @@ String SCSetMaterialTextureAction::_summary() const {
 bool SCSetMaterialTextureAction::_finishes_as_it_starts() const { return property != SCROLL; }
 
 void SCSetMaterialTextureAction::_warn_texture(SCMachineBase *m, int index, int which, Node *node) {
-	String text;
 	if (which == NO_MESH_PART) {
-		text = vformat("Set Material Texture on %s: %s has no 3D mesh to paint. Pick a MeshInstance3D, or a character "
-					   "with one under it, under Node.%s",
-				name_of(m), name_or_the_node(node),
+		complain(m, index,
+				"%s has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.%s",
+				name_or_the_node(node),
 				Object::cast_to<CanvasItem>(node) ? " A 2D sprite's picture is changed with Set Texture." : "");
 	} else {
-		text = other_material_words(
-				"Set Material Texture", m, node, property == ALBEDO_TEXTURE ? "Albedo Texture" : "UV1 Offset");
+		complain(m, index, "%s",
+				other_material_words(node, property == ALBEDO_TEXTURE ? "Albedo Texture" : "UV1 Offset"));
 	}
-	warn_once(m, index, text);
 }

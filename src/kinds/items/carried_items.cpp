@@ -26,10 +26,9 @@ void SCAddItemAction::_bind_methods() {
 
 void SCRemoveItemAction::_bind_methods() {
 	using K = SCRemoveItemAction;
-	about<K>(
-			"Take something out of an inventory, such as spending a key on a door, paying for a purchase, or a thief "
-			"lifting a purse. It answers with one event when it all came out and another when there was not enough, so "
-			"a door can stay shut when nobody had the key.");
+	about<K>("Take something out of an inventory, such as spending a key on a door, paying for a purchase, or a thief "
+			 "lifting a purse. It answers with one event when it all came out and another when there was not enough, "
+			 "so a door can stay shut when nobody had the key.");
 	setting<&K::bag_path>("The inventory to take it from. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::item>(resource("SCItem"), "The item.");
 	setting<&K::item_variable>("A Resource variable holding the item instead.");
@@ -37,9 +36,8 @@ void SCRemoveItemAction::_bind_methods() {
 			range("1,100,1,or_greater,hide_slider"), "How many of it, 1 or more. 0 does nothing, and says so.");
 	setting<&K::how_many_variable>("Read how many from this variable instead.");
 	setting<&K::removed_event>("Sent when every one of them came out. Empty sends nothing.");
-	setting<&K::not_enough_event>(
-			"Sent when there were not enough, in which case NOTHING is taken, because a purchase half paid for is "
-			"worse than one refused. Empty sends nothing.");
+	setting<&K::not_enough_event>("Sent when there were not enough, in which case NOTHING is taken, because a purchase "
+								  "half paid for is worse than one refused. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "asked"), &K::_warn);
 }
 
@@ -101,11 +99,10 @@ void SCRemoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, i
 
 void SCCountItemAction::_bind_methods() {
 	using K = SCCountItemAction;
-	about<K>(
-			"How many of something an inventory is carrying, into a variable. That could be the number on an arrow "
-			"counter, the coins a shop compares against a price, or whether there is any bread left. Put the answer in "
-			"a variable and Set Text can show it and a Check can ask about it. It can also count what the inventory is "
-			"holding altogether, for \"12 of 20 slots\" on a panel.");
+	about<K>("How many of something an inventory is carrying, into a variable. That could be the number on an arrow "
+			 "counter, the coins a shop compares against a price, or whether there is any bread left. Put the answer "
+			 "in a variable and Set Text can show it and a Check can ask about it. It can also count what the "
+			 "inventory is holding altogether, for \"12 of 20 slots\" on a panel.");
 	setting<&K::bag_path>("The inventory to count in. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::counts>(
 			choices<Counts>({{"ONE_ITEM", "One Item"}, {"STACKS_USED", "Stacks Used"}, {"SLOTS_FREE", "Slots Free"}}),
@@ -130,13 +127,12 @@ String SCCountItemAction::_summary() const {
 
 void SCCountItemAction::_warn(SCMachineBase *p_machine, int index, int which) {
 	ERR_FAIL_NULL(p_machine);
-	const String who = vformat("Count Item on %s: ", name_of(p_machine));
 	if (which == NO_INVENTORY) {
 		complain(p_machine, index,
 				"there is no Inventory to count in. Add an Inventory node under %s, or point Bag at one.",
 				name_in_line(bag_path));
 	} else if (which == NO_ITEM) {
-		warn_once(p_machine, index, who + no_item_words(item_variable) + ", so there is nothing to count.");
+		complain(p_machine, index, "%s, so there is nothing to count.", no_item_words(item_variable));
 	}
 }
 
@@ -161,9 +157,8 @@ void SCMoveItemAction::_bind_methods() {
 	setting<&K::how_many_variable>("Read how many from this variable instead.").shown_if(moves_one_item);
 	setting<&K::store_moved_in>("The variable how many really moved goes into. Empty stores nothing.");
 	setting<&K::moved_event>("Sent when every one of them moved. Empty sends nothing.");
-	setting<&K::no_room_event>(
-			"Sent when some or none of them moved, because the other inventory had no room for them or there were not "
-			"that many to move. Empty sends nothing.");
+	setting<&K::no_room_event>("Sent when some or none of them moved, because the other inventory had no room for them "
+							   "or there were not that many to move. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "from_missing"), &K::_warn);
 }
 
@@ -178,16 +173,15 @@ String SCMoveItemAction::_summary() const {
 
 void SCMoveItemAction::_warn(SCMachineBase *p_machine, int index, int which, bool from_missing) {
 	ERR_FAIL_NULL(p_machine);
-	const String who = vformat("Move Item on %s: ", name_of(p_machine));
 	if (which == NO_INVENTORY) {
 		complain(p_machine, index,
 				"it needs an Inventory at both ends, and %s is missing. Add an Inventory node there, or point From or "
 				"To at one.",
 				from_missing ? "From" : "To");
 	} else if (which == NO_ITEM) {
-		warn_once(p_machine, index,
-				who + no_item_words(item_variable) +
-						", so nothing is moved. Leave Item Variable empty as well as Item to move everything.");
+		complain(p_machine, index,
+				"%s, so nothing is moved. Leave Item Variable empty as well as Item to move everything.",
+				no_item_words(item_variable));
 	}
 }
 

@@ -18,11 +18,9 @@ static String chosen_in_words(const K &p_kind, const char *p_how, bool p_leaves_
 			p_leaves_out ? p_left_out : "");
 }
 
-static void warn_of_lost_choice(SCMachineBase *p_machine, int index, const char *p_title) {
-	warn_once(p_machine, index,
-			vformat("%s on %s has no Store In, so the item it picked was lost. Pick a Resource variable beside Store "
-					"In.",
-					p_title, name_of(p_machine)));
+static void warn_of_lost_choice(SCMachineBase *p_machine, int index, const SCMachineAction *p_action) {
+	p_action->complain(p_machine, index,
+			" has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In.");
 }
 
 void SCPickItemAction::_bind_methods() {
@@ -42,18 +40,18 @@ void SCPickItemAction::set_items(const Array &value) { take_item_list(items, val
 String SCPickItemAction::_summary() const { return chosen_in_words(*this, "from", not_seen_this_run, " not seen yet"); }
 void SCPickItemAction::_warn(SCMachineBase *p_machine, int index) {
 	ERR_FAIL_NULL(p_machine);
-	warn_of_lost_choice(p_machine, index, "Pick Item");
+	warn_of_lost_choice(p_machine, index, this);
 }
 
 void SCOfferItemAction::_bind_methods() {
 	using K = SCOfferItemAction;
-	about<K>("Choose an item to show without using it up, for a pedestal the player may walk away from, a shop shelf, "
-			 "or a chest that is only opened later. Rarer items come up less often, and an item the player has already "
-			 "taken this run is not offered. The item goes into a Resource variable, for Show Item to stand up and "
-			 "Give Item to hand over. Give Item is what uses the item up. Walk away from the pedestal and nothing has "
-			 "been spent, so what was standing on it can come round again later in the run. Where every pedestal "
-			 "should show something new whether or not the player takes it, as in a run of one-off rooms, use Pick "
-			 "Item.");
+	about<K>(
+			"Choose an item to show without using it up, for a pedestal the player may walk away from, a shop shelf, "
+			"or a chest that is only opened later. Rarer items come up less often, and an item the player has already "
+			"taken this run is not offered. The item goes into a Resource variable, for Show Item to stand up and Give "
+			"Item to hand over. Give Item is what uses the item up. Walk away from the pedestal and nothing has been "
+			"spent, so what was standing on it can come round again later in the run. Where every pedestal should show "
+			"something new whether or not the player takes it, as in a run of one-off rooms, use Pick Item.");
 	what_to_choose_from<K>();
 	setting<&K::not_taken_this_run>("Leave out items the player has already taken this run.");
 	setting<&K::store_in>("The Resource variable the item chosen goes into.");
@@ -68,7 +66,7 @@ String SCOfferItemAction::_summary() const {
 }
 void SCOfferItemAction::_warn(SCMachineBase *p_machine, int index) {
 	ERR_FAIL_NULL(p_machine);
-	warn_of_lost_choice(p_machine, index, "Offer Item");
+	warn_of_lost_choice(p_machine, index, this);
 }
 
 // ---- Give Item ----
@@ -81,9 +79,8 @@ void SCGiveItemAction::_bind_methods() {
 	setting<&K::what>(choices<K::What>({{"GIVE", "Give"}, {"REMOVE", "Remove"}}), "Give it or take it back.");
 	setting<&K::item>(resource("SCItem"), "The item.");
 	setting<&K::item_variable>("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	setting<&K::machine_path>(
-			"The machine the item is given to. It can be a Machine node or a node with one, such as the player. Empty "
-			"gives it to this machine.");
+	setting<&K::machine_path>("The machine the item is given to. It can be a Machine node or a node with one, such as "
+							  "the player. Empty gives it to this machine.");
 	setting<&K::item_event>(
 			"Sent to this machine after giving, carrying the item, so the game can show its name and line.")
 			.shown_for<&K::what>({GIVE});

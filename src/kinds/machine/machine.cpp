@@ -8,9 +8,9 @@ void SCCancelDelayedEventsAction::_bind_methods() {
 	about<K>("Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are "
 			 "a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search "
 			 "runs out, and a hint that should not pop up once the puzzle is solved. Leaving the state that sent them "
-			 "calls them off as well. This is for calling them off while that state is still running. It reaches "
-			 "every state this machine is running, so a Send Event in a parent state, or in a parallel state beside "
-			 "this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it "
+			 "calls them off as well. This is for calling them off while that state is still running. It reaches every "
+			 "state this machine is running, so a Send Event in a parent state, or in a parallel state beside this "
+			 "one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it "
 			 "counts as finished and its state can still finish.");
 	setting<&K::which>(choices<K::Which>({{"ALL", "All"}, {"ONE_EVENT", "One Event"}}),
 			"Call off every waiting event, or only one of them.");
@@ -63,9 +63,8 @@ void SCForwardEventsAction::_bind_methods() {
 			 "only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, "
 			 "because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the "
 			 "events it passes on, so the other machine has them to itself.");
-	setting<&K::machine_path>(
-			"The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside "
-			"something with a machine, such as an enemy's hurtbox.");
+	setting<&K::machine_path>("The machine that gets the events. It can be a Machine node, a node with one under it, "
+							  "or a node inside something with a machine, such as an enemy's hurtbox.");
 	setting<&K::which>(choices<K::Which>({{"EVERY_EVENT", "Every Event"}, {"ONLY_THESE", "Only These"},
 							   {"ALL_BUT_THESE", "All But These"}}),
 			"Which events go, whether every one, only the ones listed, or all but those.");
@@ -104,28 +103,24 @@ void SCForwardEventsAction::_warn_forward(
 		complain(m, index, " has no machine to pass events on to, so nothing is passed on. Pick one under Machine.");
 		return;
 	}
-	const char *text = which_warning == NO_MACHINE
-			? "Forward Events on %s: Machine points at no machine, so %s was not passed on. Pick a Machine, or a node "
-			  "with one under it."
-			: "Forward Events on %s: Machine is this machine itself, so there is nowhere to pass %s on to. Pick "
-			  "another machine.";
+	const char *text = which_warning == NO_MACHINE ? "Forward Events on %s: Machine points at no machine, so %s was "
+													 "not passed on. Pick a Machine, or a node with one under it."
+												   : "Forward Events on %s: Machine is this machine itself, so there "
+													 "is nowhere to pass %s on to. Pick another machine.";
 	warn_once_for(m, vformat("forward:%d", get_instance_id()), vformat(text, name_of(m), event_name));
 }
 
 // ---- Names of states and events ----
 
 /// For the kinds that keep a name, such as "an" "event's name".
-static void warn_about_name(SCMachineBase *m, int index, int which, const char *kind, const char *article,
+static void warn_about_name(SCMachineBase *m, int index, int which, const SCMachineAction *action, const char *article,
 		const char *named, const StringName &store_in, const Variant &now) {
 	if (which == (int)SCNameProblem::NOWHERE_TO_STORE) {
-		warn_once(m, index,
-				vformat("%s on %s has no variable to put the %s in. Pick one under Store In.", kind, name_of(m),
-						named));
+		action->complain(m, index, " has no variable to put the %s in. Pick one under Store In.", named);
 	} else {
-		warn_once(m, index,
-				vformat("%s on %s: %s holds %s, and %s %s is a String, so it was not changed. Store it in a String "
-						"variable.",
-						kind, name_of(m), store_in, kind_in_words(now), article, named));
+		action->complain(m, index,
+				"%s holds %s, and %s %s is a String, so it was not changed. Store it in a String variable.", store_in,
+				kind_in_words(now), article, named);
 	}
 }
 
@@ -135,8 +130,8 @@ void SCGetLastEventAction::_bind_methods() {
 			 "can play a different sound for HIT_BY_ARROW and HIT_BY_SWORD, a door can remember whether it was opened "
 			 "by KEY or by LEVER, and a line on the screen can say what just happened while you test. The name is the "
 			 "event on the transition that led here, FINISHED when the state before finished its work. A state no "
-			 "event led to (the first state the machine starts in, or one reached by Go To State) gives an empty "
-			 "name. Get Event Data reads what the event carried instead.");
+			 "event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name. "
+			 "Get Event Data reads what the event carried instead.");
 	setting<&K::store_in>("The String variable the event's name goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &K::_warn_get);
 }
@@ -144,7 +139,7 @@ void SCGetLastEventAction::_bind_methods() {
 String SCGetLastEventAction::_summary() const { return vformat("%s = the event that led to this state", store_in); }
 
 void SCGetLastEventAction::_warn_get(SCMachineBase *m, int index, int which, const Variant &now) {
-	warn_about_name(m, index, which, "Get Last Event", "an", "event's name", store_in, now);
+	warn_about_name(m, index, which, this, "an", "event's name", store_in, now);
 }
 
 void SCGetPreviousStateAction::_bind_methods() {
@@ -162,7 +157,7 @@ void SCGetPreviousStateAction::_bind_methods() {
 String SCGetPreviousStateAction::_summary() const { return vformat("%s = the state the machine came from", store_in); }
 
 void SCGetPreviousStateAction::_warn_get(SCMachineBase *m, int index, int which, const Variant &now) {
-	warn_about_name(m, index, which, "Get Previous State", "a", "state's name", store_in, now);
+	warn_about_name(m, index, which, this, "a", "state's name", store_in, now);
 }
 
 void SCGetStateAction::_bind_methods() {
@@ -171,8 +166,8 @@ void SCGetStateAction::_bind_methods() {
 			 "head while you test, let a door ask whether the switch's machine is in On, or have a Switch send a "
 			 "different event for each state the boss is in. Leave Machine empty to ask about this machine. The name "
 			 "is the deepest state running, the one inside the others. A machine in Combat, and inside that in "
-			 "Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The "
-			 "In State check asks yes or no about one state instead.");
+			 "Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In "
+			 "State check asks yes or no about one state instead.");
 	setting<&K::machine_path>(
 			"The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a "
 			"machine, such as an enemy's hurtbox. Leave empty for this machine.");
@@ -186,7 +181,7 @@ String SCGetStateAction::_summary() const {
 
 void SCGetStateAction::_warn_get(SCMachineBase *m, int index, int which, const Variant &now) {
 	if (which != (int)SCNameProblem::NO_MACHINE_TO_ASK) {
-		warn_about_name(m, index, which, "Get State", "a", "state's name", store_in, now);
+		warn_about_name(m, index, which, this, "a", "state's name", store_in, now);
 		return;
 	}
 	complain(m, index,
@@ -198,13 +193,13 @@ void SCGetStateAction::_warn_get(SCMachineBase *m, int index, int which, const V
 void SCGoToPreviousStateAction::_bind_methods() {
 	using K = SCGoToPreviousStateAction;
 	about<K>("Go back to the state the machine came from, without a transition naming it. This is for a Pause menu "
-			 "that goes back to whatever was running when the game was paused, a Back button on an options screen "
-			 "that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever "
-			 "it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost "
-			 "state that was running, and enters whatever holds it on the way. A menu itself holds this action, with "
-			 "Wait For Previous, below a Run Template or Show Choices that ends when the player is done. From a state "
-			 "of its own after the menu, it would lead back to the menu. The first state the machine starts in came "
-			 "from nowhere, so there it stays put and prints a warning.");
+			 "that goes back to whatever was running when the game was paused, a Back button on an options screen that "
+			 "can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was "
+			 "doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state "
+			 "that was running, and enters whatever holds it on the way. A menu itself holds this action, with Wait "
+			 "For Previous, below a Run Template or Show Choices that ends when the player is done. From a state of "
+			 "its own after the menu, it would lead back to the menu. The first state the machine starts in came from "
+			 "nowhere, so there it stays put and prints a warning.");
 	ClassDB::bind_method(D_METHOD("_warn_go_back", "m", "index", "which", "state"), &K::_warn_go_back);
 }
 
@@ -213,12 +208,10 @@ String SCGoToPreviousStateAction::_summary() const { return "Go back to the stat
 void SCGoToPreviousStateAction::_warn_go_back(
 		SCMachineBase *m, int index, int which, const Ref<SCMachineState> &state) {
 	const char *text = which == CAME_FROM_NOWHERE
-			? "Go To Previous State on %s: %s is the state the machine started in, so there is "
-			  "no state to go back to, and it stays where it is."
-			: "Go To Previous State on %s: %s came from itself, so going back leaves it where it "
-			  "is.";
+			? "%s is the state the machine started in, so there is no state to go back to, and it stays where it is."
+			: "%s came from itself, so going back leaves it where it is.";
 	const String name = state.is_valid() ? String(state->state_name) : String(which == CAME_FROM_NOWHERE ? "this" : "");
-	warn_once(m, index, vformat(text, name_of(m), name));
+	complain(m, index, text, name);
 }
 
 // ---- Machine Variable ----
@@ -227,16 +220,14 @@ void SCMachineVariableAction::_bind_methods() {
 	using K = SCMachineVariableAction;
 	about<K>("Read or write a variable on another machine. A door can ask the key holder, a scoreboard can read the "
 			 "player, a boss can tell its minions, and a bullet can take health off the enemy it hit.");
-	setting<&K::machine_path>(
-			"The other machine. It can be a Machine node or a node with one under it, or a node inside something with "
-			"a machine, such as an enemy's hurtbox.");
+	setting<&K::machine_path>("The other machine. It can be a Machine node or a node with one under it, or a node "
+							  "inside something with a machine, such as an enemy's hurtbox.");
 	setting<&K::direction>(
 			choices<K::Direction>({{"GET", "Get"}, {"SET", "Set"}, {"ADD", "Add"}}), "Which way the value goes.");
 	setting<&K::their_variable>("The variable on the other machine.");
 	setting<&K::my_variable>("The variable on this machine.").shown_if([](const K &k) { return k.direction != ADD; });
-	setting<&K::amount>(
-			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of "
-			"this machine's variables.")
+	setting<&K::amount>("What to add to theirs, for Add. Take some away with a negative number. Press Var to read it "
+						"from one of this machine's variables.")
 			.shown_for<&K::direction>({ADD});
 	ClassDB::bind_method(
 			D_METHOD("_warn_machine_variable", "m", "index", "which", "other", "theirs"), &K::_warn_machine_variable);

@@ -12,9 +12,8 @@ void SCRunTemplateAction::_bind_methods() {
 	setting<&K::shared_variables>(list_of(Variant::STRING_NAME),
 			"Variables this machine hands to the other template as it starts, and takes back from it when it ends, by "
 			"the same names in both.");
-	setting<&K::done_event>(
-			"An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an "
-			"end state only.");
+	setting<&K::done_event>("An event the other template sends to say it is done, as well as reaching an end state. "
+							"Empty waits for an end state only.");
 	ClassDB::bind_method(D_METHOD("_warn_run_template", "m", "index", "which"), &K::_warn_run_template);
 }
 
@@ -33,10 +32,9 @@ void SCRunTemplateAction::_warn_run_template(SCMachineBase *m, int index, int wh
 		return;
 	}
 	const char *text = which == INSIDE_ITSELF
-			? "Run Template on %s would run %s inside itself again and again without end, so nothing runs and the "
-			  "state carries on at once. Pick another template to run."
-			: "Run Template on %s: this Machine has no node to work on, so %s has nothing to run on and the state "
-			  "carries on at once.";
+			? " would run %s inside itself again and again without end, so nothing runs and the state carries on at "
+			  "once. Pick another template to run."
+			: "this Machine has no node to work on, so %s has nothing to run on and the state carries on at once.";
 	const String name = template_display_name();
-	warn_once(m, index, vformat(text, name_of(m), name.is_empty() ? String("the template") : name));
+	complain(m, index, text, name.is_empty() ? String("the template") : name);
 }

@@ -17,19 +17,16 @@ void SCGroupAction::_bind_methods() {
 			"What to do.");
 	setting<&K::group>("The group to work with, such as coins. Add and Remove put a node into it, or take it out. Add "
 					   "Children and Remove Children do that to every child of a node." SC_JOIN_GROUP);
-	setting<&K::node_path>(
-			"The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it is the node "
-			"whose children are. Leave empty for Self, the node this Machine works on.")
+	setting<&K::node_path>("The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it "
+						   "is the node whose children are. Leave empty for Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return !reads(k.change); });
-	setting<&K::only_under_path>(
-			"Count or list only the ones inside this node, such as the enemies in this room, not every enemy in the "
-			"game. Leave empty for the whole game.")
+	setting<&K::only_under_path>("Count or list only the ones inside this node, such as the enemies in this room, not "
+								 "every enemy in the game. Leave empty for the whole game.")
 			.shown_for<&K::change>({COUNT, LIST});
 	setting<&K::store_count_in>("The variable the count goes into, for Count.").shown_for<&K::change>({COUNT});
 	setting<&K::store_list_in>("The variable the list goes into, for List.").shown_for<&K::change>({LIST});
-	setting<&K::empty_event>(
-			"Sent after counting when nobody is left in the group, as when the last enemy is defeated or the last coin "
-			"collected.")
+	setting<&K::empty_event>("Sent after counting when nobody is left in the group, as when the last enemy is defeated "
+							 "or the last coin collected.")
 			.shown_for<&K::change>({COUNT});
 	ClassDB::bind_method(D_METHOD("_warn_group", "m", "index", "which"), &K::_warn_group);
 }
@@ -55,9 +52,9 @@ void SCGroupAction::_warn_group(SCMachineBase *m, int index, int which) {
 	} else if (which == NO_NODE) {
 		const bool puts_in = change == ADD || change == ADD_CHILDREN;
 		const char *words = change == ADD || change == REMOVE
-				? "Group on %s: there is no node here to %s. Pick one under Node."
-				: "Group on %s: there is no node here whose children to %s. Pick one under Node.";
-		warn_once(m, index, vformat(words, name_of(m), vformat(puts_in ? "put in %s" : "take out of %s", group)));
+				? "there is no node here to %s. Pick one under Node."
+				: "there is no node here whose children to %s. Pick one under Node.";
+		complain(m, index, words, vformat(puts_in ? "put in %s" : "take out of %s", group));
 	} else if (which == NOWHERE_TO_COUNT) {
 		complain(m, index,
 				"the node named in Only Under was not found, so there is nowhere to count in and nothing is counted.");
@@ -76,17 +73,15 @@ void SCGroupSwitchAction::_bind_methods() {
 			 "for a coin and another for a key. One action in place of a Check for every group. The groups are looked "
 			 "at in order, and the first one the node is in sends its event. When it is in none of them, Otherwise "
 			 "does. Switch does the same for what a variable holds.");
-	setting<&K::node_path>(
-			"The node whose groups are looked at. Leave empty for Self, the node this Machine works on. Press Var to "
-			"look at the node in a variable, such as what a Raycast hit.");
+	setting<&K::node_path>("The node whose groups are looked at. Leave empty for Self, the node this Machine works on. "
+						   "Press Var to look at the node in a variable, such as what a Raycast hit.");
 	setting<&K::groups>(list_of(Variant::STRING_NAME),
 			"The groups to look for, one per case, in order. The first one the node is in wins." SC_JOIN_GROUP);
 	setting<&K::events>(list_of(Variant::STRING_NAME), "The event each group sends, in the same order as the groups.");
 	setting<&K::otherwise_event>(
 			"Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");
-	setting<&K::only_when_it_changes>(
-			"While it runs every frame, send an event only when the group that matches changes, not every frame it "
-			"stays the same.")
+	setting<&K::only_when_it_changes>("While it runs every frame, send an event only when the group that matches "
+									  "changes, not every frame it stays the same.")
 			.shown_if(&K::repeats);
 	ClassDB::bind_method(D_METHOD("_warn_switch", "m", "index", "which", "node", "matched"), &K::_warn_switch);
 	ClassDB::bind_method(D_METHOD("case_problems"), &K::case_problems);

@@ -33,18 +33,15 @@ void SCGetContactAction::_bind_methods() {
 	setting<&K::only_group>("Only count what is in this group, so that the floor a crate rests on does not hide the "
 							"thing that struck it. Empty counts everything." SC_JOIN_GROUP);
 	setting<&K::store_node_in>("The variable the node it touches goes into. Emptied while it touches nothing.");
-	setting<&K::store_point_in>(
-			"The variable the point where they meet goes into. It keeps the last point while the body touches "
-			"nothing.");
-	setting<&K::store_normal_in>(
-			"The variable the way the surface faces goes into, out of what was touched and toward the body. It points "
-			"up from a floor the body rests on.");
+	setting<&K::store_point_in>("The variable the point where they meet goes into. It keeps the last point while the "
+								"body touches nothing.");
+	setting<&K::store_normal_in>("The variable the way the surface faces goes into, out of what was touched and toward "
+								 "the body. It points up from a floor the body rests on.");
 	setting<&K::store_speed_in>(
 			"The variable how fast they came together goes into, in metres per second in 3D or pixels per second in "
 			"2D. Resting on something gives close to 0, which suits a thud's loudness or damage from a fall.");
-	setting<&K::hit_event>(
-			"Sent when the body starts touching something it was not touching a step before, such as each bounce of a "
-			"ball, a crate landing or a rock striking a wall.");
+	setting<&K::hit_event>("Sent when the body starts touching something it was not touching a step before, such as "
+						   "each bounce of a ball, a crate landing or a rock striking a wall.");
 	ClassDB::bind_method(D_METHOD("_warn_contact", "m", "index", "which", "body"), &K::_warn_contact);
 }
 
@@ -67,8 +64,7 @@ void SCGetContactAction::_warn_contact(SCMachineBase *m, int index, int which, N
 	if (which == NO_RIGID_BODY) {
 		const bool is_character = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
 		complain(m, index, "%s. Pick a RigidBody2D or RigidBody3D under Node%s.",
-				body ? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it "
-							   "touches",
+				body ? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it touches",
 							   name_of(body))
 					 : String("there is no rigid body here"),
 				is_character ? ". For a character body, Get Last Collision says what it bumped into" : "");
@@ -88,16 +84,13 @@ void SCGetLastCollisionAction::_bind_methods() {
 			 "at every step, so pick a group to find the last thing of that kind instead. Works with a CharacterBody2D "
 			 "and a CharacterBody3D. For a rigid body, use Get Contact.");
 	setting<&K::node_path>("The character body. Leave empty for Self, the node this Machine works on.");
-	setting<&K::only_group>(
-			"Only count what is in this group, so that the floor under a character's feet does not hide the enemy it "
-			"ran into. Empty counts whatever it met last." SC_JOIN_GROUP);
+	setting<&K::only_group>("Only count what is in this group, so that the floor under a character's feet does not "
+							"hide the enemy it ran into. Empty counts whatever it met last." SC_JOIN_GROUP);
 	setting<&K::store_node_in>("The variable the node it bumped into goes into. Emptied while it bumps into nothing.");
-	setting<&K::store_point_in>(
-			"The variable the point where they met goes into. It keeps the last point while the character bumps into "
-			"nothing.");
-	setting<&K::store_normal_in>(
-			"The variable the way the surface faces goes into, such as straight out of a wall or up from a floor. "
-			"Spawn can use it to stand sparks on that surface.");
+	setting<&K::store_point_in>("The variable the point where they met goes into. It keeps the last point while the "
+								"character bumps into nothing.");
+	setting<&K::store_normal_in>("The variable the way the surface faces goes into, such as straight out of a wall or "
+								 "up from a floor. Spawn can use it to stand sparks on that surface.");
 	ClassDB::bind_method(D_METHOD("_warn_last_collision", "m", "index", "which", "node"), &K::_warn_last_collision);
 }
 
@@ -115,8 +108,7 @@ void SCGetLastCollisionAction::_warn_last_collision(SCMachineBase *m, int index,
 	if (which == NO_CHARACTER) {
 		const bool is_rigid = Object::cast_to<RigidBody2D>(node) || Object::cast_to<RigidBody3D>(node);
 		complain(m, index, "%s. Pick a CharacterBody2D or CharacterBody3D under Node%s.",
-				node ? vformat("%s is not a CharacterBody2D or CharacterBody3D, so it never slides into "
-							   "anything",
+				node ? vformat("%s is not a CharacterBody2D or CharacterBody3D, so it never slides into anything",
 							   name_of(node))
 					 : String("there is no character body here"),
 				is_rigid ? ". For a RigidBody, Get Contact says what it touches" : "");

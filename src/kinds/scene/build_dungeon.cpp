@@ -27,9 +27,8 @@ void SCBuildDungeonAction::_bind_methods() {
 	setting<&K::floor_seed>(
 			"The seed to build from. The same number builds the same floor. Zero picks a new floor every time.");
 	setting<&K::store_seed_in>("Store the seed used in this variable, to show it or play the same floor again.");
-	setting<&K::player_path>(
-			"Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its "
-			"middle.");
+	setting<&K::player_path>("Move this node, the player, to the start room, at its PlayerStart node if it has one or "
+							 "else at its middle.");
 	setting<&K::built_event>("Sent when the floor is built.");
 
 	ClassDB::bind_method(D_METHOD("_warn_dungeon", "m", "index", "which", "about"), &K::_warn_dungeon);
@@ -57,27 +56,23 @@ String SCBuildDungeonAction::_summary() const {
 }
 
 void SCBuildDungeonAction::_warn_dungeon(SCMachineBase *m, int index, int which, const Variant &about) {
-	const String name = name_of(m);
-	const auto say = [&](const String &what) { warn_once(m, index, what); };
 	switch (which) {
 		case NO_START_ROOM:
-			say(vformat("Build Dungeon on %s has no Start Room, so no floor is built. Pick the room the player starts "
-						"in.",
-					name));
+			complain(m, index, " has no Start Room, so no floor is built. Pick the room the player starts in.");
 			break;
 		case NO_FIGHT_ROOMS:
-			say(vformat("Build Dungeon on %s: %s, so no floor is built. Add the rooms to fight in under Fight Rooms.",
-					name, fight_rooms.is_empty() ? "Fight Rooms is empty" : "one of the Fight Rooms is empty"));
+			complain(m, index, "%s, so no floor is built. Add the rooms to fight in under Fight Rooms.",
+					fight_rooms.is_empty() ? "Fight Rooms is empty" : "one of the Fight Rooms is empty");
 			break;
 		case NO_PARENT:
-			say(vformat("Build Dungeon on %s: %s, so there is nowhere to put the rooms and no floor is built.", name,
-					parent_path.is_empty() ? "the game has no current scene" : "Parent points at nothing"));
+			complain(m, index, "%s, so there is nowhere to put the rooms and no floor is built.",
+					parent_path.is_empty() ? "the game has no current scene" : "Parent points at nothing");
 			break;
 		default: {
 			const Node *node = live_node(about);
-			say(vformat("Build Dungeon on %s: %s, so the player is not moved to the start room.", name,
+			complain(m, index, "%s, so the player is not moved to the start room.",
 					node ? name_of(node) + " is not a 2D node, and the floor is laid out in 2D"
-						 : String("Player points at nothing")));
+						 : String("Player points at nothing"));
 			break;
 		}
 	}

@@ -19,16 +19,13 @@ void SCScreenSettingsAction::_bind_methods() {
 					{"TOGGLE_FULLSCREEN", "Toggle Fullscreen"}, {"WINDOW_SIZE", "Window Size"}, {"V_SYNC", "V Sync"}}),
 			"What to change.");
 	setting<&K::window_size>("The window's size, in pixels, for Window Size.").shown_for<&K::change>({WINDOW_SIZE});
-	setting<&K::v_sync_on>(
-			"On keeps the picture in step with the screen, which stops tearing. Off lets the game draw as fast as it "
-			"can. For V-Sync.")
+	setting<&K::v_sync_on>("On keeps the picture in step with the screen, which stops tearing. Off lets the game draw "
+						   "as fast as it can. For V-Sync.")
 			.shown_for<&K::change>({V_SYNC});
-	setting<&K::store_fullscreen_in>(
-			"The variable true or false goes into, saying whether the game is fullscreen now, after the change. Empty "
-			"stores nothing.");
-	setting<&K::store_v_sync_in>(
-			"The variable true or false goes into, saying whether V-Sync is on now, after the change. Empty stores "
-			"nothing.");
+	setting<&K::store_fullscreen_in>("The variable true or false goes into, saying whether the game is fullscreen now, "
+									 "after the change. Empty stores nothing.");
+	setting<&K::store_v_sync_in>("The variable true or false goes into, saying whether V-Sync is on now, after the "
+								 "change. Empty stores nothing.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("is_fullscreen"), &K::is_fullscreen);
 }
@@ -60,9 +57,8 @@ void SCGetScreenSizeAction::_bind_methods() {
 			 "is measured the way the game draws it. With the project's stretch settings on, it keeps the size the "
 			 "game was made for while the window grows and shrinks. The window's size is in the screen's own pixels. "
 			 "On Every Frame both keep up as the window is resized.");
-	setting<&K::store_in>(
-			"The Vector2 variable the size of the visible game area goes into. X is how wide and Y how tall. Empty "
-			"stores nothing.");
+	setting<&K::store_in>("The Vector2 variable the size of the visible game area goes into. X is how wide and Y how "
+						  "tall. Empty stores nothing.");
 	setting<&K::store_window_size_in>(
 			"The Vector2 variable the size of the window goes into, in the screen's own pixels. Empty stores nothing.");
 
@@ -111,9 +107,8 @@ void SCSetLanguageAction::_bind_methods() {
 			.shown_for<&K::change>({TO_THE_LANGUAGE});
 	setting<&K::store_language_in>(
 			"The variable the language's short name goes into, after the change, such as fr. Empty stores nothing.");
-	setting<&K::store_name_in>(
-			"The variable the language's full name goes into, after the change, such as French, for a label in the "
-			"menu. Empty stores nothing.");
+	setting<&K::store_name_in>("The variable the language's full name goes into, after the change, such as French, for "
+							   "a label in the menu. Empty stores nothing.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("languages"), &K::languages);
 	ClassDB::bind_method(D_METHOD("_warn_language", "m", "index", "which"), &K::_warn_language);
@@ -135,12 +130,10 @@ String SCSetLanguageAction::_summary() const {
 }
 
 void SCSetLanguageAction::_warn_language(SCMachineBase *m, int index, int which) {
-	warn_once(m, index,
-			vformat(which == NO_LANGUAGE ? "Set Language on %s has no language picked, so the language stays as it is. "
-										   "Pick one under Language."
-										 : "Set Language on %s: the project has no translations, so there is no next "
-										   "language to go to. Add them in Project Settings, under Localization.",
-					name_of(m)));
+	complain(m, index,
+			which == NO_LANGUAGE ? " has no language picked, so the language stays as it is. Pick one under Language."
+								 : "the project has no translations, so there is no next language to go to. Add them "
+								   "in Project Settings, under Localization.");
 }
 
 // ---- Set Mouse Mode ----
@@ -159,9 +152,8 @@ void SCSetMouseModeAction::_bind_methods() {
 	setting<&K::picture>(
 			resource("Texture2D"), "The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.")
 			.shown_for<&K::cursor>({CUSTOM});
-	setting<&K::hotspot>(
-			"The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the "
-			"tip of a finger.")
+	setting<&K::hotspot>("The spot in the picture that points, in pixels from its top left, such as the middle of "
+						 "crosshairs or the tip of a finger.")
 			.shown_for<&K::cursor>({CUSTOM});
 
 	ClassDB::bind_method(D_METHOD("_warn_mouse", "m", "index"), &K::_warn_mouse);

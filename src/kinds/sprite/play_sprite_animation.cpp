@@ -20,16 +20,14 @@ void SCPlaySpriteAnimationAction::_bind_methods() {
 	setting<&K::animation_name>("The animation to play, as it is named in the sprite's frames.");
 	setting<&K::animation_variable>(
 			"Read the animation's name from this variable instead, so one state can play whichever is called for.");
-	setting<&K::when_moving>(
-			"Played while the character is moving, such as run, and the one in Animation Name again once it stands "
-			"still. Empty always plays the one in Animation Name. The state carries on at once, and this keeps "
-			"switching for as long as it runs.");
+	setting<&K::when_moving>("Played while the character is moving, such as run, and the one in Animation Name again "
+							 "once it stands still. Empty always plays the one in Animation Name. The state carries on "
+							 "at once, and this keeps switching for as long as it runs.");
 	setting<&K::speed>("How fast to play it, as a multiple of the speed it was made at. 2 is twice as fast.");
 	setting<&K::backwards>("Play it backwards, from the last frame to the first.");
 	setting<&K::from_the_start>("Start it again from the first frame, even if it is already playing.");
-	setting<&K::wait_for_the_end>(
-			"Wait for the animation to end before finishing. Off finishes at once and lets it play on while the state "
-			"carries on.")
+	setting<&K::wait_for_the_end>("Wait for the animation to end before finishing. Off finishes at once and lets it "
+								  "play on while the state carries on.")
 			.shown_if(has_an_end);
 	setting<&K::finished_event>(
 			"Event sent when the animation ends, whether or not the state waited for it, as long as the state that "
@@ -60,8 +58,8 @@ String SCPlaySpriteAnimationAction::_summary() const {
 
 void SCPlaySpriteAnimationAction::_warn_sprite(
 		SCMachineBase *m, int index, int which, Node *sprite, const StringName &wanted) {
-	const String machine = name_of(m), name = name_of(sprite);
-	String lacks = vformat("Play Sprite Animation on %s: %s has no animation called %s", machine, name, wanted);
+	const String name = name_of(sprite);
+	const String lacks = vformat("%s has no animation called %s", name, wanted);
 	if (which == NO_SPRITE) {
 		complain(m, index,
 				"there is no AnimatedSprite2D or AnimatedSprite3D here to play. Add one as a child node, or pick one "
@@ -79,21 +77,17 @@ void SCPlaySpriteAnimationAction::_warn_sprite(
 				"sprite under Sprite.",
 				name);
 	} else if (which == NO_ANIMATION) {
-		warn_once(m, index, lacks + ". Pick one from the list beside Animation Name.");
+		complain(m, index, "%s. Pick one from the list beside Animation Name.", lacks);
 	} else if (which == NO_ANIMATION_OF_VARIABLE) {
-		warn_once(m, index,
-				lacks +
-						vformat(", which %s now says. Give the sprite one by that name, or change what %s holds.",
-								animation_variable, animation_variable));
+		complain(m, index, "%s, which %s now says. Give the sprite one by that name, or change what %s holds.", lacks,
+				animation_variable, animation_variable);
 	} else if (which == NEVER_ENDS) {
 		const String outcome = finished_event.is_empty() ? String("its state went on before it could be seen")
 														 : vformat("%s is never sent", finished_event);
 		complain(m, index, "%s loops, so it never ends, and %s. Switch its looping off in the SpriteFrames panel.",
 				wanted, outcome);
 	} else if (which == NO_ANIMATION_FOR_MOVING) {
-		warn_once(m, index,
-				lacks +
-						vformat(". Pick one from the list beside %s.",
-								wanted == when_moving ? "When Moving" : "Animation Name"));
+		complain(m, index, "%s. Pick one from the list beside %s.", lacks,
+				wanted == when_moving ? "When Moving" : "Animation Name");
 	}
 }

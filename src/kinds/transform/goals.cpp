@@ -7,17 +7,15 @@
 
 void SCMoveToAction::_bind_methods() {
 	using K = SCMoveToAction;
-	about<K>(
-			"Move a node to a place over time, then finish. It suits a lift, a door, a platform, a panel sliding in or "
-			"a camera move. Works on a 2D node, a 3D one and a Control. Type the destination as a Vector2 for 2D and "
-			"a Control, or a Vector3 for 3D.");
+	about<K>("Move a node to a place over time, then finish. It suits a lift, a door, a platform, a panel sliding in "
+			 "or a camera move. Works on a 2D node, a 3D one and a Control. Type the destination as a Vector2 for 2D "
+			 "and a Control, or a Vector3 for 3D.");
 	setting<&K::node_path>("Node to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::to>(anything(Variant::VECTOR3),
 			"Where to move to, in world space unless Relative is on. Two numbers in a 2D game, three in a 3D one.");
 	setting<&K::relative>("Treat the place above as an offset from where the node starts, not as a destination.");
-	setting<&K::the_other_way>(
-			"Only with Relative. Go the other way, by the same amount, as a platform comes back by the distance it "
-			"went.")
+	setting<&K::the_other_way>("Only with Relative. Go the other way, by the same amount, as a platform comes back by "
+							   "the distance it went.")
 			.shown_if(&K::relative);
 	setting<&K::duration>(SC::seconds(), "Seconds the move takes. Zero moves it at once.");
 	setting<&K::smooth>("Ease in and out. Off, it moves at a constant speed.");
@@ -30,7 +28,7 @@ String SCMoveToAction::_summary() const {
 }
 
 void SCMoveToAction::_warn_move(SCMachineBase *m, int index, Node *node) {
-	warn_pick_node(m, index, "Move To", no_node_words(node_path, node, "move"));
+	warn_pick_node(this, m, index, no_node_words(node_path, node, "move"));
 }
 
 // ---- Rotate To ----
@@ -43,25 +41,20 @@ void SCRotateToAction::_bind_methods() {
 			 "Angle. A 3D node has three, Tip, Turn and Roll.");
 	const auto turns_there = [](const K &k) { return !k.repeats(); };
 	setting<&K::node_path>("Node to turn. Leave empty for Self, the node this Machine works on.");
-	setting<&K::angle>(
-			"The angle to turn to, in degrees, for a 2D node or a Control. 90 is a quarter turn clockwise. The only "
-			"way a flat thing can turn.")
+	setting<&K::angle>("The angle to turn to, in degrees, for a 2D node or a Control. 90 is a quarter turn clockwise. "
+					   "The only way a flat thing can turn.")
 			.shown_if(&shows_flat_angle);
-	setting<&K::tip>(
-			"For a 3D node, degrees to tip it forward or back, around its X axis. A camera looking down is tipped, and "
-			"so is a drawbridge.")
+	setting<&K::tip>("For a 3D node, degrees to tip it forward or back, around its X axis. A camera looking down is "
+					 "tipped, and so is a drawbridge.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::turn>(
-			"For a 3D node, degrees to turn it left or right, around its Y axis, the one pointing up. A door, a "
-			"turret, a character facing a new way.")
+	setting<&K::turn>("For a 3D node, degrees to turn it left or right, around its Y axis, the one pointing up. A "
+					  "door, a turret, a character facing a new way.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::roll>(
-			"For a 3D node, degrees to roll it to one side, around its Z axis, the one pointing forward. A plane "
-			"banking, a head tilted.")
+	setting<&K::roll>("For a 3D node, degrees to roll it to one side, around its Z axis, the one pointing forward. A "
+					  "plane banking, a head tilted.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::relative>(
-			"Treat the angles as a turn from where the node starts, not where to end up. A relative turn goes all the "
-			"way round, so 360 spins once. Once only.")
+	setting<&K::relative>("Treat the angles as a turn from where the node starts, not where to end up. A relative turn "
+						  "goes all the way round, so 360 spins once. Once only.")
 			.shown_if(turns_there);
 	setting<&K::duration>(SC::seconds(),
 			"Seconds the turn takes. Zero turns it at once. Once only, because Every Frame sets it straight to the "
@@ -80,7 +73,7 @@ String SCRotateToAction::_summary() const {
 }
 
 void SCRotateToAction::_warn_rotate(SCMachineBase *m, int index, Node *node) {
-	warn_pick_node(m, index, "Rotate To", no_node_words(node_path, node, "turn"));
+	warn_pick_node(this, m, index, no_node_words(node_path, node, "turn"));
 }
 
 // ---- Scale To ----
@@ -116,7 +109,7 @@ String SCScaleToAction::_summary() const {
 
 void SCScaleToAction::_warn_scale(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_SIZE) {
-		warn_pick_node(m, index, "Scale To",
+		warn_pick_node(this, m, index,
 				node ? vformat("%s is not a 2D node, a 3D node or a Control, so it has no scale", node->get_name())
 					 : String("there is no node here to scale"));
 	} else if (which == RIGID && node) {

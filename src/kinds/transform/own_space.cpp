@@ -5,17 +5,15 @@
 
 namespace {
 
-void warn_no_space(SCMachineBase *m, int index, const char *title, const Node *node) {
+void warn_no_space(SCMachineBase *m, int index, const SCMachineAction *action, const Node *node) {
 	const String problem = node
 			? vformat("%s is not a 2D node, a 3D node or a Control, so it has no space of its own", node->get_name())
 			: String("there is no node here to measure from");
-	warn_pick_node(m, index, title, problem);
+	warn_pick_node(action, m, index, problem);
 }
 
-void warn_not_stored(SCMachineBase *m, int index, const char *title) {
-	warn_once(m, index,
-			vformat("%s on %s: Store In is empty, so the answer goes nowhere. Pick a variable under Store In.", title,
-					name_of(m)));
+void warn_not_stored(SCMachineBase *m, int index, const SCMachineAction *action) {
+	action->complain(m, index, "Store In is empty, so the answer goes nowhere. Pick a variable under Store In.");
 }
 
 } // namespace
@@ -46,9 +44,9 @@ String SCToGlobalAction::_summary() const {
 
 void SCToGlobalAction::_warn_global(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_SPACE) {
-		warn_no_space(m, index, "To Global", node);
+		warn_no_space(m, index, this, node);
 	} else if (which == NOT_STORED) {
-		warn_not_stored(m, index, "To Global");
+		warn_not_stored(m, index, this);
 	}
 }
 
@@ -56,13 +54,12 @@ void SCToGlobalAction::_warn_global(SCMachineBase *m, int index, int which, Node
 
 void SCToLocalAction::_bind_methods() {
 	using K = SCToLocalAction;
-	about<K>(
-			"Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells how "
-			"far in front of the player an enemy is, whether a click landed left or right of a turret, or where on a "
-			"moving platform something is standing. The answer is measured from the node itself, along its own "
-			"directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a "
-			"Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it "
-			"comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
+	about<K>("Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells "
+			 "how far in front of the player an enemy is, whether a click landed left or right of a turret, or where "
+			 "on a moving platform something is standing. The answer is measured from the node itself, along its own "
+			 "directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a "
+			 "Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it "
+			 "comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
 	setting<&K::node_path>(
 			"The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
 	setting<&K::global_point>(anything(Variant::VECTOR3),
@@ -78,13 +75,13 @@ String SCToLocalAction::_summary() const {
 
 void SCToLocalAction::_warn_local(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_SPACE) {
-		warn_no_space(m, index, "To Local", node);
+		warn_no_space(m, index, this, node);
 	} else if (which == FLAT && node) {
 		complain(m, index,
 				"%s has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. "
 				"Give it a scale above 0 first.",
 				node->get_name());
 	} else if (which == NOT_STORED) {
-		warn_not_stored(m, index, "To Local");
+		warn_not_stored(m, index, this);
 	}
 }

@@ -21,9 +21,8 @@ void SCPunchAction::_bind_methods() {
 			"shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, "
 			"degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.");
 	setting<&K::duration>(SC::seconds(), "Seconds it takes to spring back and settle. Longer wobbles for longer.");
-	setting<&K::wait_for_end>(
-			"Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is "
-			"left.");
+	setting<&K::wait_for_end>("Finish only once it has settled. Off finishes at once and lets it wobble on, even after "
+							  "the state is left.");
 	ClassDB::bind_method(D_METHOD("_warn_punch", "m", "index", "which", "node"), &K::_warn_punch);
 }
 
@@ -41,7 +40,7 @@ String SCPunchAction::_summary() const {
 
 void SCPunchAction::_warn_punch(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_PLACE) {
-		warn_pick_node(m, index, "Punch",
+		warn_pick_node(this, m, index,
 				node ? vformat("%s is not a 2D node, a 3D node or a Control, so it has no position, rotation or scale "
 							   "to punch",
 							   node->get_name())

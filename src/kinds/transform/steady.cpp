@@ -12,15 +12,13 @@ void SCRotateAction::_bind_methods() {
 			 "computer, however fast it draws. A 2D node or a Control turns one way only, but a 3D node can tip, turn "
 			 "and roll at once. To turn to an angle and stop, use Rotate To.");
 	setting<&K::node_path>("The node to turn. Leave empty for Self, the node this Machine works on.");
-	setting<&K::degrees_per_second>(
-			"Degrees a second, for a 2D node or a Control. It turns clockwise, or anticlockwise below zero. 360 is a "
-			"whole turn every second.")
+	setting<&K::degrees_per_second>("Degrees a second, for a 2D node or a Control. It turns clockwise, or "
+									"anticlockwise below zero. 360 is a whole turn every second.")
 			.shown_if(&shows_flat_angle);
 	setting<&K::tip_per_second>("For a 3D node, degrees a second to tip it forward or back, around its X axis.")
 			.shown_if(&shows_deep_angles);
-	setting<&K::turn_per_second>(
-			"For a 3D node, degrees a second to turn it left or right, around its Y axis, the one pointing up. A "
-			"spinning pickup turns this way.")
+	setting<&K::turn_per_second>("For a 3D node, degrees a second to turn it left or right, around its Y axis, the one "
+								 "pointing up. A spinning pickup turns this way.")
 			.shown_if(&shows_deep_angles);
 	setting<&K::roll_per_second>(
 			"For a 3D node, degrees a second to roll it, around its Z axis, the one pointing forward.")
@@ -37,7 +35,7 @@ String SCRotateAction::_summary() const {
 }
 
 void SCRotateAction::_warn_turn(SCMachineBase *m, int index, Node *turning) {
-	warn_pick_node(m, index, "Rotate", no_node_words(node_path, turning, "turn"));
+	warn_pick_node(this, m, index, no_node_words(node_path, turning, "turn"));
 }
 
 // ---- Translate ----
@@ -63,5 +61,5 @@ String SCTranslateAction::_summary() const {
 }
 
 void SCTranslateAction::_warn_move(SCMachineBase *m, int index, Node *node) {
-	warn_pick_node(m, index, "Translate", no_node_words(node_path, node, "move"));
+	warn_pick_node(this, m, index, no_node_words(node_path, node, "move"));
 }

@@ -18,9 +18,8 @@ String angle_words(double tip, double turn, double roll, const char *none) {
 	return words.is_empty() ? String(none) : String(", ").join(words);
 }
 
-void warn_pick_node(SCMachineBase *m, int index, const char *title, const String &problem) {
-	warn_once(m, index,
-			vformat("%s on %s: %s. Pick a 2D node, a 3D node or a Control under Node.", title, name_of(m), problem));
+void warn_pick_node(const SCMachineAction *action, SCMachineBase *m, int index, const String &problem) {
+	action->complain(m, index, "%s. Pick a 2D node, a 3D node or a Control under Node.", problem);
 }
 
 String no_node_words(const NodePath &node_path, const Node *node, const char *verb) {

@@ -29,6 +29,6 @@ inline bool is_surely_2d(const SCMachineAction &k) {
 // ---- Warnings ----
 
 /// The problem with what stands under Node, and the fix.
-void warn_pick_node(SCMachineBase *m, int index, const char *title, const String &problem);
+void warn_pick_node(const SCMachineAction *action, SCMachineBase *m, int index, const String &problem);
 /// Why there is nothing to "move". node: what stands at the path, or null.
 String no_node_words(const NodePath &node_path, const Node *node, const char *verb);

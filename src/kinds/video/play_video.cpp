@@ -11,9 +11,8 @@ void SCPlayVideoAction::_bind_methods() {
 			 "to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has "
 			 "to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it "
 			 "over the screen, with Expand on, for a video that fills the window.");
-	setting<&K::player_path>(
-			"The VideoStreamPlayer. Leave empty for Self when it is one, or the first VideoStreamPlayer under Self, "
-			"whatever it is called.");
+	setting<&K::player_path>("The VideoStreamPlayer. Leave empty for Self when it is one, or the first "
+							 "VideoStreamPlayer under Self, whatever it is called.");
 	setting<&K::mode>(choices<K::Mode>({{"PLAY", "Play"}, {"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"STOP", "Stop"},
 							  {"SEEK", "Seek"}}),
 			"Play starts the video from its beginning. Pause holds it where it is, Resume plays on from there, Stop "
@@ -23,13 +22,11 @@ void SCPlayVideoAction::_bind_methods() {
 			.shown_for<&K::mode>({PLAY});
 	setting<&K::stream_position>(SC::seconds(), "For Seek, how far into the video to jump, in seconds from its start.")
 			.shown_for<&K::mode>({SEEK});
-	setting<&K::wait_for_end>(
-			"For Play and Resume, the state waits while the video plays and carries on once it has played to its end. "
-			"Off, the state carries on at once and the video plays by itself.")
+	setting<&K::wait_for_end>("For Play and Resume, the state waits while the video plays and carries on once it has "
+							  "played to its end. Off, the state carries on at once and the video plays by itself.")
 			.shown_for<&K::mode>({PLAY, RESUME});
-	setting<&K::finished_event>(
-			"For Play and Resume, this is sent when the video plays to its end, even after the state has been left. "
-			"Empty sends nothing.")
+	setting<&K::finished_event>("For Play and Resume, this is sent when the video plays to its end, even after the "
+								"state has been left. Empty sends nothing.")
 			.shown_for<&K::mode>({PLAY, RESUME});
 	ClassDB::bind_method(D_METHOD("_warn_video", "m", "index", "which", "player"), &K::_warn_video);
 }
@@ -74,6 +71,6 @@ void SCPlayVideoAction::_warn_video(SCMachineBase *m, int index, int which, Node
 			break;
 	}
 	if (problem && player) {
-		warn_once(m, index, vformat("Play Video on %s: ", name_of(m)) + vformat(problem, player->get_name()));
+		complain(m, index, problem, player->get_name());
 	}
 }
