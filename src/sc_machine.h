@@ -113,8 +113,7 @@ public:
 	/// The same, or another machine beside it that has the variable when it lacks that itself: a character may have several.
 	/// A machine stands for itself.
 	static SCMachine *machine_with(Node *p_node, const StringName &p_variable);
-	/// The machine that machine_of_or_above finds, and all others right beside it. A machine stands for itself. Those that run
-	/// a template for one of these hear only what it forwards to them.
+	/// The machine that machine_of_or_above finds, and all others right beside it. A machine stands for itself.
 	static std::vector<uint64_t> machines_of_character(Node *p_node);
 	static void tell(Node *p_node, const StringName &p_event_name, const Variant &p_data = Variant());
 	void broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data = Variant());

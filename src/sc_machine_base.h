@@ -257,6 +257,8 @@ public:
 
 	/// From now on the other machine pauses, goes on and is switched off with this one.
 	void take_along(SCMachineBase *p_inner);
+	/// Whether it runs a template inside a state of another machine.
+	bool is_taken_along() const { return outer_machine != 0; }
 	void set_paused(bool p_on);
 	bool is_paused() const { return paused; }
 	/// One physics tick, paused or not.

@@ -4,6 +4,7 @@
 #include "common/ids.h"
 #include "common/name_map.h"
 #include "common/own_memory.h"
+#include "kinds/items/items.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -131,7 +132,7 @@ Variant setting_to_give(Object *action, const StringName &setting) {
 
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value) {
 	if (!variable.is_empty()) {
-		machine->set_value(variable, value);
+		set_beneath_changes(machine, variable, value);
 	}
 }
 

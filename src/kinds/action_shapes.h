@@ -93,7 +93,8 @@ void pass_on(SCMachineBase *machine, const StringName &variable, const StringNam
 /// so this gives a copy of it.
 Variant setting_to_give(Object *action, const StringName &setting);
 
-/// Writes the variable, if one is picked.
+/// Writes a result into the variable, if one is picked. Boosts of it go on from there, so whoever reads the variable to work
+/// out its next value writes that with set_value.
 void store(SCMachineBase *machine, const StringName &variable, const Variant &value);
 
 /// Empties the variable of a node. Nobody who watches it hears of that when it held none.

@@ -266,7 +266,7 @@ std::vector<uint64_t> SCMachine::machines_of_character(Node *p_node) {
 	const Node *character = usual == p_node ? nullptr : usual->get_parent();
 	for (int i = 0; character && i < character->get_child_count(); i++) {
 		const SCMachine *other = Object::cast_to<SCMachine>(character->get_child(i));
-		if (other && other != usual && !other->has_meta(SC_NAME("tallowmere_runs_inside"))) {
+		if (other && other != usual) {
 			machines.push_back(other->get_instance_id());
 		}
 	}

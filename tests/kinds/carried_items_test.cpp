@@ -506,19 +506,34 @@ TEST_F(CarriedItemsTest, GiveBackOnlyWhatTheyGave) {
 
 // States set the speed, and somebody drinks a draught meanwhile.
 TEST_F(CarriedItemsTest, ChangeWhateverNumberIsSet) {
-	const auto sets = [](int p_speed) {
-		return Array::make(make("SCSetVariableAction", {{"variable_name", "speed"}, {"value", p_speed}}));
+	const std::function<Array(int)> ways[] = {
+			[](int p_speed) {
+				return Array::make(make("SCSetVariableAction", {{"variable_name", "speed"}, {"value", p_speed}}));
+			},
+			[](int p_speed) {
+				return Array::make(make("SCExpressionAction",
+						{{"formula", vformat("walk * %d", p_speed / 100)}, {"store_in", "speed"}}));
+			},
+			[](int p_speed) {
+				const Ref<Resource> doubles = make("SCMathAction",
+						{{"operation", 2}, {"first_variable", "walk"}, {"second", p_speed / 100},
+								{"store_in", "speed"}});
+				return Array::make(doubles, make("SCClampAction", {{"variable_name", "speed"}, {"maximum", 500}}));
+			},
 	};
 	const struct {
 		int change;
 		double amount;
 		int walking, running;
 	} cases[] = {{0, 50, 150, 250}, {1, 2, 200, 400}, {1, 0.5, 50, 100}};
-	for (const bool is_global : {false, true}) {
+	for (int round = 0; round < 6; round++) {
+		const bool is_global = round % 2 == 1;
+		const auto &sets = ways[round / 2];
 		for (const auto &each : cases) {
-			play_template(design(Array::make(state("Walk", sets(100), Array::make(transition("go", "Run"))),
-										 state("Run", sets(200), Array::make(transition("go", "Walk")))),
-								  Array::make(variable("speed", 100, {{"is_global", is_global}}))),
+			play_template(
+					design(Array::make(state("Walk", sets(100), Array::make(transition("go", "Run"))),
+								   state("Run", sets(200), Array::make(transition("go", "Walk")))),
+							Array::make(variable("speed", 100, {{"is_global", is_global}}), variable("walk", 100))),
 					hero);
 			Node *const legs = machine;
 			const Ref<Resource> drink = make(STAT,
@@ -530,13 +545,46 @@ TEST_F(CarriedItemsTest, ChangeWhateverNumberIsSet) {
 				speeds.push_back(legs->call("get_value", "speed"));
 				legs->call("send_event", "go");
 			}
-			EXPECT_EQ(speeds, (std::vector<int64_t>{each.walking, each.running, each.walking})) << each.amount;
+			EXPECT_EQ(speeds, (std::vector<int64_t>{each.walking, each.running, each.walking}))
+					<< each.amount << " in round " << round;
 			run(1.1);
 			EXPECT_EQ(legs->call("get_value", "speed"), Variant(200));
 			memdelete(legs);
 		}
 	}
 	ClassDB::class_call_static("SCMachine", "set_global_value", "speed", Variant());
+}
+
+TEST_F(CarriedItemsTest, LeaveTheStartToANumberThatIsKeptInARange) {
+	const Ref<Resource> drink =
+			make(STAT, {{"variable_name", "speed"}, {"amount", 7}, {"source", "draught"}, {"for_seconds", 0.5}});
+	const Ref<Resource> clamp = make("SCClampAction", {{"variable_name", "speed"}, {"maximum", 10}});
+	play(Array::make(clamp, drink), {{"speed", 5.0}}, hero);
+	run(0.1);
+	EXPECT_EQ(value("speed"), Variant(10.0));
+	run(0.5);
+	EXPECT_EQ(value("speed"), Variant(5.0));
+
+	// A start that is set beyond the variable's own limit was never there.
+	play_template(design(Array::make(state("On", Array::make(drink))),
+						  Array::make(variable("speed", 50.0, {{"never_above", "100"}}))),
+			hero);
+	run(0.6);
+	make("SCSetVariableAction", {{"variable_name", "speed"}, {"value", 150.0}})->call("enter", machine, 0);
+	machine->call("set_value", "speed", 80.0);
+	drink->call("enter", machine, 0);
+	EXPECT_EQ(value("speed"), Variant(87.0));
+}
+
+// A formula that reads the variable itself changes what it shows.
+TEST_F(CarriedItemsTest, ChangeANumberThatGrowsByItself) {
+	const Ref<Resource> drink =
+			make(STAT, {{"variable_name", "speed"}, {"amount", 50}, {"source", "draught"}, {"for_seconds", 0.5}});
+	const Ref<Resource> grow = make("SCExpressionAction", {{"formula", "speed + 1"}, {"store_in", "speed"}});
+	play(Array::make(drink, grow), {{"speed", 100.0}}, hero);
+	EXPECT_EQ(value("speed"), Variant(151.0));
+	run(0.6);
+	EXPECT_EQ(value("speed"), Variant(101.0));
 }
 
 TEST_F(CarriedItemsTest, ChangeANumberThatIsOnItsWay) {

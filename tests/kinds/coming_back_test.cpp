@@ -859,6 +859,27 @@ TEST_F(ComingBackTest, AMachineInsideAnotherGoesOnToo) {
 	expect_each_time([&](const char *how) { EXPECT_EQ(inner_state(), "Second") << how; });
 }
 
+TEST_F(ComingBackTest, AMachineInsideAnotherGivesBackWhatItChangedBefore) {
+	const Ref<Resource> count =
+			make("SCSetVariableAction", {{"variable_name", "score"}, {"operation", 1}, {"value", 1}});
+	const Ref<Resource> counting = design(Array::make(state("Counting", Array::make(count))),
+			Array::make(variable("score", 0), variable("health", 0)));
+	const Ref<Resource> runs =
+			make("SCRunTemplateAction", {{"template", counting}, {"shared_variables", Array::make("score", "health")}});
+	Node *top = level();
+	put("Foe", top, Vector2(),
+			design(Array::make(state("Fighting", Array::make(runs), Array::make(transition("go", "Resting"))),
+						   state("Resting", Array())),
+					Array::make(variable("score", 5), variable("health", 100))));
+	enter(top);
+	run(0.05);
+	give("Foe", "health", 70);
+	expect_each_time([&](const char *how) { EXPECT_EQ(held("Foe", "score"), Variant(5)) << how; });
+	machine_in(in_scene("Foe"))->call("send_event", "go");
+	EXPECT_EQ(held("Foe", "score"), Variant(6));
+	EXPECT_EQ(held("Foe", "health"), Variant(70));
+}
+
 TEST_F(ComingBackTest, TwoWhoRunTheSameTemplateEachGoOnWithTheirs) {
 	const Ref<Resource> pay =
 			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 50}});

@@ -601,6 +601,74 @@ TEST_F(RunTemplateTest, SharesVariables) {
 	}
 }
 
+TEST_F(RunTemplateTest, KeepsWhatOthersChangeMeanwhile) {
+	const Ref<Resource> count =
+			make("SCSetVariableAction", {{"variable_name", "score"}, {"operation", 1}, {"value", 1}});
+	const Ref<Resource> counting = working(
+			Array::make(count), Array::make(variable("score", 0), variable("health", 0), variable("foe", Variant())));
+	const Array shared = Array::make("score", "health", "foe");
+	play_states(Array::make(hearing("Busy", {{"LEAVE", "Left"}},
+									Array::make(running(counting, {{"shared_variables", shared}}),
+											running(counting, {{"shared_variables", shared}}))),
+						state("Left", Array())),
+			{{"score", 5}, {"health", 100}, {"foe", Variant()}});
+	set_value("health", 70);
+	set_value("foe", root);
+	send(machine, "LEAVE");
+	EXPECT_EQ(value("score"), Variant(7)) << "both count";
+	EXPECT_EQ(value("health"), Variant(70));
+	EXPECT_EQ(value("foe"), Variant(root));
+}
+
+// The potion is drunk inside of the template, and lasts longer than that.
+TEST_F(RunTemplateTest, HandsBoostsOverAndBack) {
+	const auto boost = [](double p_factor, double p_seconds) {
+		return make("SCModifyStatAction",
+				{{"variable_name", "speed"}, {"change", 1}, {"amount", p_factor},
+						{"source", vformat("times %f", p_factor)}, {"for_seconds", p_seconds}});
+	};
+	const Ref<Resource> walk = make("SCSetVariableAction", {{"variable_name", "speed"}, {"value", 100.0}});
+	play_running(running(working(Array::make(walk, boost(3, 1)), Array::make(variable("speed", 0.0))),
+						 {{"shared_variables", Array::make("speed")}}),
+			{{"speed", 100.0}});
+	boost(2, 0.3)->call("enter", machine, 0);
+	run(0.5);
+	EXPECT_EQ(inner()->call("get_value", "speed"), Variant(300.0));
+	EXPECT_EQ(value("speed"), Variant(100.0));
+	send(machine, "LEAVE");
+	EXPECT_EQ(value("speed"), Variant(300.0));
+	run(0.6);
+	EXPECT_EQ(value("speed"), Variant(100.0));
+}
+
+TEST_F(RunTemplateTest, HearsWhatItsCharacterIsTold) {
+	Node *door = add("Door");
+	play_running(running(working()), {}, door);
+	Node *const outer = machine;
+	const auto inside = [&] { return door->get_node_or_null(NodePath("RunningTemplate")); };
+	const auto state_inside = [&] { return inside() ? now(inside()) : "none"; };
+	const auto enable = [&](int p_what) {
+		play(Array::make(make("SCEnableMachineAction", {{"machine_path", door->get_path()}, {"what", p_what}})));
+		run(0.02);
+	};
+	ClassDB::class_call_static("SCMachine", "tell", door, "END");
+	EXPECT_EQ(state_inside(), "Ended");
+	run(0.05);
+	EXPECT_EQ(now(outer), "Done");
+
+	// Who switches the character switches the whole of it, as before.
+	enum { START, STOP, RESTART, PAUSE, RESUME };
+	enable(RESTART);
+	EXPECT_EQ(state_inside(), "Working");
+	EXPECT_EQ(door->get_child_count(), 2);
+	enable(PAUSE);
+	EXPECT_TRUE(inside()->call("is_paused"));
+	enable(RESUME);
+	EXPECT_FALSE(inside()->call("is_paused"));
+	enable(STOP);
+	EXPECT_EQ(state_inside(), "none");
+}
+
 TEST_F(RunTemplateTest, TakesVariablesBackOnlyOnce) {
 	play_running(running(working(), {{"shared_variables", Array::make("score")}}), {{"score", 5}});
 	send(inner(), "END");

@@ -6,7 +6,7 @@
 #
 # The game goes on writing the number itself: damage is taken, a level gained. So the record also holds what the number
 # showed after the last change here. Whatever it has gone up or down since counts as part of its start. What Set Variable sets
-# is a new start, and so is each step of Ease Variable.
+# is a new start, and so is each step of Ease Variable and every other result that is stored in it.
 #
 # Without a machine it is about global numbers, which outlast the machines that have changed them.
 extends RefCounted
@@ -33,7 +33,12 @@ static func start_of(machine: Node, stat: StringName) -> float:
 
 
 static func set_start(machine: Node, stat: StringName, start: float) -> void:
-	_change(machine, stat, func(record): record.start = start)
+	_change(machine, stat, func(record): record.start = machine._within_limits(stat, start) if machine else start)
+
+
+# What is cut off from a passing change is no loss of its start: each is kept in the range by itself.
+static func keep_within(machine: Node, stat: StringName, lowest: float, highest: float) -> void:
+	_change(machine, stat, func(record): record.start = minf(highest, maxf(lowest, record.start)), lowest, highest)
 
 
 # An empty stat means every one that the source has changed.
@@ -44,6 +49,24 @@ static func take_away(machine: Node, stat: StringName, source: String) -> void:
 			_change(machine, name, func(changed):
 				changed.added.erase(source)
 				changed.multiplied.erase(source))
+
+
+# What another machine has done to its copy of the number goes on here, with the time that is left. `before`: the changes with
+# which it got the copy.
+static func take_over(machine: Node, stat: StringName, from: Node, before: Dictionary) -> void:
+	var record = _record_of(from, stat)
+	for part in ["added", "multiplied"] if record else []:
+		var was: Dictionary = before.get(part, {})
+		var now: Dictionary = record[part]
+		for source in now:
+			if now[source] != was.get(source):
+				_change(machine, stat, func(changed): changed[part][source] = now[source])
+		for source in was:
+			if not now.has(source):
+				take_away(machine, stat, source)
+	for timer in SCModifyStatAction.running_out(from):
+		if timer[0] == stat:
+			SCModifyStatAction.run_out_later(machine, stat, timer[1], timer[2])
 
 
 # All changes that are made now, each as [number, source].
@@ -73,7 +96,7 @@ static func has_number(machine: Node, stat: StringName) -> bool:
 	return false
 
 
-static func _change(machine: Node, stat: StringName, work: Callable) -> void:
+static func _change(machine: Node, stat: StringName, work: Callable, lowest := -INF, highest := INF) -> void:
 	if not has_number(machine, stat):
 		return
 	var now: float = _read(machine, stat, stat)
@@ -84,7 +107,7 @@ static func _change(machine: Node, stat: StringName, work: Callable) -> void:
 	else:
 		record = {"start": now, "added": {}, "multiplied": {}}
 	work.call(record)
-	var exact: float = (record.start + _sum(record)) * _factor(record)
+	var exact := minf(highest, maxf(lowest, (record.start + _sum(record)) * _factor(record)))
 	record.shown = _fitting(machine, stat, exact)
 	# Whoever hears of the number's new value may change it in turn, so the record is right before.
 	_keep(machine, stat, record)

@@ -2,6 +2,8 @@
 #include "kinds/data/formula.h"
 #include "kinds/action_shapes.h"
 
+#include <functional>
+
 namespace {
 
 struct Calculate final : SCNativeAction {
@@ -34,11 +36,13 @@ private:
 			action->call(SC_NAME("_warn_no_store"), machine, index);
 			return;
 		}
-		const auto variable = [machine](const StringName &p_name, Variant &r_value) {
+		bool changes_itself = false;
+		const auto variable = [&](const StringName &p_name, Variant &r_value) {
+			changes_itself |= p_name == store_in;
 			r_value = machine->get_value(p_name);
 			return r_value.get_type() != Variant::NIL || machine->has_value(p_name);
 		};
-		const SCFormulaAnswer answer = work_out_formula(formula, variable, delta);
+		const SCFormulaAnswer answer = work_out_formula(formula, std::ref(variable), delta);
 		if (answer.outcome == SCFormulaAnswer::CANNOT_READ) {
 			action->call(SC_NAME("_warn_cannot_read"), machine, index, answer.error);
 			return;
@@ -53,7 +57,8 @@ private:
 			action->call(SC_NAME("_warn_wrong_kind"), machine, index, answer.value, now);
 			return;
 		}
-		machine->set_value(store_in, SCMachineAction::fitted_to(now, answer.value));
+		const Variant fitted = SCMachineAction::fitted_to(now, answer.value);
+		changes_itself ? machine->set_value(store_in, fitted) : store(machine, store_in, fitted);
 	}
 };
 

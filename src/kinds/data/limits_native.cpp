@@ -1,5 +1,6 @@
 // What keeps a number in bounds while a machine runs: a range that it may not leave, a meter that empties and fills.
 #include "common/own_memory.h"
+#include "kinds/items/items.h"
 #include "kinds/action_shapes.h"
 #include "world/input.h"
 
@@ -45,11 +46,7 @@ struct Clamp final : SCRepeatingAction {
 		// The write below wakes this action again, which must find the end as told.
 		const bool is_new = std::exchange(machine->memory<LastStep>(index).end, end) != end;
 
-		const double kept = std::min(maximum, std::max(minimum, number));
-		// A number in range stays as it is, since a very large int would lose digits on the way.
-		if (kept != number || !is_number(held)) {
-			machine->set_value(name, number_for_variable(machine, name, kept));
-		}
+		keep_within(machine, name, minimum, maximum);
 		if (is_new && end != BETWEEN) {
 			machine->send_event(
 					end == AT_MINIMUM ? SC_SETTING(action, at_minimum_event) : SC_SETTING(action, at_maximum_event));

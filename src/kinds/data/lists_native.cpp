@@ -147,8 +147,8 @@ struct ContainerAction : SCNativeAction {
 		if (!outcome.is_settled) {
 			machine->set_value(variable, *copy);
 		}
-		if (outcome.answer && !store_in.is_empty()) {
-			machine->set_value(store_in, *outcome.answer);
+		if (outcome.answer) {
+			store(machine, store_in, *outcome.answer);
 		}
 		if (outcome.is_missing) {
 			machine->send_event(missing_event);

@@ -52,8 +52,10 @@ struct Math_ final : SCRepeatingAction {
 		}
 		const bool is_new = !machine->has_value(store_in);
 		const bool may_be_int = is_new && first.was_int && second.was_int && keeps_whole(operation);
-		machine->set_value(
-				store_in, may_be_int ? int_if_whole(result) : number_for_variable(machine, store_in, result));
+		const Variant stored = may_be_int ? int_if_whole(result) : number_for_variable(machine, store_in, result);
+		const bool changes_itself = StringName(SC_SETTING(action, first_variable)) == store_in ||
+				StringName(SC_SETTING(action, second_variable)) == store_in;
+		changes_itself ? machine->set_value(store_in, stored) : store(machine, store_in, stored);
 	}
 
 private:

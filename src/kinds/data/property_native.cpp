@@ -26,7 +26,7 @@ struct GetProperty final : SCRepeatingAction {
 			warn(machine, action, index, NO_PROPERTY, node);
 			return;
 		}
-		machine->set_value(store_in, list_for_variable(machine, store_in, value));
+		store(machine, store_in, list_for_variable(machine, store_in, value));
 	}
 
 private:

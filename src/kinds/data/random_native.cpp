@@ -19,7 +19,7 @@ struct RandomNumber final : SCNativeAction {
 		if (store_in.is_empty()) {
 			action->call(SC_NAME("_warn_no_store"), machine, index);
 		} else {
-			machine->set_value(store_in, draw(machine, action, store_in));
+			store(machine, store_in, draw(machine, action, store_in));
 		}
 		machine->finish(index);
 	}

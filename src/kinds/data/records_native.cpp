@@ -45,7 +45,7 @@ struct GetData final : SCRepeatingAction {
 		Field field;
 		find_field(machine, action, index, SC_NAME("Get Data"), field);
 		if (field.exists) {
-			machine->set_value(store_in, own_copy(field.value));
+			store(machine, store_in, own_copy(field.value));
 		}
 	}
 };

@@ -117,8 +117,8 @@ struct StringToNumber final : SCRepeatingAction {
 		Dictionary memory = machine->slot(index);
 		if (const std::optional<double> number = first_number(SC_SETTING(action, text))) {
 			memory[SC_NAME("no_number")] = false;
-			machine->set_value(
-					store_in, held.get_type() == Variant::INT ? Variant(whole_number(*number)) : Variant(*number));
+			store(machine, store_in,
+					held.get_type() == Variant::INT ? Variant(whole_number(*number)) : Variant(*number));
 		} else if (!(bool)memory.get(SC_NAME("no_number"), false)) {
 			// Said once, until there is a number again.
 			memory[SC_NAME("no_number")] = true;

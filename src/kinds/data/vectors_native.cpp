@@ -103,7 +103,7 @@ struct Vector_ final : SCRepeatingAction {
 		const double amount = K::is_among(K::WITH_AMOUNT, operation)
 				? number_or_variable(machine, SC_SETTING(action, amount), SC_SETTING(action, amount_variable))
 				: 0;
-		machine->set_value(store_in,
+		store(machine, store_in,
 				is_flat(*first) || is_flat(*second)
 						? answer(operation, to_vector2(*first), to_vector2(*second), amount, scale)
 						: answer(operation, to_vector3(*first), to_vector3(*second), amount, scale));
@@ -187,9 +187,7 @@ struct GetVectorParts final : SCRepeatingAction {
 		const StringName stores[] = {
 				SC_SETTING(action, store_x_in), SC_SETTING(action, store_y_in), SC_SETTING(action, store_z_in)};
 		for (int axis = 0; axis < AXES<Vector3>; axis++) {
-			if (!stores[axis].is_empty()) {
-				machine->set_value(stores[axis], vector[axis]);
-			}
+			store(machine, stores[axis], vector[axis]);
 		}
 	}
 };

@@ -133,6 +133,7 @@ void SCSetVariableAction::_bind_methods() {
 			"fast it draws. Add and Subtract only.")
 			.shown_if([](const K &k) { return k.adds_or_subtracts() && k.repeats(); });
 	ClassDB::bind_method(D_METHOD("_warn_nothing_picked", "m", "index"), &K::_warn_nothing_picked);
+	ClassDB::bind_method(D_METHOD("_warn_no_number", "m", "index", "held"), &K::_warn_no_number);
 }
 
 String SCSetVariableAction::_summary() const {
@@ -159,6 +160,14 @@ PackedStringArray SCSetVariableAction::_variables_written() const { return fille
 
 void SCSetVariableAction::_warn_nothing_picked(SCMachineBase *m, int index) {
 	complain(m, index, " has no variable picked to change, so nothing changed. Pick one beside Variable Name.");
+}
+
+void SCSetVariableAction::_warn_no_number(SCMachineBase *m, int index, const Variant &held) {
+	const char *kind = is_text(held) ? "a text" : held.get_type() == Variant::DICTIONARY ? "a table" : "a list";
+	complain(m, index,
+			"%s holds %s, which cannot be added to or multiplied, so it was left as it was. The Array action adds to a "
+			"list, Dictionary to a table, and Format String puts text together.",
+			variable_name, kind);
 }
 
 // ---- Print ----

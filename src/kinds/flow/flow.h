@@ -65,6 +65,7 @@ public:
 	PackedStringArray _variables_written() const override;
 
 	void _warn_nothing_picked(SCMachineBase *m, int index);
+	void _warn_no_number(SCMachineBase *m, int index, const Variant &held);
 
 private:
 	bool adds_or_subtracts() const { return operation == ADD || operation == SUBTRACT; }

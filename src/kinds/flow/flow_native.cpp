@@ -134,7 +134,15 @@ struct SetVariable final : SCRepeatingAction {
 			grow(machine, index, name, value, adds ? scale : -scale);
 			return;
 		}
-		switch ((int64_t)SC_SETTING(action, operation)) {
+		const int64_t operation = SC_SETTING(action, operation);
+		const bool calculates = operation == ADD || operation == SUBTRACT || operation == MULTIPLY;
+		if (const Variant held = calculates ? machine->get_value(name) : Variant(); cannot_count(held)) {
+			if (is_new_problem(machine, index, 0)) {
+				action->call(SC_NAME("_warn_no_number"), machine, index, held);
+			}
+			return;
+		}
+		switch (operation) {
 			case TOGGLE: machine->set_value(name, !is_truthy(machine->get_value(name, Variant()))); break;
 			case ADD: machine->set_value(name, changed(machine, name, value, false, scale)); break;
 			case SUBTRACT: machine->set_value(name, changed(machine, name, value, false, -scale)); break;
@@ -144,6 +152,16 @@ struct SetVariable final : SCRepeatingAction {
 	}
 
 private:
+	/// A number would wipe what it holds: a list, a table, or a text that is no number.
+	static bool cannot_count(const Variant &held) {
+		if (is_text(held)) {
+			const String text = String(held).strip_edges();
+			return !text.is_empty() && !text.is_valid_float();
+		}
+		const Variant::Type type = held.get_type();
+		return type == Variant::ARRAY || type == Variant::DICTIONARY || type >= Variant::PACKED_BYTE_ARRAY;
+	}
+
 	/// The inspector starts with a float, and so 100 comes as 100.0, also for a variable of whole numbers.
 	static Variant as_typed_in(SCMachineBase *machine, const StringName &name, const Variant &value) {
 		const bool is_whole = value.get_type() == Variant::FLOAT && (double)value == std::floor((double)value);

@@ -102,7 +102,9 @@ private:
 		}
 		memory.exact = time;
 		memory.wrote = shown;
-		store(machine, SC_SETTING(action, variable_name), shown);
+		if (const StringName variable = SC_SETTING(action, variable_name); !variable.is_empty()) {
+			machine->set_value(variable, shown);
+		}
 	}
 };
 

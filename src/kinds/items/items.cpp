@@ -9,6 +9,8 @@
 #include "sc_action.h"
 #include "sc_machine.h"
 
+#include <algorithm>
+
 SCAddonScript &bag_script() {
 	static SCAddonScript script("bag.gd");
 	return script;
@@ -54,6 +56,23 @@ void set_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable,
 		stats_script().call(SC_NAME("set_start"), p_machine, p_variable, p_value);
 	} else {
 		p_machine->set_value(p_variable, p_value);
+	}
+}
+
+void keep_within(SCMachineBase *p_machine, const StringName &p_variable, double p_lowest, double p_highest) {
+	const auto within = [&](double number) { return std::min(p_highest, std::max(p_lowest, number)); };
+	const Variant held = p_machine->get_value(p_variable);
+	const double number = as_number(held);
+	if (is_changed_number(p_machine, p_variable)) {
+		const double start = value_beneath_changes(p_machine, p_variable);
+		if (within(number) != number || within(start) != start) {
+			stats_script().call(SC_NAME("keep_within"), p_machine, p_variable, p_lowest, p_highest);
+		}
+		return;
+	}
+	// A number in range stays as it is, since a very large int would lose digits on the way.
+	if (within(number) != number || !is_number(held)) {
+		p_machine->set_value(p_variable, number_for_variable(p_machine, p_variable, within(number)));
 	}
 }
 

@@ -55,7 +55,7 @@ struct ForEach final : SCNativeAction {
 			end_walk(machine, action);
 			return;
 		}
-		machine->set_value(SC_SETTING(action, store_item_in), items[place]);
+		store(machine, SC_SETTING(action, store_item_in), items[place]);
 		store(machine, SC_SETTING(action, store_index_in), place);
 		take_step(machine, action, place + 1, count, SC_SETTING(action, next_event));
 	}

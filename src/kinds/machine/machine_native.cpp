@@ -218,6 +218,10 @@ struct EnableMachine final : SCNativeAction {
 			return;
 		}
 		std::vector<uint64_t> picked = SCMachine::machines_of_character(node);
+		if (picked.size() > 1) {
+			// What one of them runs inside a state goes along with it.
+			std::erase_if(picked, [](uint64_t id) { return node_of<SCMachine>(id)->is_taken_along(); });
+		}
 		// Who holds its own character still has to go on, to let it go again. Who picks itself alone means itself.
 		if (picked.size() > 1) {
 			std::erase(picked, machine->get_instance_id());

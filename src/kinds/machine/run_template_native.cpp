@@ -1,18 +1,24 @@
 // Run Template: a second machine beside this one, on the same target, for as long as the state runs.
 //
-// Variables are handed over as copies when the inner machine starts, and taken back once: when its work is done, or when
-// the state is left before. Its work is done when it reaches an end state or sends the done event. The action hears of
-// that at the end of the frame, when the inner machine has carried out what the same moment brought.
+// Variables are handed over as copies when the inner machine starts, and what it has changed is taken back once: when its
+// work is done, or when the state is left before. Others may have changed the same variable meanwhile. A number then changes
+// by as much as it did in there, so that two templates that add to one score both count. Boosts go along with their number.
+//
+// Its work is done when it reaches an end state or sends the done event. The action hears of that at the end of the frame,
+// when the inner machine has carried out what the same moment brought.
 #include "common/callable.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
 #include "design/lists.h"
 #include "design/transition.h"
+#include "kinds/items/items.h"
 #include "kinds/machine/run_template.h"
 #include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/core/object.hpp>
+
+#include <vector>
 
 namespace {
 
@@ -32,16 +38,73 @@ SCMachine *inner_machine(const Dictionary &memory) {
 	return Object::cast_to<SCMachine>(live_object(memory.get(SC_NAME("inner"), Variant())));
 }
 
+/// Under which name the memory keeps what the inner machine began with. Each value lies there by itself, since a saved game
+/// leaves out those that no file can hold.
+StringName handed(const StringName &variable) { return "handed " + String(variable); }
+
+Variant take_out(Dictionary memory, const StringName &key) {
+	const Variant value = memory.get(key, Variant());
+	memory.erase(key);
+	return value;
+}
+
+void hand_over_variables(SCMachineBase *machine, SCMachine *inner, Dictionary memory, const Array &shared) {
+	const Array changes = stats_script().call(SC_NAME("record_names"), shared);
+	inner->set_handed_values(values_of(machine, shared + changes));
+	for (const StringName name : shared + changes) {
+		// One that comes back goes on with the values that it had, and so with what it began with then.
+		if (machine->has_value(name) && !memory.has(handed(name))) {
+			memory[handed(name)] = own_copy(value_beneath_changes(machine, name));
+		}
+	}
+	memory[SC_NAME("shared")] = shared;
+	memory[SC_NAME("changes")] = changes;
+}
+
+/// A variable of both machines, with what it held as the inner one began and what it holds now.
+struct Shared {
+	StringName name;
+	bool is_changed;
+	Variant was, now;
+	/// The boosts that it began with.
+	Dictionary boosts;
+};
+
+void take_back(SCMachineBase *machine, const Shared &shared) {
+	const Variant held = value_beneath_changes(machine, shared.name);
+	const bool adds_up =
+			is_number(shared.was) && is_number(shared.now) && is_number(held) && !values_equal(held, shared.was);
+	const double sum = adds_up ? (double)held + (double)shared.now - (double)shared.was : 0;
+	set_beneath_changes(machine, shared.name, adds_up ? number_for_variable(machine, shared.name, sum) : shared.now);
+}
+
 void take_back_variables(SCMachineBase *machine, Dictionary memory) {
 	SCMachine *inner = inner_machine(memory);
 	if (!inner || memory.has(SC_NAME("done"))) {
 		return;
 	}
 	memory[SC_NAME("done")] = true;
+	const SCMachine *outer = Object::cast_to<SCMachine>(machine);
+	const Array names = memory[SC_NAME("shared")], changes = memory[SC_NAME("changes")];
 	// All are read before the first is written, since whoever watches it may free the inner machine.
-	const Dictionary values = values_of(inner, memory[SC_NAME("shared")]);
-	for (const Variant &name : values.keys()) {
-		machine->set_value(name, values[name]);
+	std::vector<Shared> all;
+	for (int64_t i = 0; i < names.size(); i++) {
+		const StringName name = names[i];
+		const bool was_handed = memory.has(handed(name));
+		const Variant was = take_out(memory, handed(name)), boosts = take_out(memory, handed(changes[i]));
+		const bool is_one_for_both = outer && outer->is_global_value(name) && inner->is_global_value(name);
+		if (inner->has_value(name) && !is_one_for_both) {
+			const Variant now = own_copy(value_beneath_changes(inner, name));
+			all.push_back({name, !was_handed || !values_equal(was, now), was, now, boosts});
+		}
+	}
+	for (const Shared &each : all) {
+		if (each.is_changed) {
+			take_back(machine, each);
+		}
+		if (SCMachine *alive = inner_machine(memory)) {
+			stats_script().call(SC_NAME("take_over"), machine, each.name, alive, each.boosts);
+		}
 	}
 }
 
@@ -128,11 +191,9 @@ struct RunTemplate final : SCNativeAction {
 		around[action] = design;
 		inner->set_meta(runs_inside, around);
 
-		const Array shared = SC_SETTING(action, shared_variables);
-		inner->set_handed_values(values_of(machine, shared));
+		hand_over_variables(machine, inner, memory, SC_SETTING(action, shared_variables));
 		memory.erase(SC_NAME("done"));
 		memory[SC_NAME("inner")] = inner;
-		memory[SC_NAME("shared")] = shared;
 
 		// With what the inner machine has worked out.
 		const auto end = [memory, finish = machine->finisher(index)](SCMachineBase *outer) {
