@@ -122,6 +122,8 @@ public:
 	Array live_rows();
 	/// Those that have begun and haven't finished.
 	std::vector<Object *> actions_at_work();
+	/// In the running state or inside of it, one that can't end before the game's time goes on. Null for none.
+	Object *action_without_time();
 	static Array new_state_array();
 
 	// ---- For the run whose action is being called; outside of a call, for the last live run ----

@@ -14,6 +14,8 @@ enum class SCWhen {
 struct SCActionAnswers {
 	/// Must run in the physics step.
 	bool physics = false;
+	/// Ends with the game's time, though neither a wait nor a tween tells the machine so.
+	bool takes_time = false;
 	/// "Every Frame" means something for it.
 	bool uses_run_mode = true;
 	SCWhen finishes_as_it_starts = SCWhen::NEVER;
@@ -26,6 +28,8 @@ struct SCActionAnswers {
 	bool has_exit = true;
 	/// Has an exit, though not of its own: the machine takes off what it has changed.
 	bool is_taken_off = false;
+	/// Each visit of its state is one step of a walk, which it counts in its progress_variable.
+	bool counts_visits = false;
 
 	// For scenes that come back, see machine/coming_back.cpp.
 

@@ -31,7 +31,8 @@ std::vector<Loop> loops_in(const Array &p_all_states) {
 	std::vector<Loop> loops;
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
 		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
-			const StringName counts_in = action->get(SC_NAME("progress_variable"));
+			const StringName counts_in =
+					action->answers().counts_visits ? action->get(SC_NAME("progress_variable")) : Variant();
 			if (!counts_in.is_empty() && !action->disabled) {
 				const PackedStringArray sent = action->events_sent();
 				PackedStringArray events = sent;

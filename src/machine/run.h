@@ -280,6 +280,16 @@ struct SCRun {
 	bool rests(uint32_t p_index) const {
 		return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
 	}
+	/// Whether it is at work, and ends with the game's time.
+	bool waits_for_time(uint32_t p_index) const {
+		const SCMachineAction *action = list->actions[p_index].action;
+		const auto is_of_it = [&](const auto &clock) { return clock.index == p_index; };
+		return actions[p_index].entered && !actions[p_index].finished &&
+				((action && (action->answers().takes_time || action->answers().physics)) ||
+						std::any_of(tweens.begin(), tweens.end(), is_of_it) ||
+						std::any_of(timers.begin(), timers.end(),
+								[&](const Timer &timer) { return is_of_it(timer) && !timer.real_time; }));
+	}
 	/// Whether nothing of the action is left that a machine would have to begin anew when it comes back to the state.
 	bool is_over(uint32_t p_index) const;
 	void settle_memories() {

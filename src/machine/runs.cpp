@@ -569,6 +569,18 @@ std::vector<Object *> SCMachineBase::actions_at_work() {
 	return at_work;
 }
 
+Object *SCMachineBase::action_without_time() {
+	const SCRun *around = asked_run();
+	for (const SCRun *run : live_runs()) {
+		for (uint32_t i = 0; i < run->actions.size() && around->state->contains(run->state.ptr()); i++) {
+			if (run->waits_for_time(i)) {
+				return run->list->actions[i].object;
+			}
+		}
+	}
+	return nullptr;
+}
+
 Ref<Resource> SCMachineBase::running_state() {
 	const SCRun *run = asked_run();
 	return run ? Ref<Resource>(run->state) : Ref<Resource>();

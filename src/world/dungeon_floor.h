@@ -14,3 +14,16 @@ inline const StringName &dungeon_floor() { return SC_NAME("tallowmere_rooms"); }
 /// Whether it belongs to the floor, or lies in what does. What is on the player by now is his own. p_player: one who isn't in
 /// the group "player".
 bool is_of_floor(const Node *p_node, const Node *p_player = nullptr);
+
+/// What somebody on the floor makes goes with it. Asked before he makes it, as he may be gone by then.
+class SCFloorOfMaker {
+	bool is_on_floor;
+
+public:
+	explicit SCFloorOfMaker(const Node *p_maker) : is_on_floor(is_of_floor(p_maker)) {}
+	void take(Node *p_made) const {
+		if (is_on_floor) {
+			p_made->add_to_group(dungeon_floor(), true);
+		}
+	}
+};

@@ -21,6 +21,9 @@ constexpr int MOST_AT_ONCE = 100;
 /// So many copies of itself a scene may make in one frame.
 constexpr int MOST_IN_A_FRAME = 1000;
 
+/// When the next copy of a scene may join the tree.
+enum class Joining { AT_ONCE, LATER, NOT_ANY_MORE };
+
 /// The scene of the copy that is joining, and those of the copies whose joining led to it.
 std::vector<uint64_t> joining;
 
@@ -30,19 +33,19 @@ std::unordered_map<uint64_t, int> made_by_itself;
 
 bool is_joining(uint64_t scene) { return std::find(joining.begin(), joining.end(), scene) != joining.end(); }
 
-} // namespace
-
-static void warn_endless(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind) {
-	const String name = p_scene->get_path().get_file().get_basename();
+void warn_endless(const SCSceneCopies &copies) {
+	const String name = copies.scene->get_path().get_file().get_basename();
 	say_warning(vformat("%s on %s made %s %d times in one frame and stopped, because that scene spawns itself as it "
 						"starts. Put %s in a state that is not the first one the scene runs.",
-			p_kind, name_of(p_machine), name.is_empty() ? String("a scene") : name, MOST_IN_A_FRAME, p_kind));
+			copies.kind, name_of(node_of(copies.machine)), name.is_empty() ? String("a scene") : name, MOST_IN_A_FRAME,
+			copies.kind));
 }
 
-SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind) {
-	const uint64_t scene = p_scene->get_instance_id();
+/// Counts the copy, which is to be made only if it may join.
+Joining next_joining(const SCSceneCopies &copies) {
+	const uint64_t scene = copies.scene->get_instance_id();
 	if (!is_joining(scene)) {
-		return SCJoining::AT_ONCE;
+		return Joining::AT_ONCE;
 	}
 	if (const uint64_t now = Engine::get_singleton()->get_process_frames(); now != counted_frame) {
 		counted_frame = now;
@@ -50,33 +53,61 @@ SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, c
 	}
 	const int made = ++made_by_itself[scene];
 	if (made == MOST_IN_A_FRAME + 1) {
-		warn_endless(p_scene, p_machine, p_kind);
+		warn_endless(copies);
 	}
-	return made <= MOST_AT_ONCE		  ? SCJoining::AT_ONCE
-			: made <= MOST_IN_A_FRAME ? SCJoining::LATER
-									  : SCJoining::NOT_ANY_MORE;
+	return made <= MOST_AT_ONCE ? Joining::AT_ONCE : made <= MOST_IN_A_FRAME ? Joining::LATER : Joining::NOT_ANY_MORE;
 }
 
-void join(Node *p_copy, Node *p_parent, const Ref<PackedScene> &p_scene, SCJoining p_joining) {
+void join(Node *copy, Node *parent, uint64_t scene, Joining when) {
 	// What is joining now, it remembers until then.
 	std::vector<uint64_t> scenes = joining;
-	if (const uint64_t scene = p_scene->get_instance_id(); !is_joining(scene)) {
+	if (!is_joining(scene)) {
 		scenes.push_back(scene);
 	}
 	const Callable now =
-			when_called(p_copy, "Spawn: add later", [parent = p_parent->get_instance_id(), scenes](Node *p_added) {
+			when_called(copy, "Spawn: add later", [parent = parent->get_instance_id(), scenes](Node *added) {
 				Node *home = node_of(parent);
 				if (!home) {
-					memdelete(p_added);
+					memdelete(added);
 					return;
 				}
 				const std::vector<uint64_t> outside = std::exchange(joining, scenes);
-				add_child_when_free(home, p_added);
+				add_child_when_free(home, added);
 				joining = outside;
 			});
-	if (p_joining == SCJoining::LATER || is_busy_with_children(p_parent)) {
+	if (when == Joining::LATER || is_busy_with_children(parent)) {
 		now.call_deferred();
 	} else {
 		now.call();
 	}
+}
+
+} // namespace
+
+SCSceneCopies::SCSceneCopies(
+		const char *p_kind, const Ref<PackedScene> &p_scene, SCMachineBase *p_machine, const Node *p_parent) :
+		kind(p_kind),
+		scene(p_scene), machine(p_machine->get_instance_id()), made_by(id_of(machine_target(p_machine))),
+		parent(p_parent->get_instance_id()), floor(p_machine) {}
+
+uint64_t SCSceneCopies::bring(const Put &p_put) const {
+	const Joining when = next_joining(*this);
+	if (when == Joining::NOT_ANY_MORE) {
+		return 0;
+	}
+	Node *copy = scene->instantiate();
+	Node *home = node_of(parent);
+	if (!home || !p_put(copy, home)) {
+		if (copy) {
+			memdelete(copy);
+		}
+		return 0;
+	}
+	if (Node *maker = node_of(made_by)) {
+		copy->set_meta(SC_NAME("tallowmere_made_by"), maker);
+	}
+	floor.take(copy);
+	const uint64_t id = copy->get_instance_id();
+	join(copy, home, scene->get_instance_id(), when);
+	return id;
 }

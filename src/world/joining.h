@@ -2,16 +2,29 @@
 // without end would end the stack or the frame.
 #pragma once
 
+#include "sc_machine_base.h"
+#include "world/dungeon_floor.h"
+
 #include <godot_cpp/classes/packed_scene.hpp>
+
+#include <functional>
 
 using namespace godot;
 
-/// When the next copy of a scene may join the tree.
-enum class SCJoining { AT_ONCE, LATER, NOT_ANY_MORE };
+/// What an action brings into the game, and for whom. A copy's own code can run as it is made and as it joins, and free
+/// anything, so this holds ids.
+struct SCSceneCopies {
+	/// The kind of the action, for warnings.
+	const char *kind;
+	Ref<PackedScene> scene;
+	uint64_t machine, made_by, parent;
+	SCFloorOfMaker floor;
 
-/// Counts the copy, which is to be made only if it may join. Tells once in a frame why no more copies come, naming the
-/// machine (null for one that is gone) and the kind of action that makes them.
-SCJoining next_joining(const Ref<PackedScene> &p_scene, const Node *p_machine, const char *p_kind);
+	SCSceneCopies(const char *p_kind, const Ref<PackedScene> &p_scene, SCMachineBase *p_machine, const Node *p_parent);
 
-/// Adds the copy now, or at the end of the frame when its parent is busy or it has to wait.
-void join(Node *p_copy, Node *p_parent, const Ref<PackedScene> &p_scene, SCJoining p_joining);
+	/// Readies a copy before it joins, which is null for a scene without any node. False when it isn't to come.
+	using Put = std::function<bool(Node *p_copy, const Node *p_parent)>;
+	/// Makes one that joins now, or at the end of the frame when its parent is busy or it has to wait. Gives its id, or 0 when
+	/// there can be no more: then it tells once in a frame why.
+	uint64_t bring(const Put &p_put) const;
+};

@@ -1,5 +1,6 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
 #include "bodies_stage.h"
+#include "items_stage.h"
 #include "media.h"
 #include "sc_native_actions.h"
 #include "saves_stage.h"
@@ -46,13 +47,13 @@
 
 using namespace stage;
 
-class ComingBackTest : public SavingScenesTest {
+class ComingBackTest : public ItemsStage<SavingScenesTest> {
 protected:
 	static constexpr const char *LEVEL = "res://level.tscn";
 	std::vector<Ref<Resource>> sounds;
 
 	void TearDown() override {
-		SavingScenesTest::TearDown();
+		ItemsStage::TearDown();
 		sounds.clear();
 	}
 
@@ -1087,12 +1088,20 @@ TEST_F(ComingBackTest, PaintAndFogComeBack) {
 TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
 	const NodePath hero("/root/Level/Hero");
 	const Ref<PackedScene> wolf = files.front(), lamp = file("res://lamp.tscn", put("Lamp"));
-	const Ref<PackedScene> room = file("res://room.tscn",
-			put("Room", nullptr, Vector2(),
-					design(Array::make(state("Full",
-							Array::make(make("SCInstantiateAction", {{"scene", wolf}}),
-									make("SCInstantiateAction", {{"scene", lamp}, {"parent_path", hero}}),
-									make("SCDropLootAction", {{"gold_least", 3}, {"gold_most", 3}})))))));
+	const Ref<Resource> key = item("Key");
+	key->take_over_path("res://key.tres");
+	Node *chest = put("Chest");
+	inventory("Inside", chest);
+	const Settings drops = {{"item", key}, {"pickup_scene", file("res://chest.tscn", chest)}};
+	Node *hall = put("Room", nullptr, Vector2(),
+			design(Array::make(state("Full",
+					Array::make(make("SCInstantiateAction", {{"scene", wolf}}),
+							make("SCInstantiateAction", {{"scene", lamp}, {"parent_path", hero}}),
+							make("SCDropLootAction",
+									{{"gold_least", 3}, {"gold_most", 3}, {"drops_what_it_carries", false}}),
+							make("SCDropItemAction", drops))))));
+	inventory("Cupboard", hall, {{"starts_with", list({stack(key, 1)})}});
+	const Ref<PackedScene> room = file("res://room.tscn", hall);
 	file("res://tree.tscn", put("Tree"));
 	const Settings dungeon = {{"start_room", room}, {"fight_rooms", Array::make(room)}, {"fight_room_count", 7},
 						   {"player_path", hero}},
@@ -1123,6 +1132,7 @@ TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
 			EXPECT_EQ(many["res://room.tscn"], 8);
 			EXPECT_EQ(many["res://tree.tscn"], 20);
 			EXPECT_EQ(many[WOLF], 8) << "Those of the last floor are gone with it.";
+			EXPECT_EQ(many["res://chest.tscn"], 8);
 			for (const Variant &gold : Array(scene()->find_children("*", "Area2D", true, false))) {
 				many["gold"] += !Object::cast_to<Node>(gold)->is_queued_for_deletion();
 			}

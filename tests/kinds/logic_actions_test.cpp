@@ -354,6 +354,16 @@ TEST_F(LogicActionsTest, LoopsThatKeepEachOtherFromEndingAreNamed) {
 	}
 }
 
+TEST_F(LogicActionsTest, ARoundMayGoOnInAnotherState) {
+	const auto patrol = [](const char *p_name, const char *p_next) {
+		return state(p_name, Array::make(make("SCPatrolAction", {{"reached_event", "There"}})),
+				Array::make(transition("There", p_next)));
+	};
+	const Array states = Array::make(patrol("Walk", "Run"), patrol("Run", "Walk"));
+	new_machine({{"states", states}, {"initial_state", states[0]}});
+	EXPECT_EQ(Object::cast_to<SCMachine>(machine)->_get_configuration_warnings(), PackedStringArray());
+}
+
 TEST_F(LogicActionsTest, ALoopThatTakesTheEventsOfTheOneAroundItIsNamed) {
 	for (const bool share : {true, false}) {
 		const char *again = share ? "Again" : "Foe again", *done = share ? "Done" : "Foes done";

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 #include <fstream>
 
@@ -175,9 +176,10 @@ TEST_F(TimeAndOptionsTest, ASlowDownThatIsNoLongerPutBackLeavesNothingInForce) {
 }
 
 TEST_F(TimeAndOptionsTest, AHitStopThatWaitsForItselfSaysSo) {
-	const auto warnings_of = [&](const Settings &p_wait, const char *p_way_out, bool p_is_inside = false) {
+	const auto warnings_of = [&](const Settings &p_wait, const char *p_way_out, bool p_is_inside = false,
+									 const char *p_kind = "SCWaitAction", const char *p_name = "Wait") {
 		warnings.clear();
-		const Ref<Resource> stop = make(SCALE, {{"time_scale", 0}}), wait = make("SCWaitAction", p_wait);
+		const Ref<Resource> stop = make(SCALE, {{"time_scale", 0}}), wait = make(p_kind, p_wait);
 		const Ref<Resource> hit = state("Hit", p_is_inside ? Array::make(stop) : Array::make(stop, wait),
 				Array::make(transition(p_way_out, "Ready")));
 		if (p_is_inside) {
@@ -187,7 +189,7 @@ TEST_F(TimeAndOptionsTest, AHitStopThatWaitsForItselfSaysSo) {
 		run(12);
 		memdelete(machine);
 		for (const auto &warning : warnings) {
-			EXPECT_NE(warning.find("and Hit still waits"), std::string::npos) << warning;
+			EXPECT_NE(warning.find(std::string("and Hit still waits for ") + p_name), std::string::npos) << warning;
 		}
 		return warnings.size();
 	};
@@ -195,6 +197,21 @@ TEST_F(TimeAndOptionsTest, AHitStopThatWaitsForItselfSaysSo) {
 	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "FINISHED", true), 1u) << "waits inside";
 	EXPECT_EQ(warnings_of({{"seconds", 0.1}}, "go"), 0u);
 	EXPECT_EQ(warnings_of({{"seconds", 10}, {"real_time", true}}, "FINISHED"), 0u) << "It isn't for ever.";
+
+	add<Node2D>("Self");
+	const NodePath self("/root/Self");
+	const std::tuple<const char *, const char *, Settings> others[] = {
+			{"SCMoveToAction", "Move To", {{"node_path", self}, {"to", Vector3(9, 9, 0)}, {"duration", 0.1}}},
+			{"SCTweenPropertyAction", "Tween Property",
+					{{"node_path", self}, {"property", "rotation"}, {"to", 1}, {"duration", 0.1}}},
+			{"SCEaseVariableAction", "Ease Variable", {{"variable_name", "x"}, {"seconds", 0.1}}},
+			{"SCTimerAction", "Timer", {{"variable_name", "x"}, {"seconds", 0.1}}}};
+	for (const auto &[kind, name, settings] : others) {
+		EXPECT_EQ(warnings_of(settings, "FINISHED", false, kind, name), 1u) << name;
+	}
+	add<VBoxContainer>("Box");
+	const Settings asks = {{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Yes", "No")}};
+	EXPECT_EQ(warnings_of(asks, "FINISHED", false, "SCShowChoicesAction"), 0u) << "The player takes his time.";
 }
 
 TEST_F(TimeAndOptionsTest, BodiesFallOnAfterAHitStop) {

@@ -4,7 +4,7 @@
 #include "kinds/kind.h"
 
 class SCPlayAnimationAction : public SCMachineAction {
-	SC_KIND(SCPlayAnimationAction, SCMachineAction, .uses_run_mode = false, .begins_once = true)
+	SC_KIND(SCPlayAnimationAction, SCMachineAction, .takes_time = true, .uses_run_mode = false, .begins_once = true)
 
 public:
 	/// What _warn_play has words for.

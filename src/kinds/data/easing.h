@@ -7,7 +7,8 @@
 
 // Moves a variable along one of the engine's ready-made tween curves.
 class SCEaseVariableAction : public SCMachineAction {
-	SC_KIND(SCEaseVariableAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER)
+	SC_KIND(SCEaseVariableAction, SCMachineAction, .takes_time = true, .uses_run_mode = false,
+			.works_after_finishing = When::NEVER)
 
 public:
 	StringName variable_name;
@@ -32,7 +33,8 @@ public:
 
 // Moves a variable along a curve that the game maker draws.
 class SCEaseAlongCurveAction : public SCMachineAction {
-	SC_KIND(SCEaseAlongCurveAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER)
+	SC_KIND(SCEaseAlongCurveAction, SCMachineAction, .takes_time = true, .uses_run_mode = false,
+			.works_after_finishing = When::NEVER)
 
 public:
 	StringName variable_name;

@@ -4,6 +4,7 @@
 // oldest.
 #include "kinds/effects/leave_marks.h"
 #include "kinds/action_shapes.h"
+#include "world/dungeon_floor.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
 #include "world/physics_queries.h"
@@ -99,6 +100,7 @@ MultiMeshInstance3D *holder_of(SCMachineBase *machine, Object *action, Node3D *p
 	holder->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
 	holder->set_meta(next_mark(), 0);
 	mark_for(part, holder, key);
+	SCFloorOfMaker(part).take(holder);
 	part->set_meta(key, holder);
 	return Object::cast_to<MultiMeshInstance3D>(add_child_when_free(parent, holder));
 }

@@ -5,7 +5,8 @@
 
 // Counts a variable down to zero, or up like a stopwatch.
 class SCTimerAction : public SCMachineAction {
-	SC_KIND(SCTimerAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER)
+	SC_KIND(SCTimerAction, SCMachineAction, .takes_time = true, .uses_run_mode = false,
+			.works_after_finishing = When::NEVER)
 
 public:
 	StringName variable_name = "time left";

@@ -5,6 +5,7 @@
 #include "kinds/items/drop_item.h"
 #include "kinds/items/items.h"
 #include "kinds/action_shapes.h"
+#include "world/dungeon_floor.h"
 #include "world/new_nodes.h"
 
 namespace {
@@ -91,6 +92,7 @@ private:
 		} else {
 			warn(machine, action, index, SCDropItemAction::NO_PLACE, item);
 		}
+		SCFloorOfMaker(machine).take(pickup);
 		r_pickup = add_child_when_free(home, pickup);
 		return true;
 	}

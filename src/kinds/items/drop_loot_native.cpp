@@ -45,7 +45,7 @@ class Floor {
 	/// The bodies that take it up, and one of them.
 	Array solid;
 	uint64_t solid_body = 0;
-	const bool of_dungeon;
+	const SCFloorOfMaker floor;
 
 	bool is_3d() const { return place.get_type() == Variant::VECTOR3; }
 
@@ -104,7 +104,7 @@ class Floor {
 	}
 
 public:
-	explicit Floor(Node *body) : place(node_position(body)), of_dungeon(is_of_floor(body)) {
+	explicit Floor(Node *body) : place(node_position(body)), floor(body) {
 		SceneTree *tree = body->is_inside_tree() ? body->get_tree() : nullptr;
 		Node *scene = scene_around(body);
 		parent = id_of(scene ? scene : body->get_parent());
@@ -137,8 +137,8 @@ public:
 		SCAddonScript &script = is_3d() ? loot_script_3d : ground_loot_script();
 		Node *loot = live_node(script.call(
 				SC_NAME("lay"), home, from, item, gold, is_3d() ? Variant(Vector3(way.x, 0, way.y)) : Variant(way)));
-		if (loot && of_dungeon) {
-			loot->add_to_group(dungeon_floor(), true);
+		if (loot) {
+			floor.take(loot);
 		}
 		return loot;
 	}

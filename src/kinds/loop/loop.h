@@ -7,7 +7,8 @@
 
 // Hands out the next item of a list.
 class SCForEachAction : public SCMachineAction {
-	SC_KIND(SCForEachAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCForEachAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.counts_visits = true)
 
 public:
 	/// What _warn_for_each has words for.
@@ -27,7 +28,8 @@ public:
 
 // Sends one event a number of times, then another.
 class SCRepeatAction : public SCMachineAction {
-	SC_KIND(SCRepeatAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCRepeatAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.counts_visits = true)
 
 public:
 	int64_t times = 3;
@@ -42,7 +44,8 @@ public:
 
 // Sends the next event of a list.
 class SCSequenceAction : public SCMachineAction {
-	SC_KIND(SCSequenceAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCSequenceAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.counts_visits = true)
 
 public:
 	TypedArray<StringName> events;

@@ -9,6 +9,7 @@
 #include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
+#include "world/dungeon_floor.h"
 #include "world/facing.h"
 #include "world/new_nodes.h"
 
@@ -155,6 +156,7 @@ struct BulletPattern final : SCEverySoOften {
 		const uint64_t shot_from = from->get_instance_id();
 		const bool is_2d = Object::cast_to<Node2D>(from) != nullptr;
 		const Variant middle_place = muzzle_of(from);
+		const SCFloorOfMaker floor(from);
 		SceneTree *tree = machine->get_tree();
 		const Node *scene_played = scene_around(from);
 		const uint64_t parent = (scene_played ? scene_played : from->get_parent())->get_instance_id();
@@ -176,6 +178,7 @@ struct BulletPattern final : SCEverySoOften {
 				bullets_script.call(SC_NAME("remove"), bullet);
 				return;
 			}
+			floor.take(bullet);
 		}
 		if (live_object(sound)) {
 			bullets_script.call(SC_NAME("play_shot_sound"), tree, sound, bus);

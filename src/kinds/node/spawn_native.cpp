@@ -11,7 +11,6 @@
 #include "kinds/action_shapes.h"
 #include "world/areas.h"
 #include "world/body_notes.h"
-#include "world/dungeon_floor.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
 #include "world/parent_space.h"
@@ -51,68 +50,45 @@ void stand_on(Node3D *node, const Node *parent, const Vector3 &surface, const Ve
 			Basis::from_scale(size));
 }
 
-struct NewNode {
+struct NewNode : SCSceneCopies {
 	enum Role { REAL, WARNING };
+	using SCSceneCopies::SCSceneCopies;
 
-	Ref<PackedScene> scene;
-	uint64_t machine = 0;
-	uint64_t parent = 0;
 	Variant place;
 	/// Where a warning stood that announced it.
 	Variant announced_place;
 	Vector3 surface;
 	StringName store_in;
-	bool of_floor = false;
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
-		const SCJoining joining = next_joining(scene, maker(), "Instantiate");
-		Node *node = joining == SCJoining::NOT_ANY_MORE ? nullptr : scene->instantiate();
-		if (!node) {
-			return nullptr;
-		}
-		Node *home = node_of(parent);
-		if (!home) {
-			memdelete(node);
-			return nullptr;
-		}
-		put(node, home, role);
-		Node *target = maker() && role == REAL ? machine_target(maker()) : nullptr;
-		if (target) {
-			node->set_meta(SC_NAME("tallowmere_made_by"), target);
-		}
-		const uint64_t made = node->get_instance_id();
-		join(node, home, scene, joining);
-		return node_of(made);
+		return node_of(bring([&](Node *node, const Node *home) { return node && put(node, home, role); }));
 	}
 
 	void make_and_store() const {
 		Node *made = make(REAL);
-		if (made && maker()) {
-			store(maker(), store_in, made);
+		// What ran in between may have freed the machine.
+		SCMachineBase *maker = node_of<SCMachineBase>(machine);
+		if (made && maker) {
+			store(maker, store_in, made);
 		}
 	}
 
 private:
-	/// Asked afresh each time: what runs in between may have freed it.
-	SCMachineBase *maker() const { return Object::cast_to<SCMachineBase>(node_of(machine)); }
-
-	void put(Node *node, const Node *home, Role role) const {
+	bool put(Node *node, const Node *home, Role role) const {
 		Node3D *deep = Object::cast_to<Node3D>(node);
 		const Vector3 size = deep ? deep->get_scale() : Vector3();
 		// A warning of the other world has no place for this one.
 		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
 		const Variant &where = was_announced ? announced_place : place;
 		put_new_node(node, home, where);
-		if (of_floor) {
-			node->add_to_group(dungeon_floor(), true);
-		}
 		if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node); body && is_turned_round(where)) {
 			note_made_turned_round(body);
 		}
 		if (deep && role == REAL && !surface.is_zero_approx()) {
 			stand_on(deep, home, surface, size, where.get_type() == Variant::TRANSFORM3D);
 		}
+		return true;
 	}
 };
 
@@ -228,12 +204,11 @@ struct Spawn final : SCEverySoOften {
 		const auto warn = [&](int which) { action->call(SC_NAME("_warn_spawn"), machine, index, which); };
 		const Variant picked = SC_SETTING(action, scene);
 		const String path = SC_SETTING(action, scene_path);
-		NewNode real;
-		real.scene = picked;
-		if (real.scene.is_null()) {
-			real.scene = load_scene(machine, path);
+		Ref<PackedScene> scene = picked;
+		if (scene.is_null()) {
+			scene = load_scene(machine, path);
 		}
-		if (real.scene.is_null()) {
+		if (scene.is_null()) {
 			return warn(live_object(picked) || path.is_empty() ? SCInstantiateAction::NO_SCENE
 															   : SCInstantiateAction::SCENE_NOT_LOADED);
 		}
@@ -241,16 +216,13 @@ struct Spawn final : SCEverySoOften {
 			return;
 		}
 		const NodePath parent_path = SC_SETTING(action, parent_path);
-		real.parent = parent_for_new_nodes(machine, parent_path, [&] {
-			warn(SCInstantiateAction::NO_PARENT);
-		})->get_instance_id();
+		const Node *parent = parent_for_new_nodes(machine, parent_path, [&] { warn(SCInstantiateAction::NO_PARENT); });
+		NewNode real("Instantiate", scene, machine, parent);
 		if (!choose_place(machine, action, real.place, warn)) {
 			return;
 		}
-		real.machine = machine->get_instance_id();
 		real.surface = SC_SETTING(action, stand_on);
 		real.store_in = SC_SETTING(action, store_in);
-		real.of_floor = is_of_floor(machine);
 
 		const Ref<PackedScene> warning_scene = SC_SETTING(action, warning_scene);
 		const double warning_seconds = SC_SETTING(action, warning_seconds);
@@ -262,15 +234,15 @@ struct Spawn final : SCEverySoOften {
 		const bool works_in_pause = runs_through_pause(machine);
 		Node *shown = warning.make(NewNode::WARNING);
 		// The machine may have gone already, but not the time that the warning takes.
-		if (const Node *parent = node_of(real.parent); shown && parent) {
+		if (const Node *home = node_of(real.parent); shown && home) {
 			// For the record of the scene, which may be left before.
-			if (const String file = real.scene->get_path(); !file.is_empty()) {
+			if (const String file = scene->get_path(); !file.is_empty()) {
 				shown->set_meta(
 						SC_NAME("tallowmere_announces"), Array::make(file, node_of(real.machine), real.store_in));
 			}
 			const Callable over =
 					when_called(shown, "Spawn: warning over", [real](Node *stands) { end_warning(stands, real); });
-			call_after(parent, warning_seconds, over, works_in_pause);
+			call_after(home, warning_seconds, over, works_in_pause);
 		}
 	}
 

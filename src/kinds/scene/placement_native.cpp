@@ -6,7 +6,6 @@
 #include "kinds/seeds.h"
 #include "kinds/action_shapes.h"
 #include "world/areas.h"
-#include "world/dungeon_floor.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
 
@@ -167,20 +166,26 @@ private:
 		} else {
 			spots.scatter(std::min<int64_t>(count, SCProceduralPlacementAction::MOST));
 		}
-		const Ref<RandomNumberGenerator> turns = SC_SETTING(action, random_rotation) ? spots.draws : nullptr;
-		const Node *target = machine_target(machine);
-		Copies copies{scene, scene_path, machine->get_instance_id(), target ? target->get_instance_id() : 0,
-				parent->get_instance_id(), turns, is_of_floor(machine)};
+		const SCSceneCopies copies("Procedural Placement", scene, machine, parent);
+		const bool turns = SC_SETTING(action, random_rotation);
 		store(machine, store_seed_in, seed);
 		for (const Variant &spot : spots.found) {
-			Node *misfit = nullptr;
-			if (!copies.put(spot, misfit)) {
-				if (copies.is_misfit) {
-					warn(SCProceduralPlacementAction::OTHER_WORLD, misfit, spot);
-					if (misfit) {
-						memdelete(misfit);
-					}
+			const auto put = [&](Node *copy, const Node *home) {
+				Node3D *deep = Object::cast_to<Node3D>(copy);
+				Node2D *flat = Object::cast_to<Node2D>(copy);
+				if (spot.get_type() == Variant::VECTOR3 ? !deep : !flat) {
+					warn(SCProceduralPlacementAction::OTHER_WORLD, copy, spot);
+					return false;
 				}
+				put_new_node(copy, home, spot);
+				if (turns) {
+					const float turn = (float)(spots.draws->randf() * FULL_TURN);
+					deep ? deep->rotate_y(turn) : flat->set_rotation(turn);
+				}
+				copy->set_meta(SC_NAME("tallowmere_placed_by"), scene_path);
+				return true;
+			};
+			if (!copies.bring(put)) {
 				break;
 			}
 		}
@@ -199,55 +204,6 @@ private:
 			}
 		}
 	}
-
-	/// Puts one copy after the other. What they do as they are made and start can free anything.
-	struct Copies {
-		const Ref<PackedScene> scene;
-		const String scene_path;
-		const uint64_t machine;
-		const uint64_t made_by;
-		const uint64_t parent;
-		const Ref<RandomNumberGenerator> turns;
-		const bool of_floor;
-		bool is_misfit = false;
-
-		/// False when no more can come. A copy of the other world is handed back.
-		bool put(const Variant &spot, Node *&r_misfit) {
-			const SCJoining joining = next_joining(scene, node_of(machine), "Procedural Placement");
-			if (joining == SCJoining::NOT_ANY_MORE) {
-				return false;
-			}
-			Node *copy = scene->instantiate();
-			Node *home = node_of(parent);
-			if (!home) {
-				if (copy) {
-					memdelete(copy);
-				}
-				return false;
-			}
-			Node3D *deep = Object::cast_to<Node3D>(copy);
-			Node2D *flat = Object::cast_to<Node2D>(copy);
-			if (spot.get_type() == Variant::VECTOR3 ? !deep : !flat) {
-				is_misfit = true;
-				r_misfit = copy;
-				return false;
-			}
-			put_new_node(copy, home, spot);
-			if (turns.is_valid()) {
-				const float turn = (float)(turns->randf() * FULL_TURN);
-				deep ? deep->rotate_y(turn) : flat->set_rotation(turn);
-			}
-			if (Node *maker = node_of(made_by)) {
-				copy->set_meta(SC_NAME("tallowmere_made_by"), maker);
-			}
-			copy->set_meta(SC_NAME("tallowmere_placed_by"), scene_path);
-			if (of_floor) {
-				copy->add_to_group(dungeon_floor(), true);
-			}
-			join(copy, home, scene, joining);
-			return true;
-		}
-	};
 };
 
 } // namespace

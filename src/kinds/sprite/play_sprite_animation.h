@@ -4,7 +4,8 @@
 #include "kinds/kind.h"
 
 class SCPlaySpriteAnimationAction : public SCMachineAction {
-	SC_KIND(SCPlaySpriteAnimationAction, SCMachineAction, .uses_run_mode = false, .begins_once = true)
+	SC_KIND(SCPlaySpriteAnimationAction, SCMachineAction, .takes_time = true, .uses_run_mode = false,
+			.begins_once = true)
 
 public:
 	/// What _warn_sprite has words for.

@@ -4,6 +4,7 @@
 #include "common/callable.h"
 #include "common/names.h"
 #include "common/unloading.h"
+#include "design/faults.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -173,14 +174,14 @@ void SCSetTimeScaleAction::_bind_methods() {
 			"goes back to the one still in force, and to its normal speed once the last has ended.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_in_force"), &K::_in_force);
-	ClassDB::bind_method(D_METHOD("_warn_standstill", "m", "index", "waiting"), &K::_warn_standstill);
+	ClassDB::bind_method(D_METHOD("_warn_standstill", "m", "index", "held"), &K::_warn_standstill);
 }
 
-void SCSetTimeScaleAction::_warn_standstill(SCMachineBase *m, int index, const StringName &waiting) {
+void SCSetTimeScaleAction::_warn_standstill(SCMachineBase *m, int index, const Object *held) {
 	complain(m, index,
-			"time stands still, and %s still waits for its end. A clip, a sprite's animation and a Wait never end "
-			"then. Tick Real Time on a Wait, and let the others play before or after.",
-			waiting);
+			"time stands still, and %s still waits for %s, which can't end before time goes on. Tick Real Time on a "
+			"Wait, and let anything else come before or after.",
+			Ref<SCMachineState>(m->running_state())->state_name, title_of(held));
 }
 
 String SCSetTimeScaleAction::_summary() const { return vformat("Time runs at %s", number(time_scale)); }

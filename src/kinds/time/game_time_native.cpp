@@ -1,10 +1,7 @@
 // What Get Time and Set Time Scale do while a machine runs.
 #include "common/callable.h"
 #include "design/state.h"
-#include "kinds/animation/play_animation.h"
-#include "kinds/flow/flow.h"
 #include "kinds/action_shapes.h"
-#include "kinds/sprite/play_sprite_animation.h"
 #include "kinds/time/game_time.h"
 #include "kinds/time/standstill.h"
 
@@ -12,8 +9,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/window.hpp>
-
-#include <algorithm>
 
 namespace {
 
@@ -156,32 +151,12 @@ private:
 		}
 		const auto look = [index, action_id = action->get_instance_id()](SCMachineBase *waiting) {
 			Object *scales = ObjectDB::get_instance(action_id);
-			const Ref<SCMachineState> held = waiting->running_state();
-			if (scales && Engine::get_singleton()->get_time_scale() == 0 && held.is_valid() &&
-					waits_for_time(waiting, *held.ptr())) {
-				scales->call(SC_NAME("_warn_standstill"), waiting, index, held->state_name);
+			const Object *held = waiting->action_without_time();
+			if (scales && held && Engine::get_singleton()->get_time_scale() == 0) {
+				scales->call(SC_NAME("_warn_standstill"), waiting, index, held);
 			}
 		};
 		machine->finish_after(index, LONG, when_called(machine, "Set Time Scale: does time stand still?", look), true);
-	}
-
-	static bool needs_time(const Object *action) {
-		const SCWaitAction *wait = Object::cast_to<SCWaitAction>(action);
-		return (wait && !wait->real_time) || Object::cast_to<SCPlayAnimationAction>(action) ||
-				Object::cast_to<SCPlaySpriteAnimationAction>(action);
-	}
-
-	/// Whether something in the state, or in those inside it, can't end before time goes on.
-	static bool waits_for_time(SCMachineBase *machine, const SCMachineState &held) {
-		const std::vector<Object *> at_work = machine->actions_at_work();
-		for (const Variant &each : machine->active_states()) {
-			const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(each));
-			const auto is_in_it = [&](Object *action) { return needs_time(action) && state->actions.has(action); };
-			if (held.contains(state) && std::any_of(at_work.begin(), at_work.end(), is_in_it)) {
-				return true;
-			}
-		}
-		return false;
 	}
 
 	static void set_scale(double scale) {

@@ -5,7 +5,7 @@
 
 // Moves a node along a path at a steady speed.
 class SCFollowPathAction : public SCMachineAction {
-	SC_KIND(SCFollowPathAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCFollowPathAction, SCMachineAction, .takes_time = true, .uses_run_mode = false)
 
 public:
 	enum Going : int { ONCE, LOOP, PING_PONG };
