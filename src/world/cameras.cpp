@@ -4,9 +4,7 @@
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/timed_work.h"
 #include "sc_native_actions.h"
-#include "world/passing.h"
 
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -21,78 +19,6 @@ Node *camera_showing_game(SCMachineBase *machine) {
 	Node *const flat = view->get_camera_2d(), *const deep = view->get_camera_3d();
 	const bool flat_first = is_2d_node(machine_target(machine));
 	return deep && !(flat && flat_first) ? deep : flat;
-}
-
-/// On a camera that stood alone: how its parent was turned when it began to turn along again.
-static const StringName &carried_from() { return SC_NAME("tallowmere_carried_from"); }
-
-static const SCOwnProperty stands_alone(
-		"tallowmere_stands_alone", SCOwnProperty::ANYBODYS,
-		[](const Object *camera) -> Variant { return static_cast<const Node3D *>(camera)->is_set_as_top_level(); },
-		[](Object *object, const Variant &alone) {
-			Node3D *camera = static_cast<Node3D *>(object);
-			if (camera->is_set_as_top_level() == (bool)alone) {
-				return;
-			}
-			camera->set_as_top_level(alone);
-			if (const Node3D *parent = Object::cast_to<Node3D>(camera->get_parent())) {
-				if (!alone) {
-					// Outside of the tree it keeps its transform, as if its parent had never turned.
-					camera->set_meta(carried_from(),
-							parent->is_inside_tree() ? Variant(parent->get_global_basis().orthonormalized())
-													 : Variant());
-				}
-				// Its transform is seen from somewhere else now, and nothing leads there from the last one.
-				camera->reset_physics_interpolation();
-			}
-		});
-
-uint64_t stand_alone(SCMachineBase *machine, int index, Node3D *camera) {
-	return lasts_with_state(machine, index, put_on(camera, SC_NAME("tallowmere_stands_alone"), becomes(true), COVERS));
-}
-
-void turn_back(Node3D *camera, const Node3D *followed, const Vector3 &offset) {
-	const Node3D *parent = Object::cast_to<Node3D>(camera->get_parent());
-	if (!parent || !followed->is_ancestor_of(camera) || camera->is_set_as_top_level()) {
-		return;
-	}
-	const auto away_from = [](const Node3D *node) { return node->get_global_basis().orthonormalized().inverse(); };
-	Basis turn;
-	if (camera->has_meta(carried_from())) {
-		turn = (Basis)camera->get_meta(carried_from()) * away_from(parent);
-	} else {
-		// In a level that is turned as a whole, the offset may have been chosen for that.
-		const Vector3 place = camera->get_global_position() - followed->get_global_position();
-		const Basis back = away_from(followed);
-		turn = back.xform(place).distance_to(offset) < place.distance_to(offset) ? back : Basis();
-	}
-	if (!turn.is_equal_approx(Basis())) {
-		camera->set_global_basis(turn * camera->get_global_basis());
-	}
-}
-
-bool leads_camera(SCMachineBase *machine, int index, Node *camera, int64_t &lead) {
-	// Pairs of a lead and its machine.
-	const PackedInt64Array leads = camera->get_meta(SC_NAME("tallowmere_led_by"), PackedInt64Array());
-	if (!leads.has(lead)) {
-		take_off(lead);
-		lead = (int64_t)lasts_with_state(
-				machine, index, put_on(camera, SC_NAME("metadata/tallowmere_led_by"), stays(), COVERS));
-		remake(lead, [lead, leader = (int64_t)machine->get_instance_id()](const Variant &others) -> Variant {
-			PackedInt64Array all = others;
-			all.push_back(lead);
-			all.push_back(leader);
-			return all;
-		});
-		return true;
-	}
-	for (int64_t i = leads.size() - 2; leads[i] != lead; i -= 2) {
-		const SCMachineBase *other = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(leads[i + 1]));
-		if (other && time_goes_by_for(other)) {
-			return false;
-		}
-	}
-	return true;
 }
 
 void draw_in_its_place(Node *camera) {

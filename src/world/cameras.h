@@ -19,19 +19,6 @@ bool is_camera(Node *node);
 /// Camera3D first for any other. Null without one, and outside of the tree.
 Node *camera_showing_game(SCMachineBase *machine);
 
-/// As long as the action's state lasts, the camera doesn't go and turn with what it is below: it would swing along each time
-/// that this turns after the camera has been put. Gives the change.
-uint64_t stand_alone(SCMachineBase *machine, int index, Node3D *camera);
-
-/// A camera below a hero has turned with him, but the offset that it is to get from him hasn't: has it look the way that it
-/// would if he hadn't turned. For one that doesn't stand alone yet.
-void turn_back(Node3D *camera, const Node3D *followed, const Vector3 &offset);
-
-/// Of several actions that want to move a camera, the one that came last does, as long as its state lasts and its machine
-/// works. Then the one before goes on. Answers whether that is this action.
-/// lead: 0 at first; what the action is known by on this camera.
-bool leads_camera(SCMachineBase *machine, int index, Node *camera, int64_t &lead);
-
 /// The next picture is taken from where the camera stands now, and not on its way there from where it was.
 void draw_in_its_place(Node *camera);
 /// The same for whoever shows somebody who is suddenly elsewhere. Camera Follow goes there at once, too.

@@ -4,6 +4,7 @@
 #include "kinds/camera/camera_follow.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/action_shapes.h"
+#include "world/camera_lead.h"
 #include "world/cameras.h"
 #include "world/passing.h"
 

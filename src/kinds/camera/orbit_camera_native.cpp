@@ -9,6 +9,7 @@
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
 #include "kinds/action_shapes.h"
+#include "world/camera_lead.h"
 #include "world/cameras.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"

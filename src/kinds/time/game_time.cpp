@@ -4,7 +4,6 @@
 #include "common/callable.h"
 #include "common/names.h"
 #include "common/unloading.h"
-#include "design/faults.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -174,14 +173,15 @@ void SCSetTimeScaleAction::_bind_methods() {
 			"goes back to the one still in force, and to its normal speed once the last has ended.");
 
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_in_force"), &K::_in_force);
-	ClassDB::bind_method(D_METHOD("_warn_standstill", "m", "index", "held"), &K::_warn_standstill);
+	ClassDB::bind_method(D_METHOD("_warn_standstill", "m", "index", "waiting", "held"), &K::_warn_standstill);
 }
 
-void SCSetTimeScaleAction::_warn_standstill(SCMachineBase *m, int index, const Object *held) {
+void SCSetTimeScaleAction::_warn_standstill(
+		SCMachineBase *m, int index, const StringName &waiting, const String &held) {
 	complain(m, index,
 			"time stands still, and %s still waits for %s, which can't end before time goes on. Tick Real Time on a "
 			"Wait, and let anything else come before or after.",
-			Ref<SCMachineState>(m->running_state())->state_name, title_of(held));
+			waiting, held);
 }
 
 String SCSetTimeScaleAction::_summary() const { return vformat("Time runs at %s", number(time_scale)); }

@@ -44,5 +44,5 @@ public:
 
 	String _summary() const override;
 	bool _is_outside_of_scene() const override { return !restore_on_exit; }
-	void _warn_standstill(SCMachineBase *m, int index, const Object *held);
+	void _warn_standstill(SCMachineBase *m, int index, const StringName &waiting, const String &held);
 };

@@ -1,6 +1,6 @@
 // What Get Time and Set Time Scale do while a machine runs.
 #include "common/callable.h"
-#include "design/state.h"
+#include "design/faults.h"
 #include "kinds/action_shapes.h"
 #include "kinds/time/game_time.h"
 #include "kinds/time/standstill.h"
@@ -153,7 +153,8 @@ private:
 			Object *scales = ObjectDB::get_instance(action_id);
 			const Object *held = waiting->action_without_time();
 			if (scales && held && Engine::get_singleton()->get_time_scale() == 0) {
-				scales->call(SC_NAME("_warn_standstill"), waiting, index, held);
+				scales->call(SC_NAME("_warn_standstill"), waiting, index,
+						Ref<SCMachineState>(waiting->running_state())->state_name, title_of(held));
 			}
 		};
 		machine->finish_after(index, LONG, when_called(machine, "Set Time Scale: does time stand still?", look), true);
