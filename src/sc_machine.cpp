@@ -287,11 +287,7 @@ void SCMachine::take_template() {
 	variables = only_of<SCMachineVariable>(design->variables);
 }
 
-Array SCMachine::all_states() const {
-	const Array all = SCMachineTemplate::states_in(states);
-	SCMachineTemplate::_collect(initial_state.ptr(), all);
-	return all;
-}
+Array SCMachine::all_states() const { return SCMachineTemplate::states_to_run(states, initial_state.ptr()); }
 
 /// Gives the global variables whose new value the other machines still have to hear of.
 SCMachine::Names SCMachine::fill_values() {

@@ -2,6 +2,7 @@
 // actions, and settings are changed in their rows. And a game that somebody plays from the editor.
 #include "inspected.h"
 #include "machine_stage.h"
+#include "packing.h"
 
 #include "common/nodes.h"
 #include "sc_action.h"
@@ -77,11 +78,12 @@ protected:
 			row->call("emit_changed", p_setting, p_value);
 		}
 	}
-	void undo_for(const Variant &p_object) {
+	void undo_for(const Variant &p_object, const char *p_way = "undo") {
 		Object *all = editor->call("get_editor_undo_redo");
 		Object *history = all->call("get_history_undo_redo", all->call("get_object_history_id", p_object));
-		history->call("undo");
+		history->call(p_way);
 	}
+	PackedStringArray triangle() const { return Object::cast_to<SCMachine>(machine)->_get_configuration_warnings(); }
 };
 
 /// Whatever comes from outside of the stage takes real time.
@@ -362,6 +364,141 @@ TEST_F(EditorSideTest, ATemplateThatIsMadeUniqueKeepsItsFirstStateInItsList) {
 	change("template", unique);
 	idle();
 	EXPECT_EQ(unique->get("initial_state"), Array(unique->get("states"))[0]);
+}
+
+TEST_F(EditorSideTest, AStateUnderInitialStateAloneIsKnown) {
+	const Ref<Resource> again = transition("FINISHED", "Begin");
+	const Ref<Resource> only =
+			make("SCMachineTemplate", {{"initial_state", state("Begin", Array(), Array::make(again))}});
+	edit_machine_on(memnew(Node2D), {{"template", only}});
+	EXPECT_EQ(property_of(again.ptr(), "to_state")["hint_string"], Variant("Begin"));
+	EXPECT_TRUE(triangle().is_empty()) << triangle()[0].utf8().get_data();
+}
+
+/// What a state and its insides say: "Big(1.0, hit -> Big)[Inner(2.0)[]]".
+static String told_of(const Ref<Resource> &p_state) {
+	PackedStringArray rows, inner;
+	for (const Variant &action : Array(p_state->get("actions"))) {
+		rows.push_back(Variant(Ref<Resource>(action)->get("seconds")).stringify());
+	}
+	for (const Variant &way : Array(p_state->get("transitions"))) {
+		rows.push_back(vformat("%s -> %s", Ref<Resource>(way)->get("event"), Ref<Resource>(way)->get("to_state")));
+	}
+	for (const Variant &state : Array(p_state->get("sub_states"))) {
+		inner.push_back(told_of(state));
+	}
+	return vformat("%s(%s)[%s]", p_state->get("state_name"), String(", ").join(rows), String(", ").join(inner));
+}
+
+TEST_F(EditorSideTest, WhatIsPastedIsAStateOfItsOwn) {
+	const String first = "Big(1.0, hit -> Big)[Inner(2.0, done -> Inner)[]]",
+				 copy = "Big 2(1.0, hit -> Big 2)[Inner 2(2.0, done -> Inner 2)[]]";
+	const std::pair<const char *, std::function<Variant(const Ref<Resource> &)>> ways[] = {
+			{"Paste", [](const Ref<Resource> &p_state) { return p_state; }},
+			{"Paste as Unique", [](const Ref<Resource> &p_state) { return p_state->duplicate(); }},
+			{"Paste as Unique, all ticked", [](const Ref<Resource> &p_state) { return p_state->duplicate(true); }}};
+	for (const auto &[name, paste] : ways) {
+		const Ref<Resource> inner = state("Inner", Array::make(make("SCWaitAction", {{"seconds", 2.0}})),
+				Array::make(transition("done", "Inner")));
+		const Ref<Resource> big =
+				state("Big", Array::make(make("SCWaitAction")), Array::make(transition("hit", "Big")));
+		big->set("sub_states", Array::make(inner));
+		const Ref<Resource> giant = design(Array::make(big));
+		edit_machine_on(memnew(Node2D), {{"template", giant}});
+		editor->call("edit_resource", giant);
+		idle();
+
+		change("states", Array::make(big, paste(big)));
+		idle();
+		const Ref<Resource> pasted = Array(giant->get("states"))[1];
+		EXPECT_EQ(told_of(pasted), copy) << name;
+		EXPECT_EQ(told_of(big), first) << name;
+		EXPECT_TRUE(triangle().is_empty()) << name << triangle()[0].utf8().get_data();
+
+		Ref<Resource>(Array(pasted->get("actions"))[0])->set("seconds", 5.0);
+		Ref<Resource>(Array(pasted->get("transitions"))[0])->set("to_state", "Inner");
+		undo_for(giant);
+		idle();
+		EXPECT_EQ(Array(giant->get("states")), Array::make(big)) << name;
+		undo_for(giant, "redo");
+		idle();
+		EXPECT_EQ(Array(giant->get("states")), Array::make(big, pasted)) << name;
+		EXPECT_EQ(told_of(big), first) << name << " and changed";
+
+		Array(big->get("sub_states")).push_back(big);
+		editor->call("edit_resource", giant);
+		idle();
+		const Array inside = big->get("sub_states");
+		EXPECT_EQ(told_of(inside[1]), "Big 3(1.0, hit -> Big 3)[Inner 3(2.0, done -> Inner 3)[]]")
+				<< name << " into itself";
+	}
+}
+
+TEST_F(EditorSideTest, WhatLiesInAFileStaysShared) {
+	const Ref<Resource> rest = state("Rest", Array());
+	rest->take_over_path("user://rest.tres");
+	const Ref<Resource> shared = design(Array::make(rest)), other = design(Array::make(rest));
+	shared->take_over_path("user://shared.tres");
+	for (const Ref<Resource> &each : {shared, other, shared}) {
+		edit_machine_on(memnew(Node2D), {{"template", each}});
+		EXPECT_EQ(machine->get("template"), Variant(each));
+		EXPECT_EQ(each->get("states"), Variant(Array::make(rest)));
+	}
+}
+
+TEST_F(EditorSideTest, ScenesThatHoldEachOtherAreToldBeforeTheyAreLost) {
+	ResourceLoader *loader = ResourceLoader::get_singleton();
+	const auto save = [](const char *p_path, const Variant &p_held) {
+		Node *top = memnew(Node);
+		top->set_name("Top");
+		top->set_meta("held", p_held);
+		ResourceSaver::get_singleton()->save(packed(top), p_path);
+	};
+	save("user://level.tscn", Variant());
+	save("user://film.tscn", loader->load("user://level.tscn"));
+	save("user://over.tscn", loader->load("user://film.tscn"));
+	const Ref<Resource> over = loader->load("user://over.tscn"), level = loader->load("user://level.tscn");
+	const auto edit_level = [this](const Settings &p_settings) {
+		edit_machine_on(memnew(Node2D), p_settings);
+		machine->get_parent()->set_scene_file_path("user://level.tscn");
+	};
+	const std::string ends = " Once both are saved and closed, neither opens again. ";
+	const struct {
+		const char *kind;
+		Settings settings;
+		std::string told;
+	} cases[] = {
+			{"SCChangeSceneAction", {{"scene", over}},
+					"Go: Change Scene holds over.tscn, which leads back to this scene." + ends +
+							"Clear its Scene, and pick it under Scene Path."},
+			{"SCInstantiateAction", {{"scene", over}},
+					"Go: Instantiate holds over.tscn, which leads back to this scene." + ends +
+							"Clear its Scene, and pick it under Scene Path."},
+			{"SCInstantiateAction", {{"scene", level}},
+					"Go: Instantiate holds this scene itself. Once it is saved and closed, it never opens again. Clear "
+					"its Scene, and pick it under Scene Path."},
+			{"SCBuildDungeonAction", {{"fight_rooms", Array::make(over)}},
+					"Go: Build Dungeon holds over.tscn, which leads back to this scene." + ends +
+							"Clear its Fight Rooms, and have over.tscn lead back by a Scene Path."},
+			{"SCChangeSceneAction", {{"scene_path", "user://over.tscn"}}, ""},
+	};
+	for (const auto &[kind, settings, told] : cases) {
+		const Ref<Resource> go = state("Go", Array::make(make(kind, settings))), around = state("Around", Array()),
+							beside = make("SCMachineParallelState", {{"states", Array::make(go)}});
+		around->set("parallel_states", Array::make(beside));
+		for (const Ref<Resource> &top : {go, around}) {
+			edit_level({{"template", design(Array::make(top))}});
+			const PackedStringArray faults = triangle();
+			EXPECT_EQ(faults.is_empty() ? "" : std::string(faults[0].utf8().get_data()), told) << kind;
+		}
+	}
+
+	const Ref<Resource> go = state("Go", Array::make(make("SCChangeSceneAction", {{"scene", over}})));
+	edit_level({{"template", design(Array::make(go))}});
+	EXPECT_EQ(triangle().size(), 1);
+	save("user://film.tscn", Variant());
+	Object::cast_to<Object>(editor->call("get_resource_filesystem"))->emit_signal("filesystem_changed");
+	EXPECT_TRUE(triangle().is_empty()) << "the way back is gone";
 }
 
 // ---- What the editor hears of a game ----

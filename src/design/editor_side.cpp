@@ -5,6 +5,8 @@
 #include "design/editor_side.h"
 
 #include "common/engine_bridge.h"
+#include "design/faults.h"
+#include "design/lists.h"
 #include "design/shown_design.h"
 #include "design/template.h"
 #include "sc_action.h"
@@ -13,6 +15,7 @@
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/editor_debugger_plugin.hpp>
 #include <godot_cpp/classes/editor_debugger_session.hpp>
+#include <godot_cpp/classes/editor_file_system.hpp>
 #include <godot_cpp/classes/editor_interface.hpp>
 #include <godot_cpp/classes/editor_paths.hpp>
 #include <godot_cpp/classes/editor_plugin.hpp>
@@ -67,6 +70,8 @@ public:
 		const Callable changed = callable_mp(this, &SCEditorSide::learn_later);
 		get_undo_redo()->connect("history_changed", changed);
 		get_undo_redo()->connect("version_changed", changed);
+		EditorInterface::get_singleton()->get_resource_filesystem()->connect(
+				"filesystem_changed", callable_mp(this, &SCEditorSide::look_anew_at_files));
 	}
 	void _exit_tree() override {
 		remove_debugger_plugin(messages);
@@ -112,6 +117,15 @@ private:
 		}
 		if (Object *shown = opened ? opened : design ? design : machine) {
 			learn_design(shown, Object::cast_to<Node>(machine));
+		}
+	}
+	/// Machines may hold scenes that were saved just now and hold theirs.
+	void look_anew_at_files() {
+		forget_files();
+		const Node *scene = EditorInterface::get_singleton()->get_edited_scene_root();
+		const Array machines = scene ? Array(scene->find_children("*", "SCMachine")) : Array();
+		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
+			machine->update_configuration_warnings();
 		}
 	}
 	/// A change may come in many parts.

@@ -19,6 +19,13 @@ String words_for_no_target(const SCMachineState *p_state, const StringName &p_ev
 /// Adds the loops that keep each other from ending.
 void add_loop_faults(const Array &p_all_states, PackedStringArray &r_faults);
 
+/// Adds the actions that hold a file which needs the one that they lie in: the edited scene, the template, if it is one of its
+/// own, or whatever else they were loaded from.
+void add_scene_faults(
+		const Array &p_all_states, const String &p_scene, const Resource *p_template, PackedStringArray &r_faults);
+/// To be called when some file may need others than before.
+void forget_files();
+
 /// All that is wrong with these states, nested ones included, and these variables. p_first: the one to start in, if there
 /// is one.
 PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first, const Array &p_variables);

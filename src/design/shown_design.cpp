@@ -16,8 +16,11 @@
 #include "design/variable.h"
 #include "sc_action.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 #include <map>
 #include <utility>
+#include <vector>
 
 // ---- Names to pick from ----
 
@@ -230,19 +233,112 @@ void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property) 
 	}
 }
 
+// ---- What is pasted ----
+//
+// Paste puts the very same state or action into a list once more, and what is pasted as unique shares all that lies in it with
+// the first one. A change to one would then change both. So each belongs where it was seen first, and any other place gets a
+// copy of its own. What lies in a file of its own is meant to be shared.
+
+namespace {
+
+struct Place {
+	uint64_t holder = 0;
+	StringName setting;
+};
+
+/// What a design gets while it is looked through.
+struct News {
+	/// Whether it was shown before: then, whatever wasn't there has been made or pasted since.
+	const bool was_known;
+	const uint64_t search = SCMachineState::new_search();
+	const Array states = {}, variables = {};
+};
+
+} // namespace
+
+/// By id. Designs are here too, without a holder.
+static SCByObject<Place> &places() {
+	static auto *const all = new SCByObject<Place>;
+	return *all;
+}
+
+static bool is_held_in(const Variant &p_value, const Object *p_thing) {
+	return p_value.get_type() == Variant::ARRAY ? holds(p_value, p_thing) : live_object(p_value) == p_thing;
+}
+
+/// What the first holder has where it holds the thing; nothing when that is this one, or gone.
+static Variant held_elsewhere(const Resource *p_thing, const Object *p_holder, const StringName &p_setting) {
+	const Place *place = places().find(p_thing->get_instance_id());
+	const Object *first = place ? ObjectDB::get_instance(place->holder) : nullptr;
+	// Copies of a node share its resources, as everywhere in the engine.
+	const bool are_nodes = Object::cast_to<Node>(first) && Object::cast_to<Node>(p_holder);
+	if (!first || are_nodes || (first == p_holder && place->setting == p_setting)) {
+		return Variant();
+	}
+	const Variant held = first->get(place->setting);
+	// The state that comes first may be in the list as well.
+	const bool is_first_in_list = first == p_holder && held.get_type() == Variant::OBJECT;
+	return is_held_in(held, p_thing) && !is_first_in_list ? held : Variant();
+}
+
+static void note_place(const Resource *p_thing, const Object *p_holder, const StringName &p_setting) {
+	places().of(p_thing->get_instance_id()) = {p_holder->get_instance_id(), p_setting};
+}
+
+/// Makes a list's rows its own. r_new gets those that the design didn't have.
+static Array own_rows(Object *p_of, const StringName &p_list, const News &p_news, Array r_new = Array()) {
+	Array list = p_of->get(p_list);
+	for (int64_t i = 0; i < list.size() && !list.is_read_only(); i++) {
+		Ref<Resource> each = list[i];
+		if (each.is_null() || !each->is_built_in()) {
+			continue;
+		}
+		const Variant elsewhere = held_elsewhere(each.ptr(), p_of, p_list);
+		if (elsewhere.get_type() != Variant::NIL || list.find(each) < i) {
+			if (UtilityFunctions::is_same(elsewhere, list)) {
+				list = list.duplicate();
+				p_of->set(p_list, list);
+			}
+			// A state may have been pasted into itself.
+			list.remove_at(i);
+			each = each->duplicate(true);
+			list.insert(i, each);
+			r_new.push_back(each);
+		} else if (p_news.was_known && !places().find(each->get_instance_id()) && !r_new.has(each)) {
+			r_new.push_back(each);
+		}
+		note_place(each.ptr(), p_of, p_list);
+	}
+	return list;
+}
+
+/// The same for a setting that holds one thing. Gives what it holds then.
+static Object *own_value(Object *p_of, const StringName &p_setting) {
+	Ref<Resource> value = Object::cast_to<Resource>(live_object(p_of->get(p_setting)));
+	if (value.is_null() || !value->is_built_in()) {
+		return value.ptr();
+	}
+	if (held_elsewhere(value.ptr(), p_of, p_setting).get_type() != Variant::NIL) {
+		value = value->duplicate(true);
+		p_of->set(p_setting, value);
+	}
+	note_place(value.ptr(), p_of, p_setting);
+	return value.ptr();
+}
+
 // ---- Lists ----
 
-/// "Add Element" leaves a gap, and only one class could go there. r_added gets the new ones.
+/// "Add Element" leaves a gap, and only one class could go there. r_new gets what the design didn't have.
 template <typename T>
-static Array without_gaps(Object *p_of, const StringName &p_list, Array r_added = Array()) {
+static Array tidy_rows(Object *p_of, const StringName &p_list, const News &p_news, Array r_new = Array()) {
 	Array list = p_of->get(p_list);
 	for (int64_t i = 0; i < list.size() && !list.is_read_only(); i++) {
 		if (list[i].get_type() == Variant::NIL || !list[i].get_validated_object()) {
 			list[i] = Ref<T>(memnew(T));
-			r_added.push_back(list[i]);
+			r_new.push_back(list[i]);
 		}
 	}
-	return list;
+	return own_rows(p_of, p_list, p_news, r_new);
 }
 
 template <typename T, StringName T::*NAME>
@@ -255,65 +351,111 @@ static bool is_taken(const StringName &p_name, const Array &p_list) {
 	return false;
 }
 
-/// All new states come with one name, and transitions would lead to the first of them. So do all new variables.
+/// All new states come with one name, and transitions would lead to the first of them. So do all new variables, and copies
+/// have the first one's. "Big" is followed by "Big 2"; p_space is what stands between.
 template <typename T, StringName T::*NAME>
-static void name_apart(const Array &p_added, const Array &p_all, const char *p_numbered) {
-	String usual;
-	for (T *each : live_in<T>(p_added)) {
-		usual = std::exchange(each->*NAME, StringName());
+static void name_apart(const Array &p_new, const Array &p_all, const char *p_space) {
+	std::vector<String> usual;
+	for (T *each : live_in<T>(p_new)) {
+		usual.push_back(std::exchange(each->*NAME, StringName()));
 	}
-	for (T *each : live_in<T>(p_added)) {
-		String name = usual;
-		for (int number = 2; is_taken<T, NAME>(name, p_all); number++) {
-			name = vformat(p_numbered, usual, number);
+	auto name = usual.begin();
+	for (T *each : live_in<T>(p_new)) {
+		String bare = name->rstrip("0123456789");
+		int64_t number = name->substr(bare.length()).to_int();
+		if (!bare.ends_with(p_space) || number == 0) {
+			bare = *name + String(p_space);
+			number = 1;
 		}
-		each->*NAME = name;
+		while (!name->is_empty() && is_taken<T, NAME>(*name, p_all)) {
+			*name = bare + String::num_int64(++number);
+		}
+		each->*NAME = *name++;
+	}
+}
+
+/// Those that were pasted together go on leading to each other.
+static void name_states_apart(const Array &p_new, const Array &p_all) {
+	const Array states = SCMachineTemplate::states_in(p_new);
+	std::map<StringName, StringName> names;
+	std::vector<StringName> before;
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		before.push_back(state->state_name);
+	}
+	name_apart<SCMachineState, &SCMachineState::state_name>(states, p_all, " ");
+	auto old = before.begin();
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		names.emplace(*old++, state->state_name);
+	}
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		for (SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
+			if (const auto name = names.find(transition->to_state); name != names.end()) {
+				transition->to_state = name->second;
+			}
+		}
 	}
 }
 
 /// The engine copies a state twice that is both the first one and in the list.
-static void find_first_state_in(const Array &p_list, Object *p_of, const StringName &p_first) {
-	const SCMachineState *first = Object::cast_to<SCMachineState>(p_of->get(p_first).get_validated_object());
+static SCMachineState *find_first_state_in(const Array &p_list, Object *p_of, const StringName &p_first) {
+	SCMachineState *first = Object::cast_to<SCMachineState>(p_of->get(p_first).get_validated_object());
 	if (!first || holds(p_list, first)) {
-		return;
+		return first;
 	}
 	for (SCMachineState *state : live_in<SCMachineState>(p_list)) {
 		if (state->state_name == first->state_name) {
 			p_of->set(p_first, state);
-			return;
+			return state;
 		}
+	}
+	return Object::cast_to<SCMachineState>(own_value(p_of, p_first));
+}
+
+static SCMachineState *tidy_states(
+		Object *p_of, const StringName &p_list, const StringName &p_first, const News &p_news);
+
+static void tidy_state(SCMachineState *p_state, const News &p_news) {
+	if (!p_state->is_new_to(p_news.search)) {
+		return;
+	}
+	tidy_rows<SCMachineTransition>(p_state, SC_NAME("transitions"), p_news);
+	const Array actions = own_rows(p_state, SC_NAME("actions"), p_news);
+	for (SCMachineAction *action : live_in<SCMachineAction>(actions)) {
+		own_value(action, SC_NAME("condition"));
+	}
+	tidy_states(p_state, SC_NAME("sub_states"), SC_NAME("start_sub_state"), p_news);
+	const Array regions = tidy_rows<SCMachineParallelState>(p_state, SC_NAME("parallel_states"), p_news);
+	for (SCMachineParallelState *region : live_in<SCMachineParallelState>(regions)) {
+		tidy_states(region, SC_NAME("states"), SC_NAME("start_state"), p_news);
 	}
 }
 
-static void tidy_states(
-		Object *p_of, const StringName &p_list, const StringName &p_first, uint64_t p_search, const Array &r_added) {
-	const Array states = without_gaps<SCMachineState>(p_of, p_list, r_added);
-	find_first_state_in(states, p_of, p_first);
+/// Gives the state that comes first, which may lie in no list.
+static SCMachineState *tidy_states(
+		Object *p_of, const StringName &p_list, const StringName &p_first, const News &p_news) {
+	const Array states = tidy_rows<SCMachineState>(p_of, p_list, p_news, p_news.states);
+	SCMachineState *first = find_first_state_in(states, p_of, p_first);
 	for (SCMachineState *state : live_in<SCMachineState>(states)) {
-		if (!state->is_new_to(p_search)) {
-			continue;
-		}
-		without_gaps<SCMachineTransition>(state, SC_NAME("transitions"));
-		tidy_states(state, SC_NAME("sub_states"), SC_NAME("start_sub_state"), p_search, r_added);
-		const Array regions = without_gaps<SCMachineParallelState>(state, SC_NAME("parallel_states"));
-		for (SCMachineParallelState *region : live_in<SCMachineParallelState>(regions)) {
-			tidy_states(region, SC_NAME("states"), SC_NAME("start_state"), p_search, r_added);
-		}
+		tidy_state(state, p_news);
 	}
+	return first;
 }
 
 void learn_design(Object *p_design, const Node *p_machine) {
 	shown_machine = p_machine ? p_machine->get_instance_id() : 0;
 	names_of_nodes().clear();
-	const Array added;
-	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), SCMachineState::new_search(), added);
-	const Array added_variables;
-	const Array variables = without_gaps<SCMachineVariable>(p_design, SC_NAME("variables"), added_variables);
-	const Array events = without_gaps<SCMachineEvent>(p_design, SC_NAME("events"));
-	const Array states = SCMachineTemplate::states_in(p_design->get(SC_NAME("states")));
-	name_apart<SCMachineState, &SCMachineState::state_name>(added, states, "%s %d");
+	const News news = {.was_known = places().find(p_design->get_instance_id()) != nullptr};
+	places().of(p_design->get_instance_id());
+	SCMachineState *first = tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), news);
+	if (first) {
+		tidy_state(first, news);
+	}
+	const Array variables = tidy_rows<SCMachineVariable>(p_design, SC_NAME("variables"), news, news.variables);
+	const Array events = tidy_rows<SCMachineEvent>(p_design, SC_NAME("events"), news);
+	const Array states = SCMachineTemplate::states_to_run(p_design->get(SC_NAME("states")), first);
+	name_states_apart(news.states, states);
 	// Formulas take no spaces.
-	name_apart<SCMachineVariable, &SCMachineVariable::name>(added_variables, variables, "%s_%d");
+	name_apart<SCMachineVariable, &SCMachineVariable::name>(news.variables, variables, "_");
 	gather_names(p_design, states, p_machine ? edited_target(p_machine) : nullptr);
 
 	call_rows<SCMachineVariable>(variables);

@@ -55,6 +55,12 @@ TypedArray<SCMachineState> SCMachineTemplate::states_in(const Array &p_states) {
 	return all;
 }
 
+TypedArray<SCMachineState> SCMachineTemplate::states_to_run(const Array &p_states, SCMachineState *p_first) {
+	const TypedArray<SCMachineState> all = states_in(p_states);
+	_collect(p_first, all);
+	return all;
+}
+
 Ref<SCMachineState> SCMachineTemplate::parent_of(const SCMachineState *state) const {
 	const Array all = all_states();
 	for (SCMachineState *parent : live_in<SCMachineState>(all)) {

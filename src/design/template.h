@@ -35,6 +35,8 @@ public:
 	TypedArray<SCMachineState> all_states() const { return states_in(states); }
 	/// The same for the states of any list.
 	static TypedArray<SCMachineState> states_in(const Array &p_states);
+	/// All that a machine runs: the state that it starts in needn't be in the list.
+	static TypedArray<SCMachineState> states_to_run(const Array &p_states, SCMachineState *p_first);
 	/// Adds a state and its insides to a list, in the same order, but for those in `seen`, which grows with it.
 	static void _collect_once(SCMachineState *state, Array into, Dictionary seen);
 	/// The same, but for those that the list holds already.

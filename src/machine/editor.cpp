@@ -37,8 +37,13 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 }
 
 PackedStringArray SCMachine::_get_configuration_warnings() const {
-	return design.is_valid() ? faults_in(design->all_states(), design->initial_state.ptr(), design->variables)
-							 : faults_in(all_states(), initial_state.ptr(), variables);
+	const SCMachineTemplate *own = design.ptr();
+	SCMachineState *first = own ? own->initial_state.ptr() : initial_state.ptr();
+	const Array all = SCMachineTemplate::states_to_run(own ? own->states : Array(states), first);
+	PackedStringArray faults = faults_in(all, first, own ? own->variables : Array(variables));
+	const Node *scene = is_inside_tree() ? get_tree()->get_edited_scene_root() : nullptr;
+	add_scene_faults(all, scene ? scene->get_scene_file_path() : String(), own, faults);
+	return faults;
 }
 
 bool SCMachine::is_at(const String &p_path) const { return is_inside_tree() && path_text() == p_path; }
