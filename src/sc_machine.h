@@ -118,7 +118,9 @@ public:
 	static void tell(Node *p_node, const StringName &p_event_name, const Variant &p_data = Variant());
 	void broadcast_event(const StringName &p_group, const StringName &p_event_name, const Variant &p_data = Variant());
 	static bool _is_global_in(const Array &p_list, const StringName &p_variable_name);
-	bool is_global_value(const StringName &p_variable_name) const { return shares.has(p_variable_name); }
+	bool is_global_value(const StringName &p_variable_name) const {
+		return !shares.is_empty() && shares.has(p_variable_name);
+	}
 	static void let_sharers_arrive(const StringName &p_variable_name);
 	static Variant global_value(const StringName &p_variable_name, const Variant &p_fallback = Variant());
 	static void set_global_value(const StringName &p_variable_name, const Variant &p_value);

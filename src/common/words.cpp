@@ -49,8 +49,9 @@ static String object_text(const Variant &p_value) {
 		return item->call(SC_NAME("shown_name"));
 	}
 	if (const Resource *resource = Object::cast_to<Resource>(object)) {
+		// One that lies within another file doesn't go by that file's name.
 		const String path = resource->get_path();
-		return path.contains("::") ? String() : path.get_file();
+		return path.is_empty() || path.contains("::") ? resource->get_name() : path.get_file();
 	}
 	return p_value.stringify();
 }

@@ -3,6 +3,7 @@
 
 #include "common/name_map.h"
 #include "common/names.h"
+#include "common/nodes.h"
 
 SCPropertyText::SCPropertyText(const String &p_text) :
 		name(p_text.get_slice(":", 0)), path(NodePath(p_text).get_as_property_path()), is_whole(!p_text.contains(":")),
@@ -23,4 +24,22 @@ bool has_property(const Object *p_object, const StringName &p_name) {
 	bool is_valid = false;
 	Variant::evaluate(Variant::OP_IN, p_name, p_object, found, is_valid);
 	return is_valid && found.booleanize();
+}
+
+bool has_property(const Object *p_object, const SCPropertyText &p_text) {
+	if (!has_property(p_object, p_text.name)) {
+		return false;
+	}
+	Variant held = p_object->get(p_text.name);
+	for (int64_t i = 1; i < p_text.path.get_subname_count(); i++) {
+		if (is_null_or_freed(held) || held.get_type() == Variant::DICTIONARY) {
+			return true;
+		}
+		bool is_there = false;
+		held = held.get_named(p_text.path.get_subname(i), is_there);
+		if (!is_there) {
+			return false;
+		}
+	}
+	return true;
 }

@@ -25,5 +25,8 @@ struct SCPropertyText {
 /// Whether the object has a property of that name, whatever it holds.
 bool has_property(const Object *p_object, const StringName &p_name);
 
+/// The same for a part of one. Of a table, or of what isn't there now, nobody can tell.
+bool has_property(const Object *p_object, const SCPropertyText &p_text);
+
 /// Worked out once for each text, of which a game has as many as its designers wrote.
 const SCPropertyText &property_written(const StringName &p_text);

@@ -80,6 +80,10 @@ double ai_distance(const Node *body, const Variant &place, bool falls) {
 
 void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls) {
 	body->set_velocity(falls ? Vector2(speed.x, body->get_velocity().y) : speed);
+	// Also when somebody else takes the step, and lets it hang on a rope.
+	if (falls) {
+		note_seen_from_the_side(body);
+	}
 }
 void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls) {
 	body->set_velocity(Vector3(speed.x, body->get_velocity().y, speed.z));
@@ -398,9 +402,6 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 		return;
 	}
 	set_floor_speed(character, direction * speed, stride.falls);
-	if (std::is_same_v<V, Vector2> && stride.falls) {
-		note_seen_from_the_side(body);
-	}
 	face_toward(body, direction, stride);
 	machine->move_character(character, stride.falls, 0.0, stride.delta);
 }

@@ -52,6 +52,22 @@ TEST_F(CirclingTest, OnlyCharactersCanBeMovedThisWay) {
 	}
 }
 
+TEST_F(CirclingTest, WhoeverHangsOnARopeStandsUpright) {
+	const World &side_on = worlds[0];
+	for (const char *kind : {"SCKeepDistanceAction", "SCStrafeAroundAction"}) {
+		creature("Node2D", Vector2(40, -150), "Hook");
+		Node *sheep = creature("Node2D", Vector2(300, 150), "Sheep");
+		Node *wolf = wolf_beside(side_on, sheep, 0,
+				Array::make(make("SCSwingAction", {{"point_path", NodePath("/root/Hook")}}),
+						suited(side_on, kind, {{"target_variable", "sheep"}})));
+		live(0.5);
+		EXPECT_EQ(wolf->get("rotation"), Variant(0.0)) << kind;
+		for (const char *name : {"Hook", "Sheep", "Wolf"}) {
+			memdelete(root->get_node_or_null(NodePath(name)));
+		}
+	}
+}
+
 // ---- Keep Distance ----
 
 TEST_F(CirclingTest, ClosesInBacksOffAndSettles) {

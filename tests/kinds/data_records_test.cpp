@@ -267,6 +267,17 @@ TEST_F(DataRecordsTest, FindRowPicksARow) {
 	EXPECT_EQ(random, (std::set<std::string>{"Axe", "Knife", "Sword"}));
 }
 
+TEST_F(DataRecordsTest, ARowGoesByItsNameInATextWhateverFileItIsIn) {
+	ASSERT_EQ(ResourceSaver::get_singleton()->save(table, "user://weapons.tres"), OK);
+	const Ref<Resource> loaded =
+			ResourceLoader::get_singleton()->load("user://weapons.tres", "", ResourceLoader::CACHE_MODE_IGNORE);
+	for (const Ref<Resource> &from : {table, loaded}) {
+		expect_same(after("SCFormatStringAction", {{"text", "You got the {row}."}, {"store_in", "words"}},
+							{{"row", Array(from->get("rows"))[1]}}, "words"),
+				"You got the Axe.", "");
+	}
+}
+
 TEST_F(DataRecordsTest, FindRowSaysThatThereIsNothingButNotWithoutATable) {
 	const Variant empty = compiled("static func run():\n\treturn SCDataTable.new()")->call("run");
 	const std::pair<Variant, Words> cases[] = {{Variant(), {}}, {empty, {"nothing"}}};
@@ -307,6 +318,8 @@ TEST_F(DataRecordsTest, SayWhatTheyLack) {
 			{"SCSetDataAction", {{"from", A_DATA_FILE}, {"data", axe}, {"field", "Damage"}, {"value", "sharp"}},
 					"Set Data on Machine did not change Damage: it takes an int, not a String."},
 			{"SCFindRowAction", {}, "Find Row on Machine has no table picked."},
+			{"SCFindRowAction", {{"table", table}, {"how", 3}, {"field", "Damage"}, {"equals", "9"}},
+					"Find Row on Machine: Damage holds an int, and Equals is a String, so no row can match."},
 			{"SCFindRowAction", {{"table", table}, {"how", 4}, {"field", "Speed"}},
 					"Find Row on Machine: pick the field it looks at beside Field. The table's rows have Damage, "
 					"Weight, Rarity, Runes."},

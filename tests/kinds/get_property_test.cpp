@@ -29,6 +29,13 @@ TEST_F(GetPropertyTest, ReadsWhatIsNamed) {
 				each.value, each.property);
 	}
 	EXPECT_EQ(warnings.size(), 0u);
+
+	expect_same(after("SCGetPropertyAction",
+						{{"node_path", lamp->get_path()}, {"property", "position:hight"}, {"store_in", "it"}},
+						{{"it", 3}}, "it"),
+			3, "a part that it lacks");
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("Lamp has no property called position:hight"), std::string::npos);
 }
 
 // Array would start it again as an empty list.

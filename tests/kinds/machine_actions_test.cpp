@@ -669,6 +669,31 @@ TEST_F(RunTemplateTest, HearsWhatItsCharacterIsTold) {
 	EXPECT_EQ(state_inside(), "none");
 }
 
+TEST_F(RunTemplateTest, ACopyOfItsCharacterRunsItsOwn) {
+	Node *npc = add("Npc");
+	play_running(running(working()), {}, npc);
+	play(Array::make(make("SCDuplicateAction", {{"node_path", npc->get_path()}, {"store_in", "copy"}})),
+			{{"copy", Variant()}});
+	const Node *copy = live_node(value("copy"));
+	ASSERT_NE(copy, nullptr);
+	EXPECT_EQ(copy->get_child_count(), 2);
+	EXPECT_EQ(now(copy->get_node_or_null(NodePath("RunningTemplate"))), "Working");
+}
+
+// Each copy begins by copying itself, and calls all the others back to their beginning.
+TEST_F(RunTemplateTest, EndsAStormOfCopiesThatCallEachOther) {
+	const Ref<Resource> call = make("SCSendEventAction", {{"event_name", "again"}, {"reach", 2}}),
+						copy = make("SCDuplicateAction", {{"node_path", NodePath("..")}});
+	Node *npc = add("Npc");
+	play_template(design(Array::make(hearing(
+						  "First", {{"again", "First"}}, Array::make(copy, running(working(Array::make(call))))))),
+			npc);
+	run(0.1);
+	const auto blames = [](const std::string &each) { return each.find("Run Template on") == 0; };
+	EXPECT_TRUE(std::any_of(warnings.begin(), warnings.end(), blames));
+	errors.clear();
+}
+
 TEST_F(RunTemplateTest, TakesVariablesBackOnlyOnce) {
 	play_running(running(working(), {{"shared_variables", Array::make("score")}}), {{"score", 5}});
 	send(inner(), "END");

@@ -453,6 +453,11 @@ TEST_F(PushesTest, VelocityIsReadInTheWorldOrInTheBodysOwnDirections) {
 		EXPECT_TRUE(((Vector2)value("way")).is_equal_approx(own ? Vector2(50, 0) : Vector2(0, 50))) << own;
 		EXPECT_NEAR((double)value("speed"), 50, 0.001);
 	}
+	// Who is switched off rests, though the engine remembers how fast it was.
+	make("SCEnableNodeAction")->call("enter", machine, 0);
+	make("SCGetVelocityAction", {{"store_in", "way"}, {"store_speed_in", "speed"}})->call("enter", machine, 0);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	EXPECT_EQ(value("speed"), Variant(0.0));
 }
 
 // ---- Set Gravity ----

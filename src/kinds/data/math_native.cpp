@@ -35,9 +35,11 @@ struct Math_ final : SCRepeatingAction {
 			return;
 		}
 		const int64_t operation = SC_SETTING(action, operation);
-		Number first = read(machine, SC_SETTING(action, first), SC_SETTING(action, first_variable));
-		const Number second = read(machine, SC_SETTING(action, second), SC_SETTING(action, second_variable));
-		const bool grows = works_per_second(action) && StringName(SC_SETTING(action, first_variable)) == store_in;
+		const StringName first_variable = SC_SETTING(action, first_variable),
+						 second_variable = SC_SETTING(action, second_variable);
+		Number first = read(machine, SC_SETTING(action, first), first_variable);
+		const Number second = read(machine, SC_SETTING(action, second), second_variable);
+		const bool grows = works_per_second(action) && first_variable == store_in;
 		if (grows) {
 			first.value += machine->memory<SCKeptRest>(index).rest;
 		}
@@ -53,8 +55,7 @@ struct Math_ final : SCRepeatingAction {
 		const bool is_new = !machine->has_value(store_in);
 		const bool may_be_int = is_new && first.was_int && second.was_int && keeps_whole(operation);
 		const Variant stored = may_be_int ? int_if_whole(result) : number_for_variable(machine, store_in, result);
-		const bool changes_itself = StringName(SC_SETTING(action, first_variable)) == store_in ||
-				StringName(SC_SETTING(action, second_variable)) == store_in;
+		const bool changes_itself = first_variable == store_in || second_variable == store_in;
 		changes_itself ? machine->set_value(store_in, stored) : store(machine, store_in, stored);
 	}
 

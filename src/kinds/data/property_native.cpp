@@ -22,7 +22,7 @@ struct GetProperty final : SCRepeatingAction {
 		const SCPropertyText &property = property_written(SC_SETTING(action, property));
 		const Variant value = node->get_indexed(property.path);
 		// Nothing can be what the property holds, or it can mean that there is no such property.
-		if (value.get_type() == Variant::NIL && !has_property(node, property.name)) {
+		if (value.get_type() == Variant::NIL && !has_property(node, property)) {
 			warn(machine, action, index, NO_PROPERTY, node);
 			return;
 		}

@@ -106,6 +106,7 @@ void SCFindRowAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_warn_no_table", "m", "index"), &K::_warn_no_table);
 	ClassDB::bind_method(D_METHOD("_warn_no_rows", "m", "index"), &K::_warn_no_rows);
 	ClassDB::bind_method(D_METHOD("_warn_no_field", "m", "index"), &K::_warn_no_field);
+	ClassDB::bind_method(D_METHOD("_warn_another_kind", "m", "index", "held", "wanted"), &K::_warn_another_kind);
 }
 
 Ref<Resource> SCFindRowAction::pick(SCMachineBase *m) {
@@ -154,4 +155,11 @@ void SCFindRowAction::_warn_no_field(SCMachineBase *m, int index) {
 		fields = vformat("The table's rows have %s.", String(", ").join(names));
 	}
 	complain(m, index, "pick the field it looks at beside Field. %s", fields);
+}
+
+void SCFindRowAction::_warn_another_kind(SCMachineBase *m, int index, const Variant &held, const Variant &wanted) {
+	complain(m, index,
+			"%s holds %s, and Equals is %s, so no row can match. Pick the kind of value with the pencil beside Equals, "
+			"or read it from a variable that holds %s.",
+			field, kind_in_words(held), kind_in_words(wanted), kind_in_words(held));
 }

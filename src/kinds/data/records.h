@@ -71,6 +71,7 @@ public:
 	void _warn_no_table(SCMachineBase *m, int index);
 	void _warn_no_rows(SCMachineBase *m, int index);
 	void _warn_no_field(SCMachineBase *m, int index);
+	void _warn_another_kind(SCMachineBase *m, int index, const Variant &held, const Variant &wanted);
 
 private:
 	String pick_in_words() const;

@@ -97,6 +97,7 @@ struct FindRow final : SCRepeatingAction {
 		const Variant row =
 				can_pick(machine, action, index, table, rows) ? pick(machine, action, table, rows) : Variant();
 		if (!live_object(row)) {
+			warn_of_another_kind(machine, action, index, rows);
 			machine->send_event(SC_SETTING(action, not_found_event));
 			return;
 		}
@@ -161,10 +162,25 @@ private:
 		return record ? record->call(SC_NAME("get_field"), field) : Variant();
 	}
 
+	static Variant wanted_value(SCMachineBase *machine, Object *action) {
+		return value_or_variable(machine, SC_SETTING(action, equals), SC_SETTING(action, equals_variable));
+	}
+
+	/// A 3 that was typed in as text is no number.
+	static void warn_of_another_kind(SCMachineBase *machine, Object *action, int index, const Array &rows) {
+		if ((int64_t)SC_SETTING(action, how) != WHERE_FIELD_IS || rows.is_empty() || !live_object(rows[0])) {
+			return;
+		}
+		const Variant held = held_by(rows[0], field_of(action)), wanted = wanted_value(machine, action);
+		if (is_text(held) != is_text(wanted) && (is_number_or_bool(held) || is_number_or_bool(wanted)) &&
+				is_new_problem(machine, index, 0)) {
+			action->call(SC_NAME("_warn_another_kind"), machine, index, held, wanted);
+		}
+	}
+
 	static Variant first_that_holds(const Array &rows, SCMachineBase *machine, Object *action) {
 		const String field = field_of(action);
-		const Variant wanted =
-				value_or_variable(machine, SC_SETTING(action, equals), SC_SETTING(action, equals_variable));
+		const Variant wanted = wanted_value(machine, action);
 		for (const Variant &row : rows) {
 			if (values_equal(held_by(row, field), wanted)) {
 				return row;

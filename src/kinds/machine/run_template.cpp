@@ -31,6 +31,15 @@ void SCRunTemplateAction::_warn_run_template(SCMachineBase *m, int index, int wh
 				" has no Template picked, so nothing runs and the state carries on at once. Pick the template to run.");
 		return;
 	}
+	if (which == AGAIN_AND_AGAIN) {
+		complain(m, index,
+				" began again and again in one frame, and so did others, so this machine has stopped. The template "
+				"that "
+				"it runs sends an event that leads back into this state. Send that event to fewer machines, or put a "
+				"Wait "
+				"before it.");
+		return;
+	}
 	const char *text = which == INSIDE_ITSELF
 			? " would run %s inside itself again and again without end, so nothing runs and the state carries on at "
 			  "once. Pick another template to run."

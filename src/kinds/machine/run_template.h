@@ -10,7 +10,7 @@ class SCRunTemplateAction : public SCMachineAction {
 
 public:
 	/// What _warn_run_template has words for.
-	enum Problem : int { NO_TEMPLATE, NO_TARGET, INSIDE_ITSELF };
+	enum Problem : int { NO_TEMPLATE, NO_TARGET, INSIDE_ITSELF, AGAIN_AND_AGAIN };
 
 	Ref<SCMachineTemplate> design;
 	TypedArray<StringName> shared_variables;

@@ -16,6 +16,7 @@
 #include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/core/object.hpp>
 
 #include <vector>
@@ -156,6 +157,19 @@ String name_for(const Ref<SCMachineTemplate> &design, const Node *holder) {
 	return name;
 }
 
+/// A template that calls everybody as it begins may call back into the state that runs it. The loop guard ends that for one
+/// machine, but a hundred of them would go on for minutes, so all machines together begin so many in a frame.
+bool are_too_many_begun() {
+	constexpr int MOST_IN_A_FRAME = 20000;
+	static uint64_t frame = UINT64_MAX;
+	static int begun = 0;
+	if (const uint64_t now = Engine::get_singleton()->get_process_frames(); now != frame) {
+		frame = now;
+		begun = 0;
+	}
+	return ++begun > MOST_IN_A_FRAME;
+}
+
 struct RunTemplate final : SCNativeAction {
 	using enum SCRunTemplateAction::Problem;
 
@@ -173,6 +187,11 @@ struct RunTemplate final : SCNativeAction {
 		Dictionary around = ((Dictionary)machine->get_meta(runs_inside, Dictionary())).duplicate();
 		if (around.get(action, Variant()) == Variant(design)) {
 			return carry_on(machine, action, index, INSIDE_ITSELF);
+		}
+		if (are_too_many_begun()) {
+			action->call(SC_NAME("_warn_run_template"), machine, index, (int)AGAIN_AND_AGAIN);
+			machine->stop();
+			return;
 		}
 		Node *holder = machine->get_parent();
 		ERR_FAIL_NULL(holder);

@@ -34,6 +34,17 @@ void shift(Node *copy, const Variant &offset) {
 	}
 }
 
+/// What a state runs inside of it goes with that state. The copy begins in its first state, and makes its own.
+void drop_machines_run_inside(Node *copy) {
+	const Array machines = copy->find_children("*", "SCMachine", true, false);
+	for (const Variant &each : machines) {
+		Node *machine = live_node(each);
+		if (machine && machine->has_meta(SC_NAME("tallowmere_runs_inside"))) {
+			memdelete(machine);
+		}
+	}
+}
+
 struct Duplicate final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		copy(machine, action, index);
@@ -65,6 +76,7 @@ private:
 		if (!made || !beside) {
 			return made ? memdelete(made) : void();
 		}
+		drop_machines_run_inside(made);
 		put_copy_at_rest(made);
 		drop_copied_sounds(made);
 		part_materials_of_copy(made);

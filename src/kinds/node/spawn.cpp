@@ -7,7 +7,9 @@
 
 void SCInstantiateAction::_bind_methods() {
 	using K = SCInstantiateAction;
-	about<K>("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.");
+	about<K>("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy. Its machines enter "
+			 "their first states at once, so what Machine Variable hands them afterwards comes too late for those. "
+			 "Give them a first state that waits for an event, and send that when the variables are set.");
 	setting<&K::scene>(resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
 			"below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller "

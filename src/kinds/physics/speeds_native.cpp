@@ -2,6 +2,7 @@
 #include "common/twins.h"
 #include "kinds/physics/speeds.h"
 #include "kinds/action_shapes.h"
+#include "world/in_the_game.h"
 #include "world/velocity.h"
 
 namespace {
@@ -62,6 +63,10 @@ struct GetVelocity final : SCRepeatingAction {
 		} else {
 			if (SC_SETTING(action, local_space).booleanize()) {
 				with_twin<Node2D, Node3D>(body, [&](const auto *node) { velocity = speed_seen_from(node, velocity); });
+			}
+			// The engine keeps the speed of a body that is out of the world, until it is back.
+			if (is_switched_off(body)) {
+				velocity = velocity.get_type() == Variant::VECTOR2 ? Variant(Vector2()) : Variant(Vector3());
 			}
 			store(machine, store_in, velocity);
 			store(machine, store_speed_in, (double)to_vector3(velocity).length());
