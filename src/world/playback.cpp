@@ -133,10 +133,6 @@ static bool loops_on(Node *player) {
 
 bool plays_what_ends(Node *player) { return playback_of(player) == SCPlayback::PLAYING && !loops_on(player); }
 
-bool is_taken(Node *player, const StringName &own) {
-	return playback_of(player) == SCPlayback::HELD || (!has_animation_on(player, own) && plays_what_ends(player));
-}
-
 bool is_newly_missing(SCMachineBase *machine, int index, const StringName &animation) {
 	Dictionary memory = machine->slot(index);
 	if (memory.get(SC_NAME("missing"), Variant()) == Variant(animation)) {

@@ -22,10 +22,6 @@ bool is_still_on(Node *player, const Ref<AudioStream> &started);
 /// Whether one that plays or is held is on its very first or last moment: where it begins, and where it comes to rest.
 bool is_at_an_end(Node *player);
 
-/// For whoever keeps a player on what suits the moment, such as idle and run, and has last begun `own`: whether it isn't his
-/// for now. It is held, or shows what somebody else has begun and what ends by itself, such as an attack.
-bool is_taken(Node *player, const StringName &own);
-
 /// Whether it plays something that doesn't go round and round.
 bool plays_what_ends(Node *player);
 

@@ -87,28 +87,46 @@ void watch(Object *teller, const StringName &signal, Node *player) {
 
 SC_AT_UNLOADING(shared_figures) { figures.clear(); }
 
-void begin_blow(SCMachineBase *machine, Node *player) {
-	Figure &figure = figure_of(player);
-	figure.blow = begun_by(machine);
-	if (figure.has_loops()) {
-		watch(machine, SC_NAME("state_changed"), player);
-	}
-}
-
-bool begin_loop(SCMachineBase *machine, Node *player, const Callable &play) {
-	Figure &figure = figure_of(player);
-	(void)figure.has_loops();
-	figure.loops.push_back(begun_by(machine, play));
-	return !waits_for_blow(machine, player);
-}
-
-bool waits_for_blow(SCMachineBase *machine, Node *player) {
+/// Also one that goes on though its state was left, unless the same machine has gone on to something else. Who is further in
+/// than its state has the figure at once.
+static bool has_anothers_blow(Node *player, SCMachineBase *machine) {
 	const Begun &blow = figure_of(player).blow;
-	SCMachineBase *striking = blow.still_in_it();
-	if (!striking || !plays_what_ends(player) ||
-			(striking == machine && blow.state()->call(SC_NAME("contains"), machine->running_state()))) {
+	if (const SCMachineBase *striking = blow.still_in_it()) {
+		return striking != machine || !blow.state()->call(SC_NAME("contains"), machine->running_state()).booleanize();
+	}
+	return blow.machine != machine->get_instance_id() && ObjectDB::get_instance(blow.machine) &&
+			plays_what_ends(player);
+}
+
+bool begin_on_figure(SCMachineBase *machine, Node *player, bool loops, const Callable &play) {
+	Figure &figure = figure_of(player);
+	const bool has_loops = figure.has_loops();
+	if (!loops) {
+		figure.blow = begun_by(machine);
+		if (has_loops) {
+			watch(machine, SC_NAME("state_changed"), player);
+		}
+		return true;
+	}
+	figure.loops.push_back(begun_by(machine, play));
+	const bool must_wait = plays_what_ends(player) && has_anothers_blow(player, machine);
+	if (must_wait) {
+		go_on_after_blow(player);
+	}
+	return !must_wait;
+}
+
+bool may_follow(SCMachineBase *machine, Node *player, const StringName &own, bool moves) {
+	const bool has_begun = !own.is_empty();
+	if (has_begun && playback_of(player) == SCPlayback::HELD) {
 		return false;
 	}
-	watch(striking, SC_NAME("state_changed"), player);
-	return true;
+	if (has_begun && has_animation_on(player, own)) {
+		return true;
+	}
+	const bool plays_blow = plays_what_ends(player);
+	if (has_begun && plays_blow) {
+		return false;
+	}
+	return (moves && !plays_blow) || !has_anothers_blow(player, machine);
 }

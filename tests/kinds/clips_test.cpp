@@ -132,19 +132,6 @@ TEST_F(ClipsTest, ABlowEndsItsStateWithIt) {
 	EXPECT_LE(time_until("Done"), 1.1 / 60);
 }
 
-TEST_F(ClipsTest, LegsLeaveABlowAlone) {
-	play(Array::make(play_animation("idle", {{"when_moving", "walk"}})), {}, hero);
-	run(0.1);
-	play_until_done(Array::make(play_animation("blow")), {}, hero);
-	run(0.2);
-	hero->set_velocity(Vector2(100, 0));
-	run(0.2);
-	EXPECT_EQ(playing(), "blow");
-	EXPECT_NEAR(time_until("Done"), 0.1, 2.1 / 60);
-	run(0.1);
-	EXPECT_EQ(playing(), "walk");
-}
-
 TEST_F(ClipsTest, AGuardStandsAgainAfterABlowInsideOfHisState) {
 	const Ref<Resource> on_duty = state("On duty", Array::make(play_animation("idle")));
 	on_duty->set("sub_states",

@@ -147,19 +147,86 @@ TEST_F(SpritesTest, ABlowEndsItsStateWithIt) {
 	EXPECT_LE(time_until("Done"), 1.1 / 60);
 }
 
+// The legs of a figure stand and run, while another machine has it strike: on drawn figures and on those with clips.
 TEST_F(SpritesTest, LegsLeaveABlowAlone) {
-	play(Array::make(play_sprite("idle", {{"when_moving", "run"}})), {}, hero);
-	play(Array::make(play_sprite("", {{"animation_variable", "move"}, {"wait_for_the_end", false}})),
-			{{"move", "idle"}}, hero);
-	run(0.1);
-	play_until_done(Array::make(play_sprite("blow")), {}, hero);
-	run(0.2);
-	hero->set_velocity(Vector2(100, 0));
-	run(0.2);
-	EXPECT_EQ(shown(), "blow");
-	EXPECT_NEAR(time_until("Done"), 0.1, 2.1 / 60);
-	run(0.1);
-	EXPECT_NE(shown(), "blow");
+	give_player(hero);
+	for (const char *name : {"idle", "run"}) {
+		clip(name, 1, Animation::LOOP_LINEAR);
+	}
+	clip("blow", 0.5);
+	for (const bool drawn : {true, false}) {
+		const char *const waits = drawn ? "wait_for_the_end" : "wait_for_end";
+		const auto plays = [&](const char *p_name, const Settings &p_more = {}) {
+			const Ref<Resource> action = make(drawn ? PLAY : "SCPlayAnimationAction", {{"animation_name", p_name}});
+			for (const auto &[name, value] : p_more) {
+				action->set(name, value);
+			}
+			return action;
+		};
+		const auto legs = [&](const char *p_name, const char *p_other) {
+			return state(p_name, Array::make(plays(p_name)), Array::make(transition(p_other, p_other)));
+		};
+		const Settings by_variable = drawn
+				? Settings{{"animation_variable", "move"}, {waits, false}}
+				: Settings{{"from_variables", read_from("animation_name", "move")}, {waits, false}};
+		const struct {
+			const char *what;
+			Array states;
+			/// What they show again after a blow, in which the hero has set off.
+			const char *after;
+		} cases[] = {
+				{"follow his movement",
+						Array::make(state("Legs", Array::make(plays("idle", {{"when_moving", "run"}})))), "run"},
+				{"follow a variable", Array::make(state("Legs", Array::make(plays("idle", by_variable)))), "idle"},
+				{"have a state each", Array::make(legs("idle", "run"), legs("run", "idle")), "run"},
+		};
+		for (const auto &each : cases) {
+			SCOPED_TRACE(std::string(each.what) + (drawn ? ", drawn" : ", with clips"));
+			const auto on_figure = [&] {
+				return drawn ? shown() : std::string(String(player->get_assigned_animation()).utf8().get_data());
+			};
+			const auto set_off = [&](Node *p_legs) {
+				hero->set_velocity(Vector2(100, 0));
+				p_legs->call("send_event", "run");
+			};
+			const auto stand = [&] {
+				hero->set_velocity(Vector2());
+				play_states(each.states, {{"move", "idle"}}, hero);
+				run(0.1);
+				EXPECT_EQ(on_figure(), "idle");
+				return machine;
+			};
+			Node *walker = stand();
+			play_until_done(Array::make(plays("blow")), {}, hero);
+			run(0.2);
+			set_off(walker);
+			run(0.2);
+			EXPECT_EQ(on_figure(), "blow");
+			EXPECT_NEAR(time_until("Done"), 0.1, 2.1 / 60);
+			run(0.1);
+			EXPECT_EQ(on_figure(), each.after);
+			memdelete(machine);
+			memdelete(walker);
+
+			walker = stand();
+			play_until_done(Array::make(plays("blow", {{waits, false}})), {}, hero);
+			run(0.2);
+			set_off(walker);
+			run(0.2);
+			EXPECT_EQ(on_figure(), "blow") << "Its state is over, but not the blow.";
+			run(0.2);
+			EXPECT_EQ(on_figure(), each.after);
+			memdelete(machine);
+			memdelete(walker);
+
+			walker = stand();
+			play(Array::make(plays("blow")), {}, hero);
+			run(2);
+			EXPECT_EQ(on_figure(), "blow") << "The state of the dead lasts.";
+			memdelete(machine);
+			memdelete(walker);
+		}
+	}
 }
 
 TEST_F(SpritesTest, ADesignGoesWithItsLastMachine) {

@@ -191,6 +191,9 @@ public:
 		const Node *mover = machine_target(machine);
 		const double walking = walking_speed_of(mover).value_or(0);
 		const bool moves = walking > slowest_walk_of(mover);
+		if (!may_follow(machine, player, started(), moves)) {
+			return;
+		}
 		const StringName clip = moves ? when_moving : (StringName)SC_SETTING(action, animation_name);
 		const double pace = SC_SETTING(action, pace);
 		const float speed_now = speed(moves && pace > 0 ? std::clamp(walking / pace, SLOWEST, FASTEST) : 1);
@@ -205,6 +208,9 @@ public:
 
 	/// Plays the clip that a variable names. One that has ended isn't played again before the variable names another.
 	void follow_variable(double delta) {
+		if (!may_follow(machine, player, started())) {
+			return;
+		}
 		const StringName clip = SC_SETTING(action, animation_name);
 		if (animation_on(player) == clip) {
 			if (player->is_playing()) {
@@ -234,17 +240,13 @@ struct PlayAnimation final : SCNativeAction {
 		const StringName started = call.started();
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty()) {
-			if (!is_taken(call.player, started)) {
-				call.follow_movement(when_moving, delta);
-			}
+			call.follow_movement(when_moving, delta);
 			return;
 		}
 		const Dictionary from_variables = SC_SETTING(action, from_variables);
 		if (!from_variables.has(SC_NAME("when_moving")) && from_variables.has(SC_NAME("animation_name")) &&
 				!(bool)SC_SETTING(action, wait_for_end)) {
-			if (!is_taken(call.player, started)) {
-				call.follow_variable(delta);
-			}
+			call.follow_variable(delta);
 			return;
 		}
 		if (!is_still_on(call.player, started)) {
@@ -276,9 +278,7 @@ private:
 		call.warn_of_tree();
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty()) {
-			if (!waits_for_blow(machine, call.player)) {
-				call.follow_movement(when_moving, 0);
-			}
+			call.follow_movement(when_moving, 0);
 			return false;
 		}
 		const StringName clip = SC_SETTING(action, animation_name);
@@ -287,14 +287,11 @@ private:
 			return false;
 		}
 		const bool waits = SC_SETTING(action, wait_for_end);
-		if (SC_SETTING(action, loops) || call.player->get_animation(clip)->get_loop_mode() != Animation::LOOP_NONE) {
-			if (!begin_loop(machine, call.player, when_heard(machine, action, "play on after a blow", &play_on))) {
-				return false;
-			}
-		} else {
-			begin_blow(machine, call.player);
-		}
-		return call.start(clip, call.speed()) && waits;
+		const bool loops =
+				SC_SETTING(action, loops) || call.player->get_animation(clip)->get_loop_mode() != Animation::LOOP_NONE;
+		return begin_on_figure(
+					   machine, call.player, loops, when_heard(machine, action, "play on after a blow", &play_on)) &&
+				call.start(clip, call.speed()) && waits;
 	}
 };
 

@@ -104,9 +104,7 @@ public:
 			warn(SCPlaySpriteAnimationAction::NOT_FORWARDS);
 		}
 		if (const StringName when_moving = SC_SETTING(action, when_moving); !when_moving.is_empty()) {
-			if (!waits_for_blow(machine, sprite)) {
-				follow_movement(when_moving);
-			}
+			follow_movement(when_moving);
 			return false;
 		}
 		const StringName name = chosen(), drawn = drawn_animation(frames, name);
@@ -121,12 +119,8 @@ public:
 		if (loops && !event.is_empty()) {
 			warn(SCPlaySpriteAnimationAction::NEVER_ENDS, name);
 		}
-		if (loops) {
-			if (!begin_loop(machine, sprite, when_heard(machine, action, "play on after a blow", &play_on))) {
-				return false;
-			}
-		} else {
-			begin_blow(machine, sprite);
+		if (!begin_on_figure(machine, sprite, loops, when_heard(machine, action, "play on after a blow", &play_on))) {
+			return false;
 		}
 		start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
 		if (!waits && !loops && !event.is_empty() && still_here()) {
@@ -136,10 +130,13 @@ public:
 	}
 
 	bool is_over() const { return !is_still_on(sprite, machine->memory<Memory>(index).started); }
-	bool may_follow() const { return !is_taken(sprite, machine->memory<Memory>(index).started); }
 
 	void follow_movement(const StringName &when_moving) {
-		const StringName name = target_moves(machine, index) ? when_moving : chosen();
+		const bool moves = target_moves(machine, index);
+		if (!may_follow(machine, sprite, machine->memory<Memory>(index).started, moves)) {
+			return;
+		}
+		const StringName name = moves ? when_moving : chosen();
 		if (sprite->is_playing() && has_animation_on(sprite, name)) {
 			turn(name);
 		} else if (!drawn_animation(frames, name).is_empty()) {
@@ -151,6 +148,9 @@ public:
 
 	/// One that has ended isn't played again before the variable names another.
 	void follow_variable() {
+		if (!may_follow(machine, sprite, machine->memory<Memory>(index).started)) {
+			return;
+		}
 		const StringName name = chosen();
 		if (has_animation_on(sprite, name)) {
 			turn(name);
@@ -298,9 +298,7 @@ struct PlaySpriteAnimation final : SCNativeAction {
 		const StringName when_moving = SC_SETTING(action, when_moving);
 		if (!when_moving.is_empty() || follows_variable(action)) {
 			with_sprite(machine, action, index, sprite, [&](auto &call) {
-				if (call.may_follow()) {
-					when_moving.is_empty() ? call.follow_variable() : call.follow_movement(when_moving);
-				}
+				when_moving.is_empty() ? call.follow_variable() : call.follow_movement(when_moving);
 			});
 			return;
 		}
