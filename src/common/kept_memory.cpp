@@ -7,7 +7,7 @@
 #include "common/values.h"
 #include "sc_machine_base.h"
 
-static const StringName &key() { return SC_NAME("tallowmere_kept_memories"); }
+static const StringName &key() { return SC_NAME("_tallowmere_kept_memories"); }
 static String name_of(const StringName &state, int index) { return vformat("%s/%d", state, index); }
 
 Dictionary kept_memory(SCMachineBase *machine, int index) {

@@ -1,6 +1,7 @@
 // How every compiled action and condition reads values; see the header.
 #include "common/values.h"
 
+#include "common/loops.h"
 #include "common/nodes.h"
 #include "common/warnings.h"
 #include "common/words.h"
@@ -147,27 +148,34 @@ Variant own_copy(const Variant &p_value) {
 	}
 }
 
-static bool holds_an_object(const Variant &p_value, int p_depth) {
+/// Whether it is such a value or holds one, at any depth. So does a list that goes round in a circle.
+template <typename IsSuch>
+static bool holds(const Variant &p_value, const IsSuch &p_is_such, int p_depth = 0) {
 	constexpr int DEEPEST = 100;
 	const auto one_does = [&](const Array &list) {
-		for (const Variant &each : list) {
-			if (holds_an_object(each, p_depth + 1)) {
-				return true;
-			}
-		}
-		return false;
+		return std::any_of(
+				begin(list), end(list), [&](const Variant &each) { return holds(each, p_is_such, p_depth + 1); });
 	};
 	switch (p_value.get_type()) {
-		case Variant::OBJECT:
-		case Variant::CALLABLE:
-		case Variant::SIGNAL:
-		case Variant::RID: return true;
 		case Variant::ARRAY: return p_depth >= DEEPEST || one_does(p_value);
-		case Variant::DICTIONARY: return p_depth >= DEEPEST || one_does(Dictionary(p_value).values());
-		default: return false;
+		case Variant::DICTIONARY: {
+			const Dictionary table = p_value;
+			return p_depth >= DEEPEST || one_does(table.values()) || one_does(table.keys());
+		}
+		default: return p_is_such(p_value);
 	}
 }
-bool holds_an_object(const Variant &p_value) { return holds_an_object(p_value, 0); }
+
+bool holds_an_object(const Variant &p_value) {
+	return holds(p_value, [](const Variant &each) {
+		const Variant::Type type = each.get_type();
+		return type == Variant::OBJECT || type == Variant::CALLABLE || type == Variant::SIGNAL || type == Variant::RID;
+	});
+}
+
+bool holds_a_resource(const Variant &p_value) {
+	return holds(p_value, [](const Variant &each) { return Object::cast_to<Resource>(live_object(each)) != nullptr; });
+}
 
 Variant number_for_variable(SCMachineBase *p_machine, const StringName &p_variable, double p_number) {
 	if (p_machine->get_value(p_variable, Variant()).get_type() != Variant::INT) {

@@ -76,6 +76,8 @@ Variant own_copy(const Variant &p_value);
 
 /// Whether it is an object or holds one, so that no file can keep it. So does a list that holds itself, or nearly so deep a one.
 bool holds_an_object(const Variant &p_value);
+/// An item, a Data record, a picture.
+bool holds_a_resource(const Variant &p_value);
 
 /// What to store when an action worked out a number: a variable that holds whole numbers gets it rounded, and a
 /// designer is told once when that lost a fraction.

@@ -37,7 +37,7 @@ static std::vector<uint64_t> machines_under(Node *p_node) {
 
 /// A scene that is left or saved finds its own nodes again by where its file has them: see tallowmere_scene_nodes.gd.
 static void remember_home(Node *p_node) {
-	const StringName &home = SC_NAME("tallowmere_home");
+	const StringName &home = SC_NAME("_tallowmere_home");
 	const Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
 	if (!scene || !p_node->get_owner() || p_node->has_meta(home) || !scene->is_ancestor_of(p_node)) {
 		return;

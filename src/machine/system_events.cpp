@@ -159,7 +159,7 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 /// Whether somebody, or a part of him, has just come from another scene. The scene changer marks him.
 static bool has_just_arrived(const Variant &p_who) {
 	const Node *node = live_node(p_who);
-	while (node && !node->has_meta(SC_NAME("tallowmere_arriving"))) {
+	while (node && !node->has_meta(SC_NAME("_tallowmere_arriving"))) {
 		node = node->get_parent();
 	}
 	return node;

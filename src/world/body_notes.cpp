@@ -3,10 +3,12 @@
 
 #include "common/addon_script.h"
 #include "common/by_object.h"
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
+#include "sc_native_actions.h"
 #include "world/bodies.h"
 #include "world/camera_ground.h"
 #include "world/velocity.h"
@@ -219,6 +221,21 @@ Vector2 heading_of(Node *p_node) {
 	const Vector2 heading = body_tables().heading.get(id_in_tables(p_node), Vector2());
 	return is_seen_from_the_side(p_node) ? Vector2(heading.x, 0).sign() : heading;
 }
+
+/// For a saved game: the node was put where it stands, which is no way that it went. Zero when it had gone nowhere yet.
+static void put_back_heading(Node *p_node, const Vector2 &p_heading) {
+	if (!p_node || !body_tables().fetch()) {
+		return;
+	}
+	const int64_t id = id_in_tables(p_node);
+	if (p_heading == Vector2()) {
+		body_tables().heading.erase(id);
+	} else {
+		body_tables().heading.set(id, p_heading);
+	}
+	set_known_place(p_node, as_seen(p_node, node_position(p_node)));
+}
+SC_NATIVES(body_notes) { register_native_helper("put_back_heading", &helper_of<&put_back_heading>); }
 
 // ---- Keys ----
 

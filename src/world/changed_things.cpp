@@ -44,7 +44,7 @@ Table &table() {
 }
 SC_AT_UNLOADING(what_passes) { table() = Table(); }
 
-const StringName &note_key() { return SC_NAME("tallowmere_at_rest"); }
+const StringName &note_key() { return SC_NAME("_tallowmere_at_rest"); }
 
 /// How many properties a tween leads on their ways.
 const StringName &ways_key() { return SC_NAME("tallowmere_ways"); }

@@ -210,8 +210,7 @@ struct Noted {
 
 /// The engine has some for itself, and some nodes join theirs as they begin.
 bool is_joined_by_itself(const StringName &group) {
-	return String(group).begins_with("_") || group == SC_NAME("tallowmere_worn") ||
-			group == SC_NAME("tallowmere_hearing") || group == SC_NAME("tallowmere_hurtable");
+	return String(group).begins_with("_") || group == SC_NAME("tallowmere_hearing");
 }
 
 void note_groups(Dictionary &r_differences, const Node *node, const Node *fresh) {

@@ -29,9 +29,11 @@ Node *home_of_new_nodes(const Node *p_asking) {
 	return scene || !p_asking->is_inside_tree() ? scene : p_asking->get_tree()->get_root();
 }
 
+void note_only_for_now(Node *p_made) { p_made->set_meta(SC_NAME("_tallowmere_only_for_now"), true); }
+
 // ---- What nodes are made of ----
 
-static const StringName &made_of() { return SC_NAME("tallowmere_made_of"); }
+static const StringName &made_of() { return SC_NAME("_tallowmere_made_of"); }
 
 /// The file of a scene, "::" and the node's path in it, where that file has it. Empty for what no file knows.
 static String origin_of(const Node *p_node) {
@@ -43,7 +45,7 @@ static String origin_of(const Node *p_node) {
 	if (p_node == scene || (!p_node->get_owner() && !file.is_empty())) {
 		return file.is_empty() ? String() : file + "::";
 	}
-	const StringName &home = SC_NAME("tallowmere_home");
+	const StringName &home = SC_NAME("_tallowmere_home");
 	if (scene && p_node->get_owner() && p_node->has_meta(home)) {
 		return scene->get_scene_file_path() + "::" + (String)p_node->get_meta(home);
 	}

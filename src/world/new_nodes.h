@@ -37,6 +37,9 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset = Vector3());
 void note_made_of(Node *p_made, const String &p_origin);
 void note_copy_of(Node *p_copy, const Node *p_original);
 
+/// It is there only for now, such as a sound, a drawing or a bullet: the record of its scene passes over it.
+void note_only_for_now(Node *p_made);
+
 /// The engine hurls away two characters that stand in the very same place, such as the halves of a slime. So each new one
 /// stands a hair aside of where it was put, which nobody sees.
 void stand_a_hair_aside(Node *p_new);

@@ -13,7 +13,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-static const StringName &made_for() { return SC_NAME("tallowmere_made_for"); }
+static const StringName &made_for() { return SC_NAME("_tallowmere_made_for"); }
 
 /// A mark that somebody set by hand names nobody, and holds for whoever has it.
 bool is_marked_for(const Node *p_node, const Object *p_marked, const StringName &p_mark) {

@@ -103,6 +103,11 @@ bool is_sound_of(const Node *player, const Ref<AudioStream> &sound) {
 
 const StringName &temporary_player_mark() { return SC_NAME("tallowmere_temporary_player"); }
 
+static void mark_as_temporary(Node *player) {
+	player->set_meta(temporary_player_mark(), true);
+	note_only_for_now(player);
+}
+
 void goes_on_with_player(SCMachineBase *machine, int index, const Node *player) {
 	if (player->has_meta(temporary_player_mark())) {
 		machine->goes_on_with_state(index);
@@ -431,7 +436,7 @@ void play_sound(SCMachineBase *machine, const Dictionary &record, const NodePath
 	Node *self = machine_target(machine), *parent = self && self->is_inside_tree() ? self : machine;
 	Node *player = new_player_for(Object::cast_to<Control>(parent) ? nullptr : parent);
 	note_sound_begins(machine, player);
-	player->set_meta(temporary_player_mark(), true);
+	mark_as_temporary(player);
 	if (parent != machine && machine->is_inside_tree() && machine->can_process() && !parent->can_process()) {
 		// A machine that goes on in a pause would wait in vain for a player that stands still.
 		player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
@@ -459,7 +464,7 @@ void play_sound_at(SceneTree *tree, const Node *place, const SCSound &sound, SCM
 		player->connect(
 				SC_NAME("ready"), Callable(player, SC_NAME("set_autoplay")).bind(true), Object::CONNECT_ONE_SHOT);
 	} else {
-		player->set_meta(temporary_player_mark(), true);
+		mark_as_temporary(player);
 	}
 	Node *scene = heard_from && listens(heard_from) ? scene_around(heard_from) : tree->get_current_scene();
 	play_under(scene ? scene : tree->get_root(), player, heard_from, Dictionary());

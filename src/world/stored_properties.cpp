@@ -114,16 +114,14 @@ void add_own(const Object *object, StoredList &r_list) {
 
 const StringName &set_variables() { return SC_NAME("tallowmere_set_variables"); }
 
-/// What the add-on notes on things for the running game, or for somebody who remembers it apart. A rope that was cut can be
-/// tied again later, and a body that floats can be given its weight back.
+/// What the add-on notes on things for the running game, or for somebody who remembers it apart, begins with "_", but for a few
+/// old names. A rope that was cut can be tied again later, and a body that floats can be given its weight back.
 bool is_only_for_now(const String &metadata) {
 	if (metadata == "_sc_joint_let_go" || metadata == "_tallowmere_gravity") {
 		return false;
 	}
-	static constexpr const char *names[] = {"tallowmere_at_rest", "tallowmere_carried", "tallowmere_home",
-			"tallowmere_kept_memories", "tallowmere_arrived_record", "tallowmere_made_for", "tallowmere_made_of",
-			"tallowmere_touching", "tallowmere_arriving", "tallowmere_fade", "tallowmere_fade_from",
-			"tallowmere_followed", "tallowmere_announces", "tallowmere_goes"};
+	static constexpr const char *names[] = {"tallowmere_carried", "tallowmere_touching", "tallowmere_fade",
+			"tallowmere_fade_from", "tallowmere_followed"};
 	return metadata.begins_with("_") || metadata.begins_with("tallowmere_own") ||
 			std::any_of(std::begin(names), std::end(names), [&](const char *name) { return metadata == name; });
 }

@@ -5,6 +5,8 @@
 #include "sc_native_actions.h"
 #include "saves_stage.h"
 #include "script_stage.hpp"
+#include "world/body_notes.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
@@ -636,6 +638,79 @@ TEST_F(ComingBackTest, WhoeverHasMovedIsThereOnce) {
 			EXPECT_FALSE(in_scene(then)) << then << " " << how;
 		}
 	});
+}
+
+TEST_F(ComingBackTest, DecksAndRowsOfChairsKeepTheirEmptyPlaces) {
+	const Ref<Resource> ace = sound("res://ace.tres", 1), king = sound("res://king.tres", 1);
+	Node *top = level();
+	for (const char *name : {"Anna", "Bob", "Cat"}) {
+		put(name, top);
+	}
+	does<Node2D>("Inn", top, Array());
+	enter(top);
+	const auto anna_and_others = [&] {
+		const Variant anna = in_scene("Anna"), hero = in_scene("Hero");
+		Dictionary card, table;
+		card["picture"] = king;
+		card["worth"] = 4;
+		table[anna] = in_scene("Bob");
+		table["free"] = Variant();
+		return std::vector<std::pair<const char *, Variant>>{{"deck", Array::make(ace, Variant(), card)},
+				{"chairs", Array::make(Variant(), anna, Variant())}, {"who sits with whom", table}, {"player", hero},
+				{"party", Array::make(hero, anna)}, {"nobody", Variant()}};
+	};
+	for (const auto &[name, value] : anna_and_others()) {
+		give("Inn", name, value);
+	}
+	give("Inn", "gone", Array::make(in_scene("Bob"), in_scene("Cat")));
+	memdelete(in_scene("Cat"));
+	expect_each_time(
+			[&](const char *how) {
+				for (const auto &[name, value] : anna_and_others()) {
+					EXPECT_EQ(held("Inn", name), value) << name << " " << how;
+				}
+				EXPECT_EQ(held("Inn", "gone"), Variant(Array::make(in_scene("Bob"), Variant()))) << how;
+			},
+			[&] {
+				for (const auto &[name, value] : anna_and_others()) {
+					give("Inn", name, Array::make(king, in_scene("Inn")));
+				}
+			});
+}
+
+TEST_F(ComingBackTest, WhoeverLoadsKnowsAgainWhoHadGone) {
+	Node *top = level();
+	does<Node2D>("Keeper", top, Array::make(make(SAVING, doing(LOAD_THE_SCENE))));
+	enter(top);
+	act("SCAddNodeAction", {{"type", "Marker2D"}, {"node_name", "Tree"}, {"parent_path", NodePath("..")}});
+	ASSERT_TRUE(in_scene("Tree"));
+	give("Keeper", "planted", in_scene("Tree"));
+	save();
+	memdelete(in_scene("Tree"));
+	give("Keeper", "planted", Variant());
+	send("Keeper", "go");
+	run(0.1);
+	ASSERT_TRUE(in_scene("Tree"));
+	EXPECT_EQ(held("Keeper", "planted"), Variant(in_scene("Tree")));
+}
+
+TEST_F(ComingBackTest, WhoeverWentLeftStillLooksLeft) {
+	Node *top = level();
+	put("Walker", top);
+	put("Sitter", top);
+	enter(top);
+	const auto look = [&](const char *name) { return looks_along(in_scene(name)); };
+	const Variant at_first = look("Sitter");
+	note_way(in_scene("Walker"), Vector2(-1, 0));
+	expect_each_time(
+			[&](const char *how) {
+				EXPECT_EQ(look("Walker"), Variant(Vector2(-1, 0))) << how;
+				EXPECT_EQ(look("Sitter"), at_first) << how;
+			},
+			[&] {
+				note_way(in_scene("Walker"), Vector2(1, 0));
+				note_way(in_scene("Sitter"), Vector2(0, 1));
+			});
 }
 
 TEST_F(ComingBackTest, WhoeverHadLeftACartIsntGoneWithIt) {
@@ -1278,6 +1353,30 @@ TEST_F(ComingBackTest, GamesSavedBeforeLoadAsTheyDid) {
 	EXPECT_EQ(in_scene("Ball")->get("linear_velocity"), Variant(Vector2(5, 6)));
 	EXPECT_FALSE(in_scene("Ball")->get("visible"));
 	EXPECT_TRUE(in_scene("Ball")->is_in_group("red"));
+}
+
+/// They said apart which values were files, and which were nodes or lists of them.
+TEST_F(ComingBackTest, GamesSavedBeforeStillKnowTheirItemsAndFriends) {
+	const Ref<Resource> ace = sound("res://ace.tres", 1);
+	Node *top = level();
+	put("Anna", top);
+	does<Node2D>("Inn", top, Array());
+	enter(top);
+	write(R"({"type": "Dictionary", "args": ["s:scene", "s:res://level.tscn", "s:gone", [], "s:beginning",
+		{"type": "Dictionary", "args": ["s:values", {"type": "Dictionary", "args": []}, "s:arrived", [],
+			"s:resources", {"type": "Dictionary", "args": ["sn:saved_card", ["s:res://ace.tres", {"type": "Dictionary", "args": []}]]}]},
+		"s:nodes", {"type": "Dictionary", "args": ["s:Inn/Machine", {"type": "Dictionary", "args": [
+			"s:values", {"type": "Dictionary", "args": ["sn:rooms", "i:3"]},
+			"s:resources", {"type": "Dictionary", "args": ["sn:card", ["s:res://ace.tres", {"type": "Dictionary", "args": []}]]},
+			"s:nodes", {"type": "Dictionary", "args": ["sn:guest", "s:Anna", "sn:guests", ["s:Anna"]]}]}]}]})",
+			"user://tallowmere/save.scene.json");
+	load();
+	EXPECT_EQ(held("Inn", "rooms"), Variant(3));
+	EXPECT_EQ(held("Inn", "card"), Variant(ace));
+	EXPECT_EQ(held("Inn", "guest"), Variant(in_scene("Anna")));
+	EXPECT_EQ(held("Inn", "guests"), Variant(Array::make(in_scene("Anna"))));
+	restart();
+	EXPECT_EQ(ClassDB::class_call_static("SCMachine", "global_value", "saved_card"), Variant(ace));
 }
 
 TEST_F(ComingBackTest, WhatAScriptPutsBackIntoTheSceneBeginsAnew) {

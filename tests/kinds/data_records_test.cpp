@@ -287,6 +287,18 @@ TEST_F(DataRecordsTest, FindRowSaysThatThereIsNothingButNotWithoutATable) {
 	}
 }
 
+TEST_F(DataRecordsTest, AChangedFileStaysSoWhileNobodyHoldsIt) {
+	const char *path = "user://weapons.tres";
+	ASSERT_EQ(ResourceSaver::get_singleton()->save(table, path), OK);
+	const auto first_row = [&] {
+		const Ref<Resource> weapons = ResourceLoader::get_singleton()->load(path);
+		return Ref<Resource>(Array(weapons->get("rows"))[0]);
+	};
+	EXPECT_EQ(field(first_row(), "Damage"), Variant(5));
+	first_row()->call("set_field", "Damage", 8);
+	EXPECT_EQ(field(first_row(), "Damage"), Variant(8));
+}
+
 // ---- What they say ----
 
 TEST_F(DataRecordsTest, SayWhatTheyLack) {

@@ -272,6 +272,35 @@ TEST_F(SavingTest, OthersKeepWhatTheyListInTheSameSlot) {
 				  "Give each its own Slot."});
 }
 
+TEST_F(SavingTest, SaysWhichItemsItLeavesOut) {
+	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
+	Dictionary by_item;
+	by_item[axe] = 1;
+	const auto save = [&](const Settings &p_more, const Settings &p_variables) {
+		play(Array::make(make(SAVING, doing(SAVE, p_more)), make(SAVING, doing(SAVE_THE_SCENE, {{"slot", "level"}}))),
+				p_variables);
+		return std::exchange(warnings, {});
+	};
+	EXPECT_EQ(save({},
+					  {{"axe", axe}, {"bag", Array::make(Array::make(axe))}, {"friend", add("Friend")},
+							  {"price", by_item}}),
+			(Words{"Save Game on Machine: the variable axe holds an item or another resource, so it isn't saved. Also "
+				   "use "
+				   "Save The Scene with the same Slot, which keeps it.",
+					"Save Game on Machine: the variable bag holds an item or another resource, so it isn't saved. Also "
+					"use Save The Scene with the same Slot, which keeps it.",
+					"Save Game on Machine: the variable price holds an item or another resource, so it isn't saved. "
+					"Also "
+					"use Save The Scene with the same Slot, which keeps it."}));
+	EXPECT_EQ(save({{"slot", "level"}}, {{"axe", axe}}), Words{});
+	// Nothing else keeps global ones.
+	set_global("saved_axe", axe);
+	const Words told = save({{"slot", "level"}}, {});
+	set_global("saved_axe", Variant());
+	ASSERT_EQ(told.size(), 1u);
+	EXPECT_NE(told[0].find("the variable saved_axe holds an item"), std::string::npos) << told[0];
+}
+
 TEST_F(SavingTest, AListedGlobalIsNewForThoseWithoutIt) {
 	Node *purse = play_template(design(
 			Array::make(state("Idle", Array())), Array::make(variable("saved_coins", 1, {{"is_global", true}}))));

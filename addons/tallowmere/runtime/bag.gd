@@ -12,8 +12,8 @@ enum Which { ANY, CARRIED, WORN }
 const Items := preload("tallowmere_items.gd")
 
 # The group of all those that hold what somebody wears, and of those whose wearer is elsewhere.
-const WORN := &"tallowmere_worn"
-const WORN_ELSEWHERE := &"tallowmere_worn_elsewhere"
+const WORN := &"_tallowmere_worn"
+const WORN_ELSEWHERE := &"_tallowmere_worn_elsewhere"
 
 # More than any game counts, and still far from where whole numbers end.
 const ANY_NUMBER := 1 << 52

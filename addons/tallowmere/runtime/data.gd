@@ -9,6 +9,10 @@ extends Resource
 ## What its fields hold, by their names. A field that isn't listed holds what the Data Definition starts it with.
 @export var values: Dictionary[String, Variant] = {}
 
+# Those out of files that the game has changed. The engine reads a file anew once nobody holds it, and then they would be as
+# before.
+static var _changed := {}
+
 
 ## Whether its Data Definition has that field.
 func has_field(field: String) -> bool:
@@ -33,6 +37,8 @@ func set_field(field: String, value: Variant) -> String:
 	if not SCMachineAction.can_fit(kind, value):
 		return "it takes %s, not %s" % [SCMachineAction.kind_in_words(kind), SCMachineAction.kind_in_words(value)]
 	values[field] = SCMachineAction.fitted_to(kind, value)
+	if resource_path:
+		_changed[self] = true
 	return ""
 
 

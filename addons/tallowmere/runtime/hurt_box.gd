@@ -8,7 +8,7 @@ const Senses := preload("senses.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
 # The group of all that have one right below them, so that a Hit Box needn't look through a level for them.
-const HURTABLE := &"tallowmere_hurtable"
+const HURTABLE := &"_tallowmere_hurtable"
 # A usual hit knocks its character back this fast, in metres a second. In a 2D game, a speed that nobody set is as many
 # pixels as that.
 const KNOCKBACK := 6.0

@@ -5,10 +5,11 @@
 # same template starts in the next scene, it claims that record. What nobody has claimed goes when that scene is left.
 extends RefCounted
 
+const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
-const ARRIVED_RECORD := &"tallowmere_arrived_record"
+const ARRIVED_RECORD := &"_tallowmere_arrived_record"
 
 # Template -> records that wait to be claimed. Held as a key, the template is the same one in the next scene.
 static var _waiting := {}
@@ -34,8 +35,7 @@ static func arrived_for_file() -> Array:
 	for template in _arrived:
 		for record in _arrived[template]:
 			var row := {"template": ProjectFiles.noted(template), "name": record.name, "timers": record.timers,
-					"values": ProjectFiles.without_objects(record.values),
-					"resources": ProjectFiles.noted_among(record.values),
+					"values": NotedValues.all_noted(record.values),
 					"inventories": record.inventories.map(func(inventory):
 						return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks}),
 					"waits": _waiting.get(template, []).has(record)}
@@ -51,7 +51,7 @@ static func arrive_as_in_file(rows: Array) -> void:
 		var template := ProjectFiles.find(row.template)
 		if template is SCMachineTemplate:
 			var record := {"name": StringName(row.name), "timers": row.timers,
-					"values": row.values.merged(ProjectFiles.found_among(row.resources)),
+					"values": NotedValues.all_found(row.values),
 					"inventories": row.inventories.map(func(inventory):
 						return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
 			_arrived.get_or_add(template, []).append(record)

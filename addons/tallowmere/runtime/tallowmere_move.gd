@@ -21,6 +21,11 @@ static func is_moved(body: Node) -> bool:
 	return _driven.has(body.get_instance_id())
 
 
+# Zero for one that has gone nowhere.
+static func heading_noted_of(node: Node) -> Vector2:
+	return _heading.get(node.get_instance_id(), Vector2.ZERO)
+
+
 # ---- Pushes ----
 
 # A push dies away within this time, however many steps that takes.

@@ -1,7 +1,10 @@
-# What no property of a node tells: whether the player looks through it, which clip or picture plays, whether its sound is
-# held, how long a Timer still runs, what the Data on it say, what it holds, and what it has seen. The record of a scene keeps
-# it, where it differs from a fresh node.
+# What no property of a node tells: which way it went last, whether the player looks through it, which clip or picture plays,
+# whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, and what it has seen. The
+# record of a scene keeps it, where it differs from a fresh node.
 extends RefCounted
+
+const Move := preload("tallowmere_move.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
 
 
 static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
@@ -12,6 +15,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 	# There may be hundreds of others, and none has any of this.
 	if node is Control:
 		return
+	if Move.heading_noted_of(node):
+		about.heading = Move.heading_noted_of(node)
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
@@ -54,6 +59,8 @@ static func _note(about: Dictionary, what: String, value: Variant) -> void:
 
 # Players may have changed what comes out of a file. A field takes only what fits.
 static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
+	if about.has("heading") or Move.heading_noted_of(node):
+		SCMachineBase.native_helper(&"put_back_heading", [node, about.get("heading", Vector2.ZERO)])
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
@@ -77,7 +84,7 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 			_run_for(node, about.get("time_left", 0.0))
 		node.paused = about.get("is_held") == true
 	elif node is SCDataNode and node.data and node.data.definition:
-		var fields: Dictionary = about.get("fields", {})
+		var fields := NotedValues.all_found(about.get("fields", {}))
 		for field in node.data.definition.field_names():
 			if fields.has(field) or fresh is SCDataNode:
 				node.set_field(field, fields[field] if fields.has(field) else fresh.get_field(field))
@@ -236,9 +243,9 @@ static func _fields_that_differ(node: SCDataNode, fresh: Node) -> Dictionary:
 	for field in node.data.definition.field_names():
 		var value = node.get_field(field)
 		var is_as_at_first: bool = fresh is SCDataNode and [fresh.get_field(field)] == [value]
-		if not is_as_at_first and not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
+		if not is_as_at_first:
 			differ[field] = value
-	return differ
+	return NotedValues.all_noted(differ)
 
 
 static func _rows(stacks: Array) -> Array:

@@ -24,34 +24,3 @@ static func find(note: Variant) -> Resource:
 
 static func lies_in_it(file: Variant) -> bool:
 	return file is String and file.begins_with("res://") and not file.contains("..")
-
-
-# ---- Values by their names ----
-
-# Those that a file holds as they are.
-static func without_objects(all: Dictionary) -> Dictionary:
-	var kept := {}
-	for name in all:
-		var value = all[name]
-		if not SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
-			kept[name] = value.duplicate(true) if value is Array or value is Dictionary else value
-	return kept
-
-
-# The resources among them.
-static func noted_among(all: Dictionary) -> Dictionary:
-	var notes := {}
-	for name in all:
-		var value = all[name]
-		if is_instance_valid(value) and value is Resource and noted(value):
-			notes[name] = noted(value)
-	return notes
-
-
-static func found_among(notes: Dictionary) -> Dictionary:
-	var found := {}
-	for name in notes:
-		var resource := find(notes[name])
-		if resource:
-			found[name] = resource
-	return found

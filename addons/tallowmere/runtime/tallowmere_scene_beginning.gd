@@ -3,7 +3,7 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
-const ProjectFiles := preload("tallowmere_project_files.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
 
 # The name of the spot where the player arrived, and the file of the scene that it is in.
 static var _spot := &""
@@ -21,13 +21,12 @@ static func spot_in(scene_file: String) -> StringName:
 
 
 static func noted(scene_file: String) -> Dictionary:
-	var values := _values()
-	return {"values": ProjectFiles.without_objects(values), "resources": ProjectFiles.noted_among(values),
-			"arrived": CarryOver.arrived_for_file(), "spot": spot_in(scene_file)}
+	return {"values": NotedValues.all_noted(_values()), "arrived": CarryOver.arrived_for_file(),
+			"spot": spot_in(scene_file)}
 
 
 static func put_back(beginning: Dictionary, scene_file: String) -> void:
-	_values().assign(beginning.values.merged(ProjectFiles.found_among(beginning.resources)))
+	_values().assign(NotedValues.all_found(beginning.values))
 	CarryOver.arrive_as_in_file(beginning.arrived)
 	arrive_at(beginning.spot, scene_file)
 

@@ -19,7 +19,7 @@ const BELONGS_TO_IT := 0.1
 # Above all that a game draws.
 const TOPMOST := 128
 # On whoever has just arrived at a spot. Machines that lead to another scene don't notice him meanwhile.
-const ARRIVING := &"tallowmere_arriving"
+const ARRIVING := &"_tallowmere_arriving"
 
 signal _frame_ended
 

@@ -4,6 +4,7 @@
 # out. Players may have changed a file.
 extends RefCounted
 
+const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
@@ -14,10 +15,9 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
 		"effects": TYPE_DICTIONARY, "focus": TYPE_STRING}
 # tallowmere_scene_beginning.gd
-const BEGINNING := {"values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY, "arrived": TYPE_ARRAY,
-		"spot": TYPE_STRING_NAME}
-const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
-		"timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
+const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
+const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "timers": TYPE_ARRAY,
+		"inventories": TYPE_ARRAY}
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
@@ -32,14 +32,14 @@ const NODE := {
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
-	"groups": TYPE_DICTIONARY, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
+	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
 	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY, "paused": TYPE_BOOL,
-	"values": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "resources": TYPE_DICTIONARY,
+	"values": TYPE_DICTIONARY,
 }
 const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
 
@@ -66,6 +66,8 @@ static func read(path: String) -> Dictionary:
 
 # Games saved by earlier versions say apart where everybody is, how they move, and what was changed for good.
 static func _read_older(record: Dictionary) -> void:
+	for about in [record.beginning] + record.beginning.get("arrived", []) + record.nodes.values():
+		NotedValues.read_older(about)
 	for about in record.nodes.values():
 		var older := {}
 		if about.get("place") is Transform2D or about.get("place") is Transform3D:
@@ -136,7 +138,7 @@ static func _is_timer(row: Variant) -> bool:
 
 static func _is_node(about: Variant) -> bool:
 	return (_fits(about, NODE) and about.get("states", []).all(_is_name)
-			and ["values", "nodes", "resources"].all(func(part): return about.get(part, {}).keys().all(_is_name)))
+			and about.get("values", {}).keys().all(_is_name))
 
 
 static func _is_loot(about: Variant) -> bool:

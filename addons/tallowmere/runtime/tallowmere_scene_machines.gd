@@ -1,7 +1,7 @@
 # What the machines of a scene do and know, for the record of the scene, and how they go on with that.
 extends RefCounted
 
-const ProjectFiles := preload("tallowmere_project_files.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
 const Stats := preload("tallowmere_stats.gd")
 
 
@@ -16,15 +16,7 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bo
 		about.merge(machine._core_doing())
 	if machine._paused:
 		about.paused = true
-	var own := _own_values_of(machine)
-	about.values = ProjectFiles.without_objects(own)
-	var resources := ProjectFiles.noted_among(own)
-	if resources:
-		about.resources = resources
-	for variable in own:
-		var paths = _paths_of(own[variable], path_of)
-		if paths != null:
-			about.get_or_add("nodes", {})[variable] = paths
+	about.values = NotedValues.all_noted(_own_values_of(machine), path_of)
 
 
 static func _own_values_of(machine: Node) -> Dictionary:
@@ -36,39 +28,28 @@ static func _own_values_of(machine: Node) -> Dictionary:
 	return own
 
 
-# Where a node is, or all those of a list. Null for everything else.
-static func _paths_of(value: Variant, path_of: Dictionary) -> Variant:
-	if not value is Array:
-		return path_of.get(value) if is_instance_valid(value) else null
-	var nodes: Array = value.filter(is_instance_valid)
-	if not nodes or not nodes.all(func(node): return path_of.has(node)):
-		return null
-	return nodes.map(func(node): return path_of[node])
-
-
 # ---- Going on ----
 
 # What the machine knew, with those nodes and resources that are there. `nodes` is who is in the scene, by their paths.
 static func values_then(machine: Node, about: Dictionary, nodes: Dictionary) -> Dictionary:
-	var values: Dictionary = about.values.duplicate()
+	var values := NotedValues.all_found(about.values, nodes)
 	# Actions may have kept something for themselves since. What the game's maker has added to the machine stays.
 	var in_design: Array = machine.variables.map(func(variable): return variable.name)
-	for variable in ProjectFiles.without_objects(machine.values):
-		if not (values.has(variable) or variable in in_design or machine.is_global_value(variable)):
+	for variable in machine.values:
+		if not (about.values.has(variable) or variable in in_design or machine.is_global_value(variable)
+				or SCMachineBase.native_helper(&"save_game_holds_an_object", [machine.values[variable]])):
 			values[variable] = null
-	values.merge(ProjectFiles.found_among(about.get("resources", {})), true)
-	var known: Dictionary = about.get("nodes", {})
-	for variable in known:
-		if known[variable] is Array:
-			values[variable] = known[variable].map(func(path): return nodes.get(path)).filter(is_instance_valid)
-		elif is_instance_valid(nodes.get(known[variable])):
-			values[variable] = nodes[known[variable]]
 	return values
 
 
 static func give_values(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
 	if about.has("values"):
 		SCMachineBase.native_helper(&"save_game_put_in", [machine, values_then(machine, about, nodes)])
+
+
+static func give_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
+	var held := NotedValues.with_nodes(about.get("values", {}), nodes)
+	SCMachineBase.native_helper(&"save_game_put_in", [machine, held])
 
 
 # What it had on the things of the scene is off them then. Whoever asked for the record has no states in it, and stays in

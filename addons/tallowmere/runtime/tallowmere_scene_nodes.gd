@@ -8,15 +8,15 @@ const CarryOver := preload("tallowmere_carry_over.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
 # On what was moved: its first path.
-const HOME := &"tallowmere_home"
+const HOME := &"_tallowmere_home"
 # On what the game has made, unless that says it by its file: see tallowmere_scene_origins.gd.
-const MADE_OF := &"tallowmere_made_of"
+const MADE_OF := &"_tallowmere_made_of"
 # On a warning: the file of what it announces, and the machine and its variable that is to hold it.
-const ANNOUNCES := &"tallowmere_announces"
-# On a player that goes with its sound.
-const SOUNDING := &"tallowmere_temporary_player"
+const ANNOUNCES := &"_tallowmere_announces"
+# On what is no part of the scene: a sound, a drawing, a bullet.
+const ONLY_FOR_NOW := &"_tallowmere_only_for_now"
 # On who vanishes after a delay: its own id.
-const GOES := &"tallowmere_goes"
+const GOES := &"_tallowmere_goes"
 # On a joint that was tied while the game ran: whom it holds, and how all stood then.
 const TIED := &"tallowmere_tied"
 # On what is carried: its parent and its name from before, among others.

@@ -3,6 +3,7 @@
 extends RefCounted
 
 const Origins := preload("tallowmere_scene_origins.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -47,7 +48,7 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		if warnings.any(func(warning): return path == warning or path.begins_with(warning + "/")):
 			continue
 		# Sounds end by themselves, and a bullet that nobody lets fly would hang in the air.
-		if node.has_meta(SceneNodes.SOUNDING) or node.has_meta(&"tallowmere_bullet"):
+		if node.has_meta(SceneNodes.ONLY_FOR_NOW):
 			continue
 		var about := {}
 		if SceneMenus.holds(open_menus, path):
@@ -83,7 +84,7 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	for path in awaited:
 		var about: Dictionary = nodes.get(there.path_of.get(awaited[path][0]), {})
 		if awaited[path][1] and about.has("values"):
-			about.get_or_add("nodes", {})[awaited[path][1]] = path
+			about.values[awaited[path][1]] = NotedValues.of_node(path)
 	origins.forget()
 	# What lay below a node that is gone is gone with it.
 	var gone := own.keys().filter(func(path):

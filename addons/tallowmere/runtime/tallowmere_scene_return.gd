@@ -64,6 +64,9 @@ func _go() -> void:
 	SceneLoot.put_back(_scene, _record.loot)
 	Buses.put_effects_back(_record.effects)
 	var all := _let_go_on()
+	# It got its values before all were there.
+	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
+		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)
 	for path in _nodes:
 		if is_instance_valid(_nodes[path]):
 			OwnState.catch_up(_nodes[path], _about(path))
@@ -121,9 +124,10 @@ func _let_go_on() -> Array:
 		all += new_ones.map(func(path): return machines[path])
 		_paused += new_ones.filter(func(path): return _about(path).has("paused")).map(func(path): return machines[path])
 		# Whoever hears of a value may free others.
+		var everybody := _everybody()
 		for path in new_ones:
 			if is_instance_valid(machines[path]):
-				SceneMachines.give_values(machines[path], _about(path), _nodes)
+				SceneMachines.give_values(machines[path], _about(path), everybody)
 		for path in _in_time(new_ones):
 			if is_instance_valid(machines[path]):
 				SceneMachines.go_on(machines[path], _about(path))
@@ -147,6 +151,11 @@ func _in_time(paths: Array) -> Array:
 
 func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _asking != null).nodes
+
+
+# Those who are carried over aren't in the record of a visit, but others know them.
+func _everybody() -> Dictionary:
+	return _nodes if _asking else SceneNodes.new(_scene).nodes
 
 
 func _about(path: String) -> Dictionary:
@@ -214,7 +223,7 @@ func _gather() -> void:
 		var node: Node = _nodes[path]
 		var made := SceneNodes.made_of(node) if path else ""
 		# Sounds of what hasn't happened now go, too.
-		if node.has_meta(SceneNodes.SOUNDING) or (made and _about(path).get("made") != made):
+		if node.has_meta(SceneNodes.ONLY_FOR_NOW) or (made and _about(path).get("made") != made):
 			others.append(node)
 	others.map(_take_out)
 	if others:

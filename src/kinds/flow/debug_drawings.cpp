@@ -4,7 +4,7 @@
 #include "common/ids.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
-#include "world/sounds.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/base_material3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
@@ -94,8 +94,7 @@ static Drawer *drawer_in(Node *p_host) {
 	}
 	std::erase_if(drawers, [](const auto &each) { return !ObjectDB::get_instance(each.second); });
 	Drawer *made = memnew(Drawer);
-	// So the record of a scene passes over it.
-	made->set_meta(temporary_player_mark(), true);
+	note_only_for_now(made);
 	add_child_later(p_host, made);
 	drawers[p_host->get_instance_id()] = made->get_instance_id();
 	return made;

@@ -34,8 +34,8 @@ Vector3 to_world(const Vector2 &way, SCDeep) { return Vector3(way.x, 0, way.y); 
 Vector2 seen_from_above(const Vector2 &place) { return place; }
 Vector2 seen_from_above(const Vector3 &place) { return Vector2(place.x, place.z); }
 
-/// Saved scenes leave out what has it.
-const StringName &bullet_mark() { return SC_NAME("tallowmere_bullet"); }
+/// Bullets know each other by it.
+const StringName &bullet_mark() { return SC_NAME("_tallowmere_bullet"); }
 
 /// above: 0 for none.
 bool is_within(const Node *node, uint64_t above) {
@@ -451,6 +451,7 @@ Node *SCBullets::fire(const Ref<PackedScene> &p_scene, Node *p_parent, const Var
 		return nullptr;
 	}
 	made->set_meta(bullet_mark(), true);
+	note_only_for_now(made);
 	put_new_node(made, p_parent, place);
 	bullets->flights.push_back(std::move(flight));
 	bullets->set_physics_process(true);

@@ -38,7 +38,7 @@ void remove(Node *node) {
 /// For the record of a scene, in which the node is gone already. A game that is loaded meanwhile takes the mark off, and then the
 /// node stays. Copies of a node have its marks, too, but not its id.
 uint64_t mark_as_going(Node *node) {
-	return put_on(node, SC_NAME("metadata/tallowmere_goes"), becomes((int64_t)node->get_instance_id()), COVERS);
+	return put_on(node, SC_NAME("metadata/_tallowmere_goes"), becomes((int64_t)node->get_instance_id()), COVERS);
 }
 
 struct Destroy final : SCNativeAction {

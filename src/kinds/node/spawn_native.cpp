@@ -238,7 +238,7 @@ struct Spawn final : SCEverySoOften {
 			// For the record of the scene, which may be left before.
 			if (const String file = scene->get_path(); !file.is_empty()) {
 				shown->set_meta(
-						SC_NAME("tallowmere_announces"), Array::make(file, node_of(real.machine), real.store_in));
+						SC_NAME("_tallowmere_announces"), Array::make(file, node_of(real.machine), real.store_in));
 			}
 			const Callable over =
 					when_called(shown, "Spawn: warning over", [real](Node *stands) { end_warning(stands, real); });

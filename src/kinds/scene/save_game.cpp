@@ -10,7 +10,10 @@ void SCSaveGameAction::_bind_methods() {
 			"which level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
 			"folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole "
 			"number stays whole, and a position, a colour or a list comes back as one. A variable holding a node is "
-			"not saved, because a node belongs to the game running now, and loading never overwrites one. The file is "
+			"not saved, because a node belongs to the game running now, and loading never overwrites one. Nor is one "
+			"that holds items or other resources, also in a list: Save The Scene keeps those, but for global "
+			"variables. "
+			"The file is "
 			"JSON, so you can open it and read it while you are building the game. That also means a determined "
 			"player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.\n"
 			"\"Continue\" in a title takes two steps, as Load The Scene works only in the scene that was saved. As the "
@@ -42,6 +45,7 @@ void SCSaveGameAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_load", "m", "path"), &K::_load);
 	ClassDB::bind_method(D_METHOD("_path", "m"), &K::_path);
 	ClassDB::bind_method(D_METHOD("_warn_lost", "m", "file", "names"), &K::_warn_lost);
+	ClassDB::bind_method(D_METHOD("_warn_items", "m", "variable", "is_global"), &K::_warn_items);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_holds_an_object", "value"), &K::_holds_an_object);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("folder"), &K::folder);
 }
@@ -63,6 +67,16 @@ void SCSaveGameAction::_warn_lost(SCMachineBase *m, const String &file, const Pa
 	warn_once_for(m, "lost in " + file,
 			vformat("%s also held %s, which another Save had kept there and which is gone now. Give each its own Slot.",
 					file, String(", ").join(names)));
+}
+
+void SCSaveGameAction::_warn_items(SCMachineBase *m, const String &variable, bool is_global) {
+	const String way_out = is_global
+			? "Save The Scene keeps such a variable when its Is Global is off. Or keep a name or a number instead, and "
+			  "find the item by that."
+			: "Also use Save The Scene with the same Slot, which keeps it.";
+	warn_once_for(m, "items in " + variable,
+			vformat("Save Game on %s: the variable %s holds an item or another resource, so it isn't saved. %s",
+					name_of(m), variable, way_out));
 }
 
 PackedStringArray SCSaveGameAction::_variables_read() const {

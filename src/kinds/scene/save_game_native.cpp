@@ -8,6 +8,8 @@
 #include "common/files.h"
 #include "common/ids.h"
 #include "common/loops.h"
+#include "design/lists.h"
+#include "design/state.h"
 #include "kinds/items/items.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
@@ -124,6 +126,30 @@ PackedStringArray kept_by_others(const Dictionary &saved, SCMachineBase *machine
 	return names;
 }
 
+/// Whether somebody here also saves the scene in that slot.
+bool is_kept_with_scene(const String &path) {
+	for (const Variant &entry : SCMachine::machines_in_the_scene()) {
+		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
+		const Array states = machine ? machine->all_states() : Array();
+		for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+			for (SCSaveGameAction *action : live_in<SCSaveGameAction>(state->actions)) {
+				if (action->what == SCSaveGameAction::SAVE_THE_SCENE && save_file_path(machine, action) == path) {
+					return true;
+				}
+			}
+		}
+	}
+	return false;
+}
+
+/// Items aren't saved, nor is anything else that lies in the project's files.
+void warn_of_items(SCMachineBase *machine, Object *action, const String &path, const String &name, const Variant &value,
+		bool is_global) {
+	if (!name.begins_with(OWN) && holds_a_resource(value) && (is_global || !is_kept_with_scene(path))) {
+		action->call(SC_NAME("_warn_items"), machine, name, is_global);
+	}
+}
+
 bool save_variables(SCMachineBase *machine, Object *action, const String &path) {
 	const SCMachine *node = Object::cast_to<SCMachine>(machine);
 	if (node) {
@@ -145,6 +171,7 @@ bool save_variables(SCMachineBase *machine, Object *action, const String &path) 
 	};
 	for (const String name : variables_to_save(machine, action)) {
 		const Variant value = machine->get_value(name);
+		warn_of_items(machine, action, path, name, value, node && node->is_global_value(name));
 		// What was kept of it before is no more.
 		saved.erase(name);
 		if (value.get_type() != Variant::NIL || !name.begins_with(OWN)) {
@@ -158,7 +185,9 @@ bool save_variables(SCMachineBase *machine, Object *action, const String &path) 
 	if (all) {
 		for (const Variant &name : SCMachine::global_names()) {
 			if (!saved.has(String(name))) {
-				add(GLOBAL + String(name), SCMachine::global_value(name));
+				const Variant value = SCMachine::global_value(name);
+				warn_of_items(machine, action, path, name, value, true);
+				add(GLOBAL + String(name), value);
 			}
 		}
 	}

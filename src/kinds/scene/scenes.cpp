@@ -15,7 +15,11 @@ void SCChangeSceneAction::_bind_methods() {
 			 "At, and the scene left behind is remembered for coming back. The screen can fade out and back in, and a "
 			 "loading screen can show while a big level loads. A scene without the player, such as a title, ends the "
 			 "journey: they begin anew, and so do the levels. Put the player into a map, a film or a game over, too, "
-			 "hidden or with Process Mode Disabled.");
+			 "hidden or with Process Mode Disabled. Where all floors of a dungeon are one scene, going to it again "
+			 "gives "
+			 "the old floor, emptied as it was left. For a new one, stay in the scene and build the next floor there, "
+			 "as "
+			 "Build Dungeon does, or give each floor a scene of its own.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");

@@ -1,0 +1,123 @@
+# Values as a file can hold them, and as a running game has them again.
+#
+# Plain ones stay as they are. A resource goes by the project's file that it comes out of, and a node by its path in the scene,
+# also within lists and tables: who is gone, or can't be found again, leaves an empty place there.
+extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
+
+# A table with one of these in it stands for a resource or a node.
+const FILE := "tallowmere_file"
+const NODE := "tallowmere_node"
+
+# Lists that lie deeper in each other go round in a circle.
+const DEEPEST := 50
+
+
+# By their names. `path_of`: who is in the scene. Left out is what can't be found again.
+static func all_noted(values: Dictionary, path_of := {}) -> Dictionary:
+	var notes := {}
+	for name in values:
+		var note = noted(values[name], path_of)
+		if note != null or _is_nothing(values[name]):
+			notes[name] = note
+	return notes
+
+
+# `nodes`: who is in the scene, by their paths. Left out is what isn't there any more.
+static func all_found(notes: Dictionary, nodes := {}) -> Dictionary:
+	var values := {}
+	for name in notes:
+		var value = _found(notes[name], nodes)
+		if value != null or notes[name] == null:
+			values[name] = value
+	return values
+
+
+# Those among them in which there are nodes.
+static func with_nodes(notes: Dictionary, nodes: Dictionary) -> Dictionary:
+	var all := all_found(notes, nodes)
+	var others := all_found(notes)
+	for name in others:
+		if all[name] == others[name]:
+			all.erase(name)
+	return all
+
+
+static func of_node(path: Variant) -> Dictionary:
+	return {NODE: path}
+
+
+# Null for what can't be found again.
+static func noted(value: Variant, path_of := {}) -> Variant:
+	if SCMachineBase.native_helper(&"save_game_holds_an_object", [value]):
+		return null if _is_deeper_than(DEEPEST, value) else _with_notes(value, path_of)
+	return value.duplicate(true) if value is Array or value is Dictionary else value
+
+
+static func _with_notes(value: Variant, path_of: Dictionary) -> Variant:
+	match typeof(value):
+		TYPE_ARRAY:
+			return value.map(_with_notes.bind(path_of))
+		TYPE_DICTIONARY:
+			return _table_of(value, _with_notes.bind(path_of))
+		TYPE_OBJECT:
+			return _note_of(value, path_of) if is_instance_valid(value) else null
+		TYPE_CALLABLE, TYPE_SIGNAL, TYPE_RID:
+			return null
+	return value
+
+
+static func _note_of(thing: Object, path_of: Dictionary) -> Variant:
+	if thing is Resource:
+		var file = ProjectFiles.noted(thing)
+		return {FILE: file} if file else null
+	return of_node(path_of[thing]) if path_of.has(thing) else null
+
+
+static func _found(note: Variant, nodes: Dictionary) -> Variant:
+	# Nothing is noted in lists and tables with a type.
+	if not (note is Array or note is Dictionary) or note.is_typed():
+		return note
+	if note is Array:
+		return note.map(_found.bind(nodes))
+	if note.has(FILE):
+		return ProjectFiles.find(note[FILE])
+	if note.has(NODE):
+		var node = nodes.get(note[NODE])
+		return node if is_instance_valid(node) else null
+	return _table_of(note, _found.bind(nodes))
+
+
+static func _table_of(table: Dictionary, turned: Callable) -> Dictionary:
+	var all := {}
+	for key in table:
+		all[turned.call(key)] = turned.call(table[key])
+	return all
+
+
+# Whoever was there may be gone.
+static func _is_nothing(value: Variant) -> bool:
+	return typeof(value) in [TYPE_NIL, TYPE_OBJECT] and not is_instance_valid(value)
+
+
+static func _is_deeper_than(levels: int, value: Variant) -> bool:
+	var inside: Array = []
+	match typeof(value):
+		TYPE_ARRAY:
+			inside = value
+		TYPE_DICTIONARY:
+			inside = value.keys() + value.values()
+	return levels < 0 or inside.any(func(each): return _is_deeper_than(levels - 1, each))
+
+
+# Games saved by earlier versions say apart which values are resources, and which are nodes or lists of them.
+static func read_older(about: Dictionary) -> void:
+	if not about.get("values") is Dictionary:
+		return
+	var files = about.get("resources")
+	for name in files if files is Dictionary else {}:
+		about.values[str(name)] = {FILE: files[name]}
+	var nodes = about.get("nodes")
+	for name in nodes if nodes is Dictionary else {}:
+		about.values[str(name)] = nodes[name].map(of_node) if nodes[name] is Array else of_node(nodes[name])
