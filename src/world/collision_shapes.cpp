@@ -188,6 +188,15 @@ static TypedArray<Node> walls_among(const Array &p_nodes) {
 
 TypedArray<Node> all_walls_in(Node *p_node) { return walls_among(all_in(p_node)); }
 
+bool is_solid(const TileData *p_tile, int p_physics_layers) {
+	for (int i = 0; i < p_physics_layers; i++) {
+		if (p_tile->get_collision_polygons_count(i) > 0) {
+			return true;
+		}
+	}
+	return false;
+}
+
 // ---- What rests on them ----
 
 Array what_rests_on(const Array &p_shapes) {

@@ -3,6 +3,7 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
 using namespace godot;
@@ -19,6 +20,9 @@ TypedArray<Node> all_shapes_in(Node *p_node);
 const StringName &what_makes_solid(const Object *p_node);
 /// The node itself, if it is such a wall, and all below it.
 TypedArray<Node> all_walls_in(Node *p_node);
+
+/// Whether the tile has a shape of its own on any of its set's physics layers, of which there are so many.
+bool is_solid(const TileData *p_tile, int p_physics_layers);
 
 /// The bodies that touch these shapes, those to which the shapes belong among them.
 Array what_rests_on(const Array &p_shapes);

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/classes/tile_set_atlas_source.hpp>
@@ -33,18 +34,26 @@ protected:
 		}
 		play(Array::make(action));
 	}
+	/// Rock is solid.
+	static constexpr Vector2i ROCK = Vector2i(0, 0), GRASS = Vector2i(1, 0);
 	TileMapLayer *tiles(const char *p_name, int p_columns, int p_rows) {
 		TileMapLayer *layer = add<TileMapLayer>(p_name);
 		Ref<PlaceholderTexture2D> picture;
 		picture.instantiate();
-		picture->set_size(Vector2(16, 16));
+		picture->set_size(Vector2(32, 16));
 		Ref<TileSetAtlasSource> sheet;
 		sheet.instantiate();
 		sheet->set_texture(picture);
 		sheet->create_tile(Vector2i());
+		sheet->create_tile(GRASS);
 		Ref<TileSet> set;
 		set.instantiate();
+		set->add_physics_layer();
 		set->add_source(sheet, 0);
+		TileData *rock = sheet->get_tile_data(ROCK, 0);
+		rock->add_collision_polygon(0);
+		rock->set_collision_polygon_points(
+				0, 0, PackedVector2Array({Vector2(-8, -8), Vector2(8, -8), Vector2(8, 8), Vector2(-8, 8)}));
 		layer->set_tile_set(set);
 		for (int x = 0; x < p_columns; x++) {
 			layer->set_cell(Vector2i(x, 0), 0, Vector2i());
@@ -530,6 +539,47 @@ TEST_F(CameraKindsTest, WhoClimbsTheHighestHillIsSeen) {
 	frame->set_position(Vector2(0, -64));
 	frame->set_size(Vector2(100, 100));
 	EXPECT_EQ(top_with(-90, "/root/Frame"), -64) << "where the designer has drawn it";
+}
+
+TEST_F(CameraKindsTest, ALevelEndsAboveUnlessThatIsTheSky) {
+	constexpr int OPEN = -10000000;
+	Camera2D *camera = add<Camera2D>("Camera");
+	CharacterBody2D *hero = add<CharacterBody2D>("Hero");
+	const struct {
+		const char *level;
+		// From above: rock, grass, a tile that the set lacks, or nothing.
+		std::vector<const char *> rows;
+		int top;
+		bool floats = false;
+	} cases[] = {
+			{"a meadow from above", {"ggggg", "ggggg", "ggggg", "ggggg"}, 0},
+			{"rocks on it", {"grrgg", "gggrg", "ggggg", "ggggg"}, 0},
+			{"a cave with a back wall", {"rrrrr", "rgggr", "rgggr", "rrrrr"}, 0},
+			{"it opens above", {"rgggr", "rgggr", "rgggr", "rrrrr"}, 0},
+			{"a hill under the sky", {"  r  ", " rrr ", "rrrrr", "rrrrr"}, OPEN},
+			{"flowers on flat land", {"ggggg", "rrrrr", "rrrrr", "rrrrr"}, OPEN},
+			{"an island of rock from above", {"rrrrr", "rrrrr", "rrrrr", "rrrrr"}, 0, true},
+			{"a tile that is gone", {"xxxxx", "ggggg", "ggggg", "rrrrr"}, OPEN},
+	};
+	for (const auto &[level, rows, top, floats] : cases) {
+		TileMapLayer *layer = tiles("Level", 1, 1);
+		for (int y = 0; y < (int)rows.size(); y++) {
+			for (int x = 0; x < 5; x++) {
+				const char cell = rows[y][x];
+				layer->set_cell(Vector2i(x, y), cell == ' ' ? -1 : 0,
+						cell == 'r'			? ROCK
+								: cell == 'g' ? GRASS
+											  : Vector2i(7, 7));
+			}
+		}
+		hero->set_position(Vector2(40, 40));
+		hero->set_motion_mode(floats ? CharacterBody2D::MOTION_MODE_FLOATING : CharacterBody2D::MOTION_MODE_GROUNDED);
+		play(Array::make(make("SCCameraLimitsAction", {{"area_path", NodePath("/root/Level")}})), {}, hero);
+		EXPECT_EQ(camera->get_limit(SIDE_TOP), top) << level;
+		EXPECT_EQ(camera->get_limit(SIDE_BOTTOM), 64) << level;
+		memdelete(layer);
+	}
+	EXPECT_TRUE(warnings.empty());
 }
 
 TEST_F(CameraKindsTest, WhatALevelCovers) {

@@ -367,9 +367,9 @@ TEST_F(TouchKindsTest, AThumbSteers) {
 TEST_F(TouchKindsTest, AThumbSteersOnInTheNextState) {
 	const Ref<Resource> stick = make(STICK);
 	play_states(Array::make(state("Walk", Array::make(stick), Array::make(transition("jump", "Jump"))),
-						state("Jump", Array::make(stick), Array::make(transition("dance", "Dance"))),
-						state("Dance", Array::make(make(COUNT), stick))),
-			{{"move", Vector2()}});
+						state("Jump", Array::make(make(COUNT), stick), Array::make(transition("aim", "Aim"))),
+						state("Aim", Array::make(make(STICK, {{"store_in", "aim"}})))),
+			{{"move", Vector2()}, {"aim", Vector2()}});
 	finger(0, Vector2(100, 300), true);
 	finger_to(0, Vector2(190, 300));
 	run(FRAME);
@@ -377,10 +377,28 @@ TEST_F(TouchKindsTest, AThumbSteersOnInTheNextState) {
 	machine->call("send_event", "jump");
 	EXPECT_EQ(value("move"), Variant(Vector2(1, 0))) << "without a stumble";
 	run(2 * FRAME);
-	EXPECT_EQ(value("move"), Variant(Vector2(1, 0)));
-	machine->call("send_event", "dance");
+	EXPECT_EQ(value("move"), Variant(Vector2(1, 0))) << "it stands elsewhere in the list";
+	machine->call("send_event", "aim");
 	run(2 * FRAME);
-	EXPECT_EQ(value("move"), Variant(Vector2())) << "another stick";
+	EXPECT_EQ(value("aim"), Variant(Vector2())) << "another stick";
+}
+
+TEST_F(TouchKindsTest, AThumbSteersOnInTheNextLife) {
+	finger(0, Vector2(100, 300), true);
+	finger_to(0, Vector2(190, 300));
+	const auto begin = [&](const char *p_after) {
+		play(Array::make(make(STICK)), {{"move", Vector2()}});
+		run(2 * FRAME);
+		EXPECT_EQ(value("move"), Variant(Vector2(1, 0))) << p_after;
+	};
+	begin("the first");
+	memdelete(machine);
+	begin("a new scene");
+	Node *const kept = machine;
+	root->remove_child(kept);
+	begin("a scene that is kept for a visit");
+	memdelete(kept);
+	finger(0, Vector2(), false);
 }
 
 TEST_F(TouchKindsTest, TheDirectionStaysUntilTheThumbLifts) {

@@ -1,11 +1,13 @@
 // What Camera Limits does while a machine runs: it measures a level and sets a camera's limits.
 //
-// A level ends where its ground does, to the left, to the right and below. Above, it only does where it has a ceiling: who
-// climbs the highest hill under the open sky is to be seen up there. Below a ceiling is room for somebody; ground is solid all
-// the way down, but for a cave here and there.
+// A level ends where its ground does, to the left, to the right and below. Above, it only does where it is closed: who climbs
+// the highest hill under the open sky is to be seen up there. Below a ceiling is room for somebody; ground is solid all the way
+// down, but for a cave here and there. The wall at the back of a cave, and a meadow that is seen from above, are closed, too:
+// they are drawn up to their edge, and have nothing solid there.
 #include "kinds/camera/camera_limits.h"
 #include "kinds/action_shapes.h"
 #include "world/cameras.h"
+#include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
@@ -14,8 +16,10 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/shape2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
+#include <godot_cpp/classes/tile_set_source.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/world_boundary_shape2d.hpp>
 
@@ -33,7 +37,7 @@ using Area = std::optional<Rect2>;
 struct Level {
 	Area area;
 	std::vector<Rect2> shapes;
-	/// What may be a part of its ceiling: it has room below.
+	/// What may close it above: a ceiling with room below it, or the edge of what lies behind that room.
 	std::vector<Rect2> tops;
 
 	void add(const Area &more) {
@@ -69,6 +73,49 @@ Area area_of_shape(Node *node) {
 	return outline->get_global_transform().xform(around);
 }
 
+/// What a layer of tiles has in its cells.
+class Cells {
+	enum Cell { NOTHING, BACKGROUND, SOLID };
+
+	const TileMapLayer *layer;
+	const Ref<TileSet> tiles;
+	const int physics_layers;
+
+	/// The engine complains when it is asked for a tile that its set has lost.
+	Cell at(int x, int y) const {
+		const Vector2i cell(x, y);
+		const int32_t source = layer->get_cell_source_id(cell);
+		const Ref<TileSetSource> sheet = tiles->has_source(source) ? tiles->get_source(source) : Ref<TileSetSource>();
+		const Vector2i tile = layer->get_cell_atlas_coords(cell);
+		if (sheet.is_null() || !sheet->has_tile(tile) ||
+				!sheet->has_alternative_tile(tile, layer->get_cell_alternative_tile(cell))) {
+			return NOTHING;
+		}
+		const TileData *data = layer->get_cell_tile_data(cell);
+		// A scene fills its cell, too, and has no data.
+		return !data || is_solid(data, physics_layers) ? SOLID : BACKGROUND;
+	}
+
+public:
+	Cells(const TileMapLayer *p_layer, const Ref<TileSet> &p_tiles) :
+			layer(p_layer), tiles(p_tiles), physics_layers(p_tiles->get_physics_layers_count()) {}
+
+	/// Whether somebody in this column, from first to last, has the edge of the level above him.
+	bool are_closed_above(int x, int first, int last) const {
+		// Grass and flowers that stand on a hill are no room.
+		constexpr int ROOM = 3;
+		const Cell top = at(x, first);
+		if (top == NOTHING) {
+			return false;
+		}
+		int y = first + 1;
+		while (y <= last && at(x, y) == top) {
+			y++;
+		}
+		return top == SOLID ? y <= last : y - first >= ROOM;
+	}
+};
+
 void add_tiles(Level &level, const TileMapLayer *layer) {
 	const Rect2i cells = layer->get_used_rect();
 	const Ref<TileSet> tiles = layer->get_tile_set();
@@ -85,13 +132,9 @@ void add_tiles(Level &level, const TileMapLayer *layer) {
 			level.add(area_of_cell(x, y));
 		}
 	}
-	const auto has_tile = [&](int x, int y) { return layer->get_cell_source_id(Vector2i(x, y)) >= 0; };
+	const Cells kinds(layer, tiles);
 	for (int x = first.x; x <= last.x; x++) {
-		int y = first.y;
-		while (y <= last.y && has_tile(x, y)) {
-			y++;
-		}
-		if (y > first.y && y <= last.y) {
+		if (kinds.are_closed_above(x, first.y, last.y)) {
 			level.tops.push_back(area_of_cell(x, first.y));
 		}
 	}
@@ -133,8 +176,8 @@ Variant area_of(const Array &arguments) {
 	return area ? Variant(*area) : Variant();
 }
 
-/// Whether solid things close at least half of the level above.
-bool has_ceiling(Level &level) {
+/// Whether at least half of the level is closed above.
+bool is_closed_above(Level &level) {
 	constexpr float PIXEL = 1;
 	const auto reaches_top = [&](const Rect2 &solid) { return solid.position.y <= level.area->position.y + PIXEL; };
 	for (const Rect2 &shape : level.shapes) {
@@ -195,8 +238,8 @@ struct CameraLimits final : SCNativeAction {
 			Node *measured = path.is_empty() ? level_around(machine) : machine_node_at(machine, path);
 			Level level = level_in(measured);
 			// Round a level without a ceiling, a designer can draw a Control, which counts as it is drawn.
-			const bool is_open_above = level.area && !Object::cast_to<Control>(measured) &&
-					(stands_above(*level.area, machine, camera) || !has_ceiling(level));
+			const bool is_open_above =
+					level.area && !Object::cast_to<Control>(measured) && is_under_the_sky(level, machine, camera);
 			limit(camera, level.area, is_open_above);
 			if (!level.area) {
 				action->call(SC_NAME("_warn_limits"), machine, index, (int)NO_AREA);
@@ -206,10 +249,18 @@ struct CameraLimits final : SCNativeAction {
 	}
 
 private:
-	/// The camera of a character may still be on its way to him.
-	static bool stands_above(const Rect2 &area, SCMachineBase *machine, const Camera2D *camera) {
-		const Node2D *hero = Object::cast_to<CharacterBody2D>(machine_target(machine));
-		return (hero ? hero : camera)->get_global_position().y < area.position.y;
+	static bool is_under_the_sky(Level &level, SCMachineBase *machine, const Camera2D *camera) {
+		const CharacterBody2D *hero = Object::cast_to<CharacterBody2D>(machine_target(machine));
+		if (!hero) {
+			hero = Object::cast_to<CharacterBody2D>(camera->get_parent());
+		}
+		if (hero && hero->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING) {
+			// He is seen from above.
+			return false;
+		}
+		// The camera of a character may still be on its way to him.
+		const Node2D *seen = hero ? static_cast<const Node2D *>(hero) : camera;
+		return seen->get_global_position().y < level.area->position.y || !is_closed_above(level);
 	}
 
 	static Camera2D *camera_at(SCMachineBase *machine, const NodePath &path) {

@@ -1,8 +1,9 @@
 // What Virtual Joystick does while a machine runs.
 //
-// A stick marks the finger that it takes, for as long as that is down: with its machine and its place among the actions, so
-// that the same stick in the next state steers on and any other leaves it alone. Two regions can run actions at the same
-// place. So a finger by which somebody steers is marked as taken, too, until he leaves his state.
+// A stick marks the finger that it takes, for as long as that is down: with its machine and the variable that it steers, so
+// that a stick in the next state steers on and one for something else leaves it alone. When that machine has left the game, the
+// finger is free for the next hero. Two regions can steer the same variable. So a finger by which somebody steers is marked as
+// taken, too, until he leaves his state.
 //
 // Between two states the direction stays, as it does for keys, or the hero would stumble at each change. If no stick takes the
 // finger on, the direction goes back to rest when it lifts.
@@ -22,11 +23,11 @@ namespace {
 
 // In the record of a finger.
 const StringName &claimed_by() { return SC_NAME("claimed_by"); }
-/// A machine, its variable that is to go back to rest when the finger lifts, and whether that is a global one, which outlasts
-/// the machine.
+/// Whose variable is to go back to rest when the finger lifts.
 const StringName &left_pushed() { return SC_NAME("left_pushed"); }
 
-Array pushed_by(const SCMachineBase *machine, const StringName &variable) {
+/// What both of them hold: a machine, its variable, and whether that is a global one, which outlasts the machine.
+Array steered_by(const SCMachineBase *machine, const StringName &variable) {
 	const SCMachine *node = Object::cast_to<SCMachine>(machine);
 	return Array::make(machine, variable, node && node->is_global_value(variable));
 }
@@ -62,7 +63,7 @@ struct VirtualJoystick final : SCNativeAction {
 		Dictionary memory = machine->slot(index);
 		Object *shown = live_object(memory.get(view(), Variant()));
 		const StringName store_in = SC_SETTING(action, store_in);
-		const Dictionary held = held_finger(machine, action, index, memory);
+		const Dictionary held = held_finger(machine, action, memory);
 		const bool pushed = memory.get(pushing(), false);
 		memory[pushing()] = !held.is_empty();
 		if (held.is_empty()) {
@@ -102,7 +103,7 @@ struct VirtualJoystick final : SCNativeAction {
 		if (machine->is_leaving_tree() || !is_down(machine, memory)) {
 			machine->set_value(store_in, Vector2());
 		} else {
-			finger[left_pushed()] = pushed_by(machine, store_in);
+			finger[left_pushed()] = steered_by(machine, store_in);
 		}
 	}
 
@@ -139,7 +140,7 @@ private:
 
 	/// What another stick left pushed is at rest unless this one goes on with the thumb. So it is when a saved game comes back.
 	static void rest_if_left_pushed(SCMachineBase *machine, const StringName &store_in, bool comes_back) {
-		const Array pushed = pushed_by(machine, store_in);
+		const Array pushed = steered_by(machine, store_in);
 		bool is_left = comes_back;
 		for (const Variant &each : fingers_down(machine).values()) {
 			Dictionary finger = each;
@@ -154,7 +155,7 @@ private:
 	}
 
 	/// The press that it steers by: the one of the last tick while that lasts, else a free one in its part of the screen.
-	static Dictionary held_finger(SCMachineBase *machine, Object *action, int index, Dictionary memory) {
+	static Dictionary held_finger(SCMachineBase *machine, Object *action, Dictionary memory) {
 		if (memory.has(press())) {
 			if (is_down(machine, memory)) {
 				return memory[press()];
@@ -165,14 +166,15 @@ private:
 		if (fingers.is_empty()) {
 			return Dictionary();
 		}
-		const String mark = vformat("%d:%d", (int64_t)machine->get_instance_id(), index);
+		const Array mark = steered_by(machine, SC_SETTING(action, store_in));
 		const bool mouse_counts = SC_SETTING(action, mouse_counts);
 		const int64_t area = SC_SETTING(action, area);
 		const Array keys = fingers.keys();
 		for (int64_t i = 0; i < keys.size(); i++) {
 			Dictionary finger = fingers[keys[i]];
 			const bool counts = mouse_counts || (int64_t)keys[i] != MOUSE_FINGER;
-			const bool is_free = finger.get(claimed_by(), mark) == Variant(mark) && !finger.has(steering());
+			const Array claim = finger.get(claimed_by(), mark);
+			const bool is_free = !finger.has(steering()) && (claim == mark || !is_in_tree(claim[0]));
 			if (counts && is_free && !button_taking(finger) && came_down_in(machine, area, finger["start"])) {
 				finger[claimed_by()] = mark;
 				finger[steering()] = true;
@@ -186,6 +188,11 @@ private:
 			}
 		}
 		return Dictionary();
+	}
+
+	static bool is_in_tree(const Variant &machine) {
+		const Node *node = live_node(machine);
+		return node && node->is_inside_tree();
 	}
 
 	static bool came_down_in(const SCMachineBase *machine, int64_t area, const Vector2 &place) {

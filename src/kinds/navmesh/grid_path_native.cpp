@@ -3,6 +3,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/tiles/layers.h"
 #include "kinds/transform/kicks.h"
+#include "world/collision_shapes.h"
 #include "world/found_node.h"
 #include "world/mouse_place.h"
 
@@ -66,12 +67,7 @@ public:
 		if (rule == SCGridPathAction::CUSTOM_DATA) {
 			return is_truthy(tile->get_custom_data_by_layer_id(data));
 		}
-		for (int32_t i = 0; i < physics_layers; i++) {
-			if (tile->get_collision_polygons_count(i) > 0) {
-				return true;
-			}
-		}
-		return false;
+		return is_solid(tile, physics_layers);
 	}
 };
 
