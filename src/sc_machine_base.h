@@ -215,6 +215,8 @@ public:
 	bool press_already_used(const StringName &p_named);
 	/// Whether the machine has been awake since before this frame. What woke it isn't meant for it.
 	bool was_awake() const;
+	/// Whether it was paused, disabled or out of the tree at some time after that idle frame.
+	bool has_slept_since(uint64_t p_idle_frame) const;
 	/// Whether a press from that idle frame may still count: the machine was awake then, and hasn't used it.
 	bool has_press_left(const StringName &p_named, uint64_t p_from_frame) const;
 	static void input_swallowed();

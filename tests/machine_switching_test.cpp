@@ -296,7 +296,8 @@ TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
 	const std::pair<Ref<Resource>, size_t> cases[] = {{make("SCFlickerAction"), 1}, {make("SCSwingAction"), 1},
 			{make("SCFollowPathAction", {{"going", 1}}), 1}, {make("SCFollowPathAction"), 0},
 			{make("SCTimerAction", {{"count_up", true}, {"seconds", 0}}), 1}, {make("SCTimerAction"), 0},
-			{make("SCSetTextAction", {{"reveal_seconds", 0.5}}), 0}};
+			{make("SCSetTextAction", {{"reveal_seconds", 0.5}}), 0},
+			{make("SCSetVisibleAction", {{"blink_every", 0.5}}), 1}, {make("SCSetVisibleAction"), 0}};
 	for (const auto &[action, faults] : cases) {
 		const Ref<Resource> dying = state("Dying", Array::make(action), Array::make(transition("FINISHED", "Dying")));
 		new_machine({{"template", design(Array::make(dying))}});

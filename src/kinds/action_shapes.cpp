@@ -89,7 +89,10 @@ void SCListeningAction::listen(
 }
 
 void SCListeningAction::exit(SCMachineBase *machine, Object *action, int index) {
-	const Array heard = machine->slot(index).get(SC_NAME("heard"), Array());
+	Dictionary memory = machine->slot(index);
+	const Array heard = memory.get(SC_NAME("heard"), Array());
+	// A listener may hold this memory.
+	memory.erase(SC_NAME("heard"));
 	for (int64_t i = 0; i < heard.size(); i++) {
 		const Array each = heard[i];
 		Object *source = live_object(each[0]);

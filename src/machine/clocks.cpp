@@ -60,6 +60,7 @@ static void advance_clocks(bool p_physics) {
 void note_debugger_active() { debugger_active = EngineDebugger::get_singleton()->is_active(); }
 
 static void on_idle_frame() {
+	last_idle_frame = Engine::get_singleton()->get_process_frames();
 	note_debugger_active();
 	advance_clocks(false);
 	SCMachineBase::look_for_ended_nodes();
@@ -164,6 +165,8 @@ void SCMachineBase::note_waking() {
 }
 
 bool SCMachineBase::was_awake() const { return !is_one_of_them(woken_in); }
+
+bool SCMachineBase::has_slept_since(uint64_t p_idle_frame) const { return awake_since >= p_idle_frame; }
 
 bool SCMachineBase::has_press_left(const StringName &p_named, uint64_t p_from_frame) const {
 	return p_from_frame > awake_since && std::none_of(presses.begin(), presses.end(), [&](const auto &p_used) {

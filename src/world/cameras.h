@@ -26,11 +26,20 @@ void jump_along(Node *camera);
 /// On a camera that Camera Follow has put in its place, and has moved smoothly since.
 const StringName &placed_before();
 
+/// How much of the level a camera shows: an angle in degrees, or without perspective a size.
+double view_width(const Camera3D *camera);
+/// As far as a camera can.
+void set_view_width(Camera3D *camera, double width);
+
 /// In a split screen, each player's view shows the same world. This is the view in which somebody who looks at `looked_at`
 /// sees the node: that one if it shows the node's world, else the node's own, which may lie within it.
 const Viewport *view_showing(const Node *node, const Viewport *looked_at);
 
-/// In the pixels of a view that shows the node.
+/// From the pixels of the view that shows a node to those of the one that is looked at, since a view within another one has its
+/// own.
+Vector2 as_seen_in(const Viewport *looked_at, const Vector2 &point, const Viewport *showing);
+
+/// Where a frame shows the item, in the pixels of a view that does.
 Vector2 drawn_point(const CanvasItem *item, const Viewport *view);
 
 /// Where a frame shows the node, which may be between two ticks of the physics. Right after a jump, that is still the old place.

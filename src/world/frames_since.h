@@ -25,6 +25,13 @@ inline bool is_one_of_them(const Vector2i &frames) {
 	const Vector2i now = frames_now();
 	return Engine::get_singleton()->is_in_physics_frame() ? now.y == frames.y : now.x == frames.x;
 }
+/// The idle frame that has begun last; the machines' clocks note it.
+inline uint64_t last_idle_frame = UINT64_MAX;
+/// Whether no frame is under way: what happens now comes from the player's input, and from who answers that at once.
+inline bool is_between_frames() {
+	const Engine *engine = Engine::get_singleton();
+	return !engine->is_in_physics_frame() && engine->get_process_frames() != last_idle_frame;
+}
 /// Whether one of them is still to come, or under way.
 inline bool can_still_see(const Vector2i &frames) {
 	const Vector2i now = frames_now();

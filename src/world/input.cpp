@@ -20,6 +20,8 @@
 struct InputTables {
 	/// The frame in which an action was made while its input was held already.
 	Dictionary held_since_made;
+	/// The frame in which a thumb that steers came down or lifted, for the actions that the engine presses for it.
+	Dictionary steered_in;
 	/// The actions that a stick drives.
 	Dictionary on_a_stick;
 	/// The action made for each input name.
@@ -37,6 +39,7 @@ Script *input_script() {
 		found->call(SC_NAME("action_for"), StringName());
 		tables = std::make_unique<InputTables>();
 		tables->held_since_made = as_new(found->get(SC_NAME("_held_since_made")));
+		tables->steered_in = as_new(found->get(SC_NAME("_steered_in")));
 		tables->on_a_stick = as_new(found->get(SC_NAME("_on_a_stick")));
 		tables->control_of = as_new(found->get(SC_NAME("_control_of")));
 	}
@@ -126,12 +129,18 @@ double input_strength(const StringName &p_name) {
 	return std::max(strength, std::clamp((raw - REST) / (1 - REST), 0.0, 1.0));
 }
 
+/// Whether what the engine tells of the action in this frame was only a thumb on the stick of the screen.
+static bool is_by_thumb(const StringName &p_action) {
+	return tables && tables->steered_in.has(p_action) && !Input::get_singleton()->is_action_pressed(p_action) &&
+			(int64_t)Engine::get_singleton()->get_process_frames() <= (int64_t)tables->steered_in[p_action] + 1;
+}
+
 bool input_just_pressed(SceneTree *p_tree, const StringName &p_name) {
 	const StringName action = answering_action(p_name);
 	if (action.is_empty()) {
 		return ask_script(SC_NAME("just_pressed"), p_tree, p_name);
 	}
-	if (!Input::get_singleton()->is_action_just_pressed(action)) {
+	if (!Input::get_singleton()->is_action_just_pressed(action) || is_by_thumb(action)) {
 		return false;
 	}
 	if (!tables || !tables->held_since_made.has(action)) {
@@ -149,7 +158,7 @@ bool input_just_pressed(SceneTree *p_tree, const StringName &p_name) {
 bool input_just_released(SceneTree *p_tree, const StringName &p_name) {
 	const StringName action = answering_action(p_name);
 	return action.is_empty() ? (bool)ask_script(SC_NAME("just_released"), p_tree, p_name)
-							 : Input::get_singleton()->is_action_just_released(action);
+							 : Input::get_singleton()->is_action_just_released(action) && !is_by_thumb(action);
 }
 
 bool input_just_pressed(const SCMachineBase *p_machine, const StringName &p_name) {

@@ -487,6 +487,10 @@ TEST_F(CameraKindsTest, AFieldOfViewStaysWithinWhatACameraCanShow) {
 		play(Array::make(make("SCCameraZoomAction", {{"to_variable", "fov"}, {"duration", 0}})), {{"fov", to}});
 		EXPECT_EQ(camera->get_fov(), shown);
 	}
+	camera->set_projection(Camera3D::PROJECTION_ORTHOGONAL);
+	play(Array::make(make("SCCameraZoomAction", {{"to", 25.0}, {"duration", 0.2}})));
+	run(0.3);
+	EXPECT_EQ(camera->get_size(), 25) << "without perspective";
 }
 
 // ---- Limits ----
@@ -567,7 +571,7 @@ TEST_F(CameraKindsTest, ALevelEndsAboveUnlessThatIsTheSky) {
 			for (int x = 0; x < 5; x++) {
 				const char cell = rows[y][x];
 				layer->set_cell(Vector2i(x, y), cell == ' ' ? -1 : 0,
-						cell == 'r'			? ROCK
+						cell == 'r'			  ? ROCK
 								: cell == 'g' ? GRASS
 											  : Vector2i(7, 7));
 			}
@@ -706,6 +710,24 @@ TEST_F(CameraKindsTest, ANewStateDoesNotJerkTheView) {
 		before = now;
 	}
 	EXPECT_LT(worst, 0.002);
+}
+
+// The name over a runner stands still above him, between two ticks, too.
+TEST_F(CameraKindsTest, ANameStaysOverWhoeverTheCameraGoesWith) {
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));
+	hero->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
+	add<Camera2D>("Camera", hero);
+	play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector3(1, 0, 0)}, {"speed", 400}, {"falls", false}}),
+				 make("SCWorldToScreenAction", {{"run_mode", EVERY_FRAME}})),
+			{{"point", Vector2()}}, hero);
+	run(0.5);
+	const Vector2 middle = root->get_visible_rect().get_center();
+	for (int frame = 0; frame < 50; frame++) {
+		engine::iterate(1.0 / 144);
+		EXPECT_LT(Vector2(value("point")).distance_to(middle), 0.1) << frame;
+	}
+	EXPECT_GT(hero->get_position().x, 250);
+	tree->set_physics_interpolation_enabled(false);
 }
 
 TEST_F(CameraKindsTest, APointBesideTheCameraIsNoFault) {

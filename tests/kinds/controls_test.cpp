@@ -222,6 +222,31 @@ TEST_F(ControlsTest, AHealthBarFollowsTheHealthAndItsLimits) {
 	EXPECT_EQ(bar->get_value(), 1);
 }
 
+TEST_F(ControlsTest, AVolumeIsMoreThanAllOrNothing) {
+	const struct {
+		Variant volume;
+		const char *most;
+		double step;
+	} cases[] = {{0.4, "1", 0.01}, {2.5, "3", 0.01}, {40.0, "100", 1}, {2, "3", 1}};
+	const Ref<Resource> shows = make(SET_VALUE, {{"value_variable", "volume"}});
+	const Ref<Resource> reads = make(GET_VALUE, {{"store_in", "volume"}});
+	for (const auto &[volume, most, step] : cases) {
+		HSlider *slider = add<HSlider>("Slider");
+		const Ref<Resource> kept = variable("volume", volume, {{"never_below", "0"}, {"never_above", most}});
+		play_template(design(Array::make(state("Open", Array::make(shows, reads))), Array::make(kept)), slider);
+		run(0.1);
+		EXPECT_EQ(value("volume"), volume);
+		EXPECT_EQ(slider->get_step(), step) << most;
+		memdelete(slider);
+	}
+	HSlider *slider = add<HSlider>("Slider");
+	slider->set_step(0.25);
+	play_template(design(Array::make(state("Open", Array::make(shows))),
+						  Array::make(variable("volume", 0.5, {{"never_below", "0"}, {"never_above", "1"}}))),
+			slider);
+	EXPECT_EQ(slider->get_step(), 0.25) << "as the designer has set it";
+}
+
 TEST_F(ControlsTest, ABarSlidesAsFastAtAnyFrameRate) {
 	for (const int frames : {20, 60, 240}) {
 		ProgressBar *bar = add<ProgressBar>("Bar");

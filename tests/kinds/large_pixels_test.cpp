@@ -89,6 +89,12 @@ TEST_F(ShownLargePixelsTest, TapsAndThumbsAreWhereTheFingerIs) {
 	finger(0, Vector2(545, 400), false);
 }
 
+TEST_F(ShownLargePixelsTest, ANameOutsideStandsOverItsHero) {
+	const NodePath walker = hero(Vector2(100, 50))->get_path();
+	play(Array::make(make("SCWorldToScreenAction", {{"node_path", walker}})), {{"point", Vector2()}}, scene);
+	EXPECT_EQ(value("point"), Variant(Vector2(200, 100)));
+}
+
 TEST_F(ShownLargePixelsTest, ClicksOnButtonsLeadNobody) {
 	Node2D *walker = hero(Vector2(300, 100));
 	Button *outside = add<Button>("Outside", scene), *inside = add<Button>("Inside", view);

@@ -356,6 +356,7 @@ TEST_F(ListActionsTest, TheTableIsWrittenOut) {
 	const Case cases[] = {
 			{"{place}.  {name}   {score}", Array{entry("Ann", 12.5), entry("Bea", 7)}, "1.  Ann   12.5\n2.  Bea   7"},
 			{"{name} {name} {target}", Array{entry("Ann", "x")}, "Ann Ann {target}"},
+			{"{place} {name} {score}", Array{entry("{score}", 3)}, "1 {score} 3"},
 			{"{name}", Array(), "No scores yet"},
 			{"{name}", 5, "No scores yet"},
 	};

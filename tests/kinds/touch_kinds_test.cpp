@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/touch_screen_button.hpp>
 
 using namespace stage;
 
@@ -437,6 +438,44 @@ TEST_F(TouchKindsTest, AThumbThatSteersMakesNoGestures) {
 		run(0.1);
 		EXPECT_EQ(heard(), area == 0 ? Words() : Words{"swiped"});
 		memdelete(machine);
+	}
+}
+
+TEST_F(TouchKindsTest, AThumbThatSteersIsNoShot) {
+	const auto on_mouse = [](int p_when, const char *p_event) {
+		return make("SCEventOnInputAction",
+				{{"input_action", "Mouse: Left Button"}, {"when", p_when}, {"event_name", p_event}});
+	};
+	for (const bool physics_tick : {false, true}) {
+		play(Array::make(on_mouse(0, "shot"), on_mouse(1, "let go"), make(STICK)), {{"move", Vector2()}});
+		machine->set("physics_tick", physics_tick);
+		const float right = root->get_visible_rect().size.x - 10;
+		for (const auto &[place, events] : {std::pair(10.0f, Words()), {right, Words{"shot", "let go"}}}) {
+			finger(0, Vector2(place, 300), true);
+			run(0.1);
+			finger(0, Vector2(place, 300), false);
+			run(0.1);
+			EXPECT_EQ(heard(), events) << place << physics_tick;
+		}
+		memdelete(machine);
+	}
+}
+
+TEST_F(TouchKindsTest, WhatATouchButtonTakesIsNoTapAndSteersNothing) {
+	TouchScreenButton *jump = add<TouchScreenButton>("Jump");
+	jump->set_position(Vector2(300, 300));
+	jump->set_shape(rectangle(100, 100));
+	play(Array::make(make(GESTURE, {{"tap_event", "tap"}}), make(STICK, {{"area", 2}})), {{"move", Vector2()}});
+	for (const int which : {0, 1}) {
+		for (const auto &[x, events] : {std::pair(350.0f, Words()), {600.0f, Words{"tap"}}}) {
+			finger(which, Vector2(x, 350), true);
+			finger_to(which, Vector2(x + 9, 350));
+			run(0.1);
+			EXPECT_EQ(Vector2(value("move")).x > 0, !events.empty());
+			finger(which, Vector2(x + 9, 350), false);
+			run(0.1);
+			EXPECT_EQ(heard(), events) << which << " at " << x;
+		}
 	}
 }
 

@@ -92,6 +92,36 @@ TEST_F(ShownWhosePressTest, TheTapThatBeginsAGameIsNoFlap) {
 	}
 }
 
+TEST_F(ShownWhosePressTest, AnArrowIsLoosedByItsOwnRelease) {
+	const Ref<Resource> loose = make(
+			"SCEventOnInputAction", {{"input_action", "Mouse: Left Button"}, {"when", 1}, {"event_name", "loosed"}});
+	for (const bool physics_tick : {false, true}) {
+		play_states(Array::make(
+				state("Menu", Array(), Array::make(transition("play", "Draws"))), state("Draws", Array::make(loose))));
+		machine->set("physics_tick", physics_tick);
+		Button *start = shown<Button>("Play");
+		start->connect("pressed", doing([&] {
+			start->hide();
+			machine->call("send_event", "play");
+		}));
+		run(0.1);
+		down(on_it);
+		up();
+		EXPECT_EQ(heard(), Words{"play"}) << "what let go of the button";
+		down(beside_it);
+		up();
+		EXPECT_EQ(heard(), Words{"loosed"});
+		down(beside_it);
+		tree->set_pause(true);
+		up();
+		tree->set_pause(false);
+		run(0.1);
+		EXPECT_EQ(heard(), Words{"loosed"}) << "in a pause";
+		memdelete(machine);
+		memdelete(start);
+	}
+}
+
 TEST_F(ShownWhosePressTest, ATapOnAButtonIsNoJump) {
 	play(Array::make(make("SCTouchGestureAction",
 			{{"tap_event", "jump"}, {"long_press_event", "duck"}, {"swipe_right_event", "dash"}})));

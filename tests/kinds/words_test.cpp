@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/center_container.hpp>
 #include <godot_cpp/classes/font.hpp>
+#include <godot_cpp/classes/grid_container.hpp>
 #include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
@@ -110,11 +111,37 @@ TEST_F(WordsTest, WhatTheyComplainAbout) {
 			{CHOICES, {}, "Show Choices on Machine has no answers to offer,"},
 			{CHOICES, {{"list_variable", "n"}}, "Show Choices on Machine: n holds an int, not an Array,", {{"n", 3}}},
 	});
-	warnings.clear();
-	play(Array::make(make(CHOICES, {{"choices", Array::make("Buy", "Leave")}})), {}, add<Node2D>("Smith"));
-	EXPECT_EQ(warnings,
+	const auto choose_in = [&](Node *p_box) {
+		warnings.clear();
+		play(Array::make(make(CHOICES, {{"choices", Array::make("Buy", "Leave")}})), {}, p_box);
+		return warnings;
+	};
+	EXPECT_EQ(choose_in(add<Node2D>("Smith")),
 			Words{"Smith lays nothing out, so the answer buttons lie on top of one another. Pick a VBoxContainer or an "
 				  "HBoxContainer under Box."});
+	EXPECT_EQ(choose_in(add<PanelContainer>("Panel")).size(), 1u) << "it is for a single thing";
+	EXPECT_EQ(choose_in(add<GridContainer>("Shop")), Words());
+}
+
+TEST_F(WordsTest, APauseThatNobodyCanEndIsTold) {
+	Node *box = add<VBoxContainer>("Box");
+	const Ref<Resource> ask = make(CHOICES, {{"choices", Array::make("Yes")}, {"box_path", box->get_path()}});
+	for (const bool keeps_running : {false, true}) {
+		const Ref<Resource> pause = make("SCPauseGameAction");
+		pause->set("keep_running_path", keeps_running ? box->get_path() : NodePath());
+		for (const Array &actions : {Array::make(ask, pause), Array::make(pause, ask)}) {
+			warnings.clear();
+			play(actions);
+			run(0.1);
+			EXPECT_EQ(warnings,
+					keeps_running ? Words()
+								  : Words{"Show Choices on Machine: the game is paused, and Box with it, so nobody can "
+										  "answer and it stays paused. Pick Box, or the menu that it is in, under Keep "
+										  "Running in Pause Game."});
+			ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+			memdelete(machine);
+		}
+	}
 }
 
 TEST_F(WordsTest, AScoreBoardFollowsItsScore) {

@@ -25,11 +25,13 @@ const TRIGGER_DEADZONE := 0.05
 # The part of a stick's way in which it rests.
 const STICK_REST := 0.2
 
-# Shared with the module: the action made for each name; the actions that a stick drives; and the frame in which an
-# action was made while its input was down already, which is no press.
+# Shared with the module: the action made for each name; the actions that a stick drives; the frame in which an action
+# was made while its input was down already, which is no press; and the last one in which a thumb on the screen's stick
+# came down or lifted, for the actions on the mouse button that the engine presses for it.
 static var _control_of := {}
 static var _on_a_stick := {}
 static var _held_since_made := {}
+static var _steered_in := {}
 
 # The inputs of such actions.
 static var _held_by_hand := {}
@@ -145,6 +147,28 @@ static func just_released(_tree: SceneTree, name: StringName) -> bool:
 static func _heard_action_for(name: StringName) -> StringName:
 	var action := action_for(name)
 	return action if action.is_empty() or hears(action) else &""
+
+
+# ---- Thumbs that steer ----
+
+# The actions that an event has just pressed, and nobody held before. To be asked as it comes.
+static func pressed_by(event: InputEvent) -> Array[StringName]:
+	return InputMap.get_actions().filter(func(action: StringName) -> bool:
+		return event.is_action(action) and Input.is_action_just_pressed(action))
+
+
+# Nobody means the mouse button that the engine presses for such a thumb. Its actions are free for others, such as a
+# touch button.
+static func take_back(actions: Array[StringName]) -> void:
+	for action in actions:
+		Input.action_release(action)
+	pass_over(actions)
+
+
+# As the thumb comes down or lifts.
+static func pass_over(actions: Array[StringName]) -> void:
+	for action in actions:
+		_steered_in[action] = Engine.get_process_frames()
 
 
 # ---- Remembered presses ----

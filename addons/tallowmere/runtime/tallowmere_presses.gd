@@ -25,6 +25,10 @@ var _is_coming := false
 # Device and axis -> side, for the sticks and triggers that are beyond half way.
 var _tilted := {}
 var _kept: Array[Press] = []
+# The touch buttons of the scenes that can take the touch under way, the press that it is, and the id of the one that did.
+var _touch_buttons: Array[TouchScreenButton] = []
+var _touching: Press
+var _touch_taken_by := 0
 
 
 class Press:
@@ -134,6 +138,8 @@ func _hear(event: InputEvent) -> void:
 		_note(event)
 	elif _is_release(event):
 		_let_go_in = frames_to_see()
+	if event is InputEventScreenTouch or event is InputEventScreenDrag:
+		_ask_touch_buttons(event)
 	if not is_inside_tree():
 		# The root is still busy, and the scenes' events don't come by here yet.
 		_input(event)
@@ -153,6 +159,32 @@ func _note(event: InputEvent) -> void:
 
 func _note_click(reaches_scenes: bool) -> void:
 	_last.button = SCMachineBase.native_helper(&"note_click", [_window, reaches_scenes, _last.seen_in])
+	if _last.button == 0 and _last.event.device != EMULATED:
+		# The engine touches the screen for the mouse before it tells of the click.
+		_last.button = _touch_taken_by
+
+
+# They are no part of the interface, and hear of a touch after this script. So they are asked to tell.
+func _ask_touch_buttons(event: InputEvent) -> void:
+	for button in _touch_buttons:
+		if is_instance_valid(button):
+			button.pressed.disconnect(_note_touch_button)
+	_touch_buttons.clear()
+	_touch_taken_by = 0
+	if event is InputEventScreenTouch and event.pressed:
+		_touching = null if event.device == EMULATED else _last
+		for button: TouchScreenButton in _window.find_children("*", "TouchScreenButton", true, false):
+			if not button.is_pressed():
+				_touch_buttons.append(button)
+				button.pressed.connect(_note_touch_button)
+
+
+func _note_touch_button() -> void:
+	for button in _touch_buttons:
+		if is_instance_valid(button) and button.is_pressed():
+			_touch_taken_by = button.get_instance_id()
+	if _touching:
+		_touching.button = _touch_taken_by
 
 
 # No repeats, and a stick or trigger only as it passes half way.

@@ -4,9 +4,13 @@
 # each finger, and can touch the screen for the mouse; those events are passed over, or each tap would be two.
 extends Node
 
+# A frame begins, and a finger has come down since the last one. Sticks take theirs before anybody acts on the press.
+signal came_down
+
 const Root := preload("tallowmere_root.gd")
 const Presses := preload("tallowmere_presses.gd")
 const Mouse := preload("tallowmere_mouse.gd")
+const Inputs := preload("tallowmere_input.gd")
 
 const MOUSE_FINGER := -1
 const ALL_LAYERS := 0xFFFFFFFF
@@ -14,9 +18,11 @@ const ALL_LAYERS := 0xFFFFFFFF
 static var _known: Node
 
 var _window: Window
-# finger -> where, start, since, travel and the press. Whoever writes more into it finds that again until the finger lifts.
+# finger -> where, start, since, travel, the press, and the actions that it pressed. Whoever writes more into it finds that again until the finger lifts.
 var _down := {}
 var _last_since := 0.0
+# The records of those that came down since the last frame.
+var _come_down: Array[Dictionary] = []
 # When the engine let go of the mouse for the finger that it will tell of next; 0 for none.
 var _mouse_let_go_at := 0
 
@@ -30,8 +36,8 @@ var _lifted_since_physics := []
 # ---- Questions ----
 
 # The first question begins to listen, too.
-static func listen(tree: SceneTree) -> void:
-	_watcher(tree)
+static func listen(tree: SceneTree) -> Node:
+	return _watcher(tree)
 
 
 static func fingers(tree: SceneTree) -> Dictionary:
@@ -47,8 +53,7 @@ static func fingers(tree: SceneTree) -> Dictionary:
 
 # Whether the finger for which the engine moves the mouse only steers a stick.
 static func is_mouse_for_stick() -> bool:
-	return is_instance_valid(_known) and _known._down.values().any(func(record: Dictionary) -> bool:
-		return record.has("only_steers") and record.press != null and record.press.event.device == Presses.EMULATED)
+	return is_instance_valid(_known) and _known._down.values().any(_steers_with_mouse)
 
 
 static func lifted(tree: SceneTree) -> Array:
@@ -83,6 +88,7 @@ static func _watcher(tree: SceneTree) -> Node:
 
 
 func _begin_frame() -> void:
+	_hand_out_fingers()
 	for record in _down.values():
 		if record.has("left_pushed") and not _is_in_game(record.left_pushed[0]):
 			_put_stick_at_rest(record)
@@ -91,8 +97,23 @@ func _begin_frame() -> void:
 
 
 func _begin_physics() -> void:
+	_hand_out_fingers()
 	_lifted_this_physics = _lifted_since_physics
 	_lifted_since_physics = []
+
+
+func _hand_out_fingers() -> void:
+	if _come_down:
+		came_down.emit()
+		for record in _come_down:
+			if _steers_with_mouse(record):
+				Inputs.take_back(record.pressed)
+		_come_down.clear()
+
+
+# Whether the finger only steers a stick, and the engine has pressed the mouse for it.
+static func _steers_with_mouse(record: Dictionary) -> bool:
+	return record.has("only_steers") and record.press != null and record.press.event.device == Presses.EMULATED
 
 
 func _hear(event: InputEvent) -> void:
@@ -115,11 +136,15 @@ func _touch(finger: int, event: InputEvent) -> void:
 	if event.is_pressed():
 		_put_down(finger, _place_of(event))
 		_down[finger].press = Presses.last()
+		_down[finger].pressed = Inputs.pressed_by(_down[finger].press.event)
+		_come_down.append(_down[finger])
 	elif _down.has(finger):
 		_move(finger, event)
 		var record: Dictionary = _down[finger]
 		_down.erase(finger)
 		_put_stick_at_rest(record)
+		if _steers_with_mouse(record):
+			Inputs.pass_over(record.pressed)
 		# The system has taken it away, such as for a call. The player meant nothing by that.
 		if not event.is_canceled() and not _is_kept(record):
 			_lift(finger, record)
@@ -145,7 +170,7 @@ static func _is_kept(record: Dictionary) -> bool:
 func _put_down(finger: int, place: Vector2) -> void:
 	# The moment also tells presses apart, those of two fingers that land together, too.
 	_last_since = maxf(Time.get_ticks_msec() / 1000.0, _last_since + 0.000001)
-	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0, "press": null}
+	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0, "press": null, "pressed": []}
 
 
 func _move(finger: int, event: InputEvent) -> void:

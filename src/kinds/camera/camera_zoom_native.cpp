@@ -29,12 +29,12 @@ bool is_outdated(int64_t number, const Node *camera) {
 
 double zoom_of(Node *camera) {
 	const Camera3D *deep = Object::cast_to<Camera3D>(camera);
-	return deep ? deep->get_fov() : Object::cast_to<Camera2D>(camera)->get_zoom().x;
+	return deep ? view_width(deep) : Object::cast_to<Camera2D>(camera)->get_zoom().x;
 }
 
 void zoom(Node *camera, double value) {
 	if (Camera3D *deep = Object::cast_to<Camera3D>(camera)) {
-		deep->set_fov((float)std::clamp(finite_or_zero(value), 1.0, 179.0));
+		set_view_width(deep, value);
 	} else if (Camera2D *flat = Object::cast_to<Camera2D>(camera)) {
 		// There is none from which it could come back.
 		if (std::isfinite(value) && !Math::is_zero_approx(value)) {

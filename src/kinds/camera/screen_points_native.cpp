@@ -72,11 +72,17 @@ private:
 			return nowhere(machine, action, index, K::NO_NODE);
 		}
 		if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-			return Spot{drawn_point(item, view_showing(item, view))};
+			const Viewport *showing = view_showing(item, view);
+			return Spot{as_seen_in(view, drawn_point(item, showing), showing)};
 		}
 		if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
 			const Vector3 place = runs_every_frame(action) ? drawn_place(solid) : solid->get_global_position();
-			return seen_by(view_showing(node, view), place, machine, action, index);
+			const Viewport *showing = view_showing(node, view);
+			std::optional<Spot> spot = seen_by(showing, place, machine, action, index);
+			if (spot) {
+				spot->point = as_seen_in(view, spot->point, showing);
+			}
+			return spot;
 		}
 		return nowhere(machine, action, index, K::HAS_NO_PLACE, node);
 	}

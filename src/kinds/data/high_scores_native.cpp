@@ -93,8 +93,9 @@ private:
 			const Dictionary entry = scores[i];
 			Dictionary shown;
 			shown["place"] = i + 1;
-			shown["name"] = entry["name"];
 			shown["score"] = format_number(as_number(entry["score"]));
+			// Last of all, since a player can be called {score}.
+			shown["name"] = entry["name"];
 			lines.push_back(line.format(shown));
 		}
 		machine->set_value(store_in, scores.is_empty() ? when_empty : String("\n").join(lines));

@@ -12,7 +12,7 @@ static Variant ask(const StringName &p_question, const Node *p_asking) {
 	return p_asking->is_inside_tree() ? touch_script.call(p_question, p_asking->get_tree()) : Variant();
 }
 
-void listen_to_fingers(const Node *p_asking) { ask(SC_NAME("listen"), p_asking); }
+Object *listen_to_fingers(const Node *p_asking) { return live_object(ask(SC_NAME("listen"), p_asking)); }
 Dictionary fingers_down(const Node *p_asking) { return ask(SC_NAME("fingers"), p_asking); }
 Array fingers_lifted(const Node *p_asking) { return ask(SC_NAME("lifted"), p_asking); }
 uint64_t button_taking(const Dictionary &p_finger) {

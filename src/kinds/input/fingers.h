@@ -8,7 +8,8 @@
 using namespace godot;
 
 /// From now on they are kept. Whoever asks for them first begins that, too.
-void listen_to_fingers(const Node *p_asking);
+/// Gives who keeps them, for its signals; null outside of the tree.
+Object *listen_to_fingers(const Node *p_asking);
 /// Those that are down: finger -> where, start, since and travel. What is written into such a record stays until the finger
 /// lifts, and `since` tells one press from the next.
 Dictionary fingers_down(const Node *p_asking);

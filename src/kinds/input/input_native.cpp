@@ -6,6 +6,7 @@
 #include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
 #include "kinds/action_shapes.h"
+#include "world/frames_since.h"
 #include "world/input.h"
 
 #include <algorithm>
@@ -24,6 +25,11 @@ struct Listening {
 	double last_tap = -1;
 	/// A stick has been at rest since its last tap.
 	bool let_go = true;
+	/// The frames that can see the release which led to this state.
+	Vector2i began_in = Vector2i(-1, -1);
+	/// Whether the input was held as it was last looked at, and the idle frame of that.
+	bool was_held = false;
+	int64_t looked_in = 0;
 
 	static void each(auto &&field) {
 		field(SC_NAME("clock"), &Listening::clock);
@@ -31,6 +37,9 @@ struct Listening {
 		field(SC_NAME("sent_hold"), &Listening::sent_hold);
 		field(SC_NAME("last_tap"), &Listening::last_tap);
 		field(SC_NAME("let_go"), &Listening::let_go);
+		field(SC_NAME("began_in"), &Listening::began_in);
+		field(SC_NAME("was_held"), &Listening::was_held);
+		field(SC_NAME("looked_in"), &Listening::looked_in);
 	}
 };
 
@@ -44,9 +53,14 @@ struct EventOnInput final : SCNativeAction {
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
 			action->call(SC_NAME("_notice_area"), machine);
 		}
-		// A tap can be shorter than a frame: what began this state was the press, and this is its only release.
 		if ((int64_t)SC_SETTING(action, when) == JUST_RELEASED && machine->is_inside_tree()) {
-			listen_for_release(machine, action, index);
+			const StringName name = SC_SETTING(action, input_action);
+			// What the player let go can have led here, such as the mouse button on a button of a menu.
+			if (is_between_frames() && input_just_released(machine, name) && !input_just_pressed(machine, name)) {
+				memory.began_in = frames_to_see();
+			}
+			// A tap can be shorter than a frame: what began this state was the press, and this is its only release.
+			listen_for_release(machine, action, index, memory);
 		}
 	}
 
@@ -81,7 +95,7 @@ struct EventOnInput final : SCNativeAction {
 					send(machine, action, index);
 				}
 				break;
-			case JUST_RELEASED: listen_for_release(machine, action, index); break;
+			case JUST_RELEASED: listen_for_release(machine, action, index, memory); break;
 			case PRESSED:
 				if (is_held) {
 					send(machine, action, index);
@@ -102,9 +116,14 @@ struct EventOnInput final : SCNativeAction {
 	}
 
 private:
-	static void listen_for_release(SCMachineBase *machine, Object *action, int index) {
+	static void listen_for_release(SCMachineBase *machine, Object *action, int index, Listening &memory) {
 		const StringName name = SC_SETTING(action, input_action);
-		if (input_just_released(machine, name) && take_press(machine, release_key(name))) {
+		const bool was_held = std::exchange(memory.was_held, input_is_held(name));
+		const int64_t looked_in = std::exchange(memory.looked_in, frames_now().x);
+		// In a pause it is let go unseen.
+		const bool let_go_asleep = was_held && !memory.was_held && machine->has_slept_since((uint64_t)looked_in);
+		if ((let_go_asleep || (input_just_released(machine, name) && !is_one_of_them(memory.began_in))) &&
+				take_press(machine, release_key(name))) {
 			send(machine, action, index);
 		}
 	}

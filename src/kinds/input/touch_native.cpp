@@ -3,6 +3,7 @@
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
 #include "kinds/action_shapes.h"
+#include "world/cameras.h"
 #include "world/mouse_looking.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
@@ -120,12 +121,6 @@ private:
 		return held > 0 ? held : 1;
 	}
 
-	/// How much of the level a camera shows: an angle, or without perspective a size.
-	static StringName width_of_view(const Camera3D *camera) {
-		const bool is_flat = camera->get_projection() == Camera3D::PROJECTION_ORTHOGONAL;
-		return is_flat ? SC_NAME("size") : SC_NAME("fov");
-	}
-
 	/// Gives what the camera shows now in times its first view; 0 for what is no camera.
 	static double remember_first_view(Node *node, Zoom &memory) {
 		Camera2D *flat = Object::cast_to<Camera2D>(node);
@@ -135,12 +130,12 @@ private:
 		}
 		const StringName &key = SC_NAME("tallowmere_pinch_first_view");
 		if (!node->has_meta(key)) {
-			node->set_meta(key, flat ? Variant(flat->get_zoom()) : deep->get(width_of_view(deep)));
+			node->set_meta(key, flat ? Variant(flat->get_zoom()) : Variant(view_width(deep)));
 		}
 		const Variant first = node->get_meta(key);
 		memory.start = first;
 		return flat ? flat->get_zoom().x / std::max((double)to_vector2(first).x, LEAST)
-					: as_number(first) / std::max((double)deep->get(width_of_view(deep)), LEAST);
+					: as_number(first) / std::max(view_width(deep), LEAST);
 	}
 
 	/// The two fingers that came first. The mouse never pinches. A thumb that steered already as the next finger came goes on
@@ -188,9 +183,7 @@ private:
 		if (Camera2D *flat = Object::cast_to<Camera2D>(camera); flat && first.get_type() == Variant::VECTOR2) {
 			flat->set_zoom(Vector2(first) * (float)zoom);
 		} else if (Camera3D *deep = Object::cast_to<Camera3D>(camera); deep && is_number(first)) {
-			const StringName width = width_of_view(deep);
-			const double widest = width == SC_NAME("fov") ? 179.0 : std::numeric_limits<float>::max();
-			deep->set(width, std::clamp((double)first / zoom, 1.0, widest));
+			set_view_width(deep, (double)first / zoom);
 		}
 	}
 };

@@ -8,6 +8,7 @@
 // Between two states the direction stays, as it does for keys, or the hero would stumble at each change. If no stick takes the
 // finger on, the direction goes back to rest when it lifts.
 #include "common/helper_of.h"
+#include "common/timed_work.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch_stick.h"
 #include "kinds/action_shapes.h"
@@ -40,10 +41,19 @@ void stick_at_rest(SCMachineBase *machine, const StringName &variable, bool is_g
 	}
 }
 
-struct VirtualJoystick final : SCNativeAction {
+struct VirtualJoystick final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		listen_to_fingers(machine);
 		Dictionary memory = machine->slot(index);
+		if (Object *fingers = listen_to_fingers(machine)) {
+			// Before anybody takes the mouse button for a shot that the engine presses for the thumb.
+			listen(machine, index, fingers, SC_NAME("came_down"),
+					when_heard(machine, action, "Virtual Joystick: take a finger",
+							[memory](SCMachineBase *steering, Object *heard) {
+								if (steering->is_running() && time_goes_by_for(steering)) {
+									held_finger(steering, heard, memory);
+								}
+							}));
+		}
 		memory.erase(press());
 		memory.erase(pushing());
 		if ((bool)SC_SETTING(action, show_the_stick) && machine->is_inside_tree()) {
@@ -85,6 +95,7 @@ struct VirtualJoystick final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
+		SCListeningAction::exit(machine, action, index);
 		Dictionary memory = machine->slot(index);
 		if (Node *shown = live_node(memory.get(layer(), Variant()))) {
 			shown->queue_free();

@@ -11,7 +11,6 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
-#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <algorithm>
@@ -33,13 +32,6 @@ std::optional<Vector2> point_on_screen(const Node *target, const Viewport *view)
 		return std::nullopt;
 	}
 	return point_seen_by(camera, drawn_place(deep));
-}
-
-/// A view that is shown within another one has pixels of its own.
-Vector2 as_seen_in(const Viewport *view, const Viewport *own, const Vector2 &point) {
-	return own == view || !Object::cast_to<SubViewportContainer>(own->get_parent())
-			? point
-			: view->get_screen_transform().affine_inverse().xform(own->get_screen_transform().xform(point));
 }
 
 /// As on a compass whose top is where the camera looks. How high the target lies doesn't matter.
@@ -92,7 +84,7 @@ void put_over_target_or_at_edge(Object *action, Control *marker, const Node *tar
 	const Viewport *view = view_showing(target, marker->get_viewport());
 	const std::optional<Vector2> point = point_on_screen(target, view);
 	const Vector2 way = point
-			? as_seen_in(marker->get_viewport(), view, *point) - Vector2(0, lift) - screen.get_center()
+			? as_seen_in(marker->get_viewport(), *point, view) - Vector2(0, lift) - screen.get_center()
 			: way_round_the_middle(target, view) * screen.size.length();
 	if (point && way.x >= -reach.x && way.x < reach.x && way.y >= -reach.y && way.y < reach.y) {
 		if (points) {

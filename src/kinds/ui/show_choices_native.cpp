@@ -7,6 +7,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/ui/answer_focus.h"
 #include "kinds/ui/answer_width.h"
+#include "kinds/ui/paused_box.h"
 #include "kinds/ui/show_choices.h"
 
 #include <godot_cpp/classes/button.hpp>
@@ -81,7 +82,7 @@ struct ShowChoices final : SCNativeAction {
 			warn(K::NOT_A_LIST, listed);
 		} else if (answers.is_empty() && list_variable.is_empty()) {
 			warn(K::NO_ANSWERS);
-		} else if (answers.size() > 1 && !Object::cast_to<Container>(box)) {
+		} else if (answers.size() > 1 && !lays_out_many(box)) {
 			warn(K::LAYS_NOTHING_OUT, box);
 		}
 		const uint64_t box_id = id_of(box);
@@ -95,6 +96,7 @@ struct ShowChoices final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
+		warn_of_paused_box(machine, action, index, node_of(box_id));
 		offer(machine, action, index, box_id, answers, list_variable.is_empty());
 	}
 
@@ -117,6 +119,15 @@ struct ShowChoices final : SCNativeAction {
 
 private:
 	// The game hears of each button that comes or goes, and may free the others and the box, or lead out of the state.
+
+	/// Many a container is for a single thing, and puts all that it holds in the same place.
+	static bool lays_out_many(const Node *box) {
+		static constexpr const char *for_one[] = {"PanelContainer", "MarginContainer", "CenterContainer",
+				"AspectRatioContainer", "ScrollContainer", "FoldableContainer"};
+		return Object::cast_to<Container>(box) &&
+				std::none_of(
+						std::begin(for_one), std::end(for_one), [&](const char *kind) { return box->is_class(kind); });
+	}
 
 	static void clear(const Node *full_box) {
 		for (const Variant &child : Array(full_box->get_children())) {

@@ -69,8 +69,14 @@ struct SetValue final : SCRepeatingAction {
 		double target = number;
 		if ((bool)SC_SETTING(action, as_fraction)) {
 			target = range->get_min() + (range->get_max() - range->get_min()) * std::clamp(number, 0.0, 1.0);
-		} else if (!variable.is_empty() && !take_limits(range, machine->limits_of(variable))) {
-			return;
+		} else if (!variable.is_empty()) {
+			const Array limits = machine->limits_of(variable);
+			if (machine->get_value(variable).get_type() == Variant::FLOAT) {
+				take_finer_steps(range, limits);
+			}
+			if (!take_limits(range, limits)) {
+				return;
+			}
 		}
 		if (slides) {
 			target = next_on_way(memory, range, target, smoothing * scale);
@@ -79,6 +85,15 @@ struct SetValue final : SCRepeatingAction {
 	}
 
 private:
+	/// A slider comes with whole steps. From 0 to 1 they would make all or nothing of a volume.
+	static void take_finer_steps(Range *range, const Array &limits) {
+		constexpr double UNTOUCHED = 1, FINE = 0.01, FEW_STEPS = 10;
+		if (range->get_step() == UNTOUCHED && limits[0].get_type() != Variant::NIL &&
+				limits[1].get_type() != Variant::NIL && (double)limits[1] - (double)limits[0] < FEW_STEPS) {
+			range->set_step(FINE);
+		}
+	}
+
 	/// The bar goes from the variable's lowest to its highest. False when whoever heard of that has freed it.
 	static bool take_limits(Range *&r_range, const Array &limits) {
 		const uint64_t id = r_range->get_instance_id();

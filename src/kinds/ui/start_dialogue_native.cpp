@@ -7,6 +7,7 @@
 #include "kinds/quests/quest_script.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ui/dialogue_scripts.h"
+#include "kinds/ui/paused_box.h"
 #include "kinds/ui/start_dialogue.h"
 #include "world/mouse_owner.h"
 #include "world/passing.h"
@@ -363,6 +364,7 @@ struct StartDialogue final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
+		warn_of_paused_box(machine, action, index, box);
 		begin(machine, action, index, box, live_object(first));
 	}
 

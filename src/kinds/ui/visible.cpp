@@ -60,6 +60,10 @@ bool SCSetVisibleAction::_finishes_as_it_starts() const {
 	return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
 }
 
+String SCSetVisibleAction::_holds_its_state() const {
+	return blink_every > 0 && is_typed_in("blink_every") ? "Move on with an event sent after a Delay" : "";
+}
+
 void SCSetVisibleAction::_say_cannot(SCMachineBase *m, int index) {
 	const Node *node = node_of(m, node_path);
 	if (node) {

@@ -18,5 +18,6 @@ public:
 
 	String _summary() const override;
 	bool _finishes_as_it_starts() const override;
+	String _holds_its_state() const override;
 	void _say_cannot(SCMachineBase *m, int index);
 };
