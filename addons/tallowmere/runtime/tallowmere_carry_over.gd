@@ -139,7 +139,7 @@ static func take_in(machine: Node, record: Dictionary) -> void:
 		var value = record.values[variable]
 		# What the add-on itself keeps there, such as the changes of numbers, is in no template.
 		var is_known: bool = machine.has_value(variable) or String(variable).begins_with("tallowmere_")
-		if not _outlives_its_scene(value) or not is_known or machine.is_global_value(variable):
+		if not NotedValues.outlives_its_scene(value) or not is_known or machine.is_global_value(variable):
 			continue
 		if healths.has(variable) and SCMachineAction.as_number(value) <= 0.0:
 			record.values.erase(variable)
@@ -216,14 +216,3 @@ static func _is_going(node: Node) -> bool:
 # Machines are mostly called the same; the nodes that they work on aren't.
 static func _name_of(machine: Node) -> StringName:
 	return machine.target.name if machine.target else machine.name
-
-
-static func _outlives_its_scene(value: Variant) -> bool:
-	match typeof(value):
-		TYPE_OBJECT:
-			return is_instance_valid(value) and value is Resource
-		TYPE_ARRAY:
-			return value.all(_outlives_its_scene)
-		TYPE_DICTIONARY:
-			return value.values().all(_outlives_its_scene)
-	return true

@@ -14,14 +14,26 @@ const NODE := "tallowmere_node"
 const DEEPEST := 50
 
 
-# By their names. `path_of`: who is in the scene. Left out is what can't be found again.
+# By their names. `path_of`: who is in the scene; without it, whatever holds nodes is left out. So is what can't be found again.
 static func all_noted(values: Dictionary, path_of := {}) -> Dictionary:
 	var notes := {}
 	for name in values:
 		var note = noted(values[name], path_of)
-		if note != null or _is_nothing(values[name]):
+		if (note != null or _is_nothing(values[name])) and (path_of or outlives_its_scene(values[name])):
 			notes[name] = note
 	return notes
+
+
+# Whether there are no nodes in it.
+static func outlives_its_scene(value: Variant) -> bool:
+	match typeof(value):
+		TYPE_OBJECT:
+			return is_instance_valid(value) and value is Resource
+		TYPE_ARRAY:
+			return value.all(outlives_its_scene)
+		TYPE_DICTIONARY:
+			return value.keys().all(outlives_its_scene) and value.values().all(outlives_its_scene)
+	return true
 
 
 # `nodes`: who is in the scene, by their paths. Left out is what isn't there any more.
