@@ -4,12 +4,12 @@
 // leaving its scene, so it is told that it only moves.
 #include "common/callable.h"
 #include "common/ids.h"
-#include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "machine/first_places.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -33,22 +33,6 @@ static std::vector<uint64_t> machines_under(Node *p_node) {
 		}
 	}
 	return machines;
-}
-
-/// A scene that is left or saved finds its own nodes again by where its file has them: see tallowmere_scene_nodes.gd.
-static void remember_home(Node *p_node) {
-	const StringName &home = SC_NAME("_tallowmere_home");
-	const Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
-	if (!scene || !p_node->get_owner() || p_node->has_meta(home) || !scene->is_ancestor_of(p_node)) {
-		return;
-	}
-	String path = p_node->get_name();
-	const Node *above = p_node->get_parent();
-	while (above != scene && !above->has_meta(home)) {
-		path = String(above->get_name()) + "/" + path;
-		above = above->get_parent();
-	}
-	p_node->set_meta(home, above == scene ? path : (String)above->get_meta(home) + "/" + path);
 }
 
 namespace {
@@ -108,7 +92,7 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 }
 
 void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
-	remember_home(p_node);
+	note_where_from(p_node);
 	note_first_place(p_node);
 	std::vector<uint64_t> moved;
 	for (const uint64_t id : machines_under(p_node)) {

@@ -21,10 +21,10 @@ const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TY
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
-	# What the game has made: of what, and its place among its siblings.
-	"made": TYPE_STRING, "at": TYPE_INT,
-	# What was moved: the path at which it stands.
-	"stands": TYPE_STRING,
+	# What the game has made: of what.
+	"made": TYPE_STRING,
+	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
+	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.
 	"carried": TYPE_DICTIONARY,
 	# In an open menu, but written by somebody outside.

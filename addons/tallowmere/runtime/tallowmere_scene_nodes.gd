@@ -1,4 +1,5 @@
-# Who is who in a scene that is left or saved: each node goes by the path that it had at first.
+# Who is who in a scene that is left or saved: the scene's own nodes go by the path that its file has for them, and what the
+# game has made goes by the one that it had when somebody first asked.
 #
 # So a hero who sits in a car by now is still the same, and so is a torch in a bracket. What somebody carries counts as
 # standing below whom it was picked up from.
@@ -7,8 +8,10 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# On what was moved: its first path.
+# On one of the scene's own that was moved, and on what the game has made: its own id, as copies have the same note, and the
+# path that it goes by.
 const HOME := &"_tallowmere_home"
+const NAMED := &"_tallowmere_named"
 # On what the game has made, unless that says it by its file: see tallowmere_scene_origins.gd.
 const MADE_OF := &"_tallowmere_made_of"
 # On a warning: the file of what it announces, and the machine and its variable that is to hold it.
@@ -26,47 +29,95 @@ const CARRIED := &"tallowmere_carried"
 var nodes := {}
 # The same the other way round.
 var path_of := {}
-# First path -> who was moved from there.
-var moved := {}
+# Node -> its place among its neighbours.
+var place_of := {}
+# Node -> the path at which it stands, for those that go by another one.
+var stands := {}
+# Node -> the path that it goes by, wherever it stands.
+var _noted := {}
+# The same paths.
+var _taken := {}
 # Whom not to look for below their parents.
 var _elsewhere := []
 
 
 # `with_travellers`: also those who are carried over into other scenes. `path`: for a part of a scene, where that is.
 func _init(scene: Node, with_travellers := true, path := "") -> void:
+	var travellers := []
 	if not with_travellers:
-		_elsewhere = CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
-	var carried := []
+		travellers = CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
+	_elsewhere = travellers.duplicate()
+	# They stand by themselves: what somebody carries, and what those who go on leave behind.
+	var apart := []
 	for node in scene.find_children("*", "", true, false):
-		# Most have neither, which this tells soonest.
-		if node.has_meta(HOME) and _home_of(node):
-			moved[_home_of(node)] = node
-		if node.has_meta(CARRIED) and is_carried(node) and not _elsewhere.has(node):
-			carried.append(node)
-	_elsewhere += carried
+		# Most have none, which this tells soonest.
+		if not (node.has_meta(HOME) or node.has_meta(NAMED) or node.has_meta(MADE_OF) or node.has_meta(CARRIED)):
+			continue
+		var noted := home_of(node) if home_of(node) else _path_in(node, NAMED)
+		if noted and not _taken.has(noted):
+			_taken[noted] = true
+			_noted[node] = noted
+		if ((is_carried(node) and not travellers.has(node))
+				or travellers.any(func(body): return body.is_ancestor_of(node) and _has_taken(body, node, scene))):
+			apart.append(node)
+	_elsewhere += apart
 	_add(scene, path)
-	for thing in carried:
+	for thing in apart:
 		if not thing.is_queued_for_deletion():
 			_add(thing, stands_at(thing))
 
 
-func _add(node: Node, path: String) -> void:
-	if node.has_meta(HOME) and _home_of(node):
-		path = _home_of(node)
-	elif path.contains("@") or moved.has(path):
-		# Nobody can be given a name that the engine has made up, nor is the place of those free who were moved.
-		node.name = String(node.name).validate_node_name() + ("_" if moved.has(path) else "")
-		path = path.get_base_dir().path_join(node.name)
+# Such as the sword of a foe, which he has in his hand by now. What he had with him at first goes and comes with him, and so
+# does all that the game has made for him.
+static func _has_taken(body: Node, thing: Node, scene: Node) -> bool:
+	var first := home_of(body) if home_of(body) else str(scene.get_path_to(body))
+	if home_of(thing):
+		return not home_of(thing).begins_with(first + "/")
+	var own := made_of(body) if made_of(body) else "%s::%s/" % [scene.scene_file_path, first]
+	return made_of(thing).contains("::") and not made_of(thing).begins_with(own)
+
+
+func _add(node: Node, at: String) -> void:
+	# Nobody can be given a name that the engine has made up.
+	if at.contains("@"):
+		node.name = String(node.name).validate_node_name()
+		at = at.get_base_dir().path_join(node.name)
+	var path := at
+	if _noted.has(node):
+		path = _noted[node]
+	elif path:
+		path = _free_path_for(node, path)
+	if path != at:
+		stands[node] = at
 	nodes[path] = node
 	path_of[node] = path
+	var place := 0
 	for below in node.get_children():
 		if not below.is_queued_for_deletion() and not _elsewhere.has(below):
+			place_of[below] = place
+			place += 1
 			_add(below, path.path_join(below.name))
 
 
-# What the game has made has no home.
-static func _home_of(node: Node) -> String:
-	return node.get_meta(HOME, "") if node.owner else ""
+func _free_path_for(node: Node, path: String) -> String:
+	while _taken.has(path) or nodes.has(path):
+		path += "~"
+	if made_of(node):
+		node.set_meta(NAMED, [node.get_instance_id(), path])
+	return path
+
+
+static func home_of(node: Node) -> String:
+	return _path_in(node, HOME)
+
+
+static func _path_in(node: Node, note: StringName) -> String:
+	var noted: Array = node.get_meta(note, [])
+	return noted[1] if noted and noted[0] == node.get_instance_id() else ""
+
+
+static func keep_home(node: Node, path: String) -> void:
+	node.set_meta(HOME, [node.get_instance_id(), path])
 
 
 static func is_carried(node: Node) -> bool:
@@ -75,9 +126,11 @@ static func is_carried(node: Node) -> bool:
 
 # What the game has made it of; empty for the scene's own, and for what can't be made again.
 static func made_of(node: Node) -> String:
-	if node.owner:
+	if node.has_meta(MADE_OF):
+		return node.get_meta(MADE_OF)
+	if node.owner or not node.scene_file_path or home_of(node) or not ProjectFiles.lies_in_it(node.scene_file_path):
 		return ""
-	return node.get_meta(MADE_OF, node.scene_file_path if ProjectFiles.lies_in_it(node.scene_file_path) else "")
+	return node.scene_file_path
 
 
 # Before the nodes come into the tree: nobody who is gone, switched off, or on to other things is to make a noise first.
@@ -105,7 +158,11 @@ static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionar
 		var node = there[path]
 		if (is_instance_valid(node) and record.nodes.get(path, {}).has("stands")
 				and record.gone.any(func(gone): return path.begins_with(gone + "/"))):
-			node.set_meta(HOME, path)
+			# Other instances below him lose their owner, too.
+			for below in there:
+				if (is_instance_valid(there[below]) and (below + "/").begins_with(path + "/")
+						and (below == path or there[below].scene_file_path)):
+					keep_home(there[below], below)
 			move(node, top, node.name)
 
 

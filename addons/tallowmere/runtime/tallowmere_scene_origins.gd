@@ -43,8 +43,7 @@ func note_homes(scene: Node, nodes: Dictionary) -> bool:
 			continue
 		var home := _home_among(gone, nodes, node, above)
 		if home:
-			node.set_meta(SceneNodes.HOME, home)
-			node.owner = scene
+			SceneNodes.keep_home(node, home)
 			gone.erase(home)
 	return gone.size() < many
 
@@ -52,7 +51,7 @@ func note_homes(scene: Node, nodes: Dictionary) -> bool:
 func _home_among(gone: Array, nodes: Dictionary, node: Node, above: String) -> String:
 	var beside := ""
 	for home in gone:
-		if (node.get_meta(SceneNodes.HOME, home) != home
+		if (SceneNodes.home_of(node) not in ["", home]
 				or _nodes_in(_origins[""][0])[home].get_class() != node.get_class()):
 			continue
 		if node.name == home.get_file() and (node.owner or nodes.has(home.get_base_dir())):
@@ -79,9 +78,19 @@ func learn(nodes: Dictionary) -> void:
 			_origins[path] = _parts_of(made) if made else [above[0], above[1].path_join(path.get_file())]
 
 
+func learn_anew(nodes: Dictionary) -> void:
+	_origins = {"": _origins[""]}
+	learn(nodes)
+
+
 # Whether a file says what is at the path.
 func knows(path: String) -> bool:
 	return _nodes_in(_origins[path][0]).has(_origins[path][1])
+
+
+# Among its neighbours in the file.
+func place_of(path: String) -> int:
+	return _nodes_in(_origins[path][0])[_origins[path][1]].get_index()
 
 
 func twin_of(path: String, node: Node) -> Node:

@@ -43,6 +43,8 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		named = path if now.has(named) or nodes.has(named) else named
 		nodes[named] = announced
 		awaited[named] = now[path].get_meta(SceneNodes.ANNOUNCES).slice(1)
+	# Parent -> whether its children stand in another order than in the file.
+	var shuffled := {}
 	for path in now:
 		var node: Node = now[path]
 		if warnings.any(func(warning): return path == warning or path.begins_with(warning + "/")):
@@ -64,12 +66,15 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		var made := "" if node == scene else SceneNodes.made_of(node)
 		if made:
 			about.made = made
-			about.at = node.get_index()
 		if node == scene or made:
 			for below in origins.paths_below(path):
 				own[below] = true
-		if everybody.moved.has(path):
-			about.stands = everybody.stands_at(node)
+		if everybody.stands.has(node):
+			about.stands = everybody.stands[node]
+		if not shuffled.has(node.get_parent()):
+			shuffled[node.get_parent()] = _are_shuffled(node.get_parent(), there.path_of, origins)
+		if everybody.place_of.has(node) and (made or about.has("stands") or shuffled[node.get_parent()]):
+			about.at = everybody.place_of[node]
 		about.merge(SCMachineBase.native_helper(&"differences", [node, fresh]))
 		if SceneNodes.is_carried(node) and (node is Node2D or node is Node3D):
 			about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
@@ -91,6 +96,17 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 		return not now.has(path) and now.has(path.get_base_dir()) and not SceneMenus.holds(open_menus, path))
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": open_menus,
 			"loot": SceneLoot.noted(scene), "focus": _focus_in(scene, there.path_of), "left_behind": [], "beginning": {}, "effects": {}}
+
+
+static func _are_shuffled(above: Node, path_of: Dictionary, origins: Origins) -> bool:
+	var last := 0
+	for node in above.get_children():
+		var path: String = path_of.get(node, "")
+		if path and path.get_base_dir() == path_of.get(above) and not SceneNodes.made_of(node) and origins.knows(path):
+			if origins.place_of(path) < last:
+				return true
+			last = origins.place_of(path)
+	return false
 
 
 static func _bears(node: Node, machine: Variant) -> bool:

@@ -229,17 +229,91 @@ func _gather() -> void:
 	if others:
 		_find_nodes()
 	_bring_back()
+	_keep_homes()
+	var placed := {"": true}
 	for path in _nodes:
-		var stands: String = _about(path).get("stands", path)
+		_put_in_place(path, placed)
+	var path_of := {}
+	var parents := {}
+	for path in _nodes:
 		var node := _node_at(path)
-		if path and node and not SceneNodes.is_carried(node) and not _is_in_open_menu(path):
-			SceneNodes.move(node, _node_at(stands.get_base_dir()), stands.get_file())
+		if path and node and node.is_inside_tree() and not _is_in_open_menu(path):
+			path_of[node] = path
+			parents[node.get_parent()] = true
+	for above in parents:
+		_put_in_order(above, path_of)
+
+
+# One may have to give up his name for another, before he is moved.
+func _keep_homes() -> void:
+	var taken := {}
+	for about in _record.nodes.values():
+		taken[about.get("stands")] = true
+	for path in _nodes:
+		var node := _node_at(path)
+		if node and (taken.has(path) or _about(path).has("stands")) and not SceneNodes.made_of(node):
+			SceneNodes.keep_home(node, path)
+
+
+# Whoever he is to stand below goes first: that one may still be below him.
+func _put_in_place(path: String, placed: Dictionary) -> void:
+	if placed.has(path):
+		return
+	placed[path] = true
+	var stands: String = _about(path).get("stands", path)
+	_put_in_place(stands.get_base_dir(), placed)
+	var node := _node_at(path)
+	if node and not SceneNodes.is_carried(node) and not _is_in_open_menu(path):
+		SceneNodes.move(node, _parent_at(stands), stands.get_file())
+
+
+# Children stand as the file has them, but for those that had another place among their neighbours. Last come those who are about
+# to be picked up, and what is in no file.
+func _put_in_order(above: Node, path_of: Dictionary) -> void:
+	# [place, which one it is, node]
+	var own := []
+	var placed := []
+	var order := []
+	var others := []
+	var slots := []
+	for node in above.get_children():
+		var path: String = path_of.get(node, "")
+		var about := _about(path)
+		if about.has("at"):
+			placed.append([about.at, placed.size(), node])
+		elif about.has("made") or about.has("carried") or (path and not _origins.knows(path)):
+			others.append(node)
+		else:
+			# Those that are carried over aren't in the record, and keep their place.
+			if path:
+				own.append([_origins.place_of(path), own.size(), node])
+				slots.append(order.size())
+			order.append(node)
+	own.sort()
+	for i in own.size():
+		order[slots[i]] = own[i][2]
+	placed.sort()
+	for each in placed:
+		order.insert(clampi(each[0], 0, order.size()), each[2])
+	order += others
+	for i in order.size():
+		if above.get_child(i) != order[i]:
+			above.move_child(order[i], i)
 
 
 # Null for whoever is gone. The game may free anybody as it hears of somebody who comes or goes.
 func _node_at(path: String) -> Node:
 	var node = _nodes.get(path)
 	return node if is_instance_valid(node) else null
+
+
+# Also one of those who are carried over, who aren't in the record.
+func _parent_at(path: String) -> Node:
+	var above := _node_at(path.get_base_dir())
+	if not above:
+		above = _scene.get_node_or_null(path.get_base_dir())
+	# Players may have changed a saved game.
+	return above if above == _scene or (above and _scene.is_ancestor_of(above)) else null
 
 
 # But for whoever asks for it.
@@ -255,17 +329,20 @@ func _take_out(node: Variant) -> void:
 
 # The scene's own nodes that went since, and what the game had made, are made again.
 func _bring_back() -> void:
-	_origins.learn(_nodes)
+	# Some of those who have gone had the places of others.
+	_origins.learn_anew(_nodes)
 	var all := {}
-	var fresh: Node = null
 	if _origins.paths_below("").any(_is_missing):
-		fresh = load(_scene.scene_file_path).instantiate()
+		var fresh: Node = load(_scene.scene_file_path).instantiate()
 		SceneNodes.prepare(fresh, _record)
 		all = SceneNodes.new(fresh, _asking != null).nodes
 	for path in _record.nodes:
 		var above: String = path.get_base_dir()
-		if _about(path).has("made") and not _nodes.has(path) and not all.has(path) and (
-				_nodes.has(above) or all.has(above)):
+		if not _about(path).has("made") or all.has(path):
+			continue
+		var is_there := _nodes.has(path)
+		if (_origins.paths_below(path).any(_is_missing) if is_there
+				else all.has(above) or _parent_at(path) or _about(path).has("stands")):
 			var made := Origins.make(_about(path).made)
 			if made:
 				made.name = path.get_file()
@@ -273,15 +350,21 @@ func _bring_back() -> void:
 				all.merge(SceneNodes.new(made, true, path).nodes)
 	_origins.learn(all)
 	var path_of := {}
-	var place_of := {}
 	for path in all:
 		path_of[all[path]] = path
-		place_of[path] = _about(path).get("at", all[path].get_index())
+	var owner_of := {}
+	for path in all:
+		owner_of[path] = path_of.get(all[path].owner)
+	# Whoever is there already doesn't come once more with the one above him.
+	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
+	for node in spare:
+		if node.get_parent():
+			node.get_parent().remove_child(node)
 	for path in all:
 		if not _nodes.has(path) and is_instance_valid(all[path]):
-			_put_there(path, all[path], path_of.get(all[path].owner), place_of[path])
-	if fresh:
-		fresh.free()
+			_put_there(path, all[path], owner_of[path])
+	for node in spare:
+		node.free()
 
 
 func _is_missing(path: String) -> bool:
@@ -289,8 +372,8 @@ func _is_missing(path: String) -> bool:
 			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
 
 
-func _put_there(path: String, node: Node, owner_path: Variant, place: int) -> void:
-	var above := _node_at(path.get_base_dir())
+func _put_there(path: String, node: Node, owner_path: Variant) -> void:
+	var above := _parent_at(path)
 	if not above:
 		above = _scene
 	_nodes[path] = node
@@ -303,5 +386,4 @@ func _put_there(path: String, node: Node, owner_path: Variant, place: int) -> vo
 		above.add_child(node)
 		if not is_instance_valid(node):
 			return
-		above.move_child(node, clampi(place, 0, node.get_index()))
 	node.owner = _nodes.get(owner_path)
