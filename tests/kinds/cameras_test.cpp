@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
@@ -710,6 +711,87 @@ TEST_F(CameraKindsTest, ANewStateDoesNotJerkTheView) {
 		before = now;
 	}
 	EXPECT_LT(worst, 0.002);
+}
+
+// On fast screens there are several pictures for each tick.
+TEST_F(CameraKindsTest, WhoeverGoesEvenlyStaysInHisPlaceInThePicture) {
+	const auto move_to = make("SCMoveToAction", {{"to", Vector3(100, 0, 0)}, {"duration", 10.0}, {"smooth", false}});
+	const auto walk = make("SCMoveCharacterAction",
+			{{"direction", Vector3(1, 0, 0)}, {"space", 0}, {"speed", 10}, {"falls", false}, {"turn_to_face", false}});
+	const struct {
+		const char *who;
+		Node3D *(*make)();
+		Array actions;
+	} cases[] = {
+			{"a ball",
+					[]() -> Node3D * {
+						RigidBody3D *ball = memnew(RigidBody3D);
+						ball->set_gravity_scale(0);
+						ball->set_linear_damp_mode(RigidBody3D::DAMP_MODE_REPLACE);
+						ball->set_linear_velocity(Vector3(10, 0, 0));
+						return ball;
+					},
+					Array()},
+			{"a ship", []() { return memnew(Node3D); },
+					Array::make(
+							make("SCTranslateAction", {{"speed", 10.0}, {"direction", Vector3(1, 0, 0)}, {"way", 1}}))},
+			{"a lift", []() { return memnew(Node3D); }, Array::make(move_to)},
+			{"who looks round", []() -> Node3D * { return memnew(CharacterBody3D); },
+					Array::make(walk, make("SCMouseLookAction", {{"capture_the_mouse", false}}))},
+	};
+	for (const char *kind : {"SCCameraFollowAction", "SCOrbitCameraAction"}) {
+		for (const auto &[who, make_hero, actions] : cases) {
+			Node3D *hero = make_hero();
+			hero->set_name("Hero");
+			root->add_child(hero);
+			Camera3D *camera = add<Camera3D>("Camera");
+			camera->set_position(Vector3(0, 3, 8));
+			const Ref<Resource> shows = make(kind, {{"camera_path", camera->get_path()}});
+			shows->set("follow_path", hero->get_path());
+			shows->set("around_path", hero->get_path());
+			shows->set("capture_the_mouse", false);
+			play(actions, {}, hero);
+			Node *const going = machine;
+			play(Array::make(shows));
+			run(2);
+			float least = 100, most = -100;
+			for (int frame = 0; frame < 30; frame++) {
+				engine::iterate(1.0 / 144);
+				const Transform3D seen_from = camera->get_global_transform_interpolated();
+				const float x = seen_from.xform_inv(hero->get_global_transform_interpolated().origin).x;
+				least = std::min(least, x);
+				most = std::max(most, x);
+			}
+			EXPECT_GT(hero->get_position().x, 15) << who;
+			EXPECT_LT(most - least, 0.01f) << who << " before " << kind;
+			for (Node *each : {machine, going, (Node *)camera, (Node *)hero}) {
+				memdelete(each);
+			}
+			machine = nullptr;
+		}
+	}
+	tree->set_physics_interpolation_enabled(false);
+}
+
+TEST_F(CameraKindsTest, ACameraBelowItsHeroTrailsHim) {
+	CharacterBody2D *hero = add<CharacterBody2D>("Hero");
+	Camera2D *camera = add<Camera2D>("Camera", hero);
+	const Ref<Resource> trails = make("SCCameraFollowAction",
+			{{"camera_path", camera->get_path()}, {"follow_path", hero->get_path()}, {"smoothing", 5.0}});
+	play_states(Array::make(
+			state("Walks", Array::make(trails), Array::make(transition("rest", "Rests"))), state("Rests", Array())));
+	run(0.1);
+	hero->set_position(Vector2(300, 0));
+	run(0.1);
+	const Vector2 place = camera->get_global_position();
+	EXPECT_GT(place.x, 50);
+	EXPECT_LT(place.x, 250);
+	machine->call("send_event", "rest");
+	run(FRAME);
+	EXPECT_LT(camera->get_global_position().distance_to(place), 0.01f);
+	hero->set_position(Vector2(400, 0));
+	EXPECT_LT(camera->get_global_position().distance_to(place + Vector2(100, 0)), 0.01f) << "it goes with him again";
+	tree->set_physics_interpolation_enabled(false);
 }
 
 // The name over a runner stands still above him, between two ticks, too.

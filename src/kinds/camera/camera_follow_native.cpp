@@ -98,7 +98,6 @@ struct CameraFollow final : SCNativeAction {
 		Node *camera = node_for_path(machine, SC_SETTING(action, camera_path));
 		const StringName follow_variable = SC_SETTING(action, follow_variable);
 		const NodePath follow_path = SC_SETTING(action, follow_path);
-		SCMachineBase::core_smooth_moved_in_physics(camera);
 		if (follow_variable.is_empty() && follow_path.is_empty()) {
 			warn(machine, action, index, NOTHING_TO_FOLLOW);
 			return;
@@ -120,6 +119,7 @@ struct CameraFollow final : SCNativeAction {
 		if (!leads(machine, action, index, camera, followed)) {
 			return;
 		}
+		draw_as_smoothly(camera, followed);
 		const bool jumps = !camera->has_meta(placed_before());
 		if (jumps) {
 			camera->set_meta(placed_before(), true);
@@ -152,6 +152,9 @@ private:
 				turn_back(deep, hero, to_vector3(SC_SETTING(action, offset)));
 			}
 			taken.stands_alone = (int64_t)stand_alone(machine, index, deep);
+		} else if (followed && followed->is_ancestor_of(camera)) {
+			// Else it would go with him as if it were tied to him.
+			taken.stands_alone = (int64_t)stand_alone(machine, index, camera);
 		}
 		return is_last;
 	}

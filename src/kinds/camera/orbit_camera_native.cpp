@@ -135,7 +135,7 @@ struct OrbitCamera final : SCNativeAction {
 			(void)mouse_moved(machine);
 			return;
 		}
-		SCMachineBase::core_smooth_moved_in_physics(camera);
+		draw_as_smoothly(camera, orbited);
 		// A recoil or a shake lies over where it stands and looks.
 		const SCHeldOff added = hold_off_added(camera);
 		turn(machine, action, memory, take_lasting_kicks(camera), delta);

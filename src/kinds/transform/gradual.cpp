@@ -7,10 +7,12 @@
 #include "common/callable.h"
 #include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"
+#include "world/camera_lead.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -58,11 +60,19 @@ void SCGradualAction::set_out(
 	}
 	const Ref<Tween> tween = machine->create_tween();
 	if (change.bodies_in_physics) {
+		note_moved_in_ticks(node);
 		keep_step_with_physics(tween, node);
 	}
-	const auto step = [this, memory](Node *changed, const Variant &share) {
-		if (changed->is_inside_tree()) {
-			put_share(changed, share, memory);
+	const auto step = [this, memory, id = tween->get_instance_id()](Node *changed, const Variant &share) {
+		if (!changed->is_inside_tree()) {
+			return;
+		}
+		put_share(changed, share, memory);
+		if (changed->is_physics_interpolated_and_enabled() && !Engine::get_singleton()->is_in_physics_frame()) {
+			// A camera goes with it, and it is drawn between the ticks from now on.
+			if (Tween *own = Object::cast_to<Tween>(ObjectDB::get_instance(id))) {
+				own->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+			}
 		}
 	};
 	const Ref<MethodTweener> tweener =

@@ -11,6 +11,7 @@
 #include "kinds/steering.h"
 #include "kinds/transform/steady.h"
 #include "world/angles.h"
+#include "world/camera_lead.h"
 #include "world/facing.h"
 #include "world/given.h"
 
@@ -274,12 +275,11 @@ struct KeepMoving final : SCNativeAction {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		if (!has_place(node)) {
 			action->call(SC_NAME("_warn_move"), machine, index, node);
-		} else if (!works_by_updates(action)) {
-			const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
-			const double speed = SC_SETTING(action, speed);
-			machine->memory<Moving>(index).mover =
-					add_mover(machine, node, speed, forward, SC_SETTING(action, direction));
-			machine->goes_on_with_state(index);
+		} else {
+			note_moved_in_ticks(node);
+			if (!works_by_updates(action)) {
+				go_on_by_itself(machine, action, index, node);
+			}
 		}
 		machine->finish(index);
 	}
@@ -294,6 +294,14 @@ struct KeepMoving final : SCNativeAction {
 		if (const int64_t mover = std::exchange(machine->memory<Moving>(index).mover, 0)) {
 			remove_mover(mover);
 		}
+	}
+
+private:
+	static void go_on_by_itself(SCMachineBase *machine, Object *action, int index, Node *node) {
+		const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
+		const double speed = SC_SETTING(action, speed);
+		machine->memory<Moving>(index).mover = add_mover(machine, node, speed, forward, SC_SETTING(action, direction));
+		machine->goes_on_with_state(index);
 	}
 };
 
