@@ -375,6 +375,26 @@ TEST_F(EditorSideTest, AStateUnderInitialStateAloneIsKnown) {
 	EXPECT_TRUE(triangle().is_empty()) << triangle()[0].utf8().get_data();
 }
 
+TEST_F(EditorSideTest, NamesWhatHasNoEffect) {
+	const Ref<Resource> take = make("SCSetVariableAction", {{"variable_name", "score"}});
+	const Ref<Resource> coin = design(
+			Array::make(state("Taken", Array::make(take, make("SCSetVariableAction", {{"variable_name", "mine"}})))));
+	Node *level = memnew(Node2D), *board = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	board->set("variables", Array::make(variable("score", 0, {{"is_global", true}}), variable("mine", 0)));
+	level->add_child(board);
+	edit_machine_on(level, {{"template", coin}});
+	EXPECT_EQ(triangle(),
+			PackedStringArray(
+					{"Taken: Set Variable uses score, which other machines of this scene share. This one has a "
+					 "score of its own, as its Variables don't name it. Add score to them, and tick Is "
+					 "Global."}));
+	coin->set("variables", Array::make(variable("score", 0, {{"is_global", true}})));
+	EXPECT_TRUE(triangle().is_empty());
+
+	Array(Ref<Resource>(coin->get("initial_state"))->get("actions")).push_back(make("SCMachineAction"));
+	EXPECT_EQ(triangle().size(), 1) << "it has no kind";
+}
+
 /// What a state and its insides say: "Big(1.0, hit -> Big)[Inner(2.0)[]]".
 static String told_of(const Ref<Resource> &p_state) {
 	PackedStringArray rows, inner;

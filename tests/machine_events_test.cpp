@@ -205,4 +205,7 @@ TEST_F(MachineEventsTest, TheLogTellsStatesAndEvents) {
 	EXPECT_EQ(printed,
 			(std::vector<std::string>{"[Machine] Door: starts in Closed", "[Machine] Door: event open",
 					"[Machine] Door: Closed -> Open"}));
+	printed.clear();
+	machine->call("send_event", "body_entered", add("Floor"));
+	EXPECT_EQ(printed, (Log{"[Machine] Door: event body_entered", "[Machine] Door: body_entered carries Floor"}));
 }

@@ -18,13 +18,16 @@ static constexpr SCDoc core_docs[] = {
 				"_exit], and call [method SCMachineBase.finish] when the work is done so FINISHED can fire. After an "
 				"await, the state may be another one, so call what [method SCMachineBase.finisher] gave you before. "
 				"The same action resource is shared by every machine running the state, so anything that changes per "
-				"machine belongs in [method SCMachineBase.slot], the private scratch record each action gets."},
+				"machine belongs in [method SCMachineBase.slot], the private scratch record each action gets. Begin "
+				"the script with [code]@tool[/code]: without it, the editor shows neither its summary nor the events "
+				"that it sends."},
 		{"SCMachineAction", "disabled", "Skip this action without deleting it."},
 		{"SCMachineAction", "display_name", "Name shown on the state's action list. Empty uses the action's type."},
 		{"SCMachineAction", "from_variables",
 				"Settings read from one of the machine's variables while the game runs, as the setting's name to the "
-				"variable's name. Pressing Var beside a setting writes one here. The value typed into that setting is "
-				"left where it is and comes back when Var is let go. Never shown as a separate setting."},
+				"variable's name. Picking a variable for a setting, further down in the inspector, writes one here: "
+				"for Speed it is called Speed Variable. The value typed into that setting is left where it is and "
+				"comes back when the variable is cleared. Never shown as a separate setting."},
 		{"SCMachineAction", "run_mode",
 				"Do the work once when the state is entered, or over and over while the state is active. Once suits "
 				"setting a property, doing a sum or sending an event. Every Frame suits anything that has to follow "
@@ -40,7 +43,7 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachineCondition", "",
 				"A yes or no question, asked by a Check action in a state. Is the player near? Has the state run for "
 				"two seconds? Is a variable above a number? Write your own by extending this and filling in [method "
-				"_check]. It appears under Checks in Add Action."},
+				"_check]. Begin its script with [code]@tool[/code], as an action's."},
 		{"SCMachineCondition", "can_rest",
 				"True for a question that can answer [method _rest_signals] at all, so a Check asking any other every "
 				"frame does not ask it that too, every frame."},
@@ -64,7 +67,7 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachine", "autostart",
 				"Start running as soon as the scene runs. Off leaves it waiting until another machine starts it, with "
 				"Enable Machine set to Start."},
-		{"SCMachine", "debug_log", "Print state changes and events to the Output panel."},
+		{"SCMachine", "debug_log", "Print state changes and events, with what they carry, to the Output panel."},
 		{"SCMachine", "handed_values",
 				"Values put into the machine's variables as it starts, over the template's own starting values. This "
 				"is how a Run Template action hands its variables in."},
@@ -174,7 +177,9 @@ static constexpr SCDoc core_docs[] = {
 				"The event that takes this transition. It can be FINISHED, sent by a state when every action has "
 				"finished, or any name an action (a Check, Send Event, Event On Signal...) or another machine sends. "
 				"The node this machine works on sends some by itself. An area sends body_entered and body_exited, a "
-				"button pressed, and a character with a Hurt Box HURT and DIED."},
+				"button pressed, and a character with a Hurt Box HURT and DIED. The floor and the walls are bodies, "
+				"too, so an area that touches them gets body_entered at once. Give them a layer of their own that "
+				"isn't in the area's Collision Mask. The machine's Debug Log tells who came."},
 		{"SCMachineTransition", "graph_position",
 				"Where this transition's box sits when it floats as a global transition inside a parent state."},
 		{"SCMachineTransition", "store_data_in",

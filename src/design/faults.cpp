@@ -51,6 +51,35 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
 	return endless;
 }
 
+// ---- Variables ----
+
+void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_shared,
+		PackedStringArray &r_faults) {
+	PackedStringArray wanted;
+	for (const String &name : p_shared) {
+		if (!SCMachineVariable::find_in(p_variables, name)) {
+			wanted.push_back(name);
+		}
+	}
+	if (wanted.is_empty()) {
+		return;
+	}
+	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			PackedStringArray used = action->variables_written();
+			used.append_array(action->variables_read());
+			for (const String &name : used) {
+				if (wanted.erase(name)) {
+					r_faults.push_back(vformat("%s: %s uses %s, which other machines of this scene share. This one has "
+											   "a %s of its own, as its Variables don't name it. Add %s to them, and "
+											   "tick Is Global.",
+							state->state_name, title_of(action), name, name, name));
+				}
+			}
+		}
+	}
+}
+
 // ---- All together ----
 
 PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first, const Array &p_variables) {
@@ -86,6 +115,13 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 						SCMachineTransition::in_words(transition->event, transition->to_state), "its Event is empty"));
 			} else if (!times.contains(transition->to_state) || transition->to_state.is_empty()) {
 				faults.push_back(words_for_no_target(state, transition->event, transition->to_state));
+			}
+		}
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			if (action->get_class() == SC_NAME("SCMachineAction") && !live_object(action->get_script())) {
+				faults.push_back(vformat("%s: an SCMachineAction by itself does nothing and never finishes. Put one of "
+										 "the actions below it in the list in its place, or delete it.",
+						state->state_name));
 			}
 		}
 		const SCMachineAction *endless = state->waits_for_finish() ? endless_action_of(state) : nullptr;

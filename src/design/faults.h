@@ -23,6 +23,9 @@ void add_loop_faults(const Array &p_all_states, PackedStringArray &r_faults);
 /// own, or whatever else they were loaded from.
 void add_scene_faults(
 		const Array &p_all_states, const String &p_scene, const Resource *p_template, PackedStringArray &r_faults);
+/// Adds the names that other machines share and that this design uses without declaring them.
+void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_shared,
+		PackedStringArray &r_faults);
 /// To be called when some file may need others than before.
 void forget_files();
 

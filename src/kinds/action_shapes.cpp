@@ -186,7 +186,7 @@ void send_and_finish(SCMachineBase *machine, int index, const StringName &event,
 }
 
 /// Looks several times: whoever has come may soon be gone again.
-static void warn_unless_somebody_joins(SCMachineBase *machine, const char *asks, const StringName &group, int looks) {
+static void warn_unless_somebody_joins(SCMachineBase *machine, const String &asks, const StringName &group, int looks) {
 	constexpr double NOW_AND_THEN = 0.25;
 	if (!machine->is_inside_tree() || machine->get_tree()->get_first_node_in_group(group)) {
 		return;
@@ -202,7 +202,7 @@ static void warn_unless_somebody_joins(SCMachineBase *machine, const char *asks,
 	}));
 }
 
-void warn_of_empty_group(SCMachineBase *machine, const char *asks, const StringName &group) {
+void warn_of_empty_group(SCMachineBase *machine, const String &asks, const StringName &group) {
 	constexpr int LOOKS_IN_2_SECONDS = 8;
 	static auto &asked_for = *new SCNameTable<bool>;
 	if (!group.is_empty() && machine->is_inside_tree() && asked_for.emplace(group, true).second) {

@@ -154,7 +154,7 @@ void send_and_finish(SCMachineBase *machine, int index, const StringName &event,
 
 /// For what looks for somebody of a group: when nobody is in it as the game first asks for it, nor two seconds later, the
 /// designer is told so, once. asks: the kind's title.
-void warn_of_empty_group(SCMachineBase *machine, const char *asks, const StringName &group);
+void warn_of_empty_group(SCMachineBase *machine, const String &asks, const StringName &group);
 
 /// Whether the action meets the problem for the first time since it was entered, so that it doesn't have its kind word the
 /// same warning in every tick. Up to 63 problems: an action's own ones begin at 0, those that many kinds meet further up.

@@ -1,7 +1,9 @@
 // How creatures get about; see the header.
 #include "kinds/steering.h"
 
+#include "common/by_object.h"
 #include "common/twins.h"
+#include "design/faults.h"
 #include "kinds/action_shapes.h"
 #include "sc_fast_lane.h"
 #include "world/agents.h"
@@ -20,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // ---- Who ----
 
@@ -41,6 +44,14 @@ void warn_dealing(SCMachineBase *machine, Object *action, int index, Node *body,
 
 } // namespace
 
+/// Once for each Perception: who looks for another group later is told by what has it look.
+static void warn_of_nobody(SCMachineBase *machine, Object *action, const Node *senses) {
+	static auto &looked_at = *new SCByObject<bool>;
+	if (!std::exchange(looked_at.of(senses->get_instance_id()), true)) {
+		warn_of_empty_group(machine, title_of(action), senses->get(SC_NAME("watch_group")));
+	}
+}
+
 Node *find_target(SCMachineBase *machine, Object *action, int index, Node *body) {
 	const StringName variable = SC_SETTING(action, target_variable);
 	Variant found;
@@ -53,6 +64,7 @@ Node *find_target(SCMachineBase *machine, Object *action, int index, Node *body)
 		}
 	} else if (const Node *senses = senses_of(body)) {
 		found = senses->get(SC_NAME("target"));
+		warn_of_nobody(machine, action, senses);
 	} else if (body) {
 		warn_dealing(machine, action, index, body, NO_SENSES);
 	}

@@ -5,6 +5,7 @@
 // is different: it belongs to the state whose action sends it. A paused machine keeps its events for later; a machine
 // that stands still or is leaving states drops them.
 #include "common/names.h"
+#include "common/words.h"
 #include "design/lists.h"
 #include "design/transition.h"
 #include "machine/hold.h"
@@ -137,6 +138,10 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 	if (debug_log) {
 		UtilityFunctions::print(
 				vformat("[Machine] %s: event %s%s", owner_name(), p_event_name, p_global ? " (global)" : ""));
+		if (p_data.get_type() != Variant::NIL) {
+			UtilityFunctions::print(
+					vformat("[Machine] %s: %s carries %s", owner_name(), p_event_name, text_of(p_data)));
+		}
 	}
 
 	if ((!begun && !is_arriving) || leaving > 0) {

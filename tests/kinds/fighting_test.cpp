@@ -116,6 +116,20 @@ TEST_F(FightingTest, HisOwnShotSparesHimAndEnemiesThatAppearAroundHimDoNot) {
 	}
 }
 
+TEST_F(FightingTest, ASmallSizeIsMetresInAFlatGame) {
+	for (const auto &[size, left] : {std::pair{0.5, 9}, {0.0, 10}, {5.0, 10}, {16.0, 9}}) {
+		Node *foe = fighter(worlds[1], 0.7);
+		Node *spikes = add<Node2D>("Spikes"), *box = memnew(Node);
+		box->set_script(script("hit_box"));
+		box->set("size", size);
+		spikes->add_child(box);
+		live(0.1);
+		EXPECT_EQ(health(foe), left) << size;
+		memdelete(spikes);
+		memdelete(foe);
+	}
+}
+
 TEST_F(FightingTest, WhoHasRunUpToSomebodyHitsHim) {
 	for (const World &world : arenas) {
 		SCOPED_TRACE(world.name);

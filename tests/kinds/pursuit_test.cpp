@@ -233,6 +233,16 @@ TEST_F(PursuitTest, SaysOnceWhyThereIsNobodyToDealWith) {
 	}
 }
 
+TEST_F(PursuitTest, SaysThatNobodyIsInTheGroupItLooksFor) {
+	Node *wolf = creature("Node3D", Vector3(), "Wolf");
+	add_senses(wolf)->set("watch_group", "sheep");
+	play(Array::make(make("SCChaseAction"), make("SCFleeAction")), {}, wolf);
+	run(2.5);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(warnings[0].find("Chase on Machine: nobody is in the group sheep, so there is nobody to find."), 0u)
+			<< warnings[0];
+}
+
 // ---- Flee ----
 
 TEST_F(PursuitTest, RunsUntilItIsSafeAndSaysSoEachTime) {

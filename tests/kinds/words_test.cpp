@@ -102,7 +102,9 @@ TEST_F(WordsTest, WhatTheyComplainAbout) {
 	expect_complaints({
 			{SET, at("/root/No"), "Set Text on Machine: there is no node at No to write on."},
 			{SET, at("/root/Picture"), "Set Text on Machine: Picture has no words to show."},
-			{SET, at("/root/Edit", {{"reveal_seconds", 1}}), "Set Text on Machine: Edit shows all its words at once,"},
+			{SET, at("/root/Edit"), "Set Text on Machine: {score} stays as it is, since the machine has no variable"},
+			{SET, at("/root/Edit", {{"text", "Hm"}, {"reveal_seconds", 1}}),
+					"Set Text on Machine: Edit shows all its words at once,"},
 			{GET, at("/root/No"), "Get Text on Machine: there is no node at No to read."},
 			{GET, at("/root/Picture"), "Get Text on Machine: Picture has no words to read."},
 			{GET, at("/root/Edit"), "Get Text on Machine: Store In is empty,"},

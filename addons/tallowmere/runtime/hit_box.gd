@@ -10,7 +10,7 @@ enum Shape { BOX, BALL }
 enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
 
 # From its middle to its edge, in metres: a little further than a body of 1 m, since bodies that press against each other
-# don't overlap. In a 2D game, a size that nobody set is as many pixels as that.
+# don't overlap.
 const SIZE := 0.6
 const EVERY_LAYER := 0xFFFFFFFF
 
@@ -19,8 +19,8 @@ const EVERY_LAYER := 0xFFFFFFFF
 	set(value):
 		shape = value
 		_query = null
-## From its middle to its edge: metres in 3D, pixels in 2D. There, the usual 0.5 means 16 pixels, and any other number means
-## itself.
+## From its middle to its edge: metres in 3D, pixels in 2D. There, what is less than a pixel means metres, too: the usual 0.6
+## is 19 pixels.
 @export var size := SIZE:
 	set(value):
 		size = value
@@ -159,7 +159,7 @@ func _touched_by(striker: Node) -> Array:
 func _new_query(is_3d: bool) -> RefCounted:
 	var query = PhysicsShapeQueryParameters3D.new() if is_3d else PhysicsShapeQueryParameters2D.new()
 	# Sizes may come out of variables.
-	var reach := maxf(size, 0.0) * (Senses.PIXELS_PER_METRE if size == SIZE and not is_3d else 1.0)
+	var reach := maxf(size, 0.0) * (Senses.PIXELS_PER_METRE if size < 1.0 and not is_3d else 1.0)
 	if shape == Shape.BALL and height > reach * 2.0:
 		query.shape = CapsuleShape3D.new() if is_3d else CapsuleShape2D.new()
 		query.shape.height = height

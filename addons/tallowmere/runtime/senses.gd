@@ -25,7 +25,8 @@ const HEARING_RANGE := 20.0
 			_give_up()
 ## How far it sees: metres in 3D, pixels in 2D. There, the usual 15 means 480 pixels, and any other number means itself.
 @export var sight_range := SIGHT_RANGE
-## In degrees, from one side to the other. 360 sees what is behind, too.
+## In degrees, from one side to the other of where it looks. 360 sees what is behind, too. In 2D, it looks the way that it went
+## last, and to the right before it has moved. In 3D, it looks along its own -Z.
 @export_range(0.0, 360.0) var view_angle := 120.0
 ## The layers of what nobody can see through.
 @export_flags_3d_physics var blocked_by := 1

@@ -25,7 +25,8 @@ void SCSetVolumeAction::_bind_methods() {
 			"Loudness, in decibels. Zero is the full level, -6 is noticeably quieter, -40 is nearly silent.")
 			.shown_for<&K::measure>({VOLUME_DB});
 	setting<&K::level>(range("0.0,1.0,0.01"),
-			"Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.")
+			"Loudness from 0, silent, to 1, full. Under Level Variable, pick the variable a volume slider puts its "
+			"value in.")
 			.shown_for<&K::measure>({VOLUME_LINEAR});
 	setting<&K::over_seconds>(SC::seconds(), "Seconds to ease over. Zero sets it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_volume", "m", "index", "which"), &K::_warn_volume);

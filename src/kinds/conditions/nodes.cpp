@@ -34,9 +34,8 @@ void SCIsChildOfCondition::_bind_methods() {
 			 "Anywhere under counts, however many steps down, as Godot's is_ancestor_of asks. Untick Recursive and "
 			 "only a node straight under it counts. A node is never under itself. Reparent moves a node under "
 			 "another.");
-	setting<&K::node_path>(
-			"The node asked about. Leave empty for Self, the node this Machine works on. Press Var to ask about the "
-			"node in a variable, such as what was hit.");
+	setting<&K::node_path>("The node asked about. Leave empty for Self, the node this Machine works on. Use Node Path "
+						   "Variable to ask about the node in a variable, such as what was hit.");
 	setting<&K::parent_path>(
 			"The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
 	setting<&K::recursive>(

@@ -18,7 +18,8 @@ void SCStringAction::_bind_methods() {
 			 "capitals, a code typed in and checked without its stray spaces, a line of \"sword,shield,potion\" turned "
 			 "into a list of three, a name cut short to fit a label. The text can be typed in or, with Var, read from "
 			 "a variable. The answer goes into another variable, or back into the same one.");
-	setting<&K::string>("The text to work on. Press Var to read it from a variable, such as the name the player typed.")
+	setting<&K::string>(
+			"The text to work on. Use String Variable to read it from a variable, such as the name the player typed.")
 			.shown_if([](const K &k) { return k.operation != JOIN; });
 	setting<&K::operation>(
 			choices<K::Operation>({{"LENGTH", "Length"}, {"LEFT", "Left"}, {"RIGHT", "Right"}, {"SUBSTR", "Substr"},
@@ -123,8 +124,8 @@ void SCStringToNumberAction::_bind_methods() {
 			 "whole number, with anything after the point dropped, as Godot's own to_int does. A float variable gets "
 			 "the number as it is. Text with no number in it at all leaves the variable as it was and sends Not A "
 			 "Number Event, or says so in the Output panel when there is none.");
-	setting<&K::text>(
-			"The text to read. Press Var to read it from a variable, such as the words Get Text took from a LineEdit.");
+	setting<&K::text>("The text to read. Use Text Variable to read it from a variable, such as the words Get Text took "
+					  "from a LineEdit.");
 	setting<&K::store_in>("The variable the number goes into, an int for a whole number or a float otherwise.");
 	setting<&K::not_a_number_event>(
 			"Sent when the text holds no number, such as a player typing \"lots\". Empty sends nothing.");

@@ -14,9 +14,9 @@ void SCLeaveMarksAction::_bind_methods() {
 			"Where the marks come from, such as the wheel, the foot or the runner. Leave empty for Self, the node this "
 			"Machine works on.");
 	setting<&K::width>(SC::distance(), "How wide each mark is, in metres. A car tyre is about 0.25.");
-	setting<&K::colour>(
-			"The colour of the marks, and how see-through, such as dark and half clear for rubber on tarmac or a pale "
-			"grey for grooves in snow. Press Var to read it from a variable, so each stage can have its own.");
+	setting<&K::colour>("The colour of the marks, and how see-through, such as dark and half clear for rubber on "
+						"tarmac or a pale grey for grooves in snow. Use Colour Variable to read it from a variable, so "
+						"each stage can have its own.");
 	setting<&K::marks_kept>(range("1,2000,1,or_greater,hide_slider"),
 			"How many marks stay on the ground together, for each part leaving them. Once there are this many, the "
 			"oldest go to make room.");

@@ -21,8 +21,8 @@ void SCDrawDebugAction::_bind_methods() {
 			"instead.")
 			.shown_for<&K::shape>({LINE});
 	setting<&K::to_point>(anything(Variant::VECTOR3),
-			"The place the line goes to, when To is empty. Press Var to use one kept in a variable, such as where the "
-			"mouse is.")
+			"The place the line goes to, when To is empty. Use To Point Variable to use one kept in a variable, such "
+			"as where the mouse is.")
 			.shown_if([](const K &k) { return k.shape == LINE && k.to_path.is_empty(); });
 	setting<&K::target_position>(anything(Variant::VECTOR3),
 			"Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.")

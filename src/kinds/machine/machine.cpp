@@ -226,8 +226,8 @@ void SCMachineVariableAction::_bind_methods() {
 			choices<K::Direction>({{"GET", "Get"}, {"SET", "Set"}, {"ADD", "Add"}}), "Which way the value goes.");
 	setting<&K::their_variable>("The variable on the other machine.");
 	setting<&K::my_variable>("The variable on this machine.").shown_if([](const K &k) { return k.direction != ADD; });
-	setting<&K::amount>("What to add to theirs, for Add. Take some away with a negative number. Press Var to read it "
-						"from one of this machine's variables.")
+	setting<&K::amount>("What to add to theirs, for Add. Take some away with a negative number. Use Amount Variable to "
+						"read it from one of this machine's variables.")
 			.shown_for<&K::direction>({ADD});
 	ClassDB::bind_method(
 			D_METHOD("_warn_machine_variable", "m", "index", "which", "other", "theirs"), &K::_warn_machine_variable);

@@ -74,7 +74,7 @@ void SCGroupSwitchAction::_bind_methods() {
 			 "at in order, and the first one the node is in sends its event. When it is in none of them, Otherwise "
 			 "does. Switch does the same for what a variable holds.");
 	setting<&K::node_path>("The node whose groups are looked at. Leave empty for Self, the node this Machine works on. "
-						   "Press Var to look at the node in a variable, such as what a Raycast hit.");
+						   "Use Node Path Variable to look at the node in a variable, such as what a Raycast hit.");
 	setting<&K::groups>(list_of(Variant::STRING_NAME),
 			"The groups to look for, one per case, in order. The first one the node is in wins." SC_JOIN_GROUP);
 	setting<&K::events>(list_of(Variant::STRING_NAME), "The event each group sends, in the same order as the groups.");

@@ -11,7 +11,7 @@ void SCInstantiateAction::_bind_methods() {
 			 "their first states at once, so what Machine Variable hands them afterwards comes too late for those. "
 			 "Give them a first state that waits for an event, and send that when the variables are set.");
 	setting<&K::scene>(resource("PackedScene"),
-			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
+			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene Path "
 			"below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller "
 			"ones does, cannot hold itself this way.");
 	setting<&K::scene_path>(hinted(PROPERTY_HINT_FILE, "*.tscn"),
@@ -44,10 +44,9 @@ void SCInstantiateAction::_bind_methods() {
 			"How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun "
 			"stays in front however the gun turns. A 2D scene uses X and Y.")
 			.shown_if([](const K &k) { return k.at != WHERE_THE_SCENE_SAYS; });
-	setting<&K::stand_on>(
-			"Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. "
-			"Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. "
-			"3D only.")
+	setting<&K::stand_on>("Stand it on a surface by turning it so its up points this way, for a mark on a wall or "
+						  "sparks off it. Raycast's Store Normal In gives the way a surface faces. Stand On Variable "
+						  "takes it. Zero keeps the turn it had. 3D only.")
 			.shown_if([](const K &k) { return !shown_on_2d(&k); });
 	setting<&K::store_in>("Store the new node in this variable, so later actions can use it. Empty stores nothing.");
 	setting<&K::every_seconds>(seconds(),

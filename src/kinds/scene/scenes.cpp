@@ -24,7 +24,7 @@ void SCChangeSceneAction::_bind_methods() {
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
 	setting<&K::scene>(resource("PackedScene"),
-			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene "
+			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene Path "
 			"below, which keeps its path. Two scenes held this way that go to each other, such as a title screen and "
 			"its level, cannot load.")
 			.shown_if(&K::takes_a_picked_scene);

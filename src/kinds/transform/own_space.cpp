@@ -63,8 +63,8 @@ void SCToLocalAction::_bind_methods() {
 	setting<&K::node_path>(
 			"The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
 	setting<&K::global_point>(anything(Variant::VECTOR3),
-			"The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a "
-			"variable. A node in one stands for where it is.");
+			"The place in the world, with two numbers in a 2D game and three in a 3D one. Use Global Point Variable to "
+			"read it from a variable. A node in one stands for where it is.");
 	setting<&K::store_in>("The variable the place in the node's own space goes into.");
 	ClassDB::bind_method(D_METHOD("_warn_local", "m", "index", "which", "node"), &K::_warn_local);
 }

@@ -28,8 +28,8 @@ void SCOptionButtonAction::_bind_methods() {
 			"everything twice.")
 			.shown_for<&K::mode>({ADD_ITEMS});
 	setting<&K::selected>(range("-1,100,1,or_greater,hide_slider"),
-			"For Select, the item to pick, counting from 0 at the top. -1 picks nothing. Press Var to pick the one a "
-			"variable holds, such as a saved choice.")
+			"For Select, the item to pick, counting from 0 at the top. -1 picks nothing. Use Selected Variable to pick "
+			"the one a variable holds, such as a saved choice.")
 			.shown_for<&K::mode>({SELECT});
 	setting<&K::store_in>(
 			"The variable the number of the picked item goes into, counting from 0 at the top, or -1 when nothing is "
@@ -127,7 +127,7 @@ void SCToggleButtonAction::_bind_methods() {
 			"on when it is off.");
 	setting<&K::button_pressed>(
 			"For Set, ticked turns the button on and unticked turns it off. This is the button's own Button Pressed. "
-			"Press Var to show a bool variable, such as a saved setting.")
+			"Use Button Pressed Variable to show a bool variable, such as a saved setting.")
 			.shown_for<&K::mode>({SET});
 	setting<&K::store_in>(
 			"The variable true or false goes into. It says whether the button is on, after the change, and again each "

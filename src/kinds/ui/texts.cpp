@@ -76,6 +76,15 @@ void SCSetTextAction::_warn_text(SCMachineBase *m, int index, int which) {
 				"%s shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can "
 				"reveal them a letter at a time.",
 				name_of(node));
+	} else if (which == NO_VARIABLE && m) {
+		for (const String &name : names_in(text_variable.is_empty() ? text : text_of(m->get_value(text_variable)))) {
+			if (!m->has_value(name)) {
+				complain(m, index,
+						"{%s} stays as it is, since the machine has no variable of that name. Add one to the "
+						"template's Variables, or correct the name in the text.",
+						name);
+			}
+		}
 	}
 }
 

@@ -9,7 +9,7 @@ class SCSetTextAction : public SCMachineAction {
 
 public:
 	/// What _warn_text has words for.
-	enum Problem : int { SHOWS_ALL_AT_ONCE, NO_NODE, NO_WORDS };
+	enum Problem : int { SHOWS_ALL_AT_ONCE, NO_NODE, NO_WORDS, NO_VARIABLE };
 
 	NodePath node_path;
 	String text = "Score: {score}";

@@ -87,6 +87,9 @@ private:
 		const String words =
 				variable.is_empty() ? (String)SC_SETTING(action, text) : machine->get_value(variable, "").stringify();
 		const String filled = fill_in_translated(words, machine, node, node);
+		if (filled.contains("{")) {
+			warn(machine, action, index, K::NO_VARIABLE);
+		}
 		// A box in which the player types would put the caret elsewhere.
 		if (node->get(SC_NAME("text")) != Variant(filled)) {
 			node->set(SC_NAME("text"), filled);
