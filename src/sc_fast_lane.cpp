@@ -6,6 +6,7 @@
 #include "common/names.h"
 #include "sc_machine_base.h"
 #include "world/body_notes.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -182,7 +183,14 @@ void SCFastLane::stop(uint32_t p_job) {
 	}
 	job.slot = Slot::ENDED;
 	if (Node *body = job.way == Vector2() ? nullptr : node_of(job.body)) {
-		note_way(body, job.way);
+		constexpr double A_WHILE = 0.05;
+		const Vector2 velocity = job.way.normalized() * job.speed;
+		if (job.body_world.is_2d) {
+			note_way(body, job.way);
+			note_sent_on(body, velocity, A_WHILE);
+		} else {
+			note_sent_on(body, Vector3(velocity.x, 0, velocity.y), A_WHILE);
+		}
 	}
 	live_jobs--;
 	if (job.physics) {
@@ -336,6 +344,7 @@ bool SCFastLane::move(Job &r_job, Node *p_body, const Vector3 &p_to, double p_de
 		}
 		flat->set_global_position(Vector2(from.x + way.x * share, from.y + way.y * share));
 	} else if (r_job.body_world.is_3d) {
+		r_job.way = Vector2(way.x, way.z);
 		static_cast<Node3D *>(p_body)->set_global_position(
 				Vector3(from.x + way.x * share, from.y, from.z + way.z * share));
 	}

@@ -94,8 +94,8 @@ private:
 
 		// Chase and wander
 		float speed = 0;
-		/// Which way a 2D body goes. Whoever asks where it looks has to know, but only its first and its last way are noted: in
-		/// between they see for themselves.
+		/// Which way a body goes; in 3D, over the ground. Whoever asks where a 2D body looks has to know, but only its first and
+		/// its last way are noted: in between they see for themselves.
 		Vector2 way;
 
 		// Wander

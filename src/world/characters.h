@@ -18,6 +18,7 @@
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
+#include <cmath>
 #include <type_traits>
 
 using namespace godot;
@@ -38,6 +39,9 @@ bool with_character(SCMachineBase *machine, const NodePath &path, F &&act, W &&w
 /// Vector2 or Vector3, as the body has it.
 template <typename Body>
 using SCVectorOf = decltype(std::declval<Body>().get_velocity());
+template <typename Body>
+using SCCollisionOf =
+		std::conditional_t<std::is_same_v<SCVectorOf<Body>, Vector2>, KinematicCollision2D, KinematicCollision3D>;
 
 // ---- Touches ----
 
@@ -78,11 +82,44 @@ V past_walls(Body *body, V speed) {
 
 // ---- Walls and their edges ----
 
-/// The way straight into the wall that the body touched last, across its up direction. Zero when that is no wall at all.
+/// The way straight into a wall with this normal, across the up direction. Zero when that is no wall at all.
+template <typename V>
+V way_into(const V &normal, const V &up) {
+	return (up * normal.dot(up) - normal).normalized();
+}
+/// The way into the wall that the body touched last.
 template <typename Body>
 SCVectorOf<Body> way_into_wall(const Body *body) {
-	const SCVectorOf<Body> normal = body->get_wall_normal(), up = body->get_up_direction();
-	return (up * normal.dot(up) - normal).normalized();
+	return way_into(body->get_wall_normal(), body->get_up_direction());
+}
+
+/// Whether the body can stand on a surface with this normal.
+template <typename Body>
+bool is_floor_for(const Body *body, const SCVectorOf<Body> &normal) {
+	constexpr float HAIR = 0.01f;
+	return normal.dot(body->get_up_direction()) >= std::cos(body->get_floor_max_angle() + HAIR);
+}
+
+/// Goes through the walls among what a body touched, until one is accepted.
+template <typename Body, typename Collision, typename F>
+bool any_wall_in(const Body *body, const Collision &collision, F &&accept) {
+	using V = SCVectorOf<Body>;
+	bool is_accepted = false;
+	for_each_touch(collision, [&](const auto &hit, auto... which) {
+		const V normal = hit.get_normal(which...), into = way_into(normal, body->get_up_direction());
+		const bool is_wall = into != V() && !is_floor_for(body, normal) && !is_floor_for(body, -normal);
+		is_accepted = is_accepted || (is_wall && accept(into, (V)hit.get_position(which...)));
+	});
+	return is_accepted;
+}
+/// The same for all that the last slide touched: in a corner, the engine's own question tells only one of the walls.
+template <typename Body, typename F>
+bool any_touched_wall(Body *body, F &&accept) {
+	bool is_accepted = false;
+	for (int i = 0; !is_accepted && body->is_on_wall() && i < body->get_slide_collision_count(); i++) {
+		is_accepted = any_wall_in(body, *body->get_slide_collision(i).ptr(), accept);
+	}
+	return is_accepted;
 }
 
 /// Whether the body could move that far from the place without touching anything. Always, while it is in no space.

@@ -1,6 +1,7 @@
 // Velocities and directions; see the header.
 #include "world/velocity.h"
 
+#include "common/by_object.h"
 #include "common/names.h"
 #include "common/twins.h"
 #include "world/passing.h"
@@ -12,6 +13,8 @@
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/physics_server3d.hpp>
+
+#include <algorithm>
 
 Variant velocity_of(Object *body) {
 	Variant velocity;
@@ -53,6 +56,47 @@ double frames_in(const Node *body, double seconds) {
 	const double frame = Engine::get_singleton()->is_in_physics_frame() ? body->get_physics_process_delta_time() : 0;
 	constexpr double ONE = 1.5;
 	return frame > 0 && seconds > frame * ONE ? seconds / frame : 1;
+}
+
+// ---- Arriving ----
+
+namespace {
+
+/// An area hears of what it touches up to two steps later, and its machine acts in the next.
+constexpr uint64_t STEPS_TO_HEAR = 4;
+double seconds_to_hear() { return (double)STEPS_TO_HEAR / Engine::get_singleton()->get_physics_ticks_per_second(); }
+
+struct Sent {
+	Variant velocity;
+	/// The last part of the time in which it was sent on.
+	double seconds = 0;
+	uint64_t frame = 0;
+};
+SCByObject<Sent> &sent_things() {
+	static auto *const things = new SCByObject<Sent>;
+	return *things;
+}
+
+} // namespace
+
+void note_sent_on(const Node *node, const Variant &velocity, double seconds) {
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	Sent &sent = sent_things().of(node->get_instance_id());
+	const double before = frame <= sent.frame + 1 ? sent.seconds : 0;
+	sent = {velocity, std::min(before + seconds, std::max(seconds, seconds_to_hear())), frame};
+}
+
+Variant way_of_arrival(const Node *node) {
+	const Sent *sent = sent_things().find(node->get_instance_id());
+	const bool is_new = sent && sent->frame + STEPS_TO_HEAR >= Engine::get_singleton()->get_physics_frames();
+	const bool is_body = Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node);
+	const Variant velocity = is_new ? sent->velocity : is_body ? Variant() : node->get(SC_NAME("velocity"));
+	const float seconds = (float)(is_new ? sent->seconds : seconds_to_hear());
+	switch (velocity.get_type()) {
+		case Variant::VECTOR2: return (Vector2)velocity * seconds;
+		case Variant::VECTOR3: return (Vector3)velocity * seconds;
+		default: return Variant();
+	}
 }
 
 // ---- Walking ----

@@ -24,6 +24,16 @@ void shove(RigidBody3D *body, const Vector3 &push);
 /// several: so many. Outside of the physics frames it is always one.
 double frames_in(const Node *body, double seconds);
 
+// ---- Arriving ----
+
+/// In this physics frame, a machine sends something on at this velocity, a Vector2 or Vector3, as it has done or goes on doing
+/// for so many seconds.
+void note_sent_on(const Node *node, const Variant &velocity, double seconds);
+/// The last bit of the way on which something came to where it is: as a machine sent it until a moment ago, even if a wall has
+/// thrown it back since, or as its own script's velocity says. It is long enough to reach out of a wall of which the thing has
+/// only just been told, and never begins before its start. Nil when nobody knows.
+Variant way_of_arrival(const Node *node);
+
 // ---- Walking ----
 
 /// How fast a node goes by the velocity that it has or that its script declares. In 3D only over the ground, so that

@@ -139,6 +139,30 @@ TEST_F(DrivingTest, AParkedCarWaitsForItsDriver) {
 	}
 }
 
+TEST_F(DrivingTest, ACarThatIsPutBackOntoTheRoadStands) {
+	CharacterBody3D *car = kart();
+	drive(car);
+	hold({"gas"});
+	seconds(1);
+	memdelete(machine);
+	car->set_position(Vector3(50, 0.51f, 0));
+	drive(car);
+	seconds(0.05);
+	EXPECT_LT(speed(), 1);
+}
+
+TEST_F(DrivingTest, AKerbIsNoCrashForACarThatStepsUp) {
+	floor();
+	solid<StaticBody3D>("Pavement", Vector3(0, 0, -30), box({400, 0.3f, 30}));
+	solid<StaticBody3D>("House", Vector3(0, 0, -50), box({400, 20, 20}));
+	CharacterBody3D *car = kart();
+	const Ref<Resource> driving = make("SCDriveAction", {{"accelerate_input", "gas"}, {"crash_event", "crash"}});
+	play(Array::make(make("SCStepUpAction", {{"stepped_event", "up"}}), driving), {}, car);
+	hold({"gas"});
+	seconds(5);
+	EXPECT_EQ(heard(), Words({"up", "crash"}));
+}
+
 TEST_F(DrivingTest, SteersTheMoreTheFasterAndTheOtherWayRoundBackwards) {
 	floor();
 	CharacterBody3D *car = kart();

@@ -491,6 +491,7 @@ TEST_F(MachineActionsTest, MachineVariableCarriesValues) {
 	const Case cases[] = {
 			{"get", GET, "key", 1, 0, "key", "key"},
 			{"set", SET, "key", 1, 0, 1, 1},
+			{"set a float to a whole number", SET, 2.5, 3, 0, 3.0, 3},
 			{"add to an int", ADD, 5, 1, -1, 4, 1},
 			{"add half to an int", ADD, 5, 1, 0.5, 6, 1},
 			{"add to a float", ADD, 2.5, 1, -1, 1.5, 1},

@@ -225,8 +225,27 @@ TEST_F(OverAndUnderTest, ItGivesBackTheShapeOfWhomItShortened) {
 	EXPECT_TRUE(warnings.empty());
 	machine->call("stop");
 	EXPECT_EQ(shape->get_shape(), standing);
+	frames(1);
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_TRUE(warnings[0].starts_with("Crouch on Machine: Hero stood up with something overhead in the way"));
+}
+
+TEST_F(OverAndUnderTest, FromOneCrouchToTheNextItStaysDown) {
+	ground(-10, 10, 0);
+	CharacterBody3D *body = hero();
+	play_states(Array::make(state("Sneaking", Array::make(make(CROUCH)), Array::make(transition("crawl", "Crawling"))),
+						state("Crawling", Array::make(make(CROUCH, {{"crouched_height", 0.9}})),
+								Array::make(transition("up", "Standing"))),
+						state("Standing", Array())),
+			{}, body);
+	solid<StaticBody3D>("Ceiling", Vector3(0, 2.2f, 0), box({2, 2, 2}));
+	frames(2);
+	machine->call("send_event", "crawl");
+	frames(2);
+	EXPECT_TRUE(warnings.empty());
+	machine->call("send_event", "up");
+	frames(2);
+	EXPECT_EQ(warnings.size(), 1u);
 }
 
 // ---- Steps ----
@@ -291,6 +310,59 @@ TEST_F(OverAndUnderTest, StairsAndSillsAreNoWalls) {
 			memdelete(body);
 			for (Node *each : level) {
 				memdelete(each);
+			}
+		}
+	}
+}
+
+/// Most characters are capsules: round feet touch an edge aslant and come off each step.
+TEST_F(OverAndUnderTest, RoundFeetRunUpStairsAsFastAsOthers) {
+	struct Stair {
+		double speed, acceleration;
+		float rise, depth;
+		bool leans, is_climbed;
+	};
+	const Stair stairs[] = {
+			{5, 0, 0.18f, 0.28f, false, true},
+			{5, 20, 0.18f, 0.28f, true, true},
+			{3, 0, 0.25f, 0.25f, true, true},
+			{8, 20, 0.25f, 0.25f, false, true},
+			{8, 0, 0.05f, 0.3f, true, true},
+			{5, 0, 0.34f, 0.34f, false, false},
+			{3, 20, 0.4f, 0.4f, false, false},
+	};
+	constexpr int STEPS = 12;
+	for (const Ref<Shape3D> &shape : {round<CapsuleShape3D>(0.5f, 2), round<CapsuleShape3D>(0.3f, 1.8f)}) {
+		for (const Stair &each : stairs) {
+			SCOPED_TRACE(testing::Message() << each.rise << " x " << each.depth << " m at " << each.speed << " m/s"
+											<< (each.leans ? ", leaning" : ""));
+			std::vector<Node *> level = {ground(-10, 0, 0)};
+			for (int step = 0; step < STEPS; step++) {
+				const float from = each.depth * step;
+				level.push_back(ground(from, step == STEPS - 1 ? 30 : from + each.depth, each.rise * (step + 1)));
+			}
+			if (each.leans) {
+				level.push_back(solid<StaticBody3D>("Wall", Vector3(0, 0, 1.1f), box({60, 20, 1})));
+			}
+			CharacterBody3D *body = solid<CharacterBody3D>("Hero", Vector3(-4, 1.01f, 0), shape);
+			const Vector2 way = Vector2(1, each.leans ? 0.4f : 0).normalized();
+			play(Array::make(make(STEP),
+						 make(MOVE, {{"direction", way}, {"speed", each.speed}, {"acceleration", each.acceleration}})),
+					{}, body);
+			const float end = each.depth * (STEPS - 1);
+			int on_stair = 0;
+			for (int frame = 0; frame < 5 * 60 && body->get_position().x < end; frame++) {
+				physics();
+				on_stair += body->get_position().x >= 0;
+			}
+			if (each.is_climbed) {
+				EXPECT_LT(on_stair, 60 * end / (each.speed * way.x) / 0.6);
+			} else {
+				EXPECT_LT(body->get_position().x, 0);
+			}
+			memdelete(body);
+			for (Node *part : level) {
+				memdelete(part);
 			}
 		}
 	}
@@ -422,6 +494,29 @@ TEST_F(OverAndUnderTest, ItClimbsWhatItCanReach) {
 		for (Node *each_node : {(Node *)body, floor, wall}) {
 			memdelete(each_node);
 		}
+	}
+}
+
+/// There it touches both walls, and only one of them has a ledge.
+TEST_F(OverAndUnderTest, ItClimbsInTheCornerOfAHigherWall) {
+	ground(0, 20, 2);
+	for (const int side : {-1, 1}) {
+		Node *higher = solid<StaticBody3D>("Higher", Vector3(0, 0, 2.0f * side), box({40, 20, 1}));
+		for (const double degrees : {5.0, 45.0, 80.0}) {
+			CharacterBody3D *body = hero(Vector3(-0.45f, 2.7f, 1.05f * side));
+			const double angle = Math::deg_to_rad(degrees);
+			const Vector2 way = Vector2((float)std::cos(angle), (float)std::sin(angle) * side);
+			play_states(Array::make(state("Fall", Array::make(make(MOVE, {{"direction", way}})),
+											Array::make(transition("grab", "Grab"))),
+								state("Grab", Array::make(make(LEDGE)))),
+					{}, body);
+			seconds(0.35);
+			machine->call("send_event", "grab", Variant());
+			seconds(0.5);
+			EXPECT_NEAR(body->get_position().y, 2.9, 0.02) << degrees << " degrees, side " << side;
+			memdelete(body);
+		}
+		memdelete(higher);
 	}
 }
 

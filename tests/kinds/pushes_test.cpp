@@ -6,6 +6,7 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
+#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/physics_material.hpp>
@@ -269,6 +270,48 @@ TEST_F(PushesTest, ABarrelDoesNotShelterFromItself) {
 	for (Node *center : {(Node *)barrel, (Node *)fuse}) {
 		act("SCExplosionAction", center);
 		EXPECT_EQ(heard_by(near).size(), 1u) << (center == barrel);
+	}
+}
+
+/// It hears of the wall when it is in it, or behind it.
+TEST_F(PushesTest, ARocketHurtsThoseInFrontOfTheWallItHits) {
+	for (const float thick : {0.3f, 2.0f}) {
+		for (const double speed : {10.0, 40.0}) {
+			SCOPED_TRACE(testing::Message() << speed << " m/s, a wall of " << thick << " m");
+			Node *wall = solid<StaticBody3D>("Wall", Vector3(thick / 2, 0, 0), box(Vector3(thick, 8, 10)));
+			Node *before = soldier("Before", Vector3(-2, 0, 1)), *behind = soldier("Behind", Vector3(thick + 1, 0, 1));
+			Area3D *rocket = solid<Area3D>("Rocket", Vector3(-3, 0, 0), round<SphereShape3D>(0.1f));
+			// Part of it, and no wall.
+			StaticBody3D *hull = solid<StaticBody3D>("Hull", Vector3(-3, 0, 0), box(Vector3(0.5f, 0.5f, 0.5f)));
+			hull->reparent(rocket);
+			const Ref<Resource> fly =
+					make("SCTranslateAction", {{"way", 1}, {"direction", Vector3(1, 0, 0)}, {"speed", speed}});
+			const Ref<Resource> hit =
+					make("SCEventOnCollisionAction", {{"event_name", "wall"}, {"only_group", "walls"}});
+			wall->add_to_group("walls");
+			play_states(Array::make(state("Flying", Array::make(fly, hit), Array::make(transition("wall", "Blast"))),
+								state("Blast", Array::make(make("SCExplosionAction")))),
+					{}, rocket);
+			run(0.6);
+			EXPECT_EQ(heard_by(before).size(), 1u);
+			EXPECT_EQ(heard_by(behind), Words());
+			for (Node *each : {wall, before->get_parent(), behind->get_parent(), (Node *)rocket}) {
+				memdelete(each);
+			}
+		}
+	}
+}
+
+TEST_F(PushesTest, AMineOnTheFloorHurtsThoseInItsRoom) {
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box(Vector3(20, 1, 20)));
+	solid<StaticBody3D>("Ceiling", Vector3(0, 3.1f, 0), box(Vector3(20, 0.2f, 20)));
+	Node *here = soldier("Here", Vector3(3, 0, 0)), *above = soldier("Above", Vector3(1, 3.2f, 0));
+	for (const float depth : {0.0f, 0.3f}) {
+		Node3D *mine = add<Node3D>("Mine");
+		mine->set_position(Vector3(0, -depth, 0));
+		act("SCExplosionAction", mine);
+		EXPECT_EQ(heard_by(here).size(), 1u) << depth;
+		EXPECT_EQ(heard_by(above), Words()) << depth;
 	}
 }
 

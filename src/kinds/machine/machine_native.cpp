@@ -291,11 +291,20 @@ private:
 			return NO_SUCH_VARIABLE;
 		}
 		if (direction == GET) {
-			set_beneath_changes(machine, my_variable, own_copy(other->get_value(their_variable)));
+			set_beneath_changes(
+					machine, my_variable, as_kept_in(machine, my_variable, other->get_value(their_variable)));
 		} else {
-			set_beneath_changes(other, their_variable, own_copy(machine->get_value(my_variable)));
+			set_beneath_changes(
+					other, their_variable, as_kept_in(other, their_variable, machine->get_value(my_variable)));
 		}
 		return NONE;
+	}
+
+	/// A variable for fractions stays one when it gets a whole number.
+	static Variant as_kept_in(SCMachineBase *machine, const StringName &variable, const Variant &value) {
+		const bool is_for_fractions =
+				value.get_type() == Variant::INT && machine->get_value(variable).get_type() == Variant::FLOAT;
+		return is_for_fractions ? Variant((double)value) : own_copy(value);
 	}
 
 	/// A variable that holds nothing counts as 0.

@@ -1,6 +1,7 @@
 // What Crouch does while a machine runs.
 //
 // The shape may be shared, so the character gets a shorter copy of it for the time being.
+#include "common/callable.h"
 #include "common/ids.h"
 #include "common/own_memory.h"
 #include "kinds/physics/crouch.h"
@@ -31,6 +32,8 @@ struct Posture {
 	std::optional<bool> had_room;
 	/// Who crouches, by the id, and what makes the shape shorter and lower meanwhile.
 	uint64_t body = 0, shorter = 0, lower = 0;
+	/// What was shortened, and the shape with which it stands.
+	uint64_t shape_node = 0, standing = 0;
 
 	static void each(auto &&field) {
 		field(SC_NAME("crouched"), &Posture::crouched);
@@ -39,6 +42,8 @@ struct Posture {
 		field(SC_NAME("body"), &Posture::body);
 		field(SC_NAME("shorter"), &Posture::shorter);
 		field(SC_NAME("lower"), &Posture::lower);
+		field(SC_NAME("shape_node"), &Posture::shape_node);
+		field(SC_NAME("standing"), &Posture::standing);
 	}
 };
 
@@ -90,6 +95,8 @@ void shorten(SCMachineBase *machine, int index, const Node *body, Node *shape_no
 	const float down = side_of_feet(body, shape_node) * (float)lost * 0.5f;
 	Posture &posture = machine->memory<Posture>(index);
 	posture.body = id_of(body);
+	posture.shape_node = id_of(shape_node);
+	posture.standing = shape->get_instance_id();
 	posture.lost = lost;
 	posture.shorter = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("shape"), becomes(shorter), COVERS));
 	const SCMake lower = [down](const Variant &place) { return lowered(place, down); };
@@ -176,9 +183,23 @@ struct Crouch final : SCNativeAction {
 		// When the whole scene goes, there is nothing left to bump into.
 		Node *body = node_of(posture.body);
 		if (body && body->is_inside_tree() && !has_room_above(posture, body)) {
-			action->call(SC_NAME("_warn_crouch"), machine, index, (int)SCCrouchAction::STOOD_UP_WITHOUT_ROOM, body, 0.0,
-					0.0);
+			warn_if_it_stands(machine, action, index, body, posture);
 		}
+	}
+
+private:
+	/// The next state may crouch, too, and is entered only after this one is left.
+	static void warn_if_it_stands(SCMachineBase *machine, Object *action, int index, Node *body, const Posture &left) {
+		const auto warn = [action = Ref<Resource>(Object::cast_to<Resource>(action)), index, body = id_of(body), left](
+								  SCMachineBase *machine) {
+			const Node *shortened = node_of(left.shape_node);
+			const Object *shape = shortened ? live_object(shortened->get(SC_NAME("shape"))) : nullptr;
+			if (shape && shape->get_instance_id() == left.standing) {
+				action->call(SC_NAME("_warn_crouch"), machine, index, (int)SCCrouchAction::STOOD_UP_WITHOUT_ROOM,
+						node_of(body), 0.0, 0.0);
+			}
+		};
+		when_called(machine, "Crouch: warn", warn).call_deferred();
 	}
 };
 

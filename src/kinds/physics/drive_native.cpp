@@ -2,7 +2,9 @@
 //
 // The car itself remembers how fast it drives and which way it travels, so that another state can take over without a
 // jolt. When somebody else has changed its velocity since the last tick, it goes on from there.
+#include "common/by_object.h"
 #include "common/callable.h"
+#include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/physics/car_looks.h"
 #include "kinds/physics/drive.h"
@@ -20,6 +22,7 @@
 #include <godot_cpp/classes/vehicle_wheel3d.hpp>
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -41,6 +44,8 @@ Driver driver_of(Object *action, double delta) {
 /// What came of it.
 struct Ride {
 	double speed = 0;
+	/// The speed as the tick began.
+	double speed_before = 0;
 	/// How much of its speed a hit took away.
 	double lost = 0;
 	/// From 0, going straight, to 1, fully sideways.
@@ -147,7 +152,8 @@ void finish_ride(Body *car, const V &way, Ride &r_ride) {
 }
 
 Ride drive(SCMachineBase *machine, Object *action, CharacterBody2D *car, const Driver &driver) {
-	Ride ride = {.speed = next_speed(action, driver, speed_of(car))};
+	const double speed_before = speed_of(car);
+	Ride ride = {.speed = next_speed(action, driver, speed_before), .speed_before = speed_before};
 	car->set_rotation(car->get_rotation() + turn_of(action, driver, ride.speed));
 	car->set_velocity(ahead_of(car) * (float)ride.speed);
 	machine->move_character(car, false, 0.0, driver.delta);
@@ -167,7 +173,7 @@ Vector3 gripped_travel(Object *action, CharacterBody3D *car, const Driver &drive
 
 Ride drive(SCMachineBase *machine, Object *action, CharacterBody3D *car, const Driver &driver) {
 	const double speed_before = speed_of(car);
-	Ride ride = {.speed = next_speed(action, driver, speed_before)};
+	Ride ride = {.speed = next_speed(action, driver, speed_before), .speed_before = speed_before};
 	const double turned = turn_of(action, driver, ride.speed);
 	car->rotate_y(-turned);
 	const Vector3 travel = gripped_travel(action, car, driver);
@@ -183,6 +189,40 @@ Ride drive(SCMachineBase *machine, Object *action, CharacterBody3D *car, const D
 	return ride;
 }
 
+/// A hit of a car with Step Up counts only in the next tick: the speed that a kerb took is back by then.
+struct Hit {
+	double lost = 0;
+	double speed_left = 0;
+
+	static void each(auto &&field) {
+		field(SC_NAME("lost"), &Hit::lost);
+		field(SC_NAME("speed_left"), &Hit::speed_left);
+	}
+};
+double lost_for_good(SCMachineBase *machine, int index, const Node *car, const Ride &ride) {
+	if (!car->has_meta(SC_NAME("tallowmere_steps_up"))) {
+		return ride.lost;
+	}
+	const Hit now = {.lost = ride.lost, .speed_left = std::abs(ride.speed)};
+	const Hit before = std::exchange(machine->memory<Hit>(index), now);
+	return before.lost - std::max(std::abs(ride.speed_before) - before.speed_left, 0.0);
+}
+
+// ---- Without a driver ----
+
+template <typename Body>
+void stand_still(Body *car) {
+	car->set_velocity({});
+	car->set_meta(velocity_key(), along_ground(car->get_velocity()));
+	car->set_meta(SCDriveAction::speed(), 0.0);
+}
+
+/// Where drivers left their cars.
+SCByObject<Variant> &places_left() {
+	static auto *const places = new SCByObject<Variant>;
+	return *places;
+}
+
 /// Another state can take over at once. But a car that nobody drives any more stands, and isn't to shoot off with the next
 /// driver.
 template <typename Body>
@@ -190,12 +230,22 @@ void park_unless_driven(Body *left) {
 	constexpr double TAKES_OVER_WITHIN = 0.2;
 	const auto park = [left_in = last_driven_frame(left)](Body *car) {
 		if (last_driven_frame(car) == left_in && moves_as_left(car)) {
-			car->set_velocity({});
-			car->set_meta(velocity_key(), along_ground(car->get_velocity()));
-			car->set_meta(SCDriveAction::speed(), 0.0);
+			stand_still(car);
 		}
 	};
+	places_left().of(left->get_instance_id()) = node_position(left);
 	call_after(left, TAKES_OVER_WITHIN, when_called(left, "Drive: park", park));
+}
+
+/// One that was put elsewhere meanwhile, such as back onto the road, stands there. Its scene's record says itself how fast it
+/// is.
+template <typename Body>
+void take_over(Body *car, bool is_from_record) {
+	const Variant *place = places_left().find(car->get_instance_id());
+	if (place && !is_from_record && *place != Variant(node_position(car)) && moves_as_left(car)) {
+		stand_still(car);
+	}
+	places_left().forget(car->get_instance_id());
 }
 
 // ---- Cars with an engine ----
@@ -257,13 +307,18 @@ Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &dr
 	const double fast = Vector2(velocity.x, velocity.z).length();
 	const double before = car->get_meta(SCDriveAction::last_speed(), fast);
 	car->set_meta(SCDriveAction::last_speed(), fast);
-	return {speed, before - fast, slide_of(car)};
+	return {.speed = speed, .lost = before - fast, .slide = slide_of(car)};
 }
 
 // ---- The action ----
 
 struct Drive final : SCNativeAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override { machine->finish(index); }
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
+		with_twin<CharacterBody2D, CharacterBody3D>(
+				body, [&](auto *car) { take_over(car, machine->begins_again(index)); });
+		machine->finish(index);
+	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
@@ -275,13 +330,14 @@ struct Drive final : SCNativeAction {
 			const StringName speed_variable = SC_SETTING(action, store_speed_in),
 							 slide_variable = SC_SETTING(action, store_slide_in);
 			const Ride ride = drive(machine, action, car, driver_of(action, delta));
+			const double lost = lost_for_good(machine, index, car, ride);
 			store(machine, speed_variable, ride.speed);
 			if (machine->still_here()) {
 				store(machine, slide_variable, ride.slide);
 			}
 			// Last of all: it may lead out of the state, and nobody would tell the speedometer that the car stands.
 			if (machine->still_here()) {
-				report_crash(machine, action, ride.lost);
+				report_crash(machine, action, lost);
 			}
 		};
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {

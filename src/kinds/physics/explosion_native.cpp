@@ -14,6 +14,8 @@
 #include "world/physics_queries.h"
 #include "world/velocity.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -35,6 +37,10 @@ struct Blast {
 	int64_t walls;
 	uint64_t center_id;
 	Variant place;
+	/// From where it reaches others: in front of the wall that a rocket is in by now.
+	Variant origin = Variant();
+	/// The bomb itself, with all that hangs on it.
+	TypedArray<RID> own_bodies = {};
 
 	/// Null once the node is gone or out of the tree.
 	Node *center() const {
@@ -75,13 +81,92 @@ Variant middle_of(Node *node) {
 	return raised(node_position(node), CHEST);
 }
 
+/// What the bomb lies in, and the bodies below it.
+TypedArray<RID> own_bodies_of(Node *center) {
+	TypedArray<RID> bodies = itself(solid_around(center));
+	for (const char *kind : {"CollisionObject2D", "CollisionObject3D"}) {
+		const TypedArray<Node> below = center->find_children("*", kind, true, false);
+		for (int64_t i = 0; i < below.size(); i++) {
+			bodies.append_array(itself(live_node(below[i])));
+		}
+	}
+	return bodies;
+}
+
+/// Where a line first meets a wall; nil for nowhere.
+Variant first_wall(const Blast &blast, Node *center, const Variant &from, const Variant &to) {
+	const Dictionary hit =
+			senses_script.call(SC_NAME("first_between"), center, from, to, blast.walls, blast.own_bodies.duplicate());
+	return hit.get(SC_NAME("position"), Variant());
+}
+
+/// The way out of the wall in which the place lies, by the nearest face; zero for a place in the open.
+template <typename D>
+typename D::Vector way_out(const Blast &blast, typename D::Node *center, const typename D::Vector &place) {
+	constexpr double SMALL = std::is_same_v<D, SCFlat> ? 0.5 : 0.02;
+	constexpr int FEW = 8;
+	typename D::Space *space = space_around(center);
+	typename D::Transform there;
+	there.set_origin(place);
+	const auto query = shape_query<D>(ball<D>(SMALL), there);
+	query->set_collision_mask((uint32_t)blast.walls);
+	TypedArray<RID> left_out = blast.own_bodies.duplicate();
+	for (int i = 0; space && i < FEW; i++) {
+		query->set_exclude(left_out);
+		const Dictionary touched = space->get_rest_info(query);
+		if (touched.is_empty()) {
+			break;
+		}
+		const Node *thing = node_of(touched[SC_NAME("collider_id")]);
+		if (!Object::cast_to<CharacterBody2D>(thing) && !Object::cast_to<CharacterBody3D>(thing)) {
+			return touched[SC_NAME("normal")];
+		}
+		left_out.push_back(touched[SC_NAME("rid")]);
+	}
+	return {};
+}
+
+/// Back to where it was before it came into the wall in which it is, or behind which. Zero when nobody knows, and it is in none.
+template <typename D>
+typename D::Vector way_back(const Blast &blast, typename D::Node *center, const typename D::Vector &place) {
+	constexpr float FIRST = std::is_same_v<D, SCFlat> ? 1.0f : 0.04f;
+	const Variant came = way_of_arrival(center);
+	if (came.get_type() != Variant::NIL) {
+		return -(typename D::Vector)came;
+	}
+	typename D::Vector back = way_out<D>(blast, center, place) * FIRST;
+	while (back != typename D::Vector() && back.length() < blast.radius &&
+			way_out<D>(blast, center, place + back) != typename D::Vector()) {
+		back *= 2;
+	}
+	return back;
+}
+
+/// A rocket is told of a wall when it is in it already, and nothing is in the way of a line that begins inside. So the blast
+/// goes out from the face through which it came, or else from the nearest.
+template <typename D>
+typename D::Vector in_front_of_wall(const Blast &blast, typename D::Node *center) {
+	constexpr float HAIR = std::is_same_v<D, SCFlat> ? 1.0f : 0.03f;
+	const typename D::Vector place = blast.place, back = way_back<D>(blast, center, place);
+	const Variant face = back == typename D::Vector() ? Variant() : first_wall(blast, center, place + back, place);
+	return face.get_type() == Variant::NIL ? place : (typename D::Vector)face + back.normalized() * HAIR;
+}
+
+Variant origin_of(const Blast &blast, Node *center) {
+	if (Node2D *flat = Object::cast_to<Node2D>(center)) {
+		return in_front_of_wall<SCFlat>(blast, flat);
+	}
+	Node3D *deep = Object::cast_to<Node3D>(center);
+	return deep ? Variant(in_front_of_wall<SCDeep>(blast, deep)) : blast.place;
+}
+
 /// From just above the ground at the centre.
 bool reaches(const Blast &blast, Node *center, Node *node) {
 	constexpr float OFF_THE_GROUND = 0.3f;
 	return !blast.walls_shelter ||
 			senses_script
-					.call(SC_NAME("line_is_clear"), center, raised(blast.place, OFF_THE_GROUND), middle_of(node),
-							solid_around(node), blast.walls, itself(solid_around(center)))
+					.call(SC_NAME("line_is_clear"), center, raised(blast.origin, OFF_THE_GROUND), middle_of(node),
+							solid_around(node), blast.walls, blast.own_bodies)
 					.booleanize();
 }
 
@@ -184,7 +269,7 @@ struct Explosion final : SCNativeAction {
 			return;
 		}
 		const StringName store_count_in = SC_SETTING(action, store_count_in);
-		const Blast blast = {.radius = SC_SETTING(action, radius),
+		Blast blast = {.radius = SC_SETTING(action, radius),
 				.damage = SC_SETTING(action, damage),
 				.damage_at_edge = SC_SETTING(action, damage_at_edge),
 				.push = finite_or_zero(SC_SETTING(action, push)),
@@ -197,6 +282,10 @@ struct Explosion final : SCNativeAction {
 			warn(machine, action, index, NO_RADIUS, center);
 			store_count(machine, store_count_in, 0);
 			return;
+		}
+		if (blast.walls_shelter) {
+			blast.own_bodies = own_bodies_of(center);
+			blast.origin = origin_of(blast, center);
 		}
 
 		const int64_t count = hurt_all(machine, blast, nodes_to_hit(center, SC_SETTING(action, group)));

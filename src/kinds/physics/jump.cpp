@@ -17,7 +17,8 @@ void SCJumpAction::_bind_methods() {
 	setting<&K::height_variable>("Read the height from this variable instead, so a held button can jump higher.");
 	setting<&K::only_from_the_floor>(
 			"Refuse to jump unless it is standing on something. Turn it off for a double jump, and count the jumps "
-			"yourself with a variable.");
+			"yourself with a variable. A CharacterBody2D hops down steep slopes, and a jump can be refused while it is "
+			"off the ground. Set its Floor Snap Length to 16 to keep it there.");
 	setting<&K::still_allowed_after_a_ledge>(SC::seconds(),
 			"Still allow the jump this long after it walks off a ledge, in seconds. A player who presses a moment too "
 			"late still jumps and never notices the extra time. Zero allows a jump only while it is really standing on "

@@ -34,13 +34,12 @@ bool find_ledge(SCMachineBase *machine, Object *action, Body *body, V &r_ledge) 
 	const double reach =
 			number_or_variable(machine, SC_SETTING(action, reach_up), SC_SETTING(action, reach_up_variable));
 	const double over = std::max(0.0, (double)SC_SETTING(action, over_the_edge));
-	const V into = way_into_wall(body);
-	if (!(reach > 0) || !body->is_on_wall() || into == V() || !find_landing(body, reach, into * (float)over, r_ledge)) {
-		return false;
-	}
 	const V up = body->get_up_direction(), here = body->get_global_position();
-	const V top = with_rise(here, up, r_ledge.dot(up) + HAIR);
-	return is_way_free(body, top, into * (float)over);
+	return reach > 0 && any_touched_wall(body, [&](const V &into, const V &) {
+		const V across = into * (float)over;
+		return find_landing(body, reach, across, r_ledge) &&
+				is_way_free(body, with_rise(here, up, r_ledge.dot(up) + HAIR), across);
+	});
 }
 
 template <typename Body>

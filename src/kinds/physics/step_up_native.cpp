@@ -1,51 +1,174 @@
 // What Step Up does while a machine runs: it lifts a character that a low step stopped, and gives it back the speed that
 // the step took. The next move then carries it onto the step.
+//
+// Rays measure the step where it was touched, from the ground in front of it to its top: a round foot touches an edge aslant,
+// and may hang a little lower or higher than it stands. Whoever has just taken a step is on a stair, and the next steps are
+// looked for ahead, so that he isn't stopped by each. Nobody else is asked about before he touches a wall.
+#include "common/own_memory.h"
 #include "kinds/physics/step_up.h"
 #include "kinds/physics/swim.h"
 #include "kinds/action_shapes.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/collision_shapes.h"
 
+#include <godot_cpp/classes/engine.hpp>
+
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
+/// In seconds, what is left of the time in which it is on a stair.
+struct Climb {
+	double left = 0;
+	static void each(auto &&field) { field(SC_NAME("left"), &Climb::left); }
+};
+
+// ---- The step ----
+
+float lowest_along(const Rect2 &box, const Vector2 &up) {
+	return box.get_center().dot(up) - (box.size / 2).dot(up.abs());
+}
+float lowest_along(const AABB &box, const Vector3 &up) {
+	return box.get_center().dot(up) - (box.size / 2).dot(up.abs());
+}
 template <typename Body>
-void step_up(SCMachineBase *machine, Object *action, Body *body) {
+float height_of_feet(Body *body) {
+	std::conditional_t<std::is_same_v<Body, CharacterBody2D>, Rect2, AABB> box;
+	const auto up = body->get_up_direction();
+	return box_of_shapes(body, box) ? lowest_along(box, up) : body->get_global_position().dot(up);
+}
+
+/// Looks for ground to stand on, from a place so far down, and tells how high it is. A place inside of something has none.
+template <typename Body, typename V>
+bool find_ground(Body *body, const V &from, double depth, float &r_height) {
+	using D = std::conditional_t<std::is_same_v<V, Vector2>, SCFlat, SCDeep>;
+	const V up = body->get_up_direction();
+	const auto ray = D::RayQuery::create(from, from - up * (float)depth, body->get_collision_mask(), itself(body));
+	ray->set_hit_from_inside(true);
+	const Dictionary hit = space_around(body)->intersect_ray(ray);
+	if (hit.is_empty() || !is_floor_for(body, (V)hit[SC_NAME("normal")])) {
+		return false;
+	}
+	r_height = ((V)hit[SC_NAME("position")]).dot(up);
+	return true;
+}
+
+/// How high the step is whose face is touched there; 0 for what is no step.
+template <typename Body, typename V>
+float height_of_step(Body *body, const V &into, const V &touched, double tallest) {
+	const double hair = tallest * 0.05;
+	const V up = body->get_up_direction();
+	float ground = 0, top = 0;
+	// Across a gap, or out of the water, it counts from the feet.
+	if (!find_ground(body, touched + up * (float)hair - into * (float)hair, tallest + hair, ground)) {
+		ground = height_of_feet(body);
+	}
+	// The edge may be rounded. A slope that is too steep is higher than the tallest step by then.
+	const V above = with_rise(touched, up, ground + tallest + hair);
+	const bool has_top = find_ground(body, above + into * (float)hair, tallest + hair, top) ||
+			find_ground(body, above + into * (float)tallest, tallest + hair, top);
+	return has_top && top - ground <= tallest + hair / 10 ? top - ground : 0;
+}
+
+// ---- The lift ----
+
+template <typename Body>
+struct Stepper {
 	using V = SCVectorOf<Body>;
-	constexpr double LEAST = 0.01;
+
+	Body *body;
+	double tallest;
+	V up = body->get_up_direction();
+	V here = body->get_global_position();
+	/// What the mover asked for, along the ground. Nothing is known of who is moved by others.
+	bool has_asked = body->has_meta(SC_NAME("tallowmere_asked_speed"));
+	V asked = with_rise((V)body->get_meta(SC_NAME("tallowmere_asked_speed"), V()), up, 0);
+	/// From here onto the step.
+	V lift = V();
+
+	/// A round foot comes off each step for a moment.
+	bool has_footing(bool is_on_a_stair) const {
+		constexpr int64_t HOPS_FOR = 4;
+		constexpr float STANDING = 0.001f;
+		if (body->is_on_floor() || body->has_meta(SCSwimAction::was_gravity())) {
+			return true;
+		}
+		const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
+		return body->get_velocity().dot(up) <= STANDING &&
+				(is_on_a_stair || last_grounded_frame(body) >= frame - HOPS_FOR);
+	}
+
+	/// Whether the wall that it touches there, or will touch that far ahead, is a step with room for it on top.
+	bool can_take(const V &into, const V &touched, double ahead = 0) {
+		constexpr float LEAST = 0.01f;
+		// Who only stands beside a wall isn't walking into it.
+		if (has_asked && !(asked.dot(into) > 0)) {
+			return false;
+		}
+		const float height = height_of_step(body, into, touched, tallest);
+		lift = up * (height + (float)body->get_safe_margin());
+		return height > LEAST && is_way_free(body, here, lift) &&
+				is_way_free(body, here + lift, into * (float)(ahead + tallest * 0.1));
+	}
+
+	bool finds_touched_step() {
+		return any_touched_wall(body, [this](const V &into, const V &touched) { return can_take(into, touched); });
+	}
+
+	/// Goes the way that the next slide will take.
+	bool finds_next_step(double delta) {
+		constexpr int SLIDES = 4;
+		V way = asked * (float)delta;
+		auto there = body->get_global_transform();
+		for (int slide = 0; slide < SLIDES && way != V(); slide++) {
+			Ref<SCCollisionOf<Body>> hit;
+			hit.instantiate();
+			if (!body->test_move(there, way, hit)) {
+				return false;
+			}
+			there.set_origin(there.get_origin() + hit->get_travel());
+			const double ahead = (there.get_origin() - here).length();
+			if (any_wall_in(body, *hit.ptr(),
+						[&](const V &into, const V &touched) { return can_take(into, touched, ahead); })) {
+				return true;
+			}
+			way = hit->get_remainder().slide(hit->get_normal());
+		}
+		return false;
+	}
+
+	void take_step(double delta) {
+		// Beside a wall, the engine would put it back on the ground first. It leaves those alone who rise.
+		constexpr float HARDLY = 0.0005f;
+		body->set_global_position(here + lift);
+		if (has_asked) {
+			const float rise = body->get_velocity().dot(up);
+			const bool meets_a_wall = !is_way_free(body, here + lift, asked * (float)delta);
+			body->set_velocity(with_rise(asked, up, meets_a_wall ? std::max(rise, HARDLY) : rise));
+		}
+	}
+};
+
+template <typename Body>
+void step_up(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
+	constexpr double FROM_STEP_TO_STEP = 0.25;
+	Climb &climb = machine->memory<Climb>(index);
+	climb.left = std::max(climb.left - delta, 0.0);
+	const bool is_on_a_stair = climb.left > 0;
+	if ((!is_on_a_stair && !body->is_on_wall()) || !is_in_a_space(body)) {
+		return;
+	}
 	const double tallest =
 			number_or_variable(machine, SC_SETTING(action, tallest_step), SC_SETTING(action, tallest_step_variable));
-	const bool has_footing = body->is_on_floor() || body->has_meta(SCSwimAction::was_gravity());
-	if (!(tallest > 0) || !has_footing || !body->is_on_wall()) {
-		return;
+	Stepper<Body> stepper = {body, tallest};
+	if (tallest > 0 && stepper.has_footing(is_on_a_stair) &&
+			(stepper.finds_touched_step() || (is_on_a_stair && stepper.finds_next_step(delta)))) {
+		climb.left = FROM_STEP_TO_STEP;
+		stepper.take_step(delta);
+		machine->send_event(SC_SETTING(action, stepped_event));
 	}
-	// Who only stands beside a wall isn't walking into it.
-	const bool has_asked = body->has_meta(SC_NAME("tallowmere_asked_speed"));
-	const V asked = body->get_meta(SC_NAME("tallowmere_asked_speed"), V());
-	const V into = way_into_wall(body);
-	if (into == V() || (has_asked && !(asked.dot(into) > 0))) {
-		return;
-	}
-	// Usually far enough for the next step, too. Where a stair, or the lintel of a door, is in the way there, a shorter look
-	// finds the first step. A slope is no step: from so near, it would look like one.
-	V landing;
-	const auto lands = [&](double height, double ahead) {
-		return find_landing(body, height, into * (float)ahead, landing);
-	};
-	const V up = body->get_up_direction();
-	const bool is_upright = std::abs(body->get_wall_normal().dot(up)) < 0.1f;
-	if (!lands(tallest, tallest) && !(is_upright && (lands(tallest, tallest / 4) || lands(tallest / 2, tallest / 4)))) {
-		return;
-	}
-	const float rise = (landing - body->get_global_position()).dot(up);
-	if (!(rise > LEAST)) {
-		return;
-	}
-	body->set_global_position(body->get_global_position() + up * rise);
-	if (has_asked) {
-		body->set_velocity(with_rise(asked, up, body->get_velocity().dot(up)));
-	}
-	machine->send_event(SC_SETTING(action, stepped_event));
 }
 
 struct StepUp final : SCNativeAction {
@@ -59,7 +182,8 @@ struct StepUp final : SCNativeAction {
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		with_character(
-				machine, SC_SETTING(action, body_path), [&](auto *body) { step_up(machine, action, body); },
+				machine, SC_SETTING(action, body_path),
+				[&](auto *body) { step_up(machine, action, index, body, delta); },
 				[&](Node *other) { action->call(SC_NAME("_warn_step_up"), machine, index, other); });
 	}
 };

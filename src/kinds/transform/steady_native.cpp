@@ -14,6 +14,7 @@
 #include "world/camera_lead.h"
 #include "world/facing.h"
 #include "world/given.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -172,11 +173,13 @@ template <typename Rigid, typename Character, typename N>
 void go_on(SCMachineBase *machine, N *node, const Course &course, double delta) {
 	const auto velocity = course.velocity_of(node);
 	if (Rigid *rigid = Object::cast_to<Rigid>(node)) {
+		note_sent_on(node, velocity, delta);
 		rigid->set_linear_velocity(velocity);
 	} else if (Character *character = Object::cast_to<Character>(node)) {
 		character->set_velocity(velocity);
 		machine->move_character(character, false, 0, delta);
 	} else {
+		note_sent_on(node, velocity, delta);
 		const SCAsGiven given(node);
 		node->global_translate(velocity * (float)delta);
 	}
