@@ -30,7 +30,7 @@ protected:
 			one->set("position", Vector2(100.0f * (float)i, 0));
 			keep->add_child(one);
 		}
-		put("Flag", keep, Vector2(3000, 0));
+		put("Banner", put("Flag", keep, Vector2(3000, 0)), Vector2(0, 3));
 		file(KEEP, keep);
 		change(KEEP);
 	}
@@ -108,6 +108,11 @@ TEST_F(ChangingHandsTest, EachThingIsThereOnceOnEveryRoad) {
 								->call("stop");
 						spawn(700);
 					}},
+			{"dropped by one of the scene's own, who broke",
+					[&] {
+						move("Flag/Banner", ".");
+						memdelete(in_scene("Flag"));
+					}},
 			{"gone", [&] { memdelete(in_scene("Guard/Hand/Sword")); }},
 	};
 	for (const auto &each : cases) {
@@ -138,6 +143,7 @@ TEST_F(ChangingHandsTest, EachThingIsThereOnceOnEveryRoad) {
 		act(SAVING, doing(SAVE_THE_SCENE));
 		load_the_next_day(KEEP);
 		EXPECT_EQ(everybody(), after) << "saved once more";
+		EXPECT_EQ(warnings, Words());
 	}
 }
 

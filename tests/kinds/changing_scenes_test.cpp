@@ -110,8 +110,9 @@ TEST_F(ChangingScenesTest, NobodyGoesOnWithNodesOfTheOldScene) {
 		Dictionary known;
 		known["wolf"] = in_scene("Grey");
 		give("Hero", "bag", by_name ? Variant(known) : Variant(known.values()));
-		change(VILLAGE);
+		change(CAVE);
 		EXPECT_EQ(held("Hero", "bag"), Variant(Array())) << by_name;
+		change(VILLAGE);
 	}
 }
 

@@ -280,6 +280,8 @@ static func _player_in(scene: Node) -> Node:
 	var carried := CarryOver.carried_in(scene)
 	var players := carried.filter(CarryOver.arrives) + carried
 	players = players.map(func(machine): return CarryOver.body_of(machine, scene))
+	# A lamp on the player may be carried over by a machine of its own.
+	players = players.filter(func(body): return not players.any(func(other): return other.is_ancestor_of(body)))
 	players += scene.find_children("*", "", true, false).filter(func(node): return node.is_in_group(&"player"))
 	for player in players:
 		if _has_place(player):

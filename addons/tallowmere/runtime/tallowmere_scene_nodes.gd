@@ -183,7 +183,13 @@ static func move(node: Node, above: Node, name: String) -> void:
 	if node.get_parent() != above:
 		if not above or above == node or node.is_ancestor_of(above):
 			return
+		# The engine warns of an owner outside of the tree, also of one who stays.
+		var owner := node.owner
+		if not node.is_inside_tree():
+			node.owner = null
 		SCMachine.move_node(node, above, false)
+		if is_instance_valid(node) and not node.owner and owner and owner.is_ancestor_of(node):
+			node.owner = owner
 	if is_instance_valid(node) and node.name != name:
 		# Whoever has the name is about to be moved, too.
 		var other := above.get_node_or_null(name)
