@@ -69,7 +69,7 @@ void go_on_after_blow(Node *player) {
 	Figure &figure = figure_of(player);
 	if (SCMachineBase *striking = figure.blow.still_in_it()) {
 		watch(striking, SC_NAME("state_changed"), player);
-	} else if (plays_what_ends(player)) {
+	} else if (plays_what_ends(player) || playback_of(player) == SCPlayback::HELD) {
 		// Its state was left before.
 		watch(player, SC_NAME("animation_finished"), player);
 	} else if (playback_of(player) == SCPlayback::ENDED && figure.has_loops()) {
@@ -77,10 +77,11 @@ void go_on_after_blow(Node *player) {
 	}
 }
 
+Callable look_later(Node *player) { return when_called(player, "after a blow", &go_on_after_blow); }
+
 /// A state that comes next may have the figure play something itself, so this looks as the frame ends.
 void watch(Object *teller, const StringName &signal, Node *player) {
-	teller->connect(signal, when_called(player, "after a blow", [](Node *figure) { go_on_after_blow(figure); }),
-			Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+	teller->connect(signal, look_later(player), Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
 }
 
 } // namespace
@@ -98,17 +99,28 @@ static bool has_anothers_blow(Node *player, SCMachineBase *machine) {
 			plays_what_ends(player);
 }
 
-bool begin_on_figure(SCMachineBase *machine, Node *player, bool loops, const Callable &play) {
+bool begin_on_figure(SCMachineBase *machine, int index, Node *player, const StringName &animation, bool loops,
+		const Callable &play) {
+	// The pose of a blow and the loop under it last until the state is over.
+	machine->goes_on_with_state(index);
 	Figure &figure = figure_of(player);
 	const bool has_loops = figure.has_loops();
-	if (!loops) {
+	if (loops) {
+		figure.loops.push_back(begun_by(machine, play));
+	} else {
 		figure.blow = begun_by(machine);
+	}
+	if (machine->begins_again(index) && !is_still_on(player, animation)) {
+		// Whose turn it is shows once all machines are back in their states.
+		look_later(player).call_deferred();
+		return false;
+	}
+	if (!loops) {
 		if (has_loops) {
 			watch(machine, SC_NAME("state_changed"), player);
 		}
 		return true;
 	}
-	figure.loops.push_back(begun_by(machine, play));
 	const bool must_wait = plays_what_ends(player) && has_anothers_blow(player, machine);
 	if (must_wait) {
 		go_on_after_blow(player);

@@ -11,7 +11,10 @@ using namespace godot;
 
 /// The action begins a blow or a loop on the AnimationPlayer or animated sprite. A loop is on the figure as long as its state
 /// lasts. play: has it play again after a blow. Answers whether it may be seen at once.
-bool begin_on_figure(SCMachineBase *machine, Node *player, bool loops, const Callable &play);
+///
+/// When a scene comes back, its figures show again what they showed. Then only what is still on is played on.
+bool begin_on_figure(
+		SCMachineBase *machine, int index, Node *player, const StringName &animation, bool loops, const Callable &play);
 
 /// For whoever keeps a figure on what suits the moment, such as idle and run: whether it is his for now. It isn't while it is
 /// held, or shows somebody else's blow.

@@ -868,6 +868,100 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("", "out"));
 }
 
+// One machine has the legs stand, another one has the same figure strike and die: on drawn figures and on those with clips.
+TEST_F(ComingBackTest, TheDeadLieAndBlowsGoOn) {
+	const auto drawn_figure = []() -> Node * {
+		const Ref<SpriteFrames> frames = memnew(SpriteFrames);
+		for (const char *name : {"idle", "run", "blow"}) {
+			frames->add_animation(name);
+			frames->set_animation_loop(name, name != std::string("blow"));
+			for (int i = 0; i < 3; i++) {
+				frames->add_frame(name, memnew(PlaceholderTexture2D));
+			}
+		}
+		AnimatedSprite2D *sprite = memnew(AnimatedSprite2D);
+		sprite->set_sprite_frames(frames);
+		return sprite;
+	};
+	const auto figure_with_clips = []() -> Node * {
+		const Ref<AnimationLibrary> clips = memnew(AnimationLibrary);
+		for (const char *name : {"idle", "run", "blow"}) {
+			const Ref<Animation> clip = memnew(Animation);
+			clip->set_length(0.6);
+			clip->set_loop_mode(name == std::string("blow") ? Animation::LOOP_NONE : Animation::LOOP_LINEAR);
+			clips->add_animation(name, clip);
+		}
+		AnimationPlayer *player = memnew(AnimationPlayer);
+		player->add_animation_library("", clips);
+		return player;
+	};
+	const struct {
+		const char *name;
+		bool drawn;
+		Settings legs;
+	} fighters[] = {{"Drawn", true, {}}, {"DrawnFollower", true, {{"when_moving", "run"}}}, {"Clips", false, {}},
+			{"ClipsFollower", false, {{"when_moving", "run"}}}};
+	Node *top = level();
+	for (const auto &[name, drawn, legs] : fighters) {
+		const auto plays = [drawn](const char *animation, Settings more = {}) {
+			more.insert(more.end(),
+					{{"animation_name", animation}, {drawn ? "sprite_path" : "player_path", NodePath("../../Figure")}});
+			return make(drawn ? "SCPlaySpriteAnimationAction" : "SCPlayAnimationAction", more);
+		};
+		const auto strikes = [](const char *as, const Ref<Resource> &blow) {
+			return state(as, Array::make(blow), Array::make(transition("FINISHED", "Alive")));
+		};
+		Node *fighter = put(name, top);
+		Node *figure = drawn ? drawn_figure() : figure_with_clips();
+		figure->set_name("Figure");
+		fighter->add_child(figure);
+		put("Legs", fighter, Vector2(), design(Array::make(state("Legs", Array::make(plays("idle", legs))))));
+		put("Arms", fighter, Vector2(),
+				design(Array::make(state("Alive", Array(),
+										   Array::make(transition("die", "Dead"), transition("strike", "Strikes"),
+												   transition("throw", "Throws"))),
+						state("Dead", Array::make(plays("blow")), Array::make(transition("revive", "Alive"))),
+						strikes("Strikes", plays("blow")),
+						strikes("Throws", plays("blow", {{drawn ? "wait_for_the_end" : "wait_for_end", false}})))));
+	}
+	enter(top);
+	const auto tell_all = [&](const char *event) {
+		for (const auto &each : fighters) {
+			send((std::string(each.name) + "/Arms").c_str(), event);
+		}
+	};
+	const auto expect_all = [&](const char *animation, const char *when) {
+		for (const auto &each : fighters) {
+			const Node *figure = in_scene((std::string(each.name) + "/Figure").c_str());
+			EXPECT_EQ(String(figure->get(each.drawn ? "animation" : "assigned_animation")), animation)
+					<< each.name << " " << when;
+		}
+	};
+	const struct {
+		const char *event;
+		double seconds;
+		const char *later;
+	} cases[] = {{"die", 1, "blow"}, {"strike", 0.2, "idle"}, {"throw", 0.2, "idle"}};
+	for (const auto &[event, seconds, later] : cases) {
+		tell_all(event);
+		run(seconds);
+		expect_each_time([&, later = later](const char *how) {
+			SCOPED_TRACE(std::string(event) + ", " + how);
+			expect_all("blow", "at first");
+			run(1);
+			expect_all(later, "later");
+			tell_all("revive");
+			run(0.1);
+			expect_all("idle", "alive");
+			tell_all("strike");
+			run(0.1);
+			expect_all("blow", "striking again");
+			run(1);
+			expect_all("idle", "in the end");
+		});
+	}
+}
+
 TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
 	const auto grows = [](const char *p_name, Node *p_level, const Ref<Resource> &p_waits) {
 		put(p_name, p_level, Vector2(),

@@ -27,8 +27,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		if about.has("is_held") or (node.is_playing() and not _plays_by_itself(node, fresh)):
 			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node),
 					_loops(node, node.assigned_animation)]
-		elif not node.is_playing() and fresh.autoplay:
-			about.clip = []
+		elif not node.is_playing() and (node.assigned_animation or fresh.autoplay):
+			about.clip = [node.assigned_animation]
 	elif _is_sound_player(node):
 		_note(about, "is_held", SCMachineBase.native_helper(&"is_held_for_itself", [node]))
 		_note(about, "sound", _sound_of(node, fresh))
@@ -161,7 +161,8 @@ static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
 			sprite.pause()
 
 
-# `clip`: its name, where it is, how fast, and whether it loops; empty for none. Null for what plays by itself.
+# `clip`: its name, where it is, how fast, and whether it loops; only the name of the last one when none plays. Null for what
+# plays by itself.
 static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> void:
 	if clip is Array and clip.size() > 2 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
 		if clip.size() > 3 and clip[3] is bool and clip[3] != _loops(player, str(clip[0])):
@@ -171,6 +172,8 @@ static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> v
 	elif clip is Array or not fresh.autoplay:
 		if player.is_playing():
 			player.stop(true)
+		if clip and player.has_animation(str(clip[0])):
+			player.assigned_animation = str(clip[0])
 	elif player.current_animation != fresh.autoplay:
 		player.play(fresh.autoplay)
 

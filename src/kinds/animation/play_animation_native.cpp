@@ -89,6 +89,7 @@ void loop_clip(AnimationPlayer *player, const StringName &clip, bool loops) {
 
 /// The clip that was started, whether it was to loop, and how long it still blends.
 struct Started {
+	static constexpr bool OUTLASTS_SCENE = true;
 	std::optional<StringName> clip;
 	std::optional<bool> loops;
 	double blend_left = 0;
@@ -289,8 +290,8 @@ private:
 		const bool waits = SC_SETTING(action, wait_for_end);
 		const bool loops =
 				SC_SETTING(action, loops) || call.player->get_animation(clip)->get_loop_mode() != Animation::LOOP_NONE;
-		return begin_on_figure(
-					   machine, call.player, loops, when_heard(machine, action, "play on after a blow", &play_on)) &&
+		return begin_on_figure(machine, index, call.player, clip, loops,
+					   when_heard(machine, action, "play on after a blow", &play_on)) &&
 				call.start(clip, call.speed()) && waits;
 	}
 };

@@ -31,6 +31,7 @@ SCAddonScript facings_script("facings.gd");
 
 /// What the action remembers.
 struct Memory {
+	static constexpr bool OUTLASTS_SCENE = true;
 	StringName started;
 	/// It was to be waited for, but loops.
 	bool never_ends = false;
@@ -119,7 +120,8 @@ public:
 		if (loops && !event.is_empty()) {
 			warn(SCPlaySpriteAnimationAction::NEVER_ENDS, name);
 		}
-		if (!begin_on_figure(machine, sprite, loops, when_heard(machine, action, "play on after a blow", &play_on))) {
+		if (!begin_on_figure(machine, index, sprite, name, loops,
+					when_heard(machine, action, "play on after a blow", &play_on))) {
 			return false;
 		}
 		start(name, SC_SETTING(action, from_the_start), SC_SETTING(action, backwards));
