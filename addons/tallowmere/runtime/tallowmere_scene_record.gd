@@ -2,115 +2,183 @@
 # what the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
 extends RefCounted
 
-const Origins := preload("tallowmere_scene_origins.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
+const Origins := preload("tallowmere_scene_origins.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
+var _scene: Node
+# The machine that saves the game; null as the scene is left.
+var _saving: Node
+# The machines that begin anew when the scene comes back.
+var _beginning_anew: Array
+var _origins: Origins
+# Those whom the record is about, and with them those who are carried over into other scenes.
+var _there: SceneNodes
+var _everybody: SceneNodes
+# Path -> who counts.
+var _now: Dictionary
+var _open_menus: Array
+var _written_by_others: Dictionary
+# Parent -> whether its children stand in another order than in the file.
+var _shuffled := {}
+
 
 # `asking`: the machines that leave or save the scene. `with_travellers`: also those who are carried over into other scenes.
 static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
-	var origins := Origins.new(scene, with_travellers)
-	var there := SceneNodes.new(scene, with_travellers)
-	if origins.note_homes(scene, there.nodes):
-		there = SceneNodes.new(scene, with_travellers)
-	var now := there.nodes
-	var everybody := there if with_travellers else SceneNodes.new(scene)
-	origins.learn(now)
-	# Whoever is about to vanish has gone by the time that anybody comes back, but for who saves the game.
-	var going := now.values().filter(func(node):
-		return (node != scene and node.get_meta(SceneNodes.GOES, 0) == node.get_instance_id()
-				and not (with_travellers and asking and _bears(node, asking.back()))))
-	for path in now.keys() if going else []:
-		if going.any(func(node): return node == now[path] or node.is_ancestor_of(now[path])):
-			now.erase(path)
+	var record = new()
+	record._scene = scene
+	if with_travellers and asking and is_instance_valid(asking.back()):
+		record._saving = asking.back()
 	# The pause isn't there any more when the scene comes back.
-	var beginning_anew := asking + [SCPauseGameAction._pausing_machine()]
-	var open_menus := SceneMenus.open_in(scene, everybody.path_of, beginning_anew)
-	var written := SceneMenus.written_by_others(open_menus, everybody.path_of, beginning_anew)
-	# The paths that files give it, each once: a node of the scene that was taken out and put back seems to have come since.
+	record._beginning_anew = asking + [SCPauseGameAction._pausing_machine()]
+	record._look_round(with_travellers)
+	var nodes: Dictionary = record._note_all()
+	var gone: Array = record._gone()
+	record._origins.forget()
+	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": record._open_menus,
+			"loot": SceneLoot.noted(scene), "focus": record._focus(), "left_behind": [], "beginning": {}, "effects": {}}
+
+
+# ---- Who counts ----
+
+func _look_round(with_travellers: bool) -> void:
+	_origins = Origins.new(_scene, with_travellers)
+	_there = SceneNodes.new(_scene, with_travellers)
+	if _origins.note_homes(_scene, _there.nodes):
+		_there = SceneNodes.new(_scene, with_travellers)
+	_everybody = _there if with_travellers else SceneNodes.new(_scene)
+	_origins.learn(_there.nodes)
+	_open_menus = SceneMenus.open_in(_scene, _everybody.path_of, _beginning_anew)
+	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _beginning_anew)
+	# Those above come first.
+	var passing := {}
+	for path in _there.nodes:
+		var node: Node = _there.nodes[path]
+		if passing.has(node.get_parent()) or _is_passing(node):
+			passing[node] = true
+		else:
+			_now[path] = node
+
+
+# Sounds end by themselves, and a bullet that nobody lets fly would hang in the air. Whoever is about to vanish has gone by the
+# time that anybody comes back, but for who saves the game. What a warning announces is there then, instead of the warning.
+func _is_passing(node: Node) -> bool:
+	var goes: bool = node != _scene and node.get_meta(SceneNodes.GOES, 0) == node.get_instance_id()
+	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
+			or (goes and not (_saving and (node == _saving or node.is_ancestor_of(_saving)))))
+
+
+# The scene's own, and parts of what was made. What lay below a node that is gone is gone with it.
+func _gone() -> Array:
+	# Each once: a node of the scene that was taken out and put back seems to have come since.
 	var own := {}
-	var nodes := {}
-	var warnings := now.keys().filter(func(path): return now[path].has_meta(SceneNodes.ANNOUNCES))
-	# Path of what is announced -> the machine that waits for it, and its variable.
-	var awaited := {}
-	for path in warnings:
-		var announced := _announced_by(now[path])
-		var named: String = path.get_base_dir().path_join(load(announced.made).get_state().get_node_name(0))
-		named = path if now.has(named) or nodes.has(named) else named
-		nodes[named] = announced
-		awaited[named] = now[path].get_meta(SceneNodes.ANNOUNCES).slice(1)
-	# Parent -> whether its children stand in another order than in the file.
-	var shuffled := {}
-	for path in now:
-		var node: Node = now[path]
-		if warnings.any(func(warning): return path == warning or path.begins_with(warning + "/")):
-			continue
-		# Sounds end by themselves, and a bullet that nobody lets fly would hang in the air.
-		if node.has_meta(SceneNodes.ONLY_FOR_NOW):
-			continue
-		var about := {}
-		if SceneMenus.holds(open_menus, path):
-			if node is SCMachine:
-				SceneMachines.note(node, about, everybody.path_of, true)
-				nodes[path] = about
-			elif written.has(node):
-				about.is_written = true
-				about.merge(SCMachineBase.native_helper(&"differences", [node, origins.twin_of(path, node)]))
-				nodes[path] = about
-			continue
-		var fresh := origins.twin_of(path, node)
-		var made := "" if node == scene else SceneNodes.made_of(node)
-		if made:
-			about.made = made
-		if node == scene or made:
-			for below in origins.paths_below(path):
+	for path in _now:
+		if _now[path] == _scene or SceneNodes.made_of(_now[path]):
+			for below in _origins.paths_below(path):
 				own[below] = true
-		if everybody.stands.has(node):
-			about.stands = everybody.stands[node]
-		if not shuffled.has(node.get_parent()):
-			shuffled[node.get_parent()] = _are_shuffled(node.get_parent(), there.path_of, origins)
-		if everybody.place_of.has(node) and (made or about.has("stands") or shuffled[node.get_parent()]):
-			about.at = everybody.place_of[node]
-		about.merge(SCMachineBase.native_helper(&"differences", [node, fresh]))
-		if SceneNodes.is_carried(node) and (node is Node2D or node is Node3D):
-			about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
-			# Whoever goes on to another scene does so with empty hands.
-			if there.path_of.has(node.get_parent()):
-				about.carried = {"by": there.path_of[node.get_parent()], "place": node.transform}
-		OwnState.note(node, fresh, about, scene)
-		if node is SCMachine:
-			SceneMachines.note(node, about, everybody.path_of, beginning_anew.has(node))
+	return own.keys().filter(func(path):
+		return (not _now.has(path) and _now.has(path.get_base_dir()) and not SceneMenus.holds(_open_menus, path)))
+
+
+# ---- What there is to say of them ----
+
+func _note_all() -> Dictionary:
+	var notes := {}
+	var awaited := _announce(notes)
+	for path in _now:
+		var about := _note_in_menu(path) if SceneMenus.holds(_open_menus, path) else _note(path)
 		if about:
-			nodes[path] = about
+			notes[path] = about
 	for path in awaited:
-		var about: Dictionary = nodes.get(there.path_of.get(awaited[path][0]), {})
+		var machine: Node = awaited[path][0]
+		var about: Dictionary = notes.get(_there.path_of.get(machine), {})
 		if awaited[path][1] and about.has("values"):
 			about.values[awaited[path][1]] = NotedValues.of_node(path)
-	origins.forget()
-	# What lay below a node that is gone is gone with it.
-	var gone := own.keys().filter(func(path):
-		return not now.has(path) and now.has(path.get_base_dir()) and not SceneMenus.holds(open_menus, path))
-	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": open_menus,
-			"loot": SceneLoot.noted(scene), "focus": _focus_in(scene, there.path_of), "left_behind": [], "beginning": {}, "effects": {}}
+	return notes
 
 
-static func _are_shuffled(above: Node, path_of: Dictionary, origins: Origins) -> bool:
+# Gives, for the path of each who is announced: the machine that waits for it, and its variable.
+func _announce(notes: Dictionary) -> Dictionary:
+	var awaited := {}
+	for path in _there.nodes:
+		var warning: Node = _there.nodes[path]
+		if warning.has_meta(SceneNodes.ANNOUNCES) and _now.find_key(warning.get_parent()) != null:
+			var about := _announced_by(warning)
+			var named: String = path.get_base_dir().path_join(load(about.made).get_state().get_node_name(0))
+			named = path if _there.nodes.has(named) or notes.has(named) else named
+			notes[named] = about
+			awaited[named] = warning.get_meta(SceneNodes.ANNOUNCES).slice(1)
+	return awaited
+
+
+static func _announced_by(warning: Node) -> Dictionary:
+	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES)[0], "at": warning.get_index()}
+	if warning is Node2D:
+		about.properties = {&"position": warning.position, &"rotation": warning.rotation}
+	elif warning is Node3D:
+		about.properties = {&"transform": warning.transform.orthonormalized()}
+	return about
+
+
+# The menu will be shut, but what others wrote there is there, and its machines know what they knew.
+func _note_in_menu(path: String) -> Dictionary:
+	var node: Node = _now[path]
+	var about := {}
+	if node is SCMachine:
+		SceneMachines.note(node, about, _everybody.path_of, true)
+	elif _written_by_others.has(node):
+		about = SCMachineBase.native_helper(&"differences", [node, _origins.twin_of(path, node)])
+		about.is_written = true
+	return about
+
+
+func _note(path: String) -> Dictionary:
+	var node: Node = _now[path]
+	var fresh := _origins.twin_of(path, node)
+	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
+	_note_place(node, about)
+	OwnState.note(node, fresh, about, _scene)
+	if node is SCMachine:
+		SceneMachines.note(node, about, _everybody.path_of, _beginning_anew.has(node))
+	return about
+
+
+# What it is made of, where it stands, and who has it in hand.
+func _note_place(node: Node, about: Dictionary) -> void:
+	var made := "" if node == _scene else SceneNodes.made_of(node)
+	if made:
+		about.made = made
+	if _everybody.stands.has(node):
+		about.stands = _everybody.stands[node]
+	if _everybody.place_of.has(node) and (made or about.has("stands") or _stands_among_shuffled(node)):
+		about.at = _everybody.place_of[node]
+	if SceneNodes.is_carried(node) and (node is Node2D or node is Node3D):
+		about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
+		# Whoever goes on to another scene does so with empty hands.
+		if _there.path_of.has(node.get_parent()):
+			about.carried = {"by": _there.path_of[node.get_parent()], "place": node.transform}
+
+
+func _stands_among_shuffled(node: Node) -> bool:
+	var above := node.get_parent()
+	if not _shuffled.has(above):
+		_shuffled[above] = _are_shuffled(above)
+	return _shuffled[above]
+
+
+func _are_shuffled(above: Node) -> bool:
 	var last := 0
 	for node in above.get_children():
-		var path: String = path_of.get(node, "")
-		if path and path.get_base_dir() == path_of.get(above) and not SceneNodes.made_of(node) and origins.knows(path):
-			if origins.place_of(path) < last:
+		var path: String = _there.path_of.get(node, "")
+		if path and path.get_base_dir() == _there.path_of.get(above) and not SceneNodes.made_of(node) and _origins.knows(path):
+			if _origins.place_of(path) < last:
 				return true
-			last = origins.place_of(path)
+			last = _origins.place_of(path)
 	return false
-
-
-static func _bears(node: Node, machine: Variant) -> bool:
-	return is_instance_valid(machine) and (node == machine or node.is_ancestor_of(machine))
 
 
 # Below whoever it stood under. It will stand upright where it is now.
@@ -124,16 +192,6 @@ static func _place_of_carried(node: Node) -> Variant:
 	return above.global_transform.affine_inverse() * place if is_alike else place
 
 
-# Nobody waits for the end of the warning when the scene is back, so what it announces is there then.
-static func _announced_by(warning: Node) -> Dictionary:
-	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES)[0], "at": warning.get_index()}
-	if warning is Node2D:
-		about.properties = {&"position": warning.position, &"rotation": warning.rotation}
-	elif warning is Node3D:
-		about.properties = {&"transform": warning.transform.orthonormalized()}
-	return about
-
-
 # The path of the control that keys and gamepads use, empty when there is none.
-static func _focus_in(scene: Node, path_of: Dictionary) -> String:
-	return path_of.get(scene.get_viewport().gui_get_focus_owner(), "")
+func _focus() -> String:
+	return _there.path_of.get(_scene.get_viewport().gui_get_focus_owner(), "")
