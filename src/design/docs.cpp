@@ -107,14 +107,11 @@ static constexpr SCDoc core_docs[] = {
 				"scene's root, and machines look from themselves."},
 		{"SCMachineTemplate", "carries_over",
 				"Carry this machine on into the next scene. When Change Scene goes somewhere else, its variables, the "
-				"stats its gear and potions change, and the inventories and Data on its node go with it, to the "
-				"machine running this same template there. The player keeps their health, gold, level, pack and sword "
-				"from the village into the cave and back. Scenes left behind are remembered too, so beaten enemies "
-				"stay beaten. "
+				"stats its gear and potions change, and the inventories on its node go with it, to the machine running "
+				"this same template there. The player keeps their health, gold, level, pack and sword from the village "
+				"into the cave and back. Scenes left behind are remembered too, so beaten enemies stay beaten. "
 				"A scene without the player, such as a title, ends the journey: they begin anew, and so do the levels. "
-				"Put the player into a map, a film or a game over, too, hidden or with Process Mode Disabled. "
-				"All else on the player is as the next scene has it, but a second machine, such as that of their lamp, "
-				"goes on as well when its template has this ticked."},
+				"Put the player into a map, a film or a game over, too, hidden or with Process Mode Disabled."},
 		{"SCMachineTemplate", "description", "What this machine does."},
 		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",

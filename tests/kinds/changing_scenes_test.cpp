@@ -110,10 +110,41 @@ TEST_F(ChangingScenesTest, NobodyGoesOnWithNodesOfTheOldScene) {
 		Dictionary known;
 		known["wolf"] = in_scene("Grey");
 		give("Hero", "bag", by_name ? Variant(known) : Variant(known.values()));
-		change(CAVE);
+		change(VILLAGE);
 		EXPECT_EQ(held("Hero", "bag"), Variant(Array())) << by_name;
+	}
+}
+
+TEST_F(ChangingScenesTest, WhatLiesBesideANodeGoesOnWithoutIt) {
+	const Variant ring = files.front();
+	for (const bool starts_again : {false, true}) {
+		const Variant wolf = in_scene("White");
+		Dictionary known, rest;
+		known["gold"] = rest["gold"] = 3;
+		known["ring"] = rest["ring"] = ring;
+		known["friend"] = known["all"] = Array::make(wolf);
+		known[wolf] = "kind";
+		give("Hero", "bag", Array::make(5, ring, wolf, known));
+		change(CAVE);
+		if (starts_again) {
+			restart();
+		}
+		EXPECT_EQ(held("Hero", "bag"), Variant(Array::make(5, ring, Variant(), rest))) << starts_again;
 		change(VILLAGE);
 	}
+}
+
+TEST_F(ChangingScenesTest, ALampOnThePlayerArrivesInHisHand) {
+	const Ref<Resource> glow = design(Array::make(state("Glowing", Array())));
+	glow->set("carries_over", true);
+	Node *inn = put("Inn"), *hero = put("Hero", inn, Vector2(), hero_design);
+	hero->move_child(put("Lamp", hero, Vector2(3, 4), glow), 0);
+	put("Bed", inn, Vector2(100, 0));
+	file("res://inn.tscn", inn);
+	change("res://inn.tscn");
+	change("res://inn.tscn", {{"arrive_at", "Bed"}});
+	EXPECT_EQ(place_of("Hero"), Vector2(100, 0));
+	EXPECT_EQ(place_of("Hero/Lamp"), Vector2(3, 4));
 }
 
 TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {

@@ -400,8 +400,7 @@ TEST_F(SavingScenesTest, AFileThatIsNoRecordOfTheSceneChangesNothing) {
 	EXPECT_EQ(heard(), REFUSED);
 }
 
-/// A Data node that says how healthy somebody is: 10 at first.
-static Node *put_health_on(Node *p_body) {
+TEST_F(SavingScenesTest, WhoRunsAfterSomebodyDoesSoAgain) {
 	const Ref<Resource> has_health = compiled(R"(
 static func record() -> SCData:
 	var field := SCDataField.new()
@@ -413,79 +412,9 @@ static func record() -> SCData:
 	return record
 )")
 											 ->call("record");
-	Node *data = memnew(Node);
-	data->set_name("Data");
-	p_body->add_child(data);
+	Node *runner = add<CharacterBody2D>("Runner", scene()), *data = add("Data", runner);
 	data->set_script(compiled("extends SCDataNode\n"));
 	data->set("data", has_health);
-	return data;
-}
-
-TEST_F(SavingScenesTest, WhoeverGoesOnTakesHisDataAlongAndKnowsHisFriendsOnReturn) {
-	constexpr const char *INN = "res://inn.tscn", *MINE = "res://mine.tscn";
-	const Ref<Resource> traveller = design(Array::make(state("Standing", Array())),
-			Array::make(variable("friend", Variant()),
-					variable("guide", Variant(), {{"starting_node", NodePath("../../Door")}}),
-					variable("party", Array()), variable("bag", Array()), variable("notes", Dictionary())));
-	traveller->set("carries_over", true);
-	traveller->set_path("res://traveller.tres");
-	for (const char *path : {INN, MINE}) {
-		Node *level = put("Level");
-		put("Door", level);
-		put_health_on(put("Hero", level, Vector2(), traveller));
-		if (path == INN) {
-			put("Anna", level);
-		}
-		file(path, level);
-	}
-	const auto expect = [&](const char *how, const Variant &p_anna, int p_health, int p_gold) {
-		SCOPED_TRACE(how);
-		const bool is_there = p_anna.get_type() != Variant::NIL;
-		Dictionary notes;
-		notes["gold"] = p_gold;
-		if (is_there) {
-			notes["best"] = p_anna;
-			notes[p_anna] = "kind";
-		}
-		EXPECT_EQ(in_scene("Hero/Data")->call("get_field", "Health"), Variant(p_health));
-		EXPECT_EQ(held("Hero", "friend"), p_anna);
-		EXPECT_EQ(held("Hero", "guide"), is_there ? p_anna : Variant(in_scene("Door")));
-		EXPECT_EQ(held("Hero", "party"), Variant(is_there ? Array::make(p_anna) : Array()));
-		EXPECT_EQ(held("Hero", "bag"), Variant(Array::make(5, p_anna, "rope")));
-		EXPECT_EQ(held("Hero", "notes"), Variant(notes));
-	};
-	change(INN);
-	const Variant anna = in_scene("Anna");
-	Dictionary notes;
-	notes["gold"] = 3;
-	notes["best"] = anna;
-	notes[anna] = "kind";
-	give("Hero", "friend", anna);
-	give("Hero", "guide", anna);
-	give("Hero", "party", Array::make(anna));
-	give("Hero", "bag", Array::make(5, anna, "rope"));
-	give("Hero", "notes", notes);
-	in_scene("Hero/Data")->call("set_field", "Health", 4);
-	change(MINE);
-	expect("in the mine", Variant(), 4, 3);
-	held("Hero", "notes").operator Dictionary()["gold"] = 7;
-	in_scene("Hero/Data")->call("set_field", "Health", 2);
-	act(SAVING, doing(SAVE_THE_SCENE));
-	for (const char *day : {"the same day", "the next day"}) {
-		SCOPED_TRACE(day);
-		change(INN);
-		expect("back at the inn", in_scene("Anna"), 2, 7);
-		load_the_next_day(MINE);
-		expect("loaded", Variant(), 2, 7);
-		restart();
-		expect("started again", Variant(), 4, 3);
-		act(SAVING, doing(LOAD_THE_SCENE));
-	}
-	EXPECT_EQ(warnings, Words());
-}
-
-TEST_F(SavingScenesTest, WhoRunsAfterSomebodyDoesSoAgain) {
-	Node *runner = add<CharacterBody2D>("Runner", scene()), *data = put_health_on(runner);
 	Node *mind = play(Array(), {{"prey", Variant()}, {"all", Variant()}}, runner);
 	mind->set_name("Machine");
 	mind->call("set_value", "prey", in_scene("White"));

@@ -1,5 +1,5 @@
-# Takes the values of machines from one scene to the next, with what they own: their inventories, the Data on their nodes, and
-# the changes of their numbers that still run out.
+# Takes the values of machines from one scene to the next, with what they own: their inventories, and the changes of their
+# numbers that still run out.
 #
 # Before a scene goes, `leave` notes what the machines with a template that carries over hold. When a machine with the
 # same template starts in the next scene, it claims that record. What nobody has claimed goes when that scene is left.
@@ -38,8 +38,6 @@ static func arrived_for_file() -> Array:
 					"values": NotedValues.all_noted(record.values),
 					"inventories": record.inventories.map(func(inventory):
 						return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks}),
-					"data": record.data.map(func(data):
-						return {"name": data.name, "fields": NotedValues.all_noted(data.fields)}),
 					"waits": _waiting.get(template, []).has(record)}
 			if row.template:
 				rows.append(row)
@@ -55,9 +53,7 @@ static func arrive_as_in_file(rows: Array) -> void:
 			var record := {"name": StringName(row.name), "timers": row.timers,
 					"values": NotedValues.all_found(row.values),
 					"inventories": row.inventories.map(func(inventory):
-						return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held}),
-					"data": row.data.map(func(data):
-						return {"name": data.name, "fields": NotedValues.all_found(data.fields)})}
+						return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
 			_arrived.get_or_add(template, []).append(record)
 			# Games saved by earlier versions don't say it.
 			if row.get("waits"):
@@ -97,8 +93,7 @@ static func _brought_along_by(machine: Node) -> Dictionary:
 
 static func _record_of(machine: Node) -> Dictionary:
 	return {"name": _name_of(machine), "values": NotedValues.without_nodes(machine.values.duplicate(true)),
-			"timers": SCModifyStatAction.running_out(machine), "inventories": _inventories_of(machine),
-			"data": _data_of(machine)}
+			"timers": SCModifyStatAction.running_out(machine), "inventories": _inventories_of(machine)}
 
 
 # Each machine asks as it starts.
@@ -137,8 +132,8 @@ static func _warn_of_own_template(machine: Node) -> void:
 					+ "scenes.") % name)
 
 
-# A variable that held only nodes isn't in the record, and keeps what it starts with. So does the health of whoever was beaten in
-# the doorway: nobody could hurt them any more.
+# A variable that held only nodes isn't in the record, and keeps what it starts with. So does the health of whoever was
+# beaten in the doorway: nobody could hurt them any more.
 static func take_in(machine: Node, record: Dictionary) -> void:
 	var boxes: Array = machine.target.find_children("*", "SCHurtBox", true, false) if machine.target else []
 	var healths := boxes.map(func(box): return box.health_variable)
@@ -154,7 +149,6 @@ static func take_in(machine: Node, record: Dictionary) -> void:
 		if value != null or not machine._holds_node_in(machine.variables, variable):
 			machine.set_value(variable, value)
 	_fill_inventories(machine, record.inventories)
-	_fill_data(machine, record.data)
 
 
 static func start_timers(machine: Node, record: Dictionary) -> void:
@@ -192,29 +186,6 @@ static func _fill_inventories(machine: Node, records: Array) -> void:
 static func inventories_on(machine: Node) -> Array:
 	var body: Node = machine.target
 	return body.get_children().filter(func(node): return node is SCInventory) if body else []
-
-
-# ---- Data ----
-
-static func _data_of(machine: Node) -> Array:
-	return _data_nodes_on(machine).map(func(node):
-		var fields := {}
-		for field in node.data.definition.field_names():
-			fields[field] = node.get_field(field)
-		return {"name": node.name, "fields": NotedValues.without_nodes(fields.duplicate(true))})
-
-
-static func _fill_data(machine: Node, records: Array) -> void:
-	for node in _data_nodes_on(machine):
-		for record in records:
-			for field in record.fields if record.name == node.name else {}:
-				node.set_field(field, record.fields[field])
-
-
-static func _data_nodes_on(machine: Node) -> Array:
-	var body: Node = machine.target
-	return body.get_children().filter(func(node):
-		return node is SCDataNode and node.data and node.data.definition) if body else []
 
 
 # ---- Who is carried over ----

@@ -56,59 +56,27 @@ static func with_nodes(notes: Dictionary, nodes: Dictionary) -> Dictionary:
 	return all
 
 
-# What others than nodes are in them: tables lack the nodes, and lists have empty places. Left out is what held nothing else.
-static func without_nodes(values: Dictionary) -> Dictionary:
+# The table without the nodes in it. Lists have empty places for theirs, and what held only nodes is left out.
+static func without_nodes(table: Dictionary) -> Dictionary:
 	var others := {}
-	for name in values:
-		var rest = _rest_of(values[name])
-		if not _is_bare(rest) or outlives_its_scene(values[name]):
-			others[name] = rest
+	for key in table:
+		var rest = _rest_of(table[key])
+		if outlives_its_scene(key) and (rest != null or typeof(table[key]) == TYPE_NIL):
+			others[key] = rest
 	return others
 
 
 static func _rest_of(value: Variant) -> Variant:
 	if outlives_its_scene(value):
 		return value
-	if value is Array:
-		return value.map(_rest_of)
-	if not value is Dictionary:
-		return null
-	var rest := {}
-	for key in value:
-		var entry = _rest_of(value[key])
-		if outlives_its_scene(key) and (entry != null or typeof(value[key]) == TYPE_NIL):
-			rest[key] = entry
-	return rest
-
-
-# The other way round: the value with the nodes of an earlier note, where nothing has come in their places since.
-static func with_nodes_again(value: Variant, note: Variant, nodes: Dictionary) -> Variant:
-	if _is_bare(value) and _is_bare(_found(note, {})):
-		return _found(note, nodes)
-	if value is Array and note is Array:
-		var list: Array = value.duplicate()
-		for i in mini(list.size(), note.size()):
-			list[i] = with_nodes_again(list[i], note[i], nodes)
-		return list
-	if not (value is Dictionary and note is Dictionary):
-		return value
-	var table: Dictionary = value.duplicate()
-	for key in note:
-		var found = _found(key, nodes)
-		var is_node: bool = found is Node and not table.has(found)
-		var entry = _found(note[key], nodes) if is_node else with_nodes_again(table.get(found), note[key], nodes)
-		if found != null and entry != null:
-			table[found] = entry
-	return table
-
-
-static func _is_bare(value: Variant) -> bool:
 	match typeof(value):
 		TYPE_ARRAY:
-			return value.all(_is_nothing)
+			var list: Array = value.map(_rest_of)
+			return null if list.all(_is_nothing) else list
 		TYPE_DICTIONARY:
-			return value.values().all(_is_nothing)
-	return _is_nothing(value)
+			var table := without_nodes(value)
+			return table if table else null
+	return null
 
 
 static func of_node(path: Variant) -> Dictionary:

@@ -17,9 +17,8 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 # tallowmere_scene_beginning.gd
 const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "timers": TYPE_ARRAY,
-		"inventories": TYPE_ARRAY, "data": TYPE_ARRAY}
+		"inventories": TYPE_ARRAY}
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
-const DATA := {"name": TYPE_STRING_NAME, "fields": TYPE_DICTIONARY}
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: of what.
@@ -129,11 +128,8 @@ static func _is_beginning(about: Dictionary) -> bool:
 	# Files of older games lack it.
 	about.merge({"spot": &""})
 	return (_fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(func(row):
-		# They lack the Data, too.
-		if row is Dictionary:
-			row.merge({"data": []})
 		return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
-				and row.inventories.all(_fits_whole.bind(INVENTORY)) and row.data.all(_fits_whole.bind(DATA)))))
+				and row.inventories.all(_fits_whole.bind(INVENTORY)))))
 
 
 static func _is_timer(row: Variant) -> bool:

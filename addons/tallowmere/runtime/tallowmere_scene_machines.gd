@@ -52,30 +52,6 @@ static func give_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> v
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, held])
 
 
-# Whoever is carried over goes without the nodes of the scene, and knows them again when he is back there.
-static func nodes_known_to(machine: Node, path_of: Dictionary) -> Dictionary:
-	var own := _own_values_of(machine)
-	for variable in own.keys():
-		if NotedValues.outlives_its_scene(own[variable]):
-			own.erase(variable)
-	return NotedValues.all_noted(own, path_of)
-
-
-static func recall_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
-	for variable in about.values:
-		var now = machine.get_value(variable)
-		var since = null if _starts_with(machine, variable, now) else now
-		var then = NotedValues.with_nodes_again(since, about.values[variable], nodes)
-		if then != null and [then] != [now]:
-			machine.set_value(variable, then)
-
-
-static func _starts_with(machine: Node, name: StringName, node: Variant) -> bool:
-	return node is Node and machine.variables.any(func(variable):
-		return (variable.name == name and variable.starting_node
-				and machine.get_node_or_null(variable.starting_node) == node))
-
-
 # What it had on the things of the scene is off them then. Whoever asked for the record has no states in it, and stays in
 # those that it is in.
 static func leave_states(machine: Node, about: Dictionary) -> void:

@@ -67,8 +67,6 @@ func _go() -> void:
 	# It got its values before all were there.
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)
-	if not _asking:
-		_let_travellers_recall()
 	for path in _nodes:
 		if is_instance_valid(_nodes[path]):
 			OwnState.catch_up(_nodes[path], _about(path))
@@ -85,13 +83,6 @@ func _go() -> void:
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
 	_give_focus_back()
-
-
-func _let_travellers_recall() -> void:
-	var everybody := _everybody()
-	for path in everybody:
-		if not _nodes.has(path) and _about(path).has("values") and is_instance_valid(everybody[path]):
-			SceneMachines.recall_nodes(everybody[path], _about(path), everybody)
 
 
 # Whoever had picked it up is in a state that counts on it.

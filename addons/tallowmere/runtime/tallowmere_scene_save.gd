@@ -116,11 +116,7 @@ static func leave(scene: Node) -> void:
 		return
 	_stop_travellers(scene)
 	if scene.scene_file_path:
-		var record := SceneRecord.of(scene, leaving)
-		var path_of := SceneNodes.new(scene).path_of
-		for machine in CarryOver.carried_in(scene):
-			record.nodes[path_of[machine]] = {"values": SceneMachines.nodes_known_to(machine, path_of)}
-		_left_behind[scene.scene_file_path] = record
+		_left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
 
 
 # What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
