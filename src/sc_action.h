@@ -92,6 +92,8 @@ public:
 	virtual bool _has_exit() const;
 	/// What it changes is no part of the scene; see design/answers.h.
 	virtual bool _is_outside_of_scene() const { return _answers().outside_of_scene; }
+	/// Nobody comes back into the midst of it; see there, too.
+	virtual bool _is_passed_over() const { return _answers().passed_over; }
 
 	// ---- The questions, which a script may answer ----
 

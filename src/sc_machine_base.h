@@ -9,7 +9,7 @@
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
 // The sources stand in machine/: bind (the names scripts see), step, switching, stopping, arriving, coming_back, guard,
-// runs, actions, finishing, conditions, events, values, pause, clocks, moving.
+// way_back, runs, actions, finishing, conditions, events, values, pause, clocks, moving.
 #pragma once
 
 #include "common/name_map.h"
@@ -22,6 +22,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -31,6 +32,8 @@ using namespace godot;
 
 class SCMachineState;
 class SCOwnMemory;
+struct SCFormerState;
+struct SCWayBack;
 template <typename T>
 class SCOwnMemoryOf;
 struct SCActionFacts;
@@ -38,6 +41,18 @@ struct SCActionList;
 struct SCRun;
 struct SCStateFacts;
 struct SCStateKnowledge;
+
+/// What leads from one state to the next; see machine/way_back.cpp.
+enum class SCLedBy : uint8_t {
+	/// Whoever sends the event tells: an action by what it finds, anybody else from outside.
+	SENDER,
+	/// The player, a touch, another machine.
+	OUTSIDE,
+	/// The state was over: a wait, an animation.
+	ITS_END,
+	/// What the machine itself has found.
+	OWN_CHOICE,
+};
 
 class SCMachineBase : public Node {
 	GDCLASS(SCMachineBase, Node)
@@ -83,6 +98,10 @@ public:
 	/// Its innermost states; from where it came into each of its states, what is over there, and what actions have to know
 	/// again. All go by name.
 	Dictionary _core_doing();
+	/// The same for one that has led out of the scene or has paused the game: where it comes back to. Empty when it begins
+	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
+	/// there, and of those that it comes back to.
+	Dictionary _core_doing_on_return(const Array &p_menus);
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// Asked by an action as it is entered: it had begun before its scene came back, and may have done its work.
@@ -189,6 +208,8 @@ public:
 	// ---- Events ----
 
 	void send_event(const StringName &p_event_name, const Variant &p_data = Variant());
+	/// For an action that tells of something else than what it has found.
+	void send_event_led_by(SCLedBy p_by, const StringName &p_event_name, const Variant &p_data = Variant());
 	/// As from outside of any run; in a physics frame, when it ends.
 	void send_event_from_signal(const StringName &p_event_name, const Variant &p_data = Variant());
 	void broadcast_everywhere(const StringName &p_event_name, const Variant &p_data = Variant());
@@ -409,6 +430,12 @@ private:
 	SCMachineState *current_state = nullptr;
 	/// The innermost states that led here, the last one at the end. Only the first chain of states has such a way.
 	std::vector<Ref<SCMachineState>> way;
+	/// What stood in the place of the outermost run.
+	std::vector<SCFormerState> former;
+	/// For the event that is under way.
+	SCLedBy sent_by = SCLedBy::SENDER;
+	/// Whether any state is passed over by who comes back; unknown until somebody asks.
+	std::optional<bool> knows_way_back;
 	Ref<SCMachineState> given_state;
 	bool begun = false;
 	/// It is still to enter the states in resume_states.
@@ -556,11 +583,11 @@ private:
 	SCMachineState *named_state(const StringName &p_state_name) const;
 	void forget_last_event();
 	void go(const Ref<Resource> &p_state, bool p_back);
-	void switch_to_state(SCMachineState *p_target, bool p_back = false);
+	void switch_to_state(SCMachineState *p_target, SCLedBy p_by, bool p_back = false);
 	void extend_way(SCMachineState *p_by);
 	void take_way_back_to(const SCMachineState *p_state);
 	Ref<SCMachineState> end_of_way() const;
-	void restart_run(SCRun *p_run);
+	void restart_run(SCRun *p_run, SCLedBy p_by);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(
@@ -568,11 +595,23 @@ private:
 	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
-	void follow_transition(SCRun *p_run, SCMachineState *p_target);
+	void follow_transition(SCRun *p_run, SCMachineState *p_target, SCLedBy p_by);
 	void check_run_finished(SCRun *p_run);
 	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
 	String owner_name() const;
+
+	// machine/way_back
+	enum class Found { HERE, FURTHER_BACK, NOWHERE };
+	SCLedBy led_by(const StringName &p_event);
+	bool needs_way_back();
+	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
+	static Found keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
+	static Found find_way_back(
+			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
+	Dictionary doing_in(const SCWayBack &p_back);
+	Dictionary noted_ways();
+	void go_on_knowing_ways(const Dictionary &p_ways);
 
 	// machine/stopping
 	/// p_take_up: called for each run before its actions are entered.

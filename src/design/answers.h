@@ -37,6 +37,8 @@ struct SCActionAnswers {
 	bool outside_of_scene = false;
 	/// A jump, a blow: once it has finished it isn't begun anew, though updates still reach it.
 	bool begins_once = false;
+	/// It asks the player something, or leads away from the scene. The machine that does so comes back to where it was before.
+	bool passed_over = false;
 };
 
 struct SCConditionAnswers {

@@ -110,17 +110,24 @@ Object *action_that_hears(SCMachineBase *machine, uint64_t action) {
 	return heard;
 }
 
-void pass_on(SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data) {
+void pass_on(
+		SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data, SCLedBy by) {
 	const uint64_t id = machine->get_instance_id();
-	if (!event.is_empty() && !variable.is_empty() && Engine::get_singleton()->is_in_physics_frame()) {
+	const bool is_in_physics = Engine::get_singleton()->is_in_physics_frame();
+	if (!event.is_empty() && !variable.is_empty() && is_in_physics) {
 		// The event waits for the frame's end. What it tells goes with it, or the next one would write over that.
 		machine->call_deferred(SC_NAME("set_value"), variable, data);
 	} else {
 		store(machine, variable, data);
 	}
 	// Whoever watches the variable may have freed the machine.
-	if (!event.is_empty() && ObjectDB::get_instance(id)) {
+	if (event.is_empty() || !ObjectDB::get_instance(id)) {
+		return;
+	}
+	if (by == SCLedBy::OUTSIDE || is_in_physics) {
 		machine->send_event_from_signal(event, data);
+	} else {
+		machine->send_event_led_by(by, event, data);
 	}
 }
 

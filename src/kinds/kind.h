@@ -55,6 +55,11 @@
 // entered anew, and can ask machine->begins_again(index). What can't be seen from outside is told: .begins_once for a jump or a
 // blow; .outside_of_scene for music or the pointer, or _is_outside_of_scene when the settings decide; and, as the action is
 // entered, machine->goes_on_with_state(index) when something of it outlasts its finish and ends with the state.
+//
+// A machine that has led out of the scene itself comes back to where it last waited for the player; see machine/way_back.cpp. Two
+// things can't be seen from outside: that an action asks the player something or leads away, which is .passed_over, or
+// _is_passed_over when the settings decide; and who is behind an event that an action sends, when that isn't its own finding.
+// That is told with send_event_led_by.
 #pragma once
 
 #include "common/nodes.h"

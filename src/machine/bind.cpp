@@ -94,6 +94,7 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_resume_now"), &M::_core_resume_now);
 	bind(D_METHOD("_core_set_resume_when_left", "on"), &M::_core_set_resume_when_left);
 	bind(D_METHOD("_core_doing"), &M::_core_doing);
+	bind(D_METHOD("_core_doing_on_return", "menus"), &M::_core_doing_on_return);
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);
 	bind(D_METHOD("_core_forget_held_from_others"), &M::_core_forget_held_from_others);
 	bind(D_METHOD("_core_wait_for_record"), &M::_core_wait_for_record);

@@ -44,13 +44,16 @@ void SCMachineBase::goes_on_with_state(int p_index, bool p_on) {
 // What has become of each action of a state, a letter for each.
 static constexpr char NOT_BEGUN = '-', BEGUN = 'b', FINISHED = 'f', OVER = 'o';
 
-static String letters_of(const SCRun *p_run) {
-	std::string letters;
-	for (uint32_t i = 0; i < p_run->actions.size(); i++) {
-		const SCRun::Action &action = p_run->actions[i];
-		letters += p_run->is_over(i) ? OVER : !action.entered ? NOT_BEGUN : action.finished ? FINISHED : BEGUN;
+SCKeptState SCRun::kept() {
+	SCKeptState now{state, std::string(), 0, !has_live_child(), this};
+	for (uint32_t i = 0; i < actions.size(); i++) {
+		const SCRun::Action &action = actions[i];
+		now.actions += is_over(i) ? OVER : !action.entered ? NOT_BEGUN : action.finished ? FINISHED : BEGUN;
+		if (list->actions[i].is_outside_of_scene) {
+			now.outside_since = place_in_time;
+		}
 	}
-	return letters.c_str();
+	return now;
 }
 
 /// Games saved by earlier versions don't say it. What finishes as it starts and has nothing to end is over.
@@ -144,20 +147,33 @@ bool SCMachineBase::begins_again(int p_index) const {
 
 Dictionary SCMachineBase::_core_doing() {
 	arrive();
+	SCWayBack now;
+	for (SCRun *run : live_runs()) {
+		now.states.push_back(run->kept());
+	}
+	return doing_in(now);
+}
+
+Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	Dictionary doing, came_from, actions, answers, waits, times;
 	Array innermost;
 	uint64_t last_outside = 0;
-	for (SCRun *run : live_runs()) {
-		run->settle_memories();
-		const StringName &name = run->state->state_name;
-		if (!run->has_live_child()) {
+	for (const SCKeptState &each : p_back.states) {
+		const StringName &name = each.state->state_name;
+		if (each.is_innermost) {
 			innermost.push_back(name);
 		}
+		if (!each.actions.empty()) {
+			actions[name] = String(each.actions.c_str());
+		}
+		last_outside = each.outside_since ? each.outside_since : last_outside;
+		SCRun *run = each.run;
+		if (!run) {
+			continue;
+		}
+		run->settle_memories();
 		if (run->came_from.is_valid()) {
 			came_from[name] = run->came_from->state_name;
-		}
-		if (!run->actions.empty()) {
-			actions[name] = letters_of(run);
 		}
 		if (const Dictionary given = answers_of(run); !given.is_empty()) {
 			answers[name] = given;
@@ -168,18 +184,20 @@ Dictionary SCMachineBase::_core_doing() {
 		if (run->is_timed) {
 			times[name] = machine_time() - run->enter_time;
 		}
-		const std::vector<SCActionFacts> &facts = run->list->actions;
-		if (std::any_of(
-					facts.begin(), facts.end(), [](const SCActionFacts &each) { return each.is_outside_of_scene; })) {
-			last_outside = run->place_in_time;
-		}
 	}
 	doing["states"] = innermost;
-	if (!way.empty()) {
-		Array names;
-		for (const Ref<SCMachineState> &state : way) {
-			names.push_back(state->state_name);
-		}
+	Array names;
+	for (const Ref<SCMachineState> &state : way) {
+		names.push_back(state->state_name);
+	}
+	const auto first = std::find_if(
+			p_back.states.begin(), p_back.states.end(), [](const SCKeptState &p_each) { return p_each.is_innermost; });
+	if (first != p_back.states.end() && !first->run) {
+		// It has gone on since.
+		names.resize(std::max<int64_t>(names.rfind(first->state->state_name), 0));
+		came_from[first->state->state_name] = names.is_empty() ? Variant(StringName()) : names.back();
+	}
+	if (!names.is_empty()) {
 		doing["way"] = names;
 	}
 	if (last_outside) {
@@ -199,6 +217,9 @@ Dictionary SCMachineBase::_core_doing() {
 	}
 	if (!times.is_empty()) {
 		doing["times"] = times;
+	}
+	if (const Dictionary ways = noted_ways(); !ways.is_empty()) {
+		doing["ways"] = ways;
 	}
 	if (const Dictionary kept = kept_memories_to_save(this); !kept.is_empty()) {
 		doing["kept"] = kept;
@@ -226,6 +247,7 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 		go_on_answering(run, answers.get(name, Dictionary()));
 		go_on_waiting(run, waits.get(name, Dictionary()), finite_or_zero(times.get(name, 0.0)));
 	});
+	go_on_knowing_ways(p_doing.get("ways", Dictionary()));
 	const Dictionary came_from = p_doing.get("came_from", Dictionary());
 	for (SCRun *run : live_runs()) {
 		run->came_from = find_state(came_from.get(run->state->state_name, StringName()));

@@ -15,6 +15,7 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <string>
 #include <vector>
 
 using namespace godot;
@@ -36,6 +37,7 @@ struct SCActionFacts {
 	/// What the kind states for scenes that come back; see design/answers.h.
 	bool is_outside_of_scene = false;
 	bool begins_once = false;
+	bool is_passed_over = false;
 	bool never_finishes = false;
 
 	// These may change at any time.
@@ -147,6 +149,35 @@ public:
 		}
 		many.push_back(p_index);
 	}
+};
+
+/// A state that a machine comes back to.
+struct SCKeptState {
+	Ref<SCMachineState> state;
+	/// What has become of its actions; see machine/coming_back.cpp.
+	std::string actions;
+	/// When it was entered, if it does something outside of the scene.
+	uint64_t outside_since = 0;
+	bool is_innermost = true;
+	/// Null when the machine has left it.
+	SCRun *run = nullptr;
+};
+
+struct SCWayBack {
+	/// Those that the machine comes back to, the outer ones first.
+	std::vector<SCKeptState> states;
+	/// Those that it was in on the way there.
+	std::vector<Ref<SCMachineState>> led_there;
+};
+
+/// What stood in the place of a run before, with all that went on inside; see machine/way_back.cpp.
+struct SCFormerState {
+	enum Worth { REST, PASSED_OVER, LEFT_IN_PAUSE, NO_WAY_BACK };
+
+	uint32_t slot;
+	Worth worth;
+	/// The state itself first.
+	std::vector<SCKeptState> states;
 };
 
 /// One state that a machine is in.
@@ -272,6 +303,8 @@ struct SCRun {
 	std::vector<Timer> timers;
 	std::vector<KeptTween> tweens;
 	std::vector<Passing> passing;
+	/// What stood in the places of the children.
+	std::vector<SCFormerState> former;
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
 	bool all_finished() const {
@@ -292,6 +325,7 @@ struct SCRun {
 	}
 	/// Whether nothing of the action is left that a machine would have to begin anew when it comes back to the state.
 	bool is_over(uint32_t p_index) const;
+	SCKeptState kept();
 	void settle_memories() {
 		for (Action &action : actions) {
 			action.settle_memory();

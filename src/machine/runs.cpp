@@ -90,6 +90,7 @@ void SCRun::reset() {
 	tweens.clear();
 	resting.clear();
 	passing.clear();
+	former.clear();
 }
 
 // ---- Knowledge about states ----
@@ -124,6 +125,7 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 		r_facts.has_exit = action->has_exit();
 		r_facts.is_outside_of_scene = action->_is_outside_of_scene();
 		r_facts.begins_once = action->answers().begins_once;
+		r_facts.is_passed_over = action->_is_passed_over();
 		r_facts.never_finishes = never_finishes(action);
 		return action->variables_to_watch();
 	}

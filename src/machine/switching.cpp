@@ -33,6 +33,8 @@ void SCMachineBase::_core_begin(
 	last_data = Variant();
 	last_sender = 0;
 	way.clear();
+	former.clear();
+	knows_way_back.reset();
 
 	states_by_name.clear();
 	owners.clear();
@@ -127,7 +129,7 @@ void SCMachineBase::go(const Ref<Resource> &p_state, bool p_back) {
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
 		forget_last_event();
-		switch_to_state(target.ptr(), p_back);
+		switch_to_state(target.ptr(), led_by(StringName()), p_back);
 	}
 }
 
@@ -159,7 +161,7 @@ void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
 		forget_last_event();
-		restart_run(run);
+		restart_run(run, led_by(StringName()));
 	}
 }
 
@@ -172,7 +174,7 @@ void SCMachineBase::forget_last_event() {
 
 // ---- The switch ----
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_back) {
+void SCMachineBase::switch_to_state(SCMachineState *p_target, SCLedBy p_by, bool p_back) {
 	SCMachineState *entered = p_target;
 	Spot spot{nullptr, 0, root};
 	if (!owners.empty() && !find_spot(entered, spot)) {
@@ -181,6 +183,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, bool p_back) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	SCMachineState *previous = nullptr;
+	note_way_back(spot, entered, p_by);
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
@@ -265,11 +268,12 @@ static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 	}
 }
 
-void SCMachineBase::restart_run(SCRun *p_run) {
+void SCMachineBase::restart_run(SCRun *p_run, SCLedBy p_by) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	const Spot spot{p_run->parent, p_run->parent_slot, p_run};
 	SCMachineState *previous = nullptr;
+	note_way_back(spot, p_run->state.ptr(), p_by);
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
@@ -409,6 +413,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		return true;
 	}
 
+	const SCLedBy by = led_by(event);
 	last_event_name = event;
 	last_data = p_data;
 	const auto &senders = SCMachineShared::get().senders;
@@ -416,7 +421,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	last_sender = sender == senders.end() ? 0 : sender->second;
 
 	if (taken->store_data_in.is_empty() || p_data.get_type() == Variant::NIL) {
-		follow_transition(p_run, target);
+		follow_transition(p_run, target, by);
 		return true;
 	}
 	// Storing can lead anywhere, and away with the design.
@@ -424,14 +429,14 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const Ref<SCMachineState> kept = target;
 	const bool stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
 	const uint64_t newest_before = last_serial;
-	follow_transition(p_run, target);
+	follow_transition(p_run, target, by);
 	if (stored_new && _core_is_watching()) {
 		hear_of(store_in, (int64_t)newest_before);
 	}
 	return true;
 }
 
-void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target) {
+void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, SCLedBy p_by) {
 	if (!begun || leaving > 0) {
 		return;
 	}
@@ -442,9 +447,9 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target) {
 	// Storing the event's data can have led elsewhere already.
 	SCRun *own = p_run->alive ? p_run : run_of_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
-		restart_run(own);
+		restart_run(own, p_by);
 	} else {
-		switch_to_state(p_target);
+		switch_to_state(p_target, p_by);
 	}
 }
 

@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/resource_format_loader.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
 
 #include <thread>
 
@@ -714,4 +715,34 @@ TEST_F(ChangingScenesTest, WhatWasTakenOutAndPutBackLacksNothingTwice) {
 	change("res://den.tscn");
 	ASSERT_TRUE(in_scene("Wolf"));
 	EXPECT_FALSE(machine_in(in_scene("Wolf")));
+}
+
+// Whoever of them stands first in the scene. A chest that shares what it holds with the one in the other scene stays there.
+TEST_F(ChangingScenesTest, PlayersAndTheirDogArriveTogether) {
+	const char *const names[] = {"Dog", "Hero", "Second"};
+	for (int first = 0; first < 3; first++) {
+		Node *yard = put("Yard");
+		StaticBody2D *chest = memnew(StaticBody2D);
+		chest->set_name("Chest");
+		Node *shares = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		shares->set("template", hero_design);
+		chest->add_child(shares);
+		yard->add_child(chest);
+		put("Gate", yard, Vector2(500, 0));
+		for (int i = 0; i < 3; i++) {
+			const int who = (first + i) % 3;
+			Node2D *body =
+					put(names[who], yard, Vector2((real_t)(10 * who), 0), who == 2 ? Ref<Resource>() : hero_design);
+			if (who > 0) {
+				body->add_to_group("player", true);
+			}
+		}
+		const char *const paths[] = {"res://yard.tscn", "res://yard2.tscn", "res://yard3.tscn"};
+		file(paths[first], yard);
+		change(paths[first], {{"arrive_at", "Gate"}});
+		EXPECT_EQ(place_of("Hero"), Vector2(500, 0)) << first;
+		EXPECT_EQ(place_of("Second"), Vector2(510, 0)) << first;
+		EXPECT_EQ(place_of("Dog"), Vector2(490, 0)) << first;
+		EXPECT_EQ(place_of("Chest"), Vector2()) << first;
+	}
 }

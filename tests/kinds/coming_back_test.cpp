@@ -101,6 +101,11 @@ protected:
 		file(LEVEL, p_level);
 		change(LEVEL);
 	}
+	/// For another level in the same test.
+	void forget_level() {
+		change(TITLE);
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+	}
 	void go() {
 		for (const Variant &each : scene()->find_children("Machine", "SCMachine", true, false)) {
 			each.get_validated_object()->call("send_event", "go");
@@ -1853,6 +1858,168 @@ TEST_F(ComingBackTest, WhatASceneBeganWithInTheMixerIsSoAgain) {
 	mixer->remove_bus_effect(0, effect);
 }
 
+// ---- Machines that lead out of the scene themselves ----
+
+TEST_F(ComingBackTest, ADoorThatWasOpenedWithItsKeyStaysOpen) {
+	enum { ALONE, IN_A_STATE, BESIDE_OTHERS };
+	for (const int place : {ALONE, IN_A_STATE, BESIDE_OTHERS}) {
+		const Ref<Resource> takes_key =
+				make("SCSetVariableAction", {{"variable_name", "keys"}, {"operation", 1}, {"value", -1}});
+		Array states = Array::make(state("Locked", Array(), Array::make(transition("key", "Open"))),
+				state("Open", Array::make(takes_key), Array::make(transition("touch", "Asking"))),
+				state("Asking",
+						Array::make(make("SCShowChoicesAction",
+								{{"box_path", NodePath("../../Box")}, {"choices", Array::make("Go in")}})),
+						Array::make(transition("yes", "Creaking"))),
+				state("Creaking", Array::make(make("SCWaitAction", {{"seconds", 0.2}})),
+						Array::make(transition("FINISHED", "Leaving"))),
+				state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}}))));
+		if (place != ALONE) {
+			const Ref<Resource> around = state("Around", Array::make(takes_key));
+			if (place == IN_A_STATE) {
+				around->set("sub_states", states);
+			} else {
+				const Ref<Resource> lamp = make("SCMachineParallelState"), door = make("SCMachineParallelState");
+				lamp->set("states",
+						Array::make(
+								state("Dark", Array(), Array::make(transition("key", "Lit"))), state("Lit", Array())));
+				door->set("states", states);
+				around->set("parallel_states", Array::make(lamp, door));
+			}
+			states = Array::make(around);
+		}
+		Node *top = level();
+		below(top, "VBoxContainer", "Box");
+		put("Door", top, Vector2(), design(states, Array::make(variable("keys", 2))));
+		forget_level();
+		enter(top);
+		send("Door", "key");
+		const auto expect_open = [&](const char *how) {
+			run(0.3);
+			EXPECT_EQ(running(), "Level") << how;
+			String names;
+			for (const Variant &active : Array(machine_in(in_scene("Door"))->call("active_states"))) {
+				names += active.stringify() + " ";
+			}
+			EXPECT_EQ(names,
+					place == ALONE				  ? "Open "
+							: place == IN_A_STATE ? "Around Open "
+												  : "Around Lit Open ")
+					<< how;
+			EXPECT_EQ(held("Door", "keys"), Variant(place == ALONE ? 1 : 0)) << how;
+			EXPECT_EQ(in_scene("Box")->get_child_count(), 0) << how;
+		};
+		const auto go_in = [&] {
+			send("Door", "touch");
+			EXPECT_EQ(in_scene("Box")->get_child_count(), 1);
+			send("Door", "yes");
+			run(0.4);
+			EXPECT_EQ(running(), "Cave");
+		};
+		go_in();
+		change(LEVEL);
+		expect_each_time(expect_open);
+		go_in();
+		change(LEVEL);
+		expect_open("after another visit");
+	}
+}
+
+TEST_F(ComingBackTest, ALevelIsSetUpOnceAndItsTimeBeginsAnew) {
+	const Ref<Resource> none_left =
+			make("SCVariableCondition", {{"variable_name", "left"}, {"test", 5}, {"value", 0.0}});
+	const auto set = [](const char *name, int operation, double value, int mode = 0) {
+		return make("SCSetVariableAction",
+				{{"variable_name", name}, {"operation", operation}, {"value", value}, {"per_second", mode != 0},
+						{"run_mode", mode}});
+	};
+	const Ref<Resource> coins = set("coins", 1, 10);
+	coins->set("wait_for_previous", true);
+	const std::pair<const char *, Array> clocks[] = {{"waits", Array::make(make("SCWaitAction", {{"seconds", 0.3}}))},
+			{"counts",
+					Array::make(set("left", 4, 1, EVERY_FRAME),
+							make("SCCheckAction",
+									{{"condition", none_left}, {"true_event", "over"}, {"run_mode", EVERY_FRAME}}))}};
+	for (const auto &[clock, actions] : clocks) {
+		Node *top = level();
+		put("Rules", top, Vector2(),
+				design(Array::make(state("Ready", Array::make(set("left", 0, 0.3)),
+										   Array::make(transition("start", "Playing"))),
+							   state("Playing", actions,
+									   Array::make(transition("FINISHED", "Lost"), transition("over", "Lost"),
+											   transition("hit", "Hurt"))),
+							   state("Hurt", Array(), Array::make(transition("FINISHED", "Playing"))),
+							   state("Lost", Array::make(make(CHANGE, {{"scene_path", CAVE}})))),
+						Array::make(variable("left", 0.0))));
+		put("Trees", top, Vector2(),
+				design(Array::make(state("Growing", Array::make(make("SCWaitAction", {{"seconds", 0.1}}), coins),
+										   Array::make(transition("exit", "Leaving"))),
+							   state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}})))),
+						Array::make(variable("coins", 0))));
+		forget_level();
+		enter(top);
+		for (int visit = 0; visit < 3; visit++) {
+			run(0.5);
+			ASSERT_EQ(running(), "Level") << clock << visit;
+			EXPECT_EQ(held("Trees", "coins"), Variant(10)) << clock << visit;
+			send("Rules", "start");
+			send("Rules", "hit");
+			run(0.15);
+			ASSERT_EQ(running(), "Level") << clock << visit;
+			run(0.5);
+			ASSERT_EQ(running(), "Cave") << clock << visit;
+			change(LEVEL);
+			send("Trees", "exit");
+			run(0.1);
+			ASSERT_EQ(running(), "Cave") << clock << visit;
+			change(LEVEL);
+		}
+	}
+}
+
+TEST_F(ComingBackTest, AMenuThatLeadsAwayIsShutAndCanBeOpened) {
+	const NodePath panel("../../Panel"), page("../../Page");
+	const auto shows = [](const NodePath &path, int what) {
+		return make("SCSetVisibleAction", {{"node_path", path}, {"what", what}});
+	};
+	for (const bool pauses : {false, true}) {
+		for (const bool by_page : {false, true}) {
+			Array opens = Array::make(shows(panel, 0));
+			if (pauses) {
+				opens.append(make("SCPauseGameAction"));
+			}
+			Node *top = level();
+			Node *screen = below(top, "CanvasLayer", "Screen");
+			below(screen, "Panel", "Panel");
+			below(screen, "Panel", "Page");
+			const Array ways = Array::make(transition("page", "Page"), transition("travel", "Travelling"));
+			put("Menu", screen, Vector2(),
+					design(Array::make(state("Begun", Array::make(shows(panel, 1), shows(page, 1)),
+											   Array::make(transition("FINISHED", "Shut"))),
+							state("Shut", Array(), Array::make(transition("open", "Open"))), state("Open", opens, ways),
+							state("Page", Array::make(shows(page, 0)), ways),
+							state("Travelling", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+			forget_level();
+			enter(top);
+			for (int visit = 0; visit < 3; visit++) {
+				EXPECT_EQ(state_of("Screen/Menu"), "Shut") << pauses << by_page << visit;
+				EXPECT_FALSE(in_scene("Screen/Panel")->get("visible")) << pauses << by_page << visit;
+				EXPECT_FALSE(in_scene("Screen/Page")->get("visible")) << pauses << by_page << visit;
+				EXPECT_FALSE(tree->is_paused()) << pauses << by_page << visit;
+				send("Screen/Menu", "open");
+				EXPECT_TRUE(in_scene("Screen/Panel")->get("visible")) << pauses << by_page << visit;
+				if (by_page) {
+					send("Screen/Menu", "page");
+				}
+				send("Screen/Menu", "travel");
+				run(0.1);
+				ASSERT_EQ(running(), "Cave");
+				change(LEVEL);
+			}
+		}
+	}
+}
+
 TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
 	Node *top = level();
 	file("res://warning.tscn", put("Warning"));
@@ -1872,4 +2039,8 @@ TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
 		EXPECT_EQ(place_of("Wolf"), Vector2(7, 8)) << how;
 		EXPECT_EQ(held("Gate", "guard"), Variant(in_scene("Wolf"))) << how;
 	});
+	// Nor is the one who has come since taken for him.
+	give("Wolf", "hunger", 0);
+	load();
+	EXPECT_EQ(held("Wolf", "hunger"), Variant(1));
 }

@@ -204,15 +204,14 @@ func _swap(next: Node) -> void:
 	if not is_instance_valid(next):
 		return
 	SceneSave.end_arrival(next)
-	var player := _player_in(next)
-	if player:
+	for player in _players_in(next):
 		player.remove_meta(BROUGHT)
 	SCInventory.fit_numbers_in(_tree)
 	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
 	if _spot:
-		_stand_in_doorway(_tree, _player_in(next))
+		_stand_in_doorway(_tree, _players_in(next))
 
 
 # Players pause also while a scene fades out. Whoever would let the game run again then goes with that scene, and the next
@@ -230,8 +229,8 @@ func _is_paused_by_the_old_scene() -> bool:
 func _is_led_elsewhere_by(machine: Variant) -> bool:
 	if _is_on_its_way or not is_instance_valid(machine):
 		return false
-	var player := _player_in(_tree.current_scene) if _tree.current_scene else null
-	return is_same(machine, _machine) or (player != null and player.is_ancestor_of(machine))
+	var players := _players_in(_tree.current_scene) if _tree.current_scene else []
+	return is_same(machine, _machine) or (players and players[0].is_ancestor_of(machine))
 
 
 func _is_led_on_by(machine: Variant) -> bool:
@@ -247,46 +246,49 @@ func _arrive(scene: Node) -> bool:
 	if not _spot:
 		return true
 	var spot := scene.find_child(_spot, true, false)
-	var player := _player_in(scene)
-	if not player or not spot or not _is_like(spot, player):
+	var players := _players_in(scene)
+	if not players or not spot or not _is_like(spot, players[0]):
 		return false
-	var place = _place_in_scene(spot)
-	# For a camera that the scene has beside them.
-	player.set_meta(BROUGHT, place.origin - _place_in_scene(player).origin)
-	# First states already look who is in the doorway.
-	player.set_meta(ARRIVING, true)
-	var above := player.get_parent()
-	player.position = (_place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place).origin
-	SceneNodes.settle(player)
+	# The others stay beside the first, as the scene has them.
+	var way = _place_in_scene(spot).origin - _place_in_scene(players[0]).origin
+	for player in players.filter(_is_like.bind(spot)):
+		# For a camera that the scene has beside them.
+		player.set_meta(BROUGHT, way)
+		# First states already look who is in the doorway.
+		player.set_meta(ARRIVING, true)
+		var above: Node = player.get_parent()
+		var place = _place_in_scene(player).origin + way
+		player.position = _place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place
+		SceneNodes.settle(player)
 	return true
 
 
 # The doors that he stands in as he arrives don't send him back: he has to step out of them first. The engine tells of them
 # within three physics frames, of which a pause has none. Static, since the changer may go before that.
-static func _stand_in_doorway(tree: SceneTree, player: Node) -> void:
-	if not player:
-		return
-	player.set_meta(ARRIVING, true)
+static func _stand_in_doorway(tree: SceneTree, players: Array) -> void:
+	for player in players:
+		player.set_meta(ARRIVING, true)
 	var frames_left := 3
 	while frames_left > 0:
 		await tree.physics_frame
 		frames_left -= int(not tree.paused)
-	if is_instance_valid(player):
+	for player in players.filter(is_instance_valid):
 		player.remove_meta(ARRIVING)
 
 
-# Who was carried over, else whoever would be, else the first of the group "player".
-static func _player_in(scene: Node) -> Node:
+# Those of the group "player", and their companions: who was carried over, and whoever would be. Each group in that order. But
+# a chest that shares what it holds with those elsewhere stays where it is.
+static func _players_in(scene: Node) -> Array:
 	var carried := CarryOver.carried_in(scene)
-	var players := carried.filter(CarryOver.arrives) + carried
-	players = players.map(func(machine): return CarryOver.body_of(machine, scene))
+	var all := (carried.filter(CarryOver.arrives) + carried).map(func(machine): return CarryOver.body_of(machine, scene))
+	all = all.filter(func(body): return not (body is StaticBody2D or body is StaticBody3D))
+	var in_group := func(node): return node.is_in_group(&"player")
+	var players := []
+	for node in all.filter(in_group) + scene.find_children("*", "", true, false).filter(in_group) + all:
+		if _has_place(node) and not players.has(node):
+			players.append(node)
 	# A lamp on the player may be carried over by a machine of its own.
-	players = players.filter(func(body): return not players.any(func(other): return other.is_ancestor_of(body)))
-	players += scene.find_children("*", "", true, false).filter(func(node): return node.is_in_group(&"player"))
-	for player in players:
-		if _has_place(player):
-			return player
-	return null
+	return players.filter(func(node): return not players.any(func(other): return other.is_ancestor_of(node)))
 
 
 static func _has_place(node: Node) -> bool:

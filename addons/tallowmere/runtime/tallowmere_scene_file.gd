@@ -21,8 +21,8 @@ const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TY
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
-	# What the game has made: of what.
-	"made": TYPE_STRING,
+	# What the game has made: of what, and whether it was still to come.
+	"made": TYPE_STRING, "is_announced": TYPE_BOOL,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.
@@ -38,8 +38,8 @@ const NODE := {
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
-	"waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY, "paused": TYPE_BOOL,
-	"values": TYPE_DICTIONARY,
+	"waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY, "paused": TYPE_BOOL, "ways": TYPE_DICTIONARY,
+	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY,
 }
 const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
 

@@ -2,21 +2,39 @@
 extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
 const Stats := preload("tallowmere_stats.gd")
 
 
 # ---- For a record ----
 
 # `path_of` is who is in the scene. Whoever asks for the record is in a state that saves or leaves the scene, and isn't to do
-# that again: only its values are kept.
+# that again: it comes back to where it was before.
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bool) -> void:
-	if machine._switched_off() and not machine.is_running():
+	if _is_off(machine):
 		return
-	if not asks:
+	if asks:
+		about.merge(SceneMenus.doing_on_return(machine))
+		about.erase("led_there")
+		var seen := SceneMenus.seen_on_return(machine)
+		for node in seen:
+			if path_of.has(node):
+				about.get_or_add("seen", {})[path_of[node]] = seen[node]
+	else:
 		about.merge(machine._core_doing())
+	note_values(machine, about, path_of)
+
+
+static func note_values(machine: Node, about: Dictionary, path_of: Dictionary) -> void:
+	if _is_off(machine):
+		return
 	if machine._paused:
 		about.paused = true
 	about.values = NotedValues.all_noted(_own_values_of(machine), path_of)
+
+
+static func _is_off(machine: Node) -> bool:
+	return machine._switched_off() and not machine.is_running()
 
 
 static func _own_values_of(machine: Node) -> Dictionary:

@@ -1,8 +1,9 @@
 # The menus that are open as a scene is left or saved.
 #
-# Machines that leave the scene, save it or have paused the game begin anew when somebody comes back, and nothing is paused
-# then. Their menus would stay on the screen for ever, so the record of the scene tells nothing of how those look. A game that
-# is loaded from an open menu leaves that open.
+# Machines that leave the scene, save it or have paused the game are back where they were before when somebody comes back, and
+# nothing is paused then. Their menus would stay on the screen for ever, so the record of the scene tells nothing of how those
+# look, but for whether they are seen in the states that led the machine there. A game that is loaded from an open menu leaves
+# that open.
 extends RefCounted
 
 
@@ -10,7 +11,9 @@ extends RefCounted
 static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
 	var open := _running_on(path_of) if scene.get_tree().paused else []
 	for machine in machines:
-		open += _shown_for_a_while(machine)
+		var shown := _shown_for_a_while(machine)
+		var seen := seen_on_return(machine) if shown else {}
+		open += shown.filter(func(menu): return not seen.get(menu))
 	return open.filter(func(menu): return path_of.has(menu)).map(func(menu): return path_of[menu])
 
 
@@ -63,16 +66,56 @@ static func _runs_on_in_pause(node: Node) -> bool:
 			and not node is SCMachine and _is_on_screen(node))
 
 
-# What the machine also hides somewhere. All else that it shows is there to stay.
+# What the machine does when somebody comes back, and its menus are shut. What it shows from its first state on is no menu.
+static func doing_on_return(machine: SCMachine) -> Dictionary:
+	var open := _shown_for_a_while(machine)
+	var opening := machine.all_states().filter(func(state):
+		return _changes_in(state).any(func(action):
+			return action.what != SCSetVisibleAction.HIDE and open.has(_node_of(machine, action))))
+	var doing: Dictionary = machine._core_doing_on_return(opening)
+	return doing if doing else machine._core_doing_on_return([])
+
+
+# Whether that is seen then which the machine shows and hides.
+static func seen_on_return(machine: SCMachine) -> Dictionary:
+	var seen := {}
+	var for_a_while := _for_a_while(machine)
+	for name in doing_on_return(machine).get("led_there", []) if for_a_while else []:
+		for action in _changes_in(machine.find_state(name)):
+			var node := _node_of(machine, action)
+			if for_a_while.has(node) and action.what != SCSetVisibleAction.TOGGLE:
+				seen[node] = action.what == SCSetVisibleAction.SHOW
+	return seen
+
+
+# As the machine knows it that comes back.
+static func show_as_then(about: Dictionary, nodes: Dictionary) -> void:
+	for path in about.get("seen", {}):
+		if is_instance_valid(nodes.get(path)):
+			nodes[path].set(&"visible", about.seen[path])
+
+
+# All else that the machine shows is there to stay.
 static func _shown_for_a_while(machine: Variant) -> Array:
 	if not is_instance_valid(machine) or not machine is SCMachine or not machine.is_inside_tree():
 		return []
+	return _for_a_while(machine).filter(func(node): return node.get(&"visible"))
+
+
+# What the machine shows in one state and hides in another.
+static func _for_a_while(machine: SCMachine) -> Array:
 	var ways := {}
 	for state in machine.all_states():
-		for action in state.actions:
-			if action is SCSetVisibleAction:
-				var node: Node = machine.node_at(action.node_path) if action.node_path else machine.target
-				ways.get_or_add(node, {})[action.what] = true
+		for action in _changes_in(state):
+			ways.get_or_add(_node_of(machine, action), {})[action.what] = true
 	return ways.keys().filter(func(node):
-		return (node and _is_on_screen(node) and node.get(&"visible")
+		return (node and _is_on_screen(node)
 				and (ways[node].size() > 1 or ways[node].has(SCSetVisibleAction.TOGGLE))))
+
+
+static func _changes_in(state: SCMachineState) -> Array:
+	return state.actions.filter(func(action): return action is SCSetVisibleAction)
+
+
+static func _node_of(machine: SCMachine, action: SCSetVisibleAction) -> Node:
+	return machine.node_at(action.node_path) if action.node_path else machine.target

@@ -148,7 +148,8 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 		var about: Dictionary = record.nodes.get(place, {})
 		if about.get("properties", {}).get(&"process_mode") is int:
 			node.process_mode = about.properties[&"process_mode"]
-		if about.has("states") and node is SCMachine:
+		# One that begins anew does so with what it knows.
+		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()
 
 

@@ -116,7 +116,7 @@ func _announce(notes: Dictionary) -> Dictionary:
 
 
 static func _announced_by(warning: Node) -> Dictionary:
-	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES)[0], "at": warning.get_index()}
+	var about := {"made": warning.get_meta(SceneNodes.ANNOUNCES)[0], "at": warning.get_index(), "is_announced": true}
 	if warning is Node2D:
 		about.properties = {&"position": warning.position, &"rotation": warning.rotation}
 	elif warning is Node3D:
@@ -129,7 +129,7 @@ func _note_in_menu(path: String) -> Dictionary:
 	var node: Node = _now[path]
 	var about := {}
 	if node is SCMachine:
-		SceneMachines.note(node, about, _everybody.path_of, true)
+		SceneMachines.note_values(node, about, _everybody.path_of)
 	elif _written_by_others.has(node):
 		about = SCMachineBase.native_helper(&"differences", [node, _origins.twin_of(path, node)])
 		about.is_written = true
@@ -144,6 +144,10 @@ func _note(path: String) -> Dictionary:
 	OwnState.note(node, fresh, about, _scene)
 	if node is SCMachine:
 		SceneMachines.note(node, about, _everybody.path_of, _beginning_anew.has(node))
+	if _saving and node == _saving:
+		# Whoever saves the game loads it, too, and has gone his own way by then.
+		about.erase("way")
+		about.erase("ways")
 	return about
 
 

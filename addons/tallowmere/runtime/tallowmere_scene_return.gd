@@ -60,6 +60,8 @@ func _go() -> void:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
+	for path in machines:
+		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Buses.put_effects_back(_record.effects)
@@ -107,7 +109,12 @@ func _give_focus_back() -> void:
 func _end_later_pause() -> void:
 	var pausing := SCPauseGameAction._pausing_machine()
 	var path = _nodes.find_key(pausing) if pausing else null
-	if not _asking or not path or _record.open_menus:
+	if not _asking or not path:
+		return
+	if _record.open_menus:
+		# Nor is this one shut then.
+		_about(path).erase("states")
+		_about(path).erase("seen")
 		return
 	if pausing == _asking:
 		SceneMachines.end_pause_of(pausing)
@@ -222,8 +229,9 @@ func _gather() -> void:
 			continue
 		var node: Node = _nodes[path]
 		var made := SceneNodes.made_of(node) if path else ""
-		# Sounds of what hasn't happened now go, too.
-		if node.has_meta(SceneNodes.ONLY_FOR_NOW) or (made and _about(path).get("made") != made):
+		# Sounds of what hasn't happened now go, too, and so does who had only been announced then, whatever has become of him.
+		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
+				or (made and (_about(path).get("made") != made or _about(path).has("is_announced")))):
 			others.append(node)
 	others.map(_take_out)
 	if others:

@@ -8,7 +8,7 @@
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/input/click_to_move.h"
-#include "kinds/action_shapes.h"
+#include "kinds/input/players_event.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
 #include "world/input.h"
@@ -273,10 +273,10 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	if (!thing) {
 		// A held button sets a goal in every tick, and that is no new arrival.
 		if (walked || clicked) {
-			send_at_last(machine, event);
+			send_for_player(machine, event);
 		}
 	} else if (is_there && !is_used) {
-		send_at_last(machine, event);
+		send_for_player(machine, event);
 	} else if (is_there && machine->still_here()) {
 		use_thing(node_of(thing_id), machine_target(machine), used_event);
 	}

@@ -10,7 +10,7 @@
 #include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/input/drag.h"
-#include "kinds/action_shapes.h"
+#include "kinds/input/players_event.h"
 #include "world/found_node.h"
 #include "world/frames_since.h"
 #include "world/given.h"
@@ -195,7 +195,7 @@ private:
 		Node *node = frames == asked_for.frames && id == asked_for.node ? node_of(id) : nullptr;
 		if (node && node->is_inside_tree()) {
 			start_carrying(memory, node);
-			send_at_last(machine, SC_SETTING(action, picked_up_event));
+			send_for_player(machine, SC_SETTING(action, picked_up_event));
 		}
 	}
 
@@ -223,7 +223,7 @@ private:
 			return;
 		}
 		start_carrying(memory, node);
-		send_at_last(machine, SC_SETTING(action, picked_up_event));
+		send_for_player(machine, SC_SETTING(action, picked_up_event));
 	}
 
 	static void carry(SCMachineBase *machine, Object *action, Dictionary memory, bool is_held) {
@@ -234,7 +234,7 @@ private:
 			return;
 		} else if (!is_held) {
 			put_down(memory);
-			send_at_last(machine, SC_SETTING(action, dropped_event));
+			send_for_player(machine, SC_SETTING(action, dropped_event));
 		} else if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
 			const SCAsGiven given(node);
 			set_node_position(node, to_vector3(pointer) + Vector3(memory[offset()]));

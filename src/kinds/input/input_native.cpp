@@ -5,7 +5,7 @@
 #include "common/own_memory.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/input.h"
-#include "kinds/action_shapes.h"
+#include "kinds/input/players_event.h"
 #include "world/frames_since.h"
 #include "world/input.h"
 
@@ -133,7 +133,7 @@ private:
 				!(bool)action->call(SC_NAME("_inside_check"), machine, index)) {
 			return;
 		}
-		machine->send_event(SC_SETTING(action, event_name),
+		send_for_player(machine, SC_SETTING(action, event_name),
 				value_or_variable(machine, SC_SETTING(action, data), SC_SETTING(action, data_variable)));
 	}
 
@@ -239,7 +239,7 @@ struct InputCombo final : SCNativeAction {
 		}
 		if (step == inputs.size()) {
 			step = 0;
-			machine->send_event(SC_SETTING(action, event_name));
+			send_for_player(machine, SC_SETTING(action, event_name));
 		}
 	}
 

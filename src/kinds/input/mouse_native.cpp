@@ -2,7 +2,7 @@
 #include "common/helper_of.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
-#include "kinds/action_shapes.h"
+#include "kinds/input/players_event.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_place.h"
@@ -165,7 +165,7 @@ private:
 			store(machine, point_in, found.point);
 		}
 		if (is_new) {
-			send_at_last(machine, event);
+			send_for_player(machine, event);
 		}
 	}
 };

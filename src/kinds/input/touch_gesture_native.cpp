@@ -5,7 +5,7 @@
 #include "common/ids.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "kinds/action_shapes.h"
+#include "kinds/input/players_event.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
 #include "world/pointer_over_ui.h"
@@ -73,7 +73,7 @@ class Gestures {
 	}
 	void tell(const StringName &event, const Vector2 &on_screen) const {
 		store_place(on_screen);
-		send_at_last(machine, event);
+		send_for_player(machine, event);
 	}
 
 	void tell_of_tap(const Vector2 &place) {

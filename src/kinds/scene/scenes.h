@@ -7,7 +7,8 @@
 
 // Goes to another scene, or starts the running one again.
 class SCChangeSceneAction : public SCMachineAction {
-	SC_KIND(SCChangeSceneAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCChangeSceneAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.passed_over = true)
 
 public:
 	enum GoTo : int { ANOTHER_SCENE, RELOAD_CURRENT_SCENE };

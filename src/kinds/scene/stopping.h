@@ -27,6 +27,7 @@ public:
 	static void _set_mouse_before_pause(int64_t mode);
 	/// The machine that began the pause that is on, while it lives.
 	static SCMachineBase *_pausing_machine();
+	bool _is_passed_over() const override { return what != RESUME; }
 	/// The pause lasts until the game ends it, also when it was the player's absence that began it.
 	static void pause(SceneTree *tree, SCMachineBase *machine);
 

@@ -262,12 +262,11 @@ private:
 		}
 	}
 	void send_at_its_end(const StringName &event) {
-		const Callable heard = Callable(machine, SC_NAME("send_event_from_signal")).bind(event);
-		if (!sprite->is_connected(SC_NAME("animation_finished"), heard)) {
-			sprite->connect(SC_NAME("animation_finished"), heard, Object::CONNECT_ONE_SHOT);
-			machine->memory<Memory>(index).heard = Array::make(sprite, heard);
-			machine->goes_on_with_state(index);
-		}
+		const Callable heard = when_called(machine, "Play Sprite Animation: it has ended",
+				[event](SCMachineBase *m) { m->send_event_led_by(SCLedBy::ITS_END, event); });
+		sprite->connect(SC_NAME("animation_finished"), heard, Object::CONNECT_ONE_SHOT);
+		machine->memory<Memory>(index).heard = Array::make(sprite, heard);
+		machine->goes_on_with_state(index);
 	}
 };
 
@@ -309,7 +308,7 @@ struct PlaySpriteAnimation final : SCNativeAction {
 			with_sprite(machine, action, index, sprite, [&](auto &call) { is_over = call.is_over(); });
 		}
 		if (is_over) {
-			machine->send_event(SC_SETTING(action, finished_event));
+			machine->send_event_led_by(SCLedBy::ITS_END, SC_SETTING(action, finished_event));
 			if (machine->still_here()) {
 				finish_with_animation(machine, index);
 			}

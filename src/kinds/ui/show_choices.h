@@ -4,7 +4,7 @@
 #include "kinds/kind.h"
 
 class SCShowChoicesAction : public SCMachineAction {
-	SC_KIND(SCShowChoicesAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCShowChoicesAction, SCMachineAction, .uses_run_mode = false, .passed_over = true)
 
 public:
 	/// What _warn_choices has words for.

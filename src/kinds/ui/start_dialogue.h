@@ -4,7 +4,7 @@
 #include "kinds/kind.h"
 
 class SCStartDialogueAction : public SCMachineAction {
-	SC_KIND(SCStartDialogueAction, SCMachineAction, .uses_run_mode = false)
+	SC_KIND(SCStartDialogueAction, SCMachineAction, .uses_run_mode = false, .passed_over = true)
 
 public:
 	/// What _warn_dialogue has words for.

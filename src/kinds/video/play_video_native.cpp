@@ -63,7 +63,7 @@ class WhenItEnds final : public SCCallable {
 			VideoStreamPlayer *player = static_cast<VideoStreamPlayer *>(owner);
 			keep_listeners(player, listeners_of(player));
 			if (machine && !sent.is_empty()) {
-				machine->send_event(sent);
+				machine->send_event_led_by(SCLedBy::ITS_END, sent);
 			}
 		}
 		if (then.is_valid()) {
