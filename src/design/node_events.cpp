@@ -15,8 +15,8 @@ static constexpr Senders NOTICE_BODIES = {
 static constexpr Senders AREAS = {"an Area2D or an Area3D", {"Area2D", "Area3D"}};
 static constexpr Senders UNDER_MOUSE = {
 		"a Control, or a body or area with a collision shape", {"Control", "CollisionObject2D", "CollisionObject3D"}};
-static constexpr Senders PRESSED = {
-		"a button, another Control, or a body or area with a collision shape", UNDER_MOUSE.classes};
+static constexpr Senders PRESSED = {"a button, another Control, or a body or area with a collision shape",
+		{"Control", "CollisionObject2D", "CollisionObject3D", "TouchScreenButton"}};
 static constexpr Senders CONTROLS = {"a Control", {"Control"}};
 static constexpr Senders LINES = {"a LineEdit", {"LineEdit"}};
 static constexpr Senders SEEN = {"a node that can be seen", {"CanvasItem", "Node3D"}};

@@ -146,7 +146,7 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 			return hear(event->signal, Heard::VISIBILITY);
 		case SCNodeEvent::MOUSE_OVER: return _pickable(node) && hear(event->signal, Heard::PLAIN);
 		case SCNodeEvent::MOUSE_BUTTON:
-			if (p_wanted == SC_NAME("pressed") && is_a(node, "BaseButton")) {
+			if (p_wanted == SC_NAME("pressed") && is_a(node, "BaseButton", "TouchScreenButton")) {
 				return hear(event->signal, Heard::PLAIN);
 			}
 			return _pickable(node) &&

@@ -402,6 +402,29 @@ TEST_F(TouchKindsTest, AThumbSteersOnInTheNextLife) {
 	finger(0, Vector2(), false);
 }
 
+TEST_F(TouchKindsTest, WhatAThumbPushedComesBackAtRest) {
+	const auto begin = [&] { play(Array::make(make(STICK)), {{"move", Vector2()}}); };
+	begin();
+	finger(0, Vector2(100, 300), true);
+	finger_to(0, Vector2(190, 300));
+	run(2 * FRAME);
+	const Dictionary noted = Dictionary(machine->get("values")).duplicate(true);
+	EXPECT_EQ(noted["move"], Variant(Vector2(1, 0)));
+	finger(0, Vector2(190, 300), false);
+	memdelete(machine);
+
+	begin();
+	for (const Variant &name : noted.keys()) {
+		machine->call("set_value", name, noted[name]);
+	}
+	run(2 * FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2()));
+	// What the keys say stays.
+	machine->call("set_value", "move", Vector2(0, 1));
+	run(2 * FRAME);
+	EXPECT_EQ(value("move"), Variant(Vector2(0, 1)));
+}
+
 TEST_F(TouchKindsTest, TheDirectionStaysUntilTheThumbLifts) {
 	for (const bool leaves : {false, true}) {
 		play_states(Array::make(state("Walk", Array::make(make(STICK)), Array::make(transition("dash", "Dash"))),
@@ -465,6 +488,9 @@ TEST_F(TouchKindsTest, WhatATouchButtonTakesIsNoTapAndSteersNothing) {
 	TouchScreenButton *jump = add<TouchScreenButton>("Jump");
 	jump->set_position(Vector2(300, 300));
 	jump->set_shape(rectangle(100, 100));
+	play_states(Array::make(state("Free", Array(), Array::make(transition("pressed", "Held"))), state("Held", Array())),
+			{}, jump);
+	Node *const below = machine;
 	play(Array::make(make(GESTURE, {{"tap_event", "tap"}}), make(STICK, {{"area", 2}})), {{"move", Vector2()}});
 	for (const int which : {0, 1}) {
 		for (const auto &[x, events] : {std::pair(350.0f, Words()), {600.0f, Words{"tap"}}}) {
@@ -477,6 +503,7 @@ TEST_F(TouchKindsTest, WhatATouchButtonTakesIsNoTapAndSteersNothing) {
 			EXPECT_EQ(heard(), events) << which << " at " << x;
 		}
 	}
+	EXPECT_EQ(below->get("current_state").stringify(), "Held") << "its own machine hears of it";
 }
 
 TEST_F(TouchKindsTest, AFingerMovesOneStick) {

@@ -7,7 +7,11 @@
 //
 // Between two states the direction stays, as it does for keys, or the hero would stumble at each change. If no stick takes the
 // finger on, the direction goes back to rest when it lifts.
+//
+// A record of a game, a scene or a traveller can hold a direction whose thumb has long lifted when it comes back. So a list
+// beside the variables tells which of them a thumb pushes, and goes wherever they go.
 #include "common/helper_of.h"
+#include "common/loops.h"
 #include "common/timed_work.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch_stick.h"
@@ -27,17 +31,54 @@ const StringName &claimed_by() { return SC_NAME("claimed_by"); }
 /// Whose variable is to go back to rest when the finger lifts.
 const StringName &left_pushed() { return SC_NAME("left_pushed"); }
 
+bool is_global(const SCMachineBase *machine, const StringName &variable) {
+	const SCMachine *node = Object::cast_to<SCMachine>(machine);
+	return node && node->is_global_value(variable);
+}
+
 /// What both of them hold: a machine, its variable, and whether that is a global one, which outlasts the machine.
 Array steered_by(const SCMachineBase *machine, const StringName &variable) {
-	const SCMachine *node = Object::cast_to<SCMachine>(machine);
-	return Array::make(machine, variable, node && node->is_global_value(variable));
+	return Array::make(machine, variable, is_global(machine, variable));
+}
+
+const StringName &pushed_variables() { return SC_NAME("tallowmere_pushed_by_thumbs"); }
+
+/// A global variable outlasts the machine, and so does what is told about it.
+Variant value_of(SCMachineBase *machine, const StringName &name, bool is_global) {
+	return is_global ? SCMachine::global_value(name) : machine ? machine->get_value(name) : Variant();
+}
+void set_value_of(SCMachineBase *machine, const StringName &name, const Variant &value, bool is_global) {
+	if (is_global) {
+		SCMachine::set_global_value(name, value);
+	} else if (machine) {
+		machine->set_value(name, value);
+	}
+}
+
+bool is_pushed(SCMachineBase *machine, const StringName &variable, bool is_global) {
+	const Variant pushed = value_of(machine, pushed_variables(), is_global);
+	return pushed.get_type() == Variant::ARRAY && Array(pushed).has(variable);
+}
+
+void note_pushed(SCMachineBase *machine, const StringName &variable, bool is_global, bool on) {
+	if (is_pushed(machine, variable, is_global) == on) {
+		return;
+	}
+	Array pushed = Array(value_of(machine, pushed_variables(), is_global)).duplicate();
+	if (on) {
+		pushed.push_back(variable);
+	} else {
+		pushed.erase(variable);
+	}
+	set_value_of(machine, pushed_variables(), pushed.is_empty() ? Variant() : Variant(pushed), is_global);
 }
 
 void stick_at_rest(SCMachineBase *machine, const StringName &variable, bool is_global) {
-	if (is_global) {
-		SCMachine::set_global_value(variable, Vector2());
-	} else if (machine) {
-		machine->set_value(variable, Vector2());
+	note_pushed(machine, variable, is_global, false);
+	if (machine) {
+		store(machine, variable, Vector2());
+	} else {
+		set_value_of(machine, variable, Vector2(), is_global);
 	}
 }
 
@@ -55,15 +96,11 @@ struct VirtualJoystick final : SCListeningAction {
 							}));
 		}
 		memory.erase(press());
-		memory.erase(pushing());
 		if ((bool)SC_SETTING(action, show_the_stick) && machine->is_inside_tree()) {
 			add_view(machine, memory);
 		}
 		machine->finish(index);
 		update(machine, action, index, 0);
-		if (machine->still_here() && !memory.has(press())) {
-			rest_if_left_pushed(machine, SC_SETTING(action, store_in), machine->begins_again(index));
-		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
@@ -74,15 +111,11 @@ struct VirtualJoystick final : SCListeningAction {
 		Object *shown = live_object(memory.get(view(), Variant()));
 		const StringName store_in = SC_SETTING(action, store_in);
 		const Dictionary held = held_finger(machine, action, memory);
-		const bool pushed = memory.get(pushing(), false);
-		memory[pushing()] = !held.is_empty();
 		if (held.is_empty()) {
 			if (shown) {
 				shown->call(SC_NAME("hide_stick"));
 			}
-			if (pushed) {
-				store(machine, store_in, Vector2());
-			}
+			rest_unless_steered(machine, store_in);
 			return;
 		}
 		const double reach = SC_SETTING(action, reach);
@@ -91,7 +124,10 @@ struct VirtualJoystick final : SCListeningAction {
 		if (shown) {
 			shown->call(SC_NAME("show_at"), start, reach, push);
 		}
-		store(machine, store_in, push);
+		if (!store_in.is_empty()) {
+			note_pushed(machine, store_in, is_global(machine, store_in), true);
+			store(machine, store_in, push);
+		}
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -112,7 +148,7 @@ struct VirtualJoystick final : SCListeningAction {
 			return;
 		}
 		if (machine->is_leaving_tree() || !is_down(machine, memory)) {
-			machine->set_value(store_in, Vector2());
+			stick_at_rest(machine, store_in, is_global(machine, store_in));
 		} else {
 			finger[left_pushed()] = steered_by(machine, store_in);
 		}
@@ -122,7 +158,6 @@ private:
 	/// The finger that it holds, and the record of its press, shared with the touch script.
 	static const StringName &thumb() { return SC_NAME("thumb"); }
 	static const StringName &press() { return SC_NAME("press"); }
-	static const StringName &pushing() { return SC_NAME("pushing"); }
 	static const StringName &layer() { return SC_NAME("layer"); }
 	static const StringName &view() { return SC_NAME("view"); }
 
@@ -149,20 +184,30 @@ private:
 		return now.get("since", Variant()) == Dictionary(memory[press()])["since"];
 	}
 
-	/// What another stick left pushed is at rest unless this one goes on with the thumb. So it is when a saved game comes back.
-	static void rest_if_left_pushed(SCMachineBase *machine, const StringName &store_in, bool comes_back) {
-		const Array pushed = steered_by(machine, store_in);
-		bool is_left = comes_back;
-		for (const Variant &each : fingers_down(machine).values()) {
+	/// What a thumb pushed goes back to rest, unless a stick elsewhere steers on by one.
+	static void rest_unless_steered(SCMachineBase *machine, const StringName &store_in) {
+		const bool for_all = is_global(machine, store_in);
+		if (store_in.is_empty() || !is_pushed(machine, store_in, for_all)) {
+			return;
+		}
+		const auto is_for_this = [&](const Variant &mark) {
+			const Array steered = mark;
+			return !steered.is_empty() && steered[1] == Variant(store_in) &&
+					(for_all ? (bool)steered[2] : steered[0] == Variant(machine));
+		};
+		const Array fingers = fingers_down(machine).values();
+		if (std::any_of(begin(fingers), end(fingers), [&](const Dictionary &finger) {
+				return finger.has(steering()) && is_for_this(finger.get(claimed_by(), Array()));
+			})) {
+			return;
+		}
+		for (const Variant &each : fingers) {
 			Dictionary finger = each;
-			if (finger.get(left_pushed(), Variant()) == Variant(pushed)) {
+			if (is_for_this(finger.get(left_pushed(), Array()))) {
 				finger.erase(left_pushed());
-				is_left = true;
 			}
 		}
-		if (is_left) {
-			store(machine, store_in, Vector2());
-		}
+		stick_at_rest(machine, store_in, for_all);
 	}
 
 	/// The press that it steers by: the one of the last tick while that lasts, else a free one in its part of the screen.
