@@ -146,8 +146,7 @@ func _note(path: String) -> Dictionary:
 		SceneMachines.note(node, about, _everybody.path_of, _beginning_anew.has(node))
 	if _saving and node == _saving:
 		# Whoever saves the game loads it, too, and has gone his own way by then.
-		about.erase("way")
-		about.erase("ways")
+		["way", "ways", "came_from"].map(func(part): about.erase(part))
 	return about
 
 
