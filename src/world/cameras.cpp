@@ -73,10 +73,21 @@ const Viewport *view_showing(const Node *node, const Viewport *looked_at) {
 	return shows_it ? looked_at : own;
 }
 
-Vector2 as_seen_in(const Viewport *looked_at, const Vector2 &point, const Viewport *showing) {
+static Transform2D way_between(const Viewport *looked_at, const Viewport *showing) {
 	return showing == looked_at || !Object::cast_to<SubViewportContainer>(showing->get_parent())
-			? point
-			: looked_at->get_screen_transform().affine_inverse().xform(showing->get_screen_transform().xform(point));
+			? Transform2D()
+			: looked_at->get_screen_transform().affine_inverse() * showing->get_screen_transform();
+}
+
+Vector2 as_seen_in(const Viewport *looked_at, const Vector2 &point, const Viewport *showing) {
+	return way_between(looked_at, showing).xform(point);
+}
+
+Rect2 part_showing(const Viewport *looked_at, const Viewport *showing) {
+	const Rect2 whole = looked_at->get_visible_rect();
+	return Object::cast_to<SubViewportContainer>(showing->get_parent())
+			? whole.intersection(way_between(looked_at, showing).xform(showing->get_visible_rect()))
+			: whole;
 }
 
 /// As drawn_place() for 2D, where the engine doesn't say how far an item has come. So this notes where it was when it was asked

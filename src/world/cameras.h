@@ -39,6 +39,9 @@ const Viewport *view_showing(const Node *node, const Viewport *looked_at);
 /// own.
 Vector2 as_seen_in(const Viewport *looked_at, const Vector2 &point, const Viewport *showing);
 
+/// The part of the view that is looked at in which the other one shows, in the same pixels.
+Rect2 part_showing(const Viewport *looked_at, const Viewport *showing);
+
 /// Where a frame shows the item, in the pixels of a view that does.
 Vector2 drawn_point(const CanvasItem *item, const Viewport *view);
 

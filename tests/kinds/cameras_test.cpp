@@ -587,6 +587,23 @@ TEST_F(CameraKindsTest, ALevelEndsAboveUnlessThatIsTheSky) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+TEST_F(CameraKindsTest, WhoStandsOutsideOfAllThatIsSolidIsTold) {
+	Node *level = add("Level");
+	tree->set_current_scene(level);
+	solid<StaticBody2D>("Rock", Vector2(100, 50), rectangle(40, 20))->reparent(level);
+	TileMapLayer *sketch = tiles("Sketch", 100, 100);
+	sketch->reparent(level);
+	sketch->set_enabled(false);
+	CharacterBody2D *hero = add<CharacterBody2D>("Hero", level);
+	Camera2D *camera = add<Camera2D>("Camera", hero);
+	for (const auto &[x, warned] : {std::pair(100.0f, 0u), {400.0f, 1u}}) {
+		hero->set_position(Vector2(x, 50));
+		play(Array::make(make("SCCameraLimitsAction")), {}, hero);
+		expect_limits(camera, 80, -10000000, 120, 60);
+		EXPECT_EQ(warnings.size(), warned) << testing::PrintToString(warnings);
+	}
+}
+
 TEST_F(CameraKindsTest, WhatALevelCovers) {
 	EXPECT_EQ(area_of(nullptr), Variant());
 	EXPECT_EQ(sc_native_helper("camera_limits_area_of", Array()), Variant());

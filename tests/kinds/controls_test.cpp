@@ -239,6 +239,33 @@ TEST_F(ControlsTest, AVolumeIsMoreThanAllOrNothing) {
 		EXPECT_EQ(slider->get_step(), step) << most;
 		memdelete(slider);
 	}
+	const struct {
+		Settings limits;
+		bool as_fraction;
+		double kept;
+		Words told;
+	} others[] = {{{{"never_above", "1"}}, false, 0.4, {}},
+			{{}, false, 0, {"Set Value on Machine: Slider moves in steps of 1, so it can't show 0.4."}},
+			{{{"never_above", "1"}}, true, 1,
+					{"Get Value on Machine: Slider shows a number beyond the limits of volume"}}};
+	for (const auto &[limits, as_fraction, kept, told] : others) {
+		HSlider *slider = add<HSlider>("Slider");
+		warnings.clear();
+		play_template(design(Array::make(state("Open",
+									 Array::make(make(SET_VALUE,
+														 {{"value_variable", "volume"}, {"run_mode", 0},
+																 {"as_fraction", as_fraction}}),
+											 reads))),
+							  Array::make(variable("volume", 0.4, limits))),
+				slider);
+		run(0.1);
+		expect_same(value("volume"), kept, "with other limits");
+		ASSERT_EQ(warnings.size(), told.size());
+		for (size_t i = 0; i < told.size(); i++) {
+			EXPECT_TRUE(warnings[i].starts_with(told[i])) << warnings[i];
+		}
+		memdelete(slider);
+	}
 	HSlider *slider = add<HSlider>("Slider");
 	slider->set_step(0.25);
 	play_template(design(Array::make(state("Open", Array::make(shows))),

@@ -95,6 +95,24 @@ TEST_F(ShownLargePixelsTest, ANameOutsideStandsOverItsHero) {
 	EXPECT_EQ(value("point"), Variant(Vector2(200, 100)));
 }
 
+TEST_F(ShownLargePixelsTest, WhoIsCutOffByHisViewIsOutOfSight) {
+	Object::cast_to<Control>(view->get_parent())->set_size(Vector2(400, 300));
+	run(0.1);
+	CharacterBody2D *walker = hero(Vector2());
+	Control *marker = add<Control>("Marker", scene);
+	for (const auto &[x, is_inside, marked_at] : {std::tuple(190.0f, true, 380.0f), {210.0f, false, 400.0f}}) {
+		walker->set_position(Vector2(x, 75));
+		play(Array::make(make("SCWorldToScreenAction",
+								 {{"node_path", walker->get_path()}, {"store_inside_screen_in", "seen"}}),
+					 make("SCOffScreenIndicatorAction",
+							 {{"marker_path", marker->get_path()}, {"target_path", walker->get_path()}, {"lift", 0.0},
+									 {"edge_margin", 0.0}})),
+				{{"point", Vector2()}, {"seen", Variant()}}, scene);
+		EXPECT_EQ(value("seen"), Variant(is_inside)) << x;
+		EXPECT_EQ(marker->get_global_position(), Vector2(marked_at, 150)) << x;
+	}
+}
+
 TEST_F(ShownLargePixelsTest, ClicksOnButtonsLeadNobody) {
 	Node2D *walker = hero(Vector2(300, 100));
 	Button *outside = add<Button>("Outside", scene), *inside = add<Button>("Inside", view);

@@ -8,9 +8,8 @@ void SCCameraLimitsAction::_bind_methods() {
 	setting<&K::camera_path>("The Camera2D to limit. Leave empty for the one showing the game now.");
 	setting<&K::keep>(choices<K::Keep>({{"INSIDE_AN_AREA", "Inside An Area"}, {"NO_LIMITS", "No Limits"}}),
 			"Keep the camera inside an area, or let it go anywhere again.");
-	setting<&K::area_path>(
-			"The node to stay inside, such as a tile layer, a Control or the node that holds a room. Solid things and "
-			"tiles below it count. Leave empty for the whole level.")
+	setting<&K::area_path>("The node to stay inside, such as a tile layer, a Control or the node that holds a room. "
+						   "Solid things and tiles below it count. Leave empty for the whole level.")
 			.shown_for<&K::keep>({INSIDE_AN_AREA});
 	ClassDB::bind_static_method("SCCameraLimitsAction", D_METHOD("area_of", "node"), &K::area_of);
 	ClassDB::bind_method(D_METHOD("_warn_limits", "m", "index", "which"), &K::_warn_limits);
@@ -46,5 +45,9 @@ void SCCameraLimitsAction::_warn_limits(SCMachineBase *m, int index, int which) 
 		say_warning(vformat("Camera Limits on %s: %s, so the camera is left with no limits. It measures solid things "
 							"(bodies with shapes), tile layers with tiles on them, and Controls.",
 				name_of(m), reason));
+	} else if (which == HERO_OUTSIDE) {
+		complain(m, index,
+				"the solid things and tiles of the level are all somewhere else than the one whom the camera shows, so "
+				"he may be out of the picture. Under Area, pick a Control that is as large as the level.");
 	}
 }

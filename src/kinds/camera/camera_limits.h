@@ -10,7 +10,7 @@ class SCCameraLimitsAction : public SCMachineAction {
 public:
 	enum Keep : int { INSIDE_AN_AREA, NO_LIMITS };
 	/// What _warn_limits has words for.
-	enum Problem : int { NO_CAMERA, NO_AREA };
+	enum Problem : int { NO_CAMERA, NO_AREA, HERO_OUTSIDE };
 
 	NodePath camera_path;
 	Keep keep = INSIDE_AN_AREA;

@@ -4,6 +4,7 @@
 // the highest hill under the open sky is to be seen up there. Below a ceiling is room for somebody; ground is solid all the way
 // down, but for a cave here and there. The wall at the back of a cave, and a meadow that is seen from above, are closed, too:
 // they are drawn up to their edge, and have nothing solid there.
+#include "common/loops.h"
 #include "kinds/camera/camera_limits.h"
 #include "kinds/action_shapes.h"
 #include "world/cameras.h"
@@ -100,6 +101,12 @@ public:
 	Cells(const TileMapLayer *p_layer, const Ref<TileSet> &p_tiles) :
 			layer(p_layer), tiles(p_tiles), physics_layers(p_tiles->get_physics_layers_count()) {}
 
+	bool have_solid_ones() const {
+		const TypedArray<Vector2i> used = layer->get_used_cells();
+		return std::any_of(
+				begin(used), end(used), [this](const Vector2i &cell) { return at(cell.x, cell.y) == SOLID; });
+	}
+
 	/// Whether somebody in this column, from first to last, has the edge of the level above him.
 	bool are_closed_above(int x, int first, int last) const {
 		// Grass and flowers that stand on a hill are no room.
@@ -140,6 +147,14 @@ void add_tiles(Level &level, const TileMapLayer *layer) {
 	}
 }
 
+/// An old sketch, or what another level needs. Hidden walls still stop the hero.
+bool is_left_out(const Node *node) {
+	const TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
+	const Ref<TileSet> tiles = layer ? layer->get_tile_set() : Ref<TileSet>();
+	return tiles.is_valid() &&
+			(!layer->is_enabled() || (!layer->is_visible() && !Cells(layer, tiles).have_solid_ones()));
+}
+
 /// Adds a body with its shapes or a tile layer, and no other node.
 void add_own_area(Level &level, Node *node) {
 	if (const TileMapLayer *layer = Object::cast_to<TileMapLayer>(node)) {
@@ -164,7 +179,7 @@ Level level_in(Node *node) {
 	const TypedArray<Node> below = node->find_children("*", "", true, false);
 	for (int64_t i = 0; i < below.size(); i++) {
 		Node *each = live_node(below[i]);
-		if (!is_going(each, node)) {
+		if (!is_going(each, node) && !is_left_out(each)) {
 			add_own_area(level, each);
 		}
 	}
@@ -243,17 +258,31 @@ struct CameraLimits final : SCNativeAction {
 			limit(camera, level.area, is_open_above);
 			if (!level.area) {
 				action->call(SC_NAME("_warn_limits"), machine, index, (int)NO_AREA);
+			} else if (path.is_empty() && leaves_out_hero(*level.area, machine, camera)) {
+				action->call(SC_NAME("_warn_limits"), machine, index, (int)HERO_OUTSIDE);
 			}
 		}
 		machine->finish(index);
 	}
 
 private:
-	static bool is_under_the_sky(Level &level, SCMachineBase *machine, const Camera2D *camera) {
+	/// Null when nobody can be told.
+	static const CharacterBody2D *hero_of(SCMachineBase *machine, const Camera2D *camera) {
 		const CharacterBody2D *hero = Object::cast_to<CharacterBody2D>(machine_target(machine));
-		if (!hero) {
-			hero = Object::cast_to<CharacterBody2D>(camera->get_parent());
-		}
+		return hero ? hero : Object::cast_to<CharacterBody2D>(camera->get_parent());
+	}
+
+	/// He may stand on top of it.
+	static bool leaves_out_hero(const Rect2 &area, SCMachineBase *machine, const Camera2D *camera) {
+		const CharacterBody2D *hero = hero_of(machine, camera);
+		const Vector2 place = hero ? hero->get_global_position() : area.get_center();
+		const bool is_from_above = hero && hero->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
+		return place.x < area.position.x || place.x > area.get_end().x || place.y > area.get_end().y ||
+				(is_from_above && place.y < area.position.y);
+	}
+
+	static bool is_under_the_sky(Level &level, SCMachineBase *machine, const Camera2D *camera) {
+		const CharacterBody2D *hero = hero_of(machine, camera);
 		if (hero && hero->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING) {
 			// He is seen from above.
 			return false;

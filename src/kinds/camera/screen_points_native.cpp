@@ -38,6 +38,8 @@ void keep(SCMachineBase *machine, Object *action, int index, const StringName &v
 struct Spot {
 	Vector2 point;
 	bool in_front = true;
+	/// Where the view that shows it does.
+	Rect2 shown_in;
 };
 
 struct WorldToScreen final : SCReadingAction {
@@ -56,7 +58,7 @@ struct WorldToScreen final : SCReadingAction {
 		if (!spot) {
 			return;
 		}
-		const bool inside = spot->in_front && view->get_visible_rect().has_point(spot->point);
+		const bool inside = spot->in_front && spot->shown_in.has_point(spot->point);
 		const Variant results[] = {spot->point, spot->in_front, inside};
 		for (int i = 0; i < 3; i++) {
 			if (!variables[i].is_empty()) {
@@ -73,7 +75,7 @@ private:
 		}
 		if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 			const Viewport *showing = view_showing(item, view);
-			return Spot{as_seen_in(view, drawn_point(item, showing), showing)};
+			return Spot{as_seen_in(view, drawn_point(item, showing), showing), true, part_showing(view, showing)};
 		}
 		if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
 			const Vector3 place = runs_every_frame(action) ? drawn_place(solid) : solid->get_global_position();
@@ -81,6 +83,7 @@ private:
 			std::optional<Spot> spot = seen_by(showing, place, machine, action, index);
 			if (spot) {
 				spot->point = as_seen_in(view, spot->point, showing);
+				spot->shown_in = part_showing(view, showing);
 			}
 			return spot;
 		}
@@ -90,7 +93,7 @@ private:
 	static std::optional<Spot> spot_of_place(SCMachineBase *machine, Object *action, int index, const Viewport *view) {
 		const Variant place = SC_SETTING(action, place);
 		if (places_are_flat(machine)) {
-			return Spot{view->get_canvas_transform().xform(to_vector2(place))};
+			return Spot{view->get_canvas_transform().xform(to_vector2(place)), true, view->get_visible_rect()};
 		}
 		return seen_by(view, to_vector3(place), machine, action, index);
 	}
@@ -101,7 +104,8 @@ private:
 		if (!camera) {
 			return nowhere(machine, action, index, K::NO_CAMERA);
 		}
-		return Spot{point_seen_by(camera, place).value_or(Vector2()), !camera->is_position_behind(place)};
+		return Spot{point_seen_by(camera, place).value_or(Vector2()), !camera->is_position_behind(place),
+				view->get_visible_rect()};
 	}
 
 	static std::nullopt_t nowhere(

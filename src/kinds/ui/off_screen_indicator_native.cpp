@@ -133,7 +133,8 @@ Placed place(SCMachineBase *machine, Object *action) {
 				: target			  ? Placed{marker}
 									  : Placed{marker, SCOffScreenIndicatorAction::NO_TARGET};
 	}
-	const Rect2 screen = marker->get_viewport()->get_visible_rect();
+	const Viewport *looked_at = marker->get_viewport();
+	const Rect2 screen = part_showing(looked_at, view_showing(target, looked_at));
 	if ((bool)SC_SETTING(action, around_the_middle)) {
 		put_round_the_middle(action, marker, target, screen);
 	} else {

@@ -14,12 +14,10 @@ void SCGetValueAction::_bind_methods() {
 			 "Options page can act as soon as a slider moves.");
 	setting<&K::node_path>(hinted(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range"),
 			"The slider, spin box, scroll bar or progress bar. Leave empty for Self, the node this Machine works on.");
-	setting<&K::store_in>(
-			"The variable the value goes into, as a float, or an int for a slider that moves in whole steps. Empty "
-			"stores nothing, for a value only sent with the event below.");
-	setting<&K::value_changed_event>(
-			"Sent each time the value changes while this state runs, such as when the player drags the slider. It "
-			"carries the new value. Empty sends nothing.");
+	setting<&K::store_in>("The variable the value goes into, as a float, or an int for a slider that moves in whole "
+						  "steps. Empty stores nothing, for a value only sent with the event below.");
+	setting<&K::value_changed_event>("Sent each time the value changes while this state runs, such as when the player "
+									 "drags the slider. It carries the new value. Empty sends nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_get_value", "m", "index", "which", "node", "now"), &K::_warn_get_value);
 }
 
@@ -50,6 +48,11 @@ void SCGetValueAction::_warn_get_value(SCMachineBase *m, int index, int which, N
 		complain(m, index,
 				"%s holds %s, and the value is a number, so %s is left as it was. Store it in a float variable.",
 				store_in, kind_in_words(now), store_in);
+	} else if (which == CUT) {
+		complain(m, index,
+				"%s shows a number beyond the limits of %s, so another one is stored. Give both the same range. Set "
+				"Value does that by itself when As Fraction is off.",
+				name_of(node), store_in);
 	}
 }
 
@@ -71,6 +74,7 @@ void SCSetValueAction::_bind_methods() {
 			"On Every Frame, slide to the new value at this many units a second. With 0, or on Once, it jumps straight "
 			"there.");
 	ClassDB::bind_method(D_METHOD("_warn_set_value", "m", "index", "node"), &K::_warn_set_value);
+	ClassDB::bind_method(D_METHOD("_warn_of_steps", "m", "index", "node", "number"), &K::_warn_of_steps);
 }
 
 String SCSetValueAction::_summary() const {
@@ -97,4 +101,11 @@ void SCSetValueAction::_warn_set_value(SCMachineBase *m, int index, Node *node) 
 		complain(m, index, "there is no node at %s to set. Pick a ProgressBar, a Slider or a SpinBox under Node.",
 				name_in_line(node_path));
 	}
+}
+
+void SCSetValueAction::_warn_of_steps(SCMachineBase *m, int index, Node *node, double lost) {
+	complain(m, index,
+			"%s moves in steps of 1, so it can't show %s. Give %s a Never Below and a Never Above, which it takes its "
+			"range from, or set its Step to 0.01.",
+			name_of(node), number(lost), value_variable);
 }

@@ -10,7 +10,7 @@ class SCGetValueAction : public SCMachineAction {
 
 public:
 	/// What _warn_get_value has words for.
-	enum Problem : int { NO_NODE, NO_VALUE, NO_STORE, NOT_FOR_NUMBERS };
+	enum Problem : int { NO_NODE, NO_VALUE, NO_STORE, NOT_FOR_NUMBERS, CUT };
 
 	NodePath node_path;
 	StringName store_in;
@@ -37,4 +37,5 @@ public:
 	bool _needs_every_tick() const override;
 	PackedStringArray _variables_to_watch() const override;
 	void _warn_set_value(SCMachineBase *m, int index, Node *node);
+	void _warn_of_steps(SCMachineBase *m, int index, Node *node, double number);
 };

@@ -4,11 +4,17 @@
 #include "kinds/ui/sliders.h"
 
 #include <godot_cpp/classes/range.hpp>
+#include <godot_cpp/classes/slider.hpp>
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
+
+double limit_or(const Variant &limit, double other) { return limit.get_type() == Variant::NIL ? other : (double)limit; }
+bool has_any(const Array &limits) {
+	return limits[0].get_type() != Variant::NIL || limits[1].get_type() != Variant::NIL;
+}
 
 // ---- Get Value ----
 
@@ -40,9 +46,18 @@ struct GetValue final : SCFollowingAction<Range> {
 		if (store_in.is_empty()) {
 			return;
 		}
+		if (is_cut(machine->limits_of(store_in), shown) && is_new_problem(machine, index, K::CUT)) {
+			warn(machine, action, index, K::CUT, const_cast<Range *>(range));
+		}
 		store_fitted(machine, store_in, number_for_variable(machine, store_in, shown), [&](const Variant &now) {
 			action->call(SC_NAME("_warn_get_value"), machine, index, (int)K::NOT_FOR_NUMBERS, Variant(), now);
 		});
+	}
+
+	/// Whether the variable can't hold what the control shows.
+	static bool is_cut(const Array &limits, double shown) {
+		const double held = std::max(std::min(shown, limit_or(limits[1], INFINITY)), limit_or(limits[0], -INFINITY));
+		return !Math::is_equal_approx(held, shown);
 	}
 };
 
@@ -73,6 +88,9 @@ struct SetValue final : SCRepeatingAction {
 			const Array limits = machine->limits_of(variable);
 			if (machine->get_value(variable).get_type() == Variant::FLOAT) {
 				take_finer_steps(range, limits);
+				if (!has_any(limits) && loses(range, number) && is_new_problem(machine, index, 2)) {
+					action->call(SC_NAME("_warn_of_steps"), machine, index, range, number);
+				}
 			}
 			if (!take_limits(range, limits)) {
 				return;
@@ -88,10 +106,16 @@ private:
 	/// A slider comes with whole steps. From 0 to 1 they would make all or nothing of a volume.
 	static void take_finer_steps(Range *range, const Array &limits) {
 		constexpr double UNTOUCHED = 1, FINE = 0.01, FEW_STEPS = 10;
-		if (range->get_step() == UNTOUCHED && limits[0].get_type() != Variant::NIL &&
-				limits[1].get_type() != Variant::NIL && (double)limits[1] - (double)limits[0] < FEW_STEPS) {
+		const double lowest = limit_or(limits[0], range->get_min()), highest = limit_or(limits[1], range->get_max());
+		if (range->get_step() == UNTOUCHED && has_any(limits) && highest - lowest < FEW_STEPS) {
 			range->set_step(FINE);
 		}
+	}
+
+	/// Whether a slider shows a part of one as nothing or all, which Get Value would read back. A bar's last breath is no loss.
+	static bool loses(const Range *range, double number) {
+		const double size = std::abs(number);
+		return Object::cast_to<Slider>(range) && size > 0 && size < 1 && range->get_step() >= 1;
 	}
 
 	/// The bar goes from the variable's lowest to its highest. False when whoever heard of that has freed it.
