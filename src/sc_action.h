@@ -94,6 +94,8 @@ public:
 	virtual bool _is_outside_of_scene() const { return _answers().outside_of_scene; }
 	/// Nobody comes back into the midst of it; see there, too.
 	virtual bool _is_passed_over() const { return _answers().passed_over; }
+	/// Its machine has to know where it comes back to from there.
+	virtual bool _saves_the_scene() const { return false; }
 
 	// ---- The questions, which a script may answer ----
 

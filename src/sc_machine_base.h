@@ -104,6 +104,10 @@ public:
 	Dictionary _core_doing_on_return(const Array &p_menus);
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
+	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the
+	/// record knows where they go on. False when there are none.
+	bool _core_leave_beside(const Array &p_leaves);
+	void _core_go_on_beside(const Array &p_leaves, const Dictionary &p_doing);
 	/// Asked by an action as it is entered: it had begun before its scene came back, and may have done its work.
 	bool begins_again(int p_index) const;
 	/// Told by an action as it is entered: its exit ends something that goes on after it has finished.
@@ -606,8 +610,8 @@ private:
 	SCLedBy led_by(const StringName &p_event);
 	bool needs_way_back();
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
-	static Found keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
-	static Found find_way_back(
+	Found keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
+	Found find_way_back(
 			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
@@ -616,8 +620,13 @@ private:
 	// machine/stopping
 	/// p_take_up: called for each run before its actions are entered.
 	void resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up);
+	static void take_up_memories(SCRun *p_run, const Dictionary &p_kept);
 	void apply_deferred_stop();
 	void stop_now();
+
+	// machine/coming_back
+	void know_where_from(SCRun *p_run, const Dictionary &p_doing);
+	bool find_region_beside(SCMachineState *p_state, Spot &r_spot);
 
 	// machine/arriving
 	void enter_awaited_states();

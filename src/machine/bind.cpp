@@ -96,6 +96,8 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_doing"), &M::_core_doing);
 	bind(D_METHOD("_core_doing_on_return", "menus"), &M::_core_doing_on_return);
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);
+	bind(D_METHOD("_core_leave_beside", "leaves"), &M::_core_leave_beside);
+	bind(D_METHOD("_core_go_on_beside", "leaves", "doing"), &M::_core_go_on_beside);
 	bind(D_METHOD("_core_forget_held_from_others"), &M::_core_forget_held_from_others);
 	bind(D_METHOD("_core_wait_for_record"), &M::_core_wait_for_record);
 	bind(D_METHOD("_core_waits_for_record"), &M::_core_waits_for_record);

@@ -122,7 +122,7 @@ static void go_on_waiting(SCRun *p_run, const Dictionary &p_left, double p_time)
 }
 
 /// p_done_outside: the states whose part outside of the scene has been done just now.
-static void take_up(SCRun *p_run, const Dictionary &p_actions, const Array &p_done_outside) {
+static void take_up_actions(SCRun *p_run, const Dictionary &p_actions, const Array &p_done_outside) {
 	const String letters = p_actions.get(p_run->state->state_name, String());
 	const bool is_done_outside = p_done_outside.has(p_run->state);
 	for (uint32_t i = 0; i < p_run->actions.size(); i++) {
@@ -137,6 +137,15 @@ static void take_up(SCRun *p_run, const Dictionary &p_actions, const Array &p_do
 			action.entered = action.finished = action.was_over = true;
 		}
 	}
+}
+
+/// What a record says about the run's state.
+static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done_outside) {
+	const StringName &name = p_run->state->state_name;
+	const auto part = [&](const char *p_name) -> Dictionary { return p_doing.get(p_name, Dictionary()); };
+	take_up_actions(p_run, part("actions"), p_done_outside);
+	go_on_answering(p_run, part("answers").get(name, Dictionary()));
+	go_on_waiting(p_run, part("waits").get(name, Dictionary()), finite_or_zero(part("times").get(name, 0.0)));
 }
 
 // ---- Leaving and going on ----
@@ -227,34 +236,93 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	return doing;
 }
 
+void SCMachineBase::know_where_from(SCRun *p_run, const Dictionary &p_doing) {
+	const Dictionary came_from = p_doing.get("came_from", Dictionary());
+	p_run->came_from = find_state(came_from.get(p_run->state->state_name, StringName()));
+	p_run->previous = p_run->came_from;
+}
+
 void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
 	const Hold hold(this);
 	const Array done_outside = std::exchange(waits_for_record, false) ? active_states() : Array();
 	for (const Variant &state : done_outside) {
 		do_outside_again(run_of_state(state.get_validated_object()));
 	}
-	const Dictionary actions = p_doing.get("actions", Dictionary());
 	keep_memories(this, p_doing.get("kept", Dictionary()));
-	const Dictionary answers = p_doing.get("answers", Dictionary()), waits = p_doing.get("waits", Dictionary()),
-					 times = p_doing.get("times", Dictionary());
 	way.clear();
 	for (const Variant &name : Array(p_doing.get("way", Array()))) {
 		extend_way(named_state(name));
 	}
-	resume_in(p_leaves, [&](SCRun *run) {
-		const StringName &name = run->state->state_name;
-		take_up(run, actions, done_outside);
-		go_on_answering(run, answers.get(name, Dictionary()));
-		go_on_waiting(run, waits.get(name, Dictionary()), finite_or_zero(times.get(name, 0.0)));
-	});
+	resume_in(p_leaves, [&](SCRun *run) { take_up(run, p_doing, done_outside); });
 	go_on_knowing_ways(p_doing.get("ways", Dictionary()));
-	const Dictionary came_from = p_doing.get("came_from", Dictionary());
 	for (SCRun *run : live_runs()) {
-		run->came_from = find_state(came_from.get(run->state->state_name, StringName()));
-		run->previous = run->came_from;
+		know_where_from(run, p_doing);
 	}
 	// It may have been switched on or off with what is around it.
 	process_mode_changed();
+}
+
+// ---- Beside the state that loads ----
+
+/// The region that leads to the state, when it lies beside the one whose action is being called.
+bool SCMachineBase::find_region_beside(SCMachineState *p_state, Spot &r_spot) {
+	SCRun *around = calling;
+	while (around && around->alive && around->state->inner_slot_of(p_state) < 0) {
+		around = around->parent;
+	}
+	if (!around || !around->alive) {
+		return false;
+	}
+	const uint32_t slot = (uint32_t)around->state->inner_slot_of(p_state);
+	if (slot >= around->children.size() || (around->children[slot] && calling->is_within(around->children[slot]))) {
+		return false;
+	}
+	r_spot = {around, slot, around->children[slot]};
+	return true;
+}
+
+bool SCMachineBase::_core_leave_beside(const Array &p_leaves) {
+	const Hold hold(this);
+	bool has_left = false;
+	for (const Variant &leaf : p_leaves) {
+		Spot spot{nullptr, 0, nullptr};
+		SCMachineState *previous = nullptr;
+		SCMachineState *state = Object::cast_to<SCMachineState>(leaf.get_validated_object());
+		if (begun && leaving == 0 && find_region_beside(state, spot) && spot.run) {
+			has_left = true;
+			leave_spot(spot, previous);
+		}
+	}
+	return has_left;
+}
+
+void SCMachineBase::_core_go_on_beside(const Array &p_leaves, const Dictionary &p_doing) {
+	Hold hold(this);
+	ScratchLists &lists = hold.scratch();
+	for (const Variant &leaf : p_leaves) {
+		lists.targets.push_back(Object::cast_to<SCMachineState>(leaf.get_validated_object()));
+	}
+	const Move move(this);
+	for (SCMachineState *leaf : lists.targets) {
+		Spot spot{nullptr, 0, nullptr};
+		if (begun && leaving == 0 && find_region_beside(leaf, spot) && !spot.run) {
+			make_run(child_toward(spot.parent->state.ptr(), leaf), spot.parent, spot.slot, lists.targets, lists.runs);
+		}
+	}
+	if (lists.runs.empty()) {
+		return;
+	}
+	const Dictionary kept = p_doing.get("kept", Dictionary());
+	for (SCRun *run : lists.runs) {
+		take_up_memories(run, kept);
+		take_up(run, p_doing, Array());
+	}
+	begin_runs(nullptr, lists.runs, Ref<SCMachineState>());
+	for (SCRun *run : lists.runs) {
+		if (run->alive) {
+			know_where_from(run, p_doing);
+		}
+	}
 }
 
 void SCMachineBase::_core_forget_held_from_others() {

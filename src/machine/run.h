@@ -332,6 +332,8 @@ struct SCRun {
 		}
 	}
 	bool has_live_child() const;
+	/// True for the run itself, too.
+	bool is_within(const SCRun *p_other) const;
 	/// The state at the end of the first regions, from here inwards.
 	SCMachineState *innermost_state() const;
 	/// False when the run lies in a second or later region of some state.

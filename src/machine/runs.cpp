@@ -24,6 +24,14 @@ bool SCRun::has_live_child() const {
 	return std::any_of(children.begin(), children.end(), [](const SCRun *child) { return child && child->alive; });
 }
 
+bool SCRun::is_within(const SCRun *p_other) const {
+	const SCRun *run = this;
+	while (run && run != p_other) {
+		run = run->parent;
+	}
+	return run != nullptr;
+}
+
 SCMachineState *SCRun::innermost_state() const {
 	const SCRun *run = this;
 	while (!run->children.empty() && run->children[0] && run->children[0]->alive) {

@@ -105,6 +105,12 @@ void SCMachineBase::_core_resume_now() { _core_resume(std::exchange(resume_state
 
 void SCMachineBase::_core_resume(const Array &p_leaves) { resume_in(p_leaves, nullptr); }
 
+void SCMachineBase::take_up_memories(SCRun *p_run, const Dictionary &p_kept) {
+	for (size_t i = 0; i < p_run->actions.size(); i++) {
+		p_run->actions[i].memory = memory_among(p_kept, p_run->state->state_name, (int)i);
+	}
+}
+
 void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up) {
 	const Array leaves = p_leaves;
 	if (leaving > 0) {
@@ -132,9 +138,7 @@ void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SC
 	make_run(outermost, nullptr, 0, lists.targets, lists.runs);
 	if (const Dictionary kept = kept_memories(this); !kept.is_empty()) {
 		for (SCRun *run : lists.runs) {
-			for (size_t i = 0; i < run->actions.size(); i++) {
-				run->actions[i].memory = memory_among(kept, run->state->state_name, (int)i);
-			}
+			take_up_memories(run, kept);
 		}
 	}
 	if (p_take_up) {

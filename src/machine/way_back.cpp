@@ -42,14 +42,14 @@ SCLedBy SCMachineBase::led_by(const StringName &p_event) {
 	return said != SCLedBy::SENDER ? said : calling ? SCLedBy::OWN_CHOICE : SCLedBy::OUTSIDE;
 }
 
-/// Most machines neither lead out of a scene nor pause the game.
+/// Most machines neither lead out of a scene nor save it or pause the game.
 bool SCMachineBase::needs_way_back() {
 	if (!knows_way_back) {
 		knows_way_back = std::any_of(states_by_name.begin(), states_by_name.end(), [](const auto &p_entry) {
 			const Array &actions = p_entry.value->actions;
 			return std::any_of(begin(actions), end(actions), [](const Variant &p_each) {
 				const auto *action = Object::cast_to<SCMachineAction>(live_object(p_each));
-				return action && action->_is_passed_over();
+				return action && (action->_is_passed_over() || action->_saves_the_scene());
 			});
 		});
 	}
@@ -117,7 +117,13 @@ SCMachineBase::Found SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_men
 		if (!child || !child->alive) {
 			continue;
 		}
+		const size_t kept_beside = r_back.states.size();
 		if (const Found found = find_way_back(child, p_run->former, p_menus, r_back); found != Found::HERE) {
+			// A region that saves the game by itself, once a minute, begins anew, but what runs beside it doesn't.
+			if (p_run->children.size() > 1 && calling && calling->is_within(child) && p_menus.has(calling->state)) {
+				r_back.states.resize(kept_beside);
+				continue;
+			}
 			r_back.states.resize(kept_before);
 			return found;
 		}
@@ -203,6 +209,12 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 		led_there.push_back(each.state->state_name);
 	}
 	doing["led_there"] = led_there;
+	Dictionary actions = doing.get("actions", Dictionary());
+	if (calling && !actions.has(calling->state->state_name)) {
+		// A region that begins with the saving isn't to wait for its end.
+		actions[calling->state->state_name] = String("-").repeat((int)calling->actions.size());
+		doing["actions"] = actions;
+	}
 	return doing;
 }
 

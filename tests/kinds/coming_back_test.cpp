@@ -357,6 +357,65 @@ TEST_F(ComingBackTest, AFirstStateLoadsOnlyForANewGame) {
 	EXPECT_EQ(place_of("Rock"), Vector2());
 }
 
+// Quick save and quick load in the player's own machine, beside how the player moves.
+TEST_F(ComingBackTest, WhatRunsBesideTheSavingAndLoadingComesBack) {
+	const auto mark = [](int number) {
+		return Array::make(make("SCSetVariableAction", {{"variable_name", "mark"}, {"value", number}}));
+	};
+	const auto does_it = [](const char *name, int what) {
+		return state(name, Array::make(make(SAVING, doing(what, {{"store_worked_in", "has_worked"}}))),
+				Array::make(transition("worked", "Ready"), transition("failed", "Ready")));
+	};
+	const auto region = [](const Array &states) {
+		const Ref<Resource> made = make("SCMachineParallelState");
+		made->set("states", states);
+		return made;
+	};
+	const Ref<Resource> playing = state("Playing", Array(), Array::make(transition("die", "Dead")));
+	playing->set("parallel_states",
+			Array::make(region(Array::make(state("Standing", mark(1), Array::make(transition("sit", "Sitting"))),
+								state("Sitting", mark(2), Array::make(transition("stand", "Standing"))))),
+					// It begins with a load, which isn't to happen again with each one.
+					region(Array::make(does_it("Beginning", LOAD_THE_SCENE),
+							state("Ready", Array(),
+									Array::make(transition("save", "Saving"), transition("load", "Loading"))),
+							does_it("Saving", SAVE_THE_SCENE), does_it("Loading", LOAD_THE_SCENE)))));
+	Node *top = level();
+	put("Player", top, Vector2(),
+			design(Array::make(playing, state("Dead", Array())),
+					Array::make(variable("mark", 0), variable("has_worked", false))));
+	enter(top);
+	const auto tell = [&](const char *event) {
+		send("Player", event);
+		run(0.05);
+	};
+	const auto expect_sitting = [&](const char *how) {
+		const Array states = in_scene("Player/Machine")->call("active_states");
+		ASSERT_EQ(states.size(), 3) << how;
+		EXPECT_EQ(states[1].stringify(), "Sitting") << how;
+		EXPECT_EQ(states[2].stringify(), "Ready") << how;
+		EXPECT_EQ(held("Player", "mark"), Variant(2)) << how;
+	};
+	tell("sit");
+	tell("save");
+	tell("stand");
+	tell("load");
+	expect_sitting("loaded by itself");
+	EXPECT_EQ(held("Player", "has_worked"), Variant(true));
+	tell("stand");
+	load();
+	run(0.05);
+	expect_sitting("loaded by another machine");
+	tell("die");
+	load();
+	run(0.05);
+	expect_sitting("loaded after its death");
+	change(TITLE);
+	change(LEVEL);
+	run(0.05);
+	expect_sitting("loaded by itself the next day");
+}
+
 TEST_F(ComingBackTest, WhatIsAskedForOnReturnIsSavedAndLoadedWhole) {
 	std::vector<Ref<Resource>> designs;
 	for (const auto &[name, what] : {std::pair{"Saver", SAVE_THE_SCENE}, std::pair{"Loader", LOAD_THE_SCENE}}) {

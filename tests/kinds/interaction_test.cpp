@@ -69,6 +69,16 @@ TEST_F(InteractionTest, AsksInThePlayersLanguage) {
 	EXPECT_EQ(label()->get_text(), "E pour utiliser");
 }
 
+TEST_F(InteractionTest, FindsThePromptInATemplateThatTheThingRuns) {
+	Node *villager = chest("Villager", Vector2(10, 0));
+	const Ref<Resource> talk = make("SCRunTemplateAction");
+	talk->set("template", design(Array::make(state("Calm", Array())), Array::make(variable("prompt", "to talk"))));
+	play_states(Array::make(state("Living", Array::make(talk))), {}, villager);
+	player(Vector2());
+	run(2 * FRAME);
+	EXPECT_EQ(label()->get_text(), "E to talk");
+}
+
 TEST_F(InteractionTest, OffersTheNearestThingThatWouldReact) {
 	Node *near = chest("Near", Vector2(10, 0)), *next = chest("Next", Vector2(0, 64), {{"prompt", "to open"}});
 	chest("Far", Vector2(65, 0));

@@ -621,6 +621,24 @@ TEST_F(RunTemplateTest, KeepsWhatOthersChangeMeanwhile) {
 	EXPECT_EQ(value("foe"), Variant(root));
 }
 
+TEST_F(RunTemplateTest, BringsVariablesOutOfTemplatesInsideOfOthers) {
+	const Settings sharing = {{"shared_variables", Array::make("score")}};
+	const Array score = Array::make(variable("score", 0));
+	const Ref<Resource> count =
+			make("SCSetVariableAction", {{"variable_name", "score"}, {"operation", 1}, {"value", 5}});
+	const Ref<Resource> middle = working(Array::make(running(working(Array::make(count), score), sharing)), score);
+	for (const bool stops : {false, true}) {
+		play_running(running(middle, sharing), {{"score", 1}});
+		if (stops) {
+			machine->call("stop");
+		} else {
+			send(machine, "LEAVE");
+		}
+		EXPECT_EQ(value("score"), Variant(6)) << (stops ? "stopped" : "left");
+		memdelete(machine);
+	}
+}
+
 // The potion is drunk inside of the template, and lasts longer than that.
 TEST_F(RunTemplateTest, HandsBoostsOverAndBack) {
 	const auto boost = [](double p_factor, double p_seconds) {

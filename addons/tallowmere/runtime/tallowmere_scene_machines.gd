@@ -85,10 +85,28 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 
 # It stays paused. The game may have been changed since, and have other states.
 static func go_on(machine: Node, about: Dictionary) -> void:
-	var states: Array = about.get("states", []).map(machine.find_state)
-	if states and not states.has(null):
+	var states := _states_in(machine, about)
+	if states:
 		machine._core_go_on(states, about)
 		machine.set_paused(true)
+
+
+# The machine that loads the scene stays in the state that does it, but what runs beside that comes back. False when nothing
+# does.
+static func leave_beside(machine: Node, about: Dictionary) -> bool:
+	if not machine._core_leave_beside(_states_in(machine, about)):
+		return false
+	machine.set_paused(true)
+	return true
+
+
+static func go_on_beside(machine: Node, about: Dictionary) -> void:
+	machine._core_go_on_beside(_states_in(machine, about), about)
+
+
+static func _states_in(machine: Node, about: Dictionary) -> Array:
+	var states: Array = about.get("states", []).map(machine.find_state)
+	return [] if states.has(null) else states
 
 
 # Nobody else would let the game run again when the node goes, or the machine has left its state.

@@ -18,9 +18,11 @@ static var is_under_way := false
 
 var _scene: Node
 var _record: Dictionary
-# The machine that loads the scene stays as it is. Without one, the scene is entered again, and those who are carried over
-# aren't in its record.
+# The machine that loads the scene stays in the state that does it. Without one, the scene is entered again, and those who are
+# carried over aren't in its record.
 var _asking: Node
+# What runs beside that state comes back.
+var _asking_comes_back := false
 var _origins: Origins
 # Path -> who is in the scene.
 var _nodes := {}
@@ -56,6 +58,8 @@ func _go() -> void:
 		# The machine that ran a template for another one goes with the state of that.
 		if is_instance_valid(machines[path]) and not machines[path].is_queued_for_deletion():
 			SceneMachines.leave_states(machines[path], _about(path))
+	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
+		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_nodes.find_key(_asking)))
 	for path in _nodes:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
@@ -78,7 +82,7 @@ func _go() -> void:
 	# What they do from here on is new.
 	for machine in all:
 		if is_instance_valid(machine):
-			machine.set_paused(_paused.has(machine))
+			machine.set_paused(_paused.has(machine) and machine != _asking)
 	for machine in _waiting():
 		if is_instance_valid(machine):
 			machine._core_begin_without_record()
@@ -136,7 +140,11 @@ func _let_go_on() -> Array:
 			if is_instance_valid(machines[path]):
 				SceneMachines.give_values(machines[path], _about(path), everybody)
 		for path in _in_time(new_ones):
-			if is_instance_valid(machines[path]):
+			if not is_instance_valid(machines[path]):
+				continue
+			if machines[path] == _asking:
+				SceneMachines.go_on_beside(_asking, _about(path))
+			else:
 				SceneMachines.go_on(machines[path], _about(path))
 		# Some bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
@@ -178,8 +186,8 @@ func _machines() -> Dictionary:
 	var machines := {}
 	for path in _nodes:
 		var node = _nodes[path]
-		if (is_instance_valid(node) and node is SCMachine and node != _asking and _about(path).has("values")
-				and not node.is_queued_for_deletion()):
+		if (is_instance_valid(node) and node is SCMachine and (node != _asking or _asking_comes_back)
+				and _about(path).has("values") and not node.is_queued_for_deletion()):
 			machines[path] = node
 	return machines
 

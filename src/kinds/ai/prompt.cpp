@@ -45,7 +45,7 @@ static String key_words(SCMachineBase *machine, const StringName &input) {
 }
 
 static String text_for(SCMachineBase *machine, const SCPrompt &prompt, Node *thing) {
-	SCMachine *of_thing = SCMachine::machine_of_or_above(thing);
+	SCMachine *of_thing = SCMachine::machine_with(thing, SC_NAME("prompt"));
 	const Variant own = of_thing ? of_thing->get_value(SC_NAME("prompt")) : Variant();
 	const bool has_own = is_text(own) && !String(own).is_empty();
 	const String words = fill_in(

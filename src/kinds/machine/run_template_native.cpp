@@ -234,7 +234,6 @@ struct RunTemplate final : SCNativeAction {
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
 		const Dictionary memory = machine->slot(index);
-		take_back_variables(machine, memory);
 		SCMachine *inner = inner_machine(memory);
 		if (!inner) {
 			return;
@@ -244,7 +243,9 @@ struct RunTemplate final : SCNativeAction {
 		if (inner->is_connected(SC_NAME("ready"), start)) {
 			inner->disconnect(SC_NAME("ready"), start);
 		}
+		// First, since it may run a template itself, and then gets that one's variables as it stops.
 		inner->stop();
+		take_back_variables(machine, memory);
 		// Whoever heard of that may have freed it.
 		if (SCMachine *stopped = inner_machine(memory)) {
 			stopped->queue_free();

@@ -32,6 +32,8 @@ public:
 	/// Whoever comes back to a scene hasn't asked for another save.
 	bool _is_outside_of_scene() const override { return what != SAVE && what != SAVE_THE_SCENE; }
 
+	bool _saves_the_scene() const override { return what == SAVE_THE_SCENE; }
+
 	String _summary() const override;
 	PackedStringArray _variables_read() const override;
 };

@@ -289,7 +289,9 @@ bool load_variables(SCMachineBase *machine, Object *action, const String &path) 
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (machine->begins_again(index) || scene_script.call(SC_NAME("is_past_first_state"), machine).booleanize()) {
-			machine->finish(index);
+			// The scene that it wanted is there, and its state may wait to hear that.
+			const bool has_come = (int64_t)SC_SETTING(action, what) == SCSaveGameAction::LOAD_THE_SCENE;
+			send_and_finish(machine, index, has_come ? SC_SETTING(action, worked_event) : StringName());
 		} else if (scene_script.call(SC_NAME("is_putting_back")).booleanize()) {
 			// What it is led to by what it finds there is about the whole scene, not half of it.
 			machine->finish_after(index, SOON,
