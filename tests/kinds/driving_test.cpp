@@ -156,10 +156,17 @@ TEST_F(DrivingTest, AKerbIsNoCrashForACarThatStepsUp) {
 	solid<StaticBody3D>("Pavement", Vector3(0, 0, -30), box({400, 0.3f, 30}));
 	solid<StaticBody3D>("House", Vector3(0, 0, -50), box({400, 20, 20}));
 	CharacterBody3D *car = kart();
-	const Ref<Resource> driving = make("SCDriveAction", {{"accelerate_input", "gas"}, {"crash_event", "crash"}});
-	play(Array::make(make("SCStepUpAction", {{"stepped_event", "up"}}), driving), {}, car);
+	const Ref<Resource> driving =
+			make("SCDriveAction", {{"accelerate_input", "gas"}, {"crash_event", "crash"}, {"store_speed_in", "speed"}});
+	play(Array::make(make("SCStepUpAction", {{"stepped_event", "up"}}), driving), {{"speed", 0.0}}, car);
 	hold({"gas"});
-	seconds(5);
+	for (double before = 0; car->get_position().z > -20;) {
+		physics();
+		const double now = value("speed");
+		ASSERT_GE(now, before - 0.1) << car->get_position().z;
+		before = now;
+	}
+	seconds(4);
 	EXPECT_EQ(heard(), Words({"up", "crash"}));
 }
 
@@ -287,6 +294,14 @@ TEST_F(DrivingTest, WorksTheEngineOfAVehicle) {
 	seconds(0.1);
 	EXPECT_EQ(heard(), Words({"crash"}));
 	EXPECT_NEAR((double)value("lost"), 6, 0.1);
+
+	// Back onto the road.
+	car->set_linear_velocity(Vector3(0, 0, -10));
+	seconds(0.1);
+	car->set_linear_velocity(Vector3());
+	car->set_position(Vector3(30, 0, 0));
+	seconds(0.1);
+	EXPECT_EQ(heard(), Words());
 
 	// It is left with the foot down.
 	for (const auto &held : {std::vector{"gas"}, {"gas", "hand"}}) {

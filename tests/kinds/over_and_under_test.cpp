@@ -390,6 +390,32 @@ TEST_F(OverAndUnderTest, OnlyWhoWalksIntoAStepTakesIt) {
 	EXPECT_NEAR(body->get_velocity().x, 100, 0.1);
 }
 
+/// A round foot would slip off the edge again and again.
+TEST_F(OverAndUnderTest, WhoWalksAlongAKerbDoesNotBob) {
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box({60, 1, 60}));
+	solid<StaticBody3D>("Kerb", Vector3(10, 0, 0), box({20, 0.5f, 60}));
+	for (const double degrees : {75.0, 86.0}) {
+		Ref<CapsuleShape3D> shape;
+		shape.instantiate();
+		shape->set_radius(0.4f);
+		shape->set_height(1.8f);
+		CharacterBody3D *body = solid<CharacterBody3D>("Hero", Vector3(-0.42f, 0.91f, -20), shape);
+		const double angle = Math::deg_to_rad(degrees);
+		play(Array::make(make(STEP, {{"tallest_step", 0.3}}),
+					 make(MOVE, {{"direction", Vector2(std::cos(angle), std::sin(angle))}, {"speed", 1.0}})),
+				{}, body);
+		float up_and_down = 0;
+		for (int frame = 0; frame < 4 * 60; frame++) {
+			const float before = body->get_position().y;
+			physics();
+			up_and_down += std::abs(body->get_position().y - before);
+		}
+		EXPECT_LT(up_and_down, 0.6f) << degrees;
+		EXPECT_GT(body->get_position().y, 1.0f) << degrees;
+		memdelete(body);
+	}
+}
+
 // ---- Walls ----
 
 TEST_F(OverAndUnderTest, AWallSlowsTheFall) {

@@ -302,6 +302,19 @@ TEST_F(PushesTest, ARocketHurtsThoseInFrontOfTheWallItHits) {
 	}
 }
 
+/// Nobody knows which way it came: the nearest face counts.
+TEST_F(PushesTest, ABombInAWallHurtsThoseOnItsSide) {
+	solid<StaticBody3D>("Wall", Vector3(1, 0, 0), box(Vector3(2, 8, 12)));
+	Node *before = soldier("Before", Vector3(-2, 0, 1)), *behind = soldier("Behind", Vector3(3, 0, 1));
+	for (const float depth : {0.01f, 0.04f, 0.1f, 0.2f, 0.4f}) {
+		RigidBody3D *bomb = solid<RigidBody3D>("Bomb", Vector3(depth, 0, 0), round<SphereShape3D>(0.15f));
+		act("SCExplosionAction", bomb);
+		EXPECT_EQ(heard_by(before).size(), 1u) << depth;
+		EXPECT_EQ(heard_by(behind), Words()) << depth;
+		memdelete(bomb);
+	}
+}
+
 TEST_F(PushesTest, AMineOnTheFloorHurtsThoseInItsRoom) {
 	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box(Vector3(20, 1, 20)));
 	solid<StaticBody3D>("Ceiling", Vector3(0, 3.1f, 0), box(Vector3(20, 0.2f, 20)));

@@ -189,7 +189,8 @@ Ride drive(SCMachineBase *machine, Object *action, CharacterBody3D *car, const D
 	return ride;
 }
 
-/// A hit of a car with Step Up counts only in the next tick: the speed that a kerb took is back by then.
+/// A hit of a car with Step Up counts only in the next tick, for the speedometer as well: the speed that a kerb took is back
+/// by then.
 struct Hit {
 	double lost = 0;
 	double speed_left = 0;
@@ -199,13 +200,16 @@ struct Hit {
 		field(SC_NAME("speed_left"), &Hit::speed_left);
 	}
 };
-double lost_for_good(SCMachineBase *machine, int index, const Node *car, const Ride &ride) {
+void count_hit_later(SCMachineBase *machine, int index, const Node *car, Ride &r_ride) {
 	if (!car->has_meta(SC_NAME("tallowmere_steps_up"))) {
-		return ride.lost;
+		return;
 	}
-	const Hit now = {.lost = ride.lost, .speed_left = std::abs(ride.speed)};
+	const Hit now = {.lost = r_ride.lost, .speed_left = std::abs(r_ride.speed)};
 	const Hit before = std::exchange(machine->memory<Hit>(index), now);
-	return before.lost - std::max(std::abs(ride.speed_before) - before.speed_left, 0.0);
+	r_ride.lost = before.lost - std::max(std::abs(r_ride.speed_before) - before.speed_left, 0.0);
+	if (before.lost == 0) {
+		r_ride.speed += along(now.lost, r_ride.speed_before);
+	}
 }
 
 // ---- Without a driver ----
@@ -217,7 +221,7 @@ void stand_still(Body *car) {
 	car->set_meta(SCDriveAction::speed(), 0.0);
 }
 
-/// Where drivers left their cars.
+/// Where drivers left their cars, and where one with an engine was in the last tick.
 SCByObject<Variant> &places_left() {
 	static auto *const places = new SCByObject<Variant>;
 	return *places;
@@ -296,6 +300,14 @@ double slide_of(const VehicleBody3D *car) {
 	return flat.length() > 0.5f && ahead != Vector3() ? std::max(1.0 - std::abs(flat.normalized().dot(ahead)), 0.0) : 0;
 }
 
+/// Such as back onto the road: farther than it can have driven since the last tick. What it lost there is no crash.
+bool was_put_elsewhere(const VehicleBody3D *car, double driven) {
+	constexpr double JOLT = 0.5;
+	const Vector3 here = car->get_global_position();
+	const Variant before = std::exchange(places_left().of(car->get_instance_id()), Variant(here));
+	return before.get_type() == Variant::VECTOR3 && here.distance_to(before) > driven * 2 + JOLT;
+}
+
 Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &driver) {
 	const Vector3 velocity = car->get_linear_velocity();
 	const double speed = -velocity.dot(car->get_global_basis().get_column(2));
@@ -307,7 +319,8 @@ Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &dr
 	const double fast = Vector2(velocity.x, velocity.z).length();
 	const double before = car->get_meta(SCDriveAction::last_speed(), fast);
 	car->set_meta(SCDriveAction::last_speed(), fast);
-	return {.speed = speed, .lost = before - fast, .slide = slide_of(car)};
+	const double lost = was_put_elsewhere(car, std::max(before, fast) * driver.delta) ? 0 : before - fast;
+	return {.speed = speed, .lost = lost, .slide = slide_of(car)};
 }
 
 // ---- The action ----
@@ -329,15 +342,15 @@ struct Drive final : SCNativeAction {
 			SCMachineBase::core_smooth_moved_in_physics(car);
 			const StringName speed_variable = SC_SETTING(action, store_speed_in),
 							 slide_variable = SC_SETTING(action, store_slide_in);
-			const Ride ride = drive(machine, action, car, driver_of(action, delta));
-			const double lost = lost_for_good(machine, index, car, ride);
+			Ride ride = drive(machine, action, car, driver_of(action, delta));
+			count_hit_later(machine, index, car, ride);
 			store(machine, speed_variable, ride.speed);
 			if (machine->still_here()) {
 				store(machine, slide_variable, ride.slide);
 			}
 			// Last of all: it may lead out of the state, and nobody would tell the speedometer that the car stands.
 			if (machine->still_here()) {
-				report_crash(machine, action, lost);
+				report_crash(machine, action, ride.lost);
 			}
 		};
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
@@ -354,6 +367,7 @@ struct Drive final : SCNativeAction {
 		}
 		// Without a driver it rolls out.
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
+			places_left().forget(vehicle->get_instance_id());
 			vehicle->set_engine_force(0);
 			grip_road(action, vehicle, 0);
 		}

@@ -134,9 +134,15 @@ typename D::Vector way_back(const Blast &blast, typename D::Node *center, const 
 	if (came.get_type() != Variant::NIL) {
 		return -(typename D::Vector)came;
 	}
+	const auto is_outside = [&](const typename D::Vector &there) {
+		return way_out<D>(blast, center, there) == typename D::Vector();
+	};
 	typename D::Vector back = way_out<D>(blast, center, place) * FIRST;
-	while (back != typename D::Vector() && back.length() < blast.radius &&
-			way_out<D>(blast, center, place + back) != typename D::Vector()) {
+	// Deep in a wall, the engine may tell the opposite way.
+	while (back != typename D::Vector() && back.length() < blast.radius && !is_outside(place + back)) {
+		if (is_outside(place - back)) {
+			return -back;
+		}
 		back *= 2;
 	}
 	return back;

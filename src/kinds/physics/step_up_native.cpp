@@ -110,7 +110,29 @@ struct Stepper {
 		const float height = height_of_step(body, into, touched, tallest);
 		lift = up * (height + (float)body->get_safe_margin());
 		return height > LEAST && is_way_free(body, here, lift) &&
-				is_way_free(body, here + lift, into * (float)(ahead + tallest * 0.1));
+				is_way_free(body, here + lift, into * (float)(ahead + tallest * 0.1)) && gets_onto_it(into, height);
+	}
+
+	/// Who walks slowly, or almost along the step, would fall off its edge again before he is on it: he is put there.
+	bool gets_onto_it(const V &into, float height) {
+		constexpr int TRIES = 6;
+		if (!has_asked || asked.dot(into) > tallest * 2) {
+			return true;
+		}
+		Ref<SCCollisionOf<Body>> ground;
+		ground.instantiate();
+		auto there = body->get_global_transform();
+		const V bit = into * (float)(tallest * 0.1);
+		for (int i = 1; i <= TRIES; i++) {
+			there.set_origin(here + lift + bit * i);
+			if (body->test_move(there, up * -height, ground) && is_floor_for(body, (V)ground->get_normal())) {
+				// Not on the very edge.
+				const V onto = bit * (i + 1), above = here + lift;
+				lift += onto;
+				return is_way_free(body, above, onto);
+			}
+		}
+		return false;
 	}
 
 	bool finds_touched_step() {
