@@ -34,10 +34,8 @@ void SCRunTemplateAction::_warn_run_template(SCMachineBase *m, int index, int wh
 	if (which == AGAIN_AND_AGAIN) {
 		complain(m, index,
 				" began again and again in one frame, and so did others, so this machine has stopped. The template "
-				"that "
-				"it runs sends an event that leads back into this state. Send that event to fewer machines, or put a "
-				"Wait "
-				"before it.");
+				"that it runs sends an event that leads back into this state. Send that event to fewer machines, or "
+				"put a Wait before it.");
 		return;
 	}
 	const char *text = which == INSIDE_ITSELF

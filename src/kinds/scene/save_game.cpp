@@ -5,22 +5,19 @@
 
 void SCSaveGameAction::_bind_methods() {
 	using K = SCSaveGameAction;
-	about<K>(
-			"Keep some of the machine's variables between one run of the game and the next, such as a high score, "
-			"which level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
-			"folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole "
-			"number stays whole, and a position, a colour or a list comes back as one. A variable holding a node is "
-			"not saved, because a node belongs to the game running now, and loading never overwrites one. Nor is one "
-			"that holds items or other resources, also in a list: Save The Scene keeps those, but for global "
-			"variables. "
-			"The file is "
-			"JSON, so you can open it and read it while you are building the game. That also means a determined "
-			"player can edit it. Do not keep anything in a save file that would spoil the game if it were changed.\n"
-			"\"Continue\" in a title takes two steps, as Load The Scene works only in the scene that was saved. As the "
-			"game is saved, also keep the level's path (Get Scene) in a slot of its own (Save). \"Continue\" loads it, "
-			"sets a global variable and goes to the level. There a machine asks for the variable (Check, on Every "
-			"Frame) in the state that it stays in, and goes to a state that loads the scene. Once, as it begins, would "
-			"be too late in a level that was visited, which goes on where it was.");
+	about<K>("Keep some of the machine's variables between one run of the game and the next, such as a high score, "
+			 "which level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
+			 "folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole "
+			 "number stays whole, and a position, a colour or a list comes back as one. A variable holding a node is "
+			 "not saved, because a node belongs to the game running now, and loading never overwrites one. Nor is one "
+			 "that holds items or other resources, also in a list: Save The Scene keeps those, but for global "
+			 "variables. The file is JSON, so you can open it and read it while you are building the game. That also "
+			 "means a determined player can edit it. Do not keep anything in a save file that would spoil the game if "
+			 "it were changed.\n\"Continue\" in a title takes two steps, as Load The Scene works only in the scene "
+			 "that was saved. As the game is saved, also keep the level's path (Get Scene) in a slot of its own "
+			 "(Save). \"Continue\" loads it, sets a global variable and goes to the level. There a machine asks for "
+			 "the variable (Check, on Every Frame) in the state that it stays in, and goes to a state that loads the "
+			 "scene. Once, as it begins, would be too late in a level that was visited, which goes on where it was.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
 			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
@@ -29,8 +26,7 @@ void SCSaveGameAction::_bind_methods() {
 			"slot of its own when the program starts, and Load that one before a new game. Load The Scene works only "
 			"in the scene that was saved, and its state needs a way out on FINISHED. A machine that loads the scene "
 			"itself does so best in a parallel state of its own: those beside it come back as they were saved, but the "
-			"one "
-			"that loads just goes on.");
+			"one that loads just goes on.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
@@ -73,10 +69,9 @@ void SCSaveGameAction::_warn_lost(SCMachineBase *m, const String &file, const Pa
 }
 
 void SCSaveGameAction::_warn_items(SCMachineBase *m, const String &variable, bool is_global) {
-	const String way_out = is_global
-			? "Save The Scene keeps such a variable when its Is Global is off. Or keep a name or a number instead, and "
-			  "find the item by that."
-			: "Also use Save The Scene with the same Slot, which keeps it.";
+	const String way_out = is_global ? "Save The Scene keeps such a variable when its Is Global is off. Or keep a name "
+									   "or a number instead, and find the item by that."
+									 : "Also use Save The Scene with the same Slot, which keeps it.";
 	warn_once_for(m, "items in " + variable,
 			vformat("Save Game on %s: the variable %s holds an item or another resource, so it isn't saved. %s",
 					name_of(m), variable, way_out));

@@ -16,10 +16,10 @@ void SCChangeSceneAction::_bind_methods() {
 			 "loading screen can show while a big level loads. A scene without the player, such as a title, ends the "
 			 "journey: they begin anew, and so do the levels. Put the player into a map, a film or a game over, too, "
 			 "hidden or with Process Mode Disabled. Where all floors of a dungeon are one scene, going to it again "
-			 "gives "
-			 "the old floor, emptied as it was left. For a new one, stay in the scene and build the next floor there, "
-			 "as "
-			 "Build Dungeon does, or give each floor a scene of its own.");
+			 "gives the old floor, emptied as it was left. For a new one, stay in the scene and build the next floor "
+			 "there, as Build Dungeon does, or give each floor a scene of its own. Whoever comes back finds this "
+			 "machine where it last waited for the player. So let a door that uses up its key wait for him once more "
+			 "before it leads on, or it is locked again.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
@@ -40,9 +40,8 @@ void SCChangeSceneAction::_bind_methods() {
 			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
 			"not back at the start of the village. Empty leaves them where the new scene puts them.")
 			.shown_if(&K::goes_elsewhere);
-	setting<&K::arrive_at_variable>(
-			"Read the spot's name from this text variable instead, so two doors sharing one template can each put the "
-			"player in a different place.")
+	setting<&K::arrive_at_variable>("Read the spot's name from this text variable instead, so two doors sharing one "
+									"template can each put the player in a different place.")
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::put_globals_back>(
 			"Put the game's global variables back as they were when this scene began, so a score is what it was at the "
@@ -117,12 +116,11 @@ void SCChangeSceneAction::_warn_scene(SCMachineBase *m, int which, const String 
 
 void SCGetSceneAction::_bind_methods() {
 	using K = SCGetSceneAction;
-	about<K>(
-			"Put the name of the scene that is running now, or its file, into a String variable. Show the level's name "
-			"on the HUD, keep a save that remembers which level the player was in, or give a Game Over screen a Retry "
-			"that goes back to the level that sent you there (Change Scene can read the file from the variable). The "
-			"name is the name of the scene's top node, such as Forest. The file is where the scene is kept in the "
-			"project, and Change Scene loads it.");
+	about<K>("Put the name of the scene that is running now, or its file, into a String variable. Show the level's "
+			 "name on the HUD, keep a save that remembers which level the player was in, or give a Game Over screen a "
+			 "Retry that goes back to the level that sent you there (Change Scene can read the file from the "
+			 "variable). The name is the name of the scene's top node, such as Forest. The file is where the scene is "
+			 "kept in the project, and Change Scene loads it.");
 	setting<&K::what>(
 			choices<What>({{"NAME", "Name"}, {"SCENE_FILE_PATH", "Scene File Path"}}), "Its name, or its file.");
 	setting<&K::store_in>("The String variable it goes into.");
