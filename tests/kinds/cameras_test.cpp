@@ -36,7 +36,7 @@ protected:
 		play(Array::make(action));
 	}
 	/// Rock is solid.
-	static constexpr Vector2i ROCK = Vector2i(0, 0), GRASS = Vector2i(1, 0);
+	static inline const Vector2i ROCK = Vector2i(0, 0), GRASS = Vector2i(1, 0);
 	TileMapLayer *tiles(const char *p_name, int p_columns, int p_rows) {
 		TileMapLayer *layer = add<TileMapLayer>(p_name);
 		Ref<PlaceholderTexture2D> picture;
