@@ -68,8 +68,8 @@ double seconds_to_hear() { return (double)STEPS_TO_HEAR / Engine::get_singleton(
 
 struct Sent {
 	Variant velocity;
-	/// The last part of the time in which it was sent on.
-	double seconds = 0;
+	/// For how long it was sent on, and in the last step alone.
+	double seconds = 0, last_step = 0;
 	uint64_t frame = 0;
 };
 SCByObject<Sent> &sent_things() {
@@ -83,7 +83,7 @@ void note_sent_on(const Node *node, const Variant &velocity, double seconds) {
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
 	Sent &sent = sent_things().of(node->get_instance_id());
 	const double before = frame <= sent.frame + 1 ? sent.seconds : 0;
-	sent = {velocity, std::min(before + seconds, std::max(seconds, seconds_to_hear())), frame};
+	sent = {velocity, before + seconds, seconds, frame};
 }
 
 Variant way_of_arrival(const Node *node) {
@@ -91,7 +91,8 @@ Variant way_of_arrival(const Node *node) {
 	const bool is_new = sent && sent->frame + STEPS_TO_HEAR >= Engine::get_singleton()->get_physics_frames();
 	const bool is_body = Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node);
 	const Variant velocity = is_new ? sent->velocity : is_body ? Variant() : node->get(SC_NAME("velocity"));
-	const float seconds = (float)(is_new ? sent->seconds : seconds_to_hear());
+	const double last_bit = seconds_to_hear();
+	const float seconds = (float)(is_new ? std::min(sent->seconds, std::max(sent->last_step, last_bit)) : last_bit);
 	switch (velocity.get_type()) {
 		case Variant::VECTOR2: return (Vector2)velocity * seconds;
 		case Variant::VECTOR3: return (Vector3)velocity * seconds;
